@@ -1,0 +1,76 @@
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace tallowick {
+
+// One call of the page: a name and its arguments as JSON text. It is answered once, from any thread, with the
+// result or the error as JSON text.
+struct PageCall {
+    std::string command;
+    std::string arguments;
+    std::function<void(bool worked, std::string json)> answer;
+};
+
+// What happens at the window. Each is called on the window's thread and must return at once.
+struct ShellEvents {
+    std::function<void(PageCall)> called;
+    std::function<void()> close_requested;                           // the program answers with hide() or quit()
+    std::function<void(std::vector<std::string> arguments)> started_again;  // a second start hands over its own
+    std::function<void(std::string item)> tray_chosen;
+};
+
+struct TrayItem {
+    std::string id;
+    std::string text;
+};
+
+struct PageFile {
+    std::string_view bytes;
+    std::string_view content_type;
+};
+
+struct ShellSettings {
+    std::string title;
+    int width = 0, height = 0;
+    int smallest_width = 0, smallest_height = 0;
+    std::string content_security_policy;
+    std::function<std::optional<PageFile>(std::string_view path)> page_file;  // "/index.html" and the rest
+    std::string tray_tooltip;
+    std::vector<TrayItem> tray_items;
+    std::vector<std::string> link_schemes;
+};
+
+// The window, its tray icon and what belongs to them. Every function may be called from any thread.
+class Shell {
+public:
+    virtual ~Shell() = default;
+
+    virtual void emit(std::string_view event, std::string payload) = 0;  // to the page; payload is JSON text
+    virtual void show() = 0;                                             // forward, focused, not minimised
+    virtual void hide() = 0;
+    virtual bool has_tray() = 0;
+    virtual void quit(int status) = 0;  // lets the page save first, then ends the process
+    virtual void restart() = 0;         // the same, then starts the program again
+
+    virtual std::vector<std::string> start_links() = 0;  // links of this start; empty from the second call on
+    virtual std::optional<std::filesystem::path> pick_folder() = 0;
+    virtual std::optional<std::filesystem::path> pick_file(const std::string& filter_name,
+                                                           const std::string& extension) = 0;
+    virtual bool notify(const std::string& title, const std::string& body) = 0;
+};
+
+// Hands the arguments to a running instance of the same user. False when there is none: this process is the first.
+bool hand_over_to_running_instance(const std::vector<std::string>& arguments);
+
+// Opens the window and runs until quit. `ready` receives the shell before the page loads.
+int run_shell(const ShellSettings& settings, const std::vector<std::string>& arguments, ShellEvents events,
+              const std::function<void(Shell&)>& ready);
+
+}  // namespace tallowick
