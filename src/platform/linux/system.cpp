@@ -1,0 +1,181 @@
+#include "system.h"
+
+#include <fcntl.h>
+#include <gio/gio.h>
+#include <pwd.h>
+#include <signal.h>
+#include <spawn.h>
+#include <sys/utsname.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <charconv>
+#include <cstdlib>
+#include <fstream>
+#include <iterator>
+#include <memory>
+#include <system_error>
+#include <thread>
+
+namespace fs = std::filesystem;
+
+namespace tallowick {
+
+namespace {
+
+fs::path home() {
+    if (const char* home = std::getenv("HOME"); home && *home) return home;
+    const passwd* user = getpwuid(getuid());
+    return user && user->pw_dir ? user->pw_dir : "";
+}
+
+// A relative path in these variables counts as none.
+fs::path folder_from(const char* variable, const char* below_home) {
+    const char* value = std::getenv(variable);
+    if (value && *value == '/') return value;
+    const fs::path base = home();
+    return base.empty() ? base : base / below_home;
+}
+
+std::string read_whole(const fs::path& path) {
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+std::vector<std::string> split_at_zeros(std::string_view text) {
+    std::vector<std::string> parts;
+    while (!text.empty()) {
+        const auto end = std::min(text.find('\0'), text.size());
+        parts.emplace_back(text.substr(0, end));
+        text.remove_prefix(std::min(end + 1, text.size()));
+    }
+    return parts;
+}
+
+std::vector<std::string> environment_with(const std::map<std::string, std::string>& additions) {
+    std::vector<std::string> result;
+    for (char** entry = environ; *entry; ++entry) {
+        const std::string_view text = *entry;
+        if (!additions.contains(std::string(text.substr(0, text.find('='))))) result.emplace_back(text);
+    }
+    for (const auto& [name, value] : additions) result.push_back(name + "=" + value);
+    return result;
+}
+
+std::vector<char*> pointers(std::vector<std::string>& texts) {
+    std::vector<char*> result;
+    for (auto& text : texts) result.push_back(text.data());
+    result.push_back(nullptr);
+    return result;
+}
+
+[[noreturn]] void fail(GError* error) {
+    const std::string message = error ? error->message : "unknown error";
+    g_clear_error(&error);
+    throw std::system_error(std::make_error_code(std::errc::no_such_file_or_directory), message);
+}
+
+bool file_manager_shows(const std::string& address) {
+    g_autoptr(GDBusConnection) bus = g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr);
+    if (!bus) return false;
+    const char* addresses[] = {address.c_str(), nullptr};
+    g_autoptr(GVariant) answer = g_dbus_connection_call_sync(
+        bus, "org.freedesktop.FileManager1", "/org/freedesktop/FileManager1", "org.freedesktop.FileManager1",
+        "ShowItems", g_variant_new("(^ass)", addresses, ""), nullptr, G_DBUS_CALL_FLAGS_NONE, 3000, nullptr,
+        nullptr);
+    return answer != nullptr;
+}
+
+}  // namespace
+
+fs::path config_home() {
+    return folder_from("XDG_CONFIG_HOME", ".config");
+}
+
+fs::path data_home() {
+    return folder_from("XDG_DATA_HOME", ".local/share");
+}
+
+fs::path downloads_folder() {
+    if (const char* folder = g_get_user_special_dir(G_USER_DIRECTORY_DOWNLOAD)) return folder;
+    const fs::path base = home();
+    return base.empty() ? base : base / "Downloads";
+}
+
+std::vector<Process> running_processes() {
+    std::vector<Process> processes;
+    std::error_code error;
+    for (fs::directory_iterator entry("/proc", error), end; !error && entry != end; entry.increment(error)) {
+        const std::string id = entry->path().filename();
+        Process process;
+        if (std::from_chars(id.data(), id.data() + id.size(), process.id).ec != std::errc()) continue;
+        process.name = read_whole(entry->path() / "comm");
+        if (process.name.empty()) continue;  // ended meanwhile
+        process.name.pop_back();
+        process.arguments = split_at_zeros(read_whole(entry->path() / "cmdline"));
+        processes.push_back(std::move(process));
+    }
+    return processes;
+}
+
+void start_program(const fs::path& program, const std::vector<std::string>& arguments,
+                   const std::map<std::string, std::string>& environment) {
+    std::vector<std::string> words{program.string()};
+    words.insert(words.end(), arguments.begin(), arguments.end());
+    auto variables = environment_with(environment);
+
+    // A session of its own, so that the program outlives ours, and signals as a fresh program expects them.
+    posix_spawnattr_t attributes;
+    posix_spawnattr_init(&attributes);
+    sigset_t signals;
+    sigemptyset(&signals);
+    posix_spawnattr_setsigmask(&attributes, &signals);
+    sigaddset(&signals, SIGPIPE);
+    posix_spawnattr_setsigdefault(&attributes, &signals);
+    posix_spawnattr_setflags(&attributes,
+                             POSIX_SPAWN_SETSID | POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
+
+    pid_t id = 0;
+    const int error = posix_spawnp(&id, words[0].c_str(), nullptr, &attributes, pointers(words).data(),
+                                   pointers(variables).data());
+    posix_spawnattr_destroy(&attributes);
+    if (error != 0) throw std::system_error(error, std::generic_category(), program.string());
+    std::thread([id] { waitpid(id, nullptr, 0); }).detach();  // or it would stay behind as a zombie
+}
+
+void open_address(const std::string& address) {
+    GError* error = nullptr;
+    if (!g_app_info_launch_default_for_uri(address.c_str(), nullptr, &error)) fail(error);
+}
+
+void reveal_file(const fs::path& path) {
+    const auto address_of = [](const fs::path& path) {
+        GError* error = nullptr;
+        g_autofree char* address = g_filename_to_uri(path.c_str(), nullptr, &error);
+        return address ? std::string(address) : (fail(error), std::string());
+    };
+    const fs::path whole = fs::absolute(path);
+    if (!fs::exists(whole))
+        throw fs::filesystem_error("cannot show", whole,
+                                   std::make_error_code(std::errc::no_such_file_or_directory));
+    if (!file_manager_shows(address_of(whole))) {
+        open_address(address_of(fs::is_directory(whole) ? whole : whole.parent_path()));
+    }
+}
+
+std::string machine_name() {
+    char name[256] = {};
+    return gethostname(name, sizeof name - 1) == 0 ? name : "";
+}
+
+std::string os_name() {
+    return "Linux";
+}
+
+std::string architecture() {
+    utsname system;
+    return uname(&system) == 0 ? system.machine : "";
+}
+
+}  // namespace tallowick

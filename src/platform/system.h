@@ -1,0 +1,48 @@
+#pragma once
+
+#include <filesystem>
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace tallowick {
+
+// The user's folders. An empty path when the system names none; nothing is created.
+std::filesystem::path config_home();       // settings, roaming with the user where the system does that
+std::filesystem::path data_home();         // data that stays on this machine
+std::filesystem::path downloads_folder();  // where browsers save
+
+// Turns a secret into bytes that only this user on this machine can turn back, and back. Bytes of another
+// user, of another machine or changed ones give nothing. Protecting throws std::system_error when no key can
+// be kept.
+std::string protect_secret(std::string_view secret);
+std::optional<std::string> unprotect_secret(std::string_view protected_bytes);
+
+struct Process {
+    int id = 0;
+    std::string name;
+    std::vector<std::string> arguments;  // the program's own path or name first; empty when not ours to read
+};
+
+std::vector<Process> running_processes();
+
+// Starts a program and does not wait for it. The environment is added to our own. Throws std::system_error
+// when the program cannot be started.
+void start_program(const std::filesystem::path& program, const std::vector<std::string>& arguments = {},
+                   const std::map<std::string, std::string>& environment = {});
+
+// Opens an address with the program that the user chose for its kind. Throws std::system_error when there is
+// none.
+void open_address(const std::string& address);
+
+// Shows the file or folder selected in the file manager, or at least the folder that holds it. Throws
+// std::system_error when neither works.
+void reveal_file(const std::filesystem::path& path);
+
+std::string machine_name();  // may be empty
+std::string os_name();       // "Linux"
+std::string architecture();  // "x86_64"
+
+}  // namespace tallowick
