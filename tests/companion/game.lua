@@ -1,0 +1,279 @@
+-- A stand-in for the game client. It loads the add-ons of `companion/` as the game does and plays events,
+-- timers and frames on one fake clock:
+--
+--     local game = Game.new()
+--     game.world.player.name = "Thrall"      -- what the game functions answer, see game/world.lua
+--     game:login(11507)
+--     game:fire("PLAYER_LEVEL_UP", 21)
+--     game:advance(2)
+--     local saved = game:logout().TallowickCompanionDB
+--
+-- The functions that add-ons call are in `game/`, one file a subject. An error that reaches the player fails
+-- the test, and so does one that an add-on hides in a protected call although the game did not cause it.
+local saved = require "game.saved"
+local World = require "game.world"
+
+local Game = {}
+Game.__index = Game
+
+Game.subjects = { "language", "addons", "frames", "units", "quests", "maps" }
+
+-- What each client offers; `game/` asks for these words and never for a version.
+Game.clients = {
+    [11507] = { version = "1.15.7", questLogTitles = true, talentTabs = true, skillLines = true,
+        crafts = true, tradeSkillLines = true, combatLog = true, atan2 = true },
+    [16001] = { version = "1.60.1", secrets = true, tooltipData = true, talentTabs = true, skillLines = true,
+        tradeSkillLines = true, mapPins = true },
+    [20505] = { version = "2.5.5", questLogTitles = true, talentTabs = true, skillLines = true,
+        crafts = true, tradeSkillLines = true, combatLog = true, atan2 = true },
+    [50500] = { version = "5.5.0", questLogTitles = true, specializations = true, tradeSkillLines = true,
+        combatLog = true, atan2 = true },
+    [120001] = { version = "12.0.1", secrets = true, tooltipData = true, specializations = true,
+        traits = true, tradeSkillRecipes = true, auctionBrowser = true, mapPins = true },
+}
+
+-- The only globals that the add-ons may set themselves.
+local ownGlobals = { TallowickCompanionDB = true, TallowickCompanionCore = true, TallowickCodexQueue = true,
+    TallowickGuideData = true, TallowickDesktopSync = true }
+
+local addonsFolder = "companion/"
+local frameTime = 0.05
+
+local games = {}
+
+function Game.new()
+    local game = setmetatable({
+        world = World.new(),
+        files = {},          -- "<folder>/<file>" = text: replaces or joins the files on disk
+        savedVariables = {}, -- add-on = the text of its saved variables file
+        disabledAddons = {}, -- add-on = true, the state of the game's add-on list
+        printed = {},        -- the lines of the chat window
+        sent = {},           -- the add-on messages that went out
+        faults = {},         -- errors of the add-ons themselves that a protected call hid
+        uptime = 5000, startedAt = 1767225600,
+    }, Game)
+    games[#games + 1] = game
+    return game
+end
+
+-- Fails for every fault that a game of the finished test has seen.
+function Game.endTest()
+    local finished = games
+    games = {}
+    for _, game in ipairs(finished) do
+        if game.faults[1] then error("hidden by a protected call: " .. game.faults[1], 0) end
+    end
+end
+
+function Game:time() return math.floor(self.startedAt + self.uptime) end
+
+-- Loads every enabled add-on into a new environment and enters the world.
+function Game:login(interface)
+    self.interface = interface or self.interface or 11507
+    self.client = assert(Game.clients[self.interface], "no such client")
+    self.timers, self.frames, self.loaded = {}, {}, {}
+    self.env = self:environment()
+    for _, name in ipairs(self:addonNames()) do
+        if not self.disabledAddons[name] then self:loadAddon(name) end
+    end
+    self:fire("PLAYER_LOGIN")
+    self:fire("PLAYER_ENTERING_WORLD", true, false)
+    return self
+end
+
+-- Leaves the world; returns the saved variables of all add-ons, read back from the text that was written.
+function Game:logout()
+    self:fire("PLAYER_LOGOUT")
+    local all = {}
+    for name, addon in pairs(self.loaded) do
+        if addon.variables[1] then
+            self.savedVariables[name] = saved.write(self.env, addon.variables, self.interface >= 100000)
+            local chunk = assert(loadstring(self.savedVariables[name], name))
+            setfenv(chunk, all)()
+        end
+    end
+    return all
+end
+
+-- Calls the handlers of an event in the order in which the frames were made.
+function Game:fire(event, ...)
+    for _, frame in ipairs(self.frames) do
+        if frame.events[event] then self:script(frame, "OnEvent", event, ...) end
+    end
+end
+
+-- Lets time pass: timers that are due, then one update of every visible frame, 20 times a second.
+function Game:advance(seconds)
+    local target = self.uptime + seconds
+    while self.uptime < target - 1e-6 do
+        local elapsed = math.min(frameTime, target - self.uptime)
+        self.uptime = self.uptime + elapsed
+        self:runTimers()
+        for _, frame in ipairs(self.frames) do
+            if frame.scripts.OnUpdate and frame:IsVisible() then self:script(frame, "OnUpdate", elapsed) end
+        end
+    end
+end
+
+function Game:runTimers()
+    local due, waiting = {}, {}
+    for _, timer in ipairs(self.timers) do
+        local list = timer.at <= self.uptime + 1e-6 and due or waiting
+        list[#list + 1] = timer
+    end
+    self.timers = waiting
+    for _, timer in ipairs(due) do
+        if not timer.cancelled then
+            timer.callback(timer)
+            timer.left = timer.left and timer.left - 1
+            if timer.every and timer.left ~= 0 and not timer.cancelled then
+                timer.at = timer.at + timer.every
+                self.timers[#self.timers + 1] = timer
+            end
+        end
+    end
+end
+
+function Game:script(frame, name, ...)
+    for _, handler in ipairs(frame.scripts[name] or {}) do handler(frame, ...) end
+end
+
+-- Types a slash command such as "/tc guide".
+function Game:type(line)
+    local command, rest = line:match("^(/%S+)%s*(.*)$")
+    for name, handler in pairs(self.env.SlashCmdList) do
+        local number = 1
+        while rawget(self.env, "SLASH_" .. name .. number) do
+            if self.env["SLASH_" .. name .. number] == command:lower() then return handler(rest, {}) end
+            number = number + 1
+        end
+    end
+    error("no such command: " .. command)
+end
+
+-- Makes a game function fail from now on, e.g. game:fail("C_Map.GetBestMapForUnit").
+function Game:fail(path)
+    local holder, name = self.env, path
+    local space, member = path:match("^(.-)%.(.+)$")
+    if space then holder, name = self.env[space], member end
+    assert(rawget(holder, name), "no such game function: " .. path)
+    rawset(holder, name, function() self:refuse(path .. " fails") end)
+end
+
+-- Raises an error of the game's own, which add-ons are expected to survive.
+function Game:refuse(why) error({ game = why }, 0) end
+
+-- A value that the client hides: add-ons may pass it on and ask for its type, anything else is an error.
+function Game:secret(value)
+    local hidden = newproxy(true)
+    local meta = getmetatable(hidden)
+    local function refuse() error("an add-on used a secret value", 2) end
+    for _, operation in ipairs { "add", "sub", "mul", "div", "mod", "pow", "unm", "concat", "len", "lt", "le",
+        "index", "newindex", "call", "tostring" } do
+        meta["__" .. operation] = refuse
+    end
+    self.secrets = self.secrets or setmetatable({}, { __mode = "k" })
+    self.secrets[hidden] = type(value)
+    return hidden
+end
+
+function Game:isSecret(value) return self.secrets ~= nil and self.secrets[value] ~= nil end
+
+-- Counts the function calls and the bytes of new memory that an action takes.
+function Game:cost(action)
+    local calls = 0
+    collectgarbage()
+    collectgarbage("stop")
+    local before = collectgarbage("count")
+    action()
+    local bytes = (collectgarbage("count") - before) * 1024
+    collectgarbage("restart")
+    debug.sethook(function() calls = calls + 1 end, "c")
+    action()
+    debug.sethook()
+    return calls, bytes
+end
+
+function Game:environment()
+    local env = {}
+    env._G = env
+    for _, subject in ipairs(Game.subjects) do
+        for name, value in pairs(require("game." .. subject)(self, self.world, self.client)) do
+            env[name] = value
+        end
+    end
+    return setmetatable(env, { __newindex = function(_, name, value)
+        if not ownGlobals[name] and not tostring(name):match("^SLASH_TALLOWICK") then
+            error("an add-on sets the global " .. tostring(name), 2)
+        end
+        rawset(env, name, value)
+    end })
+end
+
+function Game:addonNames()
+    local names = {}
+    local listing = assert(io.popen("ls " .. addonsFolder))
+    for name in listing:lines() do names[#names + 1] = name end
+    listing:close()
+    return names
+end
+
+function Game:readFile(path)
+    if self.files[path] then return self.files[path] end
+    local file = io.open(addonsFolder .. path, "rb")
+    if not file then return nil end
+    local text = file:read("*a")
+    file:close()
+    return text
+end
+
+-- The directives of a table of contents by name, and its files in load order.
+function Game:readContents(name)
+    local text = self:readFile(name .. "/" .. name .. ".toc")
+    if not text then return nil end
+    local directives, files = {}, {}
+    for line in text:gmatch("[^\r\n]+") do
+        local key, value = line:match("^## ([^:]+):%s*(.-)%s*$")
+        if key then
+            directives[key] = value
+        elseif not line:match("^%s*#") and line:match("%S") then
+            files[#files + 1] = line:match("^%s*(.-)%s*$")
+        end
+    end
+    return directives, files
+end
+
+-- Runs the text of a file in the game; a missing file is no error there.
+function Game:run(text, name, ...)
+    if text then setfenv(assert(loadstring(text, name)), self.env)(...) end
+end
+
+local function words(text)
+    local list = {}
+    for word in (text or ""):gmatch("[^,%s]+") do list[#list + 1] = word end
+    return list
+end
+
+-- The game runs an add-on's files first and its saved variables after them, then tells everyone.
+function Game:loadAddon(name)
+    if self.loaded[name] then return true end
+    local directives, files = self:readContents(name)
+    if not directives then return false end
+    assert((", " .. directives.Interface .. ","):find(", " .. self.interface .. ",", 1, true),
+        name .. " is out of date for " .. self.interface)
+    for _, dependency in ipairs(words(directives.Dependencies)) do
+        if self.disabledAddons[dependency] or not self:loadAddon(dependency) then return false end
+    end
+
+    self.loaded[name] = { variables = words(directives.SavedVariables) }
+    local private = {}
+    for _, file in ipairs(files) do
+        local path = name .. "/" .. file
+        self:run(self:readFile(path), "@" .. addonsFolder .. path, name, private)
+    end
+    self:run(self.savedVariables[name], name)
+    self:fire("ADDON_LOADED", name)
+    return true
+end
+
+return Game

@@ -1,0 +1,32 @@
+-- Where the player is, and the maps of the zones.
+return function(_, world, client)
+    local maps = {
+        GetBestMapForUnit = function(token) return token == "player" and world.map or nil end,
+        GetMapInfo = function(id) return world.maps[id] and { mapID = id, name = world.maps[id].name } end,
+        GetPlayerMapPosition = function()
+            -- The game gives no position inside instances.
+            if not world.x or world.instance then return nil end
+            return { x = world.x, y = world.y, GetXY = function() return world.x, world.y end }
+        end,
+        GetMapArtLayers = function(id) return world.maps[id] and world.maps[id].layers end,
+        GetMapArtLayerTextures = function(id) return world.maps[id] and world.maps[id].textures end,
+    }
+    local api = {
+        C_Map = maps,
+        GetZoneText = function() return world.zone end,
+        GetRealZoneText = function() return world.zone end,
+        GetSubZoneText = function() return world.subZone end,
+        GetBindLocation = function() return world.bindLocation end,
+    }
+    if client.mapPins then
+        maps.CanSetUserWaypointOnMap = function() return true end
+        maps.SetUserWaypoint = function(point) world.waypoint = point end
+        api.UiMapPoint = {
+            CreateFromCoordinates = function(map, x, y) return { uiMapID = map, x = x, y = y } end,
+        }
+        api.C_SuperTrack = {
+            SetSuperTrackedUserWaypoint = function(tracked) world.waypointTracked = tracked end,
+        }
+    end
+    return api
+end

@@ -1,0 +1,52 @@
+-- The player and the units around: names, levels, combat. Restricted clients hide what they tell of other
+-- units in combat and in instances.
+return function(game, world, client)
+    local function unit(token) return token == "player" and world.player or world.units[token] end
+
+    local function tell(token, value)
+        local hidden = client.secrets and token ~= "player" and (world.combat or world.instance)
+        if hidden and value ~= nil then return game:secret(value) end
+        return value
+    end
+
+    local function field(name, default)
+        return function(token)
+            local found = unit(token)
+            if found then return tell(token, found[name] == nil and default or found[name]) end
+        end
+    end
+
+    local level = field("level", 1)
+    local api = {
+        UNKNOWNOBJECT = "Unknown",
+        UnitExists = function(token) return unit(token) ~= nil end,
+        UnitName = field("name"),
+        UnitGUID = field("guid"),
+        UnitLevel = function(token) return level(token) or 0 end,
+        UnitHealthMax = field("health", 0),
+        UnitClassification = field("classification", "normal"),
+        UnitCreatureType = field("creatureType"),
+        UnitReaction = function(token) return field("reaction", 4)(token) end,
+        UnitFactionGroup = field("faction"),
+        UnitIsDead = field("dead", false),
+        UnitIsPlayer = function(token)
+            local found = unit(token)
+            return found ~= nil and (found == world.player or found.isPlayer == true)
+        end,
+        UnitIsUnit = function(one, other) return unit(one) ~= nil and unit(one) == unit(other) end,
+        UnitClass = function(token)
+            local found = unit(token)
+            if found then return found.class, found.classFile end
+        end,
+        UnitRace = function(token)
+            local found = unit(token)
+            if found then return found.race, found.raceFile end
+        end,
+        UnitXP = function() return world.player.xp end,
+        UnitXPMax = function() return world.player.xpMax end,
+        InCombatLockdown = function() return world.combat end,
+        UnitAffectingCombat = function(token) return token == "player" and world.combat end,
+        IsInInstance = function() return world.instance ~= nil, world.instance or "none" end,
+    }
+    return api
+end

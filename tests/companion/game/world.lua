@@ -1,0 +1,24 @@
+-- What the game functions answer, as plain data that a test changes before or while it plays.
+local World = {}
+
+function World.new()
+    return {
+        realm = "Everlook",
+        player = { name = "Thrall", class = "Warrior", classFile = "WARRIOR", race = "Orc", raceFile = "Orc",
+            level = 10, xp = 100, xpMax = 7600, health = 300, faction = "Horde" },
+        units = {},          -- unit token = { name, guid, level, ... }; "player" is `player` above
+        combat = false,
+        instance = nil,      -- "party", "raid", "pvp", "arena" or "scenario"
+
+        zone = "Durotar", subZone = "Razor Hill", bindLocation = "Razor Hill",
+        map = 1411, x = 0.5, y = 0.4,      -- map position from 0 to 1; x = nil: unknown
+        maps = { [1411] = { name = "Durotar" } },
+
+        quests = {},         -- quest id = { title, level, objectives = { { text, finished } }, complete, xp }
+        questLog = {},       -- in log order: quest ids, and texts for headers
+        completedQuests = {},-- quest id = true
+        watchedQuests = {},  -- quest ids
+    }
+end
+
+return World
