@@ -21,8 +21,9 @@ struct PageCall {
 // What happens at the window. Each is called on the window's thread and must return at once.
 struct ShellEvents {
     std::function<void(PageCall)> called;
-    std::function<void()> close_requested;                           // the program answers with hide() or quit()
-    std::function<void(std::vector<std::string> arguments)> started_again;  // a second start hands over its own
+    std::function<void()> close_requested;  // the program answers with hide() or quit()
+    std::function<void(std::vector<std::string> arguments)>
+        started_again;  // a second start hands over its own
     std::function<void(std::string item)> tray_chosen;
 };
 
@@ -61,16 +62,17 @@ public:
 
     virtual std::vector<std::string> start_links() = 0;  // links of this start; empty from the second call on
     virtual std::optional<std::filesystem::path> pick_folder() = 0;
-    virtual std::optional<std::filesystem::path> pick_file(const std::string& filter_name,
-                                                           const std::string& extension) = 0;
+    virtual std::optional<std::filesystem::path> pick_file(
+        const std::string& filter_name, const std::string& extension) = 0;
     virtual bool notify(const std::string& title, const std::string& body) = 0;
 };
 
-// Hands the arguments to a running instance of the same user. False when there is none: this process is the first.
+// Hands the arguments to a running instance of the same user. False when there is none: this process is the
+// first.
 bool hand_over_to_running_instance(const std::vector<std::string>& arguments);
 
 // Opens the window and runs until quit. `ready` receives the shell before the page loads.
 int run_shell(const ShellSettings& settings, const std::vector<std::string>& arguments, ShellEvents events,
-              const std::function<void(Shell&)>& ready);
+    const std::function<void(Shell&)>& ready);
 
 }  // namespace tallowick

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <system_error>
+
+namespace tallowick {
+
+namespace fs = std::filesystem;
+
+// The whole file, or nothing when it cannot be read; `error` tells why.
+std::optional<std::string> read_file(const fs::path& path, std::error_code& error);
+std::optional<std::string> read_file(const fs::path& path);
+
+// Writes the whole file beside its place and renames it over the old one: a reader, or the next start after a
+// crash, finds the old or the new content. On failure the old file stays and nothing is left behind.
+std::error_code replace_file(const fs::path& path, std::string_view bytes);
+
+// Renames a file whose content did not parse to "<name>.bad", so that the next write does not destroy it.
+std::error_code keep_damaged_file(const fs::path& path);
+
+// The child of this name, else the one that differs only in the case of ASCII letters, as the game would find
+// it. A name with several components is followed one by one. Nothing when there is none.
+std::optional<fs::path> child_ignoring_case(const fs::path& folder, std::string_view name);
+
+// Whether a text is one plain path component: not empty, no "/", "\", ":" or "..", no leading ".".
+bool is_plain_name(std::string_view name);
+
+// A folder of its own below the system's temporary one, removed with everything in it at the end.
+class TemporaryFolder {
+public:
+    TemporaryFolder();
+    ~TemporaryFolder();
+    TemporaryFolder(const TemporaryFolder&) = delete;
+    TemporaryFolder& operator=(const TemporaryFolder&) = delete;
+    const fs::path& path() const { return path_; }
+
+private:
+    fs::path path_;
+};
+
+}  // namespace tallowick

@@ -1,0 +1,489 @@
+#include "json.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <cstring>
+#include <limits>
+
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+constexpr int deepest = 128;  // brackets inside brackets; a hostile text must not overflow the stack
+
+bool is_digit(char c) { return c >= '0' && c <= '9'; }
+
+}  // namespace
+
+JsonReader::JsonReader(std::string_view text, const Secrets* secrets, Source source)
+    : start_(text.data()),
+      at_(text.data()),
+      end_(text.data() + text.size()),
+      secrets_(secrets),
+      source_(source) {
+    if (!is_utf8(text)) fail("invalid UTF-8");
+}
+
+void JsonReader::fail(const std::string& message) const {
+    if (source_ == Source::value) throw JsonError(message);
+    const auto line = std::count(start_, at_, '\n') + 1;
+    const char* line_start = at_;
+    while (line_start != start_ && line_start[-1] != '\n') --line_start;
+    throw JsonError(
+        message + " at line " + std::to_string(line) + " column " + std::to_string(at_ - line_start));
+}
+
+void JsonReader::fail_type(std::string_view expected) {
+    std::string found;
+    switch (const char first = next()) {
+        case 'n':
+            literal("null"), found = "null";
+            break;
+        case 't':
+            literal("true"), found = "boolean `true`";
+            break;
+        case 'f':
+            literal("false"), found = "boolean `false`";
+            break;
+        case '"':
+            found = "string \"" + read_string() + "\"";
+            break;
+        case '[':
+            found = "sequence";
+            break;
+        case '{':
+            found = "map";
+            break;
+        default: {
+            if (first != '-' && !is_digit(first)) fail("expected value");
+            const auto number = read_number("");
+            JsonWriter writer;
+            if (number.kind == JsonNumber::whole) writer.whole(number.whole_value);
+            if (number.kind == JsonNumber::negative) writer.negative(number.negative_value);
+            if (number.kind == JsonNumber::floating) writer.floating(number.floating_value);
+            found = (number.kind == JsonNumber::floating ? "floating point `" : "integer `") + writer.take() +
+                    "`";
+        }
+    }
+    fail("invalid type: " + found + ", expected " + std::string(expected));
+}
+
+void JsonReader::white_space() {
+    while (at_ != end_ && (*at_ == ' ' || *at_ == '\n' || *at_ == '\r' || *at_ == '\t')) ++at_;
+}
+
+char JsonReader::next() {
+    white_space();
+    if (at_ == end_) fail("EOF while parsing a value");
+    return *at_;
+}
+
+void JsonReader::literal(std::string_view word) {
+    if (std::string_view(at_, end_ - at_).substr(0, word.size()) != word) fail("expected ident");
+    at_ += word.size();
+}
+
+bool JsonReader::take_null() {
+    if (next() != 'n') return false;
+    literal("null");
+    return true;
+}
+
+bool JsonReader::read_bool() {
+    const char first = next();
+    if (first == 't') return literal("true"), true;
+    if (first == 'f') return literal("false"), false;
+    fail_type("a boolean");
+}
+
+void JsonReader::skip_number() {
+    const auto digits = [this] {
+        if (at_ == end_ || !is_digit(*at_)) fail("invalid number");
+        while (at_ != end_ && is_digit(*at_)) ++at_;
+    };
+    if (*at_ == '-') ++at_;
+    if (at_ != end_ && *at_ == '0') {
+        if (++at_ != end_ && is_digit(*at_)) fail("invalid number");
+    } else {
+        digits();
+    }
+    if (at_ != end_ && *at_ == '.') ++at_, digits();
+    if (at_ != end_ && (*at_ == 'e' || *at_ == 'E')) {
+        if (++at_ != end_ && (*at_ == '+' || *at_ == '-')) ++at_;
+        digits();
+    }
+}
+
+JsonNumber JsonReader::read_number(std::string_view expected) {
+    const char first = next();
+    if (first != '-' && !is_digit(first)) fail_type(expected);
+    const char* begin = at_;
+    skip_number();
+
+    JsonNumber number;
+    if (first != '-' && std::from_chars(begin, at_, number.whole_value).ptr == at_ &&
+        std::from_chars(begin, at_, number.whole_value).ec == std::errc()) {
+        number.floating_value = static_cast<double>(number.whole_value);
+        return number;
+    }
+    const auto negative = std::from_chars(begin, at_, number.negative_value);
+    if (first == '-' && negative.ptr == at_ && negative.ec == std::errc() && number.negative_value != 0) {
+        number.kind = JsonNumber::negative;
+        number.floating_value = static_cast<double>(number.negative_value);
+        return number;
+    }
+    number.kind = JsonNumber::floating;
+    if (std::from_chars(begin, at_, number.floating_value).ec == std::errc()) return number;
+    // Beyond a double's range: too small a value is zero, too large a one is an error.
+    long double wide = 0;
+    const bool tiny = std::from_chars(begin, at_, wide).ec == std::errc()
+                          ? std::fabs(wide) < 1
+                          : std::string_view(begin, at_ - begin).find('-', 1) != std::string_view::npos;
+    if (!tiny) fail("number out of range");
+    number.floating_value = first == '-' ? -0.0 : 0.0;
+    return number;
+}
+
+std::string JsonReader::read_string() {
+    if (next() != '"') fail_type("a string");
+    std::string text;
+    string_into(text);
+    return text;
+}
+
+void JsonReader::string_into(std::string& text) {
+    ++at_;
+    for (;;) {
+        const char* begin = at_;
+        while (at_ != end_ && *at_ != '"' && *at_ != '\\' && static_cast<unsigned char>(*at_) >= 0x20) ++at_;
+        text.append(begin, at_);
+        if (at_ == end_) fail("EOF while parsing a string");
+        if (*at_ == '"') return void(++at_);
+        if (*at_ != '\\') fail("control character (\\u0000-\\u001F) found while parsing a string");
+        escape(text);
+    }
+}
+
+unsigned JsonReader::hexadecimal() {
+    unsigned value = 0;
+    const auto read = end_ - at_ < 4 ? std::from_chars_result{at_, std::errc::invalid_argument}
+                                     : std::from_chars(at_, at_ + 4, value, 16);
+    if (read.ec != std::errc() || read.ptr != at_ + 4) fail("invalid escape");
+    at_ += 4;
+    return value;
+}
+
+void JsonReader::escape(std::string& text) {
+    if (++at_ == end_) fail("EOF while parsing a string");
+    constexpr std::string_view letters = "\"\\/bfnrt", meanings = "\"\\/\b\f\n\r\t";
+    const char letter = *at_++;
+    if (const auto found = letters.find(letter); found != std::string_view::npos)
+        return void(text += meanings[found]);
+    if (letter != 'u') fail("invalid escape");
+
+    char32_t character = hexadecimal();
+    if (character >= 0xD800 && character < 0xDC00) {
+        if (end_ - at_ < 2 || at_[0] != '\\' || at_[1] != 'u') fail("lone leading surrogate in hex escape");
+        at_ += 2;
+        const char32_t low = hexadecimal();
+        if (low < 0xDC00 || low > 0xDFFF) fail("lone leading surrogate in hex escape");
+        character = 0x10000 + ((character - 0xD800) << 10) + (low - 0xDC00);
+    } else if (character >= 0xDC00 && character < 0xE000) {
+        fail("lone leading surrogate in hex escape");
+    }
+    append_utf8(text, character);
+}
+
+void JsonReader::skip_string() {
+    for (++at_;; ++at_) {
+        while (at_ != end_ && *at_ != '"' && *at_ != '\\' && static_cast<unsigned char>(*at_) >= 0x20) ++at_;
+        if (at_ == end_) fail("EOF while parsing a string");
+        if (*at_ == '"') return void(++at_);
+        if (*at_ != '\\') fail("control character (\\u0000-\\u001F) found while parsing a string");
+        if (++at_ == end_) fail("EOF while parsing a string");
+        if (std::strchr("\"\\/bfnrtu", *at_) == nullptr || *at_ == 0) fail("invalid escape");
+        if (*at_ == 'u') ++at_, hexadecimal(), --at_;
+    }
+}
+
+void JsonReader::skip() {
+    switch (next()) {
+        case '"':
+            return skip_string();
+        case 't':
+            return literal("true");
+        case 'f':
+            return literal("false");
+        case 'n':
+            return literal("null");
+        case '{': {
+            std::string_view key;
+            begin_object();
+            while (next_key(key)) skip();
+            return;
+        }
+        case '[':
+            begin_array();
+            while (next_element()) skip();
+            return;
+        default:
+            if (*at_ != '-' && !is_digit(*at_)) fail("expected value");
+            skip_number();
+    }
+}
+
+void JsonReader::deeper() {
+    if (++depth_ > deepest) fail("recursion limit exceeded");
+    ++at_;
+    first_ = true;
+}
+
+bool JsonReader::begin_object() {
+    if (next() != '{') return false;
+    deeper();
+    return true;
+}
+
+bool JsonReader::next_key(std::string_view& key) {
+    white_space();
+    if (at_ == end_) fail("EOF while parsing an object");
+    if (*at_ == '}') {
+        ++at_, --depth_, first_ = false;
+        return false;
+    }
+    if (!first_) {
+        if (*at_ != ',') fail("expected `,` or `}`");
+        ++at_;
+        if (next() == '}') fail("trailing comma");
+    }
+    first_ = false;
+    if (*at_ != '"') fail("key must be a string");
+
+    const char* begin = at_ + 1;
+    const char* quote = begin;
+    while (quote != end_ && *quote != '"' && *quote != '\\' && static_cast<unsigned char>(*quote) >= 0x20)
+        ++quote;
+    if (quote != end_ && *quote == '"') {
+        key = {begin, static_cast<std::size_t>(quote - begin)};
+        at_ = quote + 1;
+    } else {
+        key_.clear();
+        string_into(key_);
+        key = key_;
+    }
+    white_space();
+    if (at_ == end_ || *at_ != ':') fail("expected `:`");
+    ++at_;
+    return true;
+}
+
+bool JsonReader::begin_array(std::string_view expected) {
+    if (next() != '[') {
+        if (!expected.empty()) fail_type(expected);
+        return false;
+    }
+    deeper();
+    return true;
+}
+
+bool JsonReader::next_element() {
+    white_space();
+    if (at_ == end_) fail("EOF while parsing a list");
+    if (*at_ == ']') {
+        ++at_, --depth_, first_ = false;
+        return false;
+    }
+    if (!first_) {
+        if (*at_ != ',') fail("expected `,` or `]`");
+        ++at_;
+        if (next() == ']') fail("trailing comma");
+    }
+    first_ = false;
+    return true;
+}
+
+void JsonReader::end_array_early() {
+    if (next() == ']') return void(next_element());
+    if (source_ == Source::text) fail("trailing characters");
+    fail("expected fewer elements in array");
+}
+
+void JsonReader::finish() {
+    white_space();
+    if (at_ != end_) fail("trailing characters");
+}
+
+std::string_view JsonReader::raw() {
+    next();
+    const char* begin = at_;
+    skip();
+    return {begin, static_cast<std::size_t>(at_ - begin)};
+}
+
+void JsonWriter::line() {
+    if (!pretty_) return;
+    text_ += '\n';
+    text_.append(2 * level_, ' ');
+}
+
+void JsonWriter::open(char bracket) {
+    text_ += bracket;
+    ++level_;
+    first_ = true;
+}
+
+void JsonWriter::close(char bracket) {
+    --level_;
+    if (!first_) line();
+    text_ += bracket;
+    first_ = false;
+}
+
+void JsonWriter::member() {
+    if (!first_) text_ += ',';
+    first_ = false;
+    line();
+}
+
+void JsonWriter::key(std::string_view key) {
+    member();
+    string(key);
+    text_ += pretty_ ? ": " : ":";
+}
+
+void JsonWriter::whole(std::uint64_t value) {
+    char digits[20];
+    text_.append(digits, std::to_chars(digits, digits + sizeof digits, value).ptr);
+}
+
+void JsonWriter::negative(std::int64_t value) {
+    char digits[20];
+    text_.append(digits, std::to_chars(digits, digits + sizeof digits, value).ptr);
+}
+
+void JsonWriter::floating(double value) {
+    if (!std::isfinite(value)) return null();
+    if (std::signbit(value)) text_ += '-';
+    value = std::fabs(value);
+    if (value == 0) return void(text_ += "0.0");
+
+    char form[32];  // d.ddde±xx
+    char* end = std::to_chars(form, form + sizeof form, value, std::chars_format::scientific).ptr;
+    char* letter = std::find(form, end, 'e');
+    int exponent = 0;
+    std::from_chars(letter[1] == '+' ? letter + 2 : letter + 1, end, exponent);
+    std::string digits(1, form[0]);
+    if (letter - form > 2) digits.append(form + 2, letter);
+
+    const int count = static_cast<int>(digits.size());
+    if (exponent < -5 || exponent > 15) {
+        text_ += digits[0];
+        if (count > 1) text_.append(1, '.').append(digits, 1);
+        text_.append(exponent < 0 ? "e" : "e+").append(std::to_string(exponent));
+    } else if (exponent < 0) {
+        text_.append("0.").append(-exponent - 1, '0').append(digits);
+    } else if (count <= exponent + 1) {
+        text_.append(digits).append(exponent + 1 - count, '0').append(".0");
+    } else {
+        text_.append(digits, 0, exponent + 1).append(1, '.').append(digits, exponent + 1);
+    }
+}
+
+void JsonWriter::string(std::string_view value) {
+    std::string mended;
+    if (!is_utf8(value)) value = mended = to_utf8(value);
+    text_ += '"';
+    std::size_t written = 0;
+    for (std::size_t i = 0; i != value.size(); ++i) {
+        const auto character = static_cast<unsigned char>(value[i]);
+        if (character >= 0x20 && character != '"' && character != '\\') continue;
+        text_.append(value, written, i - written);
+        written = i + 1;
+        constexpr std::string_view letters = "\"\\bfnrt", meanings = "\"\\\b\f\n\r\t";
+        text_ += '\\';
+        if (const auto found = meanings.find(value[i]); found != std::string_view::npos) {
+            text_ += letters[found];
+        } else {
+            text_.append("u00").append(1, "01"[character >> 4]).append(1, "0123456789abcdef"[character & 15]);
+        }
+    }
+    text_.append(value, written);
+    text_ += '"';
+}
+
+const JsonValue* JsonValue::find(std::string_view key) const {
+    const auto* members = object();
+    if (members == nullptr) return nullptr;
+    const auto found = members->find(key);
+    return found == members->end() ? nullptr : &found->second;
+}
+
+void read_value(JsonReader& reader, JsonValue& value) {
+    switch (reader.next()) {
+        case 'n':
+            reader.take_null(), value.held = nullptr;
+            return;
+        case 't':
+        case 'f':
+            value.held = reader.read_bool();
+            return;
+        case '"':
+            value.held = reader.read_string();
+            return;
+        case '[': {
+            JsonValue::List list;
+            reader.begin_array();
+            while (reader.next_element()) read_value(reader, list.emplace_back());
+            value.held = std::move(list);
+            return;
+        }
+        case '{': {
+            JsonValue::Object object;
+            std::string_view key;
+            reader.begin_object();
+            while (reader.next_key(key)) {
+                JsonValue& member = object[std::string(key)];
+                read_value(reader, member);
+            }
+            value.held = std::move(object);
+            return;
+        }
+        default: {
+            const auto number = reader.read_number("a value");
+            if (number.kind == JsonNumber::whole) value.held = number.whole_value;
+            if (number.kind == JsonNumber::negative) value.held = number.negative_value;
+            if (number.kind == JsonNumber::floating) value.held = number.floating_value;
+        }
+    }
+}
+
+namespace {
+
+struct Write {
+    JsonWriter& writer;
+
+    void operator()(std::nullptr_t) const { writer.null(); }
+    void operator()(bool value) const { writer.boolean(value); }
+    void operator()(std::uint64_t value) const { writer.whole(value); }
+    void operator()(std::int64_t value) const { writer.negative(value); }
+    void operator()(double value) const { writer.floating(value); }
+    void operator()(const std::string& value) const { writer.string(value); }
+    void operator()(const JsonValue::List& list) const {
+        writer.begin_array();
+        for (const auto& value : list) writer.element(), write_value(writer, value);
+        writer.end_array();
+    }
+    void operator()(const JsonValue::Object& object) const {
+        writer.begin_object();
+        for (const auto& [key, value] : object) writer.key(key), write_value(writer, value);
+        writer.end_object();
+    }
+};
+
+}  // namespace
+
+void write_value(JsonWriter& writer, const JsonValue& value) { std::visit(Write{writer}, value.held); }
+
+}  // namespace tallowick

@@ -1,0 +1,144 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <variant>
+#include <vector>
+
+namespace tallowick {
+
+// Why a JSON text could not be read. Texts that came from a file or an answer name the line and column.
+class JsonError : public std::runtime_error {
+public:
+    using std::runtime_error::runtime_error;
+};
+
+// Two functions that keep secrets out of files: what a record marks as secret passes through them.
+struct Secrets {
+    std::string (*protect)(std::string_view plain);
+    bool (*unprotect)(std::string_view kept, std::string& plain);  // false when it cannot be read back
+};
+
+struct JsonNumber {
+    enum Kind { whole, negative, floating } kind = whole;
+    std::uint64_t whole_value = 0;    // when whole
+    std::int64_t negative_value = 0;  // when negative
+    double floating_value = 0;        // always set
+};
+
+// Reads JSON text from front to back, one value at a time. Any error throws JsonError.
+class JsonReader {
+public:
+    enum class Source { text, value };  // a value was parsed before, so positions in its text mean nothing
+
+    explicit JsonReader(
+        std::string_view text, const Secrets* secrets = nullptr, Source source = Source::text);
+
+    char next();       // first character of the coming value, white space skipped
+    bool take_null();  // true when the value was null and is taken
+    bool read_bool();  // the four below expect their kind and fail with "invalid type" otherwise
+    JsonNumber read_number(std::string_view expected);
+    std::string read_string();
+    void skip();  // any well-formed value
+
+    bool begin_object();                   // false: the coming value is no object, and nothing is taken
+    bool next_key(std::string_view& key);  // false at the closing brace; the key lives until the next call
+    bool begin_array(std::string_view expected = {});  // with `expected`, anything else fails
+    bool next_element();                               // false at the closing bracket
+    void end_array_early();                            // no element may follow: the record has no more fields
+
+    void finish();           // only white space may follow
+    std::string_view raw();  // the text of the coming value, which is taken
+    const Secrets* secrets() const { return secrets_; }
+
+    [[noreturn]] void fail(const std::string& message) const;
+    [[noreturn]] void fail_type(
+        std::string_view expected);  // "invalid type: <what comes>, expected <expected>"
+
+private:
+    void white_space();
+    void literal(std::string_view word);
+    void string_into(std::string& text);
+    void escape(std::string& text);
+    unsigned hexadecimal();
+    void skip_string();
+    void skip_number();
+    void deeper();
+
+    const char* start_;
+    const char* at_;
+    const char* end_;
+    const Secrets* secrets_;
+    Source source_;
+    int depth_ = 0;
+    bool first_ = false;  // nothing was read yet inside the innermost brackets
+    std::string key_;
+};
+
+// Writes JSON text: compact, or on lines indented by two spaces. Bytes that are not UTF-8 become U+FFFD.
+class JsonWriter {
+public:
+    explicit JsonWriter(bool pretty = false, const Secrets* secrets = nullptr)
+        : pretty_(pretty), secrets_(secrets) {}
+
+    void begin_object() { open('{'); }
+    void key(std::string_view key);
+    void end_object() { close('}'); }
+    void begin_array() { open('['); }
+    void element() { member(); }
+    void end_array() { close(']'); }
+
+    void null() { text_ += "null"; }
+    void boolean(bool value) { text_ += value ? "true" : "false"; }
+    void whole(std::uint64_t value);
+    void negative(std::int64_t value);
+    void floating(double value);  // the shortest form that reads back the same; null when not finite
+    void string(std::string_view value);
+    void raw(std::string_view json) { text_ += json; }  // ready JSON text
+
+    const Secrets* secrets() const { return secrets_; }
+    std::string take() { return std::move(text_); }
+
+private:
+    void open(char bracket);
+    void close(char bracket);
+    void member();
+    void line();
+
+    std::string text_;
+    bool pretty_;
+    const Secrets* secrets_;
+    int level_ = 0;
+    bool first_ = false;
+};
+
+// Any JSON value, for what the program only passes on. Objects keep the last of equal keys, in ascending
+// order.
+struct JsonValue {
+    using List = std::vector<JsonValue>;
+    using Object = std::map<std::string, JsonValue, std::less<>>;
+
+    std::variant<std::nullptr_t, bool, std::uint64_t, std::int64_t, double, std::string, List, Object> held =
+        nullptr;
+
+    bool is_null() const { return std::holds_alternative<std::nullptr_t>(held); }
+    const JsonValue* find(std::string_view key) const;  // a member; nullptr when absent or this is no object
+    const std::string* text() const { return std::get_if<std::string>(&held); }
+    const List* list() const { return std::get_if<List>(&held); }
+    const Object* object() const { return std::get_if<Object>(&held); }
+    bool operator==(const JsonValue&) const = default;
+};
+
+// JSON text that is ready to be sent as it is: large results are written once, straight from their tables.
+struct JsonText {
+    std::string json;
+};
+
+void read_value(JsonReader& reader, JsonValue& value);
+void write_value(JsonWriter& writer, const JsonValue& value);
+inline void write_value(JsonWriter& writer, const JsonText& text) { writer.raw(text.json); }
+
+}  // namespace tallowick

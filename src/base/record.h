@@ -1,0 +1,363 @@
+#pragma once
+
+#include <array>
+#include <concepts>
+#include <filesystem>
+#include <limits>
+#include <map>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <tuple>
+#include <type_traits>
+#include <unordered_map>
+#include <vector>
+
+#include "json.h"
+#include "text.h"
+
+// A record names its fields once, in a function beside it:
+//
+//     constexpr auto describe(Type<WowClient>) {
+//         return record("WowClient",
+//             field("id", &WowClient::id),
+//             field("manual", &WowClient::manual, or_default));
+//     }
+//
+// Reading and writing its JSON form, the order of keys, defaults and error texts follow from this list. An
+// enumeration names its values in order: return choices<Flavor>("retail", "classic", …).
+namespace tallowick {
+
+template <class T>
+struct Type {};
+
+// What a field says beyond its key. Without a word a value must be present, and a std::optional may be
+// missing or null and is written as null when absent.
+enum Words : unsigned {
+    plain = 0,
+    or_default = 1,       // may be missing: the member keeps the value that its record starts with
+    null_is_missing = 2,  // null reads like a missing key
+    left_out = 4,         // not written when absent or empty
+    needed_in_array = 8,  // an optional value that the array form may not end before
+    secret = 16,          // a text that files hold protected
+};
+constexpr Words operator|(Words one, Words other) {
+    return static_cast<Words>(unsigned(one) | unsigned(other));
+}
+
+template <class Owner, class Member>
+struct Field {
+    std::string_view key;
+    Member Owner::*member;
+    Words words;
+};
+
+template <class Owner, class Member>
+constexpr Field<Owner, Member> field(std::string_view key, Member Owner::*member, Words words = plain) {
+    return {key, member, words};
+}
+
+template <class... Fields>
+struct Record {
+    std::string_view name;
+    std::tuple<Fields...> fields;
+};
+
+template <class... Fields>
+constexpr Record<Fields...> record(std::string_view name, Fields... fields) {
+    return {name, {fields...}};
+}
+
+template <class Enumeration, std::size_t count>
+struct Choices {
+    std::array<std::string_view, count> texts;
+};
+
+template <class Enumeration, std::convertible_to<std::string_view>... Texts>
+constexpr Choices<Enumeration, sizeof...(Texts)> choices(Texts... texts) {
+    return {{std::string_view(texts)...}};
+}
+
+template <class T>
+concept Described = requires {
+    describe(Type<T>{});
+};
+
+// The text that stands for an enumeration's value in JSON.
+template <class Enumeration>
+requires std::is_enum_v<Enumeration> std::string_view text_of(Enumeration value) {
+    return describe(Type<Enumeration>{}).texts[static_cast<std::size_t>(value)];
+}
+
+template <class Enumeration>
+requires std::is_enum_v<Enumeration> std::optional<Enumeration> value_of(std::string_view text) {
+    constexpr auto texts = describe(Type<Enumeration>{}).texts;
+    for (std::size_t i = 0; i != texts.size(); ++i) {
+        if (texts[i] == text) return static_cast<Enumeration>(i);
+    }
+    return std::nullopt;
+}
+
+namespace records {
+
+// One field with its type erased, so that the work on records is compiled once and not for every record.
+struct Row {
+    std::string_view key;
+    Words words;
+    bool optional;
+    void (*read)(JsonReader&, void* owner);
+    void (*write)(JsonWriter&, const void* owner);
+    bool (*empty)(const void* owner);
+};
+
+struct Table {
+    std::string_view name;
+    std::span<const Row> rows;
+};
+
+void read_record(JsonReader& reader, const Table& table, void* owner);
+void write_record(JsonWriter& writer, const Table& table, const void* owner);
+std::size_t read_choice(JsonReader& reader, std::span<const std::string_view> texts);
+std::string read_secret(JsonReader& reader);
+void write_secret(JsonWriter& writer, std::string_view plain);
+std::uint64_t read_whole(JsonReader& reader, std::string_view kind, std::uint64_t most);
+std::int64_t read_signed(JsonReader& reader, std::string_view kind, std::int64_t least, std::int64_t most);
+
+template <class T>
+constexpr std::string_view kind_of_number() {
+    constexpr int bits = sizeof(T) * 8;
+    if (std::is_floating_point_v<T>) return bits == 32 ? "f32" : "f64";
+    if (std::is_signed_v<T>) return bits == 8 ? "i8" : bits == 16 ? "i16" : bits == 32 ? "i32" : "i64";
+    return bits == 8 ? "u8" : bits == 16 ? "u16" : bits == 32 ? "u32" : "u64";
+}
+
+template <class T>
+constexpr bool is_optional = false;
+template <class T>
+constexpr bool is_optional<std::optional<T>> = true;
+
+}  // namespace records
+
+template <Described T>
+void read_value(JsonReader& reader, T& value);
+template <Described T>
+void write_value(JsonWriter& writer, const T& value);
+
+inline void read_value(JsonReader& reader, bool& value) { value = reader.read_bool(); }
+inline void read_value(JsonReader& reader, std::string& value) { value = reader.read_string(); }
+inline void read_value(JsonReader& reader, std::filesystem::path& value) { value = reader.read_string(); }
+
+template <std::integral T>
+void read_value(JsonReader& reader, T& value) {
+    using Limits = std::numeric_limits<T>;
+    constexpr auto kind = records::kind_of_number<T>();
+    if constexpr (std::is_signed_v<T>) {
+        value = static_cast<T>(records::read_signed(reader, kind, Limits::min(), Limits::max()));
+    } else {
+        value = static_cast<T>(records::read_whole(reader, kind, Limits::max()));
+    }
+}
+
+template <std::floating_point T>
+void read_value(JsonReader& reader, T& value) {
+    value = static_cast<T>(reader.read_number(records::kind_of_number<T>()).floating_value);
+}
+
+template <class T>
+void read_value(JsonReader& reader, std::optional<T>& value) {
+    if (reader.take_null()) return value.reset();
+    read_value(reader, value.emplace());
+}
+
+template <class T>
+void read_value(JsonReader& reader, std::vector<T>& list) {
+    list.clear();
+    reader.begin_array("a sequence");
+    while (reader.next_element()) {
+        T element{};
+        read_value(reader, element);
+        list.push_back(std::move(element));
+    }
+}
+
+template <class Map>
+requires requires { typename Map::mapped_type; }
+void read_value(JsonReader& reader, Map& map) {
+    map.clear();
+    if (!reader.begin_object()) reader.fail_type("a map");
+    std::string_view key;
+    while (reader.next_key(key)) {
+        std::string name(key);
+        typename Map::mapped_type value{};
+        read_value(reader, value);
+        map.insert_or_assign(std::move(name), std::move(value));
+    }
+}
+
+inline void write_value(JsonWriter& writer, std::same_as<bool> auto value) { writer.boolean(value); }
+inline void write_value(JsonWriter& writer, std::string_view value) { writer.string(value); }
+inline void write_value(JsonWriter& writer, const std::string& value) { writer.string(value); }
+inline void write_value(JsonWriter& writer, const char* value) { writer.string(value); }
+inline void write_value(JsonWriter& writer, const std::filesystem::path& value) {
+    writer.string(value.native());
+}
+inline void write_value(JsonWriter& writer, std::nullptr_t) { writer.null(); }
+
+template <std::integral T>
+requires(!std::same_as<T, bool>) void write_value(JsonWriter& writer, T value) {
+    if constexpr (std::is_signed_v<T>) {
+        writer.negative(value);
+    } else {
+        writer.whole(value);
+    }
+}
+
+template <std::floating_point T>
+void write_value(JsonWriter& writer, T value) {
+    writer.floating(value);
+}
+
+template <class T>
+void write_value(JsonWriter& writer, const std::optional<T>& value) {
+    if (!value) return writer.null();
+    write_value(writer, *value);
+}
+
+template <class T>
+void write_value(JsonWriter& writer, const std::vector<T>& list) {
+    writer.begin_array();
+    for (const auto& element : list) writer.element(), write_value(writer, element);
+    writer.end_array();
+}
+
+template <class Map>
+requires requires { typename Map::mapped_type; }
+void write_value(JsonWriter& writer, const Map& map) {
+    writer.begin_object();
+    for (const auto& [key, value] : map) writer.key(key), write_value(writer, value);
+    writer.end_object();
+}
+
+namespace records {
+
+template <class T, std::size_t index>
+struct MemberOf {
+    static constexpr auto field = std::get<index>(describe(Type<T>{}).fields);
+    using Value = std::remove_reference_t<decltype(std::declval<T&>().*field.member)>;
+    static constexpr bool optional = is_optional<Value>;
+    static constexpr bool hidden = (field.words & secret) != 0;
+    static constexpr bool may_be_left_out = (field.words & left_out) != 0;
+
+    static void read(JsonReader& reader, void* owner) {
+        Value& value = static_cast<T*>(owner)->*field.member;
+        if constexpr (!hidden) {
+            read_value(reader, value);
+        } else if (!optional || !reader.take_null()) {
+            std::string plain = read_secret(reader);  // empty when it cannot be read back
+            if (!optional || !plain.empty()) value = std::move(plain);
+        }
+    }
+
+    static void write(JsonWriter& writer, const void* owner) {
+        const Value& value = static_cast<const T*>(owner)->*field.member;
+        if constexpr (!hidden) {
+            write_value(writer, value);
+        } else if constexpr (optional) {
+            value ? write_secret(writer, *value) : writer.null();
+        } else {
+            write_secret(writer, value);
+        }
+    }
+
+    static bool empty(const void* owner) {
+        const Value& value = static_cast<const T*>(owner)->*field.member;
+        if constexpr (optional) {
+            return !value.has_value();
+        } else if constexpr (may_be_left_out) {
+            return value.empty();
+        } else {
+            return false;
+        }
+    }
+
+    static constexpr Row row() {
+        return {field.key, field.words, optional, read, write, may_be_left_out ? empty : nullptr};
+    }
+};
+
+template <class T, std::size_t... indices>
+constexpr std::array<Row, sizeof...(indices)> rows(std::index_sequence<indices...>) {
+    return {MemberOf<T, indices>::row()...};
+}
+
+template <class T>
+const Table& table() {
+    constexpr std::size_t count = std::tuple_size_v<decltype(describe(Type<T>{}).fields)>;
+    static_assert(count <= 64, "the fields met so far are kept in 64 bits");
+    static constexpr auto all = rows<T>(std::make_index_sequence<count>());
+    static constexpr Table table{describe(Type<T>{}).name, all};
+    return table;
+}
+
+}  // namespace records
+
+template <Described T>
+void read_value(JsonReader& reader, T& value) {
+    if constexpr (std::is_enum_v<T>) {
+        static constexpr auto texts = describe(Type<T>{}).texts;
+        value = static_cast<T>(records::read_choice(reader, texts));
+    } else {
+        records::read_record(reader, records::table<T>(), &value);
+    }
+}
+
+template <Described T>
+void write_value(JsonWriter& writer, const T& value) {
+    if constexpr (std::is_enum_v<T>) {
+        writer.string(text_of(value));
+    } else {
+        records::write_record(writer, records::table<T>(), &value);
+    }
+}
+
+// Reads a whole JSON text: a file, an answer's body. Throws JsonError.
+template <class T>
+T read_json(std::string_view text, const Secrets* secrets = nullptr) {
+    JsonReader reader(text, secrets);
+    T value{};
+    read_value(reader, value);
+    reader.finish();
+    return value;
+}
+
+template <class T>
+std::string write_json(const T& value) {
+    JsonWriter writer;
+    write_value(writer, value);
+    return writer.take();
+}
+
+template <class T>
+std::string write_pretty_json(const T& value, const Secrets* secrets = nullptr) {
+    JsonWriter writer(true, secrets);
+    write_value(writer, value);
+    return writer.take();
+}
+
+// Reads from a value that was parsed before: of equal keys the last one counts, and errors name no position.
+template <class T>
+T read_json(const JsonValue& parsed) {
+    const std::string text = write_json(parsed);
+    JsonReader reader(text, nullptr, JsonReader::Source::value);
+    T value{};
+    read_value(reader, value);
+    return value;
+}
+
+template <class T>
+JsonValue to_json_value(const T& value) {
+    return read_json<JsonValue>(write_json(value));
+}
+
+}  // namespace tallowick

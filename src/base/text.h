@@ -1,0 +1,26 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace tallowick {
+
+bool is_utf8(std::string_view text);
+std::string to_utf8(std::string_view bytes);  // each sequence that is not UTF-8 becomes U+FFFD
+void append_utf8(std::string& text, char32_t character);
+
+std::string_view trim(std::string_view text);  // Unicode white space, both ends
+std::string_view trim_ascii(std::string_view text);
+
+std::string ascii_lower(std::string_view text);
+bool equal_ignoring_case(std::string_view one, std::string_view other);  // ASCII letters only
+std::string lower(std::string_view text);                                // full Unicode
+std::string upper(std::string_view text);                                // full Unicode
+
+bool contains(std::string_view text, std::string_view part);
+std::vector<std::string_view> split(std::string_view text, char separator);
+std::string join(const std::vector<std::string>& pieces, std::string_view separator);
+std::string replace_all(std::string_view text, std::string_view part, std::string_view with);
+
+}  // namespace tallowick

@@ -1,0 +1,36 @@
+#include "files.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+namespace tallowick {
+
+TEST(Files, ReplacesAFileWholeOrNotAtAll) {
+    TemporaryFolder folder;
+    const auto path = folder.path() / "config.json";
+    EXPECT_FALSE(replace_file(path, "one"));
+    EXPECT_FALSE(replace_file(path, "two"));
+    EXPECT_EQ(read_file(path), "two");
+    EXPECT_TRUE(replace_file(folder.path() / "absent" / "config.json", "three"));
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder.path()), {}), 1);
+
+    std::error_code error;
+    EXPECT_FALSE(read_file(folder.path() / "none", error));
+    EXPECT_EQ(error, std::errc::no_such_file_or_directory);
+}
+
+TEST(Files, FindsChildrenAsTheGameDoes) {
+    TemporaryFolder folder;
+    fs::create_directories(folder.path() / "Interface" / "addons");
+    EXPECT_EQ(child_ignoring_case(folder.path(), "interface/AddOns"), folder.path() / "Interface" / "addons");
+    EXPECT_EQ(child_ignoring_case(folder.path(), "WTF"), std::nullopt);
+}
+
+TEST(Files, AcceptsOnlyPlainNames) {
+    for (const char* name : {"Bagnon", "Blizzard_UI", "a b"}) EXPECT_TRUE(is_plain_name(name)) << name;
+    for (const char* name : {"", ".", "..", ".hidden", "a/b", "a\\b", "C:", "a..b"})
+        EXPECT_FALSE(is_plain_name(name)) << name;
+}
+
+}  // namespace tallowick

@@ -1,0 +1,28 @@
+#include "text.h"
+
+#include <gtest/gtest.h>
+
+namespace tallowick {
+
+TEST(Text, KnowsUtf8) {
+    for (const char* text : {"", "abc", "é€😀", "twelve ascii é"}) EXPECT_TRUE(is_utf8(text)) << text;
+    for (const char* text : {"\xC0\x80", "\xED\xA0\x80", "\xF5\x80\x80\x80", "abc\xE2\x82", "\x80"}) {
+        EXPECT_FALSE(is_utf8(text)) << text;
+    }
+    EXPECT_EQ(to_utf8("a\xFF\xE2\x82z"), "a\uFFFD\uFFFDz");
+}
+
+TEST(Text, TrimsUnicodeWhiteSpace) {
+    EXPECT_EQ(trim("\u3000 \t\u00A0a b\u2003\n"), "a b");
+    EXPECT_EQ(trim(" \n"), "");
+    EXPECT_EQ(trim("é"), "é");
+}
+
+TEST(Text, LowersAsciiOrUnicode) {
+    EXPECT_EQ(ascii_lower("ÄB"), "Äb");
+    EXPECT_EQ(lower("ÄB"), "äb");
+    EXPECT_TRUE(equal_ignoring_case("AddOns", "addons"));
+    EXPECT_FALSE(equal_ignoring_case("Ä", "ä"));
+}
+
+}  // namespace tallowick
