@@ -25,6 +25,9 @@ struct ShellEvents {
     std::function<void(std::vector<std::string> arguments)>
         started_again;  // a second start hands over its own
     std::function<void(std::string item)> tray_chosen;
+    // After quit() or restart(): the page has made its last calls and is gone. The program finishes what it was asked
+    // before and then calls `leave`, from any thread, which ends the process.
+    std::function<void(std::function<void()> leave)> page_closed;
 };
 
 struct TrayItem {
@@ -39,6 +42,7 @@ struct PageFile {
 
 struct ShellSettings {
     std::string title;
+    std::string icon = "/icon.png";  // a page file, for the window, the tray and the desktop's menu
     int width = 0, height = 0;
     int smallest_width = 0, smallest_height = 0;
     std::string content_security_policy;
@@ -56,8 +60,8 @@ public:
     virtual void emit(std::string_view event, std::string payload) = 0;  // to the page; payload is JSON text
     virtual void show() = 0;                                             // forward, focused, not minimised
     virtual void hide() = 0;
-    virtual bool has_tray() = 0;
-    virtual void quit(int status) = 0;  // lets the page save first, then ends the process
+    virtual bool has_tray() = 0;        // a click on its icon brings the window forward
+    virtual void quit(int status) = 0;  // returns at once; lets the page save, then `page_closed` and the end
     virtual void restart() = 0;         // the same, then starts the program again
 
     virtual std::vector<std::string> start_links() = 0;  // links of this start; empty from the second call on
