@@ -190,7 +190,7 @@ std::optional<Url> parse_url(std::string_view text) {
         const auto slash = std::min(path.size(), path.find('/', 2));
         if (!read_authority(url, std::string_view(path).substr(2, slash - 2), web)) return std::nullopt;
         path.erase(0, slash);
-        if (web && path.empty()) path = "/";
+        if (web && path.empty()) path += '/';
     }
     url.path = path.starts_with('/') ? straightened(escape(path, " \"<>`{}")) : escape(path, "");
     return url;

@@ -1,0 +1,426 @@
+#include "http.h"
+
+#include <curl/curl.h>
+#include <strings.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <map>
+#include <mutex>
+#include <thread>
+
+namespace tallowick {
+namespace {
+
+using Cause = HttpFailure::Cause;
+
+constexpr int most_redirects = 10;
+
+struct CloseFile {
+    void operator()(std::FILE* file) const { std::fclose(file); }
+};
+using File = std::unique_ptr<std::FILE, CloseFile>;
+
+bool same_name(std::string_view a, std::string_view b) {
+    return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
+}
+
+std::string_view trimmed(std::string_view text) {
+    const auto blank = [](char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; };
+    while (!text.empty() && blank(text.front())) text.remove_prefix(1);
+    while (!text.empty() && blank(text.back())) text.remove_suffix(1);
+    return text;
+}
+
+// Scheme, host and port as libcurl itself reads them, so that no address passes for another host's.
+std::string origin_of(const std::string& address) {
+    const std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> url(curl_url(), curl_url_cleanup);
+    if (curl_url_set(url.get(), CURLUPART_URL, address.c_str(), 0) != CURLUE_OK) return {};
+    std::string origin;
+    for (const auto part : {CURLUPART_SCHEME, CURLUPART_HOST, CURLUPART_PORT}) {
+        char* text = nullptr;
+        if (curl_url_get(url.get(), part, &text, CURLU_DEFAULT_PORT) != CURLUE_OK) return {};
+        origin.append(text).append(" ");
+        curl_free(text);
+    }
+    return origin;
+}
+
+// Words that people and the interface recognise; libcurl's own would name files and options.
+HttpFailure failure_of(CURLcode code, bool answered) {
+    struct {
+        CURLcode code;
+        Cause cause;
+        const char* text;
+    } static constexpr known[] = {
+        {CURLE_URL_MALFORMAT, Cause::address, "the address cannot be used"},
+        {CURLE_UNSUPPORTED_PROTOCOL, Cause::address, "the address cannot be used"},
+        {CURLE_COULDNT_RESOLVE_HOST, Cause::dns, "dns error: failed to lookup address information"},
+        {CURLE_COULDNT_RESOLVE_PROXY, Cause::dns,
+         "dns error: failed to lookup address information of the proxy"},
+        {CURLE_COULDNT_CONNECT, Cause::connect, "connect error: connection refused"},
+        {CURLE_OPERATION_TIMEDOUT, Cause::timeout, "operation timed out"},
+        {CURLE_SSL_CONNECT_ERROR, Cause::tls, "connect error: no secure connection could be made"},
+        {CURLE_PEER_FAILED_VERIFICATION, Cause::tls, "connect error: the server's certificate is not valid"},
+        {CURLE_ABORTED_BY_CALLBACK, Cause::cancelled, "cancelled"},
+        {CURLE_WRITE_ERROR, Cause::file, "the answer could not be stored"},
+        {CURLE_READ_ERROR, Cause::file, "the file to send could not be read"},
+    };
+    for (const auto& row : known)
+        if (row.code == code) return {row.cause, answered, row.text};
+    return {Cause::closed, answered, "connection closed before message completed"};
+}
+
+// One request on its way, redirects included. Lives on the client's thread once it is started.
+class Transfer {
+public:
+    Transfer(HttpRequest request, const std::string& userAgent);
+    ~Transfer();
+
+    CURL* handle() const { return handle_; }
+    std::future<HttpResponse> answer() { return answer_.get_future(); }
+    bool stopped() const { return request_.stop.stop_requested(); }
+    void wake_on_stop(std::function<void()> wake) { onStop_.emplace(request_.stop, std::move(wake)); }
+
+    void prepare();
+    // True when the answer sent us elsewhere and the transfer has to run once more.
+    bool redirected();
+    void finish(CURLcode code);
+    void fail(const HttpFailure& failure);
+
+private:
+    void set_body();
+    void read_header(std::string_view line);
+    bool take_piece(std::string_view piece);
+    bool store(std::string_view piece);
+    bool open_target();
+    bool is_redirect() const;
+    std::optional<std::uint64_t> length() const;
+
+    HttpRequest request_;
+    HttpResponse response_;
+    std::promise<HttpResponse> answer_;
+    std::exception_ptr thrown_;  // by the caller's own functions, and given back to the caller
+    std::optional<std::stop_callback<std::function<void()>>> onStop_;
+    CURL* handle_ = curl_easy_init();
+    curl_slist* headers_ = nullptr;
+    File input_, output_;
+    std::uint64_t received_ = 0;
+    int redirects_ = 0;
+};
+
+Transfer::Transfer(HttpRequest request, const std::string& userAgent) : request_(std::move(request)) {
+    const auto own = [](const auto& header) { return same_name(header.first, "User-Agent"); };
+    if (std::none_of(request_.headers.begin(), request_.headers.end(), own))
+        request_.headers.emplace_back("User-Agent", userAgent);
+    if (request_.query.empty()) return;
+    const auto fragment = std::min(request_.url.size(), request_.url.find('#'));
+    const char* joint = request_.url.find('?') < fragment ? "&" : "?";
+    request_.url.insert(fragment, joint + form_encode(request_.query));
+}
+
+Transfer::~Transfer() {
+    onStop_.reset();
+    curl_easy_cleanup(handle_);
+    curl_slist_free_all(headers_);
+}
+
+void Transfer::prepare() {
+    response_ = {};
+    received_ = 0;
+    curl_easy_reset(handle_);
+    const auto set = [this](CURLoption option, auto value) { curl_easy_setopt(handle_, option, value); };
+    set(CURLOPT_PRIVATE, this);
+    set(CURLOPT_URL, request_.url.c_str());
+    set(CURLOPT_PROTOCOLS_STR, "http,https");
+    set(CURLOPT_NOSIGNAL, 1L);
+    set(CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
+    set(CURLOPT_ACCEPT_ENCODING, "");
+    set(CURLOPT_CONNECTTIMEOUT, static_cast<long>(request_.connectLimit.count()));
+    set(CURLOPT_LOW_SPEED_LIMIT, 1L);
+    set(CURLOPT_LOW_SPEED_TIME, static_cast<long>(request_.silenceLimit.count()));
+    if (request_.timeLimit) set(CURLOPT_TIMEOUT_MS, static_cast<long>(request_.timeLimit->count()));
+
+    // A proxy that knows the outside world cannot reach services on this machine.
+    const char* direct = std::getenv("no_proxy");
+    const std::string noProxy = (direct ? direct + std::string(",") : "") + "localhost,127.0.0.1,::1";
+    set(CURLOPT_NOPROXY, noProxy.c_str());
+
+    curl_slist_free_all(headers_);
+    // Empty ones take back what libcurl adds to a body by itself.
+    headers_ = curl_slist_append(nullptr, "Expect:");
+    headers_ = curl_slist_append(headers_, "Content-Type:");
+    for (const auto& [name, value] : request_.headers) {
+        const auto line = value.empty() ? name + ";" : name + ": " + value;
+        headers_ = curl_slist_append(headers_, line.c_str());
+    }
+    set(CURLOPT_HTTPHEADER, headers_);
+    set_body();
+
+    set(CURLOPT_HEADERDATA, this);
+    set(
+        CURLOPT_HEADERFUNCTION, +[](char* data, std::size_t, std::size_t size, void* self) {
+            static_cast<Transfer*>(self)->read_header({data, size});
+            return size;
+        });
+    set(CURLOPT_WRITEDATA, this);
+    set(
+        CURLOPT_WRITEFUNCTION, +[](char* data, std::size_t, std::size_t size, void* self) {
+            return static_cast<Transfer*>(self)->take_piece({data, size}) ? size : std::size_t(0);
+        });
+}
+
+void Transfer::set_body() {
+    if (request_.method == "HEAD") {
+        curl_easy_setopt(handle_, CURLOPT_NOBODY, 1L);
+        return;
+    }
+    curl_off_t size = static_cast<curl_off_t>(request_.body.size());
+    if (!request_.bodyFile.empty()) {
+        std::error_code missing;
+        size = static_cast<curl_off_t>(std::filesystem::file_size(request_.bodyFile, missing));
+        input_.reset(std::fopen(request_.bodyFile.c_str(), "rbe"));
+        if (!input_ || missing) throw failure_of(CURLE_READ_ERROR, false);
+        curl_easy_setopt(handle_, CURLOPT_POST, 1L);
+        curl_easy_setopt(handle_, CURLOPT_READDATA, input_.get());
+        curl_easy_setopt(handle_, CURLOPT_SEEKDATA, input_.get());
+        curl_easy_setopt(
+            handle_, CURLOPT_SEEKFUNCTION, +[](void* file, curl_off_t offset, int origin) {
+                return std::fseek(static_cast<std::FILE*>(file), offset, origin) == 0 ? CURL_SEEKFUNC_OK
+                                                                                      : CURL_SEEKFUNC_FAIL;
+            });
+        curl_easy_setopt(
+            handle_, CURLOPT_READFUNCTION,
+            +[](char* buffer, std::size_t unit, std::size_t count, void* file) {
+                const auto read = std::fread(buffer, unit, count, static_cast<std::FILE*>(file));
+                return std::ferror(static_cast<std::FILE*>(file)) ? std::size_t(CURL_READFUNC_ABORT) : read;
+            });
+    } else if (size > 0 || (request_.method != "GET" && request_.method != "DELETE")) {
+        curl_easy_setopt(handle_, CURLOPT_POSTFIELDS, request_.body.c_str());
+    }
+    curl_easy_setopt(handle_, CURLOPT_POSTFIELDSIZE_LARGE, size);
+    curl_easy_setopt(handle_, CURLOPT_CUSTOMREQUEST, request_.method.c_str());
+}
+
+void Transfer::read_header(std::string_view line) {
+    if (line.starts_with("HTTP/")) {
+        // A new status line also follows an interim answer or a proxy's.
+        response_.headers.clear();
+        long status = 0;
+        curl_easy_getinfo(handle_, CURLINFO_RESPONSE_CODE, &status);
+        response_.status = static_cast<int>(status);
+        return;
+    }
+    const auto colon = line.find(':');
+    if (colon == line.npos) return;
+    response_.headers.emplace_back(trimmed(line.substr(0, colon)), trimmed(line.substr(colon + 1)));
+}
+
+// False stops the transfer.
+bool Transfer::take_piece(std::string_view piece) {
+    if (is_redirect()) return true;
+    try {
+        if (!store(piece)) return false;
+        received_ += piece.size();
+        if (request_.progress) request_.progress(received_, length());
+        return true;
+    } catch (...) {
+        thrown_ = std::current_exception();
+        return false;
+    }
+}
+
+bool Transfer::store(std::string_view piece) {
+    if (response_.ok() && request_.sink) {
+        request_.sink(piece);
+        return true;
+    }
+    if (response_.ok() && !request_.saveTo.empty())
+        return (output_ || open_target()) &&
+               std::fwrite(piece.data(), 1, piece.size(), output_.get()) == piece.size();
+    response_.body.append(piece);
+    return true;
+}
+
+bool Transfer::open_target() {
+    output_.reset(std::fopen(request_.saveTo.c_str(), "wbe"));
+    return output_ != nullptr;
+}
+
+// A compressed answer announces the length before it is unpacked, which says nothing of the bytes counted
+// here.
+std::optional<std::uint64_t> Transfer::length() const {
+    curl_off_t length = -1;
+    curl_easy_getinfo(handle_, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &length);
+    if (length < 0 || response_.header("Content-Encoding")) return std::nullopt;
+    return static_cast<std::uint64_t>(length);
+}
+
+bool Transfer::is_redirect() const {
+    constexpr int statuses[] = {301, 302, 303, 307, 308};
+    return std::count(std::begin(statuses), std::end(statuses), response_.status) > 0 &&
+           response_.header("Location").has_value();
+}
+
+bool Transfer::redirected() {
+    if (!is_redirect()) return false;
+    char* target = nullptr;
+    curl_easy_getinfo(handle_, CURLINFO_REDIRECT_URL, &target);
+    if (!target) return false;
+    if (++redirects_ > most_redirects) throw HttpFailure(Cause::redirects, true, "too many redirects");
+
+    const std::string next = target;
+    if (origin_of(next) != origin_of(request_.url)) {
+        std::erase_if(request_.headers, [](const auto& header) {
+            constexpr std::string_view secrets[] = {"Authorization", "x-api-key", "Cookie"};
+            return std::any_of(std::begin(secrets), std::end(secrets),
+                               [&](std::string_view secret) { return same_name(header.first, secret); });
+        });
+    }
+    const bool becomesGet = response_.status == 303 || (response_.status < 303 && request_.method == "POST");
+    if (becomesGet && request_.method != "HEAD") {
+        request_.method = "GET";
+        request_.body.clear();
+        request_.bodyFile.clear();
+        std::erase_if(request_.headers, [](const auto& header) {
+            return same_name(header.first, "Content-Type") || same_name(header.first, "Content-Encoding");
+        });
+    }
+    request_.url = next;
+    return true;
+}
+
+void Transfer::finish(CURLcode code) {
+    if (code != CURLE_OK) return fail(failure_of(code, response_.status >= 200));
+    const bool toFile = response_.ok() && !request_.saveTo.empty() && !request_.sink;
+    const bool stored = !toFile || ((output_ || open_target()) && std::fclose(output_.release()) == 0);
+    if (!stored) return fail(failure_of(CURLE_WRITE_ERROR, true));
+    answer_.set_value(std::move(response_));
+}
+
+void Transfer::fail(const HttpFailure& failure) {
+    if (output_) {
+        output_.reset();
+        std::error_code ignored;
+        std::filesystem::remove(request_.saveTo, ignored);
+    }
+    answer_.set_exception(thrown_ ? thrown_ : std::make_exception_ptr(failure));
+}
+
+}  // namespace
+
+std::optional<std::string> HttpResponse::header(std::string_view name) const {
+    for (const auto& [key, value] : headers)
+        if (same_name(key, name)) return value;
+    return std::nullopt;
+}
+
+// The one thread that talks to libcurl; everyone else hands it transfers and waits.
+class HttpClient::Loop {
+public:
+    explicit Loop(std::string userAgent) : userAgent_(std::move(userAgent)) {
+        curl_multi_setopt(multi_, CURLMOPT_MAXCONNECTS, 32L);
+        thread_ = std::jthread([this](std::stop_token stop) { run(stop); });
+    }
+
+    ~Loop() {
+        thread_.request_stop();
+        curl_multi_wakeup(multi_);
+        thread_.join();
+        curl_multi_cleanup(multi_);
+    }
+
+    std::future<HttpResponse> add(HttpRequest request) {
+        auto transfer = std::make_unique<Transfer>(std::move(request), userAgent_);
+        auto answer = transfer->answer();
+        {
+            const std::lock_guard guard(lock_);
+            arrived_.push_back(std::move(transfer));
+        }
+        curl_multi_wakeup(multi_);
+        return answer;
+    }
+
+private:
+    void run(std::stop_token stop) {
+        while (!stop.stop_requested()) {
+            take_arrived();
+            drop_stopped();
+            int running = 0;
+            curl_multi_perform(multi_, &running);
+            take_finished();
+            curl_multi_poll(multi_, nullptr, 0, 60'000, nullptr);
+        }
+        take_arrived();
+        while (!running_.empty()) end(running_.begin()->first, CURLE_ABORTED_BY_CALLBACK);
+    }
+
+    void take_arrived() {
+        std::vector<std::unique_ptr<Transfer>> arrived;
+        {
+            const std::lock_guard guard(lock_);
+            arrived.swap(arrived_);
+        }
+        for (auto& transfer : arrived) {
+            transfer->wake_on_stop([this] { curl_multi_wakeup(multi_); });
+            begin(std::move(transfer));
+        }
+    }
+
+    void begin(std::unique_ptr<Transfer> transfer) {
+        try {
+            transfer->prepare();
+        } catch (const HttpFailure& failure) {
+            return transfer->fail(failure);
+        }
+        CURL* handle = transfer->handle();
+        running_[handle] = std::move(transfer);
+        curl_multi_add_handle(multi_, handle);
+    }
+
+    void drop_stopped() {
+        std::vector<CURL*> stopped;
+        for (const auto& [handle, transfer] : running_)
+            if (transfer->stopped()) stopped.push_back(handle);
+        for (CURL* handle : stopped) end(handle, CURLE_ABORTED_BY_CALLBACK);
+    }
+
+    void take_finished() {
+        int left = 0;
+        while (const CURLMsg* message = curl_multi_info_read(multi_, &left))
+            if (message->msg == CURLMSG_DONE) end(message->easy_handle, message->data.result);
+    }
+
+    void end(CURL* handle, CURLcode code) {
+        curl_multi_remove_handle(multi_, handle);
+        auto transfer = std::move(running_.extract(handle).mapped());
+        try {
+            if (code == CURLE_OK && transfer->redirected()) return begin(std::move(transfer));
+        } catch (const HttpFailure& failure) {
+            return transfer->fail(failure);
+        }
+        transfer->finish(code);
+    }
+
+    const std::string userAgent_;
+    CURLM* multi_ = curl_multi_init();
+    std::map<CURL*, std::unique_ptr<Transfer>> running_;  // the thread's own
+    std::mutex lock_;
+    std::vector<std::unique_ptr<Transfer>> arrived_;  // guarded by lock_
+    std::jthread thread_;
+};
+
+HttpClient::HttpClient(std::string userAgent) {
+    static const bool ready = curl_global_init(CURL_GLOBAL_DEFAULT) == CURLE_OK;
+    if (!ready) throw std::runtime_error("libcurl cannot be started");
+    loop_ = std::make_unique<Loop>(std::move(userAgent));
+}
+
+HttpClient::~HttpClient() = default;
+
+std::future<HttpResponse> HttpClient::start(HttpRequest request) {
+    return loop_->add(std::move(request));
+}
+
+}  // namespace tallowick

@@ -1,0 +1,193 @@
+#include "http.h"
+
+#include <gmock/gmock.h>
+
+#include <barrier>
+#include <fstream>
+
+#include "loopback_server.h"
+
+using namespace tallowick;
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::Not;
+using testing::StartsWith;
+
+namespace {
+
+std::string content_of(const std::filesystem::path& file) {
+    std::ifstream input(file);
+    return {std::istreambuf_iterator<char>(input), {}};
+}
+
+std::string echo(const std::string& request) {
+    return LoopbackServer::answer(200, request);
+}
+
+HttpFailure failure_of(HttpClient& client, HttpRequest request) {
+    try {
+        client.send(std::move(request));
+    } catch (const HttpFailure& failure) {
+        return failure;
+    }
+    ADD_FAILURE() << "an answer arrived";
+    return {HttpFailure::Cause::closed, false, ""};
+}
+
+}  // namespace
+
+TEST(Http, SendsWhatWasAskedAndNothingElse) {
+    LoopbackServer server(echo);
+    HttpClient client("Tallowick/1");
+    const auto get = client.send({.url = server.address("/a?b=c"), .query = {{"q", "x y"}}}).body;
+    EXPECT_THAT(get, StartsWith("GET /a?b=c&q=x+y HTTP/1.1\r\n"));
+    EXPECT_THAT(get, HasSubstr("User-Agent: Tallowick/1\r\n"));
+
+    const auto post = client
+                          .send({.method = "POST",
+                                 .url = server.address(),
+                                 .headers = {{"user-agent", "Other"}},
+                                 .body = "{}"})
+                          .body;
+    EXPECT_THAT(post, StartsWith("POST / HTTP/1.1\r\n"));
+    EXPECT_THAT(post, HasSubstr("user-agent: Other\r\n"));
+    EXPECT_THAT(post, Not(HasSubstr("Tallowick")));
+    EXPECT_THAT(post, Not(HasSubstr("Content-Type")));
+    EXPECT_THAT(post, EndsWith("\r\n\r\n{}"));
+}
+
+TEST(Http, FilesGoUpAndComeDown) {
+    LoopbackServer server([](const std::string& request) {
+        return LoopbackServer::answer(request.starts_with("PUT") ? 200 : 404,
+                                      request.substr(request.find("\r\n\r\n") + 4));
+    });
+    HttpClient client("x");
+    const std::filesystem::path up = testing::TempDir() + "up", down = testing::TempDir() + "down";
+    const std::string content(300'000, 'a');
+    std::ofstream(up) << content;
+    std::filesystem::remove(down);
+
+    std::uint64_t received = 0;
+    const auto stored = client.send({.method = "PUT",
+                                     .url = server.address(),
+                                     .bodyFile = up,
+                                     .saveTo = down,
+                                     .progress = [&](auto bytes, auto length) {
+                                         EXPECT_GT(bytes, received);
+                                         EXPECT_EQ(length, content.size());
+                                         received = bytes;
+                                     }});
+    EXPECT_EQ(stored.body, "");
+    EXPECT_EQ(received, content.size());
+    EXPECT_EQ(content_of(down), content);
+
+    std::filesystem::remove(down);
+    EXPECT_EQ(client.send({.method = "POST", .url = server.address(), .body = "why", .saveTo = down}).body,
+              "why");
+    EXPECT_FALSE(std::filesystem::exists(down));
+}
+
+TEST(Http, CredentialsStayWithTheHostTheyWereMeantFor) {
+    LoopbackServer other(echo);
+    LoopbackServer first([&](const std::string& request) {
+        if (request.starts_with("GET /near")) return echo(request);
+        const auto target = request.starts_with("POST /near") ? std::string("/near") : other.address("/far");
+        return LoopbackServer::answer(302, "moved", "Location: " + target + "\r\n");
+    });
+    HttpClient client("x");
+    const HttpHeaders headers = {{"Authorization", "Bearer 1"}, {"X-Api-Key", "2"}, {"Accept", "a/b"}};
+
+    const auto near =
+        client.send({.method = "POST", .url = first.address("/near"), .headers = headers, .body = "{}"}).body;
+    EXPECT_THAT(near, StartsWith("GET /near"));
+    EXPECT_THAT(near, HasSubstr("Bearer 1"));
+    EXPECT_THAT(near, HasSubstr("X-Api-Key: 2"));
+
+    const auto far = client.send({.url = first.address("/start"), .headers = headers}).body;
+    EXPECT_THAT(far, StartsWith("GET /far"));
+    EXPECT_THAT(far, HasSubstr("Accept: a/b"));
+    EXPECT_THAT(far, Not(HasSubstr("Bearer 1")));
+    EXPECT_THAT(far, Not(HasSubstr("X-Api-Key")));
+}
+
+TEST(Http, RequestsOfASearchAreUnderWayTogether) {
+    std::barrier all(10);  // no answer before every request has arrived
+    LoopbackServer server([&](const std::string& request) {
+        all.arrive_and_wait();
+        return echo(request);
+    });
+    HttpClient client("x");
+    std::vector<std::future<HttpResponse>> answers;
+    for (int i = 0; i < 10; ++i) answers.push_back(client.start({.url = server.address()}));
+    for (auto& answer : answers) EXPECT_TRUE(answer.get().ok());
+}
+
+TEST(Http, FailuresSayWhatHappened) {
+    using Cause = HttpFailure::Cause;
+    std::string answer;
+    LoopbackServer server([&](const std::string&) { return answer; });
+    HttpClient client("x");
+    int closedPort = 0;
+    {
+        LoopbackServer gone(echo);
+        closedPort = std::stoi(gone.address().substr(17));
+    }
+    struct {
+        std::string url, answer;
+        Cause cause;
+        bool answered;
+        const char* text;
+    } cases[] = {
+        {"http://tallowick.invalid/", "", Cause::dns, false, "dns error"},
+        {"http://127.0.0.1:" + std::to_string(closedPort), "", Cause::connect, false, "connection refused"},
+        {"file:///etc/passwd", "", Cause::address, false, "address"},
+        {"", "", Cause::address, false, "address"},
+        {server.address(), "", Cause::closed, false, "connection closed before message completed"},
+        {server.address(), "HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nhalf", Cause::closed, true,
+         "connection closed"},
+        {server.address(), LoopbackServer::answer(302, "", "Location: /\r\n"), Cause::redirects, true,
+         "redirects"},
+    };
+    for (const auto& row : cases) {
+        answer = row.answer;
+        const auto failure = failure_of(client, {.url = row.url});
+        EXPECT_EQ(failure.cause, row.cause) << row.url << row.answer << failure.what();
+        EXPECT_EQ(failure.answered, row.answered) << row.url << row.answer;
+        EXPECT_THAT(failure.what(), HasSubstr(row.text));
+    }
+}
+
+TEST(Http, ASilentServerAndACancelEndTheWait) {
+    std::promise<void> tested;
+    auto silence = tested.get_future().share();
+    std::promise<void> asked;
+    LoopbackServer server([&](const std::string& request) {
+        if (request.starts_with("GET /cancel")) asked.set_value();
+        silence.wait();
+        return std::string();
+    });
+    auto client = std::make_unique<HttpClient>("x");
+    const auto late =
+        failure_of(*client, {.url = server.address(), .timeLimit = std::chrono::milliseconds(20)});
+    EXPECT_EQ(late.cause, HttpFailure::Cause::timeout);
+    EXPECT_THAT(late.what(), HasSubstr("timed out"));
+
+    std::stop_source stop;
+    auto cancelled = client->start({.url = server.address("/cancel"), .stop = stop.get_token()});
+    asked.get_future().wait();
+    stop.request_stop();
+    EXPECT_THROW(cancelled.get(), HttpFailure);
+
+    auto abandoned = client->start({.url = server.address()});
+    client.reset();
+    EXPECT_THROW(abandoned.get(), HttpFailure);
+    tested.set_value();
+}
+
+TEST(Http, WhatTheCallersOwnFunctionThrowsComesBack) {
+    LoopbackServer server(echo);
+    HttpClient client("x");
+    EXPECT_THROW(
+        client.send({.url = server.address(), .sink = [](auto) { throw std::out_of_range("full"); }}),
+        std::out_of_range);
+}
