@@ -1,0 +1,26 @@
+/** What the window puts into the page before any script runs: the only way to the program. */
+export interface Shell {
+  /** Calls a command or a function of the window. Rejects with one sentence for the user. */
+  invoke(name: string, args?: object): Promise<unknown>;
+  /** Returns the function that ends the subscription. */
+  listen(event: string, callback: (payload: unknown) => void): () => void;
+}
+
+declare global {
+  interface Window {
+    __TALLOWICK_SHELL__?: Shell;
+    __TALLOWICK_MOUNT__?: (element: HTMLElement) => void;
+  }
+}
+
+export const isDesktop = (): boolean => window.__TALLOWICK_SHELL__ !== undefined;
+
+export async function invoke<Result>(name: string, args?: object): Promise<Result> {
+  const shell = window.__TALLOWICK_SHELL__;
+  if (!shell) throw new Error("The desktop bridge is not registered.");
+  return (await shell.invoke(name, args)) as Result;
+}
+
+export function listen<Payload>(event: string, callback: (payload: Payload) => void): () => void {
+  return window.__TALLOWICK_SHELL__?.listen(event, (payload) => callback(payload as Payload)) ?? (() => {});
+}
