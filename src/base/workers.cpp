@@ -1,0 +1,37 @@
+#include "workers.h"
+
+#include <algorithm>
+#include <atomic>
+#include <exception>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+namespace tallowick {
+
+void in_parallel(std::size_t count, const std::function<void(std::size_t)>& work) {
+    std::atomic<std::size_t> next = 0;
+    std::mutex lock;
+    std::size_t failed_at = count;
+    std::exception_ptr failure;
+
+    const auto take_turns = [&] {
+        for (std::size_t index; (index = next++) < count;) {
+            try {
+                work(index);
+            } catch (...) {
+                next = count;
+                const std::lock_guard guard(lock);
+                if (index < failed_at) failed_at = index, failure = std::current_exception();
+            }
+        }
+    };
+    const std::size_t processors = std::clamp(std::thread::hardware_concurrency(), 1u, 8u);
+    std::vector<std::jthread> others;
+    for (std::size_t i = 1; i < std::min(processors, count); ++i) others.emplace_back(take_turns);
+    take_turns();
+    others.clear();
+    if (failure) std::rethrow_exception(failure);
+}
+
+}  // namespace tallowick
