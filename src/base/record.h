@@ -146,6 +146,7 @@ void write_value(JsonWriter& writer, const T& value);
 
 inline void read_value(JsonReader& reader, bool& value) { value = reader.read_bool(); }
 inline void read_value(JsonReader& reader, std::string& value) { value = reader.read_string(); }
+inline void read_value(JsonReader& reader, std::string_view&) { reader.fail("borrowed texts are only written"); }
 inline void read_value(JsonReader& reader, std::filesystem::path& value) { value = reader.read_string(); }
 
 template <std::integral T>

@@ -152,6 +152,17 @@ std::vector<std::string_view> split(std::string_view text, char separator) {
     }
 }
 
+std::vector<std::string_view> split_words(std::string_view text) {
+    std::vector<std::string_view> words;
+    for (text = trim(text); !text.empty(); text = trim(text)) {
+        std::size_t end = 0;
+        while (end != text.size() && !is_white_space(character_at(text, end))) ++end;
+        words.push_back(text.substr(0, end));
+        text.remove_prefix(end);
+    }
+    return words;
+}
+
 std::string join(const std::vector<std::string>& pieces, std::string_view separator) {
     std::string text;
     for (const auto& piece : pieces) {

@@ -20,6 +20,7 @@ std::string upper(std::string_view text);                                // full
 
 bool contains(std::string_view text, std::string_view part);
 std::vector<std::string_view> split(std::string_view text, char separator);
+std::vector<std::string_view> split_words(std::string_view text);  // what stands between Unicode white space
 std::string join(const std::vector<std::string>& pieces, std::string_view separator);
 std::string replace_all(std::string_view text, std::string_view part, std::string_view with);
 

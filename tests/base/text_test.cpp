@@ -18,6 +18,11 @@ TEST(Text, TrimsUnicodeWhiteSpace) {
     EXPECT_EQ(trim("é"), "é");
 }
 
+TEST(Text, SplitsWordsAtUnicodeWhiteSpace) {
+    EXPECT_EQ(split_words(" one\u2003två  \t3 "), (std::vector<std::string_view>{"one", "två", "3"}));
+    EXPECT_TRUE(split_words(" \u00A0").empty());
+}
+
 TEST(Text, LowersAsciiOrUnicode) {
     EXPECT_EQ(ascii_lower("ÄB"), "Äb");
     EXPECT_EQ(lower("ÄB"), "äb");
