@@ -1,0 +1,149 @@
+#pragma once
+
+#include <array>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <tuple>
+#include <type_traits>
+
+#include "events.h"
+#include "record.h"
+#include "shell.h"
+#include "state.h"
+
+namespace tallowick {
+
+// What a running program hands to its commands.
+struct Program {
+    AppState& state;
+    const Events& events;
+    Shell* shell = nullptr;  // none when the program runs without a window
+};
+
+// `now` commands run one after another in the order of their calls; they are short and wait for nothing.
+// `started` ones run on threads of their own.
+enum Mode { now, started };
+
+struct Answer {
+    bool worked = false;
+    std::string json;  // the result, or the sentence of the failure as a text
+};
+
+namespace commands {
+
+template <class T, class Tuple>
+constexpr bool holds = false;
+template <class T, class... Members>
+constexpr bool holds<T, std::tuple<Members...>> = (std::is_same_v<T&, Members> || ...);
+
+Shell& shell_of(Program& program);  // a Failure when there is none
+
+// A parameter is a part of the program, told by its type, or else the next argument of the call.
+template <class Parameter>
+constexpr bool is_part = std::is_same_v<Parameter, Events> || std::is_same_v<Parameter, Shell> ||
+                         holds<Parameter, decltype(std::declval<AppState&>().parts())>;
+
+template <class Part>
+auto& part_of(Program& program) {
+    if constexpr (std::is_same_v<Part, Events>) {
+        return program.events;
+    } else if constexpr (std::is_same_v<Part, Shell>) {
+        return shell_of(program);
+    } else {
+        return std::get<Part&>(program.state.parts());
+    }
+}
+
+// The arguments of one call, read in the order of the command's keys.
+class Arguments {
+public:
+    Arguments(std::string_view command, const JsonValue& given, const std::string_view* keys)
+        : command_(command), given_(given), key_(keys) {}
+
+    template <class T>
+    T next() {
+        const auto key = *key_++;
+        const JsonValue* value = given_.find(key);
+        try {
+            if (value != nullptr) return read_json<T>(*value);
+        } catch (const JsonError& error) {
+            fail(key, error.what());
+        }
+        if constexpr (records::is_optional<T>) {
+            return std::nullopt;
+        } else {
+            fail(key, "command " + std::string(command_) + " missing required key " + std::string(key));
+        }
+    }
+
+private:
+    [[noreturn]] void fail(std::string_view key, const std::string& reason) const;
+
+    std::string_view command_;
+    const JsonValue& given_;
+    const std::string_view* key_;
+};
+
+template <class Parameter>
+decltype(auto) supply(Program& program, Arguments& arguments) {
+    using Plain = std::remove_cvref_t<Parameter>;
+    if constexpr (is_part<Plain>) {
+        return part_of<Plain>(program);
+    } else {
+        return arguments.next<Plain>();
+    }
+}
+
+}  // namespace commands
+
+// A named command of the page: a plain function, and the keys of the arguments that it takes in their order.
+struct Command {
+    template <class Result, class... Parameters>
+    Command(std::string_view name, Mode mode, Result (*body)(Parameters...))
+        : Command(name, mode, body, std::array<std::string_view, 0>()) {}
+
+    template <class Result, class... Parameters, std::size_t count>
+    Command(std::string_view name, Mode mode, Result (*body)(Parameters...), const char* const (&keys)[count])
+        : Command(name, mode, body, to_views(keys, std::make_index_sequence<count>())) {}
+
+    std::string_view name;
+    Mode mode;
+    std::function<std::string(Program&, const JsonValue& arguments)> run;
+
+private:
+    template <std::size_t count, std::size_t... indices>
+    static std::array<std::string_view, count> to_views(
+        const char* const (&keys)[count], std::index_sequence<indices...>) {
+        return {keys[indices]...};
+    }
+
+    template <class Result, class... Parameters, std::size_t count>
+    Command(std::string_view name, Mode mode, Result (*body)(Parameters...),
+        std::array<std::string_view, count> keys)
+        : name(name), mode(mode) {
+        constexpr std::size_t arguments = (0 + ... + !commands::is_part<std::remove_cvref_t<Parameters>>);
+        static_assert(
+            count == arguments, "a command names one key for each argument that its function takes");
+        run = [name, body, keys](Program& program, const JsonValue& given) {
+            commands::Arguments arguments(name, given, keys.data());
+            // In braces the values are made from left to right.
+            std::tuple<decltype(commands::supply<Parameters>(program, arguments))...> values{
+                commands::supply<Parameters>(program, arguments)...};
+            if constexpr (std::is_void_v<Result>) {
+                std::apply(body, std::move(values));
+                return std::string("null");
+            } else {
+                return write_json(std::apply(body, std::move(values)));
+            }
+        };
+    }
+};
+
+// Runs the command to its end. Whatever goes wrong becomes the answer.
+Answer answer_call(Program& program, const Command& command, std::string_view arguments);
+
+// The answer to a name that is no command.
+Answer unknown_command(std::string_view name);
+
+}  // namespace tallowick

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "record.h"
+
+namespace tallowick {
+
+// A link that asks for an add-on to be installed. Both numbers stay as they were written.
+struct DeepLinkInstall {
+    std::string addonId;
+    std::optional<std::string> fileId;
+    bool operator==(const DeepLinkInstall&) const = default;
+};
+
+constexpr auto describe(Type<DeepLinkInstall>) {
+    return record("DeepLinkInstall",
+        field("addonId", &DeepLinkInstall::addonId),
+        field("fileId", &DeepLinkInstall::fileId));
+}
+
+// A link by which a browser brings a sign-in back: with a code, or with an error.
+struct AuthCallback {
+    std::optional<std::string> code, state, error;
+    bool operator==(const AuthCallback&) const = default;
+};
+
+struct GuideDeepLink {
+    std::string id;
+    std::optional<std::string> flavor;
+    bool operator==(const GuideDeepLink&) const = default;
+};
+
+std::optional<DeepLinkInstall> parse_deeplink(std::string_view text);
+std::optional<AuthCallback> parse_auth_callback_url(std::string_view text);
+std::optional<GuideDeepLink> parse_guide_deeplink(std::string_view text);
+
+}  // namespace tallowick

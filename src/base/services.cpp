@@ -1,0 +1,61 @@
+#include "services.h"
+
+#include <array>
+#include <cstdlib>
+#include <map>
+
+#include "files.h"
+#include "record.h"
+
+namespace tallowick {
+namespace {
+
+struct Row {
+    std::string_view name;
+    std::string_view address;
+};
+
+// In the order of Service. Hosts below tallowick.example never resolve: they stand for our own until those
+// exist.
+constexpr std::array<Row, 12> rows = {{
+    {"curseforge", "https://api.curseforge.com"},
+    {"curseforge_keys", ""},
+    {"github_api", "https://api.github.com"},
+    {"github", "https://github.com"},
+    {"wowinterface", "https://api.mmoui.com"},
+    {"tukui", "https://api.tukui.org"},
+    {"server", "https://server.tallowick.example"},
+    {"website", "https://tallowick.example"},
+    {"downloads", "https://downloads.tallowick.example"},
+    {"guide", "https://guide.tallowick.example"},
+    {"warcraft_logs", "https://www.warcraftlogs.com"},
+    {"item_tooltips", "https://nether.wowhead.com"},
+}};
+
+std::map<std::string, std::string> read_replacements() {
+    const char* file = std::getenv("TALLOWICK_SERVICES");
+    if (file == nullptr) return {};
+    return read_json<std::map<std::string, std::string>>(read_file(file).value_or(""));
+}
+
+std::array<std::string, rows.size()> addresses_in_use() {
+    const auto replacements = read_replacements();
+    std::array<std::string, rows.size()> addresses;
+    for (std::size_t i = 0; i != rows.size(); ++i) {
+        const auto replacement = replacements.find(std::string(rows[i].name));
+        addresses[i] = replacement == replacements.end() ? rows[i].address : replacement->second;
+        while (addresses[i].ends_with('/')) addresses[i].pop_back();
+    }
+    return addresses;
+}
+
+}  // namespace
+
+std::string_view built_in_address(Service service) { return rows[static_cast<std::size_t>(service)].address; }
+
+const std::string& service_address(Service service) {
+    static const auto addresses = addresses_in_use();
+    return addresses[static_cast<std::size_t>(service)];
+}
+
+}  // namespace tallowick

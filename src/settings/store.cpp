@@ -1,0 +1,218 @@
+#include "store.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "digest.h"
+#include "failure.h"
+#include "files.h"
+#include "system.h"
+
+namespace tallowick {
+namespace {
+
+constexpr std::string_view protectedMark = "protected:v1:";
+
+// Files written before secrets were protected hold them plain, and still read.
+constexpr Secrets fileSecrets{
+    [](std::string_view plain) { return std::string(protectedMark) + to_base64(protect_secret(plain)); },
+    [](std::string_view kept, std::string& plain) {
+        if (!kept.starts_with(protectedMark)) return plain = kept, true;
+        const auto bytes = from_base64(kept.substr(protectedMark.size()));
+        const auto secret = bytes ? unprotect_secret(*bytes) : std::nullopt;
+        if (secret) plain = *secret;
+        return secret.has_value();
+    }};
+
+template <class Content>
+std::optional<Content> read_content(std::string_view text) {
+    try {
+        return read_json<Content>(text, &fileSecrets);
+    } catch (const JsonError&) {
+        return std::nullopt;
+    }
+}
+
+// Reads, changes and replaces a file. What did not parse is kept beside it; what cannot be opened is not
+// overwritten.
+template <class Content>
+void update_file(const fs::path& path, const std::string& what, const std::function<void(Content&)>& change) {
+    const auto check = [&](std::error_code error) {
+        if (error) throw Failure("Failed to write " + what + ": " + error.message());
+    };
+    std::error_code error;
+    const auto text = read_file(path, error);
+    if (error != std::errc::no_such_file_or_directory) check(error);
+    auto content = text ? read_content<Content>(*text) : std::nullopt;
+
+    Content changed = content ? std::move(*content) : Content{};
+    change(changed);
+    std::string written;
+    try {
+        written = write_pretty_json(changed, &fileSecrets);
+    } catch (const std::system_error& failed) {
+        throw Failure("Failed to serialize " + what + ": " + failed.what());
+    }
+    if (text && !content) check(keep_damaged_file(path));
+    check(replace_file(path, written));
+}
+
+std::string environment(const char* name) {
+    const char* value = std::getenv(name);
+    return value != nullptr && is_utf8(value) ? std::string(trim(value)) : std::string();
+}
+
+std::string trimmed(const std::optional<std::string>& text) {
+    return text ? std::string(trim(*text)) : std::string();
+}
+
+}  // namespace
+
+fs::path open_application_folder() {
+    fs::path home = config_home();
+    if (home.empty()) home = data_home();
+    if (home.empty()) throw Failure("Could not locate OS config directory");
+    const auto folder = home / "tallowick";
+    std::error_code error;
+    fs::create_directories(folder, error);
+    if (!error) fs::permissions(folder, fs::perms::owner_all, error);  // it holds keys and sessions
+    if (error) throw Failure("Failed to create config directory " + folder.native() + ": " + error.message());
+    return folder;
+}
+
+AppStore::AppStore(fs::path folder)
+    : config_path(folder / "config.json"), state_path(folder / "state.json") {}
+
+AppConfig AppStore::read_config() const {
+    auto config = read_content<AppConfig>(read_file(config_path).value_or("")).value_or(AppConfig{});
+    if (config.authSession && config.authSession->token.empty()) config.authSession.reset();
+    return config;
+}
+
+void AppStore::update_config(const std::function<void(AppConfig&)>& change) {
+    const std::lock_guard guard(configLock_);
+    update_file<AppConfig>(config_path, "config", change);
+}
+
+PersistedState AppStore::read_state() const {
+    return read_content<PersistedState>(read_file(state_path).value_or("")).value_or(PersistedState{});
+}
+
+void AppStore::update_state(const std::function<void(PersistedState&)>& change) {
+    const std::lock_guard guard(stateLock_);
+    update_file<PersistedState>(state_path, "state", change);
+}
+
+std::string strip_verbatim_prefix(std::string_view clientKey) {
+    constexpr std::string_view verbatim = "\\\\?\\";
+    clientKey = trim(clientKey);
+    while (clientKey.starts_with(verbatim)) clientKey.remove_prefix(verbatim.size());
+    while (clientKey.ends_with('/') || clientKey.ends_with('\\')) clientKey.remove_suffix(1);
+    auto key = ascii_lower(clientKey);
+    std::replace(key.begin(), key.end(), '/', '\\');
+    return key;
+}
+
+std::vector<TrackedAddon>& client_list(PersistedState& state, std::string_view clientKey) {
+    const auto key = strip_verbatim_prefix(clientKey);
+    auto& list = state.clients[key];
+    for (auto entry = state.clients.begin(); entry != state.clients.end();) {
+        if (entry->first == key || strip_verbatim_prefix(entry->first) != key) {
+            ++entry;
+            continue;
+        }
+        std::move(entry->second.begin(), entry->second.end(), std::back_inserter(list));
+        entry = state.clients.erase(entry);
+    }
+    return list;
+}
+
+void put_tracked_addon(std::vector<TrackedAddon>& list, const TrackedAddon& addon) {
+    const auto same = [&](const TrackedAddon& other) { return other.is(addon.provider, addon.externalId); };
+    const auto taken = [&](const std::string& folder) {
+        return std::any_of(addon.folders.begin(), addon.folders.end(), [&](const std::string& own) {
+            return equal_ignoring_case(own, folder);
+        });
+    };
+    if (!addon.folders.empty()) {
+        std::erase_if(list, [&](TrackedAddon& other) {
+            if (same(other)) return false;
+            std::erase_if(other.folders, taken);
+            return other.folders.empty();
+        });
+    }
+    const auto older = std::find_if(list.begin(), list.end(), same);
+    older == list.end() ? list.push_back(addon) : void(*older = addon);
+}
+
+std::vector<TrackedAddon> AppStore::tracked_addons_for_client(std::string_view clientKey) const {
+    auto state = read_state();
+    return std::move(client_list(state, clientKey));
+}
+
+std::set<std::string> AppStore::tracked_addon_index(
+    std::string_view clientKey, Provider provider, const std::optional<std::string>& externalId) const {
+    std::set<std::string> folders;
+    for (const auto& addon : tracked_addons_for_client(clientKey)) {
+        if (externalId && addon.is(provider, *externalId)) continue;
+        for (const auto& folder : addon.folders) folders.insert(ascii_lower(folder));
+    }
+    return folders;
+}
+
+void AppStore::upsert_tracked_addon(std::string_view clientKey, const TrackedAddon& addon) {
+    update_state([&](PersistedState& state) { put_tracked_addon(client_list(state, clientKey), addon); });
+}
+
+std::optional<TrackedAddon> AppStore::remove_tracked_addon(
+    std::string_view clientKey, Provider provider, std::string_view externalId) {
+    std::optional<TrackedAddon> removed;
+    update_state([&](PersistedState& state) {
+        auto& list = client_list(state, clientKey);
+        const auto found = std::find_if(list.begin(), list.end(), [&](const TrackedAddon& addon) {
+            return addon.is(provider, externalId);
+        });
+        if (found == list.end()) return;
+        removed = std::move(*found);
+        list.erase(found);
+    });
+    return removed;
+}
+
+bool AppStore::set_addon_pinned(
+    std::string_view clientKey, Provider provider, std::string_view externalId, bool pinned) {
+    update_state([&](PersistedState& state) {
+        for (auto& addon : client_list(state, clientKey)) {
+            if (addon.is(provider, externalId)) return void(addon.pinned = pinned);
+        }
+        throw Failure("Addon is not tracked yet");
+    });
+    return pinned;
+}
+
+std::optional<CurseForgeCredential> AppStore::resolve_curseforge_key() const {
+    if (auto key = trimmed(read_config().curseforgeApiKey); !key.empty())
+        return {{std::move(key), "settings"}};
+    if (auto key = environment("CURSEFORGE_API_KEY"); !key.empty()) return {{std::move(key), "env"}};
+    return std::nullopt;
+}
+
+std::optional<WclCredentials> AppStore::resolve_wcl_credentials() const {
+    const auto config = read_config();
+    const WclCredentials found[] = {
+        {trimmed(config.wclClientId), trimmed(config.wclClientSecret), "settings"},
+        {environment("WCL_CLIENT_ID"), environment("WCL_CLIENT_SECRET"), "env"},
+    };
+    for (const auto& credentials : found) {
+        if (!credentials.clientId.empty() && !credentials.clientSecret.empty()) return credentials;
+    }
+    return std::nullopt;
+}
+
+ApiKeyStatus AppStore::api_key_status() const {
+    const auto credential = resolve_curseforge_key();
+    if (!credential) return {true, "built-in key"};
+    return {true, credential->source == "settings" ? "your personal API key" : "environment variable"};
+}
+
+}  // namespace tallowick

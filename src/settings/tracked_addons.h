@@ -1,0 +1,67 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "record.h"
+
+namespace tallowick {
+
+// Where an add-on comes from. `local` ones belong to no catalogue and are never updated.
+enum class Provider { curse_forge, wow_interface, tuk_ui, git_hub, local };
+
+constexpr auto describe(Type<Provider>) {
+    return choices<Provider>("curse_forge", "wow_interface", "tuk_ui", "git_hub", "local");
+}
+
+enum class ReleaseChannel { release, beta, alpha };
+
+constexpr auto describe(Type<ReleaseChannel>) { return choices<ReleaseChannel>("release", "beta", "alpha"); }
+
+// An add-on that the program installed or recognised and keeps up to date.
+struct TrackedAddon {
+    Provider provider = Provider::local;
+    std::string externalId;
+    std::string name;
+    std::string author;
+    std::string installedVersion;
+    std::optional<std::string> installedFileId;
+    std::vector<std::string> folders;
+    std::optional<std::string> websiteUrl;
+    std::optional<std::string> thumbnailUrl;
+    ReleaseChannel releaseChannel = ReleaseChannel::release;
+    bool pinned = false;
+
+    bool is(Provider otherProvider, std::string_view otherId) const {
+        return provider == otherProvider && externalId == otherId;
+    }
+};
+
+constexpr auto describe(Type<TrackedAddon>) {
+    return record("TrackedAddon",
+        field("provider", &TrackedAddon::provider),
+        field("externalId", &TrackedAddon::externalId),
+        field("name", &TrackedAddon::name),
+        field("author", &TrackedAddon::author),
+        field("installedVersion", &TrackedAddon::installedVersion),
+        field("installedFileId", &TrackedAddon::installedFileId),
+        field("folders", &TrackedAddon::folders),
+        field("websiteUrl", &TrackedAddon::websiteUrl),
+        field("thumbnailUrl", &TrackedAddon::thumbnailUrl),
+        field("releaseChannel", &TrackedAddon::releaseChannel),
+        field("pinned", &TrackedAddon::pinned, or_default));
+}
+
+// All of state.json: the tracked add-ons of each client, under the path of its add-ons folder.
+struct PersistedState {
+    std::map<std::string, std::vector<TrackedAddon>> clients;
+};
+
+constexpr auto describe(Type<PersistedState>) {
+    return record("PersistedState", field("clients", &PersistedState::clients));
+}
+
+}  // namespace tallowick

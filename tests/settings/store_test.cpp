@@ -1,0 +1,149 @@
+#include "store.h"
+
+#include <gmock/gmock.h>
+
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <cstdlib>
+#include <thread>
+
+#include "failure.h"
+#include "files.h"
+
+namespace tallowick {
+
+using testing::ElementsAre;
+
+class StoreTest : public testing::Test {
+protected:
+    StoreTest() {
+        setenv("XDG_DATA_HOME", folder.path().c_str(), 1);
+    }  // the key that protects secrets lives there
+
+    TemporaryFolder folder;
+    AppStore store{folder.path()};
+};
+
+TrackedAddon addon(const std::string& id, std::vector<std::string> folders) {
+    TrackedAddon addon;
+    addon.provider = Provider::curse_forge;
+    addon.externalId = id;
+    addon.folders = std::move(folders);
+    return addon;
+}
+
+TEST_F(StoreTest, GivesDefaultsForWhatItCannotUse) {
+    for (const char* text : {"",
+             "{}",
+             "[null,[]]",
+             R"({"customPaths":[],"defaultChannel":"Beta"})",
+             R"({"customPaths":[],"defaultChannel":"beta","closeToTray":null})",
+             R"({"customPaths":[],"defaultChannel":"beta","customPaths":[]})"}) {
+        replace_file(store.config_path, text);
+        EXPECT_EQ(store.read_config().defaultChannel, ReleaseChannel::release) << text;
+    }
+    replace_file(
+        store.config_path, R"({"customPaths":[],"defaultChannel":"beta","marketServerUrl":null,"new":1})");
+    const auto config = store.read_config();
+    EXPECT_EQ(config.defaultChannel, ReleaseChannel::beta);
+    EXPECT_TRUE(config.closeToTray);
+    EXPECT_FALSE(config.marketServerUrl);
+}
+
+TEST_F(StoreTest, KeepsADamagedFileBesideTheNewOne) {
+    replace_file(store.config_path, "{ damaged");
+    store.update_config([](AppConfig& config) { config.customPaths = {"/games"}; });
+    EXPECT_THAT(store.read_config().customPaths, ElementsAre("/games"));
+    EXPECT_EQ(read_file(folder.path() / "config.json.bad"), "{ damaged");
+}
+
+TEST_F(StoreTest, FailsOnAFileThatCannotBeOpened) {
+    fs::create_directory(store.config_path);
+    EXPECT_THROW(store.update_config([](AppConfig&) {}), Failure);
+}
+
+TEST_F(StoreTest, HoldsSecretsProtected) {
+    store.update_config([](AppConfig& config) {
+        config.wclClientSecret = "hush";
+        config.authSession = {"bearer", {1, "sub", "Player#1", 0}, 5};
+    });
+    const auto text = read_file(store.config_path).value();
+    EXPECT_THAT(text,
+        testing::AllOf(testing::Not(testing::HasSubstr("hush")), testing::Not(testing::HasSubstr("bearer"))));
+    EXPECT_EQ(store.read_config().wclClientSecret, "hush");
+    EXPECT_EQ(store.read_config().authSession->token, "bearer");
+
+    fs::remove_all(folder.path() / "tallowick");  // the key is lost, as on another machine
+    EXPECT_FALSE(store.read_config().wclClientSecret);
+    EXPECT_FALSE(store.read_config().authSession);
+}
+
+TEST_F(StoreTest, LosesNoChangeOfWritersAtTheSameTime) {
+    std::vector<std::thread> writers;
+    for (int writer = 0; writer != 8; ++writer) {
+        writers.emplace_back([&, writer] {
+            for (int i = 0; i != 10; ++i) {
+                store.update_config(
+                    [&](AppConfig& config) { config.clientOrder.push_back(std::to_string(writer)); });
+            }
+        });
+    }
+    for (auto& writer : writers) writer.join();
+    EXPECT_EQ(store.read_config().clientOrder.size(), 80u);
+}
+
+TEST_F(StoreTest, LeavesWholeFilesWhenKilledAtAnyMoment) {
+    store.update_config([](AppConfig& config) { config.customPaths = {"first"}; });
+    for (int delay = 0; delay != 40; ++delay) {
+        const auto child = fork();
+        if (child == 0) {
+            for (;;) {
+                store.update_config(
+                    [](AppConfig& config) { config.customPaths.push_back(std::string(5000, 'x')); });
+                store.upsert_tracked_addon("client", addon("1", {"A"}));
+            }
+        }
+        usleep(200 * delay);
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+        ASSERT_FALSE(store.read_config().customPaths.empty());
+        ASSERT_FALSE(fs::exists(store.state_path) && store.read_state().clients.empty());
+    }
+}
+
+TEST_F(StoreTest, KnowsOneClientByAllSpellingsOfItsPath) {
+    replace_file(store.state_path, R"({"clients":{"\\\\?\\C:\\WoW\\AddOns\\":[],"c:/wow/addons":[]}})");
+    store.upsert_tracked_addon(" C:\\WoW\\AddOns/ ", addon("1", {"A"}));
+    EXPECT_EQ(store.read_state().clients.size(), 1u);
+    EXPECT_EQ(store.tracked_addons_for_client("\\\\?\\c:\\wow\\addons").size(), 1u);
+}
+
+TEST_F(StoreTest, LetsEachFolderBelongToOneAddon) {
+    store.upsert_tracked_addon("c", addon("1", {"A", "B"}));
+    store.upsert_tracked_addon("c", addon("2", {"C"}));
+    store.upsert_tracked_addon("c", addon("3", {"b", "c"}));
+    const auto addons = store.tracked_addons_for_client("c");
+    ASSERT_EQ(addons.size(), 2u);
+    EXPECT_THAT(addons[0].folders, ElementsAre("A"));
+    EXPECT_EQ(addons[1].externalId, "3");
+
+    EXPECT_TRUE(store.set_addon_pinned("c", Provider::curse_forge, "3", true));
+    EXPECT_THROW(store.set_addon_pinned("c", Provider::local, "3", true), Failure);
+    EXPECT_THAT(store.tracked_addon_index("c", Provider::curse_forge, "3"), ElementsAre("a"));
+    EXPECT_TRUE(store.remove_tracked_addon("c", Provider::curse_forge, "3")->pinned);
+    EXPECT_FALSE(store.remove_tracked_addon("c", Provider::curse_forge, "3"));
+}
+
+TEST_F(StoreTest, TakesCredentialsFromSettingsThenEnvironment) {
+    unsetenv("CURSEFORGE_API_KEY");
+    EXPECT_EQ(store.api_key_status().source, "built-in key");
+    setenv("CURSEFORGE_API_KEY", " key ", 1);
+    EXPECT_EQ(store.resolve_curseforge_key()->key, "key");
+    store.update_config([](AppConfig& config) { config.curseforgeApiKey = " own "; });
+    EXPECT_EQ(store.resolve_curseforge_key()->key, "own");
+    unsetenv("CURSEFORGE_API_KEY");
+}
+
+}  // namespace tallowick
