@@ -25,8 +25,8 @@ struct ShellEvents {
     std::function<void(std::vector<std::string> arguments)>
         started_again;  // a second start hands over its own
     std::function<void(std::string item)> tray_chosen;
-    // After quit() or restart(): the page has made its last calls and is gone. The program finishes what it was asked
-    // before and then calls `leave`, from any thread, which ends the process.
+    // After quit() or restart(): the page has made its last calls and is gone. The program finishes what it
+    // was asked before and then calls `leave`, from any thread, which ends the process.
     std::function<void(std::function<void()> leave)> page_closed;
 };
 
@@ -42,7 +42,8 @@ struct PageFile {
 
 struct ShellSettings {
     std::string title;
-    std::string icon = "/icon.png";  // a page file, for the window, the tray and the desktop's menu
+    std::string icon = "/icon.png";      // a page file, for the window, the tray and the desktop's menu
+    std::string background = "#0c0f15";  // until the page has drawn itself
     int width = 0, height = 0;
     int smallest_width = 0, smallest_height = 0;
     std::string content_security_policy;

@@ -31,7 +31,7 @@ std::vector<Process> running_processes();
 // Starts a program and does not wait for it. The environment is added to our own. Throws std::system_error
 // when the program cannot be started.
 void start_program(const std::filesystem::path& program, const std::vector<std::string>& arguments = {},
-                   const std::map<std::string, std::string>& environment = {});
+    const std::map<std::string, std::string>& environment = {});
 
 // Opens an address with the program that the user chose for its kind. Throws std::system_error when there is
 // none.

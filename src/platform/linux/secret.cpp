@@ -34,9 +34,7 @@ void fill_randomly(unsigned char* bytes, int size) {
     }
 }
 
-fs::path key_path() {
-    return data_home() / "tallowick" / "secret.key";
-}
+fs::path key_path() { return data_home() / "tallowick" / "secret.key"; }
 
 std::optional<Key> read_key() {
     Key key;
@@ -71,9 +69,7 @@ Key make_key() {
     throw std::system_error(std::make_error_code(std::errc::io_error), path.string() + " is damaged");
 }
 
-Cipher cipher() {
-    return {EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free};
-}
+Cipher cipher() { return {EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free}; }
 
 }  // namespace
 
@@ -88,11 +84,14 @@ std::string protect_secret(std::string_view secret) {
     const auto context = cipher();
     const bool done =
         EVP_EncryptInit_ex(context.get(), EVP_aes_256_gcm(), nullptr, key.data(), bytes) == 1 &&
-        EVP_EncryptUpdate(context.get(), bytes + nonce_size, &length,
-                          reinterpret_cast<const unsigned char*>(secret.data()), int(secret.size())) == 1 &&
+        EVP_EncryptUpdate(context.get(),
+            bytes + nonce_size,
+            &length,
+            reinterpret_cast<const unsigned char*>(secret.data()),
+            int(secret.size())) == 1 &&
         EVP_EncryptFinal_ex(context.get(), bytes + nonce_size + length, &length) == 1 &&
-        EVP_CIPHER_CTX_ctrl(context.get(), EVP_CTRL_GCM_GET_TAG, tag_size,
-                            bytes + nonce_size + secret.size()) == 1;
+        EVP_CIPHER_CTX_ctrl(
+            context.get(), EVP_CTRL_GCM_GET_TAG, tag_size, bytes + nonce_size + secret.size()) == 1;
     if (!done) throw std::system_error(std::make_error_code(std::errc::io_error), "encryption failed");
     return result;
 }

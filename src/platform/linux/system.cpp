@@ -80,22 +80,25 @@ bool file_manager_shows(const std::string& address) {
     g_autoptr(GDBusConnection) bus = g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr);
     if (!bus) return false;
     const char* addresses[] = {address.c_str(), nullptr};
-    g_autoptr(GVariant) answer = g_dbus_connection_call_sync(
-        bus, "org.freedesktop.FileManager1", "/org/freedesktop/FileManager1", "org.freedesktop.FileManager1",
-        "ShowItems", g_variant_new("(^ass)", addresses, ""), nullptr, G_DBUS_CALL_FLAGS_NONE, 3000, nullptr,
+    g_autoptr(GVariant) answer = g_dbus_connection_call_sync(bus,
+        "org.freedesktop.FileManager1",
+        "/org/freedesktop/FileManager1",
+        "org.freedesktop.FileManager1",
+        "ShowItems",
+        g_variant_new("(^ass)", addresses, ""),
+        nullptr,
+        G_DBUS_CALL_FLAGS_NONE,
+        3000,
+        nullptr,
         nullptr);
     return answer != nullptr;
 }
 
 }  // namespace
 
-fs::path config_home() {
-    return folder_from("XDG_CONFIG_HOME", ".config");
-}
+fs::path config_home() { return folder_from("XDG_CONFIG_HOME", ".config"); }
 
-fs::path data_home() {
-    return folder_from("XDG_DATA_HOME", ".local/share");
-}
+fs::path data_home() { return folder_from("XDG_DATA_HOME", ".local/share"); }
 
 fs::path downloads_folder() {
     if (const char* folder = g_get_user_special_dir(G_USER_DIRECTORY_DOWNLOAD)) return folder;
@@ -120,7 +123,7 @@ std::vector<Process> running_processes() {
 }
 
 void start_program(const fs::path& program, const std::vector<std::string>& arguments,
-                   const std::map<std::string, std::string>& environment) {
+    const std::map<std::string, std::string>& environment) {
     std::vector<std::string> words{program.string()};
     words.insert(words.end(), arguments.begin(), arguments.end());
     auto variables = environment_with(environment);
@@ -133,12 +136,12 @@ void start_program(const fs::path& program, const std::vector<std::string>& argu
     posix_spawnattr_setsigmask(&attributes, &signals);
     sigaddset(&signals, SIGPIPE);
     posix_spawnattr_setsigdefault(&attributes, &signals);
-    posix_spawnattr_setflags(&attributes,
-                             POSIX_SPAWN_SETSID | POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
+    posix_spawnattr_setflags(
+        &attributes, POSIX_SPAWN_SETSID | POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
 
     pid_t id = 0;
-    const int error = posix_spawnp(&id, words[0].c_str(), nullptr, &attributes, pointers(words).data(),
-                                   pointers(variables).data());
+    const int error = posix_spawnp(
+        &id, words[0].c_str(), nullptr, &attributes, pointers(words).data(), pointers(variables).data());
     posix_spawnattr_destroy(&attributes);
     if (error != 0) throw std::system_error(error, std::generic_category(), program.string());
     std::thread([id] { waitpid(id, nullptr, 0); }).detach();  // or it would stay behind as a zombie
@@ -157,8 +160,8 @@ void reveal_file(const fs::path& path) {
     };
     const fs::path whole = fs::absolute(path);
     if (!fs::exists(whole))
-        throw fs::filesystem_error("cannot show", whole,
-                                   std::make_error_code(std::errc::no_such_file_or_directory));
+        throw fs::filesystem_error(
+            "cannot show", whole, std::make_error_code(std::errc::no_such_file_or_directory));
     if (!file_manager_shows(address_of(whole))) {
         open_address(address_of(fs::is_directory(whole) ? whole : whole.parent_path()));
     }
@@ -169,9 +172,7 @@ std::string machine_name() {
     return gethostname(name, sizeof name - 1) == 0 ? name : "";
 }
 
-std::string os_name() {
-    return "Linux";
-}
+std::string os_name() { return "Linux"; }
 
 std::string architecture() {
     utsname system;

@@ -1,0 +1,66 @@
+#include "desktop_entry.h"
+
+#include <gio/gdesktopappinfo.h>
+
+#include <fstream>
+#include <iterator>
+#include <string>
+
+#include "system.h"
+
+namespace fs = std::filesystem;
+
+namespace tallowick {
+
+namespace {
+
+void write_when_changed(const fs::path& path, std::string_view content) {
+    std::ifstream file(path, std::ios::binary);
+    if (file && std::string(std::istreambuf_iterator<char>(file), {}) == content) return;
+    fs::create_directories(path.parent_path());
+    g_file_set_contents(path.c_str(), content.data(), gssize(content.size()), nullptr);
+}
+
+// In an Exec line a quoted word hides its special characters behind "\", and the file's own rules double each
+// "\".
+std::string quoted(const fs::path& program) {
+    std::string result = "\"";
+    for (const char c : program.string()) {
+        if (c == '"' || c == '`' || c == '$') result += "\\\\";
+        if (c == '\\') result += "\\\\\\";
+        if (c == '%') result += '%';
+        result += c;
+    }
+    return result + '"';
+}
+
+std::string entry(const ShellSettings& settings, const fs::path& program, const fs::path& icon) {
+    std::string kinds;
+    for (const auto& scheme : settings.link_schemes) kinds += "x-scheme-handler/" + scheme + ";";
+    return "[Desktop Entry]\nType=Application\nName=" + settings.title + "\nExec=" + quoted(program) +
+           " %u\nIcon=" + icon.string() +
+           "\nTerminal=false\nCategories=Game;Utility;\nStartupNotify=true\nMimeType=" + kinds + "\n";
+}
+
+}  // namespace
+
+void register_with_desktop(const ShellSettings& settings, const fs::path& program) {
+    if (data_home().empty()) return;
+    const std::string id = std::string(g_get_prgname()) + ".desktop";
+    const fs::path path = data_home() / "applications" / id;
+    const fs::path icon =
+        data_home() / "icons/hicolor/512x512/apps" / (std::string(g_get_prgname()) + ".png");
+    if (const auto image = settings.page_file(settings.icon)) write_when_changed(icon, image->bytes);
+    write_when_changed(path, entry(settings, program, icon));
+
+    g_autoptr(GDesktopAppInfo) application = g_desktop_app_info_new_from_filename(path.c_str());
+    if (!application) return;
+    for (const auto& scheme : settings.link_schemes) {
+        const std::string kind = "x-scheme-handler/" + scheme;
+        g_autoptr(GAppInfo) current = g_app_info_get_default_for_type(kind.c_str(), false);
+        if (current && g_app_info_get_id(current) == id) continue;
+        g_app_info_set_as_default_for_type(G_APP_INFO(application), kind.c_str(), nullptr);
+    }
+}
+
+}  // namespace tallowick

@@ -1,0 +1,235 @@
+#include "shell.h"
+
+#include <gdk/gdkx.h>
+#include <glib-unix.h>
+#include <gtk/gtk.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <future>
+#include <mutex>
+#include <stdexcept>
+#include <thread>
+#include <utility>
+
+#include "desktop_entry.h"
+#include "single_instance.h"
+#include "tray.h"
+#include "web_page.h"
+#include "window_thread.h"
+
+namespace fs = std::filesystem;
+
+namespace tallowick {
+
+namespace {
+
+GdkPixbuf* load_icon(const ShellSettings& settings) {
+    const auto file = settings.page_file(settings.icon);
+    if (!file) return nullptr;
+    g_autoptr(GInputStream) stream =
+        g_memory_input_stream_new_from_data(file->bytes.data(), gssize(file->bytes.size()), nullptr);
+    return gdk_pixbuf_new_from_stream(stream, nullptr, nullptr);
+}
+
+std::vector<std::string> links_among(
+    const std::vector<std::string>& arguments, const std::vector<std::string>& schemes) {
+    std::vector<std::string> links;
+    for (const auto& argument : arguments) {
+        const std::string scheme = argument.substr(0, argument.find(':'));
+        for (const auto& ours : schemes) {
+            if (scheme.size() < argument.size() && g_ascii_strcasecmp(scheme.c_str(), ours.c_str()) == 0) {
+                links.push_back(argument);
+            }
+        }
+    }
+    return links;
+}
+
+class Window : public Shell {
+public:
+    Window(const ShellSettings& settings, const std::vector<std::string>& arguments, ShellEvents events)
+        : settings_(settings),
+          events_(std::move(events)),
+          program_(fs::read_symlink("/proc/self/exe")),
+          start_links_(links_among(arguments, settings.link_schemes)),
+          page_(settings, events_.called) {}
+
+    void open();
+
+    void emit(std::string_view event, std::string payload) override {
+        on_window_thread(
+            [this, event = std::string(event), payload = std::move(payload)] { page_.emit(event, payload); });
+    }
+    void show() override {
+        on_window_thread([this] { come_forward(""); });
+    }
+    void hide() override {
+        on_window_thread([this] { gtk_widget_hide(GTK_WIDGET(window_)); });
+    }
+    bool has_tray() override { return tray_shown_; }
+    void quit(int status) override {
+        end([status] { _exit(status); });
+    }
+    void restart() override;
+
+    std::vector<std::string> start_links() override {
+        const std::lock_guard lock(start_links_lock_);
+        return std::exchange(start_links_, {});
+    }
+    std::optional<fs::path> pick_folder() override {
+        return pick(GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER, nullptr);
+    }
+    std::optional<fs::path> pick_file(const std::string& filter_name, const std::string& extension) override;
+    bool notify(const std::string& title, const std::string& body) override;
+
+private:
+    void come_forward(const std::string& startup_id);
+    void end(std::function<void()> leave);
+    std::optional<fs::path> pick(GtkFileChooserAction action, GtkFileFilter* filter);
+
+    const ShellSettings& settings_;
+    const ShellEvents events_;
+    const fs::path program_;  // asked for at the start: an update moves the running file away
+    std::mutex start_links_lock_;
+    std::vector<std::string> start_links_;
+    WebPage page_;
+    GtkWindow* window_ = nullptr;
+    std::unique_ptr<Tray> tray_;
+    std::atomic<bool> tray_shown_ = false;
+};
+
+void Window::open() {
+    page_.load();  // first, since it works in processes of its own
+    window_ = GTK_WINDOW(gtk_window_new(GTK_WINDOW_TOPLEVEL));
+    gtk_window_set_title(window_, settings_.title.c_str());
+    gtk_window_set_default_size(window_, settings_.width, settings_.height);
+    gtk_widget_set_size_request(page_.widget(), settings_.smallest_width, settings_.smallest_height);
+    gtk_container_add(GTK_CONTAINER(window_), page_.widget());
+    const auto close = +[](GtkWidget*, GdkEvent*, Window* window) -> gboolean {
+        window->events_.close_requested();
+        return true;
+    };
+    g_signal_connect(window_, "delete-event", G_CALLBACK(close), this);
+    gtk_widget_show_all(GTK_WIDGET(window_));
+    gtk_widget_grab_focus(page_.widget());
+
+    g_autoptr(GdkPixbuf) icon = load_icon(settings_);
+    if (icon) gtk_window_set_icon(window_, icon);
+    tray_ = std::make_unique<Tray>(settings_,
+        icon,
+        Tray::Events{.clicked = [this] { come_forward(""); },
+            .chosen = events_.tray_chosen,
+            .activation_token = [this](
+                                    std::string token) { gtk_window_set_startup_id(window_, token.c_str()); },
+            .shown = [this](bool shown) { tray_shown_ = shown; }});
+
+    hear_later_starts([this](std::vector<std::string> arguments, std::string startup_id) {
+        come_forward(startup_id);
+        events_.started_again(std::move(arguments));
+    });
+    const auto asked_to_end = +[](gpointer window) -> gboolean {
+        static_cast<Window*>(window)->quit(0);
+        return G_SOURCE_CONTINUE;
+    };
+    for (const int signal : {SIGTERM, SIGINT, SIGHUP}) g_unix_signal_add(signal, asked_to_end, this);
+    std::thread([this] { register_with_desktop(settings_, program_); }).detach();
+}
+
+void Window::come_forward(const std::string& startup_id) {
+    if (!startup_id.empty()) gtk_window_set_startup_id(window_, startup_id.c_str());
+    gtk_widget_show(GTK_WIDGET(window_));
+    gtk_window_deiconify(window_);
+    // Window managers keep a window back that asks for the focus without a moment of the user's doing.
+    GdkWindow* surface = gtk_widget_get_window(GTK_WIDGET(window_));
+    gtk_window_present_with_time(
+        window_, GDK_IS_X11_WINDOW(surface) ? gdk_x11_get_server_time(surface) : GDK_CURRENT_TIME);
+}
+
+void Window::end(std::function<void()> leave) {
+    on_window_thread([this, leave = std::move(leave)] {
+        gtk_widget_hide(GTK_WIDGET(window_));
+        page_.close([this, leave] { events_.page_closed(leave); });
+    });
+}
+
+void Window::restart() {
+    end([program = program_.string()]() mutable {
+        char* words[] = {program.data(), nullptr};
+        execv(program.c_str(), words);
+        _exit(1);
+    });
+}
+
+std::optional<fs::path> Window::pick(GtkFileChooserAction action, GtkFileFilter* filter) {
+    std::promise<std::optional<fs::path>> choice;
+    const auto answered = +[](GtkNativeDialog* dialog, int response, decltype(choice)* choice) {
+        g_autofree char* path = response == GTK_RESPONSE_ACCEPT
+                                    ? gtk_file_chooser_get_filename(GTK_FILE_CHOOSER(dialog))
+                                    : nullptr;
+        g_object_unref(dialog);
+        choice->set_value(path ? std::optional<fs::path>(path) : std::nullopt);
+    };
+    on_window_thread([&] {
+        auto* dialog = gtk_file_chooser_native_new(nullptr, window_, action, nullptr, nullptr);
+        gtk_native_dialog_set_modal(GTK_NATIVE_DIALOG(dialog), true);
+        if (filter) gtk_file_chooser_add_filter(GTK_FILE_CHOOSER(dialog), filter);
+        g_signal_connect(dialog, "response", G_CALLBACK(answered), &choice);
+        gtk_native_dialog_show(GTK_NATIVE_DIALOG(dialog));
+    });
+    return choice.get_future().get();
+}
+
+std::optional<fs::path> Window::pick_file(const std::string& filter_name, const std::string& extension) {
+    std::string pattern = "*.";
+    for (const char c : extension) pattern += {'[', g_ascii_tolower(c), g_ascii_toupper(c), ']'};
+    GtkFileFilter* filter = gtk_file_filter_new();
+    gtk_file_filter_set_name(filter, filter_name.c_str());
+    gtk_file_filter_add_pattern(filter, pattern.c_str());
+    return pick(GTK_FILE_CHOOSER_ACTION_OPEN, filter);
+}
+
+bool Window::notify(const std::string& title, const std::string& body) {
+    g_autoptr(GDBusConnection) bus = g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr);
+    if (!bus) return false;
+    g_autofree char* plain_body = g_markup_escape_text(body.c_str(), -1);  // the desktop reads tags in it
+    GVariantBuilder hints;
+    g_variant_builder_init(&hints, G_VARIANT_TYPE_VARDICT);
+    g_variant_builder_add(&hints, "{sv}", "desktop-entry", g_variant_new_string(g_get_prgname()));
+    g_autoptr(GVariant) answer = g_dbus_connection_call_sync(bus,
+        "org.freedesktop.Notifications",
+        "/org/freedesktop/Notifications",
+        "org.freedesktop.Notifications",
+        "Notify",
+        g_variant_new("(susssasa{sv}i)",
+            settings_.title.c_str(),
+            0,
+            g_get_prgname(),
+            title.c_str(),
+            plain_body,
+            nullptr,
+            &hints,
+            -1),
+        nullptr,
+        G_DBUS_CALL_FLAGS_NONE,
+        5000,
+        nullptr,
+        nullptr);
+    return answer != nullptr;
+}
+
+}  // namespace
+
+int run_shell(const ShellSettings& settings, const std::vector<std::string>& arguments, ShellEvents events,
+    const std::function<void(Shell&)>& ready) {
+    g_set_prgname("tallowick");
+    if (!gtk_init_check(nullptr, nullptr))
+        throw std::runtime_error("there is no display to open a window on");
+    auto* window = new Window(settings, arguments, std::move(events));  // the process ends before it does
+    ready(*window);
+    window->open();
+    gtk_main();
+    return 0;
+}
+
+}  // namespace tallowick

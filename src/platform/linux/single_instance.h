@@ -1,0 +1,14 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+namespace tallowick {
+
+// Hears from later starts of the program, on the window's thread. Does nothing unless
+// hand_over_to_running_instance() found this process to be the first.
+void hear_later_starts(
+    std::function<void(std::vector<std::string> arguments, std::string startup_id)> started_again);
+
+}  // namespace tallowick

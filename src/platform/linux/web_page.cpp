@@ -1,0 +1,305 @@
+#include "web_page.h"
+
+#include <cstdlib>
+#include <utility>
+
+#include "system.h"
+#include "window_thread.h"
+
+namespace fs = std::filesystem;
+
+namespace tallowick {
+
+namespace {
+
+// Local storage belongs to the origin, so this never changes.
+constexpr std::string_view page_scheme = "tallowick-page";
+constexpr std::string_view page_address = "tallowick-page://localhost/index.html";
+
+// Answers above this size are fetched: as a message, 35 MB would hold the window's thread for almost a
+// second.
+constexpr size_t largest_message = 64 * 1024;
+
+// What the page finds as window.__TALLOWICK_SHELL__. A call is its name, a line feed and its arguments as
+// JSON, which has no raw line feed. The answer begins with "+" for a result, "-" for an error, "@" for the
+// address of a result. Events that nobody listens to yet wait for their first listener, so that a link which
+// comes during start-up is heard.
+constexpr const char* bridge = R"js((() => {
+  const port = window.webkit.messageHandlers.shell;
+  const listeners = new Map();
+  const unheard = new Map();
+
+  async function invoke(command, args = null) {
+    const answer = await port.postMessage(command + "\n" + JSON.stringify(args));
+    if (answer[0] === "@") return (await fetch(answer.slice(1))).json();
+    const value = JSON.parse(answer.slice(1));
+    if (answer[0] === "-") throw value;
+    return value;
+  }
+
+  function listen(event, callback) {
+    if (!listeners.has(event)) listeners.set(event, new Set());
+    const listener = (payload) => callback(payload);
+    listeners.get(event).add(listener);
+    for (const payload of unheard.get(event) ?? []) queueMicrotask(() => listener(payload));
+    unheard.delete(event);
+    return () => void listeners.get(event).delete(listener);
+  }
+
+  function deliver(event, payload) {
+    if (!listeners.has(event)) {
+      unheard.set(event, [...(unheard.get(event) ?? []), payload].slice(-20));
+      return;
+    }
+    for (const listener of listeners.get(event)) {
+      try { listener(payload); } catch (error) { console.error(error); }
+    }
+  }
+
+  Object.defineProperty(window, "__TALLOWICK_SHELL__", { value: Object.freeze({ invoke, listen, deliver }) });
+})();)js";
+
+bool automated() { return std::getenv("TALLOWICK_AUTOMATION") != nullptr; }
+
+WebKitWebContext* make_context() {
+    const fs::path data = data_home() / "tallowick" / "page";
+    const fs::path cache = fs::path(g_get_user_cache_dir()) / "tallowick";
+    g_autoptr(WebKitWebsiteDataManager) storage = webkit_website_data_manager_new(
+        "base-data-directory", data.c_str(), "base-cache-directory", cache.c_str(), nullptr);
+    auto* context = webkit_web_context_new_with_website_data_manager(storage);
+    webkit_web_context_set_cache_model(context, WEBKIT_CACHE_MODEL_DOCUMENT_BROWSER);
+    webkit_web_context_set_automation_allowed(context, automated());
+
+    auto* security = webkit_web_context_get_security_manager(context);
+    webkit_security_manager_register_uri_scheme_as_secure(security, page_scheme.data());
+    webkit_security_manager_register_uri_scheme_as_cors_enabled(security, page_scheme.data());
+    return context;
+}
+
+WebKitWebView* make_view(WebKitWebContext* context) {
+    g_autoptr(WebKitUserContentManager) content = webkit_user_content_manager_new();
+    const char* pages[] = {"tallowick-page://localhost/*", nullptr};
+    g_autoptr(WebKitUserScript) script = webkit_user_script_new(bridge,
+        WEBKIT_USER_CONTENT_INJECT_TOP_FRAME,
+        WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START,
+        pages,
+        nullptr);
+    webkit_user_content_manager_add_script(content, script);
+
+    auto* view = WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW,
+        "web-context",
+        context,
+        "user-content-manager",
+        content,
+        "is-controlled-by-automation",
+        automated(),
+        nullptr));
+    auto* settings = webkit_web_view_get_settings(view);
+    webkit_settings_set_javascript_can_access_clipboard(settings, true);
+    webkit_settings_set_enable_back_forward_navigation_gestures(settings, false);
+    webkit_settings_set_enable_page_cache(settings, false);
+    return view;
+}
+
+// A test drives the window that the player sees, not one of its own.
+void hand_out_when_automated(WebKitWebContext* context, WebKitWebView* view) {
+    const auto started = +[](WebKitWebContext*, WebKitAutomationSession* session, WebKitWebView* view) {
+        g_signal_connect(session,
+            "create-web-view",
+            G_CALLBACK(+[](WebKitAutomationSession*, WebKitWebView* view) { return view; }),
+            view);
+    };
+    g_signal_connect(context, "automation-started", G_CALLBACK(started), view);
+}
+
+// Descriptions of add-ons hold relative links; following one would replace the interface with nothing.
+bool is_the_page(std::string_view address) {
+    return address.substr(0, address.find_first_of("?#")) == page_address;
+}
+
+bool goes_to_the_system(std::string_view address) {
+    for (const std::string_view start : {"http://", "https://", "mailto:", "tel:"}) {
+        if (address.starts_with(start)) return true;
+    }
+    return false;
+}
+
+// "notes.json", then "notes (1).json", as browsers name them.
+fs::path free_name(const fs::path& folder, const fs::path& name) {
+    fs::path path = folder / name;
+    for (int i = 1; fs::exists(path); ++i) {
+        path = folder / (name.stem().string() + " (" + std::to_string(i) + ")" + name.extension().string());
+    }
+    return path;
+}
+
+gboolean choose_download_path(WebKitDownload* download, const char* suggested_name, gpointer) {
+    std::error_code ignored;
+    fs::create_directories(downloads_folder(), ignored);
+    const fs::path path = free_name(downloads_folder(), fs::path(suggested_name).filename());
+    g_autofree char* address = g_filename_to_uri(path.c_str(), nullptr, nullptr);
+    webkit_download_set_destination(download, address);
+    return true;
+}
+
+// A menu only where there is something to copy or paste: the browser's own words make no sense here.
+gboolean hide_browser_menu(
+    WebKitWebView*, WebKitContextMenu*, GdkEvent*, WebKitHitTestResult* hit, gpointer) {
+    return !webkit_hit_test_result_context_is_editable(hit) &&
+           !webkit_hit_test_result_context_is_selection(hit);
+}
+
+void respond(
+    WebKitURISchemeRequest* request, GBytes* bytes, std::string_view content_type, std::string_view policy) {
+    g_autoptr(GInputStream) stream = g_memory_input_stream_new_from_bytes(bytes);
+    g_autoptr(WebKitURISchemeResponse) response =
+        webkit_uri_scheme_response_new(stream, g_bytes_get_size(bytes));
+    webkit_uri_scheme_response_set_content_type(response, std::string(content_type).c_str());
+    SoupMessageHeaders* headers = soup_message_headers_new(SOUP_MESSAGE_HEADERS_RESPONSE);
+    soup_message_headers_append(headers, "Content-Security-Policy", std::string(policy).c_str());
+    webkit_uri_scheme_response_set_http_headers(response, headers);
+    webkit_uri_scheme_request_finish_with_response(request, response);
+}
+
+GBytes* bytes_that_own(std::string text) {
+    auto* kept = new std::string(std::move(text));
+    return g_bytes_new_with_free_func(
+        kept->data(), kept->size(), [](gpointer kept) { delete static_cast<std::string*>(kept); }, kept);
+}
+
+}  // namespace
+
+WebPage::WebPage(const ShellSettings& settings, std::function<void(PageCall)> called)
+    : settings_(settings), called_(std::move(called)) {
+    WebKitWebContext* context = make_context();  // lives as long as the process
+    const auto serve =
+        +[](WebKitURISchemeRequest* request, gpointer page) { static_cast<WebPage*>(page)->serve(request); };
+    webkit_web_context_register_uri_scheme(context, page_scheme.data(), serve, this, nullptr);
+    const auto download = +[](WebKitWebContext*, WebKitDownload* download, gpointer) {
+        g_signal_connect(download, "decide-destination", G_CALLBACK(choose_download_path), nullptr);
+    };
+    g_signal_connect(context, "download-started", G_CALLBACK(download), nullptr);
+
+    view_ = make_view(context);
+    GdkRGBA background;
+    if (gdk_rgba_parse(&background, settings.background.c_str())) {
+        webkit_web_view_set_background_color(view_, &background);
+    }
+    if (automated()) hand_out_when_automated(context, view_);
+
+    auto* content = webkit_web_view_get_user_content_manager(view_);
+    const auto receive =
+        +[](WebKitUserContentManager*, JSCValue* message, WebKitScriptMessageReply* reply, WebPage* page) {
+            return page->receive(message, reply), true;
+        };
+    g_signal_connect(content, "script-message-with-reply-received::shell", G_CALLBACK(receive), this);
+    webkit_user_content_manager_register_script_message_handler_with_reply(content, "shell", nullptr);
+
+    const auto decide = +[](WebKitWebView*,
+                             WebKitPolicyDecision* decision,
+                             WebKitPolicyDecisionType type,
+                             WebPage* page) -> gboolean { return page->decide(decision, type); };
+    g_signal_connect(view_, "decide-policy", G_CALLBACK(decide), this);
+    const auto loading = +[](WebKitWebView*, WebKitLoadEvent event, WebPage* page) { page->loading(event); };
+    g_signal_connect(view_, "load-changed", G_CALLBACK(loading), this);
+    g_signal_connect(view_, "context-menu", G_CALLBACK(hide_browser_menu), nullptr);
+}
+
+void WebPage::load() { webkit_web_view_load_uri(view_, page_address.data()); }
+
+void WebPage::serve(WebKitURISchemeRequest* request) {
+    const std::string path = webkit_uri_scheme_request_get_path(request);
+    if (const auto answer = large_answers_.extract(path)) {
+        g_autoptr(GBytes) bytes = bytes_that_own(std::move(answer.mapped()));
+        return respond(request, bytes, "application/json", settings_.content_security_policy);
+    }
+    if (const auto file = settings_.page_file(path)) {
+        g_autoptr(GBytes) bytes = g_bytes_new_static(file->bytes.data(), file->bytes.size());
+        return respond(request, bytes, file->content_type, settings_.content_security_policy);
+    }
+    g_autoptr(GError) error =
+        g_error_new(G_IO_ERROR, G_IO_ERROR_NOT_FOUND, "%s is no file of the page", path.c_str());
+    webkit_uri_scheme_request_finish_error(request, error);
+}
+
+void WebPage::receive(JSCValue* message, WebKitScriptMessageReply* reply) {
+    g_autofree char* text = jsc_value_to_string(message);
+    const std::string_view call = text;
+    const auto line_end = call.rfind('\n');
+    if (line_end == call.npos) return;
+
+    // The answer may come from any thread and long after; the copies of the function share what it needs.
+    const std::shared_ptr<JSCContext> context(JSC_CONTEXT(g_object_ref(jsc_value_get_context(message))),
+        [](JSCContext* context) { g_object_unref(context); });
+    const std::shared_ptr<WebKitScriptMessageReply> kept(
+        webkit_script_message_reply_ref(reply), webkit_script_message_reply_unref);
+    const auto answer = [this, context, kept](bool worked, std::string json) {
+        on_window_thread([this, context, kept, worked, json = std::move(json)]() mutable {
+            this->answer(context.get(), kept.get(), worked, std::move(json));
+        });
+    };
+    called_({std::string(call.substr(0, line_end)), std::string(call.substr(line_end + 1)), answer});
+}
+
+void WebPage::answer(JSCContext* context, WebKitScriptMessageReply* reply, bool worked, std::string json) {
+    std::string text = (worked ? "+" : "-") + json;
+    if (worked && json.size() > largest_message) {
+        const std::string path = "/answers/" + std::to_string(++next_answer_);
+        large_answers_.emplace(path, std::move(json));
+        text = "@" + path;
+    }
+    g_autoptr(JSCValue) value = jsc_value_new_string(context, text.c_str());
+    webkit_script_message_reply_return_value(reply, value);
+}
+
+void WebPage::emit(const std::string& event, const std::string& payload) {
+    std::string script = "__TALLOWICK_SHELL__.deliver(\"" + event + "\"," + payload + ")";
+    if (!listening_) return waiting_.push_back(std::move(script));
+    webkit_web_view_evaluate_javascript(
+        view_, script.data(), gssize(script.size()), nullptr, nullptr, nullptr, nullptr, nullptr);
+}
+
+void WebPage::loading(WebKitLoadEvent event) {
+    if (event == WEBKIT_LOAD_STARTED) listening_ = false;
+    if (event != WEBKIT_LOAD_COMMITTED) return;
+    listening_ = true;
+    for (const std::string& script : std::exchange(waiting_, {})) {
+        webkit_web_view_evaluate_javascript(
+            view_, script.data(), gssize(script.size()), nullptr, nullptr, nullptr, nullptr, nullptr);
+    }
+}
+
+bool WebPage::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) {
+    if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) return false;
+    auto* action =
+        webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
+    const std::string address = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
+    if (type == WEBKIT_POLICY_DECISION_TYPE_NAVIGATION_ACTION && is_the_page(address)) return false;
+
+    // The page saves texts as files through links to its own data.
+    if (address.starts_with("blob:")) return webkit_policy_decision_download(decision), true;
+    webkit_policy_decision_ignore(decision);
+    if (goes_to_the_system(address)) {
+        try {
+            open_address(address);
+        } catch (const std::exception& error) {
+            g_warning("%s: %s", address.c_str(), error.what());
+        }
+    }
+    return true;
+}
+
+void WebPage::close(std::function<void()> closed) {
+    if (closed_) return;
+    closed_ = std::move(closed);
+    const auto finish = +[](WebKitWebView*, WebPage* page) { page->finish_closing(); };
+    g_signal_connect(view_, "close", G_CALLBACK(finish), this);
+    on_window_thread_after(1000, [this] { finish_closing(); });
+    webkit_web_view_try_close(view_);
+}
+
+void WebPage::finish_closing() {
+    if (!std::exchange(finished_, true)) closed_();
+}
+
+}  // namespace tallowick
