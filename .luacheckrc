@@ -25,6 +25,17 @@ stds.game = {
         "UnitAffectingCombat", "InCombatLockdown", "IsInInstance", "UnitClass", "UnitClassification",
         "UnitCreatureType", "UnitExists", "UnitFactionGroup", "UnitGUID", "UnitHealthMax", "UnitIsDead",
         "UnitIsPlayer", "UnitLevel", "UnitName", "UnitRace", "UnitReaction", "UnitXP", "UnitXPMax",
+        -- the character's sheet
+        "C_ClassTalents", "C_SpecializationInfo", "C_Traits", "GetBlockChance", "GetCritChance",
+        "GetCurrentTitle", "GetDodgeChance", "GetGuildInfo", "GetNumSkillLines", "GetNumTalentTabs",
+        "GetNumTalents", "GetPVPRankInfo", "GetParryChance", "GetProfessionInfo", "GetProfessions",
+        "GetSkillLineInfo", "GetSpecialization", "GetSpecializationInfo", "GetSpellBonusDamage",
+        "GetSpellBonusHealing", "GetSpellCritChance", "GetTalentInfo", "GetTalentTabInfo", "GetTitleName",
+        "UnitArmor", "UnitAttackPower", "UnitDefense", "UnitManaMax", "UnitPVPRank", "UnitPowerMax",
+        "UnitPowerType", "UnitStat",
+        -- items and tooltips
+        "C_Item", "C_TooltipInfo", "GetInventoryItemID", "GetInventoryItemLink", "GetInventoryItemTexture",
+        "GetItemInfo", "GetItemInfoInstant", "RETRIEVING_DATA", "RETRIEVING_ITEM_INFO",
         -- quests
         "C_QuestLog", "AddQuestWatch", "GetNumQuestLeaderBoards", "GetNumQuestLogEntries",
         "GetNumQuestWatches", "GetQuestIndexForWatch", "GetQuestLogIndexByID", "GetQuestLogLeaderBoard",

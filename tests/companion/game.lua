@@ -8,15 +8,17 @@
 --     game:advance(2)
 --     local saved = game:logout().TallowickCompanionDB
 --
--- The functions that add-ons call are in `game/`, one file a subject. An error that reaches the player fails
--- the test, and so does one that an add-on hides in a protected call although the game did not cause it.
+-- The functions that add-ons call are in `game/`, one file a subject. An error that reaches the player
+-- fails the test, and so does one that an add-on hides in a protected call although the game did not cause
+-- it.
 local saved = require "game.saved"
 local World = require "game.world"
 
 local Game = {}
 Game.__index = Game
 
-Game.subjects = { "language", "addons", "frames", "units", "quests", "maps" }
+Game.subjects = { "language", "addons", "frames", "tooltips", "units", "character", "items", "quests",
+    "maps" }
 
 -- What each client offers; `game/` asks for these words and never for a version.
 Game.clients = {

@@ -1,6 +1,6 @@
 -- The Lua that add-ons see: no files, no processes, no `require`, and the game's own additions.
 local kept = { "assert", "error", "getmetatable", "ipairs", "loadstring", "next", "pairs", "rawequal",
-    "rawget", "rawset", "select", "setmetatable", "tonumber", "tostring", "unpack", "collectgarbage", "newproxy" }
+    "rawget", "rawset", "select", "setmetatable", "tonumber", "tostring", "unpack", "collectgarbage" }
 
 local function copy(library)
     local new = {}

@@ -1,5 +1,5 @@
--- Writes saved variables as the game does. Two layouts are in the field: older clients indent and number the
--- entries of lists, newer ones do neither.
+-- Writes saved variables as the game does. Two layouts are in the field: older clients indent and number
+-- the entries of lists, newer ones do neither.
 local saved = {}
 
 local escapes = { ["\\"] = "\\\\", ["\""] = "\\\"", ["\n"] = "\\n", ["\r"] = "\\r", ["\0"] = "\\000" }

@@ -3,6 +3,7 @@ local World = {}
 
 function World.new()
     return {
+        link = World.link,
         realm = "Everlook",
         player = { name = "Thrall", class = "Warrior", classFile = "WARRIOR", race = "Orc", raceFile = "Orc",
             level = 10, xp = 100, xpMax = 7600, health = 300, faction = "Horde" },
@@ -14,11 +15,21 @@ function World.new()
         map = 1411, x = 0.5, y = 0.4,      -- map position from 0 to 1; x = nil: unknown
         maps = { [1411] = { name = "Durotar" } },
 
+        items = {}, spells = {}, -- by id, see items.lua and spells.lua
+        equipment = {},      -- slot = item link
+        bags = {},           -- bag = list of item ids
+        itemCounts = {}, itemCooldowns = {}, requestedItems = {},
+
         quests = {},         -- quest id = { title, level, objectives = { { text, finished } }, complete, xp }
         questLog = {},       -- in log order: quest ids, and texts for headers
         completedQuests = {},-- quest id = true
         watchedQuests = {},  -- quest ids
     }
+end
+
+-- The link of an item; `enchant` is the id of its enchantment.
+function World.link(id, enchant, name)
+    return ("|cffffffff|Hitem:%d:%s::::::|h[%s]|h|r"):format(id, enchant or "", name or "Item " .. id)
 end
 
 return World

@@ -1,0 +1,181 @@
+local Game = require "game"
+
+local prefix = "|cFFD4A853Tallowick Companion:|r "
+
+local function record(saved) return saved.TallowickCompanionDB.characters["Everlook - Thrall"] end
+
+test("a new character gets its record on every client", function()
+    for interface in pairs(Game.clients) do
+        local game = Game.new()
+        game:login(interface):advance(5)
+        local thrall = record(game:logout())
+        thrall.armory = nil
+        same({
+            name = "Thrall", realm = "Everlook", class = "WARRIOR", race = "Orc", raceKey = "orc", level = 10,
+            xp = 100, xpMax = 7600, zone = "Durotar", subZone = "Razor Hill", bindLocation = "Razor Hill",
+            x = 50, y = 40, mapId = 1411, lastSeen = thrall.lastSeen, cooldowns = {},
+            quests = { completedCsv = "", active = {} },
+            guide = { progress = {}, stepNotes = {}, history = {}, hud = { autoSync = true } },
+        }, thrall, interface)
+    end
+end)
+
+test("a character without a name yet gets no record, and old nameless ones go", function()
+    local game = Game.new()
+    game.savedVariables.TallowickCompanion = [[TallowickCompanionDB = { characters = {
+        ["Everlook - Unknown"] = {}, ["Unknown - Unknown"] = {}, ["Everlook - Jaina"] = {} } }]]
+    local function names(saved)
+        local keys = {}
+        for key in pairs(saved.TallowickCompanionDB.characters) do keys[#keys + 1] = key end
+        table.sort(keys)
+        return keys
+    end
+    game.world.player.name = "Unknown"
+    same({ "Everlook - Jaina", "Everlook - Unknown", "Unknown - Unknown" }, names(game:login():logout()))
+    game.world.player.name = "Thrall"
+    same({ "Everlook - Jaina", "Everlook - Thrall" }, names(game:login():logout()))
+end)
+
+test("stored cooldown times are corrected", function()
+    local now, wrap, day = 1767230000, 4294967, 86400
+    local cases = {
+        { "wrapped clock", now + wrap + 600, now + 600 },
+        { "beyond any cooldown", now + 90 * day, now },
+        { "in the past", now - 100 * day, now - 100 * day },
+        { "no number", "soon", 0 },
+        { "never", -5, 0 },
+    }
+    local core = Game.new():login().env.TallowickCompanionCore
+    for _, case in ipairs(cases) do same(case[3], core.sanitizeReadyAt(case[2], now), case[1]) end
+
+    local game = Game.new()
+    game.savedVariables.TallowickCompanion = [[TallowickCompanionDB = { characters = { A = { cooldowns = {
+        { name = "Mooncloth", readyAt = 1767230060, recordedAt = 1767230000, duration = 9e9 },
+        { name = "MOONCLOTH", readyAt = 1767230090, recordedAt = 1767230000 }, 7 } } } }]]
+    same({ ["cd:mooncloth"] = {
+        name = "MOONCLOTH", profession = "Trade Skill", readyAt = now + 90, recordedAt = now,
+    } }, game:login():logout().TallowickCompanionDB.characters.A.cooldowns)
+end)
+
+test("the armory snapshot shows gear with its enchantment, talents, stats and professions", function()
+    for _, interface in ipairs { 11507, 16001, 20505 } do
+        local game = Game.new()
+        local world = game.world
+        world.items[873] = {
+            name = "Staff of Jordan", quality = 4, level = 40, required = 35,
+            type = "Weapon", subType = "Staves", equipLoc = "INVTYPE_2HWEAPON", icon = "Interface\\Icons\\INV_Staff_13.blp",
+            tooltip = {
+                { left = "Two-Hand", right = "Staff" }, "",
+                { left = "Equip: Increases damage.", red = 0, green = 1, blue = 0 },
+                { left = "|cff00ff00+22 Intellect|r", red = 0, green = 1, blue = 0 },
+            },
+        }
+        world.equipment[16] = world.link(873, 1904)
+        world.player.skills = {
+            { name = "Professions", header = true }, { name = "Mining", rank = 70, modifier = 5, max = 75 },
+        }
+        world.player.talents = {
+            { name = "Arms", icon = 132292, points = 0, { "Deflection", 1, 1, 2, 3, 5 } },
+            { name = "Fury", icon = 132347, points = 1 },
+        }
+        game:login(interface):advance(5)
+        local armory = record(game:logout()).armory
+        same({ {
+            slot = 16, id = 873, name = "Staff of Jordan", q = 4, ilvl = 40, rlvl = 35, icon = "inv_staff_13",
+            equipLoc = "INVTYPE_2HWEAPON", type = "Weapon", subType = "Staves",
+            enchantId = 1904, enchantText = "+22 Intellect",
+            lines = { "Two-Hand   Staff", "Equip: Increases damage.", "+22 Intellect" },
+        } }, armory.equipment)
+        same({ specName = "Arms", summary = "3 / 1", trees = {
+            { name = "Arms", icon = "132292", points = 3, ranks = { ["0:1"] = 3 } },
+            { name = "Fury", icon = "132347", points = 1, ranks = {} } } }, armory.talents)
+        same({ { name = "Mining", rank = 75, maxRank = 75 } }, armory.professions)
+        local stats = armory.stats
+        same({ 300, "Rage", 21, 5.43, 55 },
+            { stats.health, stats.powerType, stats.strength, stats.critPct, stats.attackPower })
+    end
+end)
+
+test("clients without talent tabs show trait trees, or else the specialization", function()
+    local game = Game.new()
+    game.world.player.specialization = "Fury"
+    game.world.player.traits = {
+        { ranksPurchased = 2, posX = 300.5, posY = 600 }, { ranksPurchased = 0, activeRank = 1 },
+    }
+    game:login(120001)
+    same({ specName = "Fury", summary = "3", trees = {
+        { name = "Fury", icon = "", points = 3, ranks = { ["600:300"] = 2, ["2"] = 1 } } } },
+        record(game:logout()).armory.talents)
+    game:login(50500)
+    same({ specName = "Fury", summary = "Fury", trees = {
+        { name = "Fury", icon = "132355", points = 1, ranks = {} } } }, record(game:logout()).armory.talents)
+end)
+
+test("no snapshot is taken in combat, and a new one keeps what the Armory module wrote", function()
+    local game = Game.new():login()
+    game.world.combat = true
+    game:advance(10)
+    same(nil, game.env.TallowickCompanionDB.characters["Everlook - Thrall"].armory)
+    game:type("/tc armory")
+    game.world.combat = false
+    game:type("/tc armory")
+    game.env.TallowickCompanionDB.characters["Everlook - Thrall"].armory.pvp = { rank = 3 }
+    game:fire("PLAYER_EQUIPMENT_CHANGED", 16)
+    game:advance(2)
+    same({ rank = 3 }, record(game:logout()).armory.pvp)
+    same({
+        prefix .. "Unable to capture Armory snapshot during combat.",
+        prefix .. "Captured character Armory snapshot (gear, talents, stats & professions).",
+    }, game.printed)
+end)
+
+test("modules are switched by the slash command and the window", function()
+    local game = Game.new():login()
+    local core = game.env.TallowickCompanionCore
+    local calls = {}
+    core.registerModule("guide", {
+        toggleHUD = function() calls[#calls + 1] = "toggle" end,
+        onDisable = function() calls[#calls + 1] = "off" end,
+        sync = function(force) return force and 2 or 0 end,
+    })
+    game:type("/tc DISABLE Guide")
+    same(false, core.isModuleActive("guide"))
+    game:type("/tc guide")
+    game:type("/tc enable TallowickCompanion_Guide")
+    game:type("/twguide")
+    game:type("/tc hud")
+    game:type("/tc sync")
+    game:type("/tc enable armory")
+    same({ "off", "toggle" }, calls)
+    same({
+        prefix .. "Disabled child addon |cFFF5D78ELeveling Guide & HUD|r "
+            .. "(active hooks paused immediately; /reload to unload memory).",
+        prefix .. "Leveling Guide module is disabled. "
+            .. "Type |cFFD4A853/tc enable guide|r or |cFFD4A853/tc modules|r.",
+        prefix .. "Enabled child addon |cFFF5D78ELeveling Guide & HUD|r.",
+        prefix .. "Loaded for Thrall — type |cFFD4A853/tc modules|r to manage child addons "
+            .. "or |cFFD4A853/tc guide|r to toggle the Leveling Guide HUD.",
+        "|cFFD4A853Tallowick Guide:|r Synced quest history (2 steps updated).",
+        prefix .. "Unknown module 'armory'. Available: cooldowns, guide, codex",
+    }, game.printed)
+
+    game:type("/tc modules")
+    local card = game.env.TallowickModulesFrame.cards[3]
+    card.switch:Click()
+    same({ "Paused (/reload to unload)", "Enable" }, { card.status:GetText(), card.switch.label:GetText() })
+end)
+
+test("the minimap button toggles the guide, the modules, and follows the cursor", function()
+    local game = Game.new():login()
+    local button = game.env.TallowickMinimapButton
+    button:Click("RightButton")
+    same(true, game.env.TallowickModulesFrame:IsShown())
+    game.shiftHeld = true
+    button:Click()
+    same(prefix .. "Synced active modules (0 guide steps updated).", game.printed[#game.printed])
+    game:script(button, "OnDragStart")
+    game.cursor = { 960, 700 }
+    game:advance(0.1)
+    game:script(button, "OnDragStop")
+    same(90, game:logout().TallowickCompanionDB.minimapAngle)
+end)

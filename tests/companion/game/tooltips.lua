@@ -1,0 +1,94 @@
+-- What tooltips say. Newer clients give their lines as data; older ones only show them in a tooltip frame,
+-- whose texts are global regions.
+local Widget = require "game.widgets"
+
+local function regions(tip, index)
+    local left = tip.game.env[tip.name .. "TextLeft" .. index]
+    if left then return left, tip.game.env[tip.name .. "TextRight" .. index] end
+    return tip:CreateFontString(tip.name .. "TextLeft" .. index),
+        tip:CreateFontString(tip.name .. "TextRight" .. index)
+end
+
+function Widget:ClearLines()
+    for index = 1, self.lineCount or 0 do
+        local left, right = regions(self, index)
+        left:SetText("")
+        right:Hide()
+    end
+    self.lineCount = 0
+end
+
+function Widget:AddLine(text, red, green, blue)
+    self.lineCount = (self.lineCount or 0) + 1
+    if not self.name then return end
+    local left, right = regions(self, self.lineCount)
+    left:SetText(text)
+    left.colour = { red or 1, green or 1, blue or 1 }
+    right:Hide()
+end
+
+function Widget:AddDoubleLine(text, rightText, red, green, blue)
+    self:AddLine(text, red, green, blue)
+    local _, right = regions(self, self.lineCount)
+    right:SetText(rightText)
+    right:Show()
+end
+
+function Widget:NumLines() return self.lineCount or 0 end
+function Widget:GetTextColor() return unpack(self.colour or { 1, 1, 1 }) end
+
+local function showLines(tip, lines)
+    tip:ClearLines()
+    for _, line in ipairs(lines or {}) do
+        if type(line) == "string" then
+            tip:AddLine(line)
+        elseif line.right then
+            tip:AddDoubleLine(line.left, line.right, line.red, line.green, line.blue)
+        else
+            tip:AddLine(line.left, line.red, line.green, line.blue)
+        end
+    end
+end
+
+return function(game, world, client)
+    -- Items, quests and spells keep their lines below the name in `tooltip`: texts or
+    -- { left, right, red, green, blue }.
+    local function linesOf(link)
+        local kind, id = tostring(link):match("(%l+):(%d+)")
+        local holder = ({ item = world.items, quest = world.quests, spell = world.spells })[kind]
+        local subject = holder and holder[tonumber(id)]
+        if not subject or subject.unknown then return nil end
+        return { subject.name or subject.title, unpack(subject.tooltip or {}) }
+    end
+
+    function Widget:SetHyperlink(link) showLines(self, linesOf(link)) end
+    function Widget:SetItemByID(id) showLines(self, linesOf("item:" .. id)) end
+    function Widget:SetSpellByID(id) showLines(self, linesOf("spell:" .. id)) end
+    function Widget:SetInventoryItem(token, slot)
+        showLines(self, token == "player" and world.equipment[slot] and linesOf(world.equipment[slot]))
+    end
+
+    local api = { RETRIEVING_ITEM_INFO = "Retrieving item information", RETRIEVING_DATA = "Retrieving data" }
+    if not client.tooltipData then return api end
+
+    local function data(link)
+        local lines = {}
+        for index, line in ipairs(linesOf(link) or {}) do
+            if type(line) == "string" then line = { left = line } end
+            lines[index] = { leftText = line.left, rightText = line.right,
+                leftColor = { r = line.red or 1, g = line.green or 1, b = line.blue or 1 } }
+        end
+        return lines[1] and { lines = lines }
+    end
+    api.C_TooltipInfo = {
+        GetHyperlink = data,
+        GetItemByID = function(id) return data("item:" .. id) end,
+        GetSpellByID = function(id) return data("spell:" .. id) end,
+        GetInventoryItem = function(_, slot) return world.equipment[slot] and data(world.equipment[slot]) end,
+    }
+    api.Enum = { TooltipDataType = { Item = 0 } }
+    api.TooltipDataProcessor = {
+        AddTooltipPostCall = function(_, callback) game.tooltipPostCall = callback end,
+    }
+    return api
+end

@@ -1,0 +1,120 @@
+-- Frames, textures and texts: small objects. Methods that are not here do nothing.
+local Widget = {}
+
+local function ignore() end
+local meta = { __index = function(_, name)
+    if Widget[name] then return Widget[name] end
+    -- Methods begin with a capital letter; anything else is a field that the add-on has not set.
+    if type(name) == "string" and name:match("^%u%l") then return ignore end
+end }
+
+-- Events that only some clients know: registering them elsewhere is an error.
+local eventNeeds = {
+    CRAFT_SHOW = "crafts", CRAFT_UPDATE = "crafts",
+    COMBAT_LOG_EVENT_UNFILTERED = "combatLog",
+    TRAIT_CONFIG_UPDATED = "traits", ACTIVE_COMBAT_CONFIG_CHANGED = "traits",
+    CHARACTER_POINTS_CHANGED = "talentTabs",
+    TRADE_SKILL_UPDATE = "tradeSkillLines", TRADE_SKILL_LIST_UPDATE = "tradeSkillRecipes",
+    AUCTION_ITEM_LIST_UPDATE = "questLogTitles", AUCTION_HOUSE_BROWSE_RESULTS_UPDATED = "auctionBrowser",
+    AUCTION_HOUSE_BROWSE_RESULTS_ADDED = "auctionBrowser", REPLICATE_ITEM_LIST_UPDATE = "auctionBrowser",
+}
+
+function Widget.new(game, kind, name, parent)
+    local widget = { game = game, kind = kind, name = name, parent = parent, shown = true, enabled = true,
+        events = {}, scripts = {}, points = {}, children = {}, width = 0, height = 0, text = "", alpha = 1 }
+    return setmetatable(widget, meta)
+end
+
+function Widget:GetName() return self.name end
+function Widget:GetParent() return self.parent end
+function Widget:GetObjectType() return self.kind end
+
+function Widget:RegisterEvent(event)
+    local need = eventNeeds[event]
+    if need and not self.game.client[need] then self.game:refuse("unknown event " .. event) end
+    self.events[event] = true
+end
+function Widget:RegisterUnitEvent(event) self:RegisterEvent(event) end
+function Widget:UnregisterEvent(event) self.events[event] = nil end
+function Widget:UnregisterAllEvents() self.events = {} end
+function Widget:IsEventRegistered(event) return self.events[event] == true end
+
+function Widget:SetScript(name, handler) self.scripts[name] = handler and { handler } or nil end
+function Widget:GetScript(name) return self.scripts[name] and self.scripts[name][1] end
+function Widget:HookScript(name, handler)
+    local handlers = self.scripts[name] or {}
+    self.scripts[name] = handlers
+    handlers[#handlers + 1] = handler
+end
+
+function Widget:SetShown(shown)
+    shown = shown and true or false
+    if self.shown == shown then return end
+    self.shown = shown
+    self.game:script(self, shown and "OnShow" or "OnHide")
+end
+function Widget:Show() self:SetShown(true) end
+function Widget:Hide() self:SetShown(false) end
+function Widget:IsShown() return self.shown end
+function Widget:IsVisible() return self.shown and (self.parent == nil or self.parent:IsVisible()) end
+function Widget:Enable() self.enabled = true end
+function Widget:Disable() self.enabled = false end
+function Widget:SetEnabled(enabled) self.enabled = enabled and true or false end
+function Widget:IsEnabled() return self.enabled end
+function Widget:Click(button)
+    if self.enabled then self.game:script(self, "OnClick", button or "LeftButton") end
+end
+
+function Widget:SetText(text) self.text = text == nil and "" or tostring(text) end
+function Widget:SetFormattedText(...) self.text = string.format(...) end
+function Widget:GetText() return self.text end
+function Widget:SetTexture(texture) self.texture = texture end
+function Widget:GetTexture() return self.texture end
+function Widget:SetAlpha(alpha) self.alpha = alpha end
+function Widget:GetAlpha() return self.alpha end
+
+function Widget:SetWidth(width) self.width = width end
+function Widget:SetHeight(height) self.height = height end
+function Widget:SetSize(width, height) self.width, self.height = width, height end
+function Widget:GetWidth() return self.width end
+function Widget:GetHeight() return self.height end
+function Widget:GetSize() return self.width, self.height end
+-- Texts are as wide as 6 points a character and break into lines of 12 points.
+function Widget:GetStringWidth() return 6 * #self.text:gsub("|c%x%x%x%x%x%x%x%x", ""):gsub("|r", "") end
+function Widget:GetStringHeight()
+    local lines = 0
+    for line in (self.text .. "\n"):gmatch("(.-)\n") do
+        lines = lines + math.max(1, self.width > 0 and math.ceil(6 * #line / self.width) or 1)
+    end
+    return 12 * lines
+end
+function Widget:GetEffectiveScale() return 1 end
+function Widget:GetScale() return 1 end
+function Widget:GetCenter() return 960, 540 end
+function Widget:GetFrameLevel() return 1 end
+
+function Widget:SetPoint(point, anchor, relativePoint, x, y)
+    if type(anchor) == "number" then
+        anchor, relativePoint, x, y = self.parent, point, anchor, relativePoint
+    end
+    self.points[#self.points + 1] = { point, anchor, relativePoint or point, x or 0, y or 0 }
+end
+function Widget:ClearAllPoints() self.points = {} end
+function Widget:GetNumPoints() return #self.points end
+function Widget:GetPoint(index)
+    local point = self.points[index or 1]
+    if point then return unpack(point, 1, 5) end
+end
+
+local function child(kind)
+    return function(self, name)
+        local widget = Widget.new(self.game, kind, name, self)
+        self.children[#self.children + 1] = widget
+        if name then rawset(self.game.env, name, widget) end
+        return widget
+    end
+end
+Widget.CreateTexture = child("Texture")
+Widget.CreateFontString = child("FontString")
+
+return Widget
