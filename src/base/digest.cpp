@@ -24,9 +24,7 @@ Sha256::Sha256() : context_(std::make_unique<Context>()) {
 
 Sha256::~Sha256() = default;
 
-void Sha256::update(std::string_view bytes) {
-    EVP_DigestUpdate(context_->hash, bytes.data(), bytes.size());
-}
+void Sha256::update(std::string_view bytes) { EVP_DigestUpdate(context_->hash, bytes.data(), bytes.size()); }
 
 std::string Sha256::finish_hex() {
     std::string digest(32, '\0');

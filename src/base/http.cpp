@@ -1,7 +1,6 @@
 #include "http.h"
 
 #include <curl/curl.h>
-#include <strings.h>
 
 #include <algorithm>
 #include <cstdio>
@@ -9,6 +8,8 @@
 #include <map>
 #include <mutex>
 #include <thread>
+
+#include "text.h"
 
 namespace tallowick {
 namespace {
@@ -21,17 +22,6 @@ struct CloseFile {
     void operator()(std::FILE* file) const { std::fclose(file); }
 };
 using File = std::unique_ptr<std::FILE, CloseFile>;
-
-bool same_name(std::string_view a, std::string_view b) {
-    return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
-}
-
-std::string_view trimmed(std::string_view text) {
-    const auto blank = [](char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; };
-    while (!text.empty() && blank(text.front())) text.remove_prefix(1);
-    while (!text.empty() && blank(text.back())) text.remove_suffix(1);
-    return text;
-}
 
 // Scheme, host and port as libcurl itself reads them, so that no address passes for another host's.
 std::string origin_of(const std::string& address) {
@@ -57,8 +47,9 @@ HttpFailure failure_of(CURLcode code, bool answered) {
         {CURLE_URL_MALFORMAT, Cause::address, "the address cannot be used"},
         {CURLE_UNSUPPORTED_PROTOCOL, Cause::address, "the address cannot be used"},
         {CURLE_COULDNT_RESOLVE_HOST, Cause::dns, "dns error: failed to lookup address information"},
-        {CURLE_COULDNT_RESOLVE_PROXY, Cause::dns,
-         "dns error: failed to lookup address information of the proxy"},
+        {CURLE_COULDNT_RESOLVE_PROXY,
+            Cause::dns,
+            "dns error: failed to lookup address information of the proxy"},
         {CURLE_COULDNT_CONNECT, Cause::connect, "connect error: connection refused"},
         {CURLE_OPERATION_TIMEDOUT, Cause::timeout, "operation timed out"},
         {CURLE_SSL_CONNECT_ERROR, Cause::tls, "connect error: no secure connection could be made"},
@@ -111,7 +102,7 @@ private:
 };
 
 Transfer::Transfer(HttpRequest request, const std::string& userAgent) : request_(std::move(request)) {
-    const auto own = [](const auto& header) { return same_name(header.first, "User-Agent"); };
+    const auto own = [](const auto& header) { return equal_ignoring_case(header.first, "User-Agent"); };
     if (std::none_of(request_.headers.begin(), request_.headers.end(), own))
         request_.headers.emplace_back("User-Agent", userAgent);
     if (request_.query.empty()) return;
@@ -191,7 +182,8 @@ void Transfer::set_body() {
                                                                                       : CURL_SEEKFUNC_FAIL;
             });
         curl_easy_setopt(
-            handle_, CURLOPT_READFUNCTION,
+            handle_,
+            CURLOPT_READFUNCTION,
             +[](char* buffer, std::size_t unit, std::size_t count, void* file) {
                 const auto read = std::fread(buffer, unit, count, static_cast<std::FILE*>(file));
                 return std::ferror(static_cast<std::FILE*>(file)) ? std::size_t(CURL_READFUNC_ABORT) : read;
@@ -214,7 +206,7 @@ void Transfer::read_header(std::string_view line) {
     }
     const auto colon = line.find(':');
     if (colon == line.npos) return;
-    response_.headers.emplace_back(trimmed(line.substr(0, colon)), trimmed(line.substr(colon + 1)));
+    response_.headers.emplace_back(trim_ascii(line.substr(0, colon)), trim_ascii(line.substr(colon + 1)));
 }
 
 // False stops the transfer.
@@ -274,8 +266,9 @@ bool Transfer::redirected() {
     if (origin_of(next) != origin_of(request_.url)) {
         std::erase_if(request_.headers, [](const auto& header) {
             constexpr std::string_view secrets[] = {"Authorization", "x-api-key", "Cookie"};
-            return std::any_of(std::begin(secrets), std::end(secrets),
-                               [&](std::string_view secret) { return same_name(header.first, secret); });
+            return std::any_of(std::begin(secrets), std::end(secrets), [&](std::string_view secret) {
+                return equal_ignoring_case(header.first, secret);
+            });
         });
     }
     const bool becomesGet = response_.status == 303 || (response_.status < 303 && request_.method == "POST");
@@ -284,7 +277,8 @@ bool Transfer::redirected() {
         request_.body.clear();
         request_.bodyFile.clear();
         std::erase_if(request_.headers, [](const auto& header) {
-            return same_name(header.first, "Content-Type") || same_name(header.first, "Content-Encoding");
+            return equal_ignoring_case(header.first, "Content-Type") ||
+                   equal_ignoring_case(header.first, "Content-Encoding");
         });
     }
     request_.url = next;
@@ -312,7 +306,7 @@ void Transfer::fail(const HttpFailure& failure) {
 
 std::optional<std::string> HttpResponse::header(std::string_view name) const {
     for (const auto& [key, value] : headers)
-        if (same_name(key, name)) return value;
+        if (equal_ignoring_case(key, name)) return value;
     return std::nullopt;
 }
 
@@ -419,8 +413,6 @@ HttpClient::HttpClient(std::string userAgent) {
 
 HttpClient::~HttpClient() = default;
 
-std::future<HttpResponse> HttpClient::start(HttpRequest request) {
-    return loop_->add(std::move(request));
-}
+std::future<HttpResponse> HttpClient::start(HttpRequest request) { return loop_->add(std::move(request)); }
 
 }  // namespace tallowick

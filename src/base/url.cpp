@@ -3,24 +3,13 @@
 #include <algorithm>
 #include <array>
 
+#include "text.h"
+
 namespace tallowick {
 namespace {
 
-bool is_letter(char c) {
-    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
-}
-bool is_digit(char c) {
-    return c >= '0' && c <= '9';
-}
-char lower(char c) {
-    return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
-}
-
-std::string lowered(std::string_view text) {
-    std::string result(text);
-    std::transform(result.begin(), result.end(), result.begin(), lower);
-    return result;
-}
+bool is_letter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
+bool is_digit(char c) { return c >= '0' && c <= '9'; }
 
 void append_escaped(std::string& text, char byte) {
     constexpr std::string_view digits = "0123456789ABCDEF";
@@ -44,8 +33,8 @@ std::string escape(std::string_view text, std::string_view also) {
 
 int hex_value(char c) {
     if (is_digit(c)) return c - '0';
-    c = lower(c);
-    return c >= 'a' && c <= 'f' ? c - 'a' + 10 : -1;
+    const char letter = static_cast<char>(c | 0x20);
+    return letter >= 'a' && letter <= 'f' ? letter - 'a' + 10 : -1;
 }
 
 std::string form_decode(std::string_view text) {
@@ -69,8 +58,9 @@ std::string without_blanks(std::string_view text) {
     while (!text.empty() && blank(text.front())) text.remove_prefix(1);
     while (!text.empty() && blank(text.back())) text.remove_suffix(1);
     std::string result;
-    std::copy_if(text.begin(), text.end(), std::back_inserter(result),
-                 [](char c) { return c != '\t' && c != '\n' && c != '\r'; });
+    std::copy_if(text.begin(), text.end(), std::back_inserter(result), [](char c) {
+        return c != '\t' && c != '\n' && c != '\r';
+    });
     return result;
 }
 
@@ -82,8 +72,8 @@ constexpr std::array<WebScheme, 5> web_schemes = {
     {{"https", 443}, {"http", 80}, {"wss", 443}, {"ws", 80}, {"ftp", 21}}};
 
 const WebScheme* web_scheme(std::string_view scheme) {
-    const auto* found = std::find_if(web_schemes.begin(), web_schemes.end(),
-                                     [&](const WebScheme& known) { return known.name == scheme; });
+    const auto* found = std::find_if(
+        web_schemes.begin(), web_schemes.end(), [&](const WebScheme& known) { return known.name == scheme; });
     return found == web_schemes.end() ? nullptr : found;
 }
 
@@ -102,7 +92,7 @@ bool read_authority(Url& url, std::string_view authority, const WebScheme* web) 
     const bool bracketed = host.starts_with('[') && host.ends_with(']');
     const auto forbidden = bracketed ? std::string_view(" #/<>?@\\^|%") : std::string_view(" #/:<>?@[\\]^|");
     if (host.find_first_of(forbidden) != host.npos || host.find('\0') != host.npos) return false;
-    url.host = web ? lowered(host) : escape(host, "");
+    url.host = web ? ascii_lower(host) : escape(host, "");
 
     unsigned number = 0;
     for (const char c : port) {
@@ -119,7 +109,7 @@ bool is_dots(std::string_view piece, std::size_t count) {
     for (; !piece.empty(); ++dots) {
         if (piece.starts_with('.'))
             piece.remove_prefix(1);
-        else if (lowered(piece.substr(0, 3)) == "%2e")
+        else if (ascii_lower(piece.substr(0, 3)) == "%2e")
             piece.remove_prefix(3);
         else
             return false;
@@ -169,7 +159,7 @@ std::optional<Url> parse_url(std::string_view text) {
     if (colon == rest.npos || colon == 0 || !is_letter(rest[0])) return std::nullopt;
 
     Url url;
-    url.scheme = lowered(rest.substr(0, colon));
+    url.scheme = ascii_lower(rest.substr(0, colon));
     const auto allowed = [](char c) {
         return is_letter(c) || is_digit(c) || c == '+' || c == '-' || c == '.';
     };

@@ -22,13 +22,17 @@ TEST(Digest, OfTextAndOfAFileAgree) {
 TEST(Base64, ReadsOnlyWhatItWrites) {
     struct {
         std::string_view bytes, text;
-    } cases[] = {{"", ""},        {"f", "Zg=="},        {"fo", "Zm8="},
-                 {"foo", "Zm9v"}, {"foob", "Zm9vYg=="}, {"\xff\xfe\xfd", "//79"}};
+    } cases[] = {{"", ""},
+        {"f", "Zg=="},
+        {"fo", "Zm8="},
+        {"foo", "Zm9v"},
+        {"foob", "Zm9vYg=="},
+        {"\xff\xfe\xfd", "//79"}};
     for (const auto& [bytes, text] : cases) {
         EXPECT_EQ(to_base64(bytes), text);
         EXPECT_EQ(from_base64(text), bytes);
     }
     for (const auto* damaged :
-         {"Zg", "Zg=", "Zh==", "Zm9=", "Zm 9v", "Zm9v\n", "__79", "====", "Z===", "=", "Zg==Zg=="})
+        {"Zg", "Zg=", "Zh==", "Zm9=", "Zm 9v", "Zm9v\n", "__79", "====", "Z===", "=", "Zg==Zg=="})
         EXPECT_EQ(from_base64(damaged), std::nullopt) << damaged;
 }

@@ -20,9 +20,7 @@ std::string content_of(const std::filesystem::path& file) {
     return {std::istreambuf_iterator<char>(input), {}};
 }
 
-std::string echo(const std::string& request) {
-    return LoopbackServer::answer(200, request);
-}
+std::string echo(const std::string& request) { return LoopbackServer::answer(200, request); }
 
 HttpFailure failure_of(HttpClient& client, HttpRequest request) {
     try {
@@ -45,9 +43,9 @@ TEST(Http, SendsWhatWasAskedAndNothingElse) {
 
     const auto post = client
                           .send({.method = "POST",
-                                 .url = server.address(),
-                                 .headers = {{"user-agent", "Other"}},
-                                 .body = "{}"})
+                              .url = server.address(),
+                              .headers = {{"user-agent", "Other"}},
+                              .body = "{}"})
                           .body;
     EXPECT_THAT(post, StartsWith("POST / HTTP/1.1\r\n"));
     EXPECT_THAT(post, HasSubstr("user-agent: Other\r\n"));
@@ -58,8 +56,8 @@ TEST(Http, SendsWhatWasAskedAndNothingElse) {
 
 TEST(Http, FilesGoUpAndComeDown) {
     LoopbackServer server([](const std::string& request) {
-        return LoopbackServer::answer(request.starts_with("PUT") ? 200 : 404,
-                                      request.substr(request.find("\r\n\r\n") + 4));
+        return LoopbackServer::answer(
+            request.starts_with("PUT") ? 200 : 404, request.substr(request.find("\r\n\r\n") + 4));
     });
     HttpClient client("x");
     const std::filesystem::path up = testing::TempDir() + "up", down = testing::TempDir() + "down";
@@ -69,21 +67,21 @@ TEST(Http, FilesGoUpAndComeDown) {
 
     std::uint64_t received = 0;
     const auto stored = client.send({.method = "PUT",
-                                     .url = server.address(),
-                                     .bodyFile = up,
-                                     .saveTo = down,
-                                     .progress = [&](auto bytes, auto length) {
-                                         EXPECT_GT(bytes, received);
-                                         EXPECT_EQ(length, content.size());
-                                         received = bytes;
-                                     }});
+        .url = server.address(),
+        .bodyFile = up,
+        .saveTo = down,
+        .progress = [&](auto bytes, auto length) {
+            EXPECT_GT(bytes, received);
+            EXPECT_EQ(length, content.size());
+            received = bytes;
+        }});
     EXPECT_EQ(stored.body, "");
     EXPECT_EQ(received, content.size());
     EXPECT_EQ(content_of(down), content);
 
     std::filesystem::remove(down);
-    EXPECT_EQ(client.send({.method = "POST", .url = server.address(), .body = "why", .saveTo = down}).body,
-              "why");
+    EXPECT_EQ(
+        client.send({.method = "POST", .url = server.address(), .body = "why", .saveTo = down}).body, "why");
     EXPECT_FALSE(std::filesystem::exists(down));
 }
 
@@ -143,10 +141,16 @@ TEST(Http, FailuresSayWhatHappened) {
         {"file:///etc/passwd", "", Cause::address, false, "address"},
         {"", "", Cause::address, false, "address"},
         {server.address(), "", Cause::closed, false, "connection closed before message completed"},
-        {server.address(), "HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nhalf", Cause::closed, true,
-         "connection closed"},
-        {server.address(), LoopbackServer::answer(302, "", "Location: /\r\n"), Cause::redirects, true,
-         "redirects"},
+        {server.address(),
+            "HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nhalf",
+            Cause::closed,
+            true,
+            "connection closed"},
+        {server.address(),
+            LoopbackServer::answer(302, "", "Location: /\r\n"),
+            Cause::redirects,
+            true,
+            "redirects"},
     };
     for (const auto& row : cases) {
         answer = row.answer;

@@ -28,14 +28,14 @@ TEST(Url, IsTakenApartAsBrowsersDo) {
         EXPECT_EQ(url->query, query) << text;
     }
     for (const auto* text :
-         {"", "3358", "/a", "1a:b", "https://", "https://a b/", "x://a:b", "x://a:70000", "x://:1"})
+        {"", "3358", "/a", "1a:b", "https://", "https://a b/", "x://a:b", "x://a:70000", "x://:1"})
         EXPECT_FALSE(parse_url(text)) << text;
 }
 
 TEST(Url, QueryIsReadAndWrittenLikeAForm) {
     EXPECT_THAT(parse_url("x://y?a=1+2%2B3&&b&c=%zz=%4")->query_pairs(),
-                ElementsAre(Pair("a", "1 2+3"), Pair("b", ""), Pair("c", "%zz=%4")));
-    EXPECT_EQ(form_encode({{"q", "topic:wow addon~"}, {"ids", "[1,2]"}}),
-              "q=topic%3Awow+addon%7E&ids=%5B1%2C2%5D");
+        ElementsAre(Pair("a", "1 2+3"), Pair("b", ""), Pair("c", "%zz=%4")));
+    EXPECT_EQ(
+        form_encode({{"q", "topic:wow addon~"}, {"ids", "[1,2]"}}), "q=topic%3Awow+addon%7E&ids=%5B1%2C2%5D");
     EXPECT_EQ(percent_encode("../é ~"), "..%2F%C3%A9%20~");
 }
