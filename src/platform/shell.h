@@ -8,6 +8,8 @@
 #include <string_view>
 #include <vector>
 
+#include "page_file.h"
+
 namespace tallowick {
 
 // One call of the page: a name and its arguments as JSON text. It is answered once, from any thread, with the
@@ -22,8 +24,7 @@ struct PageCall {
 struct ShellEvents {
     std::function<void(PageCall)> called;
     std::function<void()> close_requested;  // the program answers with hide() or quit()
-    std::function<void(std::vector<std::string> arguments)>
-        started_again;  // a second start hands over its own
+    std::function<void(std::vector<std::string> arguments)> started_again;  // by a second start, its own
     std::function<void(std::string item)> tray_chosen;
     // After quit() or restart(): the page has made its last calls and is gone. The program finishes what it
     // was asked before and then calls `leave`, from any thread, which ends the process.
@@ -33,11 +34,6 @@ struct ShellEvents {
 struct TrayItem {
     std::string id;
     std::string text;
-};
-
-struct PageFile {
-    std::string_view bytes;
-    std::string_view content_type;
 };
 
 struct ShellSettings {
