@@ -24,26 +24,33 @@ std::error_code write_whole(int file, std::string_view bytes) {
     return ::fsync(file) == 0 ? std::error_code() : last_error();
 }
 
-}  // namespace
-
-std::optional<std::string> read_file(const fs::path& path, std::error_code& error) {
+// Puts the file's bytes at the start of `room`, which grows where they do not fit, and gives their number.
+std::size_t read_whole(const fs::path& path, std::string& room, std::error_code& error) {
     error.clear();
     const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
-    if (file < 0) return error = last_error(), std::nullopt;
+    if (file < 0) return error = last_error(), 0;
     struct stat status {};
     ::fstat(file, &status);
-    std::string bytes(
-        static_cast<std::size_t>(status.st_size) + 1, '\0');  // one more, to meet the end in one read
+    const auto expected = static_cast<std::size_t>(status.st_size) + 1;  // one more, to meet the end in one read
+    if (room.size() < expected) room.resize(expected);
     std::size_t size = 0;
     for (;;) {
-        const auto count = ::read(file, bytes.data() + size, bytes.size() - size);
+        const auto count = ::read(file, room.data() + size, room.size() - size);
         if (count < 0 && errno == EINTR) continue;
         if (count < 0) error = last_error();
         if (count <= 0) break;
         size += static_cast<std::size_t>(count);
-        if (size == bytes.size()) bytes.resize(2 * size);
+        if (size == room.size()) room.resize(2 * size);
     }
     ::close(file);
+    return size;
+}
+
+}  // namespace
+
+std::optional<std::string> read_file(const fs::path& path, std::error_code& error) {
+    std::string bytes;
+    const auto size = read_whole(path, bytes, error);
     if (error) return std::nullopt;
     bytes.resize(size);
     return bytes;
@@ -52,6 +59,13 @@ std::optional<std::string> read_file(const fs::path& path, std::error_code& erro
 std::optional<std::string> read_file(const fs::path& path) {
     std::error_code error;
     return read_file(path, error);
+}
+
+std::optional<std::string_view> read_file_into(std::string& room, const fs::path& path) {
+    std::error_code error;
+    const auto size = read_whole(path, room, error);
+    if (error) return std::nullopt;
+    return std::string_view(room).substr(0, size);
 }
 
 std::error_code replace_file(const fs::path& path, std::string_view bytes) {
@@ -94,6 +108,10 @@ std::optional<fs::path> child_ignoring_case(const fs::path& folder, std::string_
         place = std::move(child);
     }
     return place;
+}
+
+bool has_extension(const fs::path& path, std::string_view extension) {
+    return equal_ignoring_case(path.extension().native(), extension);
 }
 
 bool is_plain_name(std::string_view name) {

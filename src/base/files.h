@@ -14,6 +14,9 @@ namespace fs = std::filesystem;
 std::optional<std::string> read_file(const fs::path& path, std::error_code& error);
 std::optional<std::string> read_file(const fs::path& path);
 
+// For many files in turn: the bytes lie in `room`, which only grows and serves the next file again.
+std::optional<std::string_view> read_file_into(std::string& room, const fs::path& path);
+
 // Writes the whole file beside its place and renames it over the old one: a reader, or the next start after a
 // crash, finds the old or the new content. On failure the old file stays and nothing is left behind.
 std::error_code replace_file(const fs::path& path, std::string_view bytes);
@@ -24,6 +27,9 @@ std::error_code keep_damaged_file(const fs::path& path);
 // The child of this name, else the one that differs only in the case of ASCII letters, as the game would find
 // it. A name with several components is followed one by one. Nothing when there is none.
 std::optional<fs::path> child_ignoring_case(const fs::path& folder, std::string_view name);
+
+// Whether the name ends in this extension, such as ".toc", in any letter case.
+bool has_extension(const fs::path& path, std::string_view extension);
 
 // Whether a text is one plain path component: not empty, no "/", "\", ":" or "..", no leading ".".
 bool is_plain_name(std::string_view name);

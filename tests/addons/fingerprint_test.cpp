@@ -1,0 +1,87 @@
+#include "fingerprint.h"
+
+#include <gmock/gmock.h>
+
+#include <algorithm>
+
+#include "files.h"
+
+namespace tallowick {
+namespace {
+
+using testing::ElementsAre;
+
+void write(const fs::path& path, std::string_view bytes) {
+    fs::create_directories(path.parent_path());
+    ASSERT_FALSE(replace_file(path, bytes));
+}
+
+std::uint32_t fingerprint_of(std::vector<std::string_view> contents) {
+    std::vector<std::uint32_t> hashes;
+    for (const auto bytes : contents) hashes.push_back(curseforge_file_hash(bytes));
+    std::sort(hashes.begin(), hashes.end());
+    std::string digits;
+    for (const auto hash : hashes) digits += std::to_string(hash);
+    return curseforge_file_hash(digits);
+}
+
+}  // namespace
+
+TEST(Fingerprint, HashesWhatIsNoWhiteSpace) {
+    EXPECT_EQ(curseforge_file_hash("abc"), 1621425345u);
+    EXPECT_EQ(curseforge_file_hash("\ta b\r\nc "), 1621425345u);
+    EXPECT_EQ(curseforge_file_hash(""), 1540447798u);
+    EXPECT_EQ(curseforge_file_hash(" \r\n"), 1540447798u);
+}
+
+TEST(Fingerprint, FindsTheFilesThatXmlLoads) {
+    struct {
+        std::string_view xml;
+        std::vector<std::string_view> files;
+    } cases[] = {
+        {R"(<Ui><Script file="a.lua"/><include FILE = 'b.xml' /></Ui>)", {"a.lua", "b.xml"}},
+        {"<Script\n\tname='x'\n\tfile='a.lua'>", {"a.lua"}},
+        {R"(<Script file="old.lua" file="new.lua"/>)", {"new.lua"}},
+        {R"(<Script file="a>b.lua"/><Script file="c.lua"/>)", {"a>b.lua", "c.lua"}},
+        {R"(<Scripts file="a.lua"/><Frame file="b.lua"/><Script>file="c.lua"</Script>)", {}},
+        {R"(<Script <Script file="a.lua"/>)", {"a.lua"}},
+        {R"(<Script file=""/><Script file="a.lua)", {}},
+    };
+    for (const auto& [xml, files] : cases) EXPECT_EQ(referenced_files(xml), files) << xml;
+
+    std::string hostile;
+    for (int i = 0; i != 200'000; ++i) hostile += "<Script file ";
+    EXPECT_TRUE(referenced_files(hostile).empty());  // and in time that grows with the length alone
+}
+
+TEST(Fingerprint, CountsEachLoadedFileOnceWhereverAndHoweverItIsNamed) {
+    const TemporaryFolder addons;
+    const auto folder = addons.path() / "MyAddon";
+    const std::string_view toc =
+        "## Title: Mine\n# a comment\nLibs\\LibStub\\LibStub.lua  \r\n/core.lua\nUI.xml\nmissing.lua\nlibs\n";
+    const std::string_view xml = R"(<Ui><Script file="..\MyAddon\core.lua"/><Script file="x.lua"/></Ui>)";
+    write(folder / "MyAddon.TOC", toc);
+    write(folder / "libs/libstub/LibStub.lua", "stub");
+    write(folder / "core.lua", "core");
+    write(folder / "ui.xml", xml);
+    write(folder / "x.lua", "core");  // the same content in another file counts again
+    write(folder / "Bindings.XML", "<Bindings/>");
+    write(folder / "readme.txt", "never loaded");
+    write(folder / "MyAddon.toc.bak", "nor this");
+    EXPECT_EQ(compute_folder_fingerprint(folder), fingerprint_of({toc, "stub", "core", xml, "core", "<Bindings/>"}));
+
+    const auto empty = addons.path() / "Empty";
+    write(empty / "inside/Inside.toc", "");
+    EXPECT_EQ(compute_folder_fingerprint(empty), std::nullopt);
+}
+
+TEST(Fingerprint, AByteOrderMarkHidesTheFirstFile) {
+    const TemporaryFolder addons;
+    write(addons.path() / "A.toc", "\xEF\xBB\xBF" "first.lua\nsecond.lua\n");
+    write(addons.path() / "first.lua", "first");
+    write(addons.path() / "second.lua", "second");
+    EXPECT_EQ(compute_folder_fingerprint(addons.path()),
+        fingerprint_of({"\xEF\xBB\xBF" "first.lua second.lua", "second"}));
+}
+
+}  // namespace tallowick
