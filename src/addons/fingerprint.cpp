@@ -14,7 +14,7 @@ namespace {
 
 constexpr std::uint32_t multiplier = 0x5BD1E995;
 
-constexpr auto kept_bytes = [] {
+constexpr auto keptBytes = [] {
     std::array<bool, 256> kept{};
     for (int c = 0; c != 256; ++c) kept[c] = c != '\t' && c != '\n' && c != '\r' && c != ' ';
     return kept;
@@ -46,7 +46,8 @@ std::size_t skip_spaces(std::string_view text, std::size_t at) {
 std::optional<std::size_t> attributes_of_tag(std::string_view xml, std::size_t at) {
     for (const std::string_view name : {"Include", "Script"}) {
         const auto end = at + 1 + name.size();
-        if (equal_ignoring_case(xml.substr(at + 1, name.size()), name) && skip_spaces(xml, end) > end) return end + 1;
+        if (equal_ignoring_case(xml.substr(at + 1, name.size()), name) && skip_spaces(xml, end) > end)
+            return end + 1;
     }
     return std::nullopt;
 }
@@ -108,7 +109,7 @@ std::uint32_t curseforge_file_hash(std::string_view bytes) {
     char* end = room.data();
     for (const char c : bytes) {
         *end = c;  // without a branch: white space comes too often to be guessed
-        end += kept_bytes[static_cast<unsigned char>(c)];
+        end += keptBytes[static_cast<unsigned char>(c)];
     }
     return murmur({room.data(), end});
 }
@@ -144,7 +145,8 @@ std::optional<std::uint32_t> compute_folder_fingerprint(const fs::path& folder) 
         if (!bytes) continue;
         hashes.push_back(curseforge_file_hash(*bytes));
         for (const auto reference : references_in(file, *bytes)) {
-            if (auto found = resolve_relative_path(file.parent_path(), reference)) waiting.push_back(std::move(*found));
+            if (auto found = resolve_relative_path(file.parent_path(), reference))
+                waiting.push_back(std::move(*found));
         }
     }
     if (hashes.empty()) return std::nullopt;

@@ -6,8 +6,8 @@
 #include <string_view>
 #include <vector>
 
-// The number by which CurseForge knows the contents of an add-on folder, however its white space and line ends
-// came out. Every bit has to match the catalogue's own computation.
+// The number by which CurseForge knows the contents of an add-on folder, however its white space and line
+// ends came out. Every bit has to match the catalogue's own computation.
 namespace tallowick {
 
 // MurmurHash2 with seed 1 over the bytes that are no tab, line end or blank.

@@ -1,9 +1,8 @@
 #pragma once
 
 #include <string>
-#include <string_view>
 
-#include "flavor.h"
+#include "flavors.h"
 #include "record.h"
 
 namespace tallowick {
@@ -29,8 +28,5 @@ constexpr auto describe(Type<WowClient>) {
         field("addonsPath", &WowClient::addonsPath),
         field("manual", &WowClient::manual));
 }
-
-// Whether a game version such as "1.15.7" belongs to the flavor.
-bool flavor_accepts_version(Flavor flavor, std::string_view version);
 
 }  // namespace tallowick

@@ -68,7 +68,8 @@ TEST(Fingerprint, CountsEachLoadedFileOnceWhereverAndHoweverItIsNamed) {
     write(folder / "Bindings.XML", "<Bindings/>");
     write(folder / "readme.txt", "never loaded");
     write(folder / "MyAddon.toc.bak", "nor this");
-    EXPECT_EQ(compute_folder_fingerprint(folder), fingerprint_of({toc, "stub", "core", xml, "core", "<Bindings/>"}));
+    EXPECT_EQ(compute_folder_fingerprint(folder),
+        fingerprint_of({toc, "stub", "core", xml, "core", "<Bindings/>"}));
 
     const auto empty = addons.path() / "Empty";
     write(empty / "inside/Inside.toc", "");
@@ -77,11 +78,15 @@ TEST(Fingerprint, CountsEachLoadedFileOnceWhereverAndHoweverItIsNamed) {
 
 TEST(Fingerprint, AByteOrderMarkHidesTheFirstFile) {
     const TemporaryFolder addons;
-    write(addons.path() / "A.toc", "\xEF\xBB\xBF" "first.lua\nsecond.lua\n");
+    write(addons.path() / "A.toc",
+        "\xEF\xBB\xBF"
+        "first.lua\nsecond.lua\n");
     write(addons.path() / "first.lua", "first");
     write(addons.path() / "second.lua", "second");
     EXPECT_EQ(compute_folder_fingerprint(addons.path()),
-        fingerprint_of({"\xEF\xBB\xBF" "first.lua second.lua", "second"}));
+        fingerprint_of({"\xEF\xBB\xBF"
+                        "first.lua second.lua",
+            "second"}));
 }
 
 }  // namespace tallowick

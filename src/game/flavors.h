@@ -1,0 +1,24 @@
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "flavor.h"
+
+namespace tallowick {
+
+// In what the game's flavors differ for this program.
+struct FlavorTraits {
+    std::string_view label;                     // its name in sentences for the player
+    std::string_view scope;                     // key of its game worlds: test realms share their game's
+    std::string_view product;                   // what the launcher calls it
+    std::vector<std::string_view> versions;     // how its game versions begin; none: any will do
+    std::vector<std::string_view> tocSuffixes;  // of the `.toc` files meant for it, the best first
+};
+
+const FlavorTraits& traits_of(Flavor flavor);
+
+// Whether a game version such as "1.15.7" belongs to the flavor.
+bool flavor_accepts_version(Flavor flavor, std::string_view version);
+
+}  // namespace tallowick
