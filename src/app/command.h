@@ -30,7 +30,7 @@ struct Answer {
     std::string json;  // the result, or the sentence of the failure as a text
 };
 
-namespace commands {
+namespace binding {
 
 template <class T, class Tuple>
 constexpr bool holds = false;
@@ -95,7 +95,7 @@ decltype(auto) supply(Program& program, Arguments& arguments) {
     }
 }
 
-}  // namespace commands
+}  // namespace binding
 
 // A named command of the page: a plain function, and the keys of the arguments that it takes in their order.
 struct Command {
@@ -122,14 +122,14 @@ private:
     Command(std::string_view name, Mode mode, Result (*body)(Parameters...),
         std::array<std::string_view, count> keys)
         : name(name), mode(mode) {
-        constexpr std::size_t arguments = (0 + ... + !commands::is_part<std::remove_cvref_t<Parameters>>);
+        constexpr std::size_t arguments = (0 + ... + !binding::is_part<std::remove_cvref_t<Parameters>>);
         static_assert(
             count == arguments, "a command names one key for each argument that its function takes");
         run = [name, body, keys](Program& program, const JsonValue& given) {
-            commands::Arguments arguments(name, given, keys.data());
+            binding::Arguments arguments(name, given, keys.data());
             // In braces the values are made from left to right.
-            std::tuple<decltype(commands::supply<Parameters>(program, arguments))...> values{
-                commands::supply<Parameters>(program, arguments)...};
+            std::tuple<decltype(binding::supply<Parameters>(program, arguments))...> values{
+                binding::supply<Parameters>(program, arguments)...};
             if constexpr (std::is_void_v<Result>) {
                 std::apply(body, std::move(values));
                 return std::string("null");

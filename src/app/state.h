@@ -10,8 +10,8 @@ namespace tallowick {
 // What lives as long as the program. A command receives the members that its function names in its
 // parameters.
 struct AppState {
-    AppStore store;
-    HttpClient http_client;
+    AppStore store{open_application_folder()};
+    HttpClient http_client{"Tallowick/0.1.0"};
 
     auto parts() { return std::tie(store, http_client); }
 };

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <string_view>
+
+#include "command.h"
+
+namespace tallowick {
+
+// The command of that name, nullptr when there is none.
+const Command* find_command(std::string_view name);
+
+}  // namespace tallowick

@@ -1,0 +1,79 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "http.h"
+#include "record.h"
+
+// An interface that was downloaded runs in place of the one that the program carries, when it fits the
+// program and is newer. It lies in one folder, put there whole.
+namespace tallowick {
+
+inline constexpr std::uint32_t backendApiVersion = 32;
+
+struct OtaUiManifest {
+    std::string uiVersion;
+    std::uint32_t backendApiVersion = 0;
+    std::string sha256;
+    std::string bundleUrl;
+    std::string notes;
+    std::string signature;  // minisign, of the bundle's archive
+};
+
+constexpr auto describe(Type<OtaUiManifest>) {
+    return record("OtaUiManifest",
+        field("uiVersion", &OtaUiManifest::uiVersion),
+        field("backendApiVersion", &OtaUiManifest::backendApiVersion),
+        field("sha256", &OtaUiManifest::sha256),
+        field("bundleUrl", &OtaUiManifest::bundleUrl),
+        field("notes", &OtaUiManifest::notes, or_default),
+        field("signature", &OtaUiManifest::signature, or_default | left_out));
+}
+
+struct OtaUiUpdate {
+    std::string version;
+    std::string notes;
+    std::uint32_t backendApiVersion = 0;
+};
+
+constexpr auto describe(Type<OtaUiUpdate>) {
+    return record("OtaUiUpdate",
+        field("version", &OtaUiUpdate::version),
+        field("notes", &OtaUiUpdate::notes),
+        field("backendApiVersion", &OtaUiUpdate::backendApiVersion));
+}
+
+struct ActiveOtaUi {
+    std::string version;
+    std::string js;
+    std::string css;
+};
+
+constexpr auto describe(Type<ActiveOtaUi>) {
+    return record("ActiveOtaUi",
+        field("version", &ActiveOtaUi::version),
+        field("js", &ActiveOtaUi::js),
+        field("css", &ActiveOtaUi::css));
+}
+
+std::filesystem::path ota_ui_dir();
+std::filesystem::path active_ui_bundle_dir();
+
+std::string active_ui_version();                     // the version that the program reports as its own
+std::optional<ActiveOtaUi> read_active_ui_bundle();  // deletes a bundle that no longer fits
+void remove_active_ui_bundle();
+
+std::optional<OtaUiUpdate> check_ota_ui_update(HttpClient& http);
+std::string install_ota_ui_update(HttpClient& http);  // the version that was installed
+
+// Checks the archive of a bundle against its manifest. With a release key the signature must hold too.
+void check_ui_bundle(const OtaUiManifest& manifest, std::string_view archive, std::string_view releaseKey);
+
+// Puts the bundle's files into an empty folder. Nothing else of the archive reaches the disk.
+void unpack_ui_bundle(std::string_view archive, const std::filesystem::path& folder);
+
+}  // namespace tallowick

@@ -1,0 +1,107 @@
+#include "program.h"
+
+#include <algorithm>
+#include <iostream>
+#include <thread>
+
+#include "background.h"
+#include "commands.h"
+#include "failure.h"
+#include "links.h"
+#include "queue.h"
+#include "url.h"
+#include "window.h"
+
+namespace tallowick {
+namespace {
+
+// What the window reports enters one queue, so that each call, click and start sees what came before it.
+class RunningProgram {
+public:
+    RunningProgram(AppState& state, const ShellSettings& settings)
+        : state_(state), linkSchemes_(settings.link_schemes) {}
+
+    ShellEvents events() {
+        return {
+            .called = [this](PageCall call) { queue_.add([this, call = std::move(call)] { answer(call); }); },
+            .close_requested = [this] { queue_.add([this] { close_window(); }); },
+            .started_again =
+                [this](std::vector<std::string> arguments) {
+                    queue_.add([this, arguments = std::move(arguments)] { take_over(arguments); });
+                },
+            .tray_chosen =
+                [this](std::string item) { queue_.add([this, item = std::move(item)] { choose(item); }); },
+            .page_closed = [this](std::function<void()> leave) { queue_.add(std::move(leave)); },
+        };
+    }
+
+    void start(Shell& shell) {
+        program_.shell = &shell;
+        std::thread(background_update_tick_task, std::cref(state_.store), std::cref(events_)).detach();
+    }
+
+private:
+    void answer(const PageCall& call) {
+        const Command* command = find_command(call.command);
+        const auto run = [this, command, call] {
+            const auto answer = answer_call(program_, *command, call.arguments);
+            call.answer(answer.worked, answer.json);
+        };
+        if (command == nullptr) return call.answer(false, unknown_command(call.command).json);
+        if (command->mode == now) return run();
+        std::thread(run).detach();
+    }
+
+    // Without an icon in the tray a hidden window could not be brought back.
+    void close_window() {
+        const bool hide = state_.store.read_config().closeToTray && program_.shell->has_tray();
+        hide ? program_.shell->hide() : program_.shell->quit(0);
+    }
+
+    void choose(const std::string& item) {
+        if (item == "tray_quit") return program_.shell->quit(0);
+        program_.shell->show();
+        if (item == "tray_check") events_.emit("tray-check-updates", nullptr);
+    }
+
+    void take_over(const std::vector<std::string>& arguments) {
+        std::vector<std::string> links;
+        std::copy_if(
+            arguments.begin(), arguments.end(), std::back_inserter(links), [this](const std::string& text) {
+                const auto url = parse_url(text);
+                return url &&
+                       std::find(linkSchemes_.begin(), linkSchemes_.end(), url->scheme) != linkSchemes_.end();
+            });
+        if (!links.empty()) events_.emit("deep-link://new-url", links);
+        program_.shell->show();
+        for (const auto& link : links) {
+            if (const auto install = parse_deeplink(link)) events_.emit("deep-link-install", *install);
+        }
+    }
+
+    AppState& state_;
+    std::vector<std::string> linkSchemes_;
+    const Events events_{[this](std::string_view name, std::string payload) {
+        program_.shell->emit(name, std::move(payload));
+    }};
+    Program program_{state_, events_};
+    Queue queue_;
+};
+
+}  // namespace
+
+int run(const std::vector<std::string>& arguments) {
+    if (hand_over_to_running_instance(arguments)) return 0;
+    try {
+        // Commands may still run when the process ends, so what they use is never destroyed.
+        auto& state = *new AppState;
+        const auto settings = main_window();
+        auto& program = *new RunningProgram(state, settings);
+        return run_shell(settings, arguments, program.events(), [&](Shell& shell) { program.start(shell); });
+    } catch (const std::exception& failure) {
+        std::cerr << "Failed to initialize Tallowick state: " << failure.what() << '\n';
+        return 101;
+    }
+}
+
+}  // namespace tallowick

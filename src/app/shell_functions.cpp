@@ -1,0 +1,46 @@
+#include "shell_functions.h"
+
+#include <algorithm>
+#include <array>
+
+#include "failure.h"
+#include "system.h"
+#include "url.h"
+
+namespace tallowick {
+
+std::vector<std::string> start_links(Shell& shell) { return shell.start_links(); }
+
+std::optional<std::string> open_dialog(Shell& shell, const DialogOptions& options) {
+    const bool anyFile = options.filters.empty() || options.filters.front().extensions.empty();
+    if (!options.directory && anyFile) throw Failure("A file dialog needs a filter.");
+    const auto chosen = options.directory ? shell.pick_folder()
+                                          : shell.pick_file(options.filters.front().name,
+                                                options.filters.front().extensions.front());
+    return chosen ? std::optional(chosen->string()) : std::nullopt;
+}
+
+bool notify(Shell& shell, const std::string& title, const std::string& body) {
+    return shell.notify(title, body);
+}
+
+// The desktop asks nobody: each player sets in its own settings what may notify.
+bool is_permission_granted() { return true; }
+std::string request_permission() { return "granted"; }
+
+void open_url(const std::string& url) {
+    constexpr std::array schemes = {"http", "https", "mailto", "tel"};
+    const auto address = parse_url(url);
+    if (!address || std::find(schemes.begin(), schemes.end(), address->scheme) == schemes.end()) {
+        throw Failure("Only web, mail and phone addresses can be opened.");
+    }
+    try {
+        open_address(url);
+    } catch (const std::system_error& failed) {
+        throw Failure("Could not open the address: " + std::string(failed.what()));
+    }
+}
+
+void restart(Shell& shell) { shell.restart(); }
+
+}  // namespace tallowick

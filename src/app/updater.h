@@ -1,0 +1,49 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "http.h"
+#include "record.h"
+
+namespace tallowick {
+
+struct GithubAppUpdate {
+    std::string currentVersion;
+    std::string latestVersion;
+    std::string releaseUrl;
+    std::optional<std::string> downloadUrl;
+    std::string notes;
+};
+
+constexpr auto describe(Type<GithubAppUpdate>) {
+    return record("GithubAppUpdate",
+        field("currentVersion", &GithubAppUpdate::currentVersion),
+        field("latestVersion", &GithubAppUpdate::latestVersion),
+        field("releaseUrl", &GithubAppUpdate::releaseUrl),
+        field("downloadUrl", &GithubAppUpdate::downloadUrl),
+        field("notes", &GithubAppUpdate::notes));
+}
+
+struct GhAsset {
+    std::string name;
+    std::string browser_download_url;
+};
+
+constexpr auto describe(Type<GhAsset>) {
+    return record("GhAsset",
+        field("name", &GhAsset::name),
+        field("browser_download_url", &GhAsset::browser_download_url));
+}
+
+// The address of the asset that installs the program, by the kind of its file.
+std::optional<std::string> pick_installer_asset(const std::vector<GhAsset>& assets);
+
+// A newer release of the program that the player can download by hand.
+std::optional<GithubAppUpdate> check_github_app_update(HttpClient& http);
+std::optional<GithubAppUpdate> check_releases(HttpClient& http, std::string_view repository);
+
+std::string launch_uninstaller();
+
+}  // namespace tallowick

@@ -1,0 +1,47 @@
+#include "window.h"
+
+#include "interface_files.h"
+#include "services.h"
+#include "url.h"
+
+namespace tallowick {
+namespace {
+
+std::string origin_of(Service service) {
+    const auto url = parse_url(service_address(service));
+    if (!url || !url->host) return {};
+    return url->scheme + "://" + *url->host + (url->port ? ":" + std::to_string(*url->port) : "");
+}
+
+// Scripts come from the program itself, or from a downloaded interface by way of a blob. What is not our own
+// site or server is reached through the core alone.
+std::string content_security_policy() {
+    return "default-src 'self'; script-src 'self' blob:; style-src 'self' 'unsafe-inline'; "
+           "img-src 'self' data: blob: https:; font-src 'self' data:; connect-src 'self' " +
+           origin_of(Service::website) + " " + origin_of(Service::server) +
+           " http://localhost:* http://127.0.0.1:* ws://localhost:*; "
+           "object-src 'none'; base-uri 'self'; frame-ancestors 'none'";
+}
+
+}  // namespace
+
+ShellSettings main_window() {
+    ShellSettings settings;
+    settings.title = "Tallowick";
+    settings.width = 1060;
+    settings.height = 680;
+    settings.smallest_width = 780;
+    settings.smallest_height = 520;
+    settings.content_security_policy = content_security_policy();
+    settings.page_file = [](std::string_view path) { return page_file(interface_files(), path); };
+    settings.tray_tooltip = "Tallowick — WoW Addon Manager";
+    settings.tray_items = {
+        {"tray_show", "Open Tallowick"},
+        {"tray_check", "Check Addon Updates"},
+        {"tray_quit", "Quit Tallowick"},
+    };
+    settings.link_schemes = {"curseforge", "tallowick"};
+    return settings;
+}
+
+}  // namespace tallowick

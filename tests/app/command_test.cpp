@@ -1,0 +1,73 @@
+#include "command.h"
+
+#include <gmock/gmock.h>
+
+#include "commands.h"
+#include "failure.h"
+#include "files.h"
+
+namespace tallowick {
+namespace {
+
+std::string join_all(const AppStore&, const std::string& one, std::optional<std::uint32_t> two, bool three) {
+    if (one == "fail") throw Failure("One sentence.");
+    return one + (two ? std::to_string(*two) : "-") + (three ? "yes" : "no");
+}
+
+class CommandTest : public testing::Test {
+protected:
+    CommandTest() {
+        setenv("XDG_CONFIG_HOME", folder.path().c_str(), 1);
+        setenv("XDG_DATA_HOME", folder.path().c_str(), 1);
+        state = std::make_unique<AppState>();
+    }
+
+    std::string ask(const Command& command, std::string_view arguments) {
+        Program program{*state, events};
+        const auto answer = answer_call(program, command, arguments);
+        return (answer.worked ? "" : "! ") + answer.json;
+    }
+    std::string ask(std::string_view name, std::string_view arguments) {
+        return ask(*find_command(name), arguments);
+    }
+
+    TemporaryFolder folder;
+    std::unique_ptr<AppState> state;
+    Events events{[](std::string_view, std::string) {}};
+};
+
+TEST_F(CommandTest, ReadsArgumentsInOrderAndAnswersFailures) {
+    const Command command{"join_all", now, join_all, {"one", "two", "three"}};
+    struct {
+        std::string_view arguments, answer;
+    } cases[] = {
+        {R"({"one":"a","three":true,"more":{}})", R"("a-yes")"},
+        {R"({"one":"a","two":5,"three":false})", R"("a5no")"},
+        {R"({"one":"fail","three":true})", R"(! "One sentence.")"},
+        {R"({"two":"x"})",
+            R"(! "invalid args `one` for command `join_all`: command join_all missing required key one")"},
+        {R"({"one":"a","two":4294967296,"three":true})",
+            R"(! "invalid args `two` for command `join_all`: invalid value: integer `4294967296`, expected u32")"},
+        {R"([])",
+            R"(! "invalid args `one` for command `join_all`: command join_all missing required key one")"},
+    };
+    for (const auto& [arguments, answer] : cases) EXPECT_EQ(ask(command, arguments), answer) << arguments;
+}
+
+TEST_F(CommandTest, FindsOnlyExactNames) {
+    EXPECT_NE(find_command("get_config"), nullptr);
+    for (const auto* name : {"Get_config", "get_config ", ""}) EXPECT_EQ(find_command(name), nullptr);
+    EXPECT_EQ(unknown_command("nope").json, R"("Command nope not found")");
+}
+
+TEST_F(CommandTest, SavingTheSettingsNeitherSignsInNorOut) {
+    state->store.update_config([](AppConfig& config) { config.authSession = {"kept", {}, 1}; });
+    EXPECT_EQ(ask("save_config", R"({"config":{"customPaths":["/a"],"defaultChannel":"alpha"}})"), "null");
+    EXPECT_EQ(state->store.read_config().authSession->token, "kept");
+    EXPECT_THAT(ask("get_config", ""), testing::HasSubstr(R"("defaultChannel":"alpha")"));
+    EXPECT_EQ(ask("save_config", R"({"config":{"defaultChannel":"alpha"}})"),
+        R"(! "invalid args `config` for command `save_config`: missing field `customPaths`")");
+}
+
+}  // namespace
+}  // namespace tallowick

@@ -1,0 +1,59 @@
+// Runs the core without a window, for tests and scripts: one JSON object a line in, one answer a line out.
+//
+//     {"command": "get_config", "arguments": {}}
+//
+// Calls run one after another. Events come between the answers as they happen.
+#include <iostream>
+#include <mutex>
+
+#include "commands.h"
+
+namespace tallowick {
+namespace {
+
+struct Call {
+    std::string command;
+    JsonValue arguments;
+};
+
+constexpr auto describe(Type<Call>) {
+    return record("Call", field("command", &Call::command), field("arguments", &Call::arguments, or_default));
+}
+
+void print(const std::string& line) {
+    static std::mutex lock;
+    const std::lock_guard guard(lock);
+    std::cout << line << std::endl;
+}
+
+Answer answer_line(Program& program, const std::string& line) {
+    Call call;
+    try {
+        call = read_json<Call>(line);
+    } catch (const JsonError& error) {
+        return {false, write_json(std::string_view(error.what()))};
+    }
+    const Command* command = find_command(call.command);
+    return command == nullptr ? unknown_command(call.command)
+                              : answer_call(program, *command, write_json(call.arguments));
+}
+
+int drive() {
+    const Events events([](std::string_view name, std::string payload) {
+        print("{\"event\": " + write_json(name) + ", \"payload\": " + payload + "}");
+    });
+    auto& state = *new AppState;
+    Program program{state, events};
+    for (std::string line; std::getline(std::cin, line);) {
+        if (line.empty()) continue;
+        const auto answer = answer_line(program, line);
+        print((answer.worked ? "{\"result\": " : "{\"error\": ") + answer.json + "}");
+    }
+    std::cout.flush();
+    std::_Exit(0);
+}
+
+}  // namespace
+}  // namespace tallowick
+
+int main() { return tallowick::drive(); }
