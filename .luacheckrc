@@ -11,18 +11,18 @@ stds.game = {
         -- the language
         "assert", "error", "getmetatable", "ipairs", "next", "pairs", "pcall", "rawget", "select",
         "setmetatable", "tonumber", "tostring", "type", "unpack", "math", "string", "table", "print",
-        "time", "date", "wipe", "_G",
+        "time", "date", "wipe", "coroutine", "_G",
         -- what the desktop and other add-ons put beside ours
         "TallowickCodexQueue", "TallowickGuideData", "TallowickDesktopSync", "TomTom", "Auctionator",
         "AUCTIONATOR_PRICE_DATABASE", "aux_items",
         -- frames and timers
-        "CreateFrame", "UIParent", "WorldFrame", "Minimap", "GameTooltip", "C_Timer", "GetTime",
-        "GetCursorPosition", "IsShiftKeyDown", "ReloadUI", "TooltipDataProcessor", "Enum",
+        "C_Timer", "CreateFrame", "Enum", "GameTooltip", "GetCursorPosition", "GetTime", "IsShiftKeyDown",
+        "Minimap", "ReloadUI", "TooltipDataProcessor", "UIParent", "WorldFrame",
         -- the client, its add-ons and hidden values
-        "C_AddOns", "GetBuildInfo", "GetRealmName", "issecretvalue", "canaccessvalue", "issecrettable",
-        "UNKNOWNOBJECT",
+        "C_AddOns", "GetBuildInfo", "GetRealmName", "UNKNOWNOBJECT", "canaccessvalue", "issecrettable",
+        "issecretvalue",
         -- units and combat
-        "UnitAffectingCombat", "InCombatLockdown", "IsInInstance", "UnitClass", "UnitClassification",
+        "InCombatLockdown", "IsInInstance", "UnitAffectingCombat", "UnitClass", "UnitClassification",
         "UnitCreatureType", "UnitExists", "UnitFactionGroup", "UnitGUID", "UnitHealthMax", "UnitIsDead",
         "UnitIsPlayer", "UnitLevel", "UnitName", "UnitRace", "UnitReaction", "UnitXP", "UnitXPMax",
         -- the character's sheet
@@ -34,18 +34,38 @@ stds.game = {
         "UnitArmor", "UnitAttackPower", "UnitDefense", "UnitManaMax", "UnitPVPRank", "UnitPowerMax",
         "UnitPowerType", "UnitStat",
         -- items and tooltips
-        "C_Item", "C_TooltipInfo", "GetInventoryItemID", "GetInventoryItemLink", "GetInventoryItemTexture",
-        "GetItemInfo", "GetItemInfoInstant", "RETRIEVING_DATA", "RETRIEVING_ITEM_INFO",
+        "C_Container", "C_Item", "C_TooltipInfo", "GameTooltipTextLeft1", "GameTooltipTextLeft2",
+        "GetContainerItemLink", "GetContainerNumSlots", "GetInventoryItemID", "GetInventoryItemLink",
+        "GetInventoryItemTexture", "GetItemInfo", "GetItemInfoInstant", "RETRIEVING_DATA",
+        "RETRIEVING_ITEM_INFO",
         -- quests
-        "C_QuestLog", "AddQuestWatch", "GetNumQuestLeaderBoards", "GetNumQuestLogEntries",
-        "GetNumQuestWatches", "GetQuestIndexForWatch", "GetQuestLogIndexByID", "GetQuestLogLeaderBoard",
-        "GetQuestLogRewardMoney", "GetQuestLogRewardXP", "GetQuestLogTitle", "GetQuestsCompleted",
-        "IsQuestComplete", "IsQuestFlaggedCompleted", "RemoveQuestWatch",
+        "AddQuestWatch", "C_QuestLog", "GetNumQuestChoices", "GetNumQuestLeaderBoards",
+        "GetNumQuestLogEntries", "GetNumQuestRewards", "GetNumQuestWatches", "GetObjectiveText",
+        "GetQuestID", "GetQuestIndexForWatch", "GetQuestItemLink", "GetQuestLogIndexByID",
+        "GetQuestLogLeaderBoard", "GetQuestLogRewardMoney", "GetQuestLogRewardXP", "GetQuestLogTitle",
+        "GetQuestText", "GetQuestsCompleted", "GetRewardMoney", "GetRewardXP", "GetTitleText",
+        "IsQuestComplete", "IsQuestFlaggedCompleted", "QuestUtils_GetQuestName", "RemoveQuestWatch",
         -- maps
-        "C_Map", "C_SuperTrack", "UiMapPoint", "GetBindLocation", "GetRealZoneText", "GetSubZoneText",
-        "GetZoneText",
+        "C_Map", "C_SuperTrack", "GetBindLocation", "GetRealZoneText", "GetSubZoneText", "GetZoneText",
+        "UiMapPoint",
+        -- the windows of others: loot, merchants, trainers, mail, banks, auctions
+        "C_AuctionHouse", "C_GossipInfo", "C_NamePlate", "CombatLogGetCurrentEventInfo",
+        "GetAuctionItemLink", "GetCurrentGuildBankTab", "GetGuildBankItemLink", "GetInboxItemLink",
+        "GetInboxNumItems", "GetLootRollItemLink", "GetLootSlotLink", "GetLootSourceInfo",
+        "GetMerchantItemCostInfo", "GetMerchantItemCostItem", "GetMerchantItemInfo", "GetMerchantItemLink",
+        "GetMerchantNumItems", "GetNumAuctionItems", "GetNumLootItems", "GetNumTrainerServices",
+        "GetTrainerServiceCost", "GetTrainerServiceInfo", "GetTrainerServiceItemLink",
+        -- spells
+        "C_Spell", "C_SpellBook", "GetNumSpellTabs", "GetSpellBookItemInfo", "GetSpellInfo",
+        "GetSpellSubtext", "GetSpellTabInfo", "GetSpellTexture",
+        -- professions
+        "GetCraftDisplaySkillLine", "GetCraftInfo", "GetCraftItemLink", "GetCraftNumReagents",
+        "GetCraftReagentInfo", "GetCraftReagentItemLink", "GetNumCrafts", "GetNumTradeSkills",
+        "GetTradeSkillInfo", "GetTradeSkillItemLink", "GetTradeSkillLine", "GetTradeSkillNumMade",
+        "GetTradeSkillNumReagents", "GetTradeSkillReagentInfo", "GetTradeSkillReagentItemLink",
+        "GetTradeSkillRecipeLink",
     },
 }
 
 files["companion"] = { std = "game" }
-files["tests/companion"] = { std = "lua51", globals = { "test", "same" } }
+files["tests/companion"] = { std = "lua51", globals = { "test", "same", "pick" } }

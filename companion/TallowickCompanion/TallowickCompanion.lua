@@ -83,10 +83,17 @@ local strip = core.strip
 
 function core.getClientTocVersion() return numberOr(select(4, ask(GetBuildInfo)), 0) end
 
+-- Asked with every position and sighting: a realm's name is read once.
+local knownRealm, isForeverRealm
+
 function core.isForeverClient()
     local version = core.getClientTocVersion()
     if version >= 16000 and version <= 19999 then return true end
-    return textOr(ask(GetRealmName), ""):lower():find("forever", 1, true) ~= nil
+    local realm = textOr(ask(GetRealmName), "")
+    if realm ~= knownRealm then
+        knownRealm, isForeverRealm = realm, realm:lower():find("forever", 1, true) ~= nil
+    end
+    return isForeverRealm
 end
 
 function core.isRestrictedApiClient()

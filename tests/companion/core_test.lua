@@ -63,7 +63,8 @@ test("the armory snapshot shows gear with its enchantment, talents, stats and pr
         local world = game.world
         world.items[873] = {
             name = "Staff of Jordan", quality = 4, level = 40, required = 35,
-            type = "Weapon", subType = "Staves", equipLoc = "INVTYPE_2HWEAPON", icon = "Interface\\Icons\\INV_Staff_13.blp",
+            type = "Weapon", subType = "Staves", equipLoc = "INVTYPE_2HWEAPON",
+            icon = "Interface\\Icons\\INV_Staff_13.blp",
             tooltip = {
                 { left = "Two-Hand", right = "Staff" }, "",
                 { left = "Equip: Increases damage.", red = 0, green = 1, blue = 0 },

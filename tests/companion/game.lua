@@ -17,21 +17,25 @@ local World = require "game.world"
 local Game = {}
 Game.__index = Game
 
-Game.subjects = { "language", "addons", "frames", "tooltips", "units", "character", "items", "quests",
-    "maps" }
+Game.subjects = { "language", "addons", "frames", "tooltips", "units", "character", "items", "spells",
+    "quests", "windows", "professions", "maps" }
 
 -- What each client offers; `game/` asks for these words and never for a version.
+local function client(version, words)
+    local offers = { version = version }
+    for word in words:gmatch("%a+") do offers[word] = true end
+    return offers
+end
+
 Game.clients = {
-    [11507] = { version = "1.15.7", questLogTitles = true, talentTabs = true, skillLines = true,
-        crafts = true, tradeSkillLines = true, combatLog = true, atan2 = true },
-    [16001] = { version = "1.60.1", secrets = true, tooltipData = true, talentTabs = true, skillLines = true,
-        tradeSkillLines = true, mapPins = true },
-    [20505] = { version = "2.5.5", questLogTitles = true, talentTabs = true, skillLines = true,
-        crafts = true, tradeSkillLines = true, combatLog = true, atan2 = true },
-    [50500] = { version = "5.5.0", questLogTitles = true, specializations = true, tradeSkillLines = true,
-        combatLog = true, atan2 = true },
-    [120001] = { version = "12.0.1", secrets = true, tooltipData = true, specializations = true,
-        traits = true, tradeSkillRecipes = true, auctionBrowser = true, mapPins = true },
+    [11507] = client("1.15.7", "questLogTitles talentTabs skillLines crafts tradeSkillLines combatLog atan2"),
+    [16001] = client("1.60.1", "secrets tooltipData talentTabs skillLines tradeSkillLines mapPins "
+        .. "lootSources"),
+    [20505] = client("2.5.5", "questLogTitles talentTabs skillLines crafts tradeSkillLines combatLog atan2 "
+        .. "lootSources"),
+    [50500] = client("5.5.0", "questLogTitles specializations tradeSkillLines combatLog lootSources atan2"),
+    [120001] = client("12.0.1", "secrets tooltipData specializations traits tradeSkillRecipes spellRecords "
+        .. "auctionBrowser mapPins lootSources"),
 }
 
 -- The only globals that the add-ons may set themselves.

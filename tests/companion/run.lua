@@ -44,6 +44,13 @@ function same(expected, actual, about)
     end
 end
 
+-- The fields of a record whose names are in `names`, to compare with same().
+function pick(record, names)
+    local fields = {}
+    for name in names:gmatch("%S+") do fields[name] = record[name] end
+    return fields
+end
+
 local listing = assert(io.popen("ls " .. folder))
 for name in listing:lines() do
     if name:match("_test%.lua$") then

@@ -36,6 +36,13 @@ return function(game, _, client)
         function env.issecrettable() return false end
     end
 
+    -- An error ends a coroutine without a word.
+    function env.coroutine.resume(thread, ...)
+        local results = { coroutine.resume(thread, ...) }
+        if not results[1] then game.faults[#game.faults + 1] = tostring(results[2]) end
+        return unpack(results)
+    end
+
     function env.time() return game:time() end
     function env.date(format, at) return os.date(format, at or game:time()) end
     function env.GetTime() return game.uptime end

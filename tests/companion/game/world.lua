@@ -19,6 +19,17 @@ function World.new()
         equipment = {},      -- slot = item link
         bags = {},           -- bag = list of item ids
         itemCounts = {}, itemCooldowns = {}, requestedItems = {},
+        spellBook = {}, spellCooldowns = {},
+
+        loot = {},           -- { { item, from = { GUIDs } } }
+        merchant = {},       -- { { item, price, stack, costs = { { item, quantity } } } }
+        trainer = {},        -- { { name, cost, link, kind } }
+        gossip = {},         -- { available = { { questID } }, active = ... }
+        questDialog = {},    -- { id, title, objectives, text, money, xp, reward = { ids }, choice = { ids } }
+        mail = {},           -- { { item ids } }
+        guildBank = {}, auctions = {}, -- item ids
+        nameplates = {},     -- unit tokens
+        profession = nil, craft = nil, -- see professions.lua
 
         quests = {},         -- quest id = { title, level, objectives = { { text, finished } }, complete, xp }
         questLog = {},       -- in log order: quest ids, and texts for headers

@@ -1,0 +1,323 @@
+local Game = require "game"
+
+local function guid(kind, id, spawn) return ("%s-0-3783-1-43-%d-%010X"):format(kind, id, spawn or 1) end
+
+local function codex(game) return game:logout().TallowickCompanionDB.codex end
+
+-- A game past its first sweep, with a boar as the target.
+local function play(interface)
+    local game = Game.new()
+    game.world.items[769] = { name = "Chunk of Boar Meat", icon = 133970, tooltip = { "Crafting Reagent" } }
+    game.world.items[774] = { name = "Malachite", icon = 134103, tooltip = { "Gem" } }
+    game.world.units.target = {
+        name = "Elder Mottled Boar", guid = guid("Creature", 3100), level = 8, health = 176,
+        creatureType = "Beast", reaction = 4,
+    }
+    return game:login(interface)
+end
+
+local flavors = { [11507] = "classic_era", [16001] = "forever", [20505] = "classic_anniversary",
+    [50500] = "classic", [120001] = "retail" }
+
+test("a creature is recorded with its traits and place on every client", function()
+    for interface in pairs(Game.clients) do
+        local game = play(interface)
+        game.world.x, game.world.y = 0.4125, 0.6374
+        game:fire("PLAYER_TARGET_CHANGED")
+        local store = codex(game)
+        local health = not game.client.secrets and 176 or nil
+        same({ id = 3100, name = "Elder Mottled Boar", kills = 0, drops = {}, vendor = {}, minL = 8, maxL = 8,
+            rank = 0, ctype = "Beast", maxHp = health, fac = "Neutral", zone = "Durotar", x = 41.3, y = 63.7,
+            spawns = { ["Durotar:83:127"] = { zone = "Durotar", x = 41.3, y = 63.7, c = 1 } },
+            ts = store.updatedAt }, store.npcs["3100"], interface)
+        same({ flavor = flavors[interface], toc = interface, realm = "Everlook" },
+            pick(store, "flavor toc realm"))
+    end
+end)
+
+test("spawn cells count sightings, and 64 of them are enough", function()
+    local game = play(20505)
+    local function see(x, y)
+        game.world.x, game.world.y = x / 100, y / 100
+        game:advance(16)
+        game:fire("PLAYER_TARGET_CHANGED")
+    end
+    see(41.25, 63.74)
+    see(41.4, 63.6)
+    see(41.3, 63.8)
+    for cell = 1, 70 do see(cell, 10) end
+    local spawns, count = codex(game).npcs["3100"].spawns, 0
+    for _ in pairs(spawns) do count = count + 1 end
+    same({ 2, 1, 64 }, { spawns["Durotar:83:127"].c, spawns["Durotar:83:128"].c, count })
+end)
+
+test("a boss raises only the highest level", function()
+    local game = play()
+    game:fire("PLAYER_TARGET_CHANGED")
+    game:advance(16)
+    game.world.units.target.level = -1
+    game.world.units.target.classification = "worldboss"
+    game:fire("PLAYER_TARGET_CHANGED")
+    same({ minL = 8, maxL = 63, rank = 3 }, pick(codex(game).npcs["3100"], "minL maxL rank"))
+end)
+
+test("a corpse counts once, and a slot with two sources for both", function()
+    local game = play(20505)
+    local first, second = guid("Creature", 3100, 1), guid("Creature", 3100, 2)
+    game.world.quests[6] = { title = "Meat", objectives = { { text = "Elder Mottled Boar slain: 0/10" } } }
+    game.world.questLog = { "Durotar", 6 }
+    game.world.items[5052] = { name = "Quest Tusk", class = 12 }
+    game.world.loot = {
+        { item = 769, from = { first, second } }, { item = 5052, from = { first } }, { from = { first } },
+    }
+    game:fire("PLAYER_TARGET_CHANGED")
+    for _ = 1, 2 do
+        game:fire("LOOT_READY")
+        game:fire("LOOT_OPENED")
+    end
+    same({ kills = 2, qKills = 2, drops = { ["769"] = 2, ["5052"] = 1 }, qDrops = { ["5052"] = 1 } },
+        pick(codex(game).npcs["3100"], "kills qKills drops qDrops"))
+end)
+
+test("clients that do not tell the source of loot credit the dead target", function()
+    local game = play(11507)
+    game.world.units.target.dead = true
+    game.world.loot = { { item = 769 }, {} }
+    game:fire("LOOT_READY")
+    game:fire("LOOT_OPENED")
+    same({ kills = 1, drops = { ["769"] = 1 } }, pick(codex(game).npcs["3100"], "kills drops"))
+end)
+
+test("herbs and chests are named by the player's cast", function()
+    local game = play(20505)
+    game:fire("UNIT_SPELLCAST_SENT", "player", "Peacebloom", "Cast-1", 2366)
+    game.world.loot = { { item = 774, from = { guid("GameObject", 1618) } } }
+    game:fire("LOOT_READY")
+    game:fire("LOOT_OPENED")
+    local objects = codex(game).objects
+    local spawns = { ["Durotar:100:80"] = { zone = "Durotar", x = 50, y = 40, c = 1 } }
+    same({ id = 0, name = "Peacebloom", spawns = spawns }, pick(objects["n:peacebloom"], "id name spawns"))
+    same({ id = 1618, name = "Peacebloom", opens = 1, drops = { ["774"] = 1 }, spawns = spawns },
+        pick(objects["1618"], "id name opens drops spawns"))
+end)
+
+test("items in combat wait for their tooltip", function()
+    for _, interface in ipairs { 11507, 16001 } do
+        local game = play(interface)
+        game.world.loot = { { item = 769, from = { guid("Creature", 3100) } } }
+        game.world.combat = true
+        game:fire("LOOT_READY")
+        same(nil, game.env.TallowickCompanionDB.codex.items["769"].lines)
+        game:advance(5)
+        game.world.combat = false
+        game:advance(5)
+        same({ "Crafting Reagent" }, codex(game).items["769"].lines)
+    end
+end)
+
+test("the desktop's request queue is looked up, three attempts an item", function()
+    local queue = "TallowickCodexQueue = { flavor = %q, count = 3, itemIds = { 774, 9000, 5000000 } }"
+    local cases = { { "", true }, { "classic_era", true }, { "classic", false } }
+    for _, case in ipairs(cases) do
+        local game = Game.new()
+        game.world.items[774] = { name = "Malachite", icon = 134103, tooltip = { "Gem" } }
+        game.files["TallowickCompanion_Codex/TallowickCodexQueue.lua"] = queue:format(case[1])
+        game:login(11507):advance(60)
+        same(case[2], codex(game).items["774"] ~= nil, case[1])
+        same(case[2] and { 9000, 9000 } or {}, game.world.requestedItems, case[1])
+    end
+end)
+
+test("an item that the client loads late is recorded then", function()
+    local game = play(16001)
+    game.world.items[4306] = { name = "Silk Cloth", icon = 132905, tooltip = { "Cloth" }, unknown = true }
+    game.world.bags[0] = { 4306 }
+    game:advance(5)
+    game.world.items[4306].unknown = nil
+    game:fire("ITEM_DATA_LOAD_RESULT", 4306, true)
+    same("Silk Cloth", codex(game).items["4306"].name)
+end)
+
+test("a merchant's prices are those of one piece", function()
+    local game = play()
+    game.world.units.npc = { name = "Zlagk", guid = guid("Creature", 5878) }
+    game.world.merchant = { { item = 769, price = 12, stack = 5 },
+        { item = 774, costs = { { item = 769, quantity = 20 } } } }
+    game:fire("MERCHANT_SHOW")
+    same({ vendor = { ["769"] = 2, ["774"] = 0 }, currencyCosts = { ["774"] = { ["769"] = 20 } } },
+        pick(codex(game).npcs["5878"], "vendor currencyCosts"))
+end)
+
+test("a trainer's costs replace an unknown one and stay", function()
+    local game = play()
+    game.world.units.npc = { name = "Frang", guid = guid("Creature", 3153) }
+    game.world.spells[6673] = { name = "Battle Shout", icon = 132333, rank = "Rank 1",
+        tooltip = { { left = "10 Rage", right = "20 yd range" }, "Instant cast", "The warrior shouts." } }
+    for _, cost in ipairs { 0, 100, 0 } do
+        game.world.trainer = { { name = "Warrior", kind = "header" }, { name = "Battle Shout", cost = cost } }
+        game:fire("TRAINER_SHOW")
+    end
+    local store = codex(game)
+    same({ ["6673"] = 100 }, store.npcs["3153"].teaches)
+    same({ cost = "10 Rage", range = "20 yd range", cast = "Instant cast", cd = "" },
+        pick(store.spells["6673"], "cost range cast cd"))
+end)
+
+test("recipes keep their product and reagents", function()
+    local game = play()
+    game.world.profession = { name = "Cooking", recipes = {
+        { name = "Meat", kind = "header" },
+        { name = "Roasted Boar Meat", spell = 2540, item = 774, most = 4,
+            reagents = { { item = 769, count = 2 } } },
+    } }
+    game:fire("TRADE_SKILL_SHOW")
+    game.world.craft = { name = "Enchanting", recipes = { { name = "Enchant Bracer", spell = 7418 } } }
+    game:fire("CRAFT_SHOW")
+    local recipes = codex(game).recipes
+    local now = recipes["2540"].ts
+    same({ id = 2540, name = "Roasted Boar Meat", prof = "Cooking", outId = 774, outCnt = 2,
+        reagents = { ["769"] = 2 }, ts = now }, recipes["2540"])
+    same({ id = 7418, name = "Enchant Bracer", prof = "Enchanting", outId = 0, outCnt = 1,
+        reagents = {}, ts = now }, recipes["7418"])
+end)
+
+test("a quest knows who gives it, who takes it, and what it pays", function()
+    local game = play(16001)
+    local world = game.world
+    world.units.questnpc = { name = "Gornek", guid = guid("Creature", 3143) }
+    world.questDialog = { id = 788, title = "Cutting Teeth", objectives = ("é"):rep(300), reward = { 774 } }
+    game:fire("QUEST_DETAIL")
+    game:fire("QUEST_ACCEPTED", 788)
+    world.units.questnpc = { name = "Chest", guid = guid("GameObject", 55) }
+    game:fire("QUEST_COMPLETE")
+    game:fire("QUEST_TURNED_IN", 788, 170, 25)
+    local quest = codex(game).quests["788"]
+    same({ startNpcId = 3143, startNpc = "Gornek", endObjectId = 55, xp = 170, money = 25,
+        rewards = { 774 }, x = 50 }, pick(quest, "startNpcId startNpc endObjectId xp money rewards x"))
+    same(("é"):rep(250), quest.obj)
+    world.questDialog.objectives = "x" .. ("é"):rep(300)
+    game:login(16001)
+    game:fire("QUEST_DETAIL")
+    same("x" .. ("é"):rep(249), codex(game).quests["788"].obj)
+end)
+
+test("the completed quests only grow, and are looked up", function()
+    local game = Game.new()
+    game.world.quests[788] = { title = "Cutting Teeth", objectives = { { text = "Boars slain: 10/10" } } }
+    game.world.completedQuests = { [788] = true, [4402] = true }
+    game:login():advance(10)
+    game.world.completedQuests = { [12] = true }
+    game:fire("QUEST_TURNED_IN", 12)
+    game:advance(3)
+    local saved = game:logout().TallowickCompanionDB
+    local quests = saved.characters["Everlook - Thrall"].quests
+    same({ "12,788,4402", 3 }, { quests.completedCsv, quests.completedCount })
+    same("Boars slain: 10/10", saved.codex.quests["788"].obj)
+end)
+
+test("the log, the spell book and the zone map are swept", function()
+    for _, interface in ipairs { 11507, 120001 } do
+        local game = Game.new()
+        local world = game.world
+        world.quests[6] = { title = "Meat", level = 4, objectives = { { text = "Meat: 1/4" } } }
+        world.questLog = { "Razor Hill", 6 }
+        world.spells[78] = { name = "Heroic Strike", icon = 132282, rank = "Rank 1" }
+        world.spellBook = { 78 }
+        world.maps[1411].layers = { { layerWidth = 1002, layerHeight = 668, tileWidth = 256 } }
+        world.maps[1411].textures = { 271443, 0, 271445 }
+        game:login(interface):advance(5)
+        local store = codex(game)
+        same({ name = "Meat", qlvl = 4, zone = "Razor Hill" }, pick(store.quests["6"], "name qlvl zone"))
+        same({ name = "Heroic Strike", rank = "Rank 1", cls = "Warrior" },
+            pick(store.spells["78"], "name rank cls"))
+        same({ zone = "Durotar", lw = 1002, th = 256, tiles = { 271443, 0, 271445 } },
+            pick(store.zoneMaps["1411"], "zone lw th tiles"))
+    end
+end)
+
+test("chat links and the combat log tell of items, spells and creatures", function()
+    local game = play(20505)
+    game.world.spells[3391] = { name = "Thrash", icon = 132152 }
+    game:fire("CHAT_MSG_CHANNEL", "WTS " .. game.world.link(774) .. " |cff71d5ff|Hspell:3391|h[Thrash]|h|r")
+    local thrasher = guid("Creature", 14123)
+    game.world.combatLogEntry = { 0, "SPELL_CAST_SUCCESS", false, thrasher, "Steeljaw Snapper", 0, 0,
+        "", "", 0, 0, 3391 }
+    for _ = 1, 3 do game:fire("COMBAT_LOG_EVENT_UNFILTERED") end
+    game:advance(2)
+    local store = codex(game)
+    same({ "Malachite", "Thrash" }, { store.items["774"].name, store.spells["3391"].name })
+    same({ name = "Steeljaw Snapper", casts = { ["3391"] = 1 } }, pick(store.npcs["14123"], "name casts"))
+end)
+
+test("nothing is recorded while the module is switched off", function()
+    local game = play()
+    game:type("/tc disable codex")
+    game:fire("PLAYER_TARGET_CHANGED")
+    game:advance(20)
+    same(nil, game:logout().TallowickCompanionDB.codex)
+end)
+
+test("a game function that fails costs only its own datum", function()
+    local game = play()
+    for _, name in ipairs { "UnitLevel", "UnitCreatureType", "C_Map.GetBestMapForUnit", "GetRealZoneText" } do
+        game:fail(name)
+    end
+    game:fire("PLAYER_TARGET_CHANGED")
+    same({ name = "Elder Mottled Boar", zone = "Durotar" },
+        pick(codex(game).npcs["3100"], "name zone minL ctype x"))
+end)
+
+test("hidden values of restricted clients are never touched", function()
+    for _, interface in ipairs { 16001, 120001 } do
+        local game = play(interface)
+        game.world.instance = "party"
+        game.world.loot = { { item = 769, from = { game:secret "Creature" } } }
+        game:fire("PLAYER_TARGET_CHANGED")
+        game:fire("LOOT_READY")
+        game:advance(20)
+        same({}, codex(game).npcs, interface)
+    end
+end)
+
+test("a full table drops its oldest records in one go", function()
+    local game = play()
+    game:advance(5)
+    local items = game.env.TallowickCompanionDB.codex.items
+    for id = 10001, 40250 do items[tostring(id)] = { id = id, ts = id } end
+    game:login()
+    game.world.mail = { { 774 } }
+    local count, oldest = 0, math.huge
+    game.savedVariables = {}
+    game.env.TallowickCompanionDB.codex = { items = items }
+    game:fire("MAIL_INBOX_UPDATE")
+    for _, item in pairs(items) do count, oldest = count + 1, math.min(oldest, item.ts) end
+    same({ 30000, 10252 }, { count, oldest })
+end)
+
+test("a store that the game could not load again loses its oldest records", function()
+    local game = play()
+    game:advance(5)
+    local npcs = game.env.TallowickCompanionDB.codex.npcs
+    for id = 1, 12000 do
+        local npc = { id = id, name = "Creature " .. id, ts = id, drops = {} }
+        for drop = 1, 20 do npc.drops[tostring(id * 100 + drop)] = 1 end
+        npcs[tostring(id)] = npc
+    end
+    local kept = codex(game).npcs
+    same({ nil, true }, { kept["1"], kept["12000"] ~= nil })
+    game:login()
+    same("Creature 12000", game.env.TallowickCompanionDB.codex.npcs["12000"].name)
+end)
+
+test("the manual scan reports what is saved", function()
+    local game = play()
+    game.world.auctions = {}
+    game.env.TallowickCodexQueue = { itemIds = { 1, 2, 3 } }
+    game:type("/tc codex")
+    same({
+        "|cFFD4A853Tallowick Codex (classic_era):|r 0 items, 0 quests (0 completed on char), 0 NPCs, "
+            .. "0 objects, 0 spells, 0 recipes saved locally.",
+        "|cFFD4A853Tallowick Codex:|r Back-scanning 3 AH/market items & 0 completed quests in "
+            .. "background out of combat (/reload when done to flush to disk).",
+    }, game.printed)
+end)

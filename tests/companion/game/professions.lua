@@ -1,0 +1,84 @@
+-- Profession windows. world.profession = { name, rank, recipes = { { name, kind, spell, item, least, most,
+-- cooldown, dayCooldown, charges, maxCharges, reagents = { { item, count } } } } }; world.craft is the same
+-- for the window that enchanters and beast trainers have on older clients.
+return function(_, world, client)
+    local function link(kind, id) return id and ("|cffffffff|H%s:%d|h[]|h|r"):format(kind, id) end
+
+    local function windowApi(source, names)
+        local function recipe(index) return world[source].recipes[index] end
+        return {
+            [names.count] = function() return world[source] and #world[source].recipes or 0 end,
+            [names.reagents] = function(index) return #(recipe(index).reagents or {}) end,
+            [names.reagentLink] = function(index, number)
+                return link("item", recipe(index).reagents[number].item)
+            end,
+            [names.reagentInfo] = function(index, number)
+                return "", 0, recipe(index).reagents[number].count
+            end,
+        }
+    end
+    local api = {}
+    local function join(more)
+        for name, action in pairs(more) do api[name] = action end
+    end
+
+    if client.tradeSkillLines then
+        join(windowApi("profession", { count = "GetNumTradeSkills", reagents = "GetTradeSkillNumReagents",
+            reagentLink = "GetTradeSkillReagentItemLink", reagentInfo = "GetTradeSkillReagentInfo" }))
+        local function recipe(index) return world.profession.recipes[index] end
+        join {
+            GetTradeSkillLine = function()
+                if not world.profession then return "UNKNOWN", 0, 0 end
+                return world.profession.name, world.profession.rank or 1, 300
+            end,
+            GetTradeSkillInfo = function(index)
+                return recipe(index).name, recipe(index).kind or "optimal"
+            end,
+            GetTradeSkillRecipeLink = function(index) return link("enchant", recipe(index).spell) end,
+            GetTradeSkillItemLink = function(index) return link("item", recipe(index).item) end,
+            GetTradeSkillNumMade = function(index)
+                return recipe(index).least or 1, recipe(index).most or 1
+            end,
+            GetTradeSkillCooldown = function(index) return recipe(index).cooldown end,
+        }
+    end
+    if client.crafts then
+        join(windowApi("craft", { count = "GetNumCrafts", reagents = "GetCraftNumReagents",
+            reagentLink = "GetCraftReagentItemLink", reagentInfo = "GetCraftReagentInfo" }))
+        local function recipe(index) return world.craft.recipes[index] end
+        join {
+            GetCraftDisplaySkillLine = function()
+                if world.craft then return world.craft.name, world.craft.rank or 1, 300 end
+            end,
+            GetCraftInfo = function(index) return recipe(index).name, "", recipe(index).kind or "optimal" end,
+            GetCraftItemLink = function(index) return link("enchant", recipe(index).spell) end,
+        }
+    end
+    if client.tradeSkillRecipes then
+        local function find(id)
+            for _, recipe in ipairs(world.profession.recipes) do
+                if recipe.spell == id then return recipe end
+            end
+        end
+        api.C_TradeSkillUI = {
+            IsTradeSkillReady = function() return world.profession ~= nil end,
+            IsDataSourceChanging = function() return false end,
+            GetBaseProfessionInfo = function() return { professionName = world.profession.name } end,
+            GetAllRecipeIDs = function()
+                local ids = {}
+                for index, recipe in ipairs(world.profession.recipes) do ids[index] = recipe.spell end
+                return ids
+            end,
+            GetRecipeInfo = function(id)
+                local recipe = find(id)
+                return { recipeID = id, name = recipe.name, learned = recipe.unlearned ~= true }
+            end,
+            GetRecipeCooldown = function(id)
+                local recipe = find(id)
+                local charges, most = recipe.charges or 0, recipe.maxCharges or 0
+                return recipe.cooldown, recipe.dayCooldown == true, charges, most
+            end,
+        }
+    end
+    return api
+end

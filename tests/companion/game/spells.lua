@@ -1,0 +1,61 @@
+-- Spells and the player's book. world.spells[id] = { name, rank, icon, tooltip }; world.spellBook lists
+-- ids.
+return function(_, world, client)
+    local function find(spell)
+        if world.spells[spell] then return spell, world.spells[spell] end
+        for id, found in pairs(world.spells) do
+            if found.name == spell then return id, found end
+        end
+    end
+    local function isKnown(id)
+        for _, known in ipairs(world.spellBook) do
+            if known == id then return true end
+        end
+        return false
+    end
+    local function cooldown(id)
+        local found = world.spellCooldowns[id] or {}
+        return found.start or 0, found.duration or 0, 1
+    end
+
+    if client.spellRecords then
+        return {
+            C_Spell = {
+                GetSpellInfo = function(spell)
+                    local id, found = find(spell)
+                    return found and { name = found.name, iconID = found.icon, spellID = id }
+                end,
+                GetSpellName = function(spell) return (select(2, find(spell)) or {}).name end,
+                GetSpellCooldown = function(id)
+                    local start, duration = cooldown(id)
+                    return { startTime = start, duration = duration, isEnabled = true }
+                end,
+            },
+            C_SpellBook = {
+                IsSpellKnown = isKnown,
+                GetNumSpellBookSkillLines = function() return 1 end,
+                GetSpellBookSkillLineInfo = function()
+                    return { itemIndexOffset = 0, numSpellBookItems = #world.spellBook }
+                end,
+                GetSpellBookItemInfo = function(slot)
+                    local id = world.spellBook[slot]
+                    return { spellID = id, subName = world.spells[id].rank, name = world.spells[id].name }
+                end,
+            },
+        }
+    end
+    return {
+        GetSpellInfo = function(spell)
+            local id, found = find(spell)
+            if found then return found.name, nil, found.icon, 0, 0, 0, id end
+        end,
+        GetSpellTexture = function(spell) return (select(2, find(spell)) or {}).icon end,
+        GetSpellSubtext = function(spell) return (select(2, find(spell)) or {}).rank end,
+        GetSpellCooldown = cooldown,
+        IsSpellKnown = isKnown,
+        IsPlayerSpell = isKnown,
+        GetNumSpellTabs = function() return 1 end,
+        GetSpellTabInfo = function() return "General", 136830, 0, #world.spellBook end,
+        GetSpellBookItemInfo = function(slot) return "SPELL", world.spellBook[slot] end,
+    }
+end

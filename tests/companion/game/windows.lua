@@ -1,0 +1,84 @@
+-- What the windows show that the player opens: loot, merchants, trainers, gossip, quest dialogs, mail, the
+-- guild bank and the auction house. Each is a list in `world`; items are given by id.
+return function(_, world, client)
+    local function link(id) return id and world.link(id, nil, world.items[id] and world.items[id].name) end
+    local function count(name) return function() return #world[name] end end
+
+    local dialog = function(field) return function() return world.questDialog[field] end end
+    local api = {
+        GetNumLootItems = count("loot"),
+        GetLootSlotLink = function(slot) return link(world.loot[slot].item) end,
+        GetLootSlotInfo = function(slot)
+            local item = world.items[world.loot[slot].item] or {}
+            return item.icon, item.name, 1, nil, item.quality or 1
+        end,
+        GetLootRollItemLink = function(roll) return link(roll) end,
+
+        GetMerchantNumItems = count("merchant"),
+        GetMerchantItemLink = function(index) return link(world.merchant[index].item) end,
+        GetMerchantItemInfo = function(index)
+            local item = world.merchant[index]
+            return "", 0, item.price or 0, item.stack or 1
+        end,
+        GetMerchantItemCostInfo = function(index) return #(world.merchant[index].costs or {}) end,
+        GetMerchantItemCostItem = function(index, number)
+            local cost = world.merchant[index].costs[number]
+            return 0, cost.quantity, link(cost.item)
+        end,
+
+        GetNumTrainerServices = count("trainer"),
+        GetTrainerServiceInfo = function(index)
+            return world.trainer[index].name, "", world.trainer[index].kind or "available"
+        end,
+        GetTrainerServiceCost = function(index) return world.trainer[index].cost or 0 end,
+        GetTrainerServiceItemLink = function(index) return world.trainer[index].link end,
+
+        C_GossipInfo = {
+            GetAvailableQuests = function() return world.gossip.available end,
+            GetActiveQuests = function() return world.gossip.active end,
+        },
+        GetQuestID = dialog "id", GetTitleText = dialog "title", GetObjectiveText = dialog "objectives",
+        GetQuestText = dialog "text", GetRewardMoney = dialog "money", GetRewardXP = dialog "xp",
+        GetNumQuestRewards = function() return #(world.questDialog.reward or {}) end,
+        GetNumQuestChoices = function() return #(world.questDialog.choice or {}) end,
+        GetQuestItemLink = function(kind, index) return link(world.questDialog[kind][index]) end,
+
+        GetInboxNumItems = count("mail"),
+        GetInboxItemLink = function(mail, attachment) return link(world.mail[mail][attachment]) end,
+        GetCurrentGuildBankTab = function() return 1 end,
+        GetGuildBankItemLink = function(_, slot) return link(world.guildBank[slot]) end,
+        C_NamePlate = {
+            GetNamePlates = function()
+                local plates = {}
+                for index, unit in ipairs(world.nameplates) do
+                    plates[index] = { namePlateUnitToken = unit }
+                end
+                return plates
+            end,
+        },
+    }
+
+    if client.lootSources then
+        api.GetLootSourceInfo = function(slot)
+            local sources = world.loot[slot].from or {}
+            return sources[1], sources[1] and 1, sources[2], sources[2] and 1
+        end
+    end
+    if client.auctionBrowser then
+        api.C_AuctionHouse = {
+            GetBrowseResults = function()
+                local results = {}
+                for index, id in ipairs(world.auctions) do results[index] = { itemKey = { itemID = id } } end
+                return results
+            end,
+            GetNumReplicateItems = function() return 0 end,
+        }
+    else
+        api.GetNumAuctionItems = count("auctions")
+        api.GetAuctionItemLink = function(_, index) return link(world.auctions[index]) end
+    end
+    if client.combatLog then
+        api.CombatLogGetCurrentEventInfo = function() return unpack(world.combatLogEntry, 1, 15) end
+    end
+    return api
+end
