@@ -287,6 +287,18 @@ local function updatePosition(record)
     if x then record.x, record.y, record.mapId = x, y, map end
 end
 
+-- The tables that the modules expect on every character's record.
+function core.ensureRecordTables(record)
+    ensureTable(record, "cooldowns")
+    if type(record.quests) ~= "table" then record.quests = { completedCsv = "", active = {} } end
+    local guide = ensureTable(record, "guide")
+    ensureTable(guide, "progress")
+    ensureTable(guide, "stepNotes")
+    ensureTable(guide, "history")
+    if ensureTable(guide, "hud").autoSync == nil then guide.hud.autoSync = true end
+    return record
+end
+
 -- The other characters' cooldowns only change when their own sessions write them: one pass a session will
 -- do.
 local cleanedCharacters
@@ -303,13 +315,7 @@ function core.ensureCharacterRecord()
 
     local record = ensureTable(characters, key)
     record.name, record.realm, record.lastSeen = name, realm, now
-    ensureTable(record, "cooldowns")
-    if type(record.quests) ~= "table" then record.quests = { completedCsv = "", active = {} } end
-    local guide = ensureTable(record, "guide")
-    ensureTable(guide, "progress")
-    ensureTable(guide, "stepNotes")
-    ensureTable(guide, "history")
-    if ensureTable(guide, "hud").autoSync == nil then guide.hud.autoSync = true end
+    core.ensureRecordTables(record)
 
     updateIdentity(record)
     updatePosition(record)

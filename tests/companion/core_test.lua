@@ -15,7 +15,7 @@ test("a new character gets its record on every client", function()
             xp = 100, xpMax = 7600, zone = "Durotar", subZone = "Razor Hill", bindLocation = "Razor Hill",
             x = 50, y = 40, mapId = 1411, lastSeen = thrall.lastSeen, cooldowns = {},
             quests = { completedCsv = "", active = {} },
-            guide = { progress = {}, stepNotes = {}, history = {}, hud = { autoSync = true } },
+            guide = { progress = {}, stepNotes = {}, history = {}, hud = { autoSync = true, shown = false } },
         }, thrall, interface)
     end
 end)

@@ -157,6 +157,33 @@ function Game:type(line)
     error("no such command: " .. command)
 end
 
+local function plain(text) return (text:gsub("|c%x%x%x%x%x%x%x%x", ""):gsub("|r", "")) end
+
+-- The texts that the player sees now, without their colours, one a line.
+function Game:seen()
+    local texts = {}
+    for _, frame in ipairs(self.frames) do
+        for _, child in ipairs(frame.children) do
+            if child.kind == "FontString" and child.text ~= "" and child:IsVisible() then
+                texts[#texts + 1] = plain(child.text)
+            end
+        end
+    end
+    return table.concat(texts, "\n")
+end
+
+-- Clicks the visible button whose label begins with `label`.
+function Game:click(label)
+    for _, frame in ipairs(self.frames) do
+        for _, child in ipairs(frame.kind == "Button" and frame:IsVisible() and frame.children or {}) do
+            if child.kind == "FontString" and plain(child.text):find(label, 1, true) == 1 then
+                return frame:Click()
+            end
+        end
+    end
+    error("no such button: " .. label, 2)
+end
+
 -- Makes a game function fail from now on, e.g. game:fail("C_Map.GetBestMapForUnit").
 function Game:fail(path)
     local holder, name = self.env, path
@@ -271,8 +298,8 @@ function Game:loadAddon(name)
         if self.disabledAddons[dependency] or not self:loadAddon(dependency) then return false end
     end
 
-    self.loaded[name] = { variables = words(directives.SavedVariables) }
     local private = {}
+    self.loaded[name] = { variables = words(directives.SavedVariables), private = private }
     for _, file in ipairs(files) do
         local path = name .. "/" .. file
         self:run(self:readFile(path), "@" .. addonsFolder .. path, name, private)

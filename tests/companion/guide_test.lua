@@ -1,0 +1,591 @@
+local Game = require "game"
+local guideFiles = require "guide_files"
+
+local say = "|cFFD4A853Tallowick Guide:|r "
+
+-- What the last session saved of Thrall's guide.
+local function remember(game, guide)
+    game.savedVariables.TallowickCompanion = ([[TallowickCompanionDB = { characters = {
+        ["Everlook - Thrall"] = { guide = { %s } } } }]]):format(guide)
+    return game
+end
+
+-- A game with a guide; Thrall, an orc warrior of level 10 in Durotar, has the window open.
+local function play(steps, classes)
+    return remember(guideFiles.install(Game.new(), steps, classes), "hud = { shown = true }")
+end
+
+local function thrall(game) return game.env.TallowickCompanionDB.characters["Everlook - Thrall"] end
+
+local function statuses(game)
+    local list = {}
+    for id, status in pairs(thrall(game).guide.progress) do list[#list + 1] = id .. " " .. status end
+    table.sort(list)
+    return table.concat(list, ", ")
+end
+
+local function sees(game, text, isMissing)
+    local found = game:seen():find(text, 1, true) ~= nil
+    if found == (isMissing == true) then
+        error((isMissing and "still shows " or "does not show ") .. text .. "\n" .. game:seen(), 2)
+    end
+end
+
+local function engine(game) return game.loaded.TallowickCompanion_Guide.private end
+
+------------------------------------------------------------------------------------------------------------
+-- The engine on plain tables
+
+test("quest titles are read from the step's text", function()
+    local guide = engine(play({}):login())
+    local cases = {
+        { "accept", "Accept The Balance of Nature (1/2) from Ilthalaine.", "the balance of nature (1/2)" },
+        { "accept", "Run north and accept Sarkoth (level 2) at the rock.", "sarkoth" },
+        { "accept", "Accept Hana\226\128\153zua\226\128\153s Lost Knife.", "hana'zua's lost knife" },
+        { "turn-in", "Turn in Vile Familiars to Zureetha.", "vile familiars" },
+        { "turnin", "Turn in  Your Place In The World \226\128\148 the scroll.", "your place" },
+        { "travel", "Accept your fate.", nil },
+        { "accept", "Talk to Kaltunk.", nil },
+    }
+    for _, case in ipairs(cases) do
+        same(case[3], guide.extractStepQuestTitle { cat = case[1], txt = case[2] }, case[2])
+    end
+    same("the balance of nature", guide.stripQuestPartSuffix "the balance of nature (1/2)")
+end)
+
+test("specs, audiences and ready settings", function()
+    local guide = engine(play({}):login())
+    for _, case in ipairs { { "Warrior", "fury", "arms" }, { "warrior", "prot", "prot" },
+        { "mage", "fire", "frost" }, { "paladin", "", "ret" }, { "monk", "any", "" } } do
+        same(case[3], guide.normalizeSpecForClass(case[1], case[2]), case[1])
+    end
+    local orc = { race = "orc", class = "warrior", start = "durotar", spec = "fury" }
+    local tauren = { race = "tauren", class = "druid", start = "tauren", spec = "" }
+    for _, case in ipairs {
+        { nil, true, true },
+        { { specs = { "arms" } }, true, false },
+        { { legs = { "mulgore" } }, false, true },
+        { { exClasses = { "druid" } }, true, false },
+        { { races = { "orc" }, classes = { "mage" } }, false, false },
+        { { anyOf = { { races = { "elf" } }, { classes = { "druid" } } }, races = { "orc" } }, false, true },
+    } do
+        same(case[2], guide.matchesAudience(case[1], orc))
+        same(case[3], guide.matchesAudience(case[1], tauren))
+    end
+    for _, case in ipairs { { "orc", "warrior", "durotar", true }, { "orc", "druid", "durotar", false },
+        { "orc", "warrior", "elwynn", false }, { "human", "mage", "elwynn", true },
+        { "human", "mage", "", false } } do
+        same(case[4], guide.isRouteReady { race = case[1], class = case[2], start = case[3] }, case[1])
+    end
+end)
+
+test("the route follows the order rules of its audience", function()
+    local function order(...)
+        local steps = {}
+        for index, rest in ipairs { ... } do steps[index] = 'cat="note",sec="A",txt="A note."' .. rest end
+        local names = {}
+        local settings = { race = "orc", class = "warrior", start = "durotar", spec = "arms" }
+        local route = engine(play(steps):login()).getApplicableSteps(settings)
+        for index, step in ipairs(route) do names[index] = step.id end
+        return table.concat(names, " ")
+    end
+    same("s1 s3", order("", ',aud={classes={"mage"}}', ""))
+    same("s3 s2 s1 s4", order(',after={{id="s2"}}', ',after={{id="s3"}}', "", ""))
+    same("s2 s1 s3", order(',after={{id="s2"}}', ',after={{id="s1"}}', ""))
+    same("s1 s2 s3", order(',after={{id="s9"}}', "", ""))
+    same("s2 s3 s1", order(',after={{id="s2",aud={races={"troll"}}},{id="s3"}}', "", ""))
+    same("s3 s1 s2", order("", "", ',before="s1"'))
+end)
+
+test("a step can take its status from others", function()
+    local guide = engine(play({}):login())
+    local from = { id = "x", from = { "a", "b" } }
+    for _, case in ipairs { { "done", "skipped", "skipped" }, { "done", "done", "done" },
+        { "done", "deferred", "deferred" }, { "done", nil, nil } } do
+        same(case[3], guide.getStepStatus({ a = case[1], b = case[2] }, from))
+    end
+    same("skipped", guide.getStepStatus({ a = "skipped" }, { id = "x", track = {}, before = "a" }))
+    same("done", guide.getStepStatus({ a = "skipped", x = "done" }, { id = "x", track = {}, before = "a" }))
+end)
+
+test("quests that a step only advances do not decide it", function()
+    local guide = engine(play({}):login())
+    local settings = { race = "orc", class = "warrior", start = "durotar", spec = "arms" }
+    local function required(step) return (guide.getStepRequiredQuests(step, settings)) end
+    same({}, required { cat = "objectives", qids = { 100 }, objs = { { act = "progress", qid = 100 } } })
+    same({ 100, 7 }, required { cat = "objectives", qids = { 100 },
+        objs = { { act = "progress", qid = 100 }, { act = "complete", qid = 100 }, { act = "start", qid = 7 },
+            { act = "complete", qid = 8, aud = { races = { "troll" } } } } })
+end)
+
+test("a partial objective is met by its own lines of the quest log", function()
+    local guide = engine(play({}):login())
+    local lines = { { text = "Razormane Scout slain: 8/8", done = true },
+        { text = "Kolkar Drudges slain: 2/8", done = false } }
+    for _, case in ipairs {
+        { "Kill Razormane Scouts", true }, { "Kill scouts and drudges", false }, { "Kill drudges", false },
+        { "Loot the chest", false }, { "Kill scouts and loot chests", true },
+    } do
+        same(case[2], guide.isPartialObjectiveSatisfied({ req = { case[1] } }, { lines = lines }), case[1])
+    end
+end)
+
+------------------------------------------------------------------------------------------------------------
+-- A character on its way
+
+local valley = {
+    'cat="accept",sec="Valley",txt="Accept Cutting Teeth from Gornek.",lvl=9,qids={788}',
+    'cat="objectives",sec="Valley",txt="Kill boars.",lvl=9,qids={788},objs={{q="Cutting Teeth",'
+        .. 'act="complete",qid=788,req={"Kill 8 Mottled Boars"}}},locs={{n="Boars",z="Durotar",x=44.0,y=70.0}}',
+    'cat="turn-in",sec="Valley",txt="Turn in Cutting Teeth to Gornek.",lvl=9,qids={788}',
+    'cat="accept",sec="Valley",txt="Accept Sarkoth from Hana\'zua.",lvl=9,qids={790}',
+    'cat="travel",sec="Valley",txt="Go to the Den.",lvl=9,locs={{n="The Den",z="Durotar",x=42.1,y=69.3}}',
+}
+
+test("quests move the route on every client", function()
+    for interface in pairs(Game.clients) do
+        local game = play(valley)
+        local world = game.world
+        world.quests[788] = { title = "Cutting Teeth", objectives = { { text = "Mottled Boar slain: 0/8" } } }
+        game:login(interface):advance(4)
+        same("", statuses(game), interface)
+        sees(game, "Accept Cutting Teeth from Gornek.")
+
+        world.questLog = { "Valley", 788 }
+        game:fire("QUEST_ACCEPTED", 788)
+        same("s1 done", statuses(game), interface)
+        sees(game, "OBJECTIVE")
+        sees(game, "• Mottled Boar slain: 0/8")
+        same({ ["788"] = { complete = false, text = "Mottled Boar slain: 0/8" } }, thrall(game).quests.active)
+
+        world.quests[788].objectives[1].text = "Mottled Boar slain: 8/8"
+        game:fire("QUEST_LOG_UPDATE")
+        game:advance(1)
+        same("s1 done, s2 done", statuses(game), interface)
+
+        world.questLog = {}
+        game:fire("QUEST_TURNED_IN", 788)
+        game:advance(2)
+        same("s1 done, s2 done, s3 done", statuses(game), interface)
+        same({ completedCsv = "788", active = {} }, game:logout().TallowickCompanionDB
+            .characters["Everlook - Thrall"].quests, interface)
+    end
+end)
+
+test("a reload changes nothing that events have done", function()
+    local steps = {}
+    for number = 1, 60 do
+        local quest, level = 1000 + math.ceil(number / 3), 5 + math.floor(number / 10)
+        local kind = number % 3
+        steps[number] = ('cat="%s",sec="S%d",txt="%s Quest %d.",lvl=%d,qids={%d}'):format(
+            kind == 1 and "accept" or kind == 2 and "objectives" or "turn-in", math.ceil(number / 12),
+            kind == 1 and "Accept" or kind == 2 and "Do" or "Turn in", quest, level, quest)
+    end
+    local game = play(steps)
+    local world = game.world
+    world.player.level = 6
+    game:login(11507):advance(4)
+    for quest = 1001, 1020 do
+        table.insert(world.questLog, 1, quest)
+        world.quests[quest] = { title = "Quest " .. quest, complete = quest % 4 == 0 }
+        game:fire("QUEST_ACCEPTED", 1, quest)
+        if quest % 3 == 0 then
+            table.remove(world.questLog, 1)
+            world.completedQuests[quest] = true
+            game:fire("QUEST_TURNED_IN", quest)
+        elseif quest % 5 == 0 then
+            table.remove(world.questLog, 1)
+            game:fire("QUEST_REMOVED", quest)
+        elseif quest % 7 == 0 then
+            world.player.level = world.player.level + 1
+            game:fire("PLAYER_LEVEL_UP", world.player.level)
+        end
+        game:advance(2)
+    end
+    local before = statuses(game)
+    game:logout()
+    game:login():advance(5)
+    same(before, statuses(game))
+end)
+
+test("the newer side of desktop and game wins whole, and once", function()
+    local function merge(saved, ...)
+        local game = play(valley)
+        game.files["TallowickCompanion_Guide/TallowickGuideSync.lua"] = guideFiles.sync(...)
+        game.world.player.level = 1
+        return thrall(remember(game, saved):login(11507)).guide
+    end
+    local function entry(key, updatedAt)
+        return ([[    ["%s"] = {
+      name = "Thrall",
+      updatedAt = %d,
+      settings = { race = "troll", class = "warrior", start = "durotar", spec = "fury" },
+      progress = {["s1"]="done",["s2"]="todo",["s4"]="deferred",["s5"]="skipped"},
+      stepNotes = {["s1"]="Bring arrows",["s2"]=""},
+    }]]):format(key, updatedAt)
+    end
+    local mine = 'updatedAt = 500, progress = { s3 = "done" }'
+    for _, key in ipairs { "Everlook - Thrall", "Thrall", "THRALL" } do
+        local guide = merge(mine, entry(key, 900))
+        same({ s1 = "done", s4 = "deferred", s5 = "skipped" }, guide.progress, key)
+        same({ race = "troll", class = "warrior", start = "durotar", spec = "arms" }, guide.settings)
+        same({ s1 = "Bring arrows" }, guide.stepNotes)
+        same(900, guide.lastDesktopSyncAt)
+    end
+    same({ s3 = "done" }, merge(mine, entry("Everlook - Thrall", 500)).progress, "not newer")
+    same({ s3 = "done" }, merge('updatedAt = 1, lastDesktopSyncAt = 900, progress = { s3 = "done" }',
+        entry("Everlook - Thrall", 900)).progress, "merged before")
+    same({ s3 = "done" }, merge(mine, entry("Soulseeker - Thrall", 900)).progress, "another realm's namesake")
+end)
+
+local function warriorGuide(training)
+    return { warrior = '{id="arms",name="Arms",short="Arms",role="Two-hander",talents={{s=10,e=60,'
+        .. 'tree="Arms",t="Deflection",pts="5/5",note=""}},training={' .. training .. "}}" }
+end
+
+test("the level catch-up leaves what still matters", function()
+    local steps = {
+        'cat="travel",sec="A",txt="Get the flight path.",lvl=20,ess=true',
+        'cat="accept",sec="A",txt="Accept Old from X.",lvl=20,qids={1}',
+        'cat="accept",sec="A",txt="Accept Logged from X.",lvl=20,qids={2}',
+        'cat="turn-in",sec="A",txt="Turn in Finished to X.",lvl=20,qids={3}',
+        'cat="train",sec="A",txt="Train level 18 skills.",lvl=18',
+        'cat="train",sec="A",txt="Train level 20 skills.",lvl=20',
+        'cat="note",sec="A",txt="A class quest.",lvl=20,ess=true',
+        'cat="note",sec="A",txt="A dungeon run.",lvl=35,path="dungeon"',
+        'cat="accept",sec="B",txt="Accept New from Y.",lvl=28,qids={4}',
+    }
+    local game = play(steps, warriorGuide '[18]={p="essential",tr={},sk={}},[20]={p="essential",tr={},sk={}}')
+    remember(game, 'progress = { s0 = "done" }, hud = { autoSync = false }')
+    game.world.questLog, game.world.quests[2] = { 2 }, { title = "Logged" }
+    game.world.completedQuests[3] = true
+    game:login(16001)
+    local guide, record = engine(game), thrall(game)
+    for _, case in ipairs { { 21, "" }, { 28, ", s2 skipped, s4 done, s5 skipped" },
+        { 29, ", s1 deferred, s2 skipped, s4 done, s5 skipped" } } do
+        record.guide.progress = { s0 = "done" }
+        guide.applyLevelCatchUp(record, case[1])
+        same("s0 done" .. case[2], statuses(game), case[1])
+    end
+end)
+
+test("an outleveled character is caught up by itself, and told so", function()
+    for level, caughtUp in pairs { [29] = "", [30] = "s1 skipped" } do
+        local game = play {
+            'cat="accept",sec="A",txt="Accept Old from X.",lvl=28,qids={1}',
+            'cat="accept",sec="B",txt="Accept New from X.",lvl=30,qids={2}',
+        }
+        game.world.player.level = level
+        same(caughtUp, statuses(game:login(16001)), level)
+        same(level == 30 and say .. "Auto-synced to Level 30 — skipped 1 outleveled Lv 28–29 step (preserved "
+            .. "flight paths, class quests & active quests — click Undo to restore)." or nil, game.printed[1])
+    end
+end)
+
+test("the guide keeps the player's undo and does not repeat what was taken back", function()
+    local game = play {
+        'cat="note",sec="A",txt="An old note.",lvl=5',
+        'cat="note",sec="A",txt="Another.",lvl=5',
+        'cat="note",sec="B",txt="A new one.",lvl=10',
+    }
+    game.world.player.level = 5
+    game:login(11507):advance(3)
+    game:click("Skip")
+    same("s1 skipped", statuses(game))
+    game.world.player.level = 7
+    game:fire("PLAYER_LEVEL_UP", 7)
+    same("s1 skipped, s2 skipped", statuses(game))
+    for _ = 1, 70 do
+        game:fire("QUEST_LOG_UPDATE")
+        game:advance(0.5)
+    end
+    same(2, #thrall(game).guide.history)
+    game:click("↶ Undo")
+    game:fire("QUEST_LOG_UPDATE")
+    game:advance(1)
+    same("s1 skipped", statuses(game))
+    game:click("↶ Undo")
+    same("", statuses(game))
+    for _ = 1, 61 do engine(game).pushGuideUndo(thrall(game)) end
+    same(60, #thrall(game).guide.history)
+end)
+
+test("the world moves the route, one step an event", function()
+    local game = play({
+        'cat="travel",sec="A",txt="Set your hearthstone to The Crossroads.",lvl=10',
+        'cat="travel",sec="A",txt="Get the flight path.",lvl=10,locs={{n="Devrak",z="The Barrens"}}',
+        'cat="train",sec="A",txt="Train level 10 skills.",lvl=10',
+        'cat="supplies",sec="A",txt="Buy food.",lvl=10',
+        'cat="supplies",sec="A",txt="Buy arrows.",lvl=10',
+        'cat="travel",sec="A",txt="Go to the oasis.",lvl=10,locs={{n="Oasis",z="The Barrens",x=45.0,y=22.0}}',
+        'cat="travel",sec="A",txt="Return to the Crossroads, and rest.",lvl=10',
+        'cat="note",sec="A",txt="Reach level 11.",lvl=10',
+    }, warriorGuide '[10]={p="essential",tr={"Cleave"},sk={}}')
+    local world = game.world
+    game:login(11507):advance(3)
+    local function expect(count, event, ...)
+        game:fire(event, ...)
+        local done = {}
+        for number = 1, count do done[number] = "s" .. number .. " done" end
+        same(table.concat(done, ", "), statuses(game), event)
+    end
+    expect(0, "TAXIMAP_OPENED")
+    expect(1, "HEARTHSTONE_BOUND")
+    expect(1, "TAXIMAP_OPENED")
+    world.zone, world.subZone = "The Barrens", "The Crossroads"
+    expect(2, "TAXIMAP_OPENED")
+    expect(2, "TRAINER_CLOSED")
+    expect(2, "LEARNED_SPELL_IN_TAB")
+    expect(2, "TRAINER_SHOW")
+    expect(3, "TRAINER_CLOSED")
+    expect(3, "MERCHANT_SHOW")
+    expect(4, "MERCHANT_CLOSED")
+    expect(4, "MERCHANT_CLOSED")
+    expect(4, "MERCHANT_SHOW")
+    expect(5, "MERCHANT_CLOSED")
+    world.subZone, world.x, world.y = "The Lushwater Oasis", 0.46, 0.24
+    expect(6, "ZONE_CHANGED")
+    world.subZone = "The Crossroads"
+    game.world.player.level = 11
+    expect(8, "PLAYER_LEVEL_UP", 11)
+end)
+
+------------------------------------------------------------------------------------------------------------
+-- The window
+
+local function notes(count, level)
+    local steps = {}
+    for number = 1, count do
+        steps[number] = ('cat="note",sec="A",txt="Note %d.",lvl=%d'):format(number, level)
+    end
+    return steps
+end
+
+-- Plays on at a level, with the progress of the last session.
+local function resume(game, progress, level, more)
+    game.world.player.level = level
+    local guide = ("hud = { shown = true }, progress = { %s } %s"):format(progress, more or "")
+    return remember(game, guide):login(16001)
+end
+
+test("the window tells how far the character is", function()
+    local progress = {}
+    for number = 1, 42 do
+        progress[number] = ('s%d = "%s"'):format(number, number > 30 and "skipped" or "done")
+    end
+    local game = play(notes(120, 10))
+    game.world.questLog = { "Durotar", 1, 2 }
+    resume(game, table.concat(progress, ","), 11)
+    sees(game, "42/120 (35%)")
+    sees(game, "● Thrall · Lv 11 Orc Warrior · 2/40 log")
+    sees(game, "#43 · Lv 10 · A")
+    sees(game, "NOTE #47 Note 47.")
+    sees(game, "Note 48.", true)
+end)
+
+test("steps that are too early wait, and the card names the level", function()
+    local game = play { 'cat="note",sec="A",txt="Now.",lvl=27', 'cat="note",sec="A",txt="Later.",lvl=28',
+        'cat="train",sec="A",txt="Train level 26 skills.",lvl=26' }
+    resume(game, "", 25)
+    sees(game, "Now.")
+    sees(game, "Later.", true)
+    game:click("Skip")
+    sees(game, "Level to 26 — next 2 guide steps unlock at Lv 26 (grind locally, run a dungeon, or check "
+        .. "Later queue).\nStay & grind ~7500 XP (99% left) in your current zone to limit travel time.")
+    game:click("↶ Undo")
+    sees(game, "Now.")
+end)
+
+test("what the guide skipped by itself comes back, what the player skipped does not", function()
+    local game = play({
+        'cat="note",sec="A",txt="By itself.",lvl=22',
+        'cat="note",sec="A",txt="By hand.",lvl=22',
+        'cat="train",sec="A",txt="Train level 20 skills.",lvl=22',
+        'cat="note",sec="A",txt="The rest.",lvl=22',
+    }, warriorGuide '[20]={p="skip-visit",tr={},sk={}}')
+    resume(game, 's1 = "skipped", s2 = "skipped"', 21, ", manualSkips = { s2 = true }")
+    same("s2 skipped, s3 skipped", statuses(game))
+    game:advance(5)
+    same("s2 skipped, s3 skipped", statuses(game))
+end)
+
+test("a row skips ahead in one action that can be undone", function()
+    local game = resume(play(notes(6, 10)), "", 10)
+    game:click("NOTE #4")
+    same("s1 skipped, s2 skipped, s3 skipped", statuses(game))
+    game:fire("QUEST_LOG_UPDATE")
+    game:advance(1)
+    same("s1 skipped, s2 skipped, s3 skipped", statuses(game))
+    game:click("↶ Undo")
+    same("", statuses(game))
+end)
+
+test("a quest that is ready to turn in comes first", function()
+    local steps = notes(9, 10)
+    steps[1] = 'cat="accept",sec="A",txt="Accept Far from X.",lvl=10,qids={1},locs={{n="X",z="Ashenvale"}}'
+    steps[9] = 'cat="turn-in",sec="A",txt="Turn in Near to Y.",lvl=10,qids={2}'
+    for _, isComplete in ipairs { true, false } do
+        local game = play(steps)
+        game.world.questLog, game.world.quests[2] = { 2 }, { title = "Near", complete = isComplete }
+        resume(game, "", 10)
+        sees(game, isComplete and "#9 · Lv 10 · A" or "#1 · Lv 10 · A")
+    end
+end)
+
+test("the player chooses race, route and spec", function()
+    local game = play(valley, warriorGuide '[10]={p="essential",tr={"Rend","Charge"},sk={"Taunt"}}')
+    resume(game, "", 10)
+    sees(game, "Spec:", true)
+    game:click("Route")
+    game:click("Prot (Shield)")
+    same("prot", thrall(game).guide.settings.spec)
+    game:click("Troll")
+    game:click("Mulgore")
+    same({ race = "troll", class = "warrior", start = "tauren", spec = "prot" }, thrall(game).guide.settings)
+    game:click("Build")
+    sees(game, "Arms (Two-hander)\nLv 10 Talent: Arms — Deflection (5/5)\nLv 10 Train: Rend, Charge\n"
+        .. "Lv 10 Skip: Taunt")
+    game:click("Route")
+    game:click("Auto: ON")
+    game.world.questLog = { 788 }
+    game:fire("QUEST_ACCEPTED", 788)
+    same("", statuses(game))
+    game:click("Auto: OFF")
+    same("s1 done", statuses(game))
+
+    game = play(valley)
+    game.world.player.classFile, game.world.player.raceFile = "HUNTER", "Murloc"
+    game.world.player.race = "Murloc"
+    resume(game, "", 10)
+    sees(game, "Choose Route")
+    sees(game, "Spec:", true)
+    game:click("Tauren")
+    same({ race = "tauren", class = "hunter", start = "tauren", spec = "bm" }, thrall(game).guide.settings)
+end)
+
+test("another character's guide is its own", function()
+    local game = play(valley)
+    game.savedVariables.TallowickCompanion = [[TallowickCompanionDB = { characters = {
+        ["Everlook - Thrall"] = { guide = { hud = { shown = true } } },
+        ["Everlook - Jaina"] = { name = "Jaina", class = "MAGE", raceKey = "troll", level = 20, lastSeen = 5,
+            quests = { completedCsv = "788", active = { ["790"] = { complete = true } } } } } }]]
+    game:login(16001)
+    game:click("Chars (2)")
+    game:click("Jaina Lv 20 Mage")
+    sees(game, "● Jaina (Alt) · Lv 20 Troll Mage · 1/40 log")
+    game:click("Sync")
+    same({ s1 = "done", s2 = "done", s3 = "done", s5 = "skipped" },
+        game.env.TallowickCompanionDB.characters["Everlook - Jaina"].guide.progress)
+    same("", statuses(game))
+    same(say .. "Synced Level 20 (1 completed quest detected) — caught up 4 steps (flight paths, class "
+        .. "quests & active log quests preserved; click Undo to restore).", game.printed[1])
+end)
+
+test("the way to a step and its quests can be tracked", function()
+    for interface, pin in pairs { [11507] = "", [16001] = " [Map Pin Set]" } do
+        local game = play {
+            'cat="travel",sec="A",txt="Go there.",lvl=10,locs={{n="Den",z="Durotar",x=53.0,y=44.0}}',
+            'cat="note",sec="A",txt="Track.",lvl=10,track={{q={{id=788,n="Cutting Teeth"},{id=1,n="Other"}}}}',
+        }
+        game.world.questLog, game.world.watchedQuests = { 5, 788 }, { 5 }
+        game:login(interface)
+        sees(game, "5.0 · Den — Durotar (53.0, 44.0)")
+        game:click("Pin")
+        same(say .. "Den — Durotar (|cFF5CAEF553.0, 44.0|r)" .. pin, game.printed[1])
+        game.world.x, game.world.y = 0.525, 0.44
+        game:fire("ZONE_CHANGED")
+        same("s1 done, s2 done", statuses(game))
+        same({ 788 }, game.world.watchedQuests)
+    end
+end)
+
+test("without a guide the window says where to get one", function()
+    local game = Game.new()
+    game:login(16001)
+    same(false, thrall(game).guide.hud.shown)
+    game:type("/tc guide")
+    sees(game, "Sync in Tallowick app")
+    sees(game, "Open Tallowick on your desktop and click 'Install / Upgrade Companion'")
+    game:type("/tc catchup")
+    game:click("×")
+    same(false, thrall(game).guide.hud.shown)
+end)
+
+test("the window opens by itself for a new character of the forever client", function()
+    local game = guideFiles.install(Game.new(), valley)
+    game:login(16001)
+    sees(game, "Accept Cutting Teeth from Gornek.")
+    game:click("–")
+    sees(game, "Accept Cutting Teeth from Gornek.", true)
+    same(true, thrall(game).guide.hud.collapsed)
+    game:type("/tc reset")
+    sees(game, "Accept Cutting Teeth from Gornek.")
+    same(say .. "HUD position reset.", game.printed[1])
+    game:type("/tc disable guide")
+    sees(game, "Accept Cutting Teeth from Gornek.", true)
+end)
+
+------------------------------------------------------------------------------------------------------------
+-- What must never happen
+
+test("a failing game function never reaches the player", function()
+    local functions = {
+        [11507] = { "GetQuestLogTitle", "GetNumQuestLogEntries", "GetQuestsCompleted", "GetQuestLogIndexByID",
+            "GetQuestLogLeaderBoard", "GetRealZoneText", "GetBindLocation", "InCombatLockdown",
+            "AddQuestWatch" },
+        [120001] = { "C_QuestLog.GetInfo", "C_QuestLog.GetQuestObjectives",
+            "C_QuestLog.IsQuestFlaggedCompleted", "C_QuestLog.GetTitleForQuestID",
+            "C_QuestLog.AddQuestWatch", "C_Map.GetBestMapForUnit", "C_Map.GetPlayerMapPosition",
+            "C_Map.SetUserWaypoint", "UnitLevel", "UnitXP" },
+    }
+    for interface, paths in pairs(functions) do
+        for _, path in ipairs(paths) do
+            local game = play {
+                'cat="note",sec="A",txt="Track.",lvl=10,track={{q={{id=788,n="Cutting Teeth"}}}}',
+                'cat="travel",sec="A",txt="Go there.",lvl=10,locs={{n="Den",z="Durotar",x=53.0,y=44.0}}',
+                'cat="turn-in",sec="A",txt="Turn in Cutting Teeth to Gornek.",lvl=10,qids={788}',
+            }
+            game.world.questLog, game.world.quests[788] = { 788 }, { title = "Cutting Teeth" }
+            game:login(interface)
+            game:fail(path)
+            game:fire("QUEST_ACCEPTED", 788)
+            game:fire("ZONE_CHANGED")
+            game:type("/tc catchup")
+            game:click("Pin")
+            game:fire("QUEST_TURNED_IN", 788)
+            game:advance(3)
+            same("done", thrall(game).guide.progress.s3, path)
+        end
+    end
+end)
+
+test("an event costs the same on a guide ten times as long", function()
+    local accept = 'cat="accept",sec="A",txt="Accept Quest %d from X.",lvl=%d,qids={%d}'
+    local turnIn = 'cat="turn-in",sec="A",txt="Turn in Quest %d to X.",lvl=%d,qids={%d}'
+    local function costs(length)
+        local steps = {}
+        for number = 1, length do
+            local quest, level = math.ceil(number / 2), number <= 300 and 10 or 20
+            steps[number] = (number % 2 == 1 and accept or turnIn):format(quest, level, quest)
+        end
+        local game = play(steps)
+        local world, quest = game.world, 0
+        game:login(11507):advance(6)
+        local function cost(action) return { game:cost(action) } end
+        return {
+            QUEST_LOG_UPDATE = cost(function() game:fire("QUEST_LOG_UPDATE") game:advance(0.3) end),
+            ZONE_CHANGED = cost(function() game:fire("ZONE_CHANGED") end),
+            QUEST_ACCEPTED = cost(function()
+                quest = quest + 1
+                world.questLog, world.quests[quest] = { quest }, { title = "Quest " .. quest }
+                game:fire("QUEST_ACCEPTED", 1, quest)
+            end),
+        }
+    end
+    local short, long = costs(300), costs(3000)
+    for event, cost in pairs(long) do
+        local calls, bytes = unpack(short[event])
+        assert(cost[1] <= calls * 1.05, event .. " calls " .. cost[1] .. " functions, not " .. calls)
+        assert(cost[2] <= bytes * 1.2 + 500, event .. " takes " .. cost[2] .. " bytes, not " .. bytes)
+    end
+end)
