@@ -1,8 +1,7 @@
 #include "ota_ui.h"
 
-#include <chrono>
-
 #include "build_settings.h"
+#include "clock.h"
 #include "failure.h"
 #include "files.h"
 #include "services.h"
@@ -15,11 +14,8 @@ namespace {
 const Failure unreachable("Could not check for app updates right now.");
 
 // The time in the address keeps caches on the way from answering with an old file.
-std::string with_time(std::string address) {
-    const auto now = std::chrono::system_clock::now().time_since_epoch();
-    const auto seconds = std::chrono::duration_cast<std::chrono::seconds>(now).count();
-    address += address.find('?') == std::string::npos ? "?t=" : "&t=";
-    return address + std::to_string(seconds);
+std::string with_time(const std::string& address) {
+    return address + (address.find('?') == std::string::npos ? "?t=" : "&t=") + std::to_string(unix_time_secs());
 }
 
 HttpRequest fresh_request(const std::string& address) {

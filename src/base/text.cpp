@@ -183,4 +183,18 @@ std::string replace_all(std::string_view text, std::string_view part, std::strin
     }
 }
 
+std::string escape_html(std::string_view text) {
+    std::string escaped;
+    for (const char character : text) {
+        switch (character) {
+            case '&': escaped += "&amp;"; break;
+            case '<': escaped += "&lt;"; break;
+            case '>': escaped += "&gt;"; break;
+            case '"': escaped += "&quot;"; break;
+            default: escaped += character;
+        }
+    }
+    return escaped;
+}
+
 }  // namespace tallowick

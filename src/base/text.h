@@ -24,4 +24,7 @@ std::vector<std::string_view> split_words(std::string_view text);  // what stand
 std::string join(const std::vector<std::string>& pieces, std::string_view separator);
 std::string replace_all(std::string_view text, std::string_view part, std::string_view with);
 
+// For text between tags and inside double quotes.
+std::string escape_html(std::string_view text);
+
 }  // namespace tallowick
