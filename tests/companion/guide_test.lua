@@ -136,7 +136,7 @@ end)
 local valley = {
     'cat="accept",sec="Valley",txt="Accept Cutting Teeth from Gornek.",lvl=9,qids={788}',
     'cat="objectives",sec="Valley",txt="Kill boars.",lvl=9,qids={788},objs={{q="Cutting Teeth",'
-        .. 'act="complete",qid=788,req={"Kill 8 Mottled Boars"}}},locs={{n="Boars",z="Durotar",x=44.0,y=70.0}}',
+        .. 'act="complete",qid=788,req={"Kill 8 Boars"}}},locs={{n="Boars",z="Durotar",x=44.0,y=70.0}}',
     'cat="turn-in",sec="Valley",txt="Turn in Cutting Teeth to Gornek.",lvl=9,qids={788}',
     'cat="accept",sec="Valley",txt="Accept Sarkoth from Hana\'zua.",lvl=9,qids={790}',
     'cat="travel",sec="Valley",txt="Go to the Den.",lvl=9,locs={{n="The Den",z="Durotar",x=42.1,y=69.3}}',
@@ -167,8 +167,9 @@ test("quests move the route on every client", function()
         game:fire("QUEST_TURNED_IN", 788)
         game:advance(2)
         same("s1 done, s2 done, s3 done", statuses(game), interface)
-        same({ completedCsv = "788", active = {} }, game:logout().TallowickCompanionDB
-            .characters["Everlook - Thrall"].quests, interface)
+        local quests = game:logout().TallowickCompanionDB.characters["Everlook - Thrall"].quests
+        same("788", quests.completedCsv, interface)
+        same({}, quests.active, interface)
     end
 end)
 
@@ -484,7 +485,7 @@ end)
 test("the way to a step and its quests can be tracked", function()
     for interface, pin in pairs { [11507] = "", [16001] = " [Map Pin Set]" } do
         local game = play {
-            'cat="travel",sec="A",txt="Go there.",lvl=10,locs={{n="Den",z="Durotar",x=53.0,y=44.0}}',
+            'cat="travel",sec="A",txt="Go.",lvl=10,locs={{n="Den",z="Durotar",x=53.0,y=44.0}}',
             'cat="note",sec="A",txt="Track.",lvl=10,track={{q={{id=788,n="Cutting Teeth"},{id=1,n="Other"}}}}',
         }
         game.world.questLog, game.world.watchedQuests = { 5, 788 }, { 5 }
@@ -542,7 +543,7 @@ test("a failing game function never reaches the player", function()
         for _, path in ipairs(paths) do
             local game = play {
                 'cat="note",sec="A",txt="Track.",lvl=10,track={{q={{id=788,n="Cutting Teeth"}}}}',
-                'cat="travel",sec="A",txt="Go there.",lvl=10,locs={{n="Den",z="Durotar",x=53.0,y=44.0}}',
+                'cat="travel",sec="A",txt="Go.",lvl=10,locs={{n="Den",z="Durotar",x=53.0,y=44.0}}',
                 'cat="turn-in",sec="A",txt="Turn in Cutting Teeth to Gornek.",lvl=10,qids={788}',
             }
             game.world.questLog, game.world.quests[788] = { 788 }, { title = "Cutting Teeth" }
