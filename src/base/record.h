@@ -46,6 +46,9 @@ constexpr Words operator|(Words one, Words other) {
     return static_cast<Words>(unsigned(one) | unsigned(other));
 }
 
+// Outside services send null where they have nothing.
+constexpr Words may_be_null = or_default | null_is_missing;
+
 template <class Owner, class Member>
 struct Field {
     std::string_view key;

@@ -1,0 +1,89 @@
+#include "addon_names.h"
+
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+// Cuts the title before the mark, unless nothing would be left. False when it stays as it was.
+bool cut_before(std::string_view& title, std::size_t mark) {
+    if (mark == std::string_view::npos || trim(title.substr(0, mark)).empty()) return false;
+    title = title.substr(0, mark);
+    return true;
+}
+
+}  // namespace
+
+std::string addon_name_key(std::string_view name) {
+    std::string key;
+    for (const char c : name) {
+        if (is_ascii_letter_or_digit(c)) key += c;
+    }
+    return ascii_lower(key);
+}
+
+std::vector<std::string> search_tokens(std::string_view text) {
+    std::vector<std::string> tokens;
+    bool inside = false;
+    for (const char c : ascii_lower(text)) {
+        if (!is_ascii_letter_or_digit(c)) {
+            inside = false;
+            continue;
+        }
+        if (!inside) tokens.emplace_back();
+        tokens.back() += c;
+        inside = true;
+    }
+    return tokens;
+}
+
+std::string strip_flavor_suffix(std::string_view name) {
+    constexpr std::string_view suffixes[] = {" (classic)",
+        " - classic",
+        " classic",
+        " (forever)",
+        " - forever",
+        " (era)",
+        " - era",
+        " (retail)",
+        " - retail",
+        " - mists of pandaria",
+        " (dbm)",
+        " (mdt)",
+        " bossmods",
+        " nameplates",
+        " damage meter",
+        " addon"};
+    struct {
+        std::string_view key, meant;
+    } constexpr aliases[] = {
+        {"mythicdungeontoolsmdt", "mythicdungeontools"},
+        {"deadlybossmodsdbm", "deadlybossmods"},
+        {"weakauras2", "weakauras"},
+    };
+
+    const std::string lowered = ascii_lower(name);
+    std::string_view rest = trim(lowered);
+    for (const auto suffix : suffixes) {
+        if (rest.ends_with(suffix)) rest = trim(rest.substr(0, rest.size() - suffix.size()));
+    }
+    const auto key = addon_name_key(rest);
+    for (const auto& alias : aliases) {
+        if (key == alias.key) return std::string(alias.meant);
+    }
+    return key;
+}
+
+std::string normalize_addon_title(std::string_view title) {
+    for (const std::string_view separator : {" - ", " – ", " — ", " | ", ": ", " // ", " (", " ["}) {
+        cut_before(title, title.find(separator));
+    }
+    const std::string lowered = ascii_lower(title);
+    if (!cut_before(title, lowered.find(" for "))) cut_before(title, lowered.find(" by "));
+
+    title = trim(title);
+    while (title.ends_with('!')) title.remove_suffix(1);
+    return std::string(trim(title));
+}
+
+}  // namespace tallowick

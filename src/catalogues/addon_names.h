@@ -1,0 +1,24 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+// Add-on titles are written differently in every catalogue; these forms make them comparable. Only ASCII
+// letters and digits count, so a title without any has no key.
+namespace tallowick {
+
+// The letters and digits of a name, lowered: "Deadly Boss Mods (DBM)" gives "deadlybossmodsdbm".
+std::string addon_name_key(std::string_view name);
+
+// The runs of letters and digits, lowered.
+std::vector<std::string> search_tokens(std::string_view text);
+
+// The name key without what people append for a flavor or kind: "ElvUI - Retail" gives "elvui". Two hits with
+// the same result are the same add-on.
+std::string strip_flavor_suffix(std::string_view name);
+
+// The title proper, without subtitle, bracketed notes, "for …" and "by …".
+std::string normalize_addon_title(std::string_view title);
+
+}  // namespace tallowick

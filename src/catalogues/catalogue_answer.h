@@ -1,0 +1,44 @@
+#pragma once
+
+#include <string>
+
+#include "failure.h"
+#include "http.h"
+#include "record.h"
+
+namespace tallowick {
+
+// What a player is told about a service, one sentence for each way to fail.
+struct AnswerSentences {
+    std::string unreachable;  // no answer arrived
+    std::string refused;      // the status is no success
+    std::string invalid;      // the body broke off, or says something else than expected
+};
+
+// A request to a catalogue. Someone waits before the window, so a silent service is given up soon.
+inline HttpRequest catalogue_request(std::string url, HttpHeaders headers) {
+    return {.url = std::move(url),
+        .headers = std::move(headers),
+        .connectLimit = std::chrono::seconds(8),
+        .silenceLimit = std::chrono::seconds(12)};
+}
+
+// An identifier as a part of an address, each of its pieces between slashes encoded. It may come from a
+// stranger's share code, so one that would lead elsewhere gives nothing.
+std::optional<std::string> path_of_identifier(std::string_view identifier);
+
+// Reads the answer that `send` brings. Statuses with a sentence of their own are thrown by `send` itself.
+template <class Data, class Send>
+Data read_answer(const AnswerSentences& sentences, Send send) {
+    try {
+        const HttpResponse response = send();
+        if (!response.ok()) throw Failure(sentences.refused);
+        return read_json<Data>(response.body);
+    } catch (const HttpFailure& failure) {
+        throw Failure(failure.answered ? sentences.invalid : sentences.unreachable);
+    } catch (const JsonError&) {
+        throw Failure(sentences.invalid);
+    }
+}
+
+}  // namespace tallowick

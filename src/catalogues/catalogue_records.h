@@ -1,0 +1,131 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "record.h"
+#include "tracked_addons.h"
+
+// What every catalogue answers to the page, whatever its service sends.
+namespace tallowick {
+
+struct AddonScreenshot {
+    std::string title;
+    std::string thumbnailUrl;
+    std::string url;
+};
+
+constexpr auto describe(Type<AddonScreenshot>) {
+    return record("AddonScreenshot",
+        field("title", &AddonScreenshot::title),
+        field("thumbnailUrl", &AddonScreenshot::thumbnailUrl),
+        field("url", &AddonScreenshot::url));
+}
+
+struct AddonFileEntry {
+    std::string fileId;
+    std::string displayName;
+    std::string gameVersion;
+    ReleaseChannel releaseType = ReleaseChannel::release;
+};
+
+constexpr auto describe(Type<AddonFileEntry>) {
+    return record("AddonFileEntry",
+        field("fileId", &AddonFileEntry::fileId),
+        field("displayName", &AddonFileEntry::displayName),
+        field("gameVersion", &AddonFileEntry::gameVersion),
+        field("releaseType", &AddonFileEntry::releaseType));
+}
+
+// One hit of a search.
+struct AddonSearchResult {
+    Provider provider = Provider::curse_forge;
+    std::string externalId;
+    std::string name;
+    std::string author;
+    std::string summary;
+    std::uint64_t downloadCount = 0;
+    std::optional<std::string> thumbnailUrl;
+    std::optional<std::string> websiteUrl;
+    std::optional<std::string> manualDownloadUrl;
+    std::optional<std::string> sourceUrl;
+    std::optional<std::string> latestVersion;
+    std::optional<std::string> latestFileId;
+    bool allowModDistribution = true;
+    bool installed = false;  // marked by the search, which knows what the client has
+    std::vector<std::string> categories;
+    std::vector<std::string> gameVersions;
+    std::optional<std::string> lastUpdated;  // the catalogue's own text, or "ms:" and milliseconds since 1970
+    std::vector<AddonScreenshot> screenshots;
+};
+
+constexpr auto describe(Type<AddonSearchResult>) {
+    return record("AddonSearchResult",
+        field("provider", &AddonSearchResult::provider),
+        field("externalId", &AddonSearchResult::externalId),
+        field("name", &AddonSearchResult::name),
+        field("author", &AddonSearchResult::author),
+        field("summary", &AddonSearchResult::summary),
+        field("downloadCount", &AddonSearchResult::downloadCount),
+        field("thumbnailUrl", &AddonSearchResult::thumbnailUrl),
+        field("websiteUrl", &AddonSearchResult::websiteUrl),
+        field("manualDownloadUrl", &AddonSearchResult::manualDownloadUrl),
+        field("sourceUrl", &AddonSearchResult::sourceUrl),
+        field("latestVersion", &AddonSearchResult::latestVersion),
+        field("latestFileId", &AddonSearchResult::latestFileId),
+        field("allowModDistribution", &AddonSearchResult::allowModDistribution),
+        field("installed", &AddonSearchResult::installed),
+        field("categories", &AddonSearchResult::categories),
+        field("gameVersions", &AddonSearchResult::gameVersions),
+        field("lastUpdated", &AddonSearchResult::lastUpdated),
+        field("screenshots", &AddonSearchResult::screenshots));
+}
+
+struct AddonDetails {
+    Provider provider = Provider::curse_forge;
+    std::string externalId;
+    std::string name;
+    std::string author;
+    std::string summary;
+    std::string description;  // an HTML fragment or plain text; the page makes it safe before it shows it
+    std::uint64_t downloadCount = 0;
+    std::optional<std::string> thumbnailUrl;
+    std::optional<std::string> websiteUrl;
+    std::optional<std::string> manualDownloadUrl;
+    std::optional<std::string> sourceUrl;
+    std::optional<std::string> lastUpdated;
+    std::vector<std::string> categories;
+    std::vector<std::string> gameVersions;
+    std::vector<AddonScreenshot> screenshots;
+    bool allowModDistribution = true;
+    std::optional<std::string> latestVersion;
+    std::optional<std::string> latestFileId;
+    std::vector<AddonFileEntry> files;
+};
+
+constexpr auto describe(Type<AddonDetails>) {
+    return record("AddonDetails",
+        field("provider", &AddonDetails::provider),
+        field("externalId", &AddonDetails::externalId),
+        field("name", &AddonDetails::name),
+        field("author", &AddonDetails::author),
+        field("summary", &AddonDetails::summary),
+        field("description", &AddonDetails::description),
+        field("downloadCount", &AddonDetails::downloadCount),
+        field("thumbnailUrl", &AddonDetails::thumbnailUrl),
+        field("websiteUrl", &AddonDetails::websiteUrl),
+        field("manualDownloadUrl", &AddonDetails::manualDownloadUrl),
+        field("sourceUrl", &AddonDetails::sourceUrl),
+        field("lastUpdated", &AddonDetails::lastUpdated),
+        field("categories", &AddonDetails::categories),
+        field("gameVersions", &AddonDetails::gameVersions),
+        field("screenshots", &AddonDetails::screenshots),
+        field("allowModDistribution", &AddonDetails::allowModDistribution),
+        field("latestVersion", &AddonDetails::latestVersion),
+        field("latestFileId", &AddonDetails::latestFileId),
+        field("files", &AddonDetails::files));
+}
+
+}  // namespace tallowick

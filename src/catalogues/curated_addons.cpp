@@ -1,0 +1,135 @@
+#include "curated_addons.h"
+
+#include <algorithm>
+
+#include "addon_names.h"
+#include "github.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+// The flavors that an add-on is offered for.
+enum class CuratedFlavorScope { all, not_forever, retail, classic };
+using enum CuratedFlavorScope;
+
+bool admits(CuratedFlavorScope scope, Flavor flavor) {
+    switch (flavor) {
+        case Flavor::retail:
+        case Flavor::retail_ptr:
+        case Flavor::retail_beta:
+        case Flavor::unknown:
+            return scope != classic;
+        case Flavor::forever:
+            return scope == all || scope == classic;
+        default:
+            return scope != retail;
+    }
+}
+
+struct CuratedGithubAddon {
+    std::string_view repo, name, author, category, description;
+    std::uint32_t wowi_category_id, curseforge_category_id;
+    CuratedFlavorScope flavors;
+};
+
+// clang-format off
+constexpr CuratedGithubAddon curated_addons[] = {
+    {"BigWigsMods/BigWigs", "BigWigs Bossmods", "BigWigsMods", "Boss Encounters", "Modular, lightweight, non-intrusive raid boss encounter warnings and timers.", 26, 1014, all},
+    {"BigWigsMods/LittleWigs", "LittleWigs", "BigWigsMods", "Boss Encounters", "Dungeon and Mythic+ boss encounter modules for BigWigs.", 26, 1014, retail},
+    {"DeadlyBossMods/DeadlyBossMods", "Deadly Boss Mods (DBM)", "MysticalOS", "Boss Encounters", "Raid and dungeon boss timers, alerts, and voice warnings.", 26, 1014, all},
+    {"WeakAuras/WeakAuras2", "WeakAuras", "WeakAuras Team", "Combat", "Flexible framework for displaying customizable graphics for buffs, debuffs, and events.", 25, 1019, not_forever},
+    {"Tercioo/Plater-Nameplates", "Plater Nameplates", "Tercioo", "Unit Frames", "Highly customizable enemy & friendly nameplates with threat, castbars, and scripting.", 21, 1016, all},
+    {"Questie/Questie", "Questie", "Questie Team", "Quests", "Classic & Era quest helper showing available quests, objectives, and turn-ins on your map.", 18, 1013, classic},
+    {"RaiderIO/raiderio-addon", "Raider.IO Mythic Plus & Raid Progress", "Raider.IO", "Combat", "In-game Mythic+ scores, raid progression, and tooltip stats.", 25, 1019, retail},
+    {"Nnoggie/MythicDungeonTools", "Mythic Dungeon Tools", "Nnoggie", "Boss Encounters", "Plan and share Mythic+ dungeon routes, pulls, and enemy forces.", 26, 1014, retail},
+    {"Nevcairiel/Bartender4", "Bartender4", "Nevcairiel", "Action Bars", "Full action bar replacement with custom layouts, keybinding, and visibility rules.", 19, 1018, all},
+    {"tullamods/Dominos", "Dominos", "Tuller", "Action Bars", "Clean, lightweight modular action bar and cast bar replacement.", 19, 1018, all},
+    {"tullamods/OmniCC", "OmniCC", "Tuller", "Action Bars", "Displays numeric cooldown timers directly on action buttons and items.", 19, 1018, all},
+    {"tullamods/tullaRange", "tullaRange", "Tuller", "Action Bars", "Colors action buttons when out of range or lacking mana/energy.", 19, 1018, all},
+    {"Cidan/BetterBags", "BetterBags", "Cidan", "Bags & Inventory", "Modern categorized all-in-one bag replacement inspired by AdiBags.", 20, 1009, all},
+    {"AdiAddons/AdiBags", "AdiBags", "AdiAddons", "Bags & Inventory", "Classic categorized bag addon grouping items automatically into sections.", 20, 1009, all},
+    {"Nevcairiel/ShadowedUnitFrames", "Shadowed Unit Frames", "Nevcairiel", "Unit Frames", "Lightweight, highly configurable unit frames for player, target, party, and raid.", 21, 1016, all},
+    {"Hekili/hekili", "Hekili Priority Helper", "Hekili", "Combat", "Real-time DPS and tank rotation priority recommendations.", 25, 1019, retail},
+    {"Nevcairiel/Mapster", "Mapster", "Nevcairiel", "Map & Minimap", "Enhanced World Map with coordinates, fog-of-war clearing, and scaling.", 24, 1011, all},
+    {"Nevcairiel/GatherMate2", "GatherMate2", "Nevcairiel", "Map & Minimap", "Collects and displays herb, mining, fishing, and treasure nodes on your map and minimap.", 24, 1011, all},
+    {"Stanzilla/AdvancedInterfaceOptions", "AdvancedInterfaceOptions", "Stanzilla", "UI & Misc", "Restores hidden WoW interface settings and provides a CVar browser.", 27, 1017, all},
+    {"funkydude/BugSack", "BugSack", "funkydude", "UI & Misc", "Catches Lua errors cleanly in a minimap sack instead of interrupting gameplay.", 27, 1017, all},
+    {"funkydude/BasicChatMods", "BasicChatMods", "funkydude", "UI & Misc", "Minimalist chat improvements: copy text, timestamps, URLs, and history.", 27, 1001, all},
+    {"sylvanaar/prat-3-0", "Prat 3.0", "Sylvanaar", "UI & Misc", "Modular chat frame enhancement suite with class colors, copy, and sounds.", 27, 1001, all},
+    {"Ketho/KethoCombatLog", "KethoCombatLog", "Ketho", "Combat", "Clean, readable combat log viewer for World of Warcraft.", 25, 1019, all},
+};
+// clang-format on
+
+// Deadly Boss Mods has moved; add-ons installed before are still tracked under this name.
+constexpr std::string_view former_repository = "DeadlyBossMods/DBM-Retail";
+
+bool in_category(const CuratedGithubAddon& addon, const std::vector<std::uint32_t>& ids) {
+    return ids.empty() || std::any_of(ids.begin(), ids.end(), [&](std::uint32_t id) {
+        return id == addon.wowi_category_id || id == addon.curseforge_category_id;
+    });
+}
+
+bool mentions(const CuratedGithubAddon& addon, std::string_view loweredQuery) {
+    const std::string_view texts[] = {addon.name, addon.repo, addon.author, addon.description};
+    std::string haystack;
+    for (const auto text : texts) haystack += ascii_lower(text) + ' ';
+    haystack.pop_back();
+
+    const auto key = addon_name_key(loweredQuery);
+    if (contains(haystack, loweredQuery) || (!key.empty() && contains(addon_name_key(addon.name), key)))
+        return true;
+    const auto wanted = split_words(loweredQuery);
+    return std::all_of(wanted.begin(), wanted.end(), [&](auto word) { return contains(haystack, word); });
+}
+
+AddonSearchResult curated_search_result(const CuratedGithubAddon& addon) {
+    AddonSearchResult hit;
+    hit.provider = Provider::git_hub;
+    hit.externalId = addon.repo;
+    hit.name = addon.name;
+    hit.author = addon.author;
+    hit.summary = addon.description;
+    hit.websiteUrl = github_page(addon.repo);
+    hit.sourceUrl = hit.websiteUrl;
+    hit.categories = {std::string(addon.category)};
+    return hit;
+}
+
+}  // namespace
+
+std::vector<AddonSearchResult> curated_github_search(
+    std::string_view query, Flavor flavor, const std::vector<std::uint32_t>& categoryIds) {
+    const std::string lowered = ascii_lower(trim(query));
+    std::vector<AddonSearchResult> hits;
+    for (const auto& addon : curated_addons) {
+        if (!admits(addon.flavors, flavor) || !in_category(addon, categoryIds)) continue;
+        if (mentions(addon, lowered)) hits.push_back(curated_search_result(addon));
+    }
+    return hits;
+}
+
+bool is_curated_github_repo(std::string_view repository) {
+    const auto same = [&](const CuratedGithubAddon& addon) {
+        return equal_ignoring_case(addon.repo, repository);
+    };
+    return std::any_of(std::begin(curated_addons), std::end(curated_addons), same) ||
+           equal_ignoring_case(former_repository, repository);
+}
+
+std::optional<std::string> curated_github_entry(std::string_view addonName, Flavor flavor) {
+    const auto key = addon_name_key(addonName);
+    if (key.empty()) return std::nullopt;
+    for (const auto& addon : curated_addons) {
+        if (!admits(addon.flavors, flavor)) continue;
+        const auto name = addon_name_key(addon.name);
+        const auto repository = addon_name_key(addon.repo.substr(addon.repo.find('/')));
+        // Their many modules carry longer titles.
+        const bool module = (contains(key, "deadlybossmods") && contains(name, "deadlybossmods")) ||
+                            (key.starts_with("mythicdung") && name.starts_with("mythicdung"));
+        if (key == name || key == repository || module) return std::string(addon.repo);
+    }
+    return std::nullopt;
+}
+
+}  // namespace tallowick

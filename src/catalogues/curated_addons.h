@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "catalogue_records.h"
+#include "flavors.h"
+
+// The add-ons that are developed on GitHub and that the program knows by itself.
+namespace tallowick {
+
+// The listed add-ons that fit, in the order of the list. A category may be WoWInterface's or CurseForge's.
+std::vector<AddonSearchResult> curated_github_search(
+    std::string_view query, Flavor flavor, const std::vector<std::uint32_t>& categoryIds);
+
+bool is_curated_github_repo(std::string_view repository);
+
+// The listed repository, "owner/name", of the add-on with this name.
+std::optional<std::string> curated_github_entry(std::string_view addonName, Flavor flavor);
+
+}  // namespace tallowick

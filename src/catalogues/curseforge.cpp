@@ -1,0 +1,223 @@
+#include "curseforge.h"
+
+#include <charconv>
+#include <map>
+
+#include "catalogue_answer.h"
+#include "services.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+constexpr std::chrono::hours service_key_lifetime{12};
+
+const AnswerSentences unheard;  // for what has a fallback, so that its failure is never told
+
+struct ProxiedKeyResponse {
+    std::optional<std::string> token;
+};
+
+constexpr auto describe(Type<ProxiedKeyResponse>) {
+    return record("ProxiedKeyResponse", field("token", &ProxiedKeyResponse::token));
+}
+
+std::string fetch_proxied_curseforge_key(HttpClient& http) {
+    constexpr auto no_key =
+        "Could not reach CurseForge right now. Check your internet connection or add a personal "
+        "API key in Settings.";
+    const AnswerSentences sentences = {
+        .unreachable = no_key,
+        .refused = no_key,
+        .invalid = "Received an invalid key response while connecting to CurseForge.",
+    };
+    const auto& service = service_address(Service::curseforge_keys);
+    if (service.empty()) throw Failure(no_key);
+
+    const auto answer = read_answer<ProxiedKeyResponse>(
+        sentences, [&] { return http.send(catalogue_request(service + "/api", {})); });
+    const auto key = trim(answer.token.value_or(""));
+    if (key.empty()) throw Failure("CurseForge key service is temporarily unavailable.");
+    return std::string(key);
+}
+
+std::string mod_path(std::uint32_t modId) { return "/mods/" + std::to_string(modId); }
+
+std::string file_path(std::uint32_t modId, std::uint32_t fileId) {
+    return mod_path(modId) + "/files/" + std::to_string(fileId);
+}
+
+HttpRequest post_numbers(std::string_view path, const char* name, const std::vector<std::uint32_t>& numbers,
+    const std::string& key) {
+    auto request = curseforge_request(path, key);
+    request.method = "POST";
+    request.headers.emplace_back("Content-Type", "application/json");
+    request.body = write_json(std::map<std::string, std::vector<std::uint32_t>>{{name, numbers}});
+    return request;
+}
+
+template <class Data>
+Data get_data(const CurseForgeAccess& access, const std::string& path, const AnswerSentences& sentences) {
+    const auto send = [&] {
+        return send_curseforge_request(
+            access, [&](const std::string& key) { return curseforge_request(path, key); });
+    };
+    return read_answer<ApiResponse<Data>>(sentences, send).data;
+}
+
+// The version types that stand for a flavor, the best first, and the one to use when the service names none.
+struct FlavorVersionType {
+    std::vector<std::string_view> slugs;
+    std::uint32_t fallback;
+};
+
+FlavorVersionType version_type_of(Flavor flavor) {
+    switch (flavor) {
+        case Flavor::retail:
+        case Flavor::retail_ptr:
+        case Flavor::retail_beta:
+            return {{"game", "wow-retail", "wow_retail"}, 517};
+        case Flavor::classic:
+        case Flavor::classic_ptr:
+            return {{"wow-mists-of-pandaria-classic", "wow-cataclysm-classic", "wow-wrath-classic"}, 79434};
+        case Flavor::classic_era:
+            return {{"wow-classic", "wow_classic"}, 67408};
+        case Flavor::classic_anniversary:
+            return {{"wow-burning-crusade-classic", "wow_burning_crusade", "wow-classic"}, 73246};
+        case Flavor::forever:
+            return {{"wow-forever", "wow_forever"}, 88568};
+        case Flavor::unknown:
+            break;
+    }
+    return {{"game"}, 517};
+}
+
+}  // namespace
+
+std::string ProxiedKeyCache::key(HttpClient& http, std::string_view rejected) {
+    const auto usable = [&](const Entry& entry) {
+        return entry.key != rejected && now_() - entry.fetchedAt < service_key_lifetime;
+    };
+    return entry_.get(usable, [&] { return Entry{fetch_proxied_curseforge_key(http), now_()}; }).key;
+}
+
+std::string proxied_curseforge_key(HttpClient& http, ProxiedKeyCache& keys) { return keys.key(http); }
+
+std::string refresh_proxied_curseforge_key(
+    HttpClient& http, ProxiedKeyCache& keys, std::string_view rejected) {
+    return keys.key(http, rejected);
+}
+
+HttpResponse send_curseforge_request(
+    const CurseForgeAccess& access, const std::function<HttpRequest(const std::string& key)>& build) {
+    std::optional<HttpResponse> answer;
+    const auto accepted = [&](const std::string& key) {
+        answer = access.http.send(build(key));
+        return answer->status != 401 && answer->status != 403;
+    };
+    try {
+        const auto key = access.keys.key(access.http);
+        if (accepted(key)) return *std::move(answer);
+        const auto fresh = access.keys.key(access.http, key);
+        if (fresh != key && accepted(fresh)) return *std::move(answer);
+    } catch (const Failure&) {
+        if (!answer && !access.apiKey) throw;
+    }
+    if (access.apiKey) accepted(*access.apiKey);
+    return *std::move(answer);
+}
+
+HttpRequest curseforge_request(std::string_view path, const std::string& key) {
+    return catalogue_request(service_address(Service::curseforge) + "/v1" + std::string(path),
+        {{"x-api-key", key}, {"Accept", "application/json"}});
+}
+
+HttpRequest post_curseforge_mods(const std::vector<std::uint32_t>& modIds, const std::string& key) {
+    return post_numbers("/mods", "modIds", modIds, key);
+}
+
+HttpRequest post_curseforge_fingerprints(
+    const std::vector<std::uint32_t>& fingerprints, const std::string& key) {
+    return post_numbers("/fingerprints/1", "fingerprints", fingerprints, key);
+}
+
+std::vector<CfMod> curseforge_get(const CurseForgeAccess& access, const QueryPairs& query) {
+    const AnswerSentences sentences = {
+        .unreachable = "Could not reach CurseForge. Please check your internet connection.",
+        .refused = "CurseForge rejected the API key. Check your CurseForge key in Settings.",
+        .invalid = "Received an unexpected response from CurseForge.",
+    };
+    const auto send = [&] {
+        auto response = send_curseforge_request(access, [&](const std::string& key) {
+            auto request = curseforge_request("/mods/search", key);
+            request.query = query;
+            return request;
+        });
+        if (!response.ok() && response.status != 401 && response.status != 403) {
+            const auto status = std::to_string(response.status);
+            throw Failure("CurseForge is temporarily unavailable (status " + status + ").");
+        }
+        return response;
+    };
+    return read_answer<ApiResponse<std::vector<CfMod>>>(sentences, send).data;
+}
+
+CfMod fetch_curseforge_mod(const CurseForgeAccess& access, std::uint32_t modId) {
+    return get_data<CfMod>(access,
+        mod_path(modId),
+        {.unreachable = "Could not reach CurseForge right now.",
+            .refused = "Could not load addon details from CurseForge.",
+            .invalid = "Received invalid addon details from CurseForge."});
+}
+
+CfFile fetch_curseforge_file(const CurseForgeAccess& access, std::uint32_t modId, std::uint32_t fileId) {
+    return get_data<CfFile>(access,
+        file_path(modId, fileId),
+        {.unreachable = "Could not reach CurseForge to fetch the addon release.",
+            .refused = "Could not find that addon version on CurseForge.",
+            .invalid = "Received invalid release metadata from CurseForge."});
+}
+
+std::string fetch_curseforge_description(const CurseForgeAccess& access, std::uint32_t modId) {
+    return get_data<std::string>(access, mod_path(modId) + "/description", unheard);
+}
+
+std::string fetch_curseforge_changelog(
+    const CurseForgeAccess& access, std::uint32_t modId, std::uint32_t fileId) {
+    return get_data<std::string>(access,
+        file_path(modId, fileId) + "/changelog",
+        {.unreachable = "Could not load changelog from CurseForge.",
+            .refused = "Changelog is currently unavailable on CurseForge.",
+            .invalid = "Could not read changelog from CurseForge."});
+}
+
+std::uint32_t curseforge_version_type_id(const CurseForgeAccess& access, Flavor flavor) {
+    const auto wanted = version_type_of(flavor);
+    std::vector<CfVersionType> types;
+    try {
+        types = get_data<std::vector<CfVersionType>>(access, "/games/1/version-types", unheard);
+    } catch (const Failure&) {
+        return wanted.fallback;
+    }
+    for (const auto slug : wanted.slugs) {
+        for (const auto& type : types) {
+            if (equal_ignoring_case(type.slug, slug)) return type.id;
+        }
+    }
+    if (flavor != Flavor::forever) return wanted.fallback;
+    for (const auto& type : types) {
+        if (contains(lower(type.slug), "forever") || contains(lower(type.name), "forever")) return type.id;
+    }
+    return wanted.fallback;
+}
+
+std::optional<std::uint32_t> parse_optional_u32(const std::optional<std::string>& text) {
+    std::string_view digits = text ? std::string_view(*text) : std::string_view();
+    if (digits.starts_with('+')) digits.remove_prefix(1);
+    std::uint32_t number = 0;
+    const auto* end = digits.data() + digits.size();
+    const auto [rest, error] = std::from_chars(digits.data(), end, number);
+    return error == std::errc() && rest == end ? std::optional(number) : std::nullopt;
+}
+
+}  // namespace tallowick

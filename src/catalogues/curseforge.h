@@ -1,0 +1,78 @@
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "curseforge_records.h"
+#include "flavors.h"
+#include "http.h"
+#include "shared_fetch.h"
+
+// The CurseForge API, version 1. Every request needs a key: one that a key service lends to all players, or
+// the player's own. Failures are thrown as a Failure.
+namespace tallowick {
+
+// The key of the key service, kept for twelve hours and fetched once however many requests need it.
+class ProxiedKeyCache {
+public:
+    using Clock = std::chrono::steady_clock;
+
+    explicit ProxiedKeyCache(std::function<Clock::time_point()> now = Clock::now) : now_(std::move(now)) {}
+
+    // A young key other than `rejected`, fetched when there is none.
+    std::string key(HttpClient& http, std::string_view rejected = {});
+
+private:
+    struct Entry {
+        std::string key;
+        Clock::time_point fetchedAt;
+    };
+    std::function<Clock::time_point()> now_;
+    SharedFetch<Entry> entry_;
+};
+
+std::string proxied_curseforge_key(HttpClient& http, ProxiedKeyCache& keys);
+std::string refresh_proxied_curseforge_key(
+    HttpClient& http, ProxiedKeyCache& keys, std::string_view rejected);
+
+// What every operation needs to reach CurseForge.
+struct CurseForgeAccess {
+    HttpClient& http;
+    ProxiedKeyCache& keys;
+    std::optional<std::string> apiKey = {};  // the player's own
+};
+
+// Sends the request with the key service's key, once more with a fresh one when that is rejected, and at last
+// with the player's own. Any status is an answer; throws HttpFailure when none arrives, and the key service's
+// Failure when there is no key at all.
+HttpResponse send_curseforge_request(
+    const CurseForgeAccess& access, const std::function<HttpRequest(const std::string& key)>& build);
+
+// The request for one path behind the API's base, such as "/mods/42".
+HttpRequest curseforge_request(std::string_view path, const std::string& key);
+HttpRequest post_curseforge_mods(const std::vector<std::uint32_t>& modIds, const std::string& key);
+HttpRequest post_curseforge_fingerprints(
+    const std::vector<std::uint32_t>& fingerprints, const std::string& key);
+
+// The mods that "/mods/search" gives for the query.
+std::vector<CfMod> curseforge_get(const CurseForgeAccess& access, const QueryPairs& query);
+CfMod fetch_curseforge_mod(const CurseForgeAccess& access, std::uint32_t modId);
+CfFile fetch_curseforge_file(const CurseForgeAccess& access, std::uint32_t modId, std::uint32_t fileId);
+// Both are HTML as CurseForge wrote it. A missing description has no sentence: callers show the summary
+// instead.
+std::string fetch_curseforge_description(const CurseForgeAccess& access, std::uint32_t modId);
+std::string fetch_curseforge_changelog(
+    const CurseForgeAccess& access, std::uint32_t modId, std::uint32_t fileId);
+
+// CurseForge's number for the flavor's kind of game version. Falls back to a built-in one, never fails.
+std::uint32_t curseforge_version_type_id(const CurseForgeAccess& access, Flavor flavor);
+
+// An identifier that CurseForge can have: nothing but digits, after an optional "+".
+std::optional<std::uint32_t> parse_optional_u32(const std::optional<std::string>& text);
+
+}  // namespace tallowick

@@ -1,0 +1,122 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "record.h"
+
+// The Tallowick server's mirror of the CurseForge search: it needs no key and answers in CurseForge's own
+// form.
+namespace tallowick {
+
+struct CfCompatCategory {
+    std::uint32_t id = 0;
+    std::string name;
+    std::string slug;
+};
+
+constexpr auto describe(Type<CfCompatCategory>) {
+    return record("CfCompatCategory",
+        field("id", &CfCompatCategory::id),
+        field("name", &CfCompatCategory::name),
+        field("slug", &CfCompatCategory::slug));
+}
+
+struct CfCompatAuthor {
+    std::string name;
+};
+
+constexpr auto describe(Type<CfCompatAuthor>) {
+    return record("CfCompatAuthor", field("name", &CfCompatAuthor::name));
+}
+
+struct CfCompatLogo {
+    std::string thumbnailUrl;
+};
+
+constexpr auto describe(Type<CfCompatLogo>) {
+    return record("CfCompatLogo", field("thumbnailUrl", &CfCompatLogo::thumbnailUrl));
+}
+
+struct CfCompatLinks {
+    std::string websiteUrl;
+};
+
+constexpr auto describe(Type<CfCompatLinks>) {
+    return record("CfCompatLinks", field("websiteUrl", &CfCompatLinks::websiteUrl));
+}
+
+struct CfCompatFileIndex {
+    std::string gameVersion;
+    std::int64_t fileId = 0;
+    std::string filename;
+    std::int64_t releaseType = 1;
+    std::optional<std::uint32_t> gameVersionTypeId;
+};
+
+constexpr auto describe(Type<CfCompatFileIndex>) {
+    return record("CfCompatFileIndex",
+        field("gameVersion", &CfCompatFileIndex::gameVersion),
+        field("fileId", &CfCompatFileIndex::fileId),
+        field("filename", &CfCompatFileIndex::filename),
+        field("releaseType", &CfCompatFileIndex::releaseType),
+        field("gameVersionTypeId", &CfCompatFileIndex::gameVersionTypeId, needed_in_array));
+}
+
+struct CfCompatMod {
+    std::int64_t id = 0;
+    std::string name;
+    std::string slug;
+    std::string summary;
+    std::int64_t downloadCount = 0;
+    std::vector<CfCompatAuthor> authors;
+    std::vector<CfCompatCategory> categories;
+    std::optional<CfCompatLogo> logo;
+    std::optional<CfCompatLinks> links;
+    std::optional<std::string> dateModified;
+    std::vector<CfCompatFileIndex> latestFilesIndexes;
+    float searchScore = 0;
+    std::string provider = "curseforge";
+    bool mirrored = false;
+};
+
+constexpr auto describe(Type<CfCompatMod>) {
+    return record("CfCompatMod",
+        field("id", &CfCompatMod::id),
+        field("name", &CfCompatMod::name),
+        field("slug", &CfCompatMod::slug),
+        field("summary", &CfCompatMod::summary),
+        field("downloadCount", &CfCompatMod::downloadCount),
+        field("authors", &CfCompatMod::authors, or_default),
+        field("categories", &CfCompatMod::categories, or_default),
+        field("logo", &CfCompatMod::logo, needed_in_array),
+        field("links", &CfCompatMod::links, needed_in_array),
+        field("dateModified", &CfCompatMod::dateModified, needed_in_array),
+        field("latestFilesIndexes", &CfCompatMod::latestFilesIndexes, or_default),
+        field("searchScore", &CfCompatMod::searchScore, or_default),
+        field("provider", &CfCompatMod::provider, or_default),
+        field("mirrored", &CfCompatMod::mirrored, or_default));
+}
+
+// The address in TALLOWICK_CF_MIRROR_URL, else the built-in server's. Read anew for each request.
+std::string curseforge_mirror_base_url();
+
+std::string build_mirror_search_url(std::string_view base, std::string_view search,
+    std::string_view flavorCode, std::uint32_t offset, std::uint32_t pageSize);
+
+// The mods of a mirror's answer; those that do not read are left out. Throws JsonError when it is no answer
+// at all.
+std::vector<CfCompatMod> read_mirror_answer(std::string_view body);
+
+// The add-on's word in a pasted address of its CurseForge page, when there is one.
+std::optional<std::string> parse_curseforge_url_slug(std::string_view text);
+// The same, but only a word that CurseForge itself would give.
+std::optional<std::string> parse_curseforge_slug_input(std::string_view text);
+
+// The word that CurseForge would give a project of this name.
+std::optional<std::string> slugify_query(std::string_view query);
+
+}  // namespace tallowick

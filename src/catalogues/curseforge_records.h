@@ -1,0 +1,195 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "record.h"
+
+// The answers of the CurseForge API, reduced to what the program uses: the full file records inside a mod
+// make up most of an answer and are passed over. The service sends null for many lists and texts of a mod,
+// but never for those of a file.
+namespace tallowick {
+
+template <class Data>
+struct ApiResponse {
+    Data data;
+};
+
+template <class Data>
+constexpr auto describe(Type<ApiResponse<Data>>) {
+    return record("ApiResponse", field("data", &ApiResponse<Data>::data));
+}
+
+struct CfModule {
+    std::string name;
+    std::uint64_t fingerprint = 0;
+};
+
+constexpr auto describe(Type<CfModule>) {
+    return record("CfModule", field("name", &CfModule::name), field("fingerprint", &CfModule::fingerprint));
+}
+
+struct CfDependency {
+    std::uint32_t modId = 0;
+    std::uint32_t relationType = 0;  // 3: required
+};
+
+constexpr auto describe(Type<CfDependency>) {
+    return record("CfDependency",
+        field("modId", &CfDependency::modId),
+        field("relationType", &CfDependency::relationType));
+}
+
+// One released file of a mod.
+struct CfFile {
+    std::uint32_t id = 0;
+    std::uint32_t modId = 0;
+    std::string displayName;
+    std::string fileName;
+    std::uint32_t releaseType = 1;  // 1 release, 2 beta, 3 alpha
+    std::optional<std::string> downloadUrl;
+    std::string fileDate;
+    std::vector<std::string> gameVersions;
+    std::vector<CfModule> modules;
+    std::vector<CfDependency> dependencies;
+};
+
+constexpr auto describe(Type<CfFile>) {
+    return record("CfFile",
+        field("id", &CfFile::id),
+        field("modId", &CfFile::modId),
+        field("displayName", &CfFile::displayName),
+        field("fileName", &CfFile::fileName),
+        field("releaseType", &CfFile::releaseType),
+        field("downloadUrl", &CfFile::downloadUrl),
+        field("fileDate", &CfFile::fileDate),
+        field("gameVersions", &CfFile::gameVersions, or_default),
+        field("modules", &CfFile::modules, or_default),
+        field("dependencies", &CfFile::dependencies, or_default));
+}
+
+// The newest file of a mod for one game version.
+struct CfFileIndex {
+    std::string gameVersion;
+    std::uint32_t fileId = 0;
+    std::string filename;
+    std::uint32_t releaseType = 1;
+    std::optional<std::uint32_t> gameVersionTypeId;
+};
+
+constexpr auto describe(Type<CfFileIndex>) {
+    return record("CfFileIndex",
+        field("gameVersion", &CfFileIndex::gameVersion),
+        field("fileId", &CfFileIndex::fileId),
+        field("filename", &CfFileIndex::filename),
+        field("releaseType", &CfFileIndex::releaseType),
+        field("gameVersionTypeId", &CfFileIndex::gameVersionTypeId));
+}
+
+struct CfLinks {
+    std::optional<std::string> websiteUrl;
+    std::optional<std::string> sourceUrl;
+};
+
+constexpr auto describe(Type<CfLinks>) {
+    return record(
+        "CfLinks", field("websiteUrl", &CfLinks::websiteUrl), field("sourceUrl", &CfLinks::sourceUrl));
+}
+
+struct CfLogo {
+    std::optional<std::string> thumbnailUrl;
+};
+
+constexpr auto describe(Type<CfLogo>) {
+    return record("CfLogo", field("thumbnailUrl", &CfLogo::thumbnailUrl));
+}
+
+// An author or a category.
+struct CfNamed {
+    std::string name;
+};
+
+constexpr auto describe(Type<CfNamed>) { return record("CfNamed", field("name", &CfNamed::name)); }
+
+struct CfScreenshot {
+    std::string title;
+    std::string thumbnailUrl;
+    std::string url;
+};
+
+constexpr auto describe(Type<CfScreenshot>) {
+    return record("CfScreenshot",
+        field("title", &CfScreenshot::title, may_be_null),
+        field("thumbnailUrl", &CfScreenshot::thumbnailUrl, may_be_null),
+        field("url", &CfScreenshot::url, may_be_null));
+}
+
+// One add-on project.
+struct CfMod {
+    std::uint32_t id = 0;
+    std::string name;
+    std::string slug;
+    std::string summary;
+    double downloadCount = 0;
+    std::optional<bool> allowModDistribution;
+    std::optional<CfLinks> links;
+    std::optional<CfLogo> logo;
+    std::vector<CfScreenshot> screenshots;
+    std::vector<CfNamed> categories;
+    std::optional<std::string> dateModified;
+    std::vector<CfNamed> authors;
+    std::vector<CfFileIndex> latestFilesIndexes;
+};
+
+constexpr auto describe(Type<CfMod>) {
+    return record("CfMod",
+        field("id", &CfMod::id),
+        field("name", &CfMod::name),
+        field("slug", &CfMod::slug),
+        field("summary", &CfMod::summary, may_be_null),
+        field("downloadCount", &CfMod::downloadCount, may_be_null),
+        field("allowModDistribution", &CfMod::allowModDistribution),
+        field("links", &CfMod::links),
+        field("logo", &CfMod::logo),
+        field("screenshots", &CfMod::screenshots, may_be_null),
+        field("categories", &CfMod::categories, may_be_null),
+        field("dateModified", &CfMod::dateModified),
+        field("authors", &CfMod::authors, may_be_null),
+        field("latestFilesIndexes", &CfMod::latestFilesIndexes, may_be_null));
+}
+
+struct CfFingerprintMatch {
+    std::uint32_t id = 0;
+    CfFile file;
+};
+
+constexpr auto describe(Type<CfFingerprintMatch>) {
+    return record(
+        "CfFingerprintMatch", field("id", &CfFingerprintMatch::id), field("file", &CfFingerprintMatch::file));
+}
+
+struct CfFingerprintResult {
+    std::vector<CfFingerprintMatch> exactMatches;
+};
+
+constexpr auto describe(Type<CfFingerprintResult>) {
+    return record(
+        "CfFingerprintResult", field("exactMatches", &CfFingerprintResult::exactMatches, or_default));
+}
+
+struct CfVersionType {
+    std::uint32_t id = 0;
+    std::string slug;
+    std::string name;
+};
+
+constexpr auto describe(Type<CfVersionType>) {
+    return record("CfVersionType",
+        field("id", &CfVersionType::id),
+        field("slug", &CfVersionType::slug),
+        field("name", &CfVersionType::name));
+}
+
+}  // namespace tallowick

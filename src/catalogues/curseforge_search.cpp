@@ -1,0 +1,243 @@
+#include "curseforge_search.h"
+
+#include <algorithm>
+#include <future>
+#include <limits>
+#include <set>
+
+#include "failure.h"
+#include "flavors.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+constexpr std::uint32_t page_size = 50;
+constexpr std::uint32_t featured_page_size = 25;
+constexpr std::chrono::milliseconds mirror_time_limit{2500};
+constexpr std::size_t categories_shown = 3;
+constexpr std::size_t versions_shown = 4;
+
+enum SortField : std::uint32_t { featured = 1, popularity = 2 };
+
+bool suits(const CfFileIndex& file, std::uint32_t versionType, Flavor flavor) {
+    return file.gameVersionTypeId == versionType ||
+           (flavor != Flavor::unknown && flavor_accepts_version(flavor, file.gameVersion));
+}
+
+// The versions of the flavor before the others.
+std::vector<std::string> versions_to_show(
+    const std::vector<CfFileIndex>& files, std::uint32_t versionType, Flavor flavor) {
+    std::vector<std::string> versions, others;
+    for (const auto& file : files) {
+        auto& list = suits(file, versionType, flavor) ? versions : others;
+        if (std::find(list.begin(), list.end(), file.gameVersion) == list.end())
+            list.push_back(file.gameVersion);
+    }
+    versions.insert(versions.end(), others.begin(), others.end());
+    if (versions.size() > versions_shown) versions.resize(versions_shown);
+    return versions;
+}
+
+std::string_view mirror_flavor_code(Flavor flavor) {
+    switch (flavor) {
+        case Flavor::retail:
+        case Flavor::retail_ptr:
+        case Flavor::retail_beta:
+            return "retail";
+        case Flavor::classic:
+        case Flavor::classic_ptr:
+            return "mop_classic";
+        case Flavor::classic_era:
+            return "classic_era";
+        case Flavor::classic_anniversary:
+            return "tbc_classic";
+        case Flavor::forever:
+            return "forever";
+        case Flavor::unknown:
+            break;
+    }
+    return {};
+}
+
+// What the mirror finds; nothing when it cannot answer in a moment, and CurseForge itself is asked.
+std::vector<AddonSearchResult> search_mirror(
+    HttpClient& http, std::string_view query, Flavor flavor, std::uint32_t offset) {
+    std::vector<AddonSearchResult> hits;
+    try {
+        const auto response = http.send({
+            .url = build_mirror_search_url(
+                curseforge_mirror_base_url(), query, mirror_flavor_code(flavor), offset, page_size),
+            .headers = {{"Accept", "application/json"}},
+            .timeLimit = mirror_time_limit,
+        });
+        if (!response.ok()) return hits;
+        for (auto& mod : read_mirror_answer(response.body))
+            hits.push_back(mirror_search_result(std::move(mod)));
+    } catch (const HttpFailure&) {
+    } catch (const JsonError&) {
+    }
+    return hits;
+}
+
+QueryPairs slug_query(const std::string& slug) { return {{"gameId", "1"}, {"classId", "1"}, {"slug", slug}}; }
+
+// Runs beside the main search, which does without it when it fails.
+std::future<std::vector<CfMod>> search_beside(const CurseForgeAccess& access, QueryPairs query) {
+    return std::async(std::launch::async, [&access, query = std::move(query)] {
+        try {
+            return curseforge_get(access, query);
+        } catch (const Failure&) {
+            return std::vector<CfMod>();
+        }
+    });
+}
+
+void append(std::vector<CfMod>& mods, std::vector<CfMod> more) {
+    std::move(more.begin(), more.end(), std::back_inserter(mods));
+}
+
+}  // namespace
+
+const CfFileIndex* pick_file_index_for_flavor(
+    const std::vector<CfFileIndex>& files, std::uint32_t versionType, Flavor flavor, ReleaseChannel channel) {
+    const auto most = static_cast<std::uint32_t>(channel) + 1;
+    const CfFileIndex* other = nullptr;
+    for (const auto& file : files) {
+        if (!suits(file, versionType, flavor)) continue;
+        if (file.releaseType <= most) return &file;
+        if (other == nullptr) other = &file;
+    }
+    return other;
+}
+
+std::string curseforge_download_page_url(std::string_view slug, std::uint32_t fileId) {
+    return "https://www.curseforge.com/wow/addons/" + std::string(slug) + "/download/" +
+           std::to_string(fileId);
+}
+
+std::optional<AddonSearchResult> curseforge_search_result(
+    CfMod mod, std::uint32_t versionType, Flavor flavor, ReleaseChannel channel) {
+    const auto* file = pick_file_index_for_flavor(mod.latestFilesIndexes, versionType, flavor, channel);
+    if (file == nullptr) return std::nullopt;
+
+    AddonSearchResult hit;
+    hit.provider = Provider::curse_forge;
+    hit.externalId = std::to_string(mod.id);
+    hit.name = std::move(mod.name);
+    if (!mod.authors.empty()) hit.author = std::move(mod.authors.front().name);
+    hit.summary = std::move(mod.summary);
+    hit.downloadCount = whole_count(mod.downloadCount);
+    if (mod.logo) hit.thumbnailUrl = std::move(mod.logo->thumbnailUrl);
+    if (mod.links) hit.websiteUrl = std::move(mod.links->websiteUrl);
+    if (mod.links) hit.sourceUrl = std::move(mod.links->sourceUrl);
+    hit.allowModDistribution = mod.allowModDistribution.value_or(true);
+    if (!hit.allowModDistribution)
+        hit.manualDownloadUrl = curseforge_download_page_url(mod.slug, file->fileId);
+    hit.latestVersion = file->filename;
+    hit.latestFileId = std::to_string(file->fileId);
+    for (auto& category : mod.categories) {
+        if (hit.categories.size() != categories_shown) hit.categories.push_back(std::move(category.name));
+    }
+    hit.gameVersions = versions_to_show(mod.latestFilesIndexes, versionType, flavor);
+    hit.lastUpdated = std::move(mod.dateModified);
+    hit.screenshots = curseforge_screenshots(mod.screenshots);
+    return hit;
+}
+
+AddonSearchResult mirror_search_result(CfCompatMod mod) {
+    AddonSearchResult hit;
+    hit.provider = Provider::curse_forge;
+    hit.externalId = std::to_string(mod.id);
+    hit.name = std::move(mod.name);
+    if (!mod.authors.empty()) hit.author = std::move(mod.authors.front().name);
+    hit.summary = std::move(mod.summary);
+    hit.downloadCount = static_cast<std::uint64_t>(std::max<std::int64_t>(mod.downloadCount, 0));
+    if (mod.logo) hit.thumbnailUrl = std::move(mod.logo->thumbnailUrl);
+    if (mod.links) hit.websiteUrl = std::move(mod.links->websiteUrl);
+    for (auto& category : mod.categories) hit.categories.push_back(std::move(category.name));
+    for (auto& file : mod.latestFilesIndexes) {
+        if (!file.gameVersion.empty()) hit.gameVersions.push_back(std::move(file.gameVersion));
+    }
+    if (!mod.latestFilesIndexes.empty()) {
+        hit.latestVersion = std::move(mod.latestFilesIndexes.front().filename);
+        hit.latestFileId = std::to_string(mod.latestFilesIndexes.front().fileId);
+    }
+    hit.lastUpdated = std::move(mod.dateModified);
+    return hit;
+}
+
+std::vector<AddonScreenshot> curseforge_screenshots(const std::vector<CfScreenshot>& images) {
+    std::vector<AddonScreenshot> screenshots;
+    for (const auto& image : images) {
+        if (image.url.empty()) continue;
+        const auto& thumbnail = image.thumbnailUrl.empty() ? image.url : image.thumbnailUrl;
+        screenshots.push_back({image.title, thumbnail, image.url});
+    }
+    return screenshots;
+}
+
+std::uint64_t whole_count(double count) {
+    if (!(count >= 1)) return 0;
+    return count < 0x1p64 ? static_cast<std::uint64_t>(count) : std::numeric_limits<std::uint64_t>::max();
+}
+
+QueryPairs build_curseforge_search_query(std::uint32_t versionType,
+    const std::vector<std::uint32_t>& categoryIds, std::uint32_t sortField, std::uint32_t pageSize,
+    std::uint32_t offset, std::string_view search) {
+    QueryPairs query = {
+        {"gameId", "1"},
+        {"classId", "1"},
+        {"gameVersionTypeId", std::to_string(versionType)},
+        {"searchFilter", std::string(search)},
+        {"sortField", std::to_string(sortField)},
+        {"sortOrder", "desc"},
+        {"pageSize", std::to_string(pageSize)},
+        {"index", std::to_string(offset)},
+    };
+    if (categoryIds.size() == 1) query.emplace_back("categoryId", std::to_string(categoryIds.front()));
+    if (categoryIds.size() > 1) query.emplace_back("categoryIds", write_json(categoryIds));
+    return query;
+}
+
+std::vector<AddonSearchResult> search_curseforge(const CurseForgeAccess& access, std::string_view query,
+    const std::vector<std::uint32_t>& categoryIds, std::uint32_t sortField, std::uint32_t page, Flavor flavor,
+    ReleaseChannel channel) {
+    query = trim(query);
+    const auto offset = page * page_size;
+    const auto pastedSlug = parse_curseforge_slug_input(query);
+    if (!pastedSlug && categoryIds.empty() && !query.empty() && sortField == popularity) {
+        auto hits = search_mirror(access.http, query, flavor, offset);
+        if (!hits.empty()) return hits;
+    }
+
+    const auto versionType = curseforge_version_type_id(access, flavor);
+    const auto search = [&](std::uint32_t sort, std::uint32_t pageSize, std::uint32_t from) {
+        return build_curseforge_search_query(versionType, categoryIds, sort, pageSize, from, query);
+    };
+    std::future<std::vector<CfMod>> exact, featuredOnes;
+    if (!pastedSlug && page == 0 && !query.empty()) {
+        const auto slug = categoryIds.empty() ? slugify_query(query) : std::nullopt;
+        if (slug) exact = search_beside(access, slug_query(*slug));
+        if (sortField != featured)
+            featuredOnes = search_beside(access, search(featured, featured_page_size, 0));
+    }
+    auto found =
+        curseforge_get(access, pastedSlug ? slug_query(*pastedSlug) : search(sortField, page_size, offset));
+
+    std::vector<CfMod> mods;
+    if (exact.valid()) append(mods, exact.get());
+    append(mods, std::move(found));
+    if (featuredOnes.valid()) append(mods, featuredOnes.get());
+
+    std::vector<AddonSearchResult> hits;
+    std::set<std::uint32_t> taken;
+    for (auto& mod : mods) {
+        if (!taken.insert(mod.id).second) continue;
+        auto hit = curseforge_search_result(std::move(mod), versionType, flavor, channel);
+        if (hit) hits.push_back(*std::move(hit));
+    }
+    return hits;
+}
+
+}  // namespace tallowick

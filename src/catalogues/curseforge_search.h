@@ -1,0 +1,37 @@
+#pragma once
+
+#include "catalogue_records.h"
+#include "curseforge.h"
+#include "curseforge_mirror.h"
+
+// Searches CurseForge, and turns its projects into hits and its file lists into the file for a flavor.
+namespace tallowick {
+
+// The newest file for the flavor that the channel admits, else the newest one of any channel. Nothing when no
+// file is for the flavor. `versionType` comes from curseforge_version_type_id.
+const CfFileIndex* pick_file_index_for_flavor(
+    const std::vector<CfFileIndex>& files, std::uint32_t versionType, Flavor flavor, ReleaseChannel channel);
+
+// Where a player downloads the file by hand.
+std::string curseforge_download_page_url(std::string_view slug, std::uint32_t fileId);
+
+// Nothing when the project has no file for the flavor.
+std::optional<AddonSearchResult> curseforge_search_result(
+    CfMod mod, std::uint32_t versionType, Flavor flavor, ReleaseChannel channel);
+AddonSearchResult mirror_search_result(CfCompatMod mod);
+
+std::vector<AddonScreenshot> curseforge_screenshots(const std::vector<CfScreenshot>& images);
+
+// CurseForge sends its download counts as floating-point numbers.
+std::uint64_t whole_count(double count);
+
+QueryPairs build_curseforge_search_query(std::uint32_t versionType,
+    const std::vector<std::uint32_t>& categoryIds, std::uint32_t sortField, std::uint32_t pageSize,
+    std::uint32_t offset, std::string_view search);
+
+// One page of hits. Throws a Failure with the sentence for the player.
+std::vector<AddonSearchResult> search_curseforge(const CurseForgeAccess& access, std::string_view query,
+    const std::vector<std::uint32_t>& categoryIds, std::uint32_t sortField, std::uint32_t page, Flavor flavor,
+    ReleaseChannel channel);
+
+}  // namespace tallowick

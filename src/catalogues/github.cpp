@@ -1,0 +1,236 @@
+#include "github.h"
+
+#include <algorithm>
+
+#include "catalogue_answer.h"
+#include "services.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+constexpr std::string_view manifest_name = "release.json";
+
+HttpRequest github_request(const std::string& path, const char* userAgent) {
+    return catalogue_request(service_address(Service::github_api) + path,
+        {{"User-Agent", userAgent}, {"Accept", "application/vnd.github+json"}});
+}
+
+GhRelease fetch_latest_release(HttpClient& http, const std::string& repository) {
+    const AnswerSentences sentences = {
+        .unreachable = "Could not reach GitHub right now.",
+        .refused = "No published releases found on GitHub for '" + repository + "'.",
+        .invalid = "Received an invalid release response from GitHub.",
+    };
+    const auto path = path_of_identifier(repository);
+    if (!path) throw Failure(sentences.refused);
+    return read_answer<GhRelease>(sentences, [&] {
+        auto response = http.send(github_request("/repos/" + *path + "/releases/latest", "Tallowick/0.1"));
+        if (response.status == 403 || response.status == 429) {
+            throw Failure("GitHub rate limit reached. Please wait a minute and try again.");
+        }
+        return response;
+    });
+}
+
+const GhAsset* find_asset(const GhRelease& release, std::string_view name) {
+    const auto named = [&](const GhAsset& asset) { return asset.name == name; };
+    const auto found = std::find_if(release.assets.begin(), release.assets.end(), named);
+    return found == release.assets.end() ? nullptr : &*found;
+}
+
+// The release's manifest, empty when it has none that can be used.
+PackagerReleaseJson fetch_manifest(HttpClient& http, const GhRelease& release) {
+    const auto* asset = find_asset(release, manifest_name);
+    if (asset == nullptr) return {};
+    try {
+        const auto request =
+            catalogue_request(asset->browser_download_url, {{"User-Agent", "Tallowick/0.1"}});
+        return read_json<PackagerReleaseJson>(http.send(request).body);
+    } catch (const HttpFailure&) {
+    } catch (const JsonError&) {
+    }
+    return {};
+}
+
+// The first element that passes the test, one with libraries before one without.
+template <class List, class Nolib, class Test>
+auto first_with_libraries(const List& list, Nolib nolib, Test test) {
+    const auto whole = [&](const auto& element) { return test(element) && !nolib(element); };
+    const auto found = std::find_if(list.begin(), list.end(), whole);
+    return found != list.end() ? found : std::find_if(list.begin(), list.end(), test);
+}
+
+const GhAsset& choose_by_name(const GhRelease& release, const std::string& repository) {
+    const auto is_zip = [](const GhAsset& asset) { return ascii_lower(asset.name).ends_with(".zip"); };
+    const auto nolib = [](const GhAsset& asset) { return contains(ascii_lower(asset.name), "nolib"); };
+    const auto found = first_with_libraries(release.assets, nolib, is_zip);
+    if (found != release.assets.end()) return *found;
+    throw Failure("No downloadable addon .zip was found in the latest release of '" + repository + "'.");
+}
+
+// The names that the packager has for a flavor.
+std::vector<std::string_view> release_flavor_keywords(Flavor flavor) {
+    switch (flavor) {
+        case Flavor::classic:
+        case Flavor::classic_ptr:
+            return {"mists", "cata", "wrath", "classic"};
+        case Flavor::classic_era:
+            return {"classic", "vanilla"};
+        case Flavor::classic_anniversary:
+            return {"tbc", "bcc", "classic"};
+        case Flavor::forever:
+            return {"forever"};
+        default:
+            return {"mainline", "retail"};
+    }
+}
+
+std::string first_line(std::string_view text) {
+    auto line = text.substr(0, text.find('\n'));
+    if (line.size() != text.size() && line.ends_with('\r')) line.remove_suffix(1);
+    return std::string(line);
+}
+
+struct GhRepoOwner {
+    std::string login;
+    std::optional<std::string> avatar_url;
+};
+
+constexpr auto describe(Type<GhRepoOwner>) {
+    return record(
+        "GhRepoOwner", field("login", &GhRepoOwner::login), field("avatar_url", &GhRepoOwner::avatar_url));
+}
+
+struct GhRepoItem {
+    std::string full_name;
+    std::string name;
+    std::optional<std::string> description;
+    std::string html_url;
+    std::uint64_t stargazers_count = 0;
+    std::optional<std::string> pushed_at;
+    GhRepoOwner owner;
+};
+
+constexpr auto describe(Type<GhRepoItem>) {
+    return record("GhRepoItem",
+        field("full_name", &GhRepoItem::full_name),
+        field("name", &GhRepoItem::name),
+        field("description", &GhRepoItem::description),
+        field("html_url", &GhRepoItem::html_url),
+        field("stargazers_count", &GhRepoItem::stargazers_count, or_default),
+        field("pushed_at", &GhRepoItem::pushed_at),
+        field("owner", &GhRepoItem::owner));
+}
+
+struct GhRepoSearchResponse {
+    std::vector<GhRepoItem> items;
+};
+
+constexpr auto describe(Type<GhRepoSearchResponse>) {
+    return record("GhRepoSearchResponse", field("items", &GhRepoSearchResponse::items, or_default));
+}
+
+AddonSearchResult repository_search_result(GhRepoItem item) {
+    AddonSearchResult hit;
+    hit.provider = Provider::git_hub;
+    hit.externalId = std::move(item.full_name);
+    hit.name = std::move(item.name);
+    hit.author = std::move(item.owner.login);
+    hit.summary = item.description.value_or("GitHub World of Warcraft addon repository");
+    hit.downloadCount = item.stargazers_count;  // the nearest thing that GitHub counts
+    hit.thumbnailUrl = std::move(item.owner.avatar_url);
+    hit.websiteUrl = item.html_url;
+    hit.sourceUrl = std::move(item.html_url);
+    hit.categories = {"GitHub"};
+    hit.lastUpdated = std::move(item.pushed_at);
+    return hit;
+}
+
+}  // namespace
+
+GithubReleaseAsset github_latest_release_asset(
+    HttpClient& http, const std::string& repository, Flavor flavor) {
+    const auto release = fetch_latest_release(http, repository);
+    const auto named = choose_by_manifest(fetch_manifest(http, release), repository, flavor);
+    const auto* listed = named ? find_asset(release, *named) : nullptr;
+    const auto& asset = listed ? *listed : choose_by_name(release, repository);
+
+    const auto notes = release.body.value_or("");
+    return {repository,
+        release.tag_name,
+        asset.browser_download_url,
+        release.html_url,
+        notes.empty() ? "GitHub Release" : first_line(notes)};
+}
+
+std::optional<std::string> choose_by_manifest(
+    const PackagerReleaseJson& manifest, const std::string& repository, Flavor flavor) {
+    const auto& entries = manifest.releases;
+    const auto keywords = release_flavor_keywords(flavor);
+    const auto nolib = [](const PackagerReleaseEntry& entry) { return entry.nolib; };
+    const auto has_metadata = [](const PackagerReleaseEntry& entry) { return !entry.metadata.empty(); };
+    const auto built_for_flavor = [&](const PackagerReleaseEntry& entry) {
+        return std::any_of(
+            entry.metadata.begin(), entry.metadata.end(), [&](const PackagerMetadata& metadata) {
+                return std::any_of(keywords.begin(), keywords.end(), [&](std::string_view keyword) {
+                    return equal_ignoring_case(metadata.flavor, keyword);
+                });
+            });
+    };
+
+    if (std::none_of(entries.begin(), entries.end(), has_metadata)) {
+        const auto any = first_with_libraries(entries, nolib, [](const auto&) { return true; });
+        return any == entries.end() ? std::nullopt : std::optional(any->filename);
+    }
+    const auto found = first_with_libraries(entries, nolib, built_for_flavor);
+    if (found != entries.end()) return found->filename;
+    throw Failure("'" + repository + "' does not include a build for " +
+                  std::string(traits_of(flavor).label) + " in its latest release.");
+}
+
+std::vector<AddonSearchResult> search_github_repositories(HttpClient& http, std::string_view query) {
+    auto request = github_request("/search/repositories", "Tallowick/0.2");
+    request.query = {
+        {"q", std::string(trim(query)) + " topic:world-of-warcraft"}, {"sort", "stars"}, {"per_page", "20"}};
+    std::vector<AddonSearchResult> hits;
+    try {
+        const auto response = http.send(request);
+        if (!response.ok()) return hits;  // most often a rate limit, which only costs these hits
+        for (auto& item : read_json<GhRepoSearchResponse>(response.body).items) {
+            hits.push_back(repository_search_result(std::move(item)));
+        }
+    } catch (const HttpFailure& failure) {
+        throw Failure(
+            (failure.answered ? "Failed parsing GitHub search response: " : "GitHub search failed: ") +
+            std::string(failure.what()));
+    } catch (const JsonError& error) {
+        throw Failure("Failed parsing GitHub search response: " + std::string(error.what()));
+    }
+    return hits;
+}
+
+std::optional<std::string> parse_github_repo_url(std::string_view text) {
+    text = trim(text);
+    while (text.ends_with('/')) text.remove_suffix(1);
+    while (text.ends_with(".git")) text.remove_suffix(4);
+    for (const std::string_view prefix : {"https://github.com/", "http://github.com/", "github.com/"}) {
+        if (!text.starts_with(prefix)) continue;
+        text.remove_prefix(prefix.size());
+        break;
+    }
+    const auto pieces = split(text, '/');
+    const auto is_name = [](std::string_view piece) {
+        return !piece.empty() && std::all_of(piece.begin(), piece.end(), [](char c) {
+            return is_ascii_letter_or_digit(c) || c == '-' || c == '.' || c == '_';
+        });
+    };
+    if (pieces.size() != 2 || !is_name(pieces[0]) || !is_name(pieces[1])) return std::nullopt;
+    return std::string(text);
+}
+
+std::string github_page(std::string_view repository) {
+    return "https://github.com/" + std::string(repository);
+}
+
+}  // namespace tallowick

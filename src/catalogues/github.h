@@ -1,0 +1,98 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "catalogue_records.h"
+#include "flavors.h"
+#include "http.h"
+
+// Add-ons on GitHub are named by their repository, "owner/name".
+namespace tallowick {
+
+struct GhAsset {
+    std::string name;
+    std::string browser_download_url;
+};
+
+constexpr auto describe(Type<GhAsset>) {
+    return record("GhAsset",
+        field("name", &GhAsset::name),
+        field("browser_download_url", &GhAsset::browser_download_url));
+}
+
+struct GhRelease {
+    std::string tag_name;
+    std::string html_url;
+    std::optional<std::string> body;
+    std::vector<GhAsset> assets;
+};
+
+constexpr auto describe(Type<GhRelease>) {
+    return record("GhRelease",
+        field("tag_name", &GhRelease::tag_name),
+        field("html_url", &GhRelease::html_url),
+        field("body", &GhRelease::body),
+        field("assets", &GhRelease::assets, or_default));
+}
+
+// What the packager, which builds most add-ons, says about the archives of a release.
+struct PackagerMetadata {
+    std::string flavor;
+};
+
+constexpr auto describe(Type<PackagerMetadata>) {
+    return record("PackagerMetadata", field("flavor", &PackagerMetadata::flavor));
+}
+
+struct PackagerReleaseEntry {
+    std::string filename;
+    bool nolib = false;  // comes without the libraries that other add-ons may bring
+    std::vector<PackagerMetadata> metadata;
+};
+
+constexpr auto describe(Type<PackagerReleaseEntry>) {
+    return record("PackagerReleaseEntry",
+        field("filename", &PackagerReleaseEntry::filename),
+        field("nolib", &PackagerReleaseEntry::nolib, may_be_null),
+        field("metadata", &PackagerReleaseEntry::metadata, may_be_null));
+}
+
+struct PackagerReleaseJson {
+    std::vector<PackagerReleaseEntry> releases;
+};
+
+constexpr auto describe(Type<PackagerReleaseJson>) {
+    return record("PackagerReleaseJson", field("releases", &PackagerReleaseJson::releases, or_default));
+}
+
+// The archive to install from a repository's latest release.
+struct GithubReleaseAsset {
+    std::string repo;
+    std::string version;
+    std::string download_url;
+    std::string release_url;
+    std::string title;  // the first line of the release notes
+};
+
+// Throws a Failure with the sentence for the player, also when the release has no build for the flavor.
+GithubReleaseAsset github_latest_release_asset(
+    HttpClient& http, const std::string& repository, Flavor flavor);
+
+// Which archive the manifest names for the flavor. Nothing when it names none at all; throws a Failure when
+// it has archives for other flavors only.
+std::optional<std::string> choose_by_manifest(
+    const PackagerReleaseJson& manifest, const std::string& repository, Flavor flavor);
+
+// Repositories that carry the topic "world-of-warcraft", the most starred first. Throws a Failure.
+std::vector<AddonSearchResult> search_github_repositories(HttpClient& http, std::string_view query);
+
+// The repository in the address of its page, or in a text that is already "owner/name".
+std::optional<std::string> parse_github_repo_url(std::string_view text);
+
+std::string github_page(std::string_view repository);
+
+}  // namespace tallowick

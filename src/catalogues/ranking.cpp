@@ -1,0 +1,233 @@
+#include "ranking.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <map>
+#include <tuple>
+
+#include "addon_names.h"
+#include "curated_addons.h"
+#include "curseforge_mirror.h"
+#include "github.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+constexpr std::uint32_t recently_updated = 3;
+constexpr int no_match = 7;
+
+using Tokens = std::vector<std::string>;
+
+// Lower is preferred.
+int source_priority(const AddonSearchResult& hit) {
+    switch (hit.provider) {
+        case Provider::tuk_ui:
+            return 0;
+        case Provider::curse_forge:
+            return 1;
+        case Provider::wow_interface:
+            return 2;
+        case Provider::git_hub:
+            return is_curated_github_repo(hit.externalId) ? 3 : 5;
+        case Provider::local:
+            break;
+    }
+    return 4;
+}
+
+// Anyone may name a repository like a known add-on. It only counts as the same one when the catalogue's hit
+// says so.
+bool is_unlisted_github_duplicate(const AddonSearchResult& repository, const AddonSearchResult& other) {
+    if (repository.provider != Provider::git_hub || is_curated_github_repo(repository.externalId))
+        return false;
+    if (other.provider == Provider::git_hub || other.provider == Provider::local) return false;
+    const auto source = parse_github_repo_url(other.sourceUrl.value_or(""));
+    return !source || !equal_ignoring_case(*source, repository.externalId);
+}
+
+bool is_placeholder(std::string_view summary) {
+    return summary.empty() || summary.starts_with("WoWInterface addon");
+}
+
+void merge_duplicate_result(AddonSearchResult& winner, AddonSearchResult loser) {
+    const auto take = [](auto& own, auto& other) {
+        if (own == std::remove_reference_t<decltype(own)>()) own = std::move(other);
+    };
+    winner.downloadCount = std::max(winner.downloadCount, loser.downloadCount);
+    winner.installed |= loser.installed;
+    take(winner.thumbnailUrl, loser.thumbnailUrl);
+    take(winner.websiteUrl, loser.websiteUrl);
+    take(winner.sourceUrl, loser.sourceUrl);
+    take(winner.lastUpdated, loser.lastUpdated);
+    take(winner.categories, loser.categories);
+    if (winner.screenshots.empty()) winner.screenshots = std::move(loser.screenshots);
+    if (is_placeholder(winner.summary) && !is_placeholder(loser.summary)) winner.summary = loser.summary;
+}
+
+// Whether a new hit takes the place of one of the same add-on that came before.
+bool wins_over(const AddonSearchResult& hit, const AddonSearchResult& stored) {
+    if (hit.installed != stored.installed) return hit.installed;
+    const int priority = source_priority(hit), storedPriority = source_priority(stored);
+    if (priority != storedPriority) return priority < storedPriority;
+    return hit.downloadCount > stored.downloadCount;
+}
+
+void fold_duplicate(AddonSearchResult& stored, AddonSearchResult hit) {
+    if (is_unlisted_github_duplicate(hit, stored)) return;
+    const bool replaces = is_unlisted_github_duplicate(stored, hit);
+    if (replaces || wins_over(hit, stored)) std::swap(stored, hit);
+    if (!replaces) merge_duplicate_result(stored, std::move(hit));
+}
+
+std::vector<AddonSearchResult> fold_duplicates(std::vector<AddonSearchResult> hits) {
+    std::vector<AddonSearchResult> folded;
+    std::map<std::string, std::size_t> places;
+    for (auto& hit : hits) {
+        auto key = strip_flavor_suffix(hit.name);
+        if (key.empty()) continue;
+        const auto [place, first] = places.emplace(std::move(key), folded.size());
+        if (first) {
+            folded.push_back(std::move(hit));
+        } else {
+            fold_duplicate(folded[place->second], std::move(hit));
+        }
+    }
+    return folded;
+}
+
+// What people call an add-on instead of its name: short notes in brackets, such as "(DBM)", and its initials.
+Tokens aliases_of(std::string_view title, const Tokens& baseTokens) {
+    constexpr std::string_view flavors[] = {
+        "era", "mop", "tbc", "beta", "wotlk", "retail", "classic", "forever"};
+    Tokens aliases;
+    for (auto at = title.find_first_of("(["); at != title.npos; at = title.find_first_of("([", at + 1)) {
+        const auto end = title.find(title[at] == '(' ? ')' : ']', at);
+        if (end == title.npos) continue;
+        auto tag = addon_name_key(title.substr(at, end - at));
+        const bool flavor = std::find(std::begin(flavors), std::end(flavors), tag) != std::end(flavors);
+        if (tag.size() >= 2 && tag.size() <= 8 && !flavor) aliases.push_back(std::move(tag));
+        at = end;
+    }
+    if (baseTokens.size() >= 3 && baseTokens.size() <= 6) {
+        std::string initials;
+        for (const auto& token : baseTokens) initials += token.front();
+        aliases.push_back(std::move(initials));
+    }
+    return aliases;
+}
+
+template <class Test>
+bool each_in_some(const Tokens& wanted, const Tokens& tokens, Test test) {
+    return !wanted.empty() && std::all_of(wanted.begin(), wanted.end(), [&](const auto& word) {
+        return std::any_of(
+            tokens.begin(), tokens.end(), [&](const auto& token) { return test(token, word); });
+    });
+}
+
+bool only_digits(std::string_view text) { return text.find_first_not_of("0123456789") == text.npos; }
+
+// The time that a catalogue's text means: "ms:" and milliseconds, or a date with or without a time of day.
+std::optional<std::int64_t> milliseconds_of(const std::string& text) {
+    if (text.starts_with("ms:")) {
+        if (text.size() < 4 || text.size() > 18 || !only_digits(text.substr(3))) return std::nullopt;
+        return std::stoll(text.substr(3));
+    }
+    int year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0;
+    const int read = std::sscanf(
+        text.c_str(), "%4d-%2d-%2d%*1[T ]%2d:%2d:%2d", &year, &month, &day, &hour, &minute, &second);
+    const std::chrono::year_month_day date{
+        std::chrono::year(year), std::chrono::month(month), std::chrono::day(day)};
+    if (read < 3 || !date.ok()) return std::nullopt;
+    const auto days = std::chrono::sys_days(date).time_since_epoch().count();
+    return (((days * 24LL + hour) * 60 + minute) * 60 + second) * 1000;
+}
+
+// A hit with all that its place depends on.
+struct RankedHit {
+    AddonSearchResult hit;
+    int level;
+    int dating;  // 0 a time that can be read, 1 another text, 2 none
+    std::int64_t updated;
+    int priority;
+    std::string name;
+};
+
+RankedHit ranked(AddonSearchResult hit, std::string_view query) {
+    const auto updated = hit.lastUpdated ? milliseconds_of(*hit.lastUpdated) : std::nullopt;
+    const int dating = updated ? 0 : hit.lastUpdated ? 1 : 2;
+    const int level = search_match_level(hit, query), priority = source_priority(hit);
+    auto name = ascii_lower(hit.name);
+    return {std::move(hit), level, dating, updated.value_or(0), priority, std::move(name)};
+}
+
+bool compare_search_hits(const RankedHit& one, const RankedHit& other, std::uint32_t sortField) {
+    const auto downloads = [](const RankedHit& ranked) { return ~ranked.hit.downloadCount; };  // most first
+    if (sortField == recently_updated) {
+        return std::tuple(one.level, one.dating, -one.updated, downloads(one)) <
+               std::tuple(other.level, other.dating, -other.updated, downloads(other));
+    }
+    return std::tuple(one.level, downloads(one), one.priority, std::string_view(one.name)) <
+           std::tuple(other.level, downloads(other), other.priority, std::string_view(other.name));
+}
+
+}  // namespace
+
+int search_match_level(const AddonSearchResult& hit, std::string_view query) {
+    auto wanted = ascii_lower(trim(query));
+    if (auto slug = parse_curseforge_slug_input(wanted)) wanted = *std::move(slug);
+    if (wanted.empty()) return 0;
+    const auto key = addon_name_key(wanted);
+    const auto tokens = search_tokens(wanted);
+
+    const auto title = ascii_lower(trim(hit.name)), titleKey = addon_name_key(title);
+    const auto base = ascii_lower(normalize_addon_title(hit.name)), baseKey = addon_name_key(base);
+    const auto baseTokens = search_tokens(base);
+    const auto aliases = aliases_of(hit.name, baseTokens);
+    const bool known = std::find(aliases.begin(), aliases.end(), key) != aliases.end();
+    const auto begins = [](std::string_view token, std::string_view word) { return token.starts_with(word); };
+    const auto in_key = [&](std::string_view other) { return !key.empty() && contains(other, key); };
+
+    if (title == wanted || base == wanted) return 0;
+    if (!key.empty() && (titleKey == key || baseKey == key || known)) return 0;
+
+    const bool first = !key.empty() && baseKey.starts_with(key);
+    if (first && only_digits(std::string_view(baseKey).substr(key.size()))) return 1;
+    if (!tokens.empty() && baseTokens.size() >= tokens.size() &&
+        std::equal(tokens.begin(), tokens.end(), baseTokens.begin())) {
+        return 1;
+    }
+    if (first || base.starts_with(wanted) || each_in_some(tokens, baseTokens, begins)) return 2;
+    if (contains(base, wanted) || in_key(baseKey)) return 3;
+    if (contains(title, wanted) || in_key(titleKey)) return 4;
+    if (each_in_some(tokens, search_tokens(title), contains)) return 4;
+
+    const auto author = ascii_lower(hit.author), summary = ascii_lower(hit.summary);
+    if (author == wanted || (key.size() >= 3 && contains(author, wanted))) return 5;
+    if (contains(summary, wanted) || each_in_some(tokens, {summary}, contains)) return 6;
+    return no_match;
+}
+
+std::vector<AddonSearchResult> rank_search_matches(
+    std::vector<AddonSearchResult> hits, std::string_view query, std::uint32_t sortField) {
+    std::vector<RankedHit> all;
+    for (auto& hit : fold_duplicates(std::move(hits))) all.push_back(ranked(std::move(hit), query));
+
+    const auto up_to = [&](int level) {
+        return std::count_if(
+            all.begin(), all.end(), [&](const auto& ranked) { return ranked.level <= level; });
+    };
+    if (up_to(1) >= 1 || up_to(no_match - 1) >= 3) {
+        std::erase_if(all, [](const auto& ranked) { return ranked.level == no_match; });
+    }
+    std::stable_sort(all.begin(), all.end(), [&](const auto& one, const auto& other) {
+        return compare_search_hits(one, other, sortField);
+    });
+
+    std::vector<AddonSearchResult> sorted;
+    for (auto& ranked : all) sorted.push_back(std::move(ranked.hit));
+    return sorted;
+}
+
+}  // namespace tallowick

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+#include <vector>
+
+#include "catalogue_records.h"
+
+// Makes one list of what several catalogues found.
+namespace tallowick {
+
+// Folds hits of the same add-on into one, drops what does not match when enough does, and puts the best
+// first. `sortField` 3 orders equal matches by date, any other by downloads.
+std::vector<AddonSearchResult> rank_search_matches(
+    std::vector<AddonSearchResult> hits, std::string_view query, std::uint32_t sortField);
+
+// How well a hit matches, from 0 for the add-on meant to 7 for no match.
+int search_match_level(const AddonSearchResult& hit, std::string_view query);
+
+}  // namespace tallowick

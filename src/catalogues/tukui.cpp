@@ -1,0 +1,76 @@
+#include "tukui.h"
+
+#include <algorithm>
+#include <future>
+
+#include "catalogue_answer.h"
+#include "flavors.h"
+#include "services.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+constexpr std::size_t versions_shown = 4;
+
+bool suits(const TukuiEntry& entry, Flavor flavor) {
+    const auto fits = [&](const std::string& version) { return flavor_accepts_version(flavor, version); };
+    return entry.patch.empty() || std::any_of(entry.patch.begin(), entry.patch.end(), fits);
+}
+
+AddonSearchResult tukui_search_result(std::string_view slug, TukuiEntry entry) {
+    AddonSearchResult hit;
+    hit.provider = Provider::tuk_ui;
+    hit.externalId = slug;
+    hit.name = std::move(entry.name);
+    hit.author = entry.author.value_or("Tukui");
+    hit.summary = entry.small_desc.value_or("Official UI replacement from Tukui");
+    hit.websiteUrl = entry.web_url.value_or(tukui_page(slug));
+    hit.latestVersion = entry.version;
+    hit.latestFileId = std::move(entry.version);
+    hit.categories = {"UI Suite"};
+    hit.gameVersions = std::move(entry.patch);
+    if (hit.gameVersions.size() > versions_shown) hit.gameVersions.resize(versions_shown);
+    hit.lastUpdated = std::move(entry.last_update);
+    return hit;
+}
+
+}  // namespace
+
+TukuiEntry fetch_tukui_addon(HttpClient& http, std::string_view slug) {
+    const AnswerSentences sentences = {
+        .unreachable = "Could not reach Tukui right now.",
+        .refused = "Tukui is temporarily unavailable.",
+        .invalid = "Received an invalid addon response from Tukui.",
+    };
+    const auto path = path_of_identifier(slug);
+    if (!path) throw Failure(sentences.refused);
+    return read_answer<TukuiEntry>(sentences, [&] {
+        return http.send(catalogue_request(
+            service_address(Service::tukui) + "/v1/addon/" + *path, {{"User-Agent", "Tallowick/0.1"}}));
+    });
+}
+
+std::vector<AddonSearchResult> tukui_catalog(HttpClient& http, std::string_view query, Flavor flavor) {
+    const std::string wanted = ascii_lower(trim(query));
+    std::vector<std::pair<std::string_view, std::future<TukuiEntry>>> requests;
+    for (const std::string_view slug : {"elvui", "tukui"}) {
+        if (!contains(slug, wanted) && !contains(wanted, slug)) continue;
+        requests.emplace_back(
+            slug, std::async(std::launch::async, [&http, slug] { return fetch_tukui_addon(http, slug); }));
+    }
+
+    std::vector<AddonSearchResult> hits;
+    for (auto& [slug, request] : requests) {
+        try {
+            auto entry = request.get();
+            if (suits(entry, flavor)) hits.push_back(tukui_search_result(slug, std::move(entry)));
+        } catch (const Failure&) {
+        }
+    }
+    return hits;
+}
+
+std::string tukui_page(std::string_view slug) { return "https://tukui.org/" + std::string(slug); }
+
+}  // namespace tallowick

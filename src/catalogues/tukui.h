@@ -1,0 +1,49 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "catalogue_records.h"
+#include "flavors.h"
+#include "http.h"
+
+// Tukui serves two complete user interfaces, ElvUI and Tukui.
+namespace tallowick {
+
+struct TukuiEntry {
+    std::string name;
+    std::string version;
+    std::string url;  // of the archive
+    std::optional<std::string> author;
+    std::optional<std::string> web_url;
+    std::optional<std::string> small_desc;
+    std::optional<std::string> desc;
+    std::optional<std::string> last_update;
+    std::vector<std::string> patch;  // game versions
+};
+
+constexpr auto describe(Type<TukuiEntry>) {
+    return record("TukuiEntry",
+        field("name", &TukuiEntry::name),
+        field("version", &TukuiEntry::version),
+        field("url", &TukuiEntry::url),
+        field("author", &TukuiEntry::author),
+        field("web_url", &TukuiEntry::web_url),
+        field("small_desc", &TukuiEntry::small_desc),
+        field("desc", &TukuiEntry::desc),
+        field("last_update", &TukuiEntry::last_update),
+        field("patch", &TukuiEntry::patch, may_be_null));
+}
+
+// Throws a Failure with the sentence for the player.
+TukuiEntry fetch_tukui_addon(HttpClient& http, std::string_view slug);
+
+// The add-ons that fit the query and the flavor. What the service does not give is left out.
+std::vector<AddonSearchResult> tukui_catalog(HttpClient& http, std::string_view query, Flavor flavor);
+
+// The add-on's page where the service names none.
+std::string tukui_page(std::string_view slug);
+
+}  // namespace tallowick

@@ -1,0 +1,218 @@
+#include "wowinterface.h"
+
+#include <algorithm>
+
+#include "addon_names.h"
+#include "catalogue_answer.h"
+#include "flavors.h"
+#include "services.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+constexpr std::size_t page_size = 24;
+constexpr std::size_t versions_shown = 4;
+constexpr std::uint32_t recently_updated = 3;
+
+HttpRequest wowinterface_request(std::string_view path) {
+    return catalogue_request(service_address(Service::wowinterface) + "/v4/game/WOW/" + std::string(path),
+        {{"User-Agent", "Tallowick/0.1"}, {"Accept", "application/json"}});
+}
+
+std::string_view wowinterface_category_name(std::uint32_t id) {
+    struct {
+        std::uint32_t id;
+        std::string_view name;
+    } constexpr categories[] = {
+        {17, "UI"},
+        {18, "Quests"},
+        {19, "Action Bars"},
+        {20, "Bags & Inventory"},
+        {21, "Unit Frames"},
+        {22, "Buffs & Debuffs"},
+        {24, "Map & Minimap"},
+        {25, "Combat"},
+        {26, "Boss Encounters"},
+        {27, "UI"},
+        {40, "Professions"},
+        {112, "Casting Bars"},
+        {160, "Classic"},
+    };
+    for (const auto& category : categories) {
+        if (category.id == id) return category.name;
+    }
+    return {};
+}
+
+struct WowiQuery {
+    std::string text;
+    std::string key;
+    std::vector<std::string_view> words;
+    Flavor flavor;
+    const std::vector<std::uint32_t>& categoryIds;
+};
+
+bool passes_filters(const WowiEntry& entry, const WowiQuery& query) {
+    const auto fits = [&](const std::string& version) {
+        return flavor_accepts_version(query.flavor, version);
+    };
+    const auto& versions = entry.gameVersions;
+    if (query.flavor != Flavor::unknown && std::none_of(versions.begin(), versions.end(), fits)) return false;
+    const auto& ids = query.categoryIds;
+    return ids.empty() || std::find(ids.begin(), ids.end(), entry.categoryId) != ids.end();
+}
+
+// 0 for the title itself up to 3 for the author; nothing when the entry does not match.
+std::optional<int> rank_wowinterface_entry(const WowiEntry& entry, const WowiQuery& query) {
+    if (!passes_filters(entry, query)) return std::nullopt;
+    if (query.text.empty()) return 0;
+
+    const auto at = entry.loweredTitle.find(query.text);
+    const auto keyAt = query.key.empty() ? std::string::npos : entry.titleKey.find(query.key);
+    if (at == 0 || keyAt == 0) {
+        const bool whole = (at == 0 && entry.loweredTitle.size() == query.text.size()) ||
+                           (keyAt == 0 && entry.titleKey.size() == query.key.size());
+        return whole ? 0 : 1;
+    }
+    if (at != std::string::npos || keyAt != std::string::npos) return 2;
+
+    const auto every_word = [&](auto matches) {
+        return std::all_of(query.words.begin(), query.words.end(), matches);
+    };
+    const auto in_title = [&](std::string_view word) { return contains(entry.loweredTitle, word); };
+    const auto in_author = [&](std::string_view word) { return contains(entry.loweredAuthor, word); };
+    if (every_word(in_title)) return 2;
+    if (in_author(query.text)) return 3;
+    if (every_word([&](std::string_view word) { return in_title(word) || in_author(word); })) return 3;
+    return std::nullopt;
+}
+
+AddonSearchResult wowinterface_search_result(const WowiEntry& entry) {
+    AddonSearchResult hit;
+    hit.provider = Provider::wow_interface;
+    hit.externalId = std::to_string(entry.id);
+    hit.name = entry.title;
+    hit.author = entry.author;
+    hit.summary = wowinterface_summary(entry.version);
+    hit.downloadCount = entry.downloads;
+    if (!entry.fileInfoUri.empty()) hit.websiteUrl = entry.fileInfoUri;
+    hit.latestVersion = entry.version;
+    hit.latestFileId = entry.version;
+    const auto category = wowinterface_category_name(entry.categoryId);
+    if (!category.empty()) hit.categories.emplace_back(category);
+    hit.gameVersions = entry.gameVersions;
+    if (hit.gameVersions.size() > versions_shown) hit.gameVersions.resize(versions_shown);
+    hit.lastUpdated = wowinterface_date(entry.lastUpdate);
+    return hit;
+}
+
+}  // namespace
+
+WowInterfaceCatalogue::Entries WowInterfaceCatalogue::entries(HttpClient& http) {
+    const AnswerSentences sentences = {
+        .unreachable = "Could not reach WoWInterface right now.",
+        .refused = "WoWInterface is temporarily unavailable.",
+        .invalid = "Received an unexpected catalog response from WoWInterface.",
+    };
+    const auto any = [](const Entries&) { return true; };
+    return entries_.get(any, [&] {
+        auto read = read_answer<std::vector<WowiEntry>>(
+            sentences, [&] { return http.send(wowinterface_request("filelist.json")); });
+        prepare_wowinterface_search(read);
+        return std::make_shared<const std::vector<WowiEntry>>(std::move(read));
+    });
+}
+
+void WowInterfaceCatalogue::correct_version(std::uint64_t id, const std::string& version) {
+    entries_.replace([&](const Entries& entries) {
+        const auto found = std::find_if(
+            entries->begin(), entries->end(), [&](const WowiEntry& entry) { return entry.id == id; });
+        if (found == entries->end() || found->version == version) return entries;
+        auto corrected = std::make_shared<std::vector<WowiEntry>>(*entries);
+        (*corrected)[found - entries->begin()].version = version;
+        return Entries(corrected);
+    });
+}
+
+WowInterfaceCatalogue::Entries fetch_wowinterface_catalog(
+    HttpClient& http, WowInterfaceCatalogue& catalogue) {
+    return catalogue.entries(http);
+}
+
+WowiFileDetail fetch_wowinterface_file_details(
+    HttpClient& http, WowInterfaceCatalogue& catalogue, std::string_view id) {
+    const auto not_found = "Addon was not found on WoWInterface.";
+    const auto path = path_of_identifier(id);
+    if (!path) throw Failure(not_found);
+
+    const AnswerSentences sentences = {
+        .unreachable = "Could not reach WoWInterface to load addon details.",
+        .refused = "Could not load addon details from WoWInterface.",
+        .invalid = "Received invalid addon details from WoWInterface.",
+    };
+    auto details = read_answer<std::vector<WowiFileDetail>>(
+        sentences, [&] { return http.send(wowinterface_request("filedetails/" + *path + ".json")); });
+    if (details.empty()) throw Failure(not_found);
+    catalogue.correct_version(details.back().id, details.back().version);
+    return std::move(details.back());
+}
+
+void prepare_wowinterface_search(std::vector<WowiEntry>& catalogue) {
+    for (auto& entry : catalogue) {
+        entry.loweredTitle = lower(entry.title);
+        entry.titleKey = addon_name_key(entry.title);
+        entry.loweredAuthor = lower(entry.author);
+    }
+}
+
+std::vector<AddonSearchResult> search_wowinterface_catalog(const std::vector<WowiEntry>& catalogue,
+    std::string_view query, Flavor flavor, const std::vector<std::uint32_t>& categoryIds,
+    std::uint32_t sortField, std::uint32_t page) {
+    const std::string text = lower(trim(query));
+    const WowiQuery prepared = {text, addon_name_key(text), split_words(text), flavor, categoryIds};
+
+    struct Match {
+        int rank;
+        std::uint64_t weight;
+        const WowiEntry* entry;
+    };
+    std::vector<Match> matches;
+    for (const auto& entry : catalogue) {
+        const auto rank = rank_wowinterface_entry(entry, prepared);
+        if (!rank) continue;
+        // A date of 0 still stands before none.
+        const auto date = entry.lastUpdate ? *entry.lastUpdate + 1 : 0;
+        matches.push_back({*rank, sortField == recently_updated ? date : entry.downloads, &entry});
+    }
+    std::stable_sort(matches.begin(), matches.end(), [](const Match& one, const Match& other) {
+        return one.rank != other.rank ? one.rank < other.rank : one.weight > other.weight;
+    });
+
+    std::vector<AddonSearchResult> hits;
+    for (std::size_t i = page * page_size; i < matches.size() && hits.size() != page_size; ++i) {
+        hits.push_back(wowinterface_search_result(*matches[i].entry));
+    }
+    return hits;
+}
+
+std::vector<AddonScreenshot> wowinterface_screenshots(const std::vector<WowiImage>& images) {
+    std::vector<AddonScreenshot> screenshots;
+    for (const auto& image : images) {
+        if (image.imageUrl.empty()) continue;
+        const auto& thumbnail = image.thumbUrl.empty() ? image.imageUrl : image.thumbUrl;
+        screenshots.push_back({image.description, thumbnail, image.imageUrl});
+    }
+    return screenshots;
+}
+
+std::string wowinterface_summary(std::string_view version) {
+    return "WoWInterface addon — v" + std::string(version);
+}
+
+std::optional<std::string> wowinterface_date(const std::optional<std::uint64_t>& lastUpdate) {
+    if (!lastUpdate) return std::nullopt;
+    return "ms:" + std::to_string(*lastUpdate);
+}
+
+}  // namespace tallowick

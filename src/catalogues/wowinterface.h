@@ -1,0 +1,118 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "catalogue_records.h"
+#include "flavors.h"
+#include "http.h"
+#include "shared_fetch.h"
+
+// WoWInterface publishes its whole catalogue as one list, which is read once and searched here.
+namespace tallowick {
+
+struct WowiEntry {
+    std::uint64_t id = 0;
+    std::uint32_t categoryId = 0;
+    std::string title;
+    std::string author;
+    std::string version;
+    std::optional<std::uint64_t> lastUpdate;  // milliseconds since 1970
+    std::string fileInfoUri;
+    std::uint64_t downloads = 0;
+    std::vector<std::string> gameVersions;
+
+    // Not sent: what searches compare with, made once when the catalogue is read.
+    std::string loweredTitle;
+    std::string titleKey;
+    std::string loweredAuthor;
+};
+
+constexpr auto describe(Type<WowiEntry>) {
+    return record("WowiEntry",
+        field("id", &WowiEntry::id),
+        field("categoryId", &WowiEntry::categoryId, may_be_null),
+        field("title", &WowiEntry::title, may_be_null),
+        field("author", &WowiEntry::author, may_be_null),
+        field("version", &WowiEntry::version, may_be_null),
+        field("lastUpdate", &WowiEntry::lastUpdate),
+        field("fileInfoUri", &WowiEntry::fileInfoUri, may_be_null),
+        field("downloads", &WowiEntry::downloads, may_be_null),
+        field("gameVersions", &WowiEntry::gameVersions, may_be_null));
+}
+
+struct WowiImage {
+    std::string thumbUrl;
+    std::string imageUrl;
+    std::string description;
+};
+
+constexpr auto describe(Type<WowiImage>) {
+    return record("WowiImage",
+        field("thumbUrl", &WowiImage::thumbUrl, may_be_null),
+        field("imageUrl", &WowiImage::imageUrl, may_be_null),
+        field("description", &WowiImage::description, may_be_null));
+}
+
+struct WowiFileDetail {
+    std::uint64_t id = 0;
+    std::string title;
+    std::string author;
+    std::string version;
+    std::string downloadUri;
+    std::string description;  // BBCode
+    std::optional<std::uint64_t> lastUpdate;
+    std::vector<WowiImage> images;
+};
+
+constexpr auto describe(Type<WowiFileDetail>) {
+    return record("WowiFileDetail",
+        field("id", &WowiFileDetail::id),
+        field("title", &WowiFileDetail::title, may_be_null),
+        field("author", &WowiFileDetail::author, may_be_null),
+        field("version", &WowiFileDetail::version, may_be_null),
+        field("downloadUri", &WowiFileDetail::downloadUri),
+        field("description", &WowiFileDetail::description, may_be_null),
+        field("lastUpdate", &WowiFileDetail::lastUpdate),
+        field("images", &WowiFileDetail::images, may_be_null));
+}
+
+// The catalogue, kept from its first reading until the program ends. Every reader shares the same list.
+class WowInterfaceCatalogue {
+public:
+    using Entries = std::shared_ptr<const std::vector<WowiEntry>>;
+
+    Entries entries(HttpClient& http);
+    // An add-on's own page may know a newer version than the list did: without this, the add-on would count
+    // as outdated for ever after its update.
+    void correct_version(std::uint64_t id, const std::string& version);
+
+private:
+    SharedFetch<Entries> entries_;
+};
+
+// Both throw a Failure with the sentence for the player.
+WowInterfaceCatalogue::Entries fetch_wowinterface_catalog(HttpClient& http, WowInterfaceCatalogue& catalogue);
+WowiFileDetail fetch_wowinterface_file_details(
+    HttpClient& http, WowInterfaceCatalogue& catalogue, std::string_view id);
+
+// Fills in what searches compare with.
+void prepare_wowinterface_search(std::vector<WowiEntry>& catalogue);
+
+// One page of 24 hits, the best matches first. `sortField` 3 orders by date, any other by downloads.
+std::vector<AddonSearchResult> search_wowinterface_catalog(const std::vector<WowiEntry>& catalogue,
+    std::string_view query, Flavor flavor, const std::vector<std::uint32_t>& categoryIds,
+    std::uint32_t sortField, std::uint32_t page);
+
+std::vector<AddonScreenshot> wowinterface_screenshots(const std::vector<WowiImage>& images);
+
+// The version as it stands in place of a summary, which WoWInterface has not.
+std::string wowinterface_summary(std::string_view version);
+// "ms:" and the milliseconds since 1970, as the page reads them.
+std::optional<std::string> wowinterface_date(const std::optional<std::uint64_t>& lastUpdate);
+
+}  // namespace tallowick

@@ -1,0 +1,158 @@
+#include "ranking.h"
+
+#include <gmock/gmock.h>
+
+#include "curated_addons.h"
+
+namespace tallowick {
+namespace {
+
+using testing::ElementsAre;
+
+AddonSearchResult hit(Provider provider, std::string id, std::string name, std::uint64_t downloads = 0) {
+    AddonSearchResult hit;
+    hit.provider = provider;
+    hit.externalId = std::move(id);
+    hit.name = std::move(name);
+    hit.downloadCount = downloads;
+    return hit;
+}
+
+std::vector<std::string> ids(const std::vector<AddonSearchResult>& hits) {
+    std::vector<std::string> ids;
+    for (const auto& hit : hits) ids.push_back(hit.externalId);
+    return ids;
+}
+
+}  // namespace
+
+TEST(Ranking, KnowsTheAddonMeant) {
+    struct {
+        std::string_view query, title;
+        int level;
+    } cases[] = {
+        {"dbm", "Deadly Boss Mods (DBM)", 0},
+        {"dbm", "Deadly Boss Mods", 0},
+        {"mdt", "Mythic Dungeon Tools [MDT]", 0},
+        {"classic", "Some Bars (Classic)", 4},
+        {"bartender4", "Bartender4 - Action Bars", 0},
+        {"weakauras", "WeakAuras 2", 1},
+        {"weakauras", "WeakAuras Companion", 1},
+        {"weak", "WeakAuras Companion", 2},
+        {"comp weak", "WeakAuras Companion", 2},
+        {"auras", "WeakAuras", 3},
+        {"action", "Bartender4 - Action Bars", 4},
+        {"https://www.curseforge.com/wow/addons/weakauras-2/files", "WeakAuras 2", 0},
+        {" ", "Anything", 0},
+        {"nothing", "Anything", 7},
+    };
+    for (const auto& [query, title, level] : cases) {
+        EXPECT_EQ(search_match_level(hit(Provider::curse_forge, "1", std::string(title)), query), level)
+            << query << " in " << title;
+    }
+
+    auto byAuthor = hit(Provider::curse_forge, "1", "Bars");
+    byAuthor.author = "Tuller";
+    EXPECT_EQ(search_match_level(byAuthor, "tul"), 5);
+    EXPECT_EQ(search_match_level(byAuthor, "tu"), 7);
+    byAuthor.summary = "Tracks tuna";
+    EXPECT_EQ(search_match_level(byAuthor, "tuna tracks"), 6);
+}
+
+TEST(Ranking, FoldsTheSameAddonOfSeveralCatalogues) {
+    auto curse = hit(Provider::curse_forge, "7", "Details! Damage Meter", 900);
+    curse.thumbnailUrl = "logo";
+    curse.summary = "Real summary";
+    auto wowi = hit(Provider::wow_interface, "9", "Details", 5);
+    wowi.summary = "WoWInterface addon — v1";
+    wowi.installed = true;
+
+    const auto folded = rank_search_matches({curse, wowi}, "", 2);
+    ASSERT_EQ(folded.size(), 1u);
+    EXPECT_EQ(folded[0].externalId, "9");  // the installed one
+    EXPECT_EQ(folded[0].downloadCount, 900u);
+    EXPECT_EQ(folded[0].thumbnailUrl, "logo");
+    EXPECT_EQ(folded[0].summary, "Real summary");
+
+    const auto tukui = hit(Provider::tuk_ui, "t", "Details");
+    EXPECT_THAT(ids(rank_search_matches({curse, tukui}, "", 2)), ElementsAre("t"));
+}
+
+TEST(Ranking, LetsNoStrangersRepositoryPassForAnAddon) {
+    auto curse = hit(Provider::curse_forge, "7", "Details");
+    auto repository = hit(Provider::git_hub, "someone/Details", "Details", 50);
+    repository.installed = true;
+    EXPECT_THAT(ids(rank_search_matches({curse, repository}, "", 2)), ElementsAre("7"));
+    EXPECT_THAT(ids(rank_search_matches({repository, curse}, "", 2)), ElementsAre("7"));
+    EXPECT_FALSE(rank_search_matches({repository, curse}, "", 2)[0].installed);
+
+    curse.sourceUrl = "https://github.com/Someone/details";
+    EXPECT_THAT(ids(rank_search_matches({curse, repository}, "", 2)), ElementsAre("someone/Details"));
+}
+
+TEST(Ranking, DropsStrayHitsOnlyWhenEnoughMatch) {
+    const auto search = [](std::vector<std::string> titles) {
+        std::vector<AddonSearchResult> hits;
+        for (auto& title : titles) hits.push_back(hit(Provider::curse_forge, "1", title));
+        return rank_search_matches(std::move(hits), "auras", 2).size();
+    };
+    EXPECT_EQ(search({"WeakAuras", "OneAuras", "Stray"}), 3u);
+    EXPECT_EQ(search({"WeakAuras", "OneAuras", "TwoAuras", "Stray"}), 3u);
+    EXPECT_EQ(search({"Auras", "Stray", "Other"}), 1u);
+}
+
+TEST(Ranking, ComparesDatesOfAllCatalogues) {
+    std::vector<AddonSearchResult> hits;
+    const auto add = [&](const char* name, std::optional<std::string> updated) {
+        hits.push_back(hit(Provider::curse_forge, name, name));
+        hits.back().lastUpdated = std::move(updated);
+    };
+    add("undated", std::nullopt);
+    add("unreadable", "yesterday");
+    add("wowi2017", "ms:1500000000000");
+    add("curse2024", "2024-05-01T10:00:00.123Z");
+    add("tukui2025", "2025-01-01");
+    add("wowi2026", "ms:1770000000000");
+    EXPECT_THAT(ids(rank_search_matches(hits, "", 3)),
+        ElementsAre("wowi2026", "tukui2025", "curse2024", "wowi2017", "unreadable", "undated"));
+}
+
+TEST(CuratedAddons, FitFlavorCategoryAndText) {
+    struct {
+        const char* query;
+        Flavor flavor;
+        std::vector<std::uint32_t> categories;
+        std::size_t count;
+    } cases[] = {
+        {" ", Flavor::retail, {}, 22},
+        {"", Flavor::unknown, {}, 22},
+        {"", Flavor::classic_era, {}, 19},
+        {"", Flavor::forever, {}, 18},
+        {"bug sack", Flavor::retail, {}, 1},
+        {"Bugsack!!", Flavor::retail, {}, 1},
+        {"lua minimap", Flavor::retail, {}, 1},
+        {"dbm", Flavor::retail, {}, 1},
+        {"mdt", Flavor::retail, {}, 0},
+        {"boss", Flavor::retail, {}, 3},
+        {"boss", Flavor::classic, {}, 2},
+        {"", Flavor::retail, {26}, 4},
+        {"", Flavor::retail, {1001}, 2},
+        {"", Flavor::retail, {9999}, 0},
+    };
+    for (const auto& [query, flavor, categories, count] : cases) {
+        EXPECT_EQ(curated_github_search(query, flavor, categories).size(), count) << query;
+    }
+}
+
+TEST(CuratedAddons, AreFoundByTheNamesOfTheirModules) {
+    EXPECT_EQ(
+        curated_github_entry("Deadly Boss Mods Dungeons", Flavor::forever), "DeadlyBossMods/DeadlyBossMods");
+    EXPECT_EQ(curated_github_entry("MythicDungeonToolsXYZ", Flavor::retail), "Nnoggie/MythicDungeonTools");
+    EXPECT_EQ(curated_github_entry("MythicDungeonToolsXYZ", Flavor::classic), std::nullopt);
+    EXPECT_EQ(curated_github_entry("BigWigs", Flavor::retail), "BigWigsMods/BigWigs");
+    EXPECT_EQ(curated_github_entry("DBM-Core", Flavor::retail), std::nullopt);
+    EXPECT_TRUE(is_curated_github_repo("DEADLYBOSSMODS/DBM-RETAIL"));
+    EXPECT_FALSE(is_curated_github_repo("BigWigsMods/BigWigs/"));
+}
+
+}  // namespace tallowick
