@@ -1,0 +1,264 @@
+#include "archive.h"
+
+#include <fcntl.h>
+#include <libdeflate.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <utility>
+
+#include "deflate.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+using Step = FileFailure::Step;
+
+constexpr std::uint32_t in_wide_field =
+    0xffffffff;  // a value too large for 32 bits stands in the ZIP64 fields
+constexpr std::size_t local_header_size = 30, entry_header_size = 46, end_size = 22;
+constexpr std::uint16_t stored = 0, deflate_method = 8;
+constexpr std::uint16_t flag_encrypted = 1, flag_utf8 = 0x800;
+
+std::string reason_of(int error) { return std::error_code(error, std::generic_category()).message(); }
+
+// Numbers in archives are little-endian. Reads beyond the end throw, so that callers need no checks.
+class Fields {
+public:
+    explicit Fields(std::string_view bytes) : bytes_(bytes) {}
+
+    template <class Number>
+    Number take() {
+        Number value;
+        const auto bytes = take_bytes(sizeof value);
+        std::memcpy(&value, bytes.data(), sizeof value);
+        return value;
+    }
+    std::string_view take_bytes(std::size_t count) {
+        if (count > bytes_.size()) throw DamagedArchive("The archive is damaged");
+        const auto bytes = bytes_.substr(0, count);
+        bytes_.remove_prefix(count);
+        return bytes;
+    }
+    std::size_t left() const { return bytes_.size(); }
+
+private:
+    std::string_view bytes_;
+};
+
+// Names without the UTF-8 mark come from old programs, which wrote the letters of the first PC.
+std::string decoded_name(std::string_view bytes, bool marked) {
+    if (marked || is_utf8(bytes)) return to_utf8(bytes);
+    static constexpr std::u16string_view letters =
+        u"ÇüéâäàåçêëèïîìÄÅÉæÆôöòûùÿÖÜ¢£¥₧ƒáíóúñÑªº¿⌐¬½¼¡«»░▒▓│┤╡╢╖╕╣║╗╝╜╛┐└┴┬├─┼╞╟╚╔╩╦╠═╬╧╨╤╥╙╘╒╓╫╪┘┌█▄▌▐▀"
+        u"αßΓπΣσµτΦΘΩδ∞φε∩≡±≥≤⌠⌡÷≈°∙·√ⁿ²■\u00a0";
+    static_assert(letters.size() == 128);
+    std::string name;
+    for (const unsigned char byte : bytes) append_utf8(name, byte < 128 ? byte : letters[byte - 128]);
+    return name;
+}
+
+struct Directory {
+    std::uint64_t offset, size, count;
+    std::uint64_t end;  // where the record that names the others begins
+};
+
+// The record at the very end, which only a comment may follow.
+Directory find_directory(std::string_view tail, std::uint64_t tailOffset) {
+    for (auto at = tail.rfind("PK\x05\x06"); at != tail.npos;
+         at = at == 0 ? tail.npos : tail.rfind("PK\x05\x06", at - 1)) {
+        if (tail.size() - at < end_size) continue;
+        Fields fields(tail.substr(at + 10));
+        const std::uint64_t count = fields.take<std::uint16_t>();
+        const std::uint64_t size = fields.take<std::uint32_t>();
+        const std::uint64_t offset = fields.take<std::uint32_t>();
+        if (fields.take<std::uint16_t>() <= fields.left()) return {offset, size, count, tailOffset + at};
+    }
+    throw DamagedArchive("The file is no zip archive");
+}
+
+ArchiveEntry read_entry(Fields& fields) {
+    if (fields.take<std::uint32_t>() != 0x02014b50) throw DamagedArchive("The archive is damaged");
+    fields.take_bytes(4);
+    const auto flags = fields.take<std::uint16_t>();
+    ArchiveEntry entry;
+    entry.encrypted = flags & flag_encrypted;
+    entry.method = fields.take<std::uint16_t>();
+    fields.take_bytes(4);
+    entry.crc = fields.take<std::uint32_t>();
+    entry.packedSize = fields.take<std::uint32_t>();
+    entry.size = fields.take<std::uint32_t>();
+    const auto nameSize = fields.take<std::uint16_t>();
+    const auto extraSize = fields.take<std::uint16_t>();
+    const auto commentSize = fields.take<std::uint16_t>();
+    fields.take_bytes(8);
+    entry.headerOffset = fields.take<std::uint32_t>();
+    entry.name = decoded_name(fields.take_bytes(nameSize), flags & flag_utf8);
+
+    Fields extra(fields.take_bytes(extraSize));
+    while (extra.left() >= 4) {
+        const auto kind = extra.take<std::uint16_t>();
+        Fields wide(extra.take_bytes(std::min<std::size_t>(extra.take<std::uint16_t>(), extra.left())));
+        if (kind != 1) continue;
+        for (auto* value : {&entry.size, &entry.packedSize, &entry.headerOffset})
+            if (*value == in_wide_field) *value = wide.take<std::uint64_t>();
+    }
+    fields.take_bytes(commentSize);
+    return entry;
+}
+
+}  // namespace
+
+Archive Archive::open(const fs::path& file) {
+    Archive archive;
+    archive.file_ = ::open(file.c_str(), O_RDONLY | O_CLOEXEC);
+    struct stat status {};
+    if (archive.file_ < 0 || ::fstat(archive.file_, &status) != 0)
+        throw FileFailure(Step::read, file, reason_of(errno));
+    archive.size_ = static_cast<std::uint64_t>(status.st_size);
+    archive.read_directory();
+    return archive;
+}
+
+Archive Archive::of_bytes(std::string_view bytes) {
+    Archive archive;
+    archive.bytes_ = bytes;
+    archive.size_ = bytes.size();
+    archive.read_directory();
+    return archive;
+}
+
+Archive::Archive(Archive&& other) noexcept
+    : file_(std::exchange(other.file_, -1)),
+      bytes_(other.bytes_),
+      size_(other.size_),
+      entries_(std::move(other.entries_)) {}
+
+Archive::~Archive() {
+    if (file_ >= 0) ::close(file_);
+}
+
+// Less than `count` only at the end of the archive.
+std::string_view Archive::read_at(std::uint64_t offset, std::size_t count, std::string& room) const {
+    if (offset > size_) throw DamagedArchive("The archive is damaged");
+    count = static_cast<std::size_t>(std::min<std::uint64_t>(count, size_ - offset));
+    if (file_ < 0) return bytes_.substr(offset, count);
+    if (room.size() < count) room.resize(count);
+    for (std::size_t done = 0; done < count;) {
+        const auto got = ::pread(file_, room.data() + done, count - done, static_cast<off_t>(offset + done));
+        if (got <= 0) throw DamagedArchive("The archive cannot be read");
+        done += static_cast<std::size_t>(got);
+    }
+    return std::string_view(room).substr(0, count);
+}
+
+void Archive::read_directory() {
+    constexpr std::uint64_t longest_tail = end_size + 0xffff;
+    std::string room;
+    const auto tailOffset = size_ - std::min(size_, longest_tail);
+    auto directory = find_directory(read_at(tailOffset, longest_tail, room), tailOffset);
+
+    constexpr std::size_t wide_end_size = 56, locator_size = 20;
+    if (directory.end >= locator_size + wide_end_size) {
+        Fields locator(read_at(directory.end - locator_size, locator_size, room));
+        if (locator.take<std::uint32_t>() == 0x07064b50) {
+            locator.take_bytes(4);
+            const auto wideEnd = locator.take<std::uint64_t>();
+            Fields fields(read_at(wideEnd, wide_end_size, room));
+            if (fields.take<std::uint32_t>() != 0x06064b50) throw DamagedArchive("The archive is damaged");
+            fields.take_bytes(28);
+            directory.count = fields.take<std::uint64_t>();
+            directory.size = fields.take<std::uint64_t>();
+            directory.offset = fields.take<std::uint64_t>();
+            directory.end = wideEnd;
+        }
+    }
+
+    // Something may stand before the archive, such as the program that unpacks it; no offset counts that.
+    if (directory.size > directory.end || directory.offset > directory.end - directory.size)
+        throw DamagedArchive("The archive is damaged");
+    const auto start = directory.end - directory.size - directory.offset;
+    Fields fields(read_at(start + directory.offset, directory.size, room));
+    if (directory.count > directory.size / entry_header_size) throw DamagedArchive("The archive is damaged");
+    entries_.reserve(directory.count);
+    for (std::uint64_t i = 0; i < directory.count; ++i) {
+        entries_.push_back(read_entry(fields));
+        entries_.back().headerOffset += start;
+    }
+}
+
+void Archive::read(const ArchiveEntry& entry, const std::function<void(std::string_view)>& take) const {
+    if (entry.encrypted) throw DamagedArchive("The archive is encrypted");
+    if (entry.method != stored && entry.method != deflate_method)
+        throw DamagedArchive("The archive is packed in an unknown way");
+
+    // Header and content are read in one go: most files are small.
+    constexpr std::size_t most_at_once = 1 << 18, longest_header = 512;
+    thread_local std::string room;
+    auto ahead = read_at(entry.headerOffset,
+        static_cast<std::size_t>(std::min<std::uint64_t>(entry.packedSize + longest_header, most_at_once)),
+        room);
+    Fields header(ahead);
+    if (header.take<std::uint32_t>() != 0x04034b50) throw DamagedArchive("The archive is damaged");
+    header.take_bytes(22);
+    const std::size_t nameSize = header.take<std::uint16_t>();
+    const std::size_t headerSize = local_header_size + nameSize + header.take<std::uint16_t>();
+    ahead.remove_prefix(std::min(ahead.size(), headerSize));
+
+    std::uint64_t offset = entry.headerOffset + headerSize, left = entry.packedSize;
+    const auto more = [&]() -> std::string_view {
+        if (ahead.empty()) ahead = read_at(offset, most_at_once, room);
+        const auto piece = ahead.substr(0, left);
+        ahead = {};
+        offset += piece.size();
+        left -= piece.size();
+        return piece;
+    };
+
+    std::uint32_t crc = 0;
+    std::uint64_t size = 0;
+    const auto check = [&](std::string_view piece) {
+        size += piece.size();
+        if (size > entry.size) throw DamagedArchive("The archive is damaged");
+        crc = libdeflate_crc32(crc, piece.data(), piece.size());
+        take(piece);
+    };
+    bool whole = true;
+    if (entry.method == deflate_method)
+        whole = inflate_stream(more, check);
+    else
+        for (auto piece = more(); !piece.empty(); piece = more()) check(piece);
+    if (!whole || size != entry.size || crc != entry.crc) throw DamagedArchive("The archive is damaged");
+}
+
+std::string Archive::read(const ArchiveEntry& entry) const {
+    std::string content;
+    read(entry, [&](std::string_view piece) { content.append(piece); });
+    return content;
+}
+
+void Archive::extract(const ArchiveEntry& entry, const fs::path& target) const {
+    const int file = ::open(target.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644);
+    if (file < 0) throw FileFailure(Step::create, target, reason_of(errno));
+    int error = 0;
+    try {
+        read(entry, [&](std::string_view piece) {
+            while (!piece.empty()) {
+                const auto count = ::write(file, piece.data(), piece.size());
+                if (count < 0) throw FileFailure(Step::write, target, reason_of(errno));
+                piece.remove_prefix(static_cast<std::size_t>(count));
+            }
+        });
+    } catch (...) {
+        ::close(file);
+        throw;
+    }
+    if (::close(file) != 0) error = errno;
+    if (error != 0) throw FileFailure(Step::write, target, reason_of(error));
+}
+
+}  // namespace tallowick

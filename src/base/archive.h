@@ -1,0 +1,79 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "new_file.h"
+
+namespace tallowick {
+
+// The bytes are no zip archive, or an entry is damaged or packed in a way that nothing here unpacks.
+class DamagedArchive : public std::runtime_error {
+public:
+    using std::runtime_error::runtime_error;
+};
+
+struct ArchiveEntry {
+    std::string name;  // UTF-8, as the archive spells it: may hold "\", "..", or anything else
+    std::uint64_t size = 0;
+    std::uint64_t packedSize = 0;
+    std::uint64_t headerOffset = 0;
+    std::uint32_t crc = 0;
+    std::uint16_t method = 0;
+    bool encrypted = false;
+
+    bool is_folder() const { return name.ends_with('/') || name.ends_with('\\'); }
+};
+
+// Reads a zip archive. The list of entries is read once; the functions may then be called from many threads
+// at the same time, each reads on its own.
+class Archive {
+public:
+    // Both throw DamagedArchive; open also throws FileFailure.
+    static Archive open(const fs::path& file);
+    static Archive of_bytes(std::string_view bytes);  // which must outlive the archive
+
+    ~Archive();
+    Archive(Archive&& other) noexcept;
+    Archive& operator=(Archive&&) = delete;
+
+    // In the archive's own order.
+    const std::vector<ArchiveEntry>& entries() const { return entries_; }
+
+    // The content of an entry, checked against its checksum. All three throw DamagedArchive.
+    std::string read(const ArchiveEntry& entry) const;
+    void read(const ArchiveEntry& entry, const std::function<void(std::string_view piece)>& take) const;
+    // Creates or empties the target and fills it. Throws FileFailure as well.
+    void extract(const ArchiveEntry& entry, const fs::path& target) const;
+
+private:
+    Archive() = default;
+    void read_directory();
+    std::string_view read_at(std::uint64_t offset, std::size_t count, std::string& room) const;
+
+    int file_ = -1;
+    std::string_view bytes_;
+    std::uint64_t size_ = 0;
+    std::vector<ArchiveEntry> entries_;
+};
+
+// What goes into a new archive under which name. A name that ends in "/" is a folder and has no source.
+struct ArchiveItem {
+    std::string name;
+    fs::path source;
+};
+
+// Everything below a folder, each folder before its contents and by name, so that equal folders give equal
+// lists. Links are followed, but never into a folder that holds them; what is neither file nor folder is left
+// out. `prefix` goes before each name. Throws FileFailure when a folder cannot be listed.
+std::vector<ArchiveItem> items_below(const fs::path& folder, const std::string& prefix = "");
+
+// Compresses on all processors. Equal items with equal contents give equal archives: no times or rights are
+// kept. The target appears whole or not at all. Throws FileFailure.
+void write_archive(const fs::path& target, const std::vector<ArchiveItem>& items, int level = 6);
+
+}  // namespace tallowick

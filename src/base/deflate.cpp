@@ -1,0 +1,212 @@
+#include "deflate.h"
+
+#include <fcntl.h>
+#include <isa-l/igzip_lib.h>
+#include <libdeflate.h>
+#include <unistd.h>
+#include <zlib.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <condition_variable>
+#include <map>
+#include <memory>
+#include <mutex>
+
+#include "workers.h"
+
+namespace tallowick {
+namespace {
+
+// Small enough to keep all processors busy with one large file, large enough to lose nothing of the ratio.
+constexpr std::size_t piece_size = 1 << 20;
+constexpr std::size_t most_waiting = 32;  // batches
+
+using Step = FileFailure::Step;
+
+std::string last_reason() { return std::error_code(errno, std::generic_category()).message(); }
+
+struct FreeCompressor {
+    void operator()(libdeflate_compressor* compressor) const { libdeflate_free_compressor(compressor); }
+};
+
+libdeflate_compressor* compressor_of(int level) {
+    thread_local std::map<int, std::unique_ptr<libdeflate_compressor, FreeCompressor>> compressors;
+    auto& compressor = compressors[level];
+    if (!compressor) compressor.reset(libdeflate_alloc_compressor(level));
+    return compressor.get();
+}
+
+std::string deflated(std::string_view bytes, int level) {
+    auto* compressor = compressor_of(level);
+    std::string data(libdeflate_deflate_compress_bound(compressor, bytes.size()), '\0');
+    data.resize(
+        libdeflate_deflate_compress(compressor, bytes.data(), bytes.size(), data.data(), data.size()));
+    return data;
+}
+
+// libdeflate ends each stream with a block marked as the last. To let another piece follow, that mark is
+// cleared and an empty stored block fills up the byte. Where the last block begins only inflating can tell;
+// that costs a quarter of the compression, which is still twice as fast as a library that joins by itself.
+void open_end(std::string& data, std::size_t contentSize) {
+    std::string content(contentSize, '\0');
+    z_stream stream{};
+    inflateInit2(&stream, -MAX_WBITS);
+    stream.next_in = reinterpret_cast<Bytef*>(data.data());
+    stream.avail_in = static_cast<uInt>(data.size());
+    stream.next_out = reinterpret_cast<Bytef*>(content.data());
+    stream.avail_out = static_cast<uInt>(content.size());
+
+    std::size_t lastBlock = 0, end = 0;  // in bits
+    constexpr int in_last_block = 64, unused_bits = 7;
+    while (inflate(&stream, Z_BLOCK) == Z_OK) {
+        end = stream.total_in * 8 - (stream.data_type & unused_bits);
+        if (stream.data_type & in_last_block) break;
+        lastBlock = end;
+    }
+    inflateEnd(&stream);
+
+    data[lastBlock / 8] &= static_cast<char>(~(1 << lastBlock % 8));
+    const bool headerFits = end % 8 != 0 && end % 8 <= 5;
+    data.resize((end + 7) / 8 + (headerFits ? 0 : 1));
+    data.append("\x00\x00\xff\xff", 4);
+}
+
+struct Piece {
+    std::size_t file;
+    std::uint64_t fileSize, offset;
+    std::size_t size;
+    bool last() const { return offset + size == fileSize; }
+};
+
+// What one thread does at a time: small files go together, or the threads would mostly wait for each other.
+using Batch = std::vector<Piece>;
+
+std::vector<Batch> batches_of(const std::vector<fs::path>& files) {
+    constexpr std::size_t most_pieces = 64;
+    std::vector<Batch> batches;
+    std::size_t held = 0;  // bytes in the last batch
+    const auto add = [&](const Piece& piece) {
+        if (batches.empty() || held + piece.size > piece_size || batches.back().size() == most_pieces) {
+            batches.emplace_back();
+            held = 0;
+        }
+        batches.back().push_back(piece);
+        held += piece.size;
+    };
+    for (std::size_t file = 0; file < files.size(); ++file) {
+        std::error_code error;
+        const std::uint64_t size = files[file].empty() ? 0 : fs::file_size(files[file], error);
+        if (error) throw FileFailure(Step::read, files[file], error.message());
+        std::uint64_t offset = 0;
+        for (; size - offset > piece_size; offset += piece_size) add({file, size, offset, piece_size});
+        add({file, size, offset, static_cast<std::size_t>(size - offset)});
+    }
+    return batches;
+}
+
+std::string read_piece(const fs::path& path, const Piece& piece) {
+    const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    if (file < 0) throw FileFailure(Step::read, path, last_reason());
+    std::string bytes(piece.size, '\0');
+    std::size_t done = 0;
+    ssize_t count = 1;
+    while (done < bytes.size() && count > 0) {
+        count =
+            ::pread(file, bytes.data() + done, bytes.size() - done, static_cast<off_t>(piece.offset + done));
+        if (count > 0) done += static_cast<std::size_t>(count);
+    }
+    const auto reason = count < 0 ? last_reason() : "The file was changed while it was read";
+    ::close(file);
+    if (done < bytes.size()) throw FileFailure(Step::read, path, reason);
+    return bytes;
+}
+
+DeflatedPiece deflate_piece(const std::vector<fs::path>& files, const Piece& piece, int level) {
+    DeflatedPiece result{piece.file, piece.fileSize, piece.offset == 0, piece.last(), {}, piece.size, 0};
+    if (files[piece.file].empty()) return result;
+    const auto bytes = read_piece(files[piece.file], piece);
+    result.crc = libdeflate_crc32(0, bytes.data(), bytes.size());
+    result.data = deflated(bytes, level);
+    if (!piece.last()) open_end(result.data, bytes.size());
+    return result;
+}
+
+using DeflatedBatch = std::vector<DeflatedPiece>;
+
+// Puts what several threads bring back into order. Who is far ahead waits, so that little is held.
+class InOrder {
+public:
+    explicit InOrder(const std::function<void(const DeflatedPiece&)>& take) : take_(take) {}
+
+    void bring(std::size_t index, DeflatedBatch batch) {
+        std::unique_lock guard(lock_);
+        changed_.wait(guard, [&] { return stopped_ || index < next_ + most_waiting; });
+        if (stopped_) return;
+        waiting_.emplace(index, std::move(batch));
+        for (auto ready = waiting_.begin(); ready != waiting_.end() && ready->first == next_;
+             ready = waiting_.erase(ready), ++next_)
+            std::for_each(ready->second.begin(), ready->second.end(), take_);
+        changed_.notify_all();
+    }
+
+    void stop() {
+        const std::lock_guard guard(lock_);
+        stopped_ = true;
+        changed_.notify_all();
+    }
+
+private:
+    const std::function<void(const DeflatedPiece&)>& take_;
+    std::mutex lock_;
+    std::condition_variable changed_;
+    std::map<std::size_t, DeflatedBatch> waiting_;
+    std::size_t next_ = 0;
+    bool stopped_ = false;
+};
+
+}  // namespace
+
+void deflate_files(
+    const std::vector<fs::path>& files, int level, const std::function<void(const DeflatedPiece&)>& take) {
+    const auto batches = batches_of(files);
+    InOrder order(take);
+    in_parallel(batches.size(), [&](std::size_t index) {
+        try {
+            DeflatedBatch done;
+            for (const auto& piece : batches[index]) done.push_back(deflate_piece(files, piece, level));
+            order.bring(index, std::move(done));
+        } catch (...) {
+            order.stop();
+            throw;
+        }
+    });
+}
+
+std::uint32_t joined_crc(std::uint32_t first, std::uint32_t second, std::uint64_t secondSize) {
+    return static_cast<std::uint32_t>(crc32_combine(first, second, static_cast<z_off_t>(secondSize)));
+}
+
+bool inflate_stream(
+    const std::function<std::string_view()>& more, const std::function<void(std::string_view)>& take) {
+    thread_local const auto state = std::make_unique<inflate_state>();
+    thread_local std::string room(1 << 18, '\0');
+    isal_inflate_init(state.get());
+    while (state->block_state != ISAL_BLOCK_FINISH) {
+        if (state->avail_in == 0) {
+            const auto piece = more();
+            state->next_in = reinterpret_cast<std::uint8_t*>(const_cast<char*>(piece.data()));
+            state->avail_in = static_cast<std::uint32_t>(piece.size());
+        }
+        const bool ended = state->avail_in == 0;
+        state->next_out = reinterpret_cast<std::uint8_t*>(room.data());
+        state->avail_out = static_cast<std::uint32_t>(room.size());
+        if (isal_inflate(state.get()) < 0) return false;
+        const auto count = room.size() - state->avail_out;
+        if (count == 0 && ended && state->block_state != ISAL_BLOCK_FINISH) return false;
+        if (count > 0) take({room.data(), count});
+    }
+    return true;
+}
+
+}  // namespace tallowick

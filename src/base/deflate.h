@@ -1,0 +1,38 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "new_file.h"
+
+// What zip and gzip have in common.
+namespace tallowick {
+
+// One piece of a file as it stands in its deflate stream. The pieces of a file in a row are one valid stream.
+struct DeflatedPiece {
+    std::size_t file;  // index in the list that was given
+    std::uint64_t fileSize;
+    bool first, last;
+    std::string data;
+    std::uint64_t size;  // before compression
+    std::uint32_t crc;
+};
+
+// Compresses files on all processors and hands their pieces to `take`, one at a time and in order. The result
+// depends on the contents alone. A few dozen pieces are in memory, however large the files. An empty path
+// stands for no content at all. Throws FileFailure, and what `take` throws.
+void deflate_files(
+    const std::vector<fs::path>& files, int level, const std::function<void(const DeflatedPiece&)>& take);
+
+// The checksum of two contents in a row, from those of each.
+std::uint32_t joined_crc(std::uint32_t first, std::uint32_t second, std::uint64_t secondSize);
+
+// Unpacks one raw deflate stream. `more` gives the next piece of it, empty at the end; `take` gets the
+// contents. False when the stream is damaged or cut off.
+bool inflate_stream(
+    const std::function<std::string_view()>& more, const std::function<void(std::string_view)>& take);
+
+}  // namespace tallowick

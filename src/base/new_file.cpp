@@ -1,0 +1,49 @@
+#include "new_file.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cerrno>
+
+namespace tallowick {
+
+NewFile::NewFile(fs::path path) : path_(std::move(path)) {
+    static std::atomic<unsigned> count = 0;
+    beside_ = path_;
+    beside_ += "." + std::to_string(::getpid()) + "-" + std::to_string(++count) + ".tmp";
+    file_ = ::open(beside_.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644);
+    if (file_ < 0) fail(FileFailure::Step::create);
+}
+
+NewFile::~NewFile() {
+    if (file_ < 0) return;
+    ::close(file_);
+    ::unlink(beside_.c_str());
+}
+
+void NewFile::append(std::string_view bytes) {
+    write_at(size_, bytes);
+    size_ += bytes.size();
+}
+
+void NewFile::write_at(std::uint64_t offset, std::string_view bytes) {
+    while (!bytes.empty()) {
+        const auto count = ::pwrite(file_, bytes.data(), bytes.size(), static_cast<off_t>(offset));
+        if (count < 0) fail(FileFailure::Step::write);
+        offset += static_cast<std::uint64_t>(count);
+        bytes.remove_prefix(static_cast<std::size_t>(count));
+    }
+}
+
+void NewFile::keep() {
+    if (::fsync(file_) != 0 || ::rename(beside_.c_str(), path_.c_str()) != 0) fail(FileFailure::Step::write);
+    ::close(file_);
+    file_ = -1;
+}
+
+void NewFile::fail(FileFailure::Step step) const {
+    throw FileFailure(step, path_, std::error_code(errno, std::generic_category()).message());
+}
+
+}  // namespace tallowick

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <cstdint>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+
+#include "files.h"
+
+namespace tallowick {
+
+// A file that could not be read, created or written: which one, what was tried, and the system's reason as
+// text.
+class FileFailure : public std::runtime_error {
+public:
+    enum class Step { read, create, write };
+    FileFailure(Step step, fs::path file, const std::string& reason)
+        : std::runtime_error(reason), step(step), file(std::move(file)) {}
+
+    Step step;
+    fs::path file;
+};
+
+// A new file that takes its name only when it is whole; without `keep` nothing is left of it.
+class NewFile {
+public:
+    explicit NewFile(fs::path path);
+    ~NewFile();
+    NewFile(const NewFile&) = delete;
+    NewFile& operator=(const NewFile&) = delete;
+
+    void append(std::string_view bytes);
+    void write_at(std::uint64_t offset, std::string_view bytes);
+    std::uint64_t size() const { return size_; }
+    void keep();
+
+private:
+    [[noreturn]] void fail(FileFailure::Step step) const;
+
+    fs::path path_, beside_;
+    int file_;
+    std::uint64_t size_ = 0;
+};
+
+}  // namespace tallowick
