@@ -1,22 +1,8 @@
 #include "version.h"
 
-#include <charconv>
-
 #include "text.h"
 
 namespace tallowick {
-namespace {
-
-std::optional<std::uint64_t> parse_number(std::string_view digits) {
-    if (digits.starts_with('+')) digits.remove_prefix(1);
-    std::uint64_t number = 0;
-    const auto* end = digits.data() + digits.size();
-    const auto read = std::from_chars(digits.data(), end, number);
-    if (read.ec != std::errc() || read.ptr != end) return std::nullopt;
-    return number;
-}
-
-}  // namespace
 
 std::string_view strip_version_mark(std::string_view text) {
     text = trim(text);
@@ -29,8 +15,9 @@ std::optional<Version> parse_version(std::string_view text) {
     text = strip_version_mark(text);
     auto pieces = split(text.substr(0, text.find('-')), '.');
     pieces.resize(3, "0");
-    const auto major = parse_number(pieces[0]), minor = parse_number(pieces[1]),
-               patch = parse_number(pieces[2]);
+    const auto major = parse_whole<std::uint64_t>(pieces[0]);
+    const auto minor = parse_whole<std::uint64_t>(pieces[1]);
+    const auto patch = parse_whole<std::uint64_t>(pieces[2]);
     if (!major || !minor || !patch) return std::nullopt;
     return Version{*major, *minor, *patch};
 }

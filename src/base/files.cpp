@@ -31,7 +31,8 @@ std::size_t read_whole(const fs::path& path, std::string& room, std::error_code&
     if (file < 0) return error = last_error(), 0;
     struct stat status {};
     ::fstat(file, &status);
-    const auto expected = static_cast<std::size_t>(status.st_size) + 1;  // one more, to meet the end in one read
+    const auto expected =
+        static_cast<std::size_t>(status.st_size) + 1;  // one more, to meet the end in one read
     if (room.size() < expected) room.resize(expected);
     std::size_t size = 0;
     for (;;) {

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <charconv>
+#include <concepts>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -20,6 +23,18 @@ std::string ascii_lower(std::string_view text);
 bool equal_ignoring_case(std::string_view one, std::string_view other);  // ASCII letters only
 std::string lower(std::string_view text);                                // full Unicode
 std::string upper(std::string_view text);                                // full Unicode
+
+// A whole number written in decimal digits, perhaps after a "+". Nothing for any other text, or one too
+// large.
+template <std::unsigned_integral Number>
+std::optional<Number> parse_whole(std::string_view digits) {
+    if (digits.starts_with('+')) digits.remove_prefix(1);
+    Number number = 0;
+    const auto* end = digits.data() + digits.size();
+    const auto read = std::from_chars(digits.data(), end, number);
+    if (read.ec != std::errc() || read.ptr != end) return std::nullopt;
+    return number;
+}
 
 bool contains(std::string_view text, std::string_view part);
 std::vector<std::string_view> split(std::string_view text, char separator);

@@ -1,6 +1,11 @@
 #pragma once
 
+#include <filesystem>
+#include <optional>
+#include <set>
 #include <string>
+#include <string_view>
+#include <vector>
 
 #include "flavors.h"
 #include "record.h"
@@ -28,5 +33,23 @@ constexpr auto describe(Type<WowClient>) {
         field("addonsPath", &WowClient::addonsPath),
         field("manual", &WowClient::manual));
 }
+
+// The names of the flavor folders in an installation, in the order in which they are looked for.
+struct FlavorFolder {
+    std::string_view name;
+    Flavor flavor;
+};
+extern const std::vector<FlavorFolder> flavorFolders;
+
+// Nothing for a name that no flavor folder has. Letter case does not matter.
+std::optional<Flavor> flavor_from_folder_name(std::string_view name);
+
+// The folder that holds the add-ons of a flavor folder, there or not.
+std::filesystem::path addons_folder(const std::filesystem::path& flavorFolder);
+
+// Makes a client of a folder that looks like the game's, with its add-ons folder created when missing.
+// Nothing when it does not, or when the add-ons folder is among the `taken` ones, to which it is added.
+std::optional<WowClient> build_wow_client(const std::filesystem::path& folder, Flavor flavor,
+    std::string flavorDir, bool manual, std::set<std::filesystem::path>& taken);
 
 }  // namespace tallowick

@@ -10,6 +10,7 @@
 namespace tallowick {
 
 // The user's folders. An empty path when the system names none; nothing is created.
+std::filesystem::path home_folder();
 std::filesystem::path config_home();       // settings, roaming with the user where the system does that
 std::filesystem::path data_home();         // data that stays on this machine
 std::filesystem::path downloads_folder();  // where browsers save

@@ -4,17 +4,12 @@
 
 #include <algorithm>
 
-#include "files.h"
+#include "write_file.h"
 
 namespace tallowick {
 namespace {
 
 using testing::ElementsAre;
-
-void write(const fs::path& path, std::string_view bytes) {
-    fs::create_directories(path.parent_path());
-    ASSERT_FALSE(replace_file(path, bytes));
-}
 
 std::uint32_t fingerprint_of(std::vector<std::string_view> contents) {
     std::vector<std::uint32_t> hashes;
@@ -60,29 +55,29 @@ TEST(Fingerprint, CountsEachLoadedFileOnceWhereverAndHoweverItIsNamed) {
     const std::string_view toc =
         "## Title: Mine\n# a comment\nLibs\\LibStub\\LibStub.lua  \r\n/core.lua\nUI.xml\nmissing.lua\nlibs\n";
     const std::string_view xml = R"(<Ui><Script file="..\MyAddon\core.lua"/><Script file="x.lua"/></Ui>)";
-    write(folder / "MyAddon.TOC", toc);
-    write(folder / "libs/libstub/LibStub.lua", "stub");
-    write(folder / "core.lua", "core");
-    write(folder / "ui.xml", xml);
-    write(folder / "x.lua", "core");  // the same content in another file counts again
-    write(folder / "Bindings.XML", "<Bindings/>");
-    write(folder / "readme.txt", "never loaded");
-    write(folder / "MyAddon.toc.bak", "nor this");
+    write_file(folder / "MyAddon.TOC", toc);
+    write_file(folder / "libs/libstub/LibStub.lua", "stub");
+    write_file(folder / "core.lua", "core");
+    write_file(folder / "ui.xml", xml);
+    write_file(folder / "x.lua", "core");  // the same content in another file counts again
+    write_file(folder / "Bindings.XML", "<Bindings/>");
+    write_file(folder / "readme.txt", "never loaded");
+    write_file(folder / "MyAddon.toc.bak", "nor this");
     EXPECT_EQ(compute_folder_fingerprint(folder),
         fingerprint_of({toc, "stub", "core", xml, "core", "<Bindings/>"}));
 
     const auto empty = addons.path() / "Empty";
-    write(empty / "inside/Inside.toc", "");
+    write_file(empty / "inside/Inside.toc", "");
     EXPECT_EQ(compute_folder_fingerprint(empty), std::nullopt);
 }
 
 TEST(Fingerprint, AByteOrderMarkHidesTheFirstFile) {
     const TemporaryFolder addons;
-    write(addons.path() / "A.toc",
+    write_file(addons.path() / "A.toc",
         "\xEF\xBB\xBF"
         "first.lua\nsecond.lua\n");
-    write(addons.path() / "first.lua", "first");
-    write(addons.path() / "second.lua", "second");
+    write_file(addons.path() / "first.lua", "first");
+    write_file(addons.path() / "second.lua", "second");
     EXPECT_EQ(compute_folder_fingerprint(addons.path()),
         fingerprint_of({"\xEF\xBB\xBF"
                         "first.lua second.lua",

@@ -24,17 +24,11 @@ namespace tallowick {
 
 namespace {
 
-fs::path home() {
-    if (const char* home = std::getenv("HOME"); home && *home) return home;
-    const passwd* user = getpwuid(getuid());
-    return user && user->pw_dir ? user->pw_dir : "";
-}
-
 // A relative path in these variables counts as none.
 fs::path folder_from(const char* variable, const char* below_home) {
     const char* value = std::getenv(variable);
     if (value && *value == '/') return value;
-    const fs::path base = home();
+    const fs::path base = home_folder();
     return base.empty() ? base : base / below_home;
 }
 
@@ -96,13 +90,19 @@ bool file_manager_shows(const std::string& address) {
 
 }  // namespace
 
+fs::path home_folder() {
+    if (const char* home = std::getenv("HOME"); home && *home) return home;
+    const passwd* user = getpwuid(getuid());
+    return user && user->pw_dir ? user->pw_dir : "";
+}
+
 fs::path config_home() { return folder_from("XDG_CONFIG_HOME", ".config"); }
 
 fs::path data_home() { return folder_from("XDG_DATA_HOME", ".local/share"); }
 
 fs::path downloads_folder() {
     if (const char* folder = g_get_user_special_dir(G_USER_DIRECTORY_DOWNLOAD)) return folder;
-    const fs::path base = home();
+    const fs::path base = home_folder();
     return base.empty() ? base : base / "Downloads";
 }
 

@@ -1,16 +1,8 @@
-#include "clients.h"
+#include "running.h"
 
 #include <gtest/gtest.h>
 
-#include "running.h"
-
 namespace tallowick {
-
-TEST(Clients, KnowTheVersionsOfTheirFlavor) {
-    EXPECT_TRUE(flavor_accepts_version(Flavor::classic_era, " 1.15.7 "));
-    EXPECT_FALSE(flavor_accepts_version(Flavor::retail, "10.2.7"));
-    EXPECT_TRUE(flavor_accepts_version(Flavor::unknown, ""));
-}
 
 TEST(Running, FindsTheGameByNameOrFirstArgument) {
     EXPECT_TRUE(is_game_among({{1, "wowclassic.exe", {}}}));

@@ -1,0 +1,155 @@
+#include "clients.h"
+
+#include <algorithm>
+
+#include "build_info.h"
+#include "files.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+// How the version of an expansion begins. Of two flavors of the game, each counts its own.
+struct Expansion {
+    std::string_view version;
+    std::string_view name;
+};
+constexpr Expansion retailExpansions[] = {
+    {"10.", "Dragonflight"}, {"11.", "The War Within"}, {"12.", "Midnight"}, {"13.", "The Last Titan"}};
+constexpr Expansion classicExpansions[] = {{"2.", "Burning Crusade"},
+    {"3.", "Wrath of the Lich King"},
+    {"4.", "Cataclysm"},
+    {"5.", "Mists of Pandaria"},
+    {"6.", "Warlords of Draenor"}};
+
+template <std::size_t count>
+std::string_view installed_expansion(
+    const fs::path& folder, const Expansion (&expansions)[count], auto isProduct) {
+    for (const auto& build : read_build_info(folder)) {
+        if (!isProduct(build.product)) continue;
+        for (const auto& [version, name] : expansions) {
+            if (build.version.starts_with(version)) return name;
+        }
+    }
+    return {};
+}
+
+std::string retail_name(const fs::path& folder, std::string name,
+    const std::vector<std::string_view>& products, std::string_view usual = {}) {
+    auto expansion = installed_expansion(folder, retailExpansions, [&](std::string_view product) {
+        return std::any_of(products.begin(), products.end(), [&](std::string_view known) {
+            return equal_ignoring_case(product, known);
+        });
+    });
+    if (expansion.empty()) expansion = usual;
+    return expansion.empty() ? name : name + ": " + std::string(expansion);
+}
+
+std::string classic_name(const fs::path& folder) {
+    const auto expansion = installed_expansion(
+        folder, classicExpansions, [](std::string_view product) { return product == "wow_classic"; });
+    return "Classic: " + std::string(expansion.empty() ? "Mists of Pandaria" : expansion);
+}
+
+// "_event_test_" is shown as "Event test".
+std::string name_from_words(std::string_view flavorDir) {
+    const auto begin = flavorDir.find_first_not_of('_');
+    if (begin == std::string_view::npos) return "World of Warcraft";
+    std::string name(flavorDir.substr(begin, flavorDir.find_last_not_of('_') - begin + 1));
+    std::replace(name.begin(), name.end(), '_', ' ');
+    std::size_t first = 1;
+    while (first != name.size() && (name[first] & 0xC0) == 0x80) ++first;
+    return upper(name.substr(0, first)) + name.substr(first);
+}
+
+std::string display_name(const fs::path& folder, Flavor flavor, std::string_view flavorDir) {
+    if (equal_ignoring_case(flavorDir, "_classic_beta_")) return "Classic Beta";
+    if (equal_ignoring_case(flavorDir, "_classic_era_ptr_")) return "Classic Era PTR";
+    switch (flavor) {
+        case Flavor::retail:
+            return retail_name(folder, "Retail", {"wow"}, "Midnight");
+        case Flavor::retail_ptr:
+            return retail_name(folder, "Retail PTR", {"wowt", "wowxptr"});
+        case Flavor::retail_beta:
+            return retail_name(folder, "Retail Beta", {"wow_beta"});
+        case Flavor::classic:
+            return classic_name(folder);
+        case Flavor::unknown:
+            return name_from_words(flavorDir);
+        default:
+            return std::string(traits_of(flavor).label);
+    }
+}
+
+bool looks_like_the_game(const fs::path& folder) {
+    constexpr std::string_view marks[] = {"Interface",
+        "WTF",
+        "Wow.exe",
+        "WowClassic.exe",
+        "WowB.exe",
+        "WowT.exe",
+        "World of Warcraft.app",
+        "World of Warcraft Classic.app"};
+    std::error_code error;
+    return std::any_of(std::begin(marks), std::end(marks), [&](std::string_view mark) {
+        return child_ignoring_case(folder, mark).has_value();
+    }) || fs::exists(folder.parent_path() / ".build.info", error);
+}
+
+fs::path canonical_or_same(const fs::path& path) {
+    std::error_code error;
+    auto canonical = fs::canonical(path, error);
+    return error ? path : canonical;
+}
+
+}  // namespace
+
+const std::vector<FlavorFolder> flavorFolders = {
+    {"_retail_", Flavor::retail},
+    {"_classic_", Flavor::classic},
+    {"_classic_era_", Flavor::classic_era},
+    {"_anniversary_", Flavor::classic_anniversary},
+    {"_classic_anniversary_", Flavor::classic_anniversary},
+    {"_forever_", Flavor::forever},
+    {"__forever__", Flavor::forever},
+    {"_ptr_", Flavor::retail_ptr},
+    {"_xptr_", Flavor::retail_ptr},
+    {"_beta_", Flavor::retail_beta},
+    {"_classic_ptr_", Flavor::classic_ptr},
+    {"_classic_beta_", Flavor::classic_ptr},
+    {"_classic_era_ptr_", Flavor::classic_ptr},
+};
+
+std::optional<Flavor> flavor_from_folder_name(std::string_view name) {
+    for (const auto& folder : flavorFolders) {
+        if (equal_ignoring_case(folder.name, name)) return folder.flavor;
+    }
+    return std::nullopt;
+}
+
+fs::path addons_folder(const fs::path& flavorFolder) {
+    const auto interface =
+        child_ignoring_case(flavorFolder, "Interface").value_or(flavorFolder / "Interface");
+    return child_ignoring_case(interface, "AddOns").value_or(interface / "AddOns");
+}
+
+std::optional<WowClient> build_wow_client(
+    const fs::path& folder, Flavor flavor, std::string flavorDir, bool manual, std::set<fs::path>& taken) {
+    if (!looks_like_the_game(folder)) return std::nullopt;
+    auto addons = addons_folder(folder);
+    std::error_code ignored;
+    if (!fs::exists(addons, ignored)) fs::create_directories(addons, ignored);
+    addons = canonical_or_same(addons);
+    if (!taken.insert(addons).second) return std::nullopt;
+
+    WowClient client;
+    client.id = client.addonsPath = addons.native();
+    client.name = display_name(folder, flavor, flavorDir);
+    client.flavor = flavor;
+    client.flavorDir = std::move(flavorDir);
+    client.path = canonical_or_same(folder).native();
+    client.manual = manual;
+    return client;
+}
+
+}  // namespace tallowick

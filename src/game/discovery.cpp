@@ -1,0 +1,157 @@
+#include "discovery.h"
+
+#include <algorithm>
+#include <tuple>
+
+#include "files.h"
+#include "text.h"
+#include "wine.h"
+
+namespace tallowick {
+namespace {
+
+// A folder in which the game may lie.
+struct Root {
+    fs::path folder;
+    bool manual = false;  // one of the player's own
+};
+
+std::vector<Root> usual_roots() {
+    std::vector<Root> roots;
+    for (const auto& prefix : wine_prefixes()) {
+        const auto add = [&](const std::string& windowsPath) {
+            if (auto folder = find_in_prefix(prefix, windowsPath)) roots.push_back({std::move(*folder)});
+        };
+        for (const std::string drive : {"C:", "D:", "E:", "F:", "G:"}) {
+            for (const auto* folder : {"/Program Files (x86)", "/Program Files", "", "/Games"}) {
+                add(drive + folder + "/World of Warcraft");
+            }
+        }
+        for (const auto* database : {"C:/ProgramData/Blizzard Entertainment/Launcher/product.db",
+                 "C:/ProgramData/Battle.net/Agent/product.db"}) {
+            const auto file = find_in_prefix(prefix, database);
+            const auto bytes = file ? read_file(*file) : std::nullopt;
+            for (const auto& path : install_paths(bytes.value_or(""))) add(path);
+        }
+    }
+    return roots;
+}
+
+std::vector<std::string> folder_names(const fs::path& folder) {
+    std::vector<std::string> names;
+    std::error_code error, unreadable;
+    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
+        std::string name = entry->path().filename();
+        if (entry->is_directory(unreadable) && is_utf8(name)) names.push_back(std::move(name));
+    }
+    std::sort(names.begin(), names.end());
+    return names;
+}
+
+// A run through all roots. A client that two of them lead to belongs to the first.
+class Search {
+public:
+    void probe(const Root& root) {
+        const auto name = root.folder.filename().native();
+        const auto flavor = flavor_from_folder_name(name);
+        if (flavor && add(root.folder, *flavor, name, root.manual)) return;
+        const bool found = probe_flavor_folders(root);
+        if (!found && root.manual) add_custom_folder(root.folder);
+    }
+
+    std::vector<WowClient> clients;
+
+private:
+    bool add(const fs::path& folder, Flavor flavor, std::string flavorDir, bool manual) {
+        auto client = build_wow_client(folder, flavor, std::move(flavorDir), manual, taken_);
+        if (client) clients.push_back(std::move(*client));
+        return client.has_value();
+    }
+
+    bool probe_flavor_folders(const Root& root) {
+        auto names = folder_names(root.folder);
+        bool found = false;
+        for (const auto& known : flavorFolders) {
+            const auto same = [&](const std::string& name) { return equal_ignoring_case(name, known.name); };
+            const auto name = std::find_if(names.begin(), names.end(), same);
+            if (name == names.end()) continue;
+            found |= add(root.folder / *name, known.flavor, std::string(known.name), root.manual);
+            std::erase_if(names, same);
+        }
+        for (const auto& name : names) {
+            if (name.size() < 3 || !name.starts_with('_') || !name.ends_with('_')) continue;
+            found |= add(root.folder / name, Flavor::unknown, name, root.manual);
+        }
+        return found;
+    }
+
+    // A folder of add-ons without the game around it: nothing is created in it.
+    void add_custom_folder(const fs::path& folder) {
+        const auto name = folder.filename().native();
+        const auto place = equal_ignoring_case(name, "AddOns") ? folder : addons_folder(folder);
+        std::error_code error;
+        if (!fs::is_directory(place, error)) return;
+        const auto addons = fs::canonical(place, error);
+        if (error || !taken_.insert(addons).second) return;
+        clients.push_back({addons, "Custom (" + name + ")", Flavor::unknown, name, folder, addons, true});
+    }
+
+    std::set<fs::path> taken_;
+};
+
+// Without the slashes at its end, so that it has a name.
+fs::path custom_folder(std::string_view path) {
+    while (path.size() > 1 && path.ends_with('/')) path.remove_suffix(1);
+    return path;
+}
+
+}  // namespace
+
+std::vector<std::string> install_paths(std::string_view productDatabase) {
+    const auto printable = [](char c) { return c >= 0x20 && c <= 0x7E; };
+    const auto letter = [](char c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); };
+    std::vector<std::string> paths;
+    for (auto at = productDatabase.begin(); at != productDatabase.end();) {
+        const auto begin = std::find_if(at, productDatabase.end(), printable);
+        at = std::find_if_not(begin, productDatabase.end(), printable);
+        const std::string_view run(begin, at);
+        if (!contains(run, "World of Warcraft")) continue;
+        // A printable length byte may stand before the drive.
+        for (std::size_t i = 0; i + 2 < run.size(); ++i) {
+            if (!letter(run[i]) || run[i + 1] != ':' || (run[i + 2] != '/' && run[i + 2] != '\\')) continue;
+            paths.emplace_back(trim(run.substr(i)));
+            break;
+        }
+    }
+    return paths;
+}
+
+std::vector<WowClient> discover_wow_installs(const std::vector<std::string>& customPaths) {
+    Search search;
+    for (const auto& path : customPaths) search.probe({custom_folder(path), true});
+    for (const auto& root : usual_roots()) search.probe(root);
+    std::stable_sort(
+        search.clients.begin(), search.clients.end(), [](const WowClient& one, const WowClient& other) {
+            return std::tie(one.name, one.path) < std::tie(other.name, other.path);
+        });
+    return std::move(search.clients);
+}
+
+std::vector<WowClient> discover_wow_clients(const AppStore& store) {
+    return discover_wow_installs(store.read_config().customPaths);
+}
+
+std::vector<WowClient> add_custom_wow_path(AppStore& store, const std::string& path) {
+    const auto paths = store.read_config().customPaths;
+    if (std::find(paths.begin(), paths.end(), path) == paths.end()) {
+        store.update_config([&](AppConfig& config) { config.customPaths.push_back(path); });
+    }
+    return discover_wow_clients(store);
+}
+
+std::vector<WowClient> remove_custom_wow_path(AppStore& store, const std::string& path) {
+    store.update_config([&](AppConfig& config) { std::erase(config.customPaths, path); });
+    return discover_wow_clients(store);
+}
+
+}  // namespace tallowick

@@ -1,0 +1,188 @@
+#include "toc.h"
+
+#include <algorithm>
+#include <array>
+#include <functional>
+
+#include "files.h"
+#include "text.h"
+#include "workers.h"
+
+namespace tallowick {
+namespace {
+
+// The directives that count, and where their values stand in the list that a file gives.
+enum Key { title, version, author, notes, interface, wowiId, partOf, curseProjectId, keyCount };
+constexpr std::array<std::string_view, keyCount> keys = {
+    "title", "version", "author", "notes", "interface", "x-wowi-id", "x-part-of", "x-curse-project-id"};
+
+using Values = std::array<std::optional<std::string_view>, keyCount>;
+
+// The first of equal directives counts.
+Values read_directives(std::string_view text) {
+    Values values;
+    for (auto line : split(text, '\n')) {
+        line = trim(line);
+        if (!line.starts_with("##")) continue;
+        const auto colon = line.find(':', 2);
+        if (colon == std::string_view::npos) continue;
+        const auto name = trim(line.substr(2, colon - 2));
+        const auto key = std::find_if(keys.begin(), keys.end(), [&](std::string_view known) {
+            return equal_ignoring_case(name, known);
+        });
+        if (key == keys.end()) continue;
+        auto& value = values[key - keys.begin()];
+        if (!value) value = trim(line.substr(colon + 1));
+    }
+    return values;
+}
+
+std::optional<std::string> unless_empty(const std::optional<std::string_view>& value) {
+    if (!value || value->empty()) return std::nullopt;
+    return std::string(*value);
+}
+
+// A texture is written "|T…|t", with no "|" inside.
+std::string without_textures(std::string_view text) {
+    std::string cleaned;
+    for (std::size_t at = 0; at < text.size();) {
+        const auto end = text.substr(at, 2) == "|T" ? text.find('|', at + 2) : std::string_view::npos;
+        if (text.substr(std::min(end, text.size()), 2) == "|t") {
+            at = end + 2;
+        } else {
+            cleaned += text[at++];
+        }
+    }
+    return cleaned;
+}
+
+// A colour begins with "|cAARRGGBB" and ends with "|r".
+std::string without_colours(std::string_view text) {
+    constexpr std::string_view digits = "0123456789abcdefABCDEF";
+    std::string cleaned;
+    for (std::size_t at = 0; at < text.size();) {
+        const auto code = text.substr(at, 10);
+        if (code.starts_with("|r")) {
+            at += 2;
+        } else if (code.size() == 10 && code.starts_with("|c") &&
+                   code.find_first_not_of(digits, 2) == std::string_view::npos) {
+            at += 10;
+        } else {
+            cleaned += text[at++];
+        }
+    }
+    return cleaned;
+}
+
+template <class Value>
+void fill(Value& value, const Value& other) {
+    if (value == Value{}) value = other;
+}
+
+bool has_gaps(const TocInfo& info) {
+    return info.version.empty() || !info.wowiId || !info.partOf || !info.curseProjectId;
+}
+
+void fill_gaps(TocInfo& info, const TocInfo& other) {
+    fill(info.version, other.version);
+    fill(info.wowiId, other.wowiId);
+    fill(info.partOf, other.partOf);
+    fill(info.curseProjectId, other.curseProjectId);
+}
+
+std::vector<std::string> names_in(
+    const fs::path& folder, const std::function<bool(const fs::directory_entry&)>& wanted) {
+    std::vector<std::string> names;
+    std::error_code error;
+    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
+        if (wanted(*entry)) names.push_back(entry->path().filename());
+    }
+    std::sort(names.begin(), names.end());
+    return names;
+}
+
+bool is_addon_folder(const fs::directory_entry& entry) {
+    const std::string name = entry.path().filename();
+    std::error_code unreadable;
+    return !name.starts_with('.') && !name.starts_with("Blizzard_") && is_utf8(name) &&
+           entry.is_directory(unreadable);
+}
+
+bool is_toc_file(const fs::directory_entry& entry) {
+    std::error_code unreadable;
+    return has_extension(entry.path(), ".toc") && entry.is_regular_file(unreadable);
+}
+
+}  // namespace
+
+std::string clean_toc_text(std::string_view text) {
+    return std::string(trim(without_colours(without_textures(text))));
+}
+
+TocInfo parse_toc(std::string_view bytes, std::string_view folder) {
+    const std::string text = to_utf8(bytes);
+    const auto values = read_directives(std::string_view(text).substr(text.starts_with("\uFEFF") ? 3 : 0));
+    TocInfo info;
+    info.folder = folder;
+    info.title = clean_toc_text(values[title].value_or(folder));
+    if (info.title.empty()) info.title = folder;
+    info.version = values[version].value_or("");
+    info.author = clean_toc_text(values[author].value_or(""));
+    info.notes = clean_toc_text(values[notes].value_or(""));
+    info.interface = values[interface];
+    info.wowiId = unless_empty(values[wowiId]);
+    info.partOf = unless_empty(values[partOf]);
+    info.curseProjectId = parse_whole<std::uint32_t>(values[curseProjectId].value_or(""));
+    return info;
+}
+
+std::string choose_toc(const std::vector<std::string>& tocFiles, std::string_view folder, Flavor flavor) {
+    const auto named = [&](std::string_view suffix) {
+        const auto name = std::string(folder) + std::string(suffix) + ".toc";
+        return std::find_if(tocFiles.begin(), tocFiles.end(), [&](const std::string& file) {
+            return equal_ignoring_case(file, name);
+        });
+    };
+    for (const auto suffix : traits_of(flavor).tocSuffixes) {
+        if (const auto file = named(suffix); file != tocFiles.end()) return *file;
+    }
+    const auto plain = named("");
+    return plain != tocFiles.end() ? *plain : tocFiles.front();
+}
+
+std::optional<TocInfo> read_addon_folder(const fs::path& folder, Flavor flavor) {
+    const std::string name = folder.filename();
+    const auto files = names_in(folder, is_toc_file);
+    if (files.empty()) return std::nullopt;
+    const auto chosen = choose_toc(files, name, flavor);
+    const auto bytes = read_file(folder / chosen);
+    if (!bytes) return std::nullopt;
+
+    auto info = parse_toc(*bytes, name);
+    for (const auto& file : files) {
+        if (!has_gaps(info)) break;
+        if (file == chosen) continue;
+        if (const auto other = read_file(folder / file)) fill_gaps(info, parse_toc(*other, name));
+    }
+    return info;
+}
+
+std::vector<TocInfo> scan_addon_folders(const fs::path& addonsFolder, Flavor flavor) {
+    const auto names = names_in(addonsFolder, is_addon_folder);
+    std::vector<std::optional<TocInfo>> found(names.size());
+    in_parallel(
+        names.size(), [&](std::size_t i) { found[i] = read_addon_folder(addonsFolder / names[i], flavor); });
+
+    std::vector<std::pair<std::string, TocInfo>> byTitle;
+    for (auto& info : found) {
+        if (info) byTitle.emplace_back(lower(info->title), std::move(*info));
+    }
+    std::stable_sort(byTitle.begin(), byTitle.end(), [](const auto& one, const auto& other) {
+        return one.first < other.first;
+    });
+    std::vector<TocInfo> addons;
+    for (auto& [title, info] : byTitle) addons.push_back(std::move(info));
+    return addons;
+}
+
+}  // namespace tallowick

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "flavors.h"
+
+// Every add-on folder describes itself in a `.toc` file, perhaps in one for each flavor of the game.
+namespace tallowick {
+
+struct TocInfo {
+    std::string folder;
+    std::string title;  // never empty
+    std::string version;
+    std::string author;
+    std::string notes;
+    std::optional<std::string> interface;
+    std::optional<std::string> wowiId;
+    std::optional<std::string> partOf;
+    std::optional<std::uint32_t> curseProjectId;
+};
+
+// The add-on folders with their data for this flavor, sorted by title. What cannot be read is left out.
+// Versions and identifiers that the flavor's own `.toc` file lacks come from the folder's other ones.
+std::vector<TocInfo> scan_addon_folders(const std::filesystem::path& addonsFolder, Flavor flavor);
+
+// One folder of them; nothing when it has no `.toc` file.
+std::optional<TocInfo> read_addon_folder(const std::filesystem::path& folder, Flavor flavor);
+
+// Which of a folder's `.toc` files is meant for the flavor.
+std::string choose_toc(const std::vector<std::string>& tocFiles, std::string_view folder, Flavor flavor);
+
+TocInfo parse_toc(std::string_view bytes, std::string_view folder);
+
+// Without the game's codes for textures and colours.
+std::string clean_toc_text(std::string_view text);
+
+}  // namespace tallowick

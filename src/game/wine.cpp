@@ -1,0 +1,112 @@
+#include "wine.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "files.h"
+#include "system.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+std::vector<fs::path> children(const fs::path& folder) {
+    std::vector<fs::path> paths;
+    std::error_code error;
+    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
+        paths.push_back(entry->path());
+    }
+    std::sort(paths.begin(), paths.end());
+    return paths;
+}
+
+// Where Lutris installs games: the folder of its settings, else the one that it proposes.
+fs::path lutris_games() {
+    for (const auto& folder : {config_home(), data_home()}) {
+        const auto settings = read_file(folder / "lutris/system.yml").value_or("");
+        for (const auto line : split(settings, '\n')) {
+            constexpr std::string_view key = "game_path:";
+            auto value = trim(line);
+            if (!value.starts_with(key)) continue;
+            value = trim(value.substr(key.size()));
+            if (value.size() > 1 && (value.front() == '"' || value.front() == '\'')) {
+                value = value.substr(1, value.size() - 2);
+            }
+            if (value.starts_with("~/")) return home_folder() / value.substr(2);
+            if (value.starts_with('/')) return value;
+        }
+    }
+    return home_folder() / "Games";
+}
+
+std::vector<fs::path> possible_prefixes() {
+    const auto home = home_folder(), data = data_home();
+    std::vector<fs::path> places;
+    if (const char* chosen = std::getenv("WINEPREFIX"); chosen != nullptr && *chosen == '/')
+        places.push_back(chosen);
+    places.push_back(home / ".wine");
+
+    const struct {
+        fs::path folder;
+        std::string_view inner;  // of each child
+    } collections[] = {
+        {lutris_games(), "."},
+        {data / "bottles/bottles", "."},
+        {home / ".var/app/com.usebottles.bottles/data/bottles/bottles", "."},
+        {home / ".steam/steam/steamapps/compatdata", "pfx"},
+        {data / "Steam/steamapps/compatdata", "pfx"},
+        {home / ".var/app/com.valvesoftware.Steam/.local/share/Steam/steamapps/compatdata", "pfx"},
+        {home / "Faugus", "."},
+        {home / ".PlayOnLinux/wineprefix", "."},
+    };
+    for (const auto& [folder, inner] : collections) {
+        for (const auto& child : children(folder)) places.push_back(child / inner);
+    }
+    return places;
+}
+
+// Whether a drive of the prefix other than the whole file system holds the place.
+bool has_on_a_drive(const fs::path& prefix, const fs::path& place) {
+    for (const auto& link : children(prefix / "dosdevices")) {
+        std::error_code error;
+        const auto drive = fs::canonical(link, error);
+        if (error || drive == drive.root_path()) continue;
+        if (std::mismatch(drive.begin(), drive.end(), place.begin(), place.end()).first == drive.end())
+            return true;
+    }
+    return false;
+}
+
+}  // namespace
+
+std::vector<fs::path> wine_prefixes() {
+    std::vector<fs::path> prefixes;
+    for (const auto& place : possible_prefixes()) {
+        std::error_code error;
+        const auto prefix = fs::canonical(place, error);
+        if (error || !fs::is_directory(prefix / "dosdevices", error)) continue;
+        if (std::find(prefixes.begin(), prefixes.end(), prefix) == prefixes.end()) prefixes.push_back(prefix);
+    }
+    return prefixes;
+}
+
+std::optional<fs::path> find_in_prefix(const fs::path& prefix, std::string_view windowsPath) {
+    std::string path(windowsPath);
+    std::replace(path.begin(), path.end(), '\\', '/');
+    std::string drive = "c:";
+    if (path.size() > 1 && path[1] == ':') {
+        drive = ascii_lower(path.substr(0, 2));
+        path.erase(0, 2);
+    }
+    path.erase(0, path.find_first_not_of('/'));
+    return child_ignoring_case(prefix / "dosdevices" / drive, path);
+}
+
+std::optional<fs::path> prefix_of(const fs::path& place) {
+    for (const auto& prefix : wine_prefixes()) {
+        if (has_on_a_drive(prefix, place)) return prefix;
+    }
+    return std::nullopt;
+}
+
+}  // namespace tallowick
