@@ -1,6 +1,6 @@
 #include "fingerprint.h"
 
-#include <gmock/gmock.h>
+#include <gtest/gtest.h>
 
 #include <algorithm>
 
@@ -8,8 +8,6 @@
 
 namespace tallowick {
 namespace {
-
-using testing::ElementsAre;
 
 std::uint32_t fingerprint_of(std::vector<std::string_view> contents) {
     std::vector<std::uint32_t> hashes;

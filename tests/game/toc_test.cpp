@@ -5,11 +5,8 @@
 #include "write_file.h"
 
 namespace tallowick {
-namespace {
 
 using testing::ElementsAre;
-
-}  // namespace
 
 TEST(Toc, ReadsItsDirectives) {
     const auto info = parse_toc(
