@@ -692,7 +692,8 @@ end
 -- Module window
 
 function core.setSolidTex(texture, red, green, blue, alpha)
-    texture:SetColorTexture(red, green, blue, alpha or 1)
+    texture:SetTexture("Interface\\Buttons\\WHITE8X8")
+    texture:SetVertexColor(red, green, blue, alpha or 1)
 end
 
 local EDGES = { { "TOPLEFT", "TOPRIGHT" }, { "BOTTOMLEFT", "BOTTOMRIGHT" }, { "TOPLEFT", "BOTTOMLEFT" },
@@ -720,21 +721,33 @@ end
 local DARK, PANEL = { 0.05, 0.06, 0.09, 0.96 }, { 0.09, 0.11, 0.15, 1 }
 local GOLD, THIN = { 0.83, 0.66, 0.33, 0.65 }, { 0.20, 0.24, 0.32, 1 }
 
-local function addText(frame, font, text)
+function core.addText(frame, font, text)
     local label = frame:CreateFontString(nil, "OVERLAY", font)
     label:SetJustifyH("LEFT")
     label:SetText(text)
     return label
 end
 
-local function addButton(parent, width, text, onClick)
+function core.addButton(parent, width, text, onClick)
     local button = core.makeBorderedBox("Button", nil, parent, PANEL, GOLD)
     button:SetSize(width, 22)
-    button.label = addText(button, "GameFontNormalSmall", text)
+    button.label = core.addText(button, "GameFontNormalSmall", text)
     button.label:SetPoint("CENTER")
     button:SetScript("OnClick", onClick)
     return button
 end
+
+-- Lets the player drag a window about the screen.
+function core.makeMovable(window)
+    window:SetMovable(true)
+    window:SetClampedToScreen(true)
+    window:EnableMouse(true)
+    window:RegisterForDrag("LeftButton")
+    window:SetScript("OnDragStart", window.StartMoving)
+    window:SetScript("OnDragStop", window.StopMovingOrSizing)
+end
+
+local addText, addButton = core.addText, core.addButton
 
 local function moduleStatus(definition)
     local loaded = isLoaded(definition)
@@ -770,12 +783,7 @@ local function createModulesWindow()
     window:SetSize(380, 266)
     window:SetPoint("CENTER", UIParent, "CENTER", 0, 40)
     window:SetFrameStrata("DIALOG")
-    window:SetMovable(true)
-    window:SetClampedToScreen(true)
-    window:EnableMouse(true)
-    window:RegisterForDrag("LeftButton")
-    window:SetScript("OnDragStart", window.StartMoving)
-    window:SetScript("OnDragStop", window.StopMovingOrSizing)
+    core.makeMovable(window)
     window:Hide()
 
     local title = addText(window, "GameFontNormal", "|cFFD4A853Tallowick|r Companion — Child Addons")

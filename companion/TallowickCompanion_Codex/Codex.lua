@@ -118,8 +118,8 @@ local function find(kind, id)
 end
 
 -- The game loads the saved file as one Lua chunk. It holds at most 262,143 different texts and numbers; a
--- file with more does not load, and the next logout would overwrite everything. `constants` in the store is a
--- high estimate of them; only when it passes the limit are they counted, at logout.
+-- file with more does not load, and the next logout would overwrite everything. `constants` in the store is
+-- a high estimate of them; only when it passes the limit are they counted, at logout.
 local MAX_CONSTANTS, CONSTANTS_AFTER_DROP = 200000, 190000
 local CONSTANTS_IN_NEW_RECORD, CONSTANTS_IN_UPDATE = 20, 4
 

@@ -1,6 +1,6 @@
 -- The leveling guide in the game. The desktop writes the guide (TallowickGuideData) and every character's
--- route, progress and notes (TallowickDesktopSync) beside this file; what the player does here goes into the
--- character's record, where the desktop reads it back.
+-- route, progress and notes (TallowickDesktopSync) beside this file; what the player does here goes into
+-- the character's record, where the desktop reads it back.
 --
 -- The file runs from what decides to what acts: reading steps, the route, a character's journey on it, the
 -- quests, the rules that advance the journey, and last the window and the game's events.
@@ -452,8 +452,8 @@ end
 ------------------------------------------------------------------------------------------------------------
 -- Quests
 
--- What a character has done and has in its log. `ids` lists the keys of `completed`; `active` maps a quest id
--- to { complete, lines, title }, `byTitle` a title to the same, for steps that name no quest id.
+-- What a character has done and has in its log. `ids` lists the keys of `completed`; `active` maps a quest
+-- id to { complete, lines, title }, `byTitle` a title to the same, for steps that name no quest id.
 local function newQuests()
     return { completed = {}, ids = {}, active = {}, byTitle = {}, turnedInTitles = {} }
 end
@@ -1120,7 +1120,8 @@ function Journey:findTrainingStatus(trainLevel, level, trigger)
     return due and TRAINER_TRIGGERS[trigger] and "done"
 end
 
--- The status that the player's place and deeds give to the step to do now; the first rule that fits decides.
+-- The status that the player's place and deeds give to the step to do now; the first rule that fits
+-- decides.
 function Journey:findWorldStatus(position, record, trigger)
     local step, settings = self.steps[position], self.route.settings
     local reading, level = readStep(step), record.level or 1
@@ -1144,7 +1145,8 @@ function Journey:findWorldStatus(position, record, trigger)
     end
 end
 
--- Advances the route from where the player is and from the event that happened; an event ends one step only.
+-- Advances the route from where the player is and from the event that happened; an event ends one step
+-- only.
 local function advanceJourney(record, trigger)
     if record.guide.hud.autoSync == false then return 0 end
     guide.inferRouteSettingsIfNeeded(record)
@@ -1430,7 +1432,8 @@ end
 ------------------------------------------------------------------------------------------------------------
 -- What the desktop changed
 
--- The desktop's entry of a character: under its key, or under its bare name when the desktop knows no realm.
+-- The desktop's entry of a character: under its key, or under its bare name when the desktop knows no
+-- realm.
 local function findDesktopEntry(key, name)
     local characters = type(TallowickDesktopSync) == "table" and TallowickDesktopSync.characters
     if type(characters) ~= "table" then return nil end

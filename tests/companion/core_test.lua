@@ -116,14 +116,14 @@ test("no snapshot is taken in combat, and a new one keeps what the Armory module
     local game = Game.new():login()
     game.world.combat = true
     game:advance(10)
-    same(nil, game.env.TallowickCompanionDB.characters["Everlook - Thrall"].armory)
+    same(nil, game.env.TallowickCompanionDB.characters["Everlook - Thrall"].armory.equipment)
     game:type("/tc armory")
     game.world.combat = false
     game:type("/tc armory")
-    game.env.TallowickCompanionDB.characters["Everlook - Thrall"].armory.pvp = { rank = 3 }
+    game.env.TallowickCompanionDB.characters["Everlook - Thrall"].armory.recipes = { Mining = {} }
     game:fire("PLAYER_EQUIPMENT_CHANGED", 16)
     game:advance(2)
-    same({ rank = 3 }, record(game:logout()).armory.pvp)
+    same({ Mining = {} }, record(game:logout()).armory.recipes)
     same({
         prefix .. "Unable to capture Armory snapshot during combat.",
         prefix .. "Captured character Armory snapshot (gear, talents, stats & professions).",

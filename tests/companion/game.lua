@@ -18,7 +18,7 @@ local Game = {}
 Game.__index = Game
 
 Game.subjects = { "language", "addons", "frames", "tooltips", "units", "character", "items", "spells",
-    "quests", "windows", "professions", "maps" }
+    "quests", "windows", "professions", "factions", "group", "maps" }
 
 -- What each client offers; `game/` asks for these words and never for a version.
 local function client(version, words)
@@ -35,7 +35,7 @@ Game.clients = {
         .. "lootSources"),
     [50500] = client("5.5.0", "questLogTitles specializations tradeSkillLines combatLog lootSources atan2"),
     [120001] = client("12.0.1", "secrets tooltipData specializations traits tradeSkillRecipes spellRecords "
-        .. "auctionBrowser mapPins lootSources"),
+        .. "factionRecords auctionBrowser mapPins lootSources"),
 }
 
 -- The only globals that the add-ons may set themselves.

@@ -20,7 +20,10 @@ return function(game, world, client)
     local api = {
         UNKNOWNOBJECT = "Unknown",
         UnitExists = function(token) return unit(token) ~= nil end,
-        UnitName = field("name"),
+        UnitName = function(token)
+            local found = unit(token)
+            if found then return tell(token, found.name), tell(token, found.realm) end
+        end,
         UnitGUID = field("guid"),
         UnitLevel = function(token) return level(token) or 0 end,
         UnitHealthMax = field("health", 0),

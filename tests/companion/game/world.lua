@@ -30,6 +30,9 @@ function World.new()
         guildBank = {}, auctions = {}, -- item ids
         nameplates = {},     -- unit tokens
         profession = nil, craft = nil, -- see professions.lua
+        factions = {},       -- { { id, name, standing, lowest, highest, value, header, hidden } }
+        group = {},          -- { { name, realm, leader, assistant } } with the player; empty when alone
+        raid = false,
 
         quests = {},         -- quest id = { title, level, objectives = { { text, finished } }, complete, xp }
         questLog = {},       -- in log order: quest ids, and texts for headers

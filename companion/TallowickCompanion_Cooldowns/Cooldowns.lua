@@ -1,0 +1,378 @@
+-- Records every profession cooldown of an hour or more of the character that plays, and when it is ready
+-- again.
+local core = TallowickCompanionCore
+if not core then return end
+
+local ask, textOr, numberOr = core.ask, core.textOr, core.numberOr
+local floor, max = math.floor, math.max
+
+local MIN_SECONDS, MAX_SECONDS = core.MIN_COOLDOWN_SECONDS, core.MAX_COOLDOWN_SECONDS
+local GLOBAL_COOLDOWN_SECONDS = 10
+local DAY_SECONDS = 86400
+
+-- Clients are told apart by the ten thousands of their interface version. Cooldowns without a name in
+-- `notable` are tracked only when they last an hour or more.
+local KNOWN = {
+    { 1, "item", 15846, "Salt Shaker", "Leatherworking" },
+    { 1, "spell", 18560, "Mooncloth", "Tailoring" },
+    { 1, "spell", 17187, "Transmute: Arcanite", "Alchemy" },
+    { 1, "spell", 11479, "Transmute: Iron to Gold", "Alchemy" },
+    { 1, "spell", 11480, "Transmute: Mithril to Truesilver", "Alchemy" },
+    { 1, "spell", 17559, "Transmute: Air to Fire", "Alchemy" },
+    { 1, "spell", 17560, "Transmute: Fire to Earth", "Alchemy" },
+    { 1, "spell", 17561, "Transmute: Earth to Water", "Alchemy" },
+    { 1, "spell", 17562, "Transmute: Water to Air", "Alchemy" },
+    { 1, "spell", 17563, "Transmute: Undeath to Water", "Alchemy" },
+    { 1, "spell", 17564, "Transmute: Water to Undeath", "Alchemy" },
+    { 1, "spell", 17565, "Transmute: Life to Earth", "Alchemy" },
+    { 1, "spell", 17566, "Transmute: Earth to Life", "Alchemy" },
+    { 1, "spell", 25146, "Transmute: Elemental Fire", "Alchemy" },
+    { 2, "spell", 26751, "Primal Mooncloth", "Tailoring" },
+    { 2, "spell", 31373, "Spellcloth", "Tailoring" },
+    { 2, "spell", 36686, "Shadowcloth", "Tailoring" },
+    { 2, "spell", 29688, "Transmute: Primal Might", "Alchemy" },
+    { 2, "spell", 28566, "Transmute: Primal Air to Fire", "Alchemy" },
+    { 2, "spell", 28567, "Transmute: Primal Earth to Water", "Alchemy" },
+    { 2, "spell", 28568, "Transmute: Primal Fire to Earth", "Alchemy" },
+    { 2, "spell", 28569, "Transmute: Primal Water to Air", "Alchemy" },
+    { 2, "spell", 28580, "Transmute: Primal Shadow to Water", "Alchemy" },
+    { 2, "spell", 28581, "Transmute: Primal Water to Shadow", "Alchemy" },
+    { 2, "spell", 28582, "Transmute: Primal Mana to Fire", "Alchemy" },
+    { 2, "spell", 28583, "Transmute: Primal Fire to Mana", "Alchemy" },
+    { 2, "spell", 28584, "Transmute: Primal Life to Earth", "Alchemy" },
+    { 2, "spell", 28585, "Transmute: Primal Earth to Life", "Alchemy" },
+    { 2, "spell", 32765, "Transmute: Earthstorm Diamond", "Alchemy" },
+    { 2, "spell", 32766, "Transmute: Skyfire Diamond", "Alchemy" },
+    { 3, "spell", 56005, "Glacial Bag", "Tailoring" },
+    { 3, "spell", 56002, "Ebonweave", "Tailoring" },
+    { 3, "spell", 56001, "Moonshroud", "Tailoring" },
+    { 3, "spell", 56003, "Spellweave", "Tailoring" },
+    { 3, "spell", 60350, "Transmute: Titanium", "Alchemy" },
+    { 4, "spell", 75141, "Dream of Skywall", "Tailoring" },
+    { 4, "spell", 75142, "Dream of Deepholm", "Tailoring" },
+    { 4, "spell", 75144, "Dream of Hyjal", "Tailoring" },
+    { 4, "spell", 75145, "Dream of Ragnaros", "Tailoring" },
+    { 4, "spell", 75146, "Dream of Azshara", "Tailoring" },
+    { 4, "spell", 78866, "Transmute: Living Elements", "Alchemy" },
+    { 4, "spell", 80243, "Transmute: Truegold", "Alchemy" },
+    { 5, "spell", 125557, "Imperial Silk", "Tailoring" },
+    { 5, "spell", 138646, "Lightning Steel Ingot", "Blacksmithing" },
+    { 5, "spell", 143255, "Balanced Trillium Ingot", "Blacksmithing" },
+    { 5, "spell", 139176, "Jard's Peculiar Energy Source", "Engineering" },
+    { 5, "spell", 114780, "Transmute: Living Steel", "Alchemy" },
+    { 5, "spell", 112996, "Scroll of Wisdom", "Inscription" },
+    { 5, "spell", 140050, "Serpent's Heart", "Jewelcrafting" },
+    { 5, "spell", 116499, "Sha Crystal", "Enchanting" },
+    { 5, "spell", 142976, "Hardened Magnificent Hide", "Leatherworking" },
+    { 5, "spell", 140040, "Magnificence of Leather", "Leatherworking" },
+    { 5, "spell", 140041, "Magnificence of Scales", "Leatherworking" },
+}
+
+-- Recipes that are tracked even while they are ready or last less than an hour; a "*" stands for any
+-- ending.
+local NOTABLE = {
+    { "mooncloth", "transmute:*" },
+    { "primal mooncloth", "spellcloth", "shadowcloth", "transmute: primal *", "transmute: earthstorm diamond",
+        "transmute: skyfire diamond" },
+    { "glacial bag", "ebonweave", "moonshroud", "spellweave", "transmute: titanium" },
+    { "dream of *", "transmute: truegold", "transmute: living elements" },
+    { "imperial silk", "lightning steel ingot", "balanced trillium ingot", "scroll of wisdom",
+        "serpent's heart", "jard's peculiar energy source", "hardened magnificent hide",
+        "magnificence of leather", "magnificence of scales", "sha crystal", "transmute: living steel" },
+}
+
+local known, knownSpells, notableNames, notableBeginnings
+
+-- Picks the rows of this client; one that does not tell its version gets all.
+local function pickForClient()
+    if known then return end
+    local version = core.getClientTocVersion()
+    local era = max(1, floor(version / 10000))
+    known, knownSpells, notableNames, notableBeginnings = {}, {}, {}, {}
+    for _, entry in ipairs(KNOWN) do
+        if version == 0 or entry[1] == era then
+            known[#known + 1] = entry
+            if entry[2] == "spell" then knownSpells[entry[3]] = true end
+        end
+    end
+    for number, names in ipairs(NOTABLE) do
+        for _, name in ipairs((version == 0 or number == era) and names or {}) do
+            local beginning = name:match("^(.*)%*$")
+            notableNames[name] = true
+            notableBeginnings[#notableBeginnings + 1] = beginning
+        end
+    end
+end
+
+local function isNotable(name)
+    if notableNames[name] then return true end
+    for _, beginning in ipairs(notableBeginnings) do
+        if name:sub(1, #beginning) == beginning then return true end
+    end
+    return false
+end
+
+-- What is left of a cooldown. The game's clock counts milliseconds in 32 bits: a start may lie a wrap
+-- behind.
+local function remainingTime(start, duration, enabled)
+    if enabled == 0 or enabled == false then return 0 end
+    if not core.isSafeNumber(start) or not core.isSafeNumber(duration) then return 0 end
+    if start == 0 or duration < MIN_SECONDS or duration > MAX_SECONDS then return 0 end
+    local uptime, wrap = GetTime(), core.UINT32_WRAP_SECONDS
+    -- Some clients give the end of the clock as the start of no cooldown.
+    if math.abs(start - 4294967.295) <= 0.05 and math.abs(uptime - start) > 5 then return 0 end
+    local remaining = start + floor((uptime + 5 - start) / wrap) * wrap + duration - uptime
+    if remaining <= 0 or remaining > duration + 5 or remaining > MAX_SECONDS then return 0 end
+    return remaining
+end
+
+local function entryKey(label) return "cd:" .. label:lower() end
+
+-- Removes entries of the same name under other keys; tells the latest time one of them becomes ready.
+local function dropNamesakes(cooldowns, key, label, now)
+    local latest = 0
+    for otherKey, entry in pairs(cooldowns) do
+        if otherKey ~= key and type(entry.name) == "string" and entry.name:lower() == label:lower() then
+            latest = max(latest, core.sanitizeReadyAt(entry.readyAt, now))
+            cooldowns[otherKey] = nil
+        end
+    end
+    return latest
+end
+
+-- Records one cooldown. A reading of "ready" is authoritative when the game cannot mean "not loaded yet".
+local function recordCooldown(cooldowns, now, label, profession, remaining, duration, isAuthoritative)
+    remaining = max(0, numberOr(remaining, 0))
+    if remaining > MAX_SECONDS then return end
+    local key = entryKey(label)
+    local tracked = cooldowns[key]
+    local readyAt = floor(now + remaining)
+    local namesakeReadyAt = dropNamesakes(cooldowns, key, label, now)
+    if remaining == 0 then
+        if not isAuthoritative then readyAt = max(readyAt, namesakeReadyAt) end
+        local stored = core.sanitizeReadyAt(tracked and tracked.readyAt, now)
+        if stored > 0 and (stored <= now or not isAuthoritative) then readyAt = stored end
+    end
+
+    if type(duration) == "number" and duration >= remaining and duration <= MAX_SECONDS then
+        duration = floor(duration)
+    else
+        duration = tracked and type(tracked.duration) == "number" and tracked.duration or floor(remaining)
+    end
+    cooldowns[key] = {
+        name = label,
+        profession = profession or tracked and tracked.profession or "Trade Skill",
+        readyAt = readyAt,
+        duration = duration > 0 and duration or nil,
+        recordedAt = now,
+    }
+end
+
+------------------------------------------------------------------------------------------------------------
+-- Known cooldowns
+
+local castSpells = {}
+
+local function isSpellKnown(id)
+    local book = C_SpellBook or {}
+    return ask(book.IsSpellKnown, id) == true or ask(book.IsSpellInSpellBook, id) == true
+        or ask(IsSpellKnown, id) == true or ask(IsPlayerSpell, id) == true
+end
+
+local function spellName(id)
+    return textOr((ask(C_Spell and C_Spell.GetSpellName or GetSpellInfo, id)))
+end
+
+local function spellCooldown(id)
+    if not C_Spell or not C_Spell.GetSpellCooldown then return ask(GetSpellCooldown, id) end
+    local info = ask(C_Spell.GetSpellCooldown, id)
+    if info then return info.startTime, info.duration, info.isEnabled end
+end
+
+local function itemCooldown(id)
+    local cooldown = C_Container and C_Container.GetItemCooldown or C_Item and C_Item.GetItemCooldown
+    return ask(cooldown or GetItemCooldown, id)
+end
+
+local function ownsItem(id)
+    local includeBank = true
+    return numberOr(ask(C_Item and C_Item.GetItemCount or GetItemCount, id, includeBank), 0) > 0
+end
+
+local function scanEntry(cooldowns, now, kind, id, name, profession)
+    local label = kind == "spell" and spellName(id) or name
+    local start, duration, enabled
+    if kind == "item" then
+        if not ownsItem(id) then return end
+        start, duration, enabled = itemCooldown(id)
+    else
+        if not castSpells[id] and not cooldowns[entryKey(label)] and not isSpellKnown(id) then return end
+        start, duration, enabled = spellCooldown(id)
+    end
+    local remaining = remainingTime(start, duration, enabled)
+    local isReadyItem = kind == "item" and start == 0 and duration == 0 and enabled ~= 0 and enabled ~= false
+    recordCooldown(cooldowns, now, label, profession, remaining, remaining > 0 and duration or 0, isReadyItem)
+end
+
+local function scanKnown()
+    local record, now = core.ensureCharacterRecord()
+    if not record then return nil end
+    pickForClient()
+    for _, entry in ipairs(known) do
+        local _, kind, id, name, profession = unpack(entry)
+        scanEntry(record.cooldowns, now, kind, id, name, profession)
+    end
+    return record.cooldowns, now
+end
+
+------------------------------------------------------------------------------------------------------------
+-- The open profession window
+
+local function scanRecipe(cooldowns, now, label, profession, cooldown, isDaily, charges, maxCharges)
+    local isWanted = cooldowns[entryKey(label)] ~= nil or isNotable(label:lower())
+    cooldown = numberOr(cooldown, 0)
+    local hasCharges = numberOr(maxCharges, 0) > 1
+    local isRunning = cooldown > GLOBAL_COOLDOWN_SECONDS and cooldown <= MAX_SECONDS
+        and (not hasCharges or numberOr(charges, 0) == 0)
+    if isRunning and (cooldown >= MIN_SECONDS or isDaily == true or isWanted) then
+        local duration = isDaily == true and max(cooldown, DAY_SECONDS) or cooldown
+        recordCooldown(cooldowns, now, label, profession, cooldown, duration, false)
+    elseif isWanted and (hasCharges or cooldown <= 0) then
+        recordCooldown(cooldowns, now, label, profession, 0, 0, true)
+    end
+end
+
+-- The names of learned recipes, and false for others, until the window opens again: the game builds a large
+-- record for each question, and there are thousands of recipes.
+local recipeNames = {}
+
+local function recipeName(id)
+    if recipeNames[id] == nil then
+        local info = ask(C_TradeSkillUI.GetRecipeInfo, id)
+        recipeNames[id] = info and info.learned == true and textOr(info.name) or false
+    end
+    return recipeNames[id]
+end
+
+-- Tells whether the window of newer clients could be read.
+local function scanModernWindow(cooldowns, now)
+    local window = C_TradeSkillUI
+    if not window or not window.GetAllRecipeIDs or not window.GetRecipeCooldown then return false end
+    if window.IsTradeSkillReady and not ask(window.IsTradeSkillReady) then return false end
+    if ask(window.IsDataSourceChanging) then return false end
+    local recipes = ask(window.GetAllRecipeIDs) or {}
+    if #recipes == 0 then return false end
+
+    local base = ask(window.GetBaseProfessionInfo)
+    local _, lineName = ask(window.GetTradeSkillLine)
+    local profession = textOr(base and base.professionName) or textOr(lineName, "Trade Skill")
+    for _, id in ipairs(recipes) do
+        local name = recipeName(id)
+        if name then scanRecipe(cooldowns, now, name, profession, ask(window.GetRecipeCooldown, id)) end
+    end
+    return true
+end
+
+local function scanClassicWindow(cooldowns, now)
+    local count, profession = numberOr(ask(GetNumTradeSkills), 0), textOr((ask(GetTradeSkillLine)))
+    if count == 0 or not profession or profession == "UNKNOWN" then return end
+    for index = 1, count do
+        local name, kind = ask(GetTradeSkillInfo, index)
+        if textOr(name) and kind ~= "header" and kind ~= "subheader" then
+            scanRecipe(cooldowns, now, name, profession, (ask(GetTradeSkillCooldown, index)))
+        end
+    end
+end
+
+local function scan()
+    local cooldowns, now = scanKnown()
+    if cooldowns and not scanModernWindow(cooldowns, now) then scanClassicWindow(cooldowns, now) end
+end
+
+------------------------------------------------------------------------------------------------------------
+-- Events. The timers' functions are made once: cooldown events come with every spell.
+
+local function isIdle() return core.isModuleActive("cooldowns") and not ask(InCombatLockdown) end
+
+local professionWindows = { "ProfessionsFrame", "TradeSkillFrame", "CraftFrame", "SkilletFrame", "ATSWFrame" }
+
+local function isProfessionWindowShown()
+    for _, name in ipairs(professionWindows) do
+        local window = _G[name]
+        if window and ask(window.IsShown, window) then return true end
+    end
+    return false
+end
+
+local function scanInBackground()
+    if isIdle() then pcall(isProfessionWindowShown() and scan or scanKnown) end
+end
+
+local isScanPending = false
+
+local function runPendingScan()
+    isScanPending = false
+    scanInBackground()
+end
+
+local function scheduleScan(delay)
+    if isScanPending or not isIdle() then return end
+    isScanPending = true
+    C_Timer.After(delay or 0.45, runPendingScan)
+end
+
+local function scanKnownLater()
+    if isIdle() then pcall(scanKnown) end
+end
+
+local function enterWorld()
+    scanKnown()
+    C_Timer.After(2.0, scanKnownLater)
+end
+
+local function spellCast(unit, _, id)
+    if not core.isSafeString(unit) or unit ~= "player" then return end
+    pickForClient()
+    if core.isSafeNumber(id) and knownSpells[id] then castSpells[id] = true end
+    if not isIdle() then return end
+    scheduleScan(0.4)
+    C_Timer.After(1.5, scanInBackground)
+end
+
+local function cooldownChanged() scheduleScan(0.5) end
+
+-- The window fills in after it opens: each event looks again twice, unless a newer one does.
+local series = 0
+
+local function windowChanged()
+    series = series + 1
+    local mine = series
+    local function scanAgain()
+        if mine == series and core.isModuleActive("cooldowns") then pcall(scan) end
+    end
+    scan()
+    C_Timer.After(0.35, scanAgain)
+    C_Timer.After(1.2, scanAgain)
+end
+
+local function windowOpened()
+    recipeNames = {}
+    windowChanged()
+end
+
+local events = {
+    PLAYER_LOGIN = enterWorld, PLAYER_ENTERING_WORLD = enterWorld,
+    UNIT_SPELLCAST_SUCCEEDED = spellCast,
+    SPELL_UPDATE_COOLDOWN = cooldownChanged, BAG_UPDATE_COOLDOWN = cooldownChanged,
+    TRADE_SKILL_SHOW = windowOpened, CRAFT_SHOW = windowOpened,
+    TRADE_SKILL_UPDATE = windowChanged, TRADE_SKILL_LIST_UPDATE = windowChanged, CRAFT_UPDATE = windowChanged,
+}
+
+core.registerModule("cooldowns", { scan = scan, scanKnown = scanKnown, onEnable = scanKnown })
+
+local frame = CreateFrame("Frame")
+-- Not every client knows every event.
+for event in pairs(events) do pcall(frame.RegisterEvent, frame, event) end
+frame:SetScript("OnEvent", function(_, event, ...)
+    if core.isModuleActive("cooldowns") then pcall(events[event], ...) end
+end)

@@ -1,0 +1,315 @@
+-- A small loot council: a session for each item worth sharing out, votes between the members' clients, and
+-- the awards kept for the desktop.
+local core = TallowickCompanionCore
+if not core then return end
+
+local ask, textOr, numberOr, ensureTable = core.ask, core.textOr, core.numberOr, core.ensureTable
+
+local MESSAGE_PREFIX = "TWLC1"
+local MAX_AWARDS = 500
+local MIN_QUALITY = 3
+local PRINT_PREFIX = "|cFFD4A853Tallowick LC:|r "
+
+local RESPONSES = {
+    { id = "BIS", label = "BiS", priority = 1, colour = { 0.29, 0.87, 0.50 } },
+    { id = "MAJOR", label = "Major", priority = 2, colour = { 0.38, 0.65, 0.98 } },
+    { id = "MINOR", label = "Minor", priority = 3, colour = { 0.18, 0.83, 0.75 } },
+    { id = "OS", label = "OS", priority = 4, colour = { 0.98, 0.75, 0.14 } },
+    { id = "PASS", label = "Pass", priority = 5, colour = { 0.61, 0.64, 0.69 } },
+}
+local responseById = {}
+for _, response in ipairs(RESPONSES) do responseById[response.id] = response end
+
+local function responseOf(vote) return responseById[vote.response] or responseById.PASS end
+
+local activeSession
+local waitingSessions = {}
+local refresh, showWindow
+
+------------------------------------------------------------------------------------------------------------
+-- The group. Namesakes exist across realms: rights belong to the full name.
+
+local function ownName() return textOr((ask(UnitName, "player"))) end
+
+local function ownRealm()
+    return textOr(ask(GetNormalizedRealmName)) or textOr(ask(GetRealmName), ""):gsub("[%s%-]", "")
+end
+
+local function fullName(name, realm)
+    if name:find("-", 1, true) then return name end
+    return name .. "-" .. (textOr(realm) or ownRealm())
+end
+
+local function shortName(name) return (name:match("^[^-]+")) end
+
+local function isLeading(unit)
+    return ask(UnitIsGroupLeader, unit) == true or ask(UnitIsGroupAssistant, unit) == true
+end
+
+local function isLootManager() return not ask(IsInGroup) or isLeading("player") end
+
+local function isFromLeader(sender)
+    local kind = ask(IsInRaid) and "raid" or "party"
+    for index = 1, numberOr(ask(GetNumGroupMembers), 0) do
+        local unit = kind .. index
+        local name, realm = ask(UnitName, unit)
+        if textOr(name) and fullName(name, realm) == sender then return isLeading(unit) end
+    end
+    return false
+end
+
+local function send(pattern, ...)
+    local channel = ask(IsInRaid) and "RAID" or ask(IsInGroup) and "PARTY"
+    if channel then ask(C_ChatInfo.SendAddonMessage, MESSAGE_PREFIX, pattern:format(...), channel) end
+end
+
+------------------------------------------------------------------------------------------------------------
+-- Sessions
+
+local function newSession(itemId, itemName, bossName)
+    local name, _, quality, _, _, _, _, _, _, icon = core.getItemInfo(itemId)
+    return {
+        itemId = itemId, itemName = textOr(itemName) or textOr(name) or "Item #" .. itemId, icon = icon,
+        quality = numberOr(quality, MIN_QUALITY), bossName = bossName or "", startedAt = time(), votes = {},
+    }
+end
+
+-- The others see one item at a time: they hear of a session when its turn comes.
+local function activate(session)
+    activeSession = session
+    if not session or not isLootManager() then return end
+    send("S|%d|%s|%s", session.itemId, session.itemName, session.bossName)
+end
+
+local function activateNext()
+    activate(table.remove(waitingSessions, 1))
+    refresh()
+end
+
+local function startSessionForLink(link, bossName)
+    local itemId = tonumber(textOr(link, ""):match("item:(%d+)"))
+    if not core.isModuleActive("lootcouncil") or not itemId or itemId <= 0 then return end
+    local session = newSession(itemId, nil, bossName)
+    session.itemLink = link
+    if activeSession then
+        waitingSessions[#waitingSessions + 1] = session
+    else
+        activate(session)
+    end
+    showWindow()
+end
+
+local function targetName() return textOr((ask(UnitName, "target")), "") end
+
+-- A loot window that is opened again shows the same slots of the same corpse.
+local openedSlots = {}
+
+local function openLoot()
+    if not isLootManager() then return end
+    local bossName = targetName()
+    for slot = 1, numberOr(ask(GetNumLootItems), 0) do
+        local link = textOr((ask(GetLootSlotLink, slot)))
+        local _, _, quality = core.getItemInfo(link)
+        local source = textOr((ask(GetLootSourceInfo, slot)))
+        local key = source and link and source .. slot .. link
+        if link and numberOr(quality, 0) >= MIN_QUALITY and not (key and openedSlots[key]) then
+            if key then openedSlots[key] = true end
+            startSessionForLink(link, bossName)
+        end
+    end
+end
+
+local function vote(response)
+    if not activeSession then return end
+    local name = ownName() or "Unknown"
+    activeSession.votes[name] = { response = response.id, note = "", ts = time() }
+    send("V|%d|%s|%s|", activeSession.itemId, name, response.id)
+    refresh()
+end
+
+local function savedAwards()
+    return ensureTable(ensureTable(core.ensureDB(), "lootCouncil"), "awards")
+end
+
+local function award(candidate)
+    local session, awards = activeSession, savedAwards()
+    awards[#awards + 1] = {
+        itemId = session.itemId, itemName = session.itemName, bossName = session.bossName,
+        awardedTo = candidate.name, response = candidate.response.id, note = candidate.note,
+        awardedBy = ownName() or "Unknown", realm = textOr(ask(GetRealmName), ""), ts = time(),
+    }
+    while #awards > MAX_AWARDS do table.remove(awards, 1) end
+    send("A|%d|%s|%s|%s", session.itemId, session.itemName, candidate.name, candidate.response.id)
+    print(PRINT_PREFIX .. ("Awarded %s to |cFFFFFFFF%s|r (%s)."):format(session.itemLink or session.itemName,
+        candidate.name, candidate.response.label))
+    activateNext()
+end
+
+-- One candidate a vote, by priority and name.
+local function listCandidates()
+    local candidates = {}
+    for name, given in pairs(activeSession and activeSession.votes or {}) do
+        candidates[#candidates + 1] = { name = name, response = responseOf(given), note = given.note }
+    end
+    table.sort(candidates, function(one, other)
+        if one.response ~= other.response then return one.response.priority < other.response.priority end
+        return one.name < other.name
+    end)
+    return candidates
+end
+
+------------------------------------------------------------------------------------------------------------
+-- Messages of the other members
+
+local reactions = {
+    S = function(sender, itemId, itemName, bossName)
+        if itemId <= 0 or not isFromLeader(sender) then return end
+        activeSession = newSession(itemId, itemName, bossName)
+        showWindow()
+    end,
+    V = function(sender, itemId, voter, response, note)
+        local name = shortName(sender)
+        if not activeSession or itemId ~= activeSession.itemId then return end
+        if voter ~= "" and voter ~= name then return end
+        activeSession.votes[name] = { response = response, note = note, ts = time() }
+        refresh()
+    end,
+    A = function(sender, itemId)
+        if activeSession and itemId == activeSession.itemId and isFromLeader(sender) then activateNext() end
+    end,
+}
+
+local function receive(prefix, text, _, sender)
+    if prefix ~= MESSAGE_PREFIX or not core.isSafeString(text) or not textOr(sender) then return end
+    local kind, itemId, second, third, fourth = text:match("^([^|]+)|([^|]*)|([^|]*)|([^|]*)|?(.*)$")
+    sender = fullName(sender)
+    if not reactions[kind] or sender == fullName(ownName() or "") then return end
+    reactions[kind](sender, tonumber(itemId) or 0, second, third, fourth)
+end
+
+------------------------------------------------------------------------------------------------------------
+-- Window
+
+local DARK, GOLD = { 0.045, 0.055, 0.085, 0.96 }, { 0.83, 0.66, 0.33, 0.65 }
+local SHADES = { { 1, 1, 1, 0.03 }, { 1, 1, 1, 0.07 } }
+local MAX_ROWS = 8
+local window
+
+local function addColumn(row, x, width)
+    local text = core.addText(row, "GameFontHighlightSmall", "")
+    text:SetPoint("LEFT", x, 0)
+    text:SetSize(width, 20)
+    return text
+end
+
+local function createRow(index)
+    local row = CreateFrame("Frame", nil, window)
+    row:SetSize(406, 26)
+    row:SetPoint("TOPLEFT", 12, -56 - (index - 1) * 28)
+    local shade = row:CreateTexture(nil, "BACKGROUND")
+    shade:SetAllPoints()
+    core.setSolidTex(shade, unpack(SHADES[index % 2 + 1]))
+    row.name = addColumn(row, 6, 120)
+    row.response = addColumn(row, 130, 60)
+    row.note = addColumn(row, 194, 138)
+    row.award = core.addButton(row, 62, "Award", function() award(row.candidate) end)
+    row.award:SetHeight(20)
+    row.award:SetPoint("RIGHT", -4, 0)
+    return row
+end
+
+local function createWindow()
+    if window then return end
+    window = core.makeBorderedBox("Frame", "TallowickLootCouncilFrame", UIParent, DARK, GOLD)
+    window:SetSize(430, 320)
+    window:SetPoint("CENTER", UIParent, "CENTER", 0, 40)
+    window:SetFrameStrata("DIALOG")
+    core.makeMovable(window)
+    window:Hide()
+
+    core.addButton(window, 22, "×", function() window:Hide() end):SetPoint("TOPRIGHT", -8, -8)
+    window.icon = window:CreateTexture(nil, "ARTWORK")
+    window.icon:SetSize(34, 34)
+    window.icon:SetPoint("TOPLEFT", 12, -12)
+    window.title = core.addText(window, "GameFontNormal", "")
+    window.title:SetPoint("TOPLEFT", 54, -13)
+    window.title:SetTextColor(0.96, 0.77, 0.26)
+    window.subtitle = core.addText(window, "GameFontHighlightSmall", "")
+    window.subtitle:SetPoint("TOPLEFT", 54, -31)
+    window.subtitle:SetTextColor(0.65, 0.68, 0.74)
+
+    window.rows = {}
+    for index = 1, MAX_ROWS do window.rows[index] = createRow(index) end
+    for index, response in ipairs(RESPONSES) do
+        local button = core.addButton(window, 76, response.label, function() vote(response) end)
+        button:SetHeight(24)
+        button:SetPoint("BOTTOMLEFT", 12 + (index - 1) * 82, 12)
+        button.label:SetTextColor(unpack(response.colour))
+    end
+end
+
+local function refreshHeader()
+    local session = activeSession
+    if not session then
+        window.title:SetText("Tallowick Loot Council")
+        window.subtitle:SetText("No active item — /twlc add <item> or open boss loot")
+        window.icon:SetTexture("Interface\\Icons\\INV_Misc_Coin_02")
+        return
+    end
+    window.title:SetText(textOr(session.itemName, "Unknown Item"))
+    local boss = session.bossName ~= "" and session.bossName .. " · " or ""
+    window.subtitle:SetText(boss .. "Click Award to record winner")
+    window.icon:SetTexture(session.icon or "Interface\\Icons\\INV_Misc_QuestionMark")
+end
+
+function refresh()
+    if not window then return end
+    refreshHeader()
+    local candidates, canAward = listCandidates(), isLootManager()
+    for index, row in ipairs(window.rows) do
+        local candidate = candidates[index]
+        row:SetShown(candidate ~= nil)
+        row.candidate = candidate
+        if candidate then
+            row.name:SetText(candidate.name)
+            row.response:SetText(candidate.response.label)
+            row.response:SetTextColor(unpack(candidate.response.colour))
+            row.note:SetText(candidate.note)
+            row.award:SetShown(canAward)
+        end
+    end
+end
+
+function showWindow()
+    createWindow()
+    window:Show()
+    refresh()
+end
+
+------------------------------------------------------------------------------------------------------------
+-- Slash command and events
+
+SLASH_TALLOWICKLC1 = "/twlc"
+SlashCmdList.TALLOWICKLC = function(text)
+    local word, argument = text:match("^%s*(%S*)%s*(.-)%s*$")
+    word = word:lower()
+    if word == "add" and argument:find("item:", 1, true) then
+        startSessionForLink(argument, targetName())
+    elseif word == "history" then
+        print(PRINT_PREFIX .. ("%d saved award(s) ready for Desktop sync."):format(#savedAwards()))
+    elseif window and window:IsShown() then
+        window:Hide()
+    else
+        showWindow()
+    end
+end
+
+core.registerModule("lootcouncil", { onEnable = createWindow })
+ask(C_ChatInfo and C_ChatInfo.RegisterAddonMessagePrefix, MESSAGE_PREFIX)
+
+local events = { LOOT_OPENED = openLoot, CHAT_MSG_ADDON = receive }
+local frame = CreateFrame("Frame")
+for event in pairs(events) do frame:RegisterEvent(event) end
+frame:SetScript("OnEvent", function(_, event, ...)
+    if core.isModuleActive("lootcouncil") then pcall(events[event], ...) end
+end)

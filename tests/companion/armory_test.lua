@@ -1,0 +1,67 @@
+local Game = require "game"
+
+local function armory(game)
+    return game:logout().TallowickCompanionDB.characters["Everlook - Thrall"].armory
+end
+
+test("reputations are listed once, hidden ones too, and kept when none are found", function()
+    for _, interface in ipairs { 11507, 120001 } do
+        local game = Game.new()
+        local function faction(id, name, standing, lowest, highest, value, hidden)
+            return { id = id, name = name, standing = standing, lowest = lowest, highest = highest,
+                value = value, hidden = hidden }
+        end
+        local thunderBluff = faction(81, "Thunder Bluff", 5, 3000, 9000, 4000)
+        game.world.factions = {
+            { id = 67, name = "Horde", header = true }, thunderBluff,
+            faction(530, "Darkspear Trolls", 4, 0, 3000, 0, true),
+            faction(21, "Booty Bay", 0, 0, 3000, 5, true),
+            faction(59, "Thorium Brotherhood", 4, 0, 0, 0, true),
+        }
+        game:login(interface):advance(5)
+        thunderBluff.value = 4500
+        game:fire("UPDATE_FACTION")
+        game.world.factions = {}
+        same({
+            { name = "Thunder Bluff", factionId = 81, standingId = 5,
+                barMin = 3000, barMax = 9000, barValue = 4500 },
+            { name = "Darkspear Trolls", factionId = 530, standingId = 4,
+                barMin = 0, barMax = 3000, barValue = 0 },
+        }, armory(game).reputations, interface)
+    end
+end)
+
+test("the PvP rank comes with its name, and a capture in combat changes nothing", function()
+    local game = Game.new()
+    game.world.player.pvpRank, game.world.player.pvpRankName = 7, "Sergeant"
+    game:login()
+    same({ rank = 3, rankName = "Sergeant", rankProgress = 0.25, lifetimeKills = 120, lifetimeHighestRank = 6,
+        yesterdayKills = 3, yesterdayHonor = 45 }, armory(game).pvp)
+    game.world.player.pvpRank = 0
+    game.world.combat = true
+    game:fire("PLAYER_PVP_RANK_CHANGED")
+    same("Sergeant", armory(game).pvp.rankName)
+    game.world.combat = false
+    game:fire("PLAYER_PVP_RANK_CHANGED")
+    same({ rank = 0, rankName = "" }, pick(armory(game).pvp, "rank rankName"))
+end)
+
+test("recipe books are replaced one at a time, and never by nothing", function()
+    local game = Game.new():login()
+    local function open(name, recipes)
+        game.world.profession = { name = name, rank = 75, recipes = recipes }
+        game:fire("TRADE_SKILL_SHOW")
+    end
+    open("Tailoring", { { name = "Cloth", kind = "header" }, { name = "Linen Bag", item = 4238 },
+        { name = "LINEN BAG" } })
+    open("Cooking", { { name = "Herb Baked Egg" } })
+    open("Tailoring", { { name = "Cloth", kind = "header" } })
+    game.world.craft = { name = "Enchanting", rank = 10, recipes = { { name = "Enchant Bracer" } } }
+    game:fire("CRAFT_SHOW")
+    local now = game:time()
+    same({
+        Tailoring = { skill = 75, updatedAt = now, items = { { name = "Linen Bag", itemId = 4238 } } },
+        Cooking = { skill = 75, updatedAt = now, items = { { name = "Herb Baked Egg", itemId = 0 } } },
+        Enchanting = { skill = 10, updatedAt = now, items = { { name = "Enchant Bracer", itemId = 0 } } },
+    }, armory(game).recipes)
+end)

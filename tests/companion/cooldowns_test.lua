@@ -1,0 +1,103 @@
+local Game = require "game"
+
+local HOUR, WRAP = 3600, 4294967.296
+
+local function cooldowns(game)
+    return game:logout().TallowickCompanionDB.characters["Everlook - Thrall"].cooldowns
+end
+
+-- An alchemist whose transmute was cast an hour ago.
+local function play(interface)
+    local game = Game.new()
+    game.world.spells[17187] = { name = "Transmute: Arcanite" }
+    game.world.spellBook = { 17187 }
+    game.world.spellCooldowns[17187] = { start = game.uptime - HOUR, duration = 20 * HOUR + 0.5 }
+    return game:login(interface)
+end
+
+test("a transmute is recorded with the time it is ready", function()
+    local game = play()
+    local now = game:time()
+    same({ ["cd:transmute: arcanite"] = { name = "Transmute: Arcanite", profession = "Alchemy",
+        duration = 20 * HOUR, readyAt = now + 19 * HOUR, recordedAt = now } }, cooldowns(game))
+end)
+
+test("the game's clock wraps after 49 days", function()
+    local game = play()
+    game.world.spellCooldowns[17187].start = game.uptime - HOUR - WRAP
+    game:type("/tc")
+    local entry = cooldowns(game)["cd:transmute: arcanite"]
+    same(game:time() + 19 * HOUR, entry.readyAt)
+end)
+
+test("a ready cooldown keeps its time, and a doubtful reading does not end a running one", function()
+    local game = play()
+    local readyAt = game:time() + 19 * HOUR
+    game.world.spellCooldowns[17187] = {}
+    game:type("/tc")
+    same(readyAt, cooldowns(game)["cd:transmute: arcanite"].readyAt)
+    game.startedAt = game.startedAt + 30 * HOUR
+    game:type("/tc")
+    same(readyAt, cooldowns(game)["cd:transmute: arcanite"].readyAt)
+end)
+
+test("a salt shaker in the bank counts, and its reading can be trusted", function()
+    local game = Game.new()
+    game.world.itemCounts[15846] = 1
+    game.world.itemCooldowns[15846] = { start = game.uptime - 10, duration = 72 * HOUR }
+    game:login()
+    game.world.itemCooldowns[15846] = nil
+    game:fire("BAG_UPDATE_COOLDOWN")
+    game:advance(1)
+    local shaker = cooldowns(game)["cd:salt shaker"]
+    same(shaker.recordedAt, shaker.readyAt)
+end)
+
+test("the profession window tells of long, daily, notable and charged cooldowns", function()
+    local recipes = {
+        { name = "Short", spell = 1, cooldown = 1800 },
+        { name = "Long", spell = 2, cooldown = 2 * HOUR },
+        { name = "Ready", spell = 3 },
+    }
+    local classic = Game.new()
+    classic.world.profession = { name = "Tailoring", recipes = {
+        { name = "Cloth", kind = "header" }, { name = "Mooncloth", spell = 4, cooldown = 1800 },
+        unpack(recipes) } }
+    classic:login(11507)
+    classic:fire("TRADE_SKILL_SHOW")
+    local now, found = classic:time(), cooldowns(classic)
+    same({ now + 2 * HOUR, now + 1800 }, { found["cd:long"].readyAt, found["cd:mooncloth"].readyAt })
+    same({}, { found["cd:short"], found["cd:ready"], found["cd:cloth"] })
+
+    local retail = Game.new()
+    recipes[4] = { name = "Daily", spell = 5, cooldown = HOUR / 2, dayCooldown = true }
+    recipes[5] = { name = "Charged", spell = 6, cooldown = 9 * HOUR, charges = 1, maxCharges = 2 }
+    recipes[6] = { name = "Spent", spell = 7, cooldown = 9 * HOUR, charges = 0, maxCharges = 2 }
+    recipes[7] = { name = "Unlearned", spell = 8, cooldown = 9 * HOUR, unlearned = true }
+    retail.world.profession = { name = "Alchemy", recipes = recipes }
+    retail:login(120001)
+    retail:fire("TRADE_SKILL_SHOW")
+    local names = {}
+    for _, entry in pairs(cooldowns(retail)) do names[entry.name] = entry.duration end
+    same({ Long = 2 * HOUR, Daily = 24 * HOUR, Spent = 9 * HOUR }, names)
+end)
+
+test("a cast is followed by a scan, but not in combat or while the module is off", function()
+    local game = Game.new()
+    game.world.spells[17187] = { name = "Transmute: Arcanite" }
+    game:login():advance(3)
+    local function cast()
+        game.world.spellCooldowns[17187] = { start = game.uptime, duration = 20 * HOUR }
+        game:fire("UNIT_SPELLCAST_SUCCEEDED", "player", "Cast-1", 17187)
+        game:advance(2)
+        local thrall = game.env.TallowickCompanionDB.characters["Everlook - Thrall"]
+        return thrall.cooldowns["cd:transmute: arcanite"] ~= nil
+    end
+    game.world.combat = true
+    same(false, cast())
+    game.world.combat = false
+    game:type("/tc disable cooldowns")
+    same(false, cast())
+    game:type("/tc enable cooldowns")
+    same(true, cast())
+end)

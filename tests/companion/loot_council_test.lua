@@ -1,0 +1,89 @@
+local Game = require "game"
+
+-- A raid with a namesake of its leader from another realm; the player has the given rights.
+local function play(rights)
+    local game = Game.new()
+    local world = game.world
+    world.items[18832] = { name = "Brutality Blade", quality = 4 }
+    world.items[17063] = { name = "Band of Accuria", quality = 4 }
+    world.items[4306] = { name = "Silk Cloth", quality = 1 }
+    world.units.target = { name = "Ragnaros" }
+    if rights then
+        world.raid = true
+        world.group = { { name = "Thrall", [rights] = true }, { name = "Jaina", leader = rights ~= "leader" },
+            { name = "Jaina", realm = "Firemaw" }, { name = "Rexxar", realm = "Firemaw" } }
+    end
+    return game:login()
+end
+
+local function receive(game, text, sender) game:fire("CHAT_MSG_ADDON", "TWLC1", text, "RAID", sender) end
+
+test("loot opens sessions one after the other, and the raid hears of each when its turn comes", function()
+    local game = play("leader")
+    game.world.loot = { { item = 18832 }, { item = 4306 }, { item = 17063 } }
+    game:fire("LOOT_OPENED")
+    same({ "TWLC1 RAID S|18832|Brutality Blade|Ragnaros" }, game.sent)
+    receive(game, "S|18832|Brutality Blade|Ragnaros", "Thrall-Everlook")
+    receive(game, "V|18832|Rexxar|MAJOR|two-hander", "Rexxar-Firemaw")
+    receive(game, "V|18832|Jaina|BIS|", "Rexxar-Firemaw")
+    receive(game, "V|17063|Jaina|BIS|", "Jaina-Everlook")
+    receive(game, "V|18832||TRANSMOG|", "Jaina-Everlook")
+    local window = game.env.TallowickLootCouncilFrame
+    local function row(index)
+        local shown = window.rows[index]
+        return shown:IsShown() and { shown.name:GetText(), shown.response:GetText(), shown.note:GetText() }
+    end
+    same({ { "Rexxar", "Major", "two-hander" }, { "Jaina", "Pass", "" }, false }, { row(1), row(2), row(3) })
+
+    window.rows[1].award:Click()
+    same({ "TWLC1 RAID A|18832|Brutality Blade|Rexxar|MAJOR", "TWLC1 RAID S|17063|Band of Accuria|Ragnaros" },
+        { game.sent[2], game.sent[3] })
+    same("Band of Accuria", window.title:GetText())
+    same({ {
+        itemId = 18832, itemName = "Brutality Blade", bossName = "Ragnaros", awardedTo = "Rexxar",
+        response = "MAJOR", note = "two-hander", awardedBy = "Thrall", realm = "Everlook", ts = game:time(),
+    } }, game:logout().TallowickCompanionDB.lootCouncil.awards)
+end)
+
+test("members follow the leader and nobody else", function()
+    local game = play("member")
+    game.world.loot = { { item = 18832 } }
+    game:fire("LOOT_OPENED")
+    same(nil, game.env.TallowickLootCouncilFrame)
+    receive(game, "S|17063|Band of Accuria|", "Jaina-Firemaw")
+    same(nil, game.env.TallowickLootCouncilFrame)
+    receive(game, "S|17063|Band of Accuria|", "Jaina-Everlook")
+    game:click("BiS")
+    same({ "TWLC1 RAID V|17063|Thrall|BIS|" }, game.sent)
+    local window = game.env.TallowickLootCouncilFrame
+    same({ "Thrall", false }, { window.rows[1].name:GetText(), window.rows[1].award:IsShown() })
+    receive(game, "A|17063|Band of Accuria|Thrall|BIS", "Jaina-Firemaw")
+    same("Band of Accuria", window.title:GetText())
+    receive(game, "A|17063|Band of Accuria|Thrall|BIS", "Jaina-Everlook")
+    same("Tallowick Loot Council", window.title:GetText())
+end)
+
+test("alone, the player tries it out without a message", function()
+    local game = play()
+    game:type("/twlc add " .. game.world.link(18832, nil, "Brutality Blade"))
+    for index = 1, 10 do receive(game, "V|18832||OS|", ("Voter%c-Everlook"):format(64 + index)) end
+    game.env.TallowickLootCouncilFrame.rows[8].award:Click()
+    same({}, game.sent)
+    game:type("/twlc history")
+    same({
+        "|cFFD4A853Tallowick LC:|r Awarded " .. game.world.link(18832, nil, "Brutality Blade")
+            .. " to |cFFFFFFFFVoterH|r (OS).",
+        "|cFFD4A853Tallowick LC:|r 1 saved award(s) ready for Desktop sync.",
+    }, game.printed)
+end)
+
+test("500 awards are kept", function()
+    local game = play()
+    for index = 1, 501 do
+        game:type("/twlc add " .. game.world.link(index))
+        game:click("BiS")
+        game:click("Award")
+    end
+    local awards = game:logout().TallowickCompanionDB.lootCouncil.awards
+    same({ 500, 2, 501 }, { #awards, awards[1].itemId, awards[500].itemId })
+end)
