@@ -4,11 +4,6 @@
 
 namespace tallowick {
 
-Shell& binding::shell_of(Program& program) {
-    if (program.shell == nullptr) throw Failure("This needs the Tallowick window.");
-    return *program.shell;
-}
-
 void binding::Arguments::fail(std::string_view key, const std::string& reason) const {
     throw Failure(
         "invalid args `" + std::string(key) + "` for command `" + std::string(command_) + "`: " + reason);

@@ -18,7 +18,7 @@ namespace tallowick {
 struct Program {
     AppState& state;
     const Events& events;
-    Shell* shell = nullptr;  // none when the program runs without a window
+    Shell* shell = nullptr;  // there before the first command runs
 };
 
 // `now` commands run one after another in the order of their calls; they are short and wait for nothing.
@@ -37,8 +37,6 @@ constexpr bool holds = false;
 template <class T, class... Members>
 constexpr bool holds<T, std::tuple<Members...>> = (std::is_same_v<T&, Members> || ...);
 
-Shell& shell_of(Program& program);  // a Failure when there is none
-
 // A parameter is a part of the program, told by its type, or else the next argument of the call.
 template <class Parameter>
 constexpr bool is_part = std::is_same_v<Parameter, Events> || std::is_same_v<Parameter, Shell> ||
@@ -49,7 +47,7 @@ auto& part_of(Program& program) {
     if constexpr (std::is_same_v<Part, Events>) {
         return program.events;
     } else if constexpr (std::is_same_v<Part, Shell>) {
-        return shell_of(program);
+        return *program.shell;
     } else {
         return std::get<Part&>(program.state.parts());
     }

@@ -5,6 +5,8 @@
 #include "core_commands.h"
 #include "links.h"
 #include "ota_ui.h"
+#include "relays.h"
+#include "share_codes.h"
 #include "shell_functions.h"
 #include "updater.h"
 
@@ -25,6 +27,21 @@ const Command commands[] = {
     {"launch_uninstaller", now, launch_uninstaller},
     {"parse_deeplink_url", now, parse_deeplink_url, {"url"}},
     {"reveal_in_file_manager", now, reveal_in_file_manager, {"path"}},
+    {"export_addon_list", now, export_addon_list, {"client"}},
+
+    // The account and the server
+    {"get_tallowick_auth_status", started, fetch_auth_status, {"verify"}},
+    {"start_bnet_oauth_login", started, start_bnet_oauth_login},
+    {"poll_bnet_oauth_login", started, poll_bnet_oauth_login, {"pollToken"}},
+    {"cancel_bnet_oauth_login", now, cancel_bnet_oauth_login},
+    {"handle_auth_deeplink_url", started, handle_auth_deeplink_url, {"url"}},
+    {"logout_tallowick_account", started, logout_tallowick_account},
+    {"get_authenticated_web_url", started, get_authenticated_web_url, {"relPath"}},
+    {"logs_fetch_json", started, logs_fetch_json, {"relPathAndQuery"}},
+    {"codex_fetch_json", started, codex_fetch_json, {"relPathAndQuery"}},
+    {"server_api_request", started, server_api_request, {"method", "relPathAndQuery", "body"}},
+    {"encode_addon_pack", now, encode_addon_share_code, {"pack"}},
+    {"parse_addon_pack", now, parse_addon_pack, {"payload"}},
 
     // The window
     {"plugin:deep-link|get_current", now, start_links},

@@ -2,6 +2,7 @@
 
 #include "failure.h"
 #include "files.h"
+#include "share_codes.h"
 #include "system.h"
 
 namespace tallowick {
@@ -30,6 +31,40 @@ void reveal_in_file_manager(const std::string& path) {
     } catch (const std::system_error& failed) {
         throw Failure("Failed to reveal in Explorer: " + std::string(failed.what()));
     }
+}
+
+std::string export_addon_list(const AppStore& store, const WowClient& client) {
+    ExportedAddonPack pack{.flavor = client.flavor, .name = client.name + " Setup"};
+    for (const auto& addon : store.tracked_addons_for_client(client.addonsPath)) {
+        if (addon.provider != Provider::local)
+            pack.addons.push_back({addon.provider, addon.externalId, addon.name});
+    }
+    return encode_addon_share_code(pack);
+}
+
+BnetLoginStart start_bnet_oauth_login(
+    AppStore& store, HttpClient& http, BnetSignIn& signIn, Shell& shell, const Events& events) {
+    return signIn.start(store, http, [&shell, &events](const AccountAuthStatus& status) {
+        shell.show();
+        events.emit("tallowick-auth-updated", status);
+    });
+}
+
+BnetLoginPoll poll_bnet_oauth_login(
+    AppStore& store, HttpClient& http, BnetSignIn& signIn, const std::string& pollToken) {
+    return signIn.poll(store, http, pollToken);
+}
+
+void cancel_bnet_oauth_login(BnetSignIn& signIn) { signIn.cancel(); }
+
+std::optional<AccountAuthStatus> handle_auth_deeplink_url(AppStore& store, HttpClient& http,
+    BnetSignIn& signIn, Shell& shell, const Events& events, const std::string& url) {
+    const auto callback = parse_auth_callback_url(url);
+    if (!callback) return std::nullopt;
+    auto status = signIn.complete(store, http, *callback);
+    shell.show();
+    events.emit("tallowick-auth-updated", status);
+    return status;
 }
 
 }  // namespace tallowick

@@ -3,7 +3,11 @@
 #include <optional>
 #include <string>
 
+#include "clients.h"
+#include "events.h"
 #include "links.h"
+#include "shell.h"
+#include "sign_in.h"
 #include "store.h"
 
 namespace tallowick {
@@ -13,5 +17,18 @@ void save_config(AppStore& store, const AppConfig& config);
 ApiKeyStatus get_api_key_status(const AppStore& store);
 std::optional<DeepLinkInstall> parse_deeplink_url(const std::string& url);
 void reveal_in_file_manager(const std::string& path);
+
+// The client's add-ons as a share code.
+std::string export_addon_list(const AppStore& store, const WowClient& client);
+
+BnetLoginStart start_bnet_oauth_login(
+    AppStore& store, HttpClient& http, BnetSignIn& signIn, Shell& shell, const Events& events);
+BnetLoginPoll poll_bnet_oauth_login(
+    AppStore& store, HttpClient& http, BnetSignIn& signIn, const std::string& pollToken);
+void cancel_bnet_oauth_login(BnetSignIn& signIn);
+
+// Completes the sign-in that the link brings back; nothing when it is another kind of link.
+std::optional<AccountAuthStatus> handle_auth_deeplink_url(AppStore& store, HttpClient& http,
+    BnetSignIn& signIn, Shell& shell, const Events& events, const std::string& url);
 
 }  // namespace tallowick

@@ -38,14 +38,14 @@ bool host_is(const Url& url, std::string_view host) {
 
 }  // namespace
 
-std::optional<AuthCallback> parse_auth_callback_url(std::string_view text) {
+std::optional<SignInCallback> parse_auth_callback_url(std::string_view text) {
     const auto url = parse_link(text, "tallowick");
     if (!url) return std::nullopt;
     const bool expected =
         host_is(*url, "auth") || host_is(*url, "callback") || contains(ascii_lower(url->path), "callback");
     if (!expected) return std::nullopt;
 
-    AuthCallback callback{query_value(*url, {"code"}),
+    SignInCallback callback{query_value(*url, {"code"}),
         query_value(*url, {"state"}),
         query_value(*url, {"error", "error_description"})};
     if (!callback.code && !callback.error) return std::nullopt;

@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+#include "callback_listener.h"
 #include "record.h"
 
 namespace tallowick {
@@ -21,12 +22,6 @@ constexpr auto describe(Type<DeepLinkInstall>) {
         field("fileId", &DeepLinkInstall::fileId));
 }
 
-// A link by which a browser brings a sign-in back: with a code, or with an error.
-struct AuthCallback {
-    std::optional<std::string> code, state, error;
-    bool operator==(const AuthCallback&) const = default;
-};
-
 struct GuideDeepLink {
     std::string id;
     std::optional<std::string> flavor;
@@ -34,7 +29,8 @@ struct GuideDeepLink {
 };
 
 std::optional<DeepLinkInstall> parse_deeplink(std::string_view text);
-std::optional<AuthCallback> parse_auth_callback_url(std::string_view text);
+// A link by which the browser brings a sign-in back: with a code, or with an error.
+std::optional<SignInCallback> parse_auth_callback_url(std::string_view text);
 std::optional<GuideDeepLink> parse_guide_deeplink(std::string_view text);
 
 }  // namespace tallowick

@@ -15,7 +15,8 @@ const Failure unreachable("Could not check for app updates right now.");
 
 // The time in the address keeps caches on the way from answering with an old file.
 std::string with_time(const std::string& address) {
-    return address + (address.find('?') == std::string::npos ? "?t=" : "&t=") + std::to_string(unix_time_secs());
+    return address + (address.find('?') == std::string::npos ? "?t=" : "&t=") +
+           std::to_string(unix_time_secs());
 }
 
 HttpRequest fresh_request(const std::string& address) {

@@ -6,6 +6,7 @@
 
 #include "background.h"
 #include "commands.h"
+#include "core_commands.h"
 #include "failure.h"
 #include "links.h"
 #include "queue.h"
@@ -75,7 +76,17 @@ private:
         if (!links.empty()) events_.emit("deep-link://new-url", links);
         program_.shell->show();
         for (const auto& link : links) {
+            if (parse_auth_callback_url(link)) std::thread([this, link] { sign_in(link); }).detach();
             if (const auto install = parse_deeplink(link)) events_.emit("deep-link-install", *install);
+        }
+    }
+
+    // The page hears of a sign-in that worked; one that did not is told where it was started.
+    void sign_in(const std::string& link) {
+        try {
+            handle_auth_deeplink_url(
+                state_.store, state_.http_client, state_.pending_bnet_login, *program_.shell, events_, link);
+        } catch (const std::exception&) {
         }
     }
 

@@ -3,6 +3,7 @@
 #include <tuple>
 
 #include "http.h"
+#include "sign_in.h"
 #include "store.h"
 
 namespace tallowick {
@@ -13,7 +14,9 @@ struct AppState {
     AppStore store{open_application_folder()};
     HttpClient http_client{"Tallowick/0.1.0"};
 
-    auto parts() { return std::tie(store, http_client); }
+    BnetSignIn pending_bnet_login{};
+
+    auto parts() { return std::tie(store, http_client, pending_bnet_login); }
 };
 
 }  // namespace tallowick

@@ -28,9 +28,9 @@ TEST(Links, RecognisesInstallLinks) {
 
 TEST(Links, RecognisesSignInCallbacks) {
     EXPECT_EQ(parse_auth_callback_url("tallowick://AUTH/callback?code=a+b&state=s"),
-        (AuthCallback{"a b", "s", std::nullopt}));
+        (SignInCallback{"a b", "s", std::nullopt}));
     EXPECT_EQ(parse_auth_callback_url("tallowick://x/bnet/CallBack?error=no&error_description=why"),
-        (AuthCallback{std::nullopt, std::nullopt, "why"}));
+        (SignInCallback{std::nullopt, std::nullopt, "why"}));
     EXPECT_EQ(parse_auth_callback_url("tallowick://auth/callback?state=s"), std::nullopt);
     EXPECT_EQ(parse_auth_callback_url("curseforge://auth?code=1"), std::nullopt);
 }

@@ -20,6 +20,22 @@ constexpr auto describe(Type<Call>) {
     return record("Call", field("command", &Call::command), field("arguments", &Call::arguments, or_default));
 }
 
+// There is no window: what needs one does nothing.
+class NoWindow : public Shell {
+    void emit(std::string_view, std::string) override {}
+    void show() override {}
+    void hide() override {}
+    bool has_tray() override { return false; }
+    void quit(int) override {}
+    void restart() override {}
+    std::vector<std::string> start_links() override { return {}; }
+    std::optional<std::filesystem::path> pick_folder() override { return std::nullopt; }
+    std::optional<std::filesystem::path> pick_file(const std::string&, const std::string&) override {
+        return std::nullopt;
+    }
+    bool notify(const std::string&, const std::string&) override { return false; }
+};
+
 void print(const std::string& line) {
     static std::mutex lock;
     const std::lock_guard guard(lock);
@@ -43,7 +59,8 @@ int drive() {
         print("{\"event\": " + write_json(name) + ", \"payload\": " + payload + "}");
     });
     auto& state = *new AppState;
-    Program program{state, events};
+    NoWindow shell;
+    Program program{state, events, &shell};
     for (std::string line; std::getline(std::cin, line);) {
         if (line.empty()) continue;
         const auto answer = answer_line(program, line);

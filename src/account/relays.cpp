@@ -1,0 +1,103 @@
+#include "relays.h"
+
+#include <chrono>
+
+#include "failure.h"
+#include "record.h"
+#include "session.h"
+#include "url.h"
+
+namespace tallowick {
+namespace {
+
+using namespace std::chrono_literals;
+
+// How a relay names the part of the server that it speaks to.
+struct Wording {
+    std::string_view unreachable, refused, unreadable;
+};
+constexpr Wording logs{"Failed reaching Tallowick Logs server: ",
+    "Tallowick Logs returned HTTP ",
+    "Invalid Tallowick Logs JSON: "};
+constexpr Wording codex{
+    "Failed reaching Tallowick DB server: ", "Tallowick DB returned HTTP ", "Invalid Tallowick DB JSON: "};
+constexpr Wording server{"Failed reaching Tallowick server: ",
+    "Tallowick server returned HTTP ",
+    "Invalid Tallowick server JSON: "};
+
+JsonValue relay(const AppStore& store, HttpClient& http, const Wording& wording, const std::string& path,
+    HttpRequest request = {}) {
+    if (!path.starts_with('/')) throw Failure("The server path must begin with a slash (/).");
+    request.url = server_base_url(store) + path;
+    for (auto& header : bearer_if_signed_in(store)) request.headers.push_back(std::move(header));
+
+    HttpResponse answer;
+    try {
+        answer = http.send(std::move(request));
+    } catch (const HttpFailure& failure) {
+        throw Failure(
+            std::string(failure.answered ? wording.unreadable : wording.unreachable) + failure.what());
+    }
+    if (!answer.ok()) {
+        throw Failure(
+            server_error_text(answer).value_or(std::string(wording.refused) + std::to_string(answer.status)));
+    }
+    try {
+        return read_json<JsonValue>(answer.body);
+    } catch (const JsonError& error) {
+        throw Failure(std::string(wording.unreadable) + error.what());
+    }
+}
+
+struct HandoffResp {
+    std::string code;
+};
+
+constexpr auto describe(Type<HandoffResp>) {
+    return record("HandoffResp", field("code", &HandoffResp::code));
+}
+
+}  // namespace
+
+JsonValue logs_fetch_json(const AppStore& store, HttpClient& http, const std::string& relPathAndQuery) {
+    return relay(store, http, logs, relPathAndQuery);
+}
+
+JsonValue codex_fetch_json(const AppStore& store, HttpClient& http, const std::string& relPathAndQuery) {
+    return relay(store, http, codex, relPathAndQuery);
+}
+
+JsonValue server_api_request(const AppStore& store, HttpClient& http, const std::string& method,
+    const std::string& relPathAndQuery, const std::optional<JsonValue>& body) {
+    HttpRequest request;
+    for (const std::string_view known : {"POST", "PUT", "DELETE"}) {
+        if (equal_ignoring_case(trim(method), known)) request.method = known;
+    }
+    if (body) {
+        request.headers = {{"Content-Type", "application/json"}};
+        request.body = write_json(*body);
+    }
+    return relay(store, http, server, relPathAndQuery, std::move(request));
+}
+
+std::string get_authenticated_web_url(
+    const AppStore& store, HttpClient& http, const std::optional<std::string>& relPath) {
+    const auto server = server_base_url(store);
+    const auto path = trim(relPath.value_or("/"));
+    const std::string page = server + (path.starts_with('/') ? std::string(path) : "/");
+    const auto token = session_token(store);
+    if (!token) return page;
+    try {
+        const auto answer = http.send({.method = "POST",
+            .url = server + "/api/v1/auth/web-handoff",
+            .headers = bearer(*token),
+            .timeLimit = 4s});
+        if (!answer.ok()) return page;
+        const auto code = read_json<HandoffResp>(answer.body).code;
+        return page + (contains(page, "?") ? "&" : "?") + "auth_code=" + percent_encode(code);
+    } catch (const std::exception&) {
+        return page;
+    }
+}
+
+}  // namespace tallowick

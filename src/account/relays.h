@@ -1,0 +1,23 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "http.h"
+#include "json.h"
+#include "store.h"
+
+// The page reads and writes much of the server's data itself. These carry its requests there with the
+// session, and the server's JSON back unchanged.
+namespace tallowick {
+
+JsonValue logs_fetch_json(const AppStore& store, HttpClient& http, const std::string& relPathAndQuery);
+JsonValue codex_fetch_json(const AppStore& store, HttpClient& http, const std::string& relPathAndQuery);
+JsonValue server_api_request(const AppStore& store, HttpClient& http, const std::string& method,
+    const std::string& relPathAndQuery, const std::optional<JsonValue>& body);
+
+// The address of a page of the web site, with a code that signs the player in there when that can be had.
+std::string get_authenticated_web_url(
+    const AppStore& store, HttpClient& http, const std::optional<std::string>& relPath);
+
+}  // namespace tallowick

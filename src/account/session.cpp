@@ -1,0 +1,141 @@
+#include "session.h"
+
+#include <chrono>
+
+#include "services.h"
+
+namespace tallowick {
+namespace {
+
+using namespace std::chrono_literals;
+
+struct RemoteAuthConfig {
+    bool bnetConfigured = false;
+    std::string loginUrl;
+    std::string callbackUrl;
+};
+
+constexpr auto describe(Type<RemoteAuthConfig>) {
+    return record("RemoteAuthConfig",
+        field("bnetConfigured", &RemoteAuthConfig::bnetConfigured),
+        field("loginUrl", &RemoteAuthConfig::loginUrl, or_default),
+        field("callbackUrl", &RemoteAuthConfig::callbackUrl));
+}
+
+// The answer's record, or nothing when there is no usable one.
+template <class Body>
+std::optional<Body> read_answer(const std::optional<HttpResponse>& answer) {
+    if (!answer || !answer->ok()) return std::nullopt;
+    try {
+        return read_json<Body>(answer->body);
+    } catch (const JsonError&) {
+        return std::nullopt;
+    }
+}
+
+std::optional<HttpResponse> try_to_send(HttpClient& http, HttpRequest request) {
+    try {
+        return http.send(std::move(request));
+    } catch (const HttpFailure&) {
+        return std::nullopt;
+    }
+}
+
+// Changes the session only if it is still the one that the server was asked about: the player may have signed
+// in anew while the answer was on its way.
+void update_session(AppStore& store, const std::string& token,
+    const std::function<void(std::optional<TallowickAuthSession>&)>& change) {
+    store.update_config([&](AppConfig& config) {
+        if (config.authSession && config.authSession->token == token) change(config.authSession);
+    });
+}
+
+void verify_session(AppStore& store, HttpClient& http, const std::string& server, const std::string& token) {
+    const auto answer =
+        try_to_send(http, {.url = server + "/api/v1/auth/me", .headers = bearer(token), .timeLimit = 6s});
+    const bool refused = answer && answer->status == 401;
+    const auto user = read_answer<TallowickAuthUser>(answer);
+    if (!refused && !user) return;
+    try {
+        update_session(store, token, [&](std::optional<TallowickAuthSession>& session) {
+            refused ? session.reset() : void(session->user = *user);
+        });
+    } catch (const std::exception&) {  // the next check tries again
+    }
+}
+
+}  // namespace
+
+std::string server_base_url(const AppStore& store) {
+    auto address = store.read_config().marketServerUrl.value_or("");
+    address = trim(address);
+    // The built-in address stands in every settings file; what replaces it for a test replaces it there too.
+    if (address.empty() || address == built_in_address(Service::server))
+        address = service_address(Service::server);
+    while (address.ends_with('/')) address.pop_back();
+    return address;
+}
+
+std::optional<std::string> session_token(const AppStore& store) {
+    const auto session = store.read_config().authSession;
+    if (!session || trim(session->token).empty()) return std::nullopt;
+    return std::string(trim(session->token));
+}
+
+HttpHeaders bearer(std::string_view token) { return {{"Authorization", "Bearer " + std::string(token)}}; }
+
+HttpHeaders bearer_if_signed_in(const AppStore& store) {
+    const auto token = session_token(store);
+    return token ? bearer(*token) : HttpHeaders();
+}
+
+std::optional<std::string> server_error_text(const HttpResponse& answer) {
+    try {
+        const auto body = read_json<JsonValue>(answer.body);
+        const auto* error = body.find("error");
+        if (error != nullptr && error->text() != nullptr) return *error->text();
+    } catch (const JsonError&) {
+    }
+    return std::nullopt;
+}
+
+std::string read_server_error(const HttpResponse& answer, std::string_view fallback) {
+    return server_error_text(answer).value_or(
+        std::string(fallback) + " (HTTP " + std::to_string(answer.status) + ")");
+}
+
+AccountAuthStatus fetch_auth_status(AppStore& store, HttpClient& http, bool verify) {
+    AccountAuthStatus status;
+    status.serverUrl = server_base_url(store);
+    status.loginUrl = status.serverUrl + "/auth/login";
+    status.callbackUrl = status.serverUrl + "/api/v1/auth/bnet/callback";
+
+    const auto answer = try_to_send(http, {.url = status.serverUrl + "/api/v1/auth/config", .timeLimit = 6s});
+    if (const auto config = read_answer<RemoteAuthConfig>(answer)) {
+        status.serverBnetConfigured = config->bnetConfigured;
+        if (!config->loginUrl.empty()) status.loginUrl = config->loginUrl;
+        status.callbackUrl = config->callbackUrl;
+    }
+    const auto session = store.read_config().authSession;
+    if (verify && session) verify_session(store, http, status.serverUrl, session->token);
+
+    if (const auto current = store.read_config().authSession) status.user = current->user;
+    status.loggedIn = status.user.has_value();
+    return status;
+}
+
+AccountAuthStatus logout_tallowick_account(AppStore& store, HttpClient& http) {
+    if (const auto session = store.read_config().authSession) {
+        // Signed out here whatever the server says to it.
+        try_to_send(http,
+            {.method = "POST",
+                .url = server_base_url(store) + "/api/v1/auth/logout",
+                .headers = bearer(session->token),
+                .timeLimit = 5s});
+        update_session(
+            store, session->token, [](std::optional<TallowickAuthSession>& session) { session.reset(); });
+    }
+    return fetch_auth_status(store, http, false);
+}
+
+}  // namespace tallowick

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "http.h"
+#include "record.h"
+#include "store.h"
+
+namespace tallowick {
+
+// What the page shows of the account. The session's token never leaves the core.
+struct AccountAuthStatus {
+    bool loggedIn = false;
+    std::optional<TallowickAuthUser> user;
+    std::string serverUrl;
+    bool serverBnetConfigured = false;
+    std::string loginUrl;
+    std::string callbackUrl;
+};
+
+constexpr auto describe(Type<AccountAuthStatus>) {
+    return record("AccountAuthStatus",
+        field("loggedIn", &AccountAuthStatus::loggedIn),
+        field("user", &AccountAuthStatus::user),
+        field("serverUrl", &AccountAuthStatus::serverUrl),
+        field("serverBnetConfigured", &AccountAuthStatus::serverBnetConfigured),
+        field("loginUrl", &AccountAuthStatus::loginUrl),
+        field("callbackUrl", &AccountAuthStatus::callbackUrl));
+}
+
+// The Tallowick server's address without a slash at its end: the player's setting, else the built-in one.
+std::string server_base_url(const AppStore& store);
+
+// The token of the signed-in player; nothing when signed out.
+std::optional<std::string> session_token(const AppStore& store);
+
+HttpHeaders bearer(std::string_view token);
+HttpHeaders bearer_if_signed_in(const AppStore& store);
+
+// What the server says about a refusal: its own "error" text, if it sent one.
+std::optional<std::string> server_error_text(const HttpResponse& answer);
+// The same, else the given text with the status.
+std::string read_server_error(const HttpResponse& answer, std::string_view fallback);
+
+// Asks the server how signing in works, and with `verify` whether the session still holds. Never fails.
+AccountAuthStatus fetch_auth_status(AppStore& store, HttpClient& http, bool verify);
+AccountAuthStatus logout_tallowick_account(AppStore& store, HttpClient& http);
+
+}  // namespace tallowick

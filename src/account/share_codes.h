@@ -1,0 +1,36 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "app_config.h"
+
+namespace tallowick {
+
+// A list of add-ons as players share it: enough to find the same ones again.
+struct ExportedAddonPack {
+    std::uint32_t version = 1;
+    Flavor flavor = Flavor::unknown;
+    std::optional<std::string> name;
+    std::optional<std::string> tagline;
+    std::vector<ExportedAddonEntry> addons;
+};
+
+constexpr auto describe(Type<ExportedAddonPack>) {
+    return record("ExportedAddonPack",
+        field("version", &ExportedAddonPack::version),
+        field("flavor", &ExportedAddonPack::flavor),
+        field("name", &ExportedAddonPack::name),
+        field("tagline", &ExportedAddonPack::tagline),
+        field("addons", &ExportedAddonPack::addons));
+}
+
+// "TW1:" and the list's JSON in Base64.
+std::string encode_addon_share_code(const ExportedAddonPack& pack);
+
+// Reads a share code, or the plain JSON of a list.
+ExportedAddonPack parse_addon_pack(const std::string& payload);
+
+}  // namespace tallowick
