@@ -484,9 +484,10 @@ local function questsOf(record)
     if record == me then return live end
     if not savedQuests[record] then
         local quests = newQuests()
-        for id in record.quests.completedCsv:gmatch("%d+") do addCompleted(quests, tonumber(id)) end
-        for id, quest in pairs(record.quests.active) do
-            quests.active[tonumber(id) or 0] = { complete = quest.complete == true, lines = {} }
+        for id in (record.quests.completedCsv or ""):gmatch("%d+") do addCompleted(quests, tonumber(id)) end
+        for id, quest in pairs(record.quests.active or NONE) do
+            local isComplete = type(quest) == "table" and quest.complete == true
+            quests.active[tonumber(id) or 0] = { complete = isComplete, lines = {} }
         end
         savedQuests[record] = quests
     end
@@ -1175,11 +1176,12 @@ end
 ------------------------------------------------------------------------------------------------------------
 -- The quest log
 
--- This session's turned-in and accepted quests, which the game's own lists show late; `saved` is the log as
--- the desktop reads it, `changes` counts what was new.
+-- The quests of this session that the game's own lists show late.
 local turnedIn, accepted = {}, {}
-local saved, savedIds, savedCsv = {}, 0, ""
-local changes, scan = 0, 0
+-- The log and the completed quests as the desktop reads them.
+local savedActive, savedCsv, savedCount = {}, "", 0
+-- The number of the latest reading of the log, and how often something about a quest was new.
+local scan, changes = 0, 0
 
 -- Something about a quest is new: the steps that it decides are judged again.
 local function touchQuest(id, title)
@@ -1193,7 +1195,7 @@ end
 local function forgetQuest(id)
     local quest = live.active[id]
     if not quest then return end
-    live.active[id], saved[tostring(id)] = nil, nil
+    live.active[id], savedActive[tostring(id)] = nil, nil
     if quest.title and live.byTitle[quest.title] == quest then live.byTitle[quest.title] = nil end
     touchQuest(id, quest.title)
 end
@@ -1282,7 +1284,7 @@ local function readQuest(id, title, index, flag)
     if not changed and complete == quest.complete then return end
 
     quest.complete = complete
-    saved[tostring(id)] = { complete = complete, text = core.textOr(joinLines(quest.lines)) }
+    savedActive[tostring(id)] = { complete = complete, text = core.textOr(joinLines(quest.lines)) }
     touchQuest(id, quest.title)
 end
 
@@ -1338,16 +1340,16 @@ end
 -- Other modules add to the saved list of completed quests too.
 local function learnSavedQuests(record)
     if record.quests.completedCsv == savedCsv then return end
-    for id in record.quests.completedCsv:gmatch("%d+") do completeQuest(tonumber(id)) end
+    for id in (record.quests.completedCsv or ""):gmatch("%d+") do completeQuest(tonumber(id)) end
 end
 
 local function saveQuests(record)
-    if savedIds ~= #live.ids then
+    if savedCount ~= #live.ids then
         table.sort(live.ids)
-        savedIds, savedCsv = #live.ids, table.concat(live.ids, ",")
+        savedCount, savedCsv = #live.ids, table.concat(live.ids, ",")
     end
-    if record.quests.completedCsv ~= savedCsv or record.quests.active ~= saved then
-        record.quests = { completedCsv = savedCsv, active = saved }
+    if record.quests.completedCsv ~= savedCsv or record.quests.active ~= savedActive then
+        record.quests = { completedCsv = savedCsv, active = savedActive }
     end
 end
 
@@ -1381,30 +1383,27 @@ end
 
 function guide.scanQuestsAndSyncGuide(force) return scanQuests(force, true) end
 
--- Turning in a quest can complete others unseen. The guide's quests are asked again a few at a time, out of
--- combat; the last few bring the route up to date.
-local QUESTS_A_FRAME = 60
-local nextCheck
+local QUESTS_A_FRAME = 100
+local latestCheck = 0
 
-local function checkSomeQuests()
-    local quests = guideData().allQuests or {}
-    if core.isInCombat() then return C_Timer.After(2, checkSomeQuests) end
-    local last = math.min(nextCheck + QUESTS_A_FRAME - 1, #quests)
-    for index = nextCheck, last do checkQuest(quests[index]) end
-    nextCheck = last + 1
-    if quests[nextCheck] then return C_Timer.After(0, checkSomeQuests) end
-    nextCheck = nil
-    scanQuests()
+-- Turning in a quest can complete others unseen. The guide's quests are asked again a few a frame, never in
+-- combat; a later check takes the place of one that still runs.
+local function checkQuestsFrom(first, check)
+    if check ~= latestCheck or not guideData() then return end
+    local quests = guideData().allQuests or NONE
+    local isFighting = core.isInCombat()
+    local last = isFighting and first - 1 or math.min(first + QUESTS_A_FRAME - 1, #quests)
+    for index = first, last do checkQuest(quests[index]) end
+    if last == #quests then return scanQuests() end
+    C_Timer.After(isFighting and 2 or 0, function() ask(checkQuestsFrom, last + 1, check) end)
 end
 
 local function checkQuestsInBackground()
-    if not guideData() or not C_Timer then return end
-    local isRunning = nextCheck ~= nil
-    nextCheck = 1
-    if not isRunning then C_Timer.After(0, checkSomeQuests) end
+    latestCheck = latestCheck + 1
+    checkQuestsFrom(1, latestCheck)
 end
 
--- One undo takes back everything that the catch-up changes.
+-- Brings the route to where the character is; the undo is kept only when that changes something.
 function guide.triggerManualLevelCatchUp()
     local record = guide.getShownCharacter()
     if not record or not guideData() then return end
@@ -1519,6 +1518,12 @@ local CLASS_COLORS_HEX = { WARRIOR = "FFC69B6D", PALADIN = "FFF48CBA", HUNTER = 
 
 local function styleOf(step) return CATEGORY_STYLES[readStep(step).category] or CATEGORY_STYLES.note end
 
+-- The red, green and blue, from 0 to 1, of a colour such as "FFDCA847".
+local function splitColour(colour)
+    local value = tonumber(colour:sub(3), 16)
+    return math.floor(value / 65536) / 255, math.floor(value / 256) % 256 / 255, value % 256 / 255
+end
+
 local function classColour(record)
     return "|c" .. (CLASS_COLORS_HEX[(record.class or ""):upper()] or "FFD4A853")
 end
@@ -1621,7 +1626,8 @@ function describe.addRequiredQuests(lines, step, required, shown)
     local category = readStep(step).category
     for _, id in ipairs(required) do
         local quest = live.active[id]
-        if not quest and (category == "turn-in" or category == "objectives") then
+        local isMissing = not isTaken(live, id) and (category == "turn-in" or category == "objectives")
+        if isMissing then
             lines[#lines + 1] = AMBER .. "! Quest not currently in your quest log|r"
         elseif quest and not shown[quest] then
             describe.addObjectiveLines(lines, quest, "")
@@ -1781,7 +1787,7 @@ function Journey:listPending(record)
         if #pending == 20 or level and self.route.unlocked[position] > level then break end
         if not lockLevel(self.steps[position], level) then pending[#pending + 1] = position end
     end
-    if record == me and pending[2] then self:putBestFirst(pending, level or 0) end
+    if record == me and pending[2] then self:putBestFirst(pending, level or -math.huge) end
     return pending
 end
 
@@ -1851,6 +1857,35 @@ function window.newButton(parent, width, label, tone, onClick)
     return button
 end
 
+-- A button that reads as a line of text, cut off where it does not fit.
+function window.newLine(parent, width, tone, onClick)
+    local line = window.newButton(parent, width, "", tone, onClick)
+    line.label:SetFontObject("GameFontHighlightSmall")
+    line.label:SetWordWrap(false)
+    line.label:ClearAllPoints()
+    line.label:SetPoint("LEFT", 6, 0)
+    line.label:SetWidth(width - 12)
+    return line
+end
+
+-- Buttons that stand for values, of which one is chosen.
+function window.newChoices(parent, width, choose, choices)
+    local buttons = {}
+    for index, choice in ipairs(choices) do
+        local button
+        button = window.newButton(parent, width, choice.label, "neutral", function() choose(button.value) end)
+        button.value = choice.value
+        buttons[index] = button
+    end
+    return buttons
+end
+
+function window.showChosen(buttons, value)
+    for _, button in ipairs(buttons) do
+        window.setTone(button, button.value == value and "gold" or "neutral")
+    end
+end
+
 function window.addTooltip(button, title, text)
     button.tip = title
     button:SetScript("OnEnter", function()
@@ -1862,14 +1897,12 @@ function window.addTooltip(button, title, text)
     button:SetScript("OnLeave", function() GameTooltip:Hide() end)
 end
 
--- Puts elements side by side below the top of their parent.
-function window.layRow(parent, top, elements)
-    local x = MARGIN
+-- Puts elements side by side, from a place below the top left of their parent.
+function window.layRow(x, y, elements)
     for _, element in ipairs(elements) do
-        element:SetPoint("TOPLEFT", x, -top)
+        element:SetPoint("TOPLEFT", x, -y)
         x = x + element:GetWidth() + 4
     end
-    return parent
 end
 
 -- Stacks the elements that are shown, from the top of their parent down; returns the height they take.
@@ -1943,7 +1976,7 @@ function window.createCharacterDrawer()
     local drawer = window.newBox("Frame", hud.body, "panel", INNER_WIDTH, 0)
     drawer.buttons = {}
     for index = 1, 6 do
-        drawer.buttons[index] = window.newButton(drawer, INNER_WIDTH - 8, "", "neutral", function()
+        drawer.buttons[index] = window.newLine(drawer, INNER_WIDTH - 8, "neutral", function()
             local record = hud.characters[index]
             shownCharacter, openDrawer = record ~= me and record or nil, nil
             guide.refreshGuideHUD()
@@ -2000,35 +2033,35 @@ local function toggleAutoSync()
     if me.guide.hud.autoSync then guide.scanQuestsAndSyncGuide() else guide.refreshGuideHUD() end
 end
 
--- The classes that level in more than one way.
+local RACE_CHOICES = { { label = "Tauren", value = "tauren" }, { label = "Orc", value = "orc" },
+    { label = "Troll", value = "troll" }, { label = "Undead", value = "undead" },
+    { label = "Skyborne", value = "skyborne" } }
+local START_CHOICES = { { label = "Mulgore", value = "tauren" }, { label = "Durotar", value = "durotar" } }
+-- Only these classes level in more than one way.
 local SPEC_CHOICES = {
-    warrior = { { spec = "arms", label = "Arms (2H)" }, { spec = "prot", label = "Prot (Shield)" } },
-    paladin = { { spec = "ret", label = "Ret (2H)" }, { spec = "prot", label = "Prot (Shield)" } },
+    warrior = { { label = "Arms (2H)", value = "arms" }, { label = "Prot (Shield)", value = "prot" } },
+    paladin = { { label = "Ret (2H)", value = "ret" }, { label = "Prot (Shield)", value = "prot" } },
 }
 
 function window.createSpecRow(parent)
     local row = CreateFrame("Frame", nil, parent)
-    row:SetSize(INNER_WIDTH, 18)
-    row.buttons = {}
-    for index = 1, 2 do
-        row.buttons[index] = window.newButton(row, 100, "", "neutral", function()
-            chooseSpec(row.choices[index].spec)
-        end)
-    end
-    local label = window.newText(row, "GameFontDisableSmall", 34)
+    row:SetSize(INNER_WIDTH - 2 * MARGIN, 18)
+    local label = window.newText(row, "GameFontDisableSmall", 54)
     label:SetText("Spec:")
-    return window.layRow(row, 0, { label, row.buttons[1], row.buttons[2] })
+    row.buttons = window.newChoices(row, 100, chooseSpec, SPEC_CHOICES.warrior)
+    window.layRow(0, 0, { label, unpack(row.buttons) })
+    return row
 end
 
 function window.showSpecRow(row, record)
     local _, class, spec = specPlanOf(record)
-    row.choices = SPEC_CHOICES[lower(class)]
-    row:SetShown(row.choices ~= nil)
-    for index, choice in ipairs(row.choices or NONE) do
-        local isChosen = guide.normalizeSpecForClass(class, spec) == choice.spec
+    local choices = SPEC_CHOICES[lower(class)]
+    row:SetShown(choices ~= nil)
+    for index, choice in ipairs(choices or NONE) do
         row.buttons[index].label:SetText(choice.label)
-        window.setTone(row.buttons[index], isChosen and "gold" or "neutral")
+        row.buttons[index].value = choice.value
     end
+    window.showChosen(row.buttons, guide.normalizeSpecForClass(class, spec))
 end
 
 function window.createRouteDrawer()
@@ -2036,28 +2069,18 @@ function window.createRouteDrawer()
     local heading = window.newText(drawer, "GameFontHighlightSmall")
     heading:SetPoint("TOPLEFT", MARGIN, -6)
     heading:SetText("|cFFD4A853Route Setup|r (1–6 Race; 6–60 Route & Leveling Spec)")
-
-    drawer.races, drawer.starts = {}, {}
-    for index, race in ipairs { "tauren", "orc", "troll", "undead", "skyborne" } do
-        local choose = function() chooseRace(race) end
-        drawer.races[index] = window.newButton(drawer, 58, capitalize(race), "neutral", choose)
-        drawer.races[index].value = race
-    end
-    window.layRow(drawer, 24, drawer.races)
+    drawer.races = window.newChoices(drawer, 58, chooseRace, RACE_CHOICES)
+    window.layRow(MARGIN, 24, drawer.races)
 
     local label = window.newText(drawer, "GameFontDisableSmall", 54)
     label:SetText("6+ Route:")
-    for index, start in ipairs { { "Mulgore", "tauren" }, { "Durotar", "durotar" } } do
-        local choose = function() chooseStart(start[2]) end
-        drawer.starts[index] = window.newButton(drawer, 70, start[1], "neutral", choose)
-        drawer.starts[index].value = start[2]
-    end
+    drawer.starts = window.newChoices(drawer, 70, chooseStart, START_CHOICES)
     drawer.autoSync = window.newButton(drawer, 70, "", "neutral", toggleAutoSync)
     window.addTooltip(drawer.autoSync, "Automatic Quest Sync", "When ON, turning in quests, accepting "
         .. "quests, leveling up, or training automatically aligns and advances the guide.")
-    window.layRow(drawer, 48, { label, drawer.starts[1], drawer.starts[2], drawer.autoSync })
+    window.layRow(MARGIN, 48, { label, drawer.starts[1], drawer.starts[2], drawer.autoSync })
     drawer.specs = window.createSpecRow(drawer)
-    drawer.specs:SetPoint("TOPLEFT", 0, -72)
+    drawer.specs:SetPoint("TOPLEFT", MARGIN, -72)
     return drawer
 end
 
@@ -2084,13 +2107,9 @@ function window.createCard()
     card.details = window.newText(card, "GameFontHighlightSmall", width)
 
     local function setWaypoint() guide.setInGameWaypoint(hud.location) end
-    card.place = window.newButton(card, width, "", "neutral", setWaypoint)
+    card.place = window.newLine(card, width - 36, "neutral", setWaypoint)
     card.pin = window.newButton(card.place, 32, "Pin", "indigo", setWaypoint)
-    card.pin:SetPoint("RIGHT")
-    card.place.label:ClearAllPoints()
-    card.place.label:SetPoint("LEFT", 6, 0)
-    card.place.label:SetPoint("RIGHT", card.pin, "LEFT", -4, 0)
-    card.place.label:SetWordWrap(false)
+    card.pin:SetPoint("LEFT", card.place, "RIGHT", 4, 0)
 
     card.tracker = window.newButton(card, width, "Sync Quest Tracker", "indigo", function()
         guide.trackActiveStep()
@@ -2115,15 +2134,9 @@ function window.createUpcoming()
     local upcoming = CreateFrame("Frame", nil, hud.body)
     upcoming.rows = {}
     for index = 1, 4 do
-        local row = window.newButton(upcoming, INNER_WIDTH, "", "panel", function()
-            guide.skipAhead(index)
-        end)
+        local row = window.newLine(upcoming, INNER_WIDTH, "panel", function() guide.skipAhead(index) end)
         row:SetHeight(24)
         row:SetPoint("TOPLEFT", 0, -(index - 1) * 27)
-        row.label:ClearAllPoints()
-        row.label:SetPoint("LEFT", 6, 0)
-        row.label:SetWidth(INNER_WIDTH - 12)
-        row.label:SetWordWrap(false)
         window.addTooltip(row, "",
             "Click to skip ahead to this step. Click Undo on the active card to restore.")
         upcoming.rows[index] = row
@@ -2207,18 +2220,12 @@ function window.showCharacters(record)
     drawer:SetHeight(8 + 21 * math.min(#characters, #drawer.buttons))
 end
 
-function window.showChoices(buttons, chosen)
-    for _, button in ipairs(buttons) do
-        window.setTone(button, button.value == chosen and "gold" or "neutral")
-    end
-end
-
 function window.showRouteDrawer(record, isReady)
     local drawer, settings = hud.drawers.route, record.guide.settings or {}
     drawer:SetShown(openDrawer == "route" or not isReady)
     if not drawer:IsShown() then return end
-    window.showChoices(drawer.races, settings.race)
-    window.showChoices(drawer.starts, settings.start)
+    window.showChosen(drawer.races, settings.race)
+    window.showChosen(drawer.starts, settings.start)
     window.showSpecRow(drawer.specs, record)
     drawer:SetHeight(drawer.specs:IsShown() and 100 or 76)
     local isOn = me.guide.hud.autoSync ~= false
@@ -2269,7 +2276,8 @@ end
 
 function window.showCard(journey, record, position)
     local card, step, settings = hud.card, journey.steps[position], journey.route.settings
-    local style, red, green, blue = styleOf(step)
+    local style = styleOf(step)
+    local red, green, blue = splitColour(style.colour)
     for _, line in ipairs(card.border) do core.setSolidTex(line, red, green, blue) end
     core.setSolidTex(card.pill.background, red, green, blue, 0.25)
     card.pill.label:SetText("|c" .. style.colour .. style.label .. "|r")
@@ -2522,7 +2530,7 @@ function events.QUEST_TURNED_IN(_, id)
     local title = quest and quest.title
         or guide.normalizeQuestTitle(core.textOr(ask(questLog.GetTitleForQuestID, id)))
     turnedIn[id], accepted[id] = true, nil
-    live.turnedInTitles[title] = true
+    if title ~= "" then live.turnedInTitles[title] = true end
     completeQuest(id)
     touchQuest(id, title)
     scanNow()
