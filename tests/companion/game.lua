@@ -212,7 +212,14 @@ end
 
 function Game:isSecret(value) return self.secrets ~= nil and self.secrets[value] ~= nil end
 
--- Counts the function calls and the bytes of new memory that an action takes.
+-- Whether the function that runs at that level of the stack belongs to an add-on.
+local function isAddonCode(level)
+    local info = debug.getinfo(level + 1, "S")
+    return info ~= nil and info.source:find("@" .. addonsFolder, 1, true) == 1
+end
+
+-- Counts the functions that the add-ons call and the bytes of new memory that an action takes, those of the
+-- game's answers included.
 function Game:cost(action)
     local calls = 0
     collectgarbage()
@@ -221,7 +228,9 @@ function Game:cost(action)
     action()
     local bytes = (collectgarbage("count") - before) * 1024
     collectgarbage("restart")
-    debug.sethook(function() calls = calls + 1 end, "c")
+    debug.sethook(function()
+        if isAddonCode(2) or isAddonCode(3) then calls = calls + 1 end
+    end, "c")
     action()
     debug.sethook()
     return calls, bytes
