@@ -142,6 +142,22 @@ function core.getPlayerMapCoords()
     return zone, subZone, floor(x * 1000 + 0.5) / 10, floor(y * 1000 + 0.5) / 10, map
 end
 
+function core.getQuestLogSize()
+    return numberOr(ask(GetNumQuestLogEntries or C_QuestLog and C_QuestLog.GetNumQuestLogEntries), 0)
+end
+
+-- Title, level, header flag and quest id of a line of the quest log. Older clients tell them one by one and
+-- with them whether the quest is complete (1), newer ones give a record.
+function core.getQuestLogEntry(index)
+    if GetQuestLogTitle then
+        local title, level, _, isHeader, _, complete, _, id = ask(GetQuestLogTitle, index)
+        return textOr(title), numberOr(level, 0), isHeader, numberOr(id), complete
+    end
+    local entry = ask(C_QuestLog.GetInfo, index)
+    if not entry then return nil end
+    return textOr(entry.title), numberOr(entry.level, 0), entry.isHeader, numberOr(entry.questID)
+end
+
 ------------------------------------------------------------------------------------------------------------
 -- Tooltips
 

@@ -502,8 +502,8 @@ local objectivesText
 local function questObjectives()
     if objectivesText then return objectivesText end
     local lines = {}
-    for index = 1, GetQuestLogTitle and min(80, numberOr(ask(GetNumQuestLogEntries), 0)) or 0 do
-        local _, _, _, isHeader = ask(GetQuestLogTitle, index)
+    for index = 1, GetQuestLogLeaderBoard and min(80, core.getQuestLogSize()) or 0 do
+        local _, _, isHeader = core.getQuestLogEntry(index)
         for number = 1, isHeader and 0 or min(6, numberOr(ask(GetNumQuestLeaderBoards, index), 0)) do
             lines[#lines + 1] = strip((ask(GetQuestLogLeaderBoard, number, index))):lower()
         end
@@ -828,22 +828,14 @@ end
 
 -- Calls visit(id, title, level, header, index) for the quests among the first `most` entries of the log.
 local function visitQuestLog(most, visit)
-    local hasEntries = C_QuestLog and C_QuestLog.GetInfo
-    local count = ask(hasEntries and C_QuestLog.GetNumQuestLogEntries or GetNumQuestLogEntries)
-    local header
-    for index = 1, min(most, numberOr(count, 0)) do
-        local title, level, isHeader, id, _
-        if hasEntries then
-            local entry = ask(C_QuestLog.GetInfo, index) or {}
-            title, level, isHeader, id = entry.title, entry.level, entry.isHeader, entry.questID
-        else
-            title, level, _, isHeader, _, _, _, id = ask(GetQuestLogTitle, index)
-        end
-        id, title = questIdOf(id), textOr(title)
+    local hasRecords, header = not GetQuestLogTitle, nil
+    for index = 1, min(most, core.getQuestLogSize()) do
+        local title, level, isHeader, id = core.getQuestLogEntry(index)
+        id = questIdOf(id)
         if isHeader then
             header = title
         elseif id and title then
-            visit(id, title, numberOr(level, 0), header, index, hasEntries)
+            visit(id, title, level, header, index, hasRecords)
         end
     end
 end

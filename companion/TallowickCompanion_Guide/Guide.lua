@@ -431,17 +431,20 @@ local function buildRoute(settings)
     return route
 end
 
-local routes = {}
+-- Routes live as long as a journey on them.
+local routes = setmetatable({}, { __mode = "v" })
 
 local function getRoute(settings)
     if not guideData() or not guide.isRouteReady(settings) then return nil end
     local spec = guide.normalizeSpecForClass(settings.class, settings.spec)
     local key = settings.race .. ":" .. settings.class .. ":" .. settings.start .. ":" .. spec
-    if not routes[key] then
-        routes[key] = buildRoute { race = settings.race, class = settings.class, start = settings.start,
+    local route = routes[key]
+    if not route then
+        route = buildRoute { race = settings.race, class = settings.class, start = settings.start,
             spec = spec }
+        routes[key] = route
     end
-    return routes[key]
+    return route
 end
 
 function guide.getApplicableSteps(settings)
@@ -1288,12 +1291,6 @@ local function readQuest(id, title, index, flag)
     touchQuest(id, quest.title)
 end
 
-local function readLogEntry(id, title, index, flag)
-    if core.isSafeNumber(id) and id > 0 and not live.completed[id] then
-        readQuest(id, core.textOr(title), index, flag)
-    end
-end
-
 -- Asks the game about one quest that its log did not list.
 local function checkQuest(id)
     local quest = live.active[id]
@@ -1309,16 +1306,9 @@ end
 
 local function readQuestLog()
     scan = scan + 1
-    if GetQuestLogTitle then
-        for index = 1, core.numberOr(ask(GetNumQuestLogEntries), 0) do
-            local title, _, _, isHeader, _, complete, _, id = ask(GetQuestLogTitle, index)
-            if not isHeader then readLogEntry(id, title, index, complete) end
-        end
-    else
-        for index = 1, core.numberOr(ask(questLog.GetNumQuestLogEntries), 0) do
-            local entry = ask(questLog.GetInfo, index)
-            if entry and not entry.isHeader then readLogEntry(entry.questID, entry.title) end
-        end
+    for index = 1, core.getQuestLogSize() do
+        local title, _, isHeader, id, complete = core.getQuestLogEntry(index)
+        if not isHeader and isId(id) and not live.completed[id] then readQuest(id, title, index, complete) end
     end
     -- A quest that is not listed is gone, hidden under a folded header, or too new for the list.
     for id, quest in pairs(live.active) do
@@ -1799,6 +1789,7 @@ function Journey:returnSkippedSteps(record)
         local step = self.steps[position]
         if self.progress[step.id] == "skipped" and not manual[step.id] and isStillDue(step, record.level) then
             self:set(position, nil)
+            markChanged(record)
         end
     end
     self.skipped = {}
@@ -1841,19 +1832,16 @@ function window.setTone(box, tone)
     for _, line in ipairs(box.border) do core.setSolidTex(line, unpack(border)) end
 end
 
-function window.newText(parent, font, width)
-    local text = parent:CreateFontString(nil, "OVERLAY", font)
-    text:SetJustifyH("LEFT")
-    if width then text:SetWidth(width) end
-    return text
+function window.newText(parent, font, width, text)
+    local label = core.addText(parent, font, text or "")
+    if width then label:SetWidth(width) end
+    return label
 end
 
 function window.newButton(parent, width, label, tone, onClick)
-    local button = window.newBox("Button", parent, tone, width, 18)
-    button.label = window.newText(button, "GameFontNormalSmall")
-    button.label:SetPoint("CENTER")
-    button.label:SetText(label)
-    button:SetScript("OnClick", function() ask(onClick) end)
+    local button = core.addButton(parent, width, label, function() ask(onClick) end)
+    button:SetHeight(18)
+    window.setTone(button, tone)
     return button
 end
 
@@ -1927,9 +1915,8 @@ function window.toggleDrawer(name)
 end
 
 function window.createHeader()
-    hud.title = window.newText(hud, "GameFontNormal")
+    hud.title = core.addText(hud, "GameFontNormal", "|cFFD4A853TW|r |cFFFFFFFFGuide|r")
     hud.title:SetPoint("TOPLEFT", MARGIN, -8)
-    hud.title:SetText("|cFFD4A853TW|r |cFFFFFFFFGuide|r")
     hud.close = window.newButton(hud, 16, "×", "neutral", function()
         me.guide.hud.shown = false
         hud:Hide()
@@ -2046,8 +2033,7 @@ local SPEC_CHOICES = {
 function window.createSpecRow(parent)
     local row = CreateFrame("Frame", nil, parent)
     row:SetSize(INNER_WIDTH - 2 * MARGIN, 18)
-    local label = window.newText(row, "GameFontDisableSmall", 54)
-    label:SetText("Spec:")
+    local label = window.newText(row, "GameFontDisableSmall", 54, "Spec:")
     row.buttons = window.newChoices(row, 100, chooseSpec, SPEC_CHOICES.warrior)
     window.layRow(0, 0, { label, unpack(row.buttons) })
     return row
@@ -2066,14 +2052,12 @@ end
 
 function window.createRouteDrawer()
     local drawer = window.newBox("Frame", hud.body, "panel", INNER_WIDTH, 76)
-    local heading = window.newText(drawer, "GameFontHighlightSmall")
-    heading:SetPoint("TOPLEFT", MARGIN, -6)
-    heading:SetText("|cFFD4A853Route Setup|r (1–6 Race; 6–60 Route & Leveling Spec)")
+    local heading = "|cFFD4A853Route Setup|r (1–6 Race; 6–60 Route & Leveling Spec)"
+    core.addText(drawer, "GameFontHighlightSmall", heading):SetPoint("TOPLEFT", MARGIN, -6)
     drawer.races = window.newChoices(drawer, 58, chooseRace, RACE_CHOICES)
     window.layRow(MARGIN, 24, drawer.races)
 
-    local label = window.newText(drawer, "GameFontDisableSmall", 54)
-    label:SetText("6+ Route:")
+    local label = window.newText(drawer, "GameFontDisableSmall", 54, "6+ Route:")
     drawer.starts = window.newChoices(drawer, 70, chooseStart, START_CHOICES)
     drawer.autoSync = window.newButton(drawer, 70, "", "neutral", toggleAutoSync)
     window.addTooltip(drawer.autoSync, "Automatic Quest Sync", "When ON, turning in quests, accepting "
@@ -2146,7 +2130,6 @@ end
 
 -- The window stays where the player drags it.
 function window.savePlace()
-    hud:StopMovingOrSizing()
     local point, _, relPoint, x, y = hud:GetPoint()
     local own = me.guide.hud
     own.point, own.relPoint, own.x, own.y = point, relPoint, math.floor(x + 0.5), math.floor(y + 0.5)
@@ -2171,12 +2154,8 @@ end
 
 function window.create()
     hud = window.newBox("Frame", UIParent, "dark", WIDTH, HEADER_HEIGHT)
-    hud:SetClampedToScreen(true)
-    hud:SetMovable(true)
-    hud:EnableMouse(true)
-    hud:RegisterForDrag("LeftButton")
-    hud:SetScript("OnDragStart", hud.StartMoving)
-    hud:SetScript("OnDragStop", function() ask(window.savePlace) end)
+    core.makeMovable(hud)
+    hud:HookScript("OnDragStop", function() ask(window.savePlace) end)
     window.createHeader()
     hud.body = CreateFrame("Frame", nil, hud)
     hud.body:SetPoint("TOPLEFT", MARGIN, -38)

@@ -486,7 +486,7 @@ test("the way to a step and its quests can be tracked", function()
     for interface, pin in pairs { [11507] = "", [16001] = " [Map Pin Set]" } do
         local game = play {
             'cat="travel",sec="A",txt="Go.",lvl=10,locs={{n="Den",z="Durotar",x=53.0,y=44.0}}',
-            'cat="note",sec="A",txt="Track.",lvl=10,track={{q={{id=788,n="Cutting Teeth"},{id=1,n="Other"}}}}',
+            'cat="note",sec="A",txt="Track.",lvl=10,track={{q={{id=788,n="Teeth"},{id=1,n="Other"}}}}',
         }
         game.world.questLog, game.world.watchedQuests = { 5, 788 }, { 5 }
         game:login(interface)

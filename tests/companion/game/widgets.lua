@@ -70,10 +70,9 @@ function Widget:SetFormattedText(...) self.text = string.format(...) end
 function Widget:GetText() return self.text end
 function Widget:SetTexture(texture) self.texture = texture end
 function Widget:GetTexture() return self.texture end
-function Widget:SetColorTexture(red, green, blue, alpha)
+function Widget:SetVertexColor(red, green, blue, alpha)
     for _, part in ipairs { red, green, blue } do assert(part >= 0 and part <= 1) end
-    assert(blue, "a colour has three parts")
-    self.colour = { red, green, blue, alpha or 1 }
+    self.colour = { red, green, assert(blue, "a colour has three parts"), alpha or 1 }
 end
 function Widget:SetAlpha(alpha) self.alpha = alpha end
 function Widget:GetAlpha() return self.alpha end
