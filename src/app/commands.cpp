@@ -2,6 +2,8 @@
 
 #include <map>
 
+#include "addon_details.h"
+#include "catalogue_search.h"
 #include "core_commands.h"
 #include "links.h"
 #include "ota_ui.h"
@@ -42,6 +44,14 @@ const Command commands[] = {
     {"server_api_request", started, server_api_request, {"method", "relPathAndQuery", "body"}},
     {"encode_addon_pack", now, encode_addon_share_code, {"pack"}},
     {"parse_addon_pack", now, parse_addon_pack, {"payload"}},
+
+    // Add-on catalogues
+    {"search_addons",
+        started,
+        search_addons,
+        {"client", "query", "provider", "sortField", "categoryIds", "page"}},
+    {"get_addon_details", started, get_addon_details, {"client", "provider", "externalId"}},
+    {"get_addon_changelog", started, get_addon_changelog, {"client", "provider", "externalId", "fileId"}},
 
     // The window
     {"plugin:deep-link|get_current", now, start_links},

@@ -2,6 +2,7 @@
 
 #include <tuple>
 
+#include "catalogues.h"
 #include "http.h"
 #include "sign_in.h"
 #include "store.h"
@@ -13,10 +14,10 @@ namespace tallowick {
 struct AppState {
     AppStore store{open_application_folder()};
     HttpClient http_client{"Tallowick/0.1.0"};
-
+    Catalogues catalogues{store, http_client};
     BnetSignIn pending_bnet_login{};
 
-    auto parts() { return std::tie(store, http_client, pending_bnet_login); }
+    auto parts() { return std::tie(store, http_client, catalogues, pending_bnet_login); }
 };
 
 }  // namespace tallowick
