@@ -24,6 +24,7 @@ const Command commands[] = {
     {"get_app_version", now, active_ui_version},
     {"get_active_ota_ui", now, read_active_ui_bundle},
     {"check_ota_ui_update", started, check_ota_ui_update},
+    {"install_ota_ui_update", started, install_ota_ui_update},
     {"clear_ota_ui", now, remove_active_ui_bundle},
     {"check_github_app_update", started, check_github_app_update},
     {"launch_uninstaller", now, launch_uninstaller},

@@ -2,7 +2,7 @@
 
 #include <atomic>
 
-#include "failure.h"
+#include "failure_of.h"
 #include "files.h"
 #include "loopback_server.h"
 #include "relays.h"
@@ -47,15 +47,6 @@ protected:
         [](const auto&, const auto&) { return LoopbackServer::answer(404, ""); };
     LoopbackServer server{[this](const std::string& request) { return serve(request); }};
 };
-
-std::string failure_of(const std::function<void()>& action) {
-    try {
-        action();
-    } catch (const Failure& failure) {
-        return failure.what();
-    }
-    return "no failure";
-}
 
 TEST_F(AccountTest, FollowsWhatTheServerSaysOfTheSession) {
     EXPECT_EQ(server_base_url(store), server.address());

@@ -1,0 +1,88 @@
+#include "ota_ui.h"
+
+#include <gmock/gmock.h>
+
+#include "archive.h"
+#include "digest.h"
+#include "failure_of.h"
+#include "files.h"
+#include "loopback_server.h"
+#include "updater.h"
+
+namespace tallowick {
+namespace {
+
+using testing::StartsWith;
+
+class OtaUiTest : public testing::Test {
+protected:
+    OtaUiTest() { setenv("XDG_DATA_HOME", folder.path().c_str(), 1); }
+
+    std::string archive_of(const std::vector<std::pair<std::string, std::string>>& files) {
+        std::vector<ArchiveItem> items;
+        for (const auto& [name, text] : files) {
+            const auto source = folder.path() / ("source-" + std::to_string(items.size()));
+            replace_file(source, text);
+            items.push_back({name, source});
+        }
+        write_archive(folder.path() / "bundle.zip", items);
+        return read_file(folder.path() / "bundle.zip").value();
+    }
+
+    void install(const std::string& version, std::uint32_t level) {
+        fs::create_directories(active_ui_bundle_dir());
+        replace_file(active_ui_bundle_dir() / "manifest.json",
+            write_json(OtaUiManifest{version, level, "", "", "", ""}));
+        replace_file(active_ui_bundle_dir() / "ui-bundle.js", "script");
+    }
+
+    TemporaryFolder folder;
+};
+
+TEST_F(OtaUiTest, RunsABundleOnlyWhileItFitsAndIsNewer) {
+    EXPECT_FALSE(read_active_ui_bundle());
+    install("0.108.0", backendApiVersion);
+    EXPECT_EQ(active_ui_version(), "0.108.0");
+    EXPECT_EQ(read_active_ui_bundle()->js, "script");
+    for (const auto& [version, level] : {std::pair("0.107.5", 32u), std::pair("0.108.0", 31u)}) {
+        install(version, level);
+        EXPECT_EQ(active_ui_version(), "0.107.5");
+        EXPECT_FALSE(read_active_ui_bundle());
+        EXPECT_FALSE(fs::exists(active_ui_bundle_dir()));
+    }
+    remove_active_ui_bundle();
+}
+
+TEST_F(OtaUiTest, TakesTwoFilesFromTheArchiveAndNothingElse) {
+    const auto target = folder.path() / "target";
+    fs::create_directory(target);
+    unpack_ui_bundle(
+        archive_of({{"dist/ui-bundle.js", "js"}, {"../../evil", "x"}, {"notes.txt", "x"}}), target);
+    EXPECT_EQ(read_file(target / "ui-bundle.js"), "js");
+    EXPECT_EQ(std::distance(fs::directory_iterator(target), {}), 1);
+    EXPECT_EQ(failure_of([&] {
+        unpack_ui_bundle(archive_of({{"UI-bundle.js", "js"}}), target);
+    }),
+        "OTA UI bundle zip is missing ui-bundle.js");
+    EXPECT_THAT(failure_of([&] { unpack_ui_bundle("no zip", target); }), StartsWith("Invalid OTA UI zip: "));
+}
+
+TEST_F(OtaUiTest, ChecksSumAndSignature) {
+    constexpr auto sentence = "Downloaded update failed integrity check. Please try again.";
+    OtaUiManifest manifest;
+    manifest.sha256 = " " + upper(sha256_hex("bytes")) + "\n";
+    EXPECT_EQ(failure_of([&] { check_ui_bundle(manifest, "bytes", ""); }), "no failure");
+    EXPECT_EQ(failure_of([&] { check_ui_bundle(manifest, "other", ""); }), sentence);
+    EXPECT_EQ(failure_of([&] { check_ui_bundle(manifest, "bytes", "a key"); }), sentence);
+}
+
+TEST(Updater, PrefersTheSetupOverOtherInstallers) {
+    const std::vector<GhAsset> assets = {
+        {"a.zip", "1"}, {"a.msi", "2"}, {"A-SETUP.exe", "3"}, {"b.exe", "4"}};
+    EXPECT_EQ(pick_installer_asset(assets), "3");
+    EXPECT_EQ(pick_installer_asset({assets[0], assets[1]}), "2");
+    EXPECT_EQ(pick_installer_asset({assets[0]}), std::nullopt);
+}
+
+}  // namespace
+}  // namespace tallowick
