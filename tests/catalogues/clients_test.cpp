@@ -1,0 +1,391 @@
+#include <gmock/gmock.h>
+
+#include <future>
+
+#include "addon_details.h"
+#include "catalogue_search.h"
+#include "curseforge_search.h"
+#include "failure.h"
+#include "github.h"
+#include "played_services.h"
+#include "tukui.h"
+
+namespace tallowick {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::SizeIs;
+
+std::string ok(std::string_view body) { return LoopbackServer::answer(200, body); }
+std::string status(int status) { return LoopbackServer::answer(status, "<html>no</html>"); }
+const std::string cut_off = "HTTP/1.1 200 OK\r\nContent-Length: 999\r\n\r\n{\"data\": [";
+
+const std::string key_answer = ok(R"({"token": " borrowed "})");
+const std::string mod =
+    R"({"id": 7, "name": "WeakAuras", "slug": "weakauras", "summary": null, "authors": null,
+    "downloadCount": 1.5e7, "allowModDistribution": false, "latestFilesIndexes": [
+    {"gameVersion": "1.15.7", "fileId": 70, "filename": "Old.zip", "releaseType": 1, "gameVersionTypeId": 67408},
+    {"gameVersion": "11.2.0", "fileId": 71, "filename": "Beta.zip", "releaseType": 2, "gameVersionTypeId": 517},
+    {"gameVersion": "11.2.0", "fileId": 72, "filename": "New.zip", "releaseType": 1, "gameVersionTypeId": null}]})";
+const std::string wowi_list = R"([{"id": 7, "title": "WeakAuras Options", "version": "1", "downloads": null,
+    "gameVersions": ["11.2.0"], "lastUpdate": 1500000000000}])";
+const std::string wowi_page =
+    R"([{"id": 1, "downloadUri": "x"}, {"id": 7, "downloadUri": "y", "version": "2"}])";
+
+class Clients : public testing::Test {
+protected:
+    PlayedServices& services = PlayedServices::get();
+    TemporaryFolder folder;
+    AppStore store{folder.path()};
+    HttpClient http{"test"};
+    Catalogues catalogues{store, http};
+    WowClient client{.flavor = Flavor::retail, .addonsPath = "/game/AddOns"};
+
+    void set_personal_key(const char* key) {
+        store.update_config([&](AppConfig& config) { config.curseforgeApiKey = key; });
+    }
+    std::vector<AddonSearchResult> search(const std::string& query, const std::string& provider) {
+        return search_addons(catalogues, client, query, provider, 6, std::nullopt, std::nullopt);
+    }
+    std::vector<std::string> keys_sent() {
+        std::vector<std::string> keys;
+        for (const auto& request : services.requests("GET /curseforge/")) {
+            const auto begin = request.find("x-api-key: ") + 11;
+            keys.push_back(request.substr(begin, request.find('\r', begin) - begin));
+        }
+        return keys;
+    }
+    static std::string sentence_of(const std::function<void()>& operation) {
+        try {
+            operation();
+        } catch (const Failure& failure) {
+            return failure.what();
+        }
+        return "worked";
+    }
+};
+
+}  // namespace
+
+TEST_F(Clients, BorrowOneKeyForAllRequests) {
+    services.play({{"GET /curseforge_keys/api", key_answer},
+        {"GET /curseforge/v1/mods/", ok("{\"data\":" + mod + "}")}});
+    std::vector<std::future<CfMod>> requests;
+    for (int i = 0; i != 10; ++i) {
+        requests.push_back(std::async(std::launch::async,
+            [&] { return fetch_curseforge_mod(configured_curseforge_key(catalogues), 7); }));
+    }
+    for (auto& request : requests) EXPECT_EQ(request.get().name, "WeakAuras");
+    EXPECT_THAT(services.requests("GET /curseforge_keys"), SizeIs(1));
+    EXPECT_EQ(keys_sent(), std::vector<std::string>(10, "borrowed"));
+}
+
+TEST_F(Clients, RenewTheKeyAfterTwelveHours) {
+    services.play({{"GET /curseforge_keys/api", key_answer}});
+    auto time = ProxiedKeyCache::Clock::now();
+    ProxiedKeyCache keys([&] { return time; });
+    for (const int hours : {0, 11, 1, 0}) {
+        time += std::chrono::hours(hours);
+        EXPECT_EQ(proxied_curseforge_key(http, keys), "borrowed");
+    }
+    EXPECT_THAT(services.requests(), SizeIs(2));
+}
+
+TEST_F(Clients, FallBackToThePersonalKey) {
+    set_personal_key(" mine ");
+    const auto fetch = [&] { fetch_curseforge_mod(configured_curseforge_key(catalogues), 7); };
+
+    services.play({{"GET /curseforge_keys/api", key_answer}, {"GET /curseforge/", status(403)}});
+    EXPECT_EQ(sentence_of(fetch), "Could not load addon details from CurseForge.");
+    EXPECT_THAT(services.requests("GET /curseforge_keys"), SizeIs(2));
+    EXPECT_THAT(keys_sent(), ElementsAre("borrowed", "mine"));  // the renewed key was the same
+
+    services.play({{"GET /curseforge_keys/api", status(503)}, {"GET /curseforge/", status(404)}});
+    EXPECT_EQ(sentence_of(fetch), "Could not load addon details from CurseForge.");
+    EXPECT_THAT(keys_sent(), ElementsAre("borrowed"));  // still young
+}
+
+TEST_F(Clients, TellWhatWentWrongInTheirOwnWords) {
+    const auto access = configured_curseforge_key(catalogues);
+    const std::function<void()> operations[] = {
+        [&] { curseforge_get(access, {}); },
+        [&] { fetch_curseforge_mod(access, 7); },
+        [&] { fetch_curseforge_file(access, 7, 8); },
+        [&] { get_addon_changelog(catalogues, client, Provider::curse_forge, "7", "8"); },
+        [&] { search("x", "wowinterface"); },
+        [&] { get_addon_details(catalogues, client, Provider::wow_interface, "7"); },
+        [&] { get_addon_details(catalogues, client, Provider::tuk_ui, "elvui"); },
+        [&] { search("https://github.com/a/b", "all"); },
+    };
+    struct {
+        std::string answer;
+        std::vector<std::string> sentences;
+    } const cases[] = {
+        {"",
+            {"Could not reach CurseForge. Please check your internet connection.",
+                "Could not reach CurseForge right now.",
+                "Could not reach CurseForge to fetch the addon release.",
+                "Could not load changelog from CurseForge.",
+                "Could not reach WoWInterface right now.",
+                "Could not reach WoWInterface to load addon details.",
+                "Could not reach Tukui right now.",
+                "Could not reach GitHub right now."}},
+        {status(429),
+            {"CurseForge is temporarily unavailable (status 429).",
+                "Could not load addon details from CurseForge.",
+                "Could not find that addon version on CurseForge.",
+                "Changelog is currently unavailable on CurseForge.",
+                "WoWInterface is temporarily unavailable.",
+                "Could not load addon details from WoWInterface.",
+                "Tukui is temporarily unavailable.",
+                "GitHub rate limit reached. Please wait a minute and try again."}},
+        {status(404),
+            {"CurseForge is temporarily unavailable (status 404).",
+                "Could not load addon details from CurseForge.",
+                "Could not find that addon version on CurseForge.",
+                "Changelog is currently unavailable on CurseForge.",
+                "WoWInterface is temporarily unavailable.",
+                "Could not load addon details from WoWInterface.",
+                "Tukui is temporarily unavailable.",
+                "No published releases found on GitHub for 'a/b'."}},
+        {cut_off,
+            {"Received an unexpected response from CurseForge.",
+                "Received invalid addon details from CurseForge.",
+                "Received invalid release metadata from CurseForge.",
+                "Could not read changelog from CurseForge.",
+                "Received an unexpected catalog response from WoWInterface.",
+                "Received invalid addon details from WoWInterface.",
+                "Received an invalid addon response from Tukui.",
+                "Received an invalid release response from GitHub."}},
+    };
+    for (const auto& [answer, sentences] : cases) {
+        for (std::size_t i = 0; i != sentences.size(); ++i) {
+            services.play({{"GET /", answer}, {"GET /curseforge_keys/api", key_answer}});
+            EXPECT_EQ(sentence_of(operations[i]), sentences[i]);
+            if (answer != cut_off) continue;
+            services.play(
+                {{"GET /", ok("{\"data\": 1} nonsense")}, {"GET /curseforge_keys/api", key_answer}});
+            EXPECT_EQ(sentence_of(operations[i]), sentences[i]) << "nonsense";
+        }
+    }
+}
+
+TEST_F(Clients, NameThePersonalKeyWhenThereIsNone) {
+    const auto advice = HasSubstr("add a personal API key in Settings");
+    services.play({{"GET /curseforge_keys/api", status(503)}});
+    EXPECT_THAT(sentence_of([&] { search("x", "curseforge"); }), advice);
+    EXPECT_THAT(
+        sentence_of([&] { get_addon_details(catalogues, client, Provider::curse_forge, "7"); }), advice);
+    services.play({{"GET /curseforge_keys/api", ok("{\"token\": \" \"}")}});
+    EXPECT_EQ(sentence_of([&] { search("x", "curseforge"); }),
+        "CurseForge key service is temporarily unavailable.");
+}
+
+TEST_F(Clients, KeepStrangersIdentifiersInTheirPlace) {
+    services.play(
+        {{"GET /github_api/repos/a%3Fb/c%20d/e/releases/latest", ok(R"({"tag_name": "1", "html_url": "u",
+        "assets": [{"name": "A.zip", "browser_download_url": "z"}]})")}});
+    EXPECT_EQ(get_addon_details(catalogues, client, Provider::git_hub, "a?b/c d/e").name, "e");
+
+    services.play({});
+    EXPECT_EQ(sentence_of([&] { get_addon_details(catalogues, client, Provider::git_hub, "../user"); }),
+        "No published releases found on GitHub for '../user'.");
+    EXPECT_EQ(sentence_of([&] { get_addon_details(catalogues, client, Provider::wow_interface, ".."); }),
+        "Addon was not found on WoWInterface.");
+    EXPECT_EQ(sentence_of([&] { get_addon_details(catalogues, client, Provider::tuk_ui, "x/../y"); }),
+        "Tukui is temporarily unavailable.");
+    EXPECT_THAT(services.requests(), SizeIs(0));
+}
+
+TEST_F(Clients, SearchOnWhenACatalogueIsDown) {
+    store.upsert_tracked_addon("/game/AddOns", {.provider = Provider::curse_forge, .externalId = "7"});
+    const PlayedServices::Answers up = {
+        {"GET /curseforge_keys/api", key_answer},
+        {"GET /curseforge/v1/mods/search", ok("{\"data\":[" + mod + "]}")},
+        {"GET /wowinterface/v4/game/WOW/filelist.json", ok(wowi_list)},
+    };
+    const auto found = [&](const PlayedServices::Answers& answers) {
+        services.play(answers);
+        Catalogues fresh{store, http};
+        std::vector<std::string> names;
+        for (const auto& hit :
+            search_addons(fresh, client, "weakauras", "all", 6, std::nullopt, std::nullopt)) {
+            names.push_back(hit.name + (hit.installed ? "*" : ""));
+        }
+        return names;
+    };
+    // WoWInterface's add-on 7 is another one than CurseForge's, which the client has.
+    EXPECT_THAT(found(up), ElementsAre("WeakAuras*", "WeakAuras Options"));
+    for (const auto& broken : {std::string(), status(500), cut_off, ok("[")}) {
+        auto answers = up;
+        answers["GET /curseforge/v1/mods/search"] = broken;
+        EXPECT_THAT(
+            found(answers), ElementsAre("WeakAuras", "WeakAuras Options"));  // the listed GitHub add-on
+        answers["GET /wowinterface/v4/game/WOW/filelist.json"] = broken;
+        EXPECT_THAT(found(answers), ElementsAre("WeakAuras"));
+    }
+}
+
+TEST_F(Clients, ReadWhatCurseForgeSends) {
+    services.play({
+        {"GET /curseforge_keys/api", key_answer},
+        {"GET /curseforge/v1/games/1/version-types",
+            ok(R"({"data": [{"id": 5, "slug": "WoW-Retail", "name": ""}]})")},
+        {"GET /curseforge/v1/mods/7", ok("{\"data\":" + mod + "}")},
+        {"GET /curseforge/v1/mods/7/files/72/changelog", ok("{\"data\": \"<p>New</p>\"}")},
+    });
+    const auto details = get_addon_details(catalogues, client, Provider::curse_forge, "+7");
+    EXPECT_EQ(details.externalId, "7");
+    EXPECT_EQ(details.downloadCount, 15'000'000u);
+    EXPECT_EQ(details.latestVersion, "New.zip");
+    EXPECT_EQ(details.manualDownloadUrl, "https://www.curseforge.com/wow/addons/weakauras/download/72");
+    EXPECT_THAT(details.gameVersions, ElementsAre("1.15.7", "11.2.0"));
+    EXPECT_THAT(details.files, SizeIs(3));  // none is of the type 5
+    EXPECT_EQ(details.description, "");     // refused, so the summary stands in
+
+    EXPECT_EQ(get_addon_changelog(catalogues, client, Provider::curse_forge, "7", "none"), "<p>New</p>");
+    client.flavor = Flavor::forever;
+    EXPECT_EQ(sentence_of([&] { get_addon_changelog(catalogues, client, Provider::curse_forge, "7", {}); }),
+        "No release notes found for this WoW version.");
+
+    const auto reads = [](std::string text) {
+        try {
+            read_json<ApiResponse<CfMod>>(text);
+            return true;
+        } catch (const JsonError&) {
+            return false;
+        }
+    };
+    EXPECT_TRUE(reads(R"({"data": {"id": 1, "name": "", "slug": ""}, "more": 1} )"));
+    for (const char* wrong : {R"({"data": {"id": 12.0, "name": "", "slug": ""}})",
+             R"({"data": null})",
+             "{}",
+             R"({"data": {"id": 1, "name": ""}})",
+             R"({"data": {"id": 1, "id": 1, "name": "", "slug": ""}})"}) {
+        EXPECT_FALSE(reads(wrong)) << wrong;
+    }
+}
+
+TEST_F(Clients, AskTheMirrorForPopularAddons) {
+    const auto popular = [&] {
+        return search_addons(catalogues, client, "weak auras", "", 2, std::nullopt, std::nullopt);
+    };
+    services.play(
+        {{"GET /server/api/v1/cf/mods/search?gameId=1&index=0&pageSize=50&sortField=2&sortOrder=desc"
+          "&searchFilter=weak%20auras&flavor=retail ",
+            ok(R"({"data": [{"id": 1, "name": "Bad", "provider": null}, [2, "Good", "good", "", -5, [], [], null, null, null],
+            [3, "Short", "short", "", 1, [], [], null, null]]})")}});
+    const auto hits = popular();
+    ASSERT_THAT(hits, SizeIs(1));
+    EXPECT_EQ(hits[0].name, "Good");
+    EXPECT_EQ(hits[0].downloadCount, 0u);
+
+    services.play({{"GET /curseforge_keys/api", key_answer},
+        {"GET /server/", ok("{\"data\": []}")},
+        {"GET /curseforge/v1/mods/search", ok("{\"data\":[" + mod + "]}")}});
+    EXPECT_THAT(popular(), SizeIs(1));
+    EXPECT_THAT(
+        services.requests("GET /curseforge/v1/mods/search"), SizeIs(3));  // main, featured, exact slug
+}
+
+TEST_F(Clients, KeepTheWowInterfaceCatalogueUpToDate) {
+    services.play({{"GET /wowinterface/v4/game/WOW/filelist.json", ok(wowi_list)},
+        {"GET /wowinterface/v4/game/WOW/filedetails/7.json", ok(wowi_page)}});
+    EXPECT_EQ(search("options", "wowinterface").at(0).latestVersion, "1");
+    EXPECT_EQ(get_addon_details(catalogues, client, Provider::wow_interface, "7").latestVersion, "2");
+    EXPECT_EQ(search("options", "wowinterface").at(0).latestVersion, "2");
+    EXPECT_THAT(services.requests("GET /wowinterface/v4/game/WOW/filelist.json"), SizeIs(1));
+}
+
+TEST(WowInterface, RanksAndPagesItsCatalogue) {
+    std::vector<WowiEntry> entries;
+    const auto add = [&](std::uint64_t id, std::string title, std::string author = "") {
+        WowiEntry entry;
+        entry.id = id;
+        entry.title = std::move(title);
+        entry.author = std::move(author);
+        entry.downloads = id;
+        entry.gameVersions = {"1.15.4"};
+        entries.push_back(std::move(entry));
+    };
+    add(9, "Other", "Boss Mods");
+    add(8, "Mods of the Boss");
+    add(7, "Big boss mods");
+    add(6, "Boss Mods Extra");
+    add(5, "BossMods!");
+    add(4, "Mods", "The Boss");
+    prepare_wowinterface_search(entries);
+    const auto found = [&](std::string_view query, Flavor flavor, std::uint32_t page) {
+        std::vector<std::string> ids;
+        for (const auto& hit : search_wowinterface_catalog(entries, query, flavor, {}, 6, page)) {
+            ids.push_back(hit.externalId);
+        }
+        return ids;
+    };
+    EXPECT_THAT(found(" BOSS mods ", Flavor::classic_era, 0), ElementsAre("5", "6", "8", "7", "9", "4"));
+    EXPECT_THAT(found("boss", Flavor::retail, 0), ElementsAre());
+
+    while (entries.size() != 30) add(1, "Filler");
+    EXPECT_THAT(found("", Flavor::unknown, 0), SizeIs(24));
+    EXPECT_THAT(found("", Flavor::unknown, 1), SizeIs(6));
+    EXPECT_THAT(found("", Flavor::unknown, 2), SizeIs(0));
+}
+
+TEST_F(Clients, ChooseTheArchiveOfAGithubRelease) {
+    const auto chosen = [&](Flavor flavor, std::string manifest, std::string assets) {
+        std::string release = R"({"tag_name": "v1", "html_url": "u", "body": "First\r\nSecond", "assets": [)";
+        for (const auto name : split(assets, ' ')) {
+            const auto url = services.address("/files/" + std::string(name));
+            release +=
+                "{\"name\": \"" + std::string(name) + "\", \"browser_download_url\": \"" + url + "\"},";
+        }
+        release.back() = ']';
+        services.play({{"GET /github_api/repos/a/b/releases/latest", ok(release + "}")},
+            {"GET /files/release.json", manifest.empty() ? status(404) : ok(manifest)}});
+        std::string file;
+        const auto failure = sentence_of([&] {
+            const auto asset = github_latest_release_asset(http, "a/b", flavor);
+            EXPECT_EQ(asset.title, "First");
+            file = asset.download_url.substr(asset.download_url.rfind('/') + 1);
+        });
+        return file.empty() ? failure : file;
+    };
+    const std::string flavors = R"({"releases": [
+        {"filename": "N.zip", "nolib": true, "metadata": [{"flavor": "mainline"}]},
+        {"filename": "R.zip", "nolib": false, "metadata": [{"flavor": "MAINLINE"}]},
+        {"filename": "C.zip", "nolib": null, "metadata": [{"flavor": "vanilla"}, {"flavor": "classic"}]}]})";
+    const std::string all = "N.zip R.zip C.zip release.json";
+    EXPECT_EQ(chosen(Flavor::retail, flavors, all), "R.zip");
+    EXPECT_EQ(chosen(Flavor::classic_era, flavors, all), "C.zip");
+    EXPECT_EQ(chosen(Flavor::forever, flavors, all),
+        "'a/b' does not include a build for WoW Forever in its latest release.");
+    EXPECT_EQ(chosen(Flavor::retail, flavors, "X.zip release.json"), "X.zip");
+    EXPECT_EQ(
+        chosen(Flavor::forever, R"({"releases": [{"filename": "R.zip", "metadata": null}]})", all), "R.zip");
+    EXPECT_EQ(chosen(Flavor::retail, "", "A-nolib.zip A.ZIP release.json"), "A.ZIP");
+    EXPECT_EQ(chosen(Flavor::retail, "", "A-NoLib.zip"), "A-NoLib.zip");
+    EXPECT_EQ(chosen(Flavor::retail, "", "A.7z notes.txt"),
+        "No downloadable addon .zip was found in the latest release of 'a/b'.");
+}
+
+TEST(CurseForgeFiles, SuitFlavorAndChannel) {
+    const std::vector<CfFileIndex> files = {
+        {"11.2.0", 1, "alpha", 3, std::nullopt},
+        {"9.9.9", 2, "beta", 2, 517},
+        {"11.1.0", 3, "release", 1, std::nullopt},
+        {"1.15.7", 4, "old", 3, std::nullopt},
+    };
+    const auto pick = [&](Flavor flavor, ReleaseChannel channel) {
+        const auto* file = pick_file_index_for_flavor(files, 517, flavor, channel);
+        return file ? file->fileId : 0;
+    };
+    EXPECT_EQ(pick(Flavor::retail, ReleaseChannel::release), 3u);
+    EXPECT_EQ(pick(Flavor::retail, ReleaseChannel::beta), 2u);
+    EXPECT_EQ(pick(Flavor::retail, ReleaseChannel::alpha), 1u);
+    EXPECT_EQ(pick(Flavor::unknown, ReleaseChannel::release), 2u);
+    EXPECT_EQ(pick_file_index_for_flavor(files, 0, Flavor::classic_era, ReleaseChannel::release)->fileId, 4u);
+    EXPECT_EQ(pick_file_index_for_flavor(files, 0, Flavor::forever, ReleaseChannel::alpha), nullptr);
+}
+
+}  // namespace tallowick
