@@ -17,6 +17,12 @@ constexpr auto describe(Type<Provider>) {
     return choices<Provider>("curse_forge", "wow_interface", "tuk_ui", "git_hub", "local");
 }
 
+// The provider's name in the identifiers of rows and in file names.
+constexpr std::string_view provider_label(Provider provider) {
+    constexpr std::string_view labels[] = {"CurseForge", "WowInterface", "TukUi", "GitHub", "Local"};
+    return labels[static_cast<std::size_t>(provider)];
+}
+
 enum class ReleaseChannel { release, beta, alpha };
 
 constexpr auto describe(Type<ReleaseChannel>) { return choices<ReleaseChannel>("release", "beta", "alpha"); }

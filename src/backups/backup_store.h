@@ -1,0 +1,73 @@
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "record.h"
+#include "store.h"
+
+// The home of all backups in the application folder, and the identity of the machine that makes them.
+namespace tallowick {
+
+// The folder of the settings backups, made when missing. Throws a Failure when it cannot be.
+std::filesystem::path backups_dir(const AppStore& store);
+
+// What is known of a backup beyond its file.
+struct StoredBackupMeta {
+    std::string sha256;  // empty when it could not be computed
+    std::string machineName;
+    std::string machineOs;
+    std::string machineArch;
+    std::string machineId;
+    std::optional<std::string> cloudId;
+};
+
+constexpr auto describe(Type<StoredBackupMeta>) {
+    return record("StoredBackupMeta",
+        field("sha256", &StoredBackupMeta::sha256, or_default),
+        field("machineName", &StoredBackupMeta::machineName, or_default),
+        field("machineOs", &StoredBackupMeta::machineOs, or_default),
+        field("machineArch", &StoredBackupMeta::machineArch, or_default),
+        field("machineId", &StoredBackupMeta::machineId, or_default),
+        field("cloudId", &StoredBackupMeta::cloudId, left_out));
+}
+
+using BackupsMeta = std::map<std::string, StoredBackupMeta>;  // by the backup's file name
+
+// Empty when the file is missing or does not read.
+BackupsMeta load_backups_meta(const std::filesystem::path& backups);
+
+// Reads, changes and replaces the file while no one else does. A failure to write is not reported: a backup is good
+// without its metadata, which the next listing makes anew.
+void update_backups_meta(
+    const std::filesystem::path& backups, const std::function<void(BackupsMeta&)>& change);
+
+// Text as part of a file name: all but ASCII letters, digits and "-" become "_", one for each character.
+std::string sanitize_backup_name_part(std::string_view text);
+
+struct MachineInfo {
+    std::string machineName;
+    std::string machineOs;
+    std::string machineArch;
+    std::string machineId;  // differs between machines and between users
+};
+
+constexpr auto describe(Type<MachineInfo>) {
+    return record("MachineInfo",
+        field("machineName", &MachineInfo::machineName),
+        field("machineOs", &MachineInfo::machineOs),
+        field("machineArch", &MachineInfo::machineArch),
+        field("machineId", &MachineInfo::machineId));
+}
+
+// This machine's, found out once.
+const MachineInfo& read_machine_info();
+
+// A machine's name as it is shown: without control characters and ".local", and not too long.
+std::string shown_machine_name(std::string_view name);
+
+}  // namespace tallowick
