@@ -67,7 +67,8 @@ std::string sanitize_backup_name_part(std::string_view text) {
     std::string part;
     for (const char c : text) {
         if ((c & 0xC0) == 0x80) continue;  // its character has its "_" already
-        const bool kept = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '-';
+        const bool kept =
+            (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '-';
         part += kept ? c : '_';
     }
     return part;
@@ -85,7 +86,8 @@ std::string shown_machine_name(std::string_view name) {
         const auto character = name.substr(at, end - at);
         at = end;
         const auto first = static_cast<unsigned char>(character.front());
-        const bool control = first < 0x20 || first == 0x7F || (character >= "\xC2\x80" && character <= "\xC2\x9F");
+        const bool control =
+            first < 0x20 || first == 0x7F || (character >= "\xC2\x80" && character <= "\xC2\x9F");
         if (control) continue;
         if (++characters > longestName) break;
         shown += character;

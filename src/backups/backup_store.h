@@ -41,8 +41,8 @@ using BackupsMeta = std::map<std::string, StoredBackupMeta>;  // by the backup's
 // Empty when the file is missing or does not read.
 BackupsMeta load_backups_meta(const std::filesystem::path& backups);
 
-// Reads, changes and replaces the file while no one else does. A failure to write is not reported: a backup is good
-// without its metadata, which the next listing makes anew.
+// Reads, changes and replaces the file while no one else does. A failure to write is not reported: a backup
+// is good without its metadata, which the next listing makes anew.
 void update_backups_meta(
     const std::filesystem::path& backups, const std::function<void(BackupsMeta&)>& change);
 

@@ -72,8 +72,10 @@ NewRollbackSnapshot::NewRollbackSnapshot(
         write_archive(beside += ".new", items, fast);
         beside_ = std::move(beside);
     } catch (const FileFailure& failure) {
-        constexpr const char* sentences[] = {  // in the order of the steps
-            "Rollback zip read failed: ", "Failed creating rollback zip: ", "Rollback zip write failed: "};
+        constexpr const char* sentences[] = {// in the order of the steps
+            "Rollback zip read failed: ",
+            "Failed creating rollback zip: ",
+            "Rollback zip write failed: "};
         throw Failure(sentences[static_cast<int>(failure.step)] + std::string(failure.what()));
     }
 }

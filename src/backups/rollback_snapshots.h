@@ -8,8 +8,8 @@
 #include "archive.h"
 #include "store.h"
 
-// The copy of an add-on's previous version, from which a rollback brings it back: one zip file for each client and
-// add-on, with the add-on's folders at its top.
+// The copy of an add-on's previous version, from which a rollback brings it back: one zip file for each
+// client and add-on, with the add-on's folders at its top.
 namespace tallowick {
 
 std::filesystem::path rollback_snapshot_path(

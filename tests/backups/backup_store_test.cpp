@@ -8,7 +8,8 @@ namespace tallowick {
 
 TEST(BackupStore, KeepsMetadataByFileName) {
     const TemporaryFolder folder;
-    write_file(folder.path() / "backups_meta.json", R"({"a.zip": {"sha256": "12", "cloudId": null, "later": 1}})");
+    write_file(
+        folder.path() / "backups_meta.json", R"({"a.zip": {"sha256": "12", "cloudId": null, "later": 1}})");
     update_backups_meta(folder.path(), [](BackupsMeta& meta) { meta["b.zip"].machineName = "Desk"; });
     const auto meta = load_backups_meta(folder.path());
     ASSERT_EQ(meta.size(), 2u);

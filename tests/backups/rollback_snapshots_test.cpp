@@ -32,7 +32,9 @@ TEST(RollbackSnapshots, ReplaceTheEarlierOneOnlyWhenKept) {
     const AppStore store(folder.path());
     const auto addons = folder.path() / "AddOns";
     const auto path = rollback_snapshot_path(store, addons.native(), Provider::curse_forge, "42");
-    const auto open = [&] { return open_rollback_snapshot(store, addons.native(), Provider::curse_forge, "42"); };
+    const auto open = [&] {
+        return open_rollback_snapshot(store, addons.native(), Provider::curse_forge, "42");
+    };
     EXPECT_THROW(open(), Failure);
 
     write_file(addons / "MyAddon/MyAddon.toc", "old");

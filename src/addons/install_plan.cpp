@@ -1,0 +1,117 @@
+#include "install_plan.h"
+
+#include <algorithm>
+#include <optional>
+#include <set>
+#include <unordered_map>
+
+#include "failure.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+using Path = std::vector<std::string>;  // one name after the other
+
+// The names of an entry's path. Nothing when it leads out of the archive, read as a path of Windows.
+std::optional<Path> safe_path(std::string name) {
+    if (contains(name, std::string_view("\0", 1))) return std::nullopt;
+    std::replace(name.begin(), name.end(), '\\', '/');
+    const bool drive = name.size() > 1 && name[1] == ':';
+    if (name.starts_with('/') || drive) return std::nullopt;
+    Path path;
+    int depth = 0;
+    for (const auto piece : split(name, '/')) {
+        if (piece.empty() || piece == ".") continue;
+        depth += piece == ".." ? -1 : 1;
+        if (depth < 0) return std::nullopt;
+        if (piece != "..") path.emplace_back(piece);
+    }
+    return path;
+}
+
+// What archivers of other systems add beside the add-on.
+bool is_junk(const std::string& name) { return name.starts_with('.') || name.starts_with("__MACOSX"); }
+
+// To the game, names that differ only in letter case are one: the first spelling of each folder and file
+// counts.
+class Spelling {
+public:
+    void apply(Path& path) {
+        std::string place;
+        for (auto& name : path) {
+            place += "/" + ascii_lower(name);
+            name = first_.try_emplace(place, name).first->second;
+        }
+    }
+
+private:
+    std::unordered_map<std::string, std::string> first_;
+};
+
+struct Entry {
+    const ArchiveEntry* source;
+    Path path;
+};
+
+std::vector<Entry> checked_entries(const std::vector<ArchiveEntry>& sources) {
+    std::vector<Entry> entries;
+    Spelling spelling;
+    for (const auto& source : sources) {
+        auto path = safe_path(source.name);
+        if (!path) throw Failure("This .zip archive contains unsafe file paths and cannot be installed.");
+        if (path->empty() || is_junk(path->front())) continue;
+        spelling.apply(*path);
+        entries.push_back({&source, std::move(*path)});
+    }
+    return entries;
+}
+
+// How many folders stand around the add-on's own.
+std::size_t wrapper_depth(const std::vector<Entry>& entries) {
+    std::set<std::string_view> tops;
+    std::size_t shallowest = 0;  // depth of the folders with a `.toc` file; none yet
+    for (const auto& [source, path] : entries) {
+        tops.insert(path.front());
+        const auto depth = path.size() - 1;
+        if (depth == 0 || !has_extension(path.back(), ".toc")) continue;
+        if (shallowest == 0 || depth < shallowest) shallowest = depth;
+    }
+    if (shallowest == 0)
+        throw Failure("This .zip file doesn't appear to be a valid World of Warcraft addon.");
+    return tops.size() == 1 ? shallowest - 1 : 0;
+}
+
+}  // namespace
+
+InstallPlan plan_install(const std::vector<ArchiveEntry>& sources) {
+    auto entries = checked_entries(sources);
+    const auto wrappers = wrapper_depth(entries);
+    std::set<std::string> addons, folders;
+    std::unordered_map<std::string, std::size_t> places;
+    InstallPlan plan;
+    for (auto& [source, path] : entries) {
+        const bool inFolder = path.size() > wrappers + (source->is_folder() ? 0 : 1);
+        if (!inFolder || !is_plain_name(path[wrappers]) || is_junk(path[wrappers])) continue;
+        addons.insert(path[wrappers]);
+
+        std::string place;
+        for (auto name = path.begin() + wrappers; name != path.end(); ++name) {
+            if (!place.empty()) folders.insert(place), place += '/';
+            place += *name;
+        }
+        if (source->is_folder()) {
+            folders.insert(place);
+        } else if (const auto [earlier, isNew] = places.try_emplace(place, plan.files.size()); isNew) {
+            plan.files.push_back({source, place});
+        } else {
+            plan.files[earlier->second].entry = source;  // the later content counts
+        }
+    }
+    if (addons.empty()) throw Failure("Could not find any addon folders inside the .zip archive.");
+    plan.addons.assign(addons.begin(), addons.end());
+    plan.folders.assign(folders.begin(), folders.end());
+    return plan;
+}
+
+}  // namespace tallowick

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <filesystem>
+#include <string>
+#include <vector>
+
+#include "archive.h"
+
+namespace tallowick {
+
+// Puts the add-on folders of an archive into the add-ons folder, whole or not at all, and gives their names.
+// They take the place of the `previous` folders and of those that have their names. Throws a Failure.
+std::vector<std::string> install_addon_zip(const Archive& archive, const std::filesystem::path& addonsFolder,
+    const std::vector<std::string>& previous);
+
+// Deletes those that exist; of a link the link. Names that are no plain ones are passed over. Throws a
+// Failure.
+void remove_addon_folders(const std::filesystem::path& addonsFolder, const std::vector<std::string>& folders);
+
+// Takes back what a process that was killed while it installed left half done. To be called before the
+// add-ons folder is first read or changed; the later calls of a process do nothing.
+void finish_interrupted_installs(const std::filesystem::path& addonsFolder);
+
+}  // namespace tallowick

@@ -1,0 +1,161 @@
+#include "installer.h"
+
+#include <fcntl.h>
+#include <gmock/gmock.h>
+#include <sys/syscall.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cerrno>
+
+#include "failure.h"
+#include "write_file.h"
+
+// Every rename of the program goes through here, so that a test can end the process or let the disk refuse at
+// any one.
+namespace {
+
+enum class Trouble { none, killed, refused, refused_from_then_on };
+Trouble trouble = Trouble::none;
+int renamesUntilTrouble = 0;
+
+}  // namespace
+
+extern "C" int rename(const char* from, const char* to) noexcept {
+    if (trouble != Trouble::none && renamesUntilTrouble-- <= 0) {
+        if (trouble == Trouble::killed) ::_exit(9);
+        if (renamesUntilTrouble == -1 || trouble == Trouble::refused_from_then_on) return errno = EACCES, -1;
+    }
+    return static_cast<int>(::syscall(SYS_renameat2, AT_FDCWD, from, AT_FDCWD, to, 0));
+}
+
+namespace tallowick {
+namespace {
+
+using testing::AnyOf;
+using Contents = std::map<std::string, std::string>;
+
+Contents contents_of(const fs::path& folder) {
+    Contents contents;
+    for (const auto& entry : fs::recursive_directory_iterator(folder)) {
+        if (entry.is_regular_file())
+            contents[entry.path().lexically_relative(folder)] = *read_file(entry.path());
+    }
+    return contents;
+}
+
+// An add-on of two folders whose new version has one of them and another one.
+class Installer : public testing::Test {
+protected:
+    Installer() {
+        for (const auto& [path, bytes] : before) write_file(addons / path, bytes);
+    }
+    ~Installer() { trouble = Trouble::none; }
+
+    Archive archive_of(const Contents& files) {
+        const auto source = folder.path() / "source";
+        fs::remove_all(source);
+        for (const auto& [path, bytes] : files) write_file(source / path, bytes);
+        write_archive(folder.path() / "addon.zip", items_below(source));
+        return Archive::open(folder.path() / "addon.zip");
+    }
+
+    std::string failure_of_update() {
+        try {
+            install_addon_zip(newVersion, addons, {"My", "My_Old"});
+            return "";
+        } catch (const Failure& failure) {
+            return failure.what();
+        }
+    }
+
+    const TemporaryFolder folder;
+    const fs::path addons = folder.path() / "AddOns";
+    const Contents before{{"My/My.toc", "1"}, {"My_Old/My_Old.toc", "1"}, {"Other/Other.toc", "1"}};
+    const Contents after{{"My/My.toc", "2"}, {"My_New/My_New.toc", "2"}, {"Other/Other.toc", "1"}};
+    const Archive newVersion = archive_of({{"My/My.toc", "2"}, {"My_New/My_New.toc", "2"}});
+};
+
+}  // namespace
+
+TEST_F(Installer, ReplacesTheOldFolders) {
+    EXPECT_EQ(failure_of_update(), "");
+    EXPECT_EQ(contents_of(addons), after);
+    EXPECT_EQ(std::distance(fs::directory_iterator(addons), fs::directory_iterator()), 3);
+}
+
+TEST_F(Installer, ReplacesAFolderThatDiffersInLetterCase) {
+    const auto archive = archive_of({{"MY/My.toc", "2"}});
+    install_addon_zip(archive, addons, {});
+    EXPECT_EQ(contents_of(addons),
+        (Contents{{"MY/My.toc", "2"}, {"My_Old/My_Old.toc", "1"}, {"Other/Other.toc", "1"}}));
+}
+
+TEST_F(Installer, AnAddonIsWholeAfterBeingKilledAtAnyMove) {
+    int killed = 0;
+    for (bool finished = false; !finished; ++killed) {
+        const auto place = folder.path() / std::to_string(killed);
+        fs::copy(addons, place, fs::copy_options::recursive);
+        const pid_t child = ::fork();
+        if (child == 0) {
+            trouble = Trouble::killed;
+            renamesUntilTrouble = killed;
+            install_addon_zip(newVersion, place, {"My", "My_Old"});
+            ::_exit(0);
+        }
+        int status = 0;
+        ::waitpid(child, &status, 0);
+        finished = WEXITSTATUS(status) == 0;
+        finish_interrupted_installs(place);
+        EXPECT_EQ(contents_of(place), finished ? after : before) << "killed at move " << killed;
+        EXPECT_EQ(std::distance(fs::directory_iterator(place), fs::directory_iterator()), 3);
+    }
+    EXPECT_GE(killed, 6);
+}
+
+TEST_F(Installer, AMoveThatFailsTakesTheOthersBack) {
+    for (int move = 0;; ++move) {
+        trouble = Trouble::refused;
+        renamesUntilTrouble = move;
+        const auto failure = failure_of_update();
+        if (failure.empty()) break;
+        EXPECT_THAT(failure,
+            AnyOf("Could not prepare temporary backup folder.",
+                "Could not replace 'My' — close World of Warcraft if it is using the file, then try again.",
+                "Could not replace 'My_Old' — close World of Warcraft if it is using the file, then try "
+                "again.",
+                "Could not move 'My' into your AddOns folder.",
+                "Could not move 'My_New' into your AddOns folder."));
+        EXPECT_EQ(contents_of(addons), before) << failure;
+    }
+}
+
+TEST_F(Installer, WhatCannotBeMovedBackIsKeptForTheNextStart) {
+    trouble = Trouble::refused_from_then_on;
+    renamesUntilTrouble = 3;  // the list and both old folders have moved
+    EXPECT_EQ(failure_of_update(), "Could not move 'My' into your AddOns folder.");
+    EXPECT_FALSE(fs::exists(addons / "My"));
+
+    trouble = Trouble::none;
+    const auto restarted = folder.path() / "restarted";  // this process has looked at the folder already
+    fs::rename(addons, restarted);
+    finish_interrupted_installs(restarted);
+    EXPECT_EQ(contents_of(restarted), before);
+}
+
+TEST_F(Installer, ADamagedArchiveChangesNothing) {
+    auto bytes = *read_file(folder.path() / "addon.zip");
+    bytes[bytes.find("My/My.toc") + 9 + 1] ^= 1;
+    const auto archive = Archive::of_bytes(bytes);
+    EXPECT_THROW(install_addon_zip(archive, addons, {"My"}), Failure);
+    EXPECT_EQ(contents_of(addons), before);
+}
+
+TEST_F(Installer, RemovesFoldersButNeverWhatALinkNames) {
+    fs::create_symlink(addons / "Other", addons / "Link");
+    remove_addon_folders(addons, {"my", "Link", "Gone", "..", "", "../AddOns", addons / "Other"});
+    EXPECT_EQ(contents_of(addons), (Contents{{"My_Old/My_Old.toc", "1"}, {"Other/Other.toc", "1"}}));
+    EXPECT_FALSE(fs::is_symlink(addons / "Link"));
+}
+
+}  // namespace tallowick
