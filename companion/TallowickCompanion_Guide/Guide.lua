@@ -415,9 +415,10 @@ end
 
 local function buildRoute(settings)
     local route = { steps = orderSteps(settings), settings = settings, quests = {}, objectives = {},
-        byQuest = {}, byTitle = {}, personal = {}, derived = {}, prerequisites = {}, unlocked = {},
-        boundaries = {} }
+        positions = {}, byQuest = {}, byTitle = {}, personal = {}, derived = {}, prerequisites = {},
+        unlocked = {}, boundaries = {} }
     for position, step in ipairs(route.steps) do
+        route.positions[step.id] = position
         route.quests[position], route.objectives[position] = guide.getStepRequiredQuests(step, settings)
         indexStep(route, position, step)
     end
@@ -702,29 +703,24 @@ function guide.pushGuideUndo(record)
 end
 
 -- What the player skips stays skipped; what the guide skips by itself may come back.
-local function setManually(record, position, status)
+local function setManually(record, stepId, status)
     local journey = getJourney(record)
-    local manual, id = core.ensureTable(record.guide, "manualSkips"), journey.steps[position].id
-    manual[id] = status == "skipped" or nil
-    journey:set(position, status)
+    core.ensureTable(record.guide, "manualSkips")[stepId] = status == "skipped" or nil
+    journey:set(journey.route.positions[stepId], status)
 end
 
-function guide.setGuideStepManual(record, position, status)
+function guide.setGuideStepManual(record, stepId, status)
     guide.pushGuideUndo(record)
-    setManually(record, position, status)
+    setManually(record, stepId, status)
     markChanged(record)
     guide.refreshGuideHUD()
 end
 
--- The level at which the player took a change back: the guide does not catch up by itself again before the
--- next level.
-local declinedLevel = 0
-
+-- What the player takes back stays so: the guide does not catch up by itself again before the next level.
 function guide.undoGuideStepManual(record)
     local snapshot = table.remove(record.guide.history)
     if not snapshot then return end
-    record.guide.progress = snapshot
-    if record == me then declinedLevel = record.level or 0 end
+    record.guide.progress, record.guide.declinedLevel = snapshot, record.level
     markChanged(record)
     guide.refreshGuideHUD()
 end
@@ -1017,7 +1013,8 @@ end
 
 function Journey:catchUpByItself(record, level, catchUp)
     local first = self:firstPending()
-    if level < 6 or not first or (level <= declinedLevel and not catchUp) then return 0 end
+    local isDeclined = level <= (record.guide.declinedLevel or 0) and not catchUp
+    if level < 6 or not first or isDeclined then return 0 end
     local firstLevel = self.steps[first].lvl or 1
     if level < firstLevel + (catchUp and 1 or 2) then return 0 end
     local plan, count = self:planLevelCatchUp(level)
@@ -1487,7 +1484,8 @@ end
 ------------------------------------------------------------------------------------------------------------
 -- The window: what it says
 
-local describe = {}
+-- A Lua file holds 200 local names at most: the window's functions stand in tables.
+local describe, window = {}, {}
 
 local GOLD, GREEN, BLUE, VIOLET = "|cFFD4A853", "|cFF42C77A", "|cFF5CAEF5", "|cFFA885F5"
 local GREY, PALE, LIGHT, AMBER = "|cFF94A3BC", "|cFFCBD5E1", "|cFFE2E8F0", "|cFFF59E0B"
@@ -1811,7 +1809,6 @@ local TONES = {
     indigo = { { 0.14, 0.14, 0.31, 1 }, { 0.49, 0.52, 0.96, 0.8 } },
 }
 
-local window = {}
 local hud
 -- Whose guide the window shows (nothing: the character that plays), which drawer is open, and whether the
 -- window still has to take its place on the screen.
@@ -2105,9 +2102,7 @@ function window.createCard()
     end)
     card.undo:SetPoint("LEFT")
     window.addTooltip(card.undo, "Undo", "Restore your previous step action.")
-    card.skip = window.newButton(card.actions, 70, "Skip →", "gold", function()
-        guide.setGuideStepManual(guide.getShownCharacter(), hud.pending[1], "skipped")
-    end)
+    card.skip = window.newButton(card.actions, 70, "Skip →", "gold", function() guide.skipAhead(1) end)
     card.skip:SetPoint("RIGHT")
     window.addTooltip(card.skip, "Skip Step",
         "Skip this step for this character (stays skipped; Undo restores).")
@@ -2372,21 +2367,22 @@ end
 ------------------------------------------------------------------------------------------------------------
 -- The window: what its buttons do
 
--- Skips the step to do now and those between it and the upcoming step of that number.
-function guide.skipAhead(number)
+-- Skips the step to do now, and the steps behind it up to that count, in one action.
+function guide.skipAhead(count)
     local record = guide.getShownCharacter()
+    local journey = getJourney(record)
     guide.pushGuideUndo(record)
-    for index = 1, number do setManually(record, hud.pending[index], "skipped") end
+    for index = 1, count do setManually(record, journey.steps[hud.pending[index]].id, "skipped") end
     markChanged(record)
     guide.refreshGuideHUD()
 end
 
 function guide.trackActiveStep()
     local record = guide.getShownCharacter()
-    local position, journey = hud.pending[1], getJourney(record)
-    local watched = guide.applyStepQuestTracker(journey.steps[position], journey.route.settings)
+    local step = getJourney(record).steps[hud.pending[1]]
+    local watched = guide.applyStepQuestTracker(step, record.guide.settings)
     say("Updated quest tracker (%d active quest%s watched).", watched, plural(watched))
-    guide.setGuideStepManual(record, position, "done")
+    guide.setGuideStepManual(record, step.id, "done")
 end
 
 -- A pin on the player's current map, where the client has pins and allows them.

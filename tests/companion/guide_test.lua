@@ -11,8 +11,8 @@ local function remember(game, guide)
 end
 
 -- A game with a guide; Thrall, an orc warrior of level 10 in Durotar, has the window open.
-local function play(steps, classes)
-    return remember(guideFiles.install(Game.new(), steps, classes), "hud = { shown = true }")
+local function play(steps, classes, paths)
+    return remember(guideFiles.install(Game.new(), steps, classes, paths), "hud = { shown = true }")
 end
 
 local function thrall(game) return game.env.TallowickCompanionDB.characters["Everlook - Thrall"] end
@@ -302,13 +302,24 @@ test("the guide keeps the player's undo and does not repeat what was taken back"
     end
     same(2, #thrall(game).guide.history)
     game:click("↶ Undo")
-    game:fire("QUEST_LOG_UPDATE")
-    game:advance(1)
+    game:logout()
+    game:login():advance(1)
     same("s1 skipped", statuses(game))
     game:click("↶ Undo")
     same("", statuses(game))
     for _ = 1, 61 do engine(game).pushGuideUndo(thrall(game)) end
     same(60, #thrall(game).guide.history)
+end)
+
+test("a trainer is worth the visit until two levels later", function()
+    for level, status in pairs { [9] = "", [10] = "s1 done", [11] = "s1 done", [12] = "s1 skipped" } do
+        local game = play { 'cat="train",sec="A",txt="Train level 10 skills.",lvl=10' }
+        game.world.player.level = level
+        game:login(11507)
+        game:fire("TRAINER_SHOW")
+        game:fire("TRAINER_CLOSED")
+        same(status, statuses(game), level)
+    end
 end)
 
 test("the world moves the route, one step an event", function()
@@ -491,13 +502,51 @@ test("the way to a step and its quests can be tracked", function()
         game.world.questLog, game.world.watchedQuests = { 5, 788 }, { 5 }
         game:login(interface)
         sees(game, "5.0 · Den — Durotar (53.0, 44.0)")
+        local marked
+        rawset(game.env, "TomTom", { AddWaypoint = function(_, map, x, y, options)
+            marked = { map, x, y, options.title }
+        end })
         game:click("Pin")
+        same({ 1411, 0.53, 0.44, "Den (Durotar)" }, marked)
         same(say .. "Den — Durotar (|cFF5CAEF553.0, 44.0|r)" .. pin, game.printed[1])
         game.world.x, game.world.y = 0.525, 0.44
         game:fire("ZONE_CHANGED")
         same("s1 done, s2 done", statuses(game))
         same({ 788 }, game.world.watchedQuests)
     end
+end)
+
+test("the card tells all about a step", function()
+    local game = play({
+        'cat="objectives",sec="Valley",txt="Go hunting.",lvl=10,path="camp",conds={"Solo","By day"},'
+            .. 'vars={{txt="Hunt trolls.",aud={races={"troll"}}},{txt="Hunt boars.",aud={races={"orc"}}}},'
+            .. 'qids={788,789},objs={{q="Cutting Teeth",act="complete",qid=788,req={"Kill 8 Boars"}},'
+            .. '{q="Scorpids",act="partial",qid=789,req={"Take 3 tails"}}},inc="Loot apples.",'
+            .. 'pnote="Pull two.",details={"Boars respawn fast."}',
+        'cat="train",sec="Valley",txt="Train level 10 skills.",lvl=10',
+    }, warriorGuide '[10]={p="essential",tr={"Rend","Charge"},sk={"Taunt"},tip="Rend first."}',
+        '{id="camp",kind="alternative",title="The Camp"}')
+    game.world.questLog = { 788 }
+    game.world.quests[788] = { title = "Cutting Teeth", objectives = { { text = "Boar slain: 3/8" } } }
+    resume(game, "", 10)
+    sees(game, "★ MUST TRAIN (Arms Lv 10): Rend, Charge\n⊘ Skip (Save Gold): Taunt\nBuild Tip: Rend first.\n"
+        .. "Lv 10 Talent: Arms — Deflection (5/5)\nHearthstone set to: Razor Hill")
+    game:click("Skip")
+    sees(game, "#1 · Lv 10 · The Camp")
+    sees(game, "[Solo · By day] Hunt boars.")
+    sees(game, "COMPLETE — Cutting Teeth:\n  • Boar slain: 3/8\nPARTIAL — Scorpids:\n  • Take 3 tails\n"
+        .. "! Quest not currently in your quest log\n• Boars respawn fast.\nAlong the way: Loot apples.\n"
+        .. "Tip: Pull two.")
+end)
+
+test("the tracker button watches the step's quests", function()
+    local game = play { 'cat="note",sec="A",txt="Track.",lvl=10,track={{q={{id=788,n="Cutting Teeth"}}}}' }
+    game.world.questLog, game.world.combat = { 788 }, true
+    game:login(16001)
+    game:click("Sync Quest Tracker")
+    same({ 788 }, game.world.watchedQuests)
+    same(say .. "Updated quest tracker (1 active quest watched).", game.printed[1])
+    same("s1 done", statuses(game))
 end)
 
 test("without a guide the window says where to get one", function()
