@@ -30,6 +30,8 @@ local function plural(count) return count == 1 and "" or "s" end
 
 local function say(text, ...) print("|cFFD4A853Tallowick Guide:|r " .. text:format(...)) end
 
+local function isActive() return core.isModuleActive("guide") end
+
 -- The guide that the desktop wrote; nothing while it has written none.
 local function guideData()
     local data = TallowickGuideData
@@ -1376,7 +1378,7 @@ local latestCheck = 0
 -- Turning in a quest can complete others unseen. The guide's quests are asked again a few a frame, never in
 -- combat; a later check takes the place of one that still runs.
 local function checkQuestsFrom(first, check)
-    if check ~= latestCheck or not guideData() then return end
+    if check ~= latestCheck or not isActive() or not guideData() then return end
     local quests = guideData().allQuests or NONE
     local isFighting = core.isInCombat()
     local last = isFighting and first - 1 or math.min(first + QUESTS_A_FRAME - 1, #quests)
@@ -2428,8 +2430,6 @@ end
 -- Events
 
 local isScanPending, isTrainerOpen, isMerchantOpen = false, false, false
-
-local function isActive() return core.isModuleActive("guide") end
 
 local function scanNow()
     if isActive() then ask(scanQuests) end
