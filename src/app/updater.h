@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "github.h"
 #include "http.h"
 #include "record.h"
 
@@ -24,17 +25,6 @@ constexpr auto describe(Type<GithubAppUpdate>) {
         field("releaseUrl", &GithubAppUpdate::releaseUrl),
         field("downloadUrl", &GithubAppUpdate::downloadUrl),
         field("notes", &GithubAppUpdate::notes));
-}
-
-struct GhAsset {
-    std::string name;
-    std::string browser_download_url;
-};
-
-constexpr auto describe(Type<GhAsset>) {
-    return record("GhAsset",
-        field("name", &GhAsset::name),
-        field("browser_download_url", &GhAsset::browser_download_url));
 }
 
 // The address of the asset that installs the program, by the kind of its file.

@@ -44,12 +44,10 @@ std::vector<AddonFileEntry> curseforge_details_files(
     return files;
 }
 
-// What has one current file, called by its version.
-void set_only_file(
-    AddonDetails& details, const std::string& version, std::string name, std::string_view gameVersion) {
-    details.latestVersion = version;
-    details.latestFileId = version;
-    details.files = {{version, std::move(name), std::string(gameVersion), ReleaseChannel::release}};
+// The one file of what has no others, called by its version.
+std::vector<AddonFileEntry> only_file(
+    const std::string& version, std::string displayName, std::string_view gameVersion = {}) {
+    return {{version, std::move(displayName), std::string(gameVersion), ReleaseChannel::release}};
 }
 
 AddonDetails curseforge_addon_details(
@@ -58,90 +56,48 @@ AddonDetails curseforge_addon_details(
     if (!modId) throw Failure("Could not look up that CurseForge addon.");
     const auto access = configured_curseforge_key(catalogues);
     auto mod = fetch_curseforge_mod(access, *modId);
+    const auto& files = mod.latestFilesIndexes;
     const auto versionType = curseforge_version_type_id(access, client.flavor);
     const auto channel = catalogues.store.read_config().defaultChannel;
-    const auto* file =
-        pick_file_index_for_flavor(mod.latestFilesIndexes, versionType, client.flavor, channel);
+    auto description = curseforge_description(access, mod);
 
-    AddonDetails details;
-    details.provider = Provider::curse_forge;
-    details.externalId = std::to_string(mod.id);
-    details.description = curseforge_description(access, mod);
-    details.name = std::move(mod.name);
-    if (!mod.authors.empty()) details.author = std::move(mod.authors.front().name);
-    details.summary = std::move(mod.summary);
-    details.downloadCount = whole_count(mod.downloadCount);
-    if (mod.logo) details.thumbnailUrl = std::move(mod.logo->thumbnailUrl);
-    if (mod.links) details.websiteUrl = std::move(mod.links->websiteUrl);
-    if (mod.links) details.sourceUrl = std::move(mod.links->sourceUrl);
-    details.lastUpdated = std::move(mod.dateModified);
-    details.allowModDistribution = mod.allowModDistribution.value_or(true);
-    for (auto& category : mod.categories) details.categories.push_back(std::move(category.name));
+    AddonDetails details{
+        curseforge_addon(mod, pick_file_index_for_flavor(files, versionType, client.flavor, channel))};
+    details.description = std::move(description);
     std::set<std::string> versions;
-    for (const auto& index : mod.latestFilesIndexes) versions.insert(index.gameVersion);
+    for (const auto& file : files) versions.insert(file.gameVersion);
     details.gameVersions.assign(versions.begin(), versions.end());
-    details.screenshots = curseforge_screenshots(mod.screenshots);
-    details.files = curseforge_details_files(mod.latestFilesIndexes, versionType);
-    if (file == nullptr) return details;
-
-    details.latestVersion = file->filename;
-    details.latestFileId = std::to_string(file->fileId);
-    if (!details.allowModDistribution) {
-        details.manualDownloadUrl = curseforge_download_page_url(mod.slug, file->fileId);
-    }
+    details.files = curseforge_details_files(files, versionType);
     return details;
 }
 
 AddonDetails wowinterface_addon_details(Catalogues& catalogues, const std::string& externalId) {
     const auto addon = fetch_wowinterface_file_details(catalogues.http, catalogues.wowinterface, externalId);
-    AddonDetails details;
-    details.provider = Provider::wow_interface;
-    details.externalId = std::to_string(addon.id);
-    details.name = addon.title;
-    details.author = addon.author;
-    details.summary = wowinterface_summary(addon.version);
+    AddonDetails details{wowinterface_addon(addon)};
     details.description = bbcode_to_html(addon.description);
     details.websiteUrl = "https://www.wowinterface.com/downloads/info" + details.externalId + ".html";
-    details.lastUpdated = wowinterface_date(addon.lastUpdate);
     details.screenshots = wowinterface_screenshots(addon.images);
-    set_only_file(details, addon.version, "v" + addon.version, "");
+    details.files = only_file(addon.version, "v" + addon.version);
     return details;
 }
 
-std::string tukui_description(const TukuiEntry& addon) {
-    return addon.desc.value_or(addon.small_desc.value_or(""));
+std::string tukui_description(const TukuiEntry& entry) {
+    return entry.desc.value_or(entry.small_desc.value_or(""));
 }
 
 AddonDetails tukui_addon_details(HttpClient& http, const std::string& externalId) {
-    auto addon = fetch_tukui_addon(http, externalId);
-    AddonDetails details;
-    details.provider = Provider::tuk_ui;
-    details.externalId = externalId;
-    details.name = addon.name;
-    details.author = addon.author.value_or("Tukui");
-    details.summary = addon.small_desc.value_or("");
-    details.description = tukui_description(addon);
-    details.websiteUrl = addon.web_url.value_or(tukui_page(externalId));
-    details.lastUpdated = addon.last_update;
-    details.categories = {"UI Suite"};
-    details.gameVersions = std::move(addon.patch);
-    set_only_file(details, addon.version, "v" + addon.version, "");
+    const auto entry = fetch_tukui_addon(http, externalId);
+    AddonDetails details{tukui_addon(externalId, entry)};
+    details.description = tukui_description(entry);
+    details.files = only_file(entry.version, "v" + entry.version);
     return details;
 }
 
 AddonDetails github_addon_details(HttpClient& http, const std::string& externalId, Flavor flavor) {
     const auto release = github_latest_release_asset(http, externalId, flavor);
-    AddonDetails details;
-    details.provider = Provider::git_hub;
-    details.externalId = externalId;
-    details.name = externalId.substr(externalId.rfind('/') + 1);
-    details.author = externalId.substr(0, externalId.find('/'));
-    details.summary = release.title;
+    AddonDetails details{github_addon(release)};
     details.description = release.title;
-    details.websiteUrl = release.release_url;
-    details.sourceUrl = github_page(externalId);
-    details.categories = {"GitHub"};
-    set_only_file(details, release.version, release.version, traits_of(flavor).label);
+    details.files = only_file(release.version, release.version, traits_of(flavor).label);
     return details;
 }
 

@@ -39,8 +39,8 @@ constexpr auto describe(Type<AddonFileEntry>) {
         field("releaseType", &AddonFileEntry::releaseType));
 }
 
-// One hit of a search.
-struct AddonSearchResult {
+// What hits and details have in common.
+struct CatalogueAddon {
     Provider provider = Provider::curse_forge;
     std::string externalId;
     std::string name;
@@ -54,11 +54,15 @@ struct AddonSearchResult {
     std::optional<std::string> latestVersion;
     std::optional<std::string> latestFileId;
     bool allowModDistribution = true;
-    bool installed = false;  // marked by the search, which knows what the client has
     std::vector<std::string> categories;
     std::vector<std::string> gameVersions;
     std::optional<std::string> lastUpdated;  // the catalogue's own text, or "ms:" and milliseconds since 1970
     std::vector<AddonScreenshot> screenshots;
+};
+
+// One hit of a search.
+struct AddonSearchResult : CatalogueAddon {
+    bool installed = false;  // marked by the search, which knows what the client has
 };
 
 constexpr auto describe(Type<AddonSearchResult>) {
@@ -83,25 +87,8 @@ constexpr auto describe(Type<AddonSearchResult>) {
         field("screenshots", &AddonSearchResult::screenshots));
 }
 
-struct AddonDetails {
-    Provider provider = Provider::curse_forge;
-    std::string externalId;
-    std::string name;
-    std::string author;
-    std::string summary;
+struct AddonDetails : CatalogueAddon {
     std::string description;  // an HTML fragment or plain text; the page makes it safe before it shows it
-    std::uint64_t downloadCount = 0;
-    std::optional<std::string> thumbnailUrl;
-    std::optional<std::string> websiteUrl;
-    std::optional<std::string> manualDownloadUrl;
-    std::optional<std::string> sourceUrl;
-    std::optional<std::string> lastUpdated;
-    std::vector<std::string> categories;
-    std::vector<std::string> gameVersions;
-    std::vector<AddonScreenshot> screenshots;
-    bool allowModDistribution = true;
-    std::optional<std::string> latestVersion;
-    std::optional<std::string> latestFileId;
     std::vector<AddonFileEntry> files;
 };
 

@@ -65,21 +65,8 @@ Hits search_github(const Search& search, std::size_t few) {
 
 // A pasted repository address gives the latest release, if it has a build for the flavor.
 AddonSearchResult github_address_hit(const Search& search, const std::string& repository) {
-    const auto release =
-        github_latest_release_asset(search.catalogues.http, repository, search.client.flavor);
-    const auto slash = repository.find('/');
-    AddonSearchResult hit;
-    hit.provider = Provider::git_hub;
-    hit.externalId = repository;
-    hit.name = repository.substr(slash + 1);
-    hit.author = repository.substr(0, slash);
-    hit.summary = release.title;
-    hit.websiteUrl = release.release_url;
-    hit.sourceUrl = github_page(repository);
-    hit.latestVersion = release.version;
-    hit.latestFileId = release.version;
-    hit.categories = {"GitHub"};
-    return hit;
+    return {
+        github_addon(github_latest_release_asset(search.catalogues.http, repository, search.client.flavor))};
 }
 
 // All catalogues at the same time. Those that cannot tell the wanted categories or pages are not asked.

@@ -39,6 +39,22 @@ std::vector<std::string> versions_to_show(
     return versions;
 }
 
+std::vector<AddonScreenshot> screenshots_of(const std::vector<CfScreenshot>& images) {
+    std::vector<AddonScreenshot> screenshots;
+    for (const auto& image : images) {
+        if (image.url.empty()) continue;
+        const auto& thumbnail = image.thumbnailUrl.empty() ? image.url : image.thumbnailUrl;
+        screenshots.push_back({image.title, thumbnail, image.url});
+    }
+    return screenshots;
+}
+
+// CurseForge sends its download counts as floating-point numbers.
+std::uint64_t whole_count(double count) {
+    if (!(count >= 1)) return 0;
+    return count < 0x1p64 ? static_cast<std::uint64_t>(count) : std::numeric_limits<std::uint64_t>::max();
+}
+
 std::string_view mirror_flavor_code(Flavor flavor) {
     switch (flavor) {
         case Flavor::retail:
@@ -116,38 +132,41 @@ std::string curseforge_download_page_url(std::string_view slug, std::uint32_t fi
            std::to_string(fileId);
 }
 
+CatalogueAddon curseforge_addon(CfMod& mod, const CfFileIndex* file) {
+    CatalogueAddon addon;
+    addon.externalId = std::to_string(mod.id);
+    addon.name = std::move(mod.name);
+    if (!mod.authors.empty()) addon.author = std::move(mod.authors.front().name);
+    addon.summary = std::move(mod.summary);
+    addon.downloadCount = whole_count(mod.downloadCount);
+    if (mod.logo) addon.thumbnailUrl = std::move(mod.logo->thumbnailUrl);
+    if (mod.links) addon.websiteUrl = std::move(mod.links->websiteUrl);
+    if (mod.links) addon.sourceUrl = std::move(mod.links->sourceUrl);
+    addon.allowModDistribution = mod.allowModDistribution.value_or(true);
+    for (auto& category : mod.categories) addon.categories.push_back(std::move(category.name));
+    addon.lastUpdated = std::move(mod.dateModified);
+    addon.screenshots = screenshots_of(mod.screenshots);
+    if (file == nullptr) return addon;
+
+    addon.latestVersion = file->filename;
+    addon.latestFileId = std::to_string(file->fileId);
+    if (!addon.allowModDistribution)
+        addon.manualDownloadUrl = curseforge_download_page_url(mod.slug, file->fileId);
+    return addon;
+}
+
 std::optional<AddonSearchResult> curseforge_search_result(
     CfMod mod, std::uint32_t versionType, Flavor flavor, ReleaseChannel channel) {
     const auto* file = pick_file_index_for_flavor(mod.latestFilesIndexes, versionType, flavor, channel);
     if (file == nullptr) return std::nullopt;
-
-    AddonSearchResult hit;
-    hit.provider = Provider::curse_forge;
-    hit.externalId = std::to_string(mod.id);
-    hit.name = std::move(mod.name);
-    if (!mod.authors.empty()) hit.author = std::move(mod.authors.front().name);
-    hit.summary = std::move(mod.summary);
-    hit.downloadCount = whole_count(mod.downloadCount);
-    if (mod.logo) hit.thumbnailUrl = std::move(mod.logo->thumbnailUrl);
-    if (mod.links) hit.websiteUrl = std::move(mod.links->websiteUrl);
-    if (mod.links) hit.sourceUrl = std::move(mod.links->sourceUrl);
-    hit.allowModDistribution = mod.allowModDistribution.value_or(true);
-    if (!hit.allowModDistribution)
-        hit.manualDownloadUrl = curseforge_download_page_url(mod.slug, file->fileId);
-    hit.latestVersion = file->filename;
-    hit.latestFileId = std::to_string(file->fileId);
-    for (auto& category : mod.categories) {
-        if (hit.categories.size() != categories_shown) hit.categories.push_back(std::move(category.name));
-    }
+    AddonSearchResult hit{curseforge_addon(mod, file)};
+    if (hit.categories.size() > categories_shown) hit.categories.resize(categories_shown);
     hit.gameVersions = versions_to_show(mod.latestFilesIndexes, versionType, flavor);
-    hit.lastUpdated = std::move(mod.dateModified);
-    hit.screenshots = curseforge_screenshots(mod.screenshots);
     return hit;
 }
 
 AddonSearchResult mirror_search_result(CfCompatMod mod) {
     AddonSearchResult hit;
-    hit.provider = Provider::curse_forge;
     hit.externalId = std::to_string(mod.id);
     hit.name = std::move(mod.name);
     if (!mod.authors.empty()) hit.author = std::move(mod.authors.front().name);
@@ -156,30 +175,14 @@ AddonSearchResult mirror_search_result(CfCompatMod mod) {
     if (mod.logo) hit.thumbnailUrl = std::move(mod.logo->thumbnailUrl);
     if (mod.links) hit.websiteUrl = std::move(mod.links->websiteUrl);
     for (auto& category : mod.categories) hit.categories.push_back(std::move(category.name));
+    hit.lastUpdated = std::move(mod.dateModified);
     for (auto& file : mod.latestFilesIndexes) {
         if (!file.gameVersion.empty()) hit.gameVersions.push_back(std::move(file.gameVersion));
     }
-    if (!mod.latestFilesIndexes.empty()) {
-        hit.latestVersion = std::move(mod.latestFilesIndexes.front().filename);
-        hit.latestFileId = std::to_string(mod.latestFilesIndexes.front().fileId);
-    }
-    hit.lastUpdated = std::move(mod.dateModified);
+    if (mod.latestFilesIndexes.empty()) return hit;
+    hit.latestVersion = std::move(mod.latestFilesIndexes.front().filename);
+    hit.latestFileId = std::to_string(mod.latestFilesIndexes.front().fileId);
     return hit;
-}
-
-std::vector<AddonScreenshot> curseforge_screenshots(const std::vector<CfScreenshot>& images) {
-    std::vector<AddonScreenshot> screenshots;
-    for (const auto& image : images) {
-        if (image.url.empty()) continue;
-        const auto& thumbnail = image.thumbnailUrl.empty() ? image.url : image.thumbnailUrl;
-        screenshots.push_back({image.title, thumbnail, image.url});
-    }
-    return screenshots;
-}
-
-std::uint64_t whole_count(double count) {
-    if (!(count >= 1)) return 0;
-    return count < 0x1p64 ? static_cast<std::uint64_t>(count) : std::numeric_limits<std::uint64_t>::max();
 }
 
 QueryPairs build_curseforge_search_query(std::uint32_t versionType,

@@ -20,10 +20,9 @@ std::optional<AddonSearchResult> curseforge_search_result(
     CfMod mod, std::uint32_t versionType, Flavor flavor, ReleaseChannel channel);
 AddonSearchResult mirror_search_result(CfCompatMod mod);
 
-std::vector<AddonScreenshot> curseforge_screenshots(const std::vector<CfScreenshot>& images);
-
-// CurseForge sends its download counts as floating-point numbers.
-std::uint64_t whole_count(double count);
+// The project with `file` as its newest, if it has one. Takes the texts out of `mod`, but leaves its file
+// list.
+CatalogueAddon curseforge_addon(CfMod& mod, const CfFileIndex* file);
 
 QueryPairs build_curseforge_search_query(std::uint32_t versionType,
     const std::vector<std::uint32_t>& categoryIds, std::uint32_t sortField, std::uint32_t pageSize,

@@ -11,26 +11,9 @@ namespace {
 
 constexpr std::string_view manifest_name = "release.json";
 
-HttpRequest github_request(const std::string& path, const char* userAgent) {
+HttpRequest github_request(const std::string& path, const std::string& userAgent) {
     return catalogue_request(service_address(Service::github_api) + path,
         {{"User-Agent", userAgent}, {"Accept", "application/vnd.github+json"}});
-}
-
-GhRelease fetch_latest_release(HttpClient& http, const std::string& repository) {
-    const AnswerSentences sentences = {
-        .unreachable = "Could not reach GitHub right now.",
-        .refused = "No published releases found on GitHub for '" + repository + "'.",
-        .invalid = "Received an invalid release response from GitHub.",
-    };
-    const auto path = path_of_identifier(repository);
-    if (!path) throw Failure(sentences.refused);
-    return read_answer<GhRelease>(sentences, [&] {
-        auto response = http.send(github_request("/repos/" + *path + "/releases/latest", "Tallowick/0.1"));
-        if (response.status == 403 || response.status == 429) {
-            throw Failure("GitHub rate limit reached. Please wait a minute and try again.");
-        }
-        return response;
-    });
 }
 
 const GhAsset* find_asset(const GhRelease& release, std::string_view name) {
@@ -149,9 +132,27 @@ AddonSearchResult repository_search_result(GhRepoItem item) {
 
 }  // namespace
 
+GhRelease fetch_latest_release(HttpClient& http, std::string_view repository,
+    const AnswerSentences& sentences, const std::string& userAgent) {
+    const auto path = path_of_identifier(repository);
+    if (!path) throw Failure(sentences.refused);
+    return read_answer<GhRelease>(sentences, [&] {
+        auto response = http.send(github_request("/repos/" + *path + "/releases/latest", userAgent));
+        if (response.status == 403 || response.status == 429) {
+            throw Failure("GitHub rate limit reached. Please wait a minute and try again.");
+        }
+        return response;
+    });
+}
+
 GithubReleaseAsset github_latest_release_asset(
     HttpClient& http, const std::string& repository, Flavor flavor) {
-    const auto release = fetch_latest_release(http, repository);
+    const AnswerSentences sentences = {
+        .unreachable = "Could not reach GitHub right now.",
+        .refused = "No published releases found on GitHub for '" + repository + "'.",
+        .invalid = "Received an invalid release response from GitHub.",
+    };
+    const auto release = fetch_latest_release(http, repository, sentences, "Tallowick/0.1");
     const auto named = choose_by_manifest(fetch_manifest(http, release), repository, flavor);
     const auto* listed = named ? find_asset(release, *named) : nullptr;
     const auto& asset = listed ? *listed : choose_by_name(release, repository);
@@ -162,6 +163,21 @@ GithubReleaseAsset github_latest_release_asset(
         asset.browser_download_url,
         release.html_url,
         notes.empty() ? "GitHub Release" : first_line(notes)};
+}
+
+CatalogueAddon github_addon(const GithubReleaseAsset& release) {
+    CatalogueAddon addon;
+    addon.provider = Provider::git_hub;
+    addon.externalId = release.repo;
+    addon.name = release.repo.substr(release.repo.rfind('/') + 1);
+    addon.author = release.repo.substr(0, release.repo.find('/'));
+    addon.summary = release.title;
+    addon.websiteUrl = release.release_url;
+    addon.sourceUrl = github_page(release.repo);
+    addon.latestVersion = release.version;
+    addon.latestFileId = release.version;
+    addon.categories = {"GitHub"};
+    return addon;
 }
 
 std::optional<std::string> choose_by_manifest(

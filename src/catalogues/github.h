@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "catalogue_answer.h"
 #include "catalogue_records.h"
 #include "flavors.h"
 #include "http.h"
@@ -78,9 +79,16 @@ struct GithubReleaseAsset {
     std::string title;  // the first line of the release notes
 };
 
+// The repository's latest release, read for the program `userAgent`. Throws a Failure: one of the sentences,
+// or that GitHub wants us to wait.
+GhRelease fetch_latest_release(HttpClient& http, std::string_view repository,
+    const AnswerSentences& sentences, const std::string& userAgent);
+
 // Throws a Failure with the sentence for the player, also when the release has no build for the flavor.
 GithubReleaseAsset github_latest_release_asset(
     HttpClient& http, const std::string& repository, Flavor flavor);
+
+CatalogueAddon github_addon(const GithubReleaseAsset& release);
 
 // Which archive the manifest names for the flavor. Nothing when it names none at all; throws a Failure when
 // it has archives for other flavors only.

@@ -18,20 +18,10 @@ bool suits(const TukuiEntry& entry, Flavor flavor) {
     return entry.patch.empty() || std::any_of(entry.patch.begin(), entry.patch.end(), fits);
 }
 
-AddonSearchResult tukui_search_result(std::string_view slug, TukuiEntry entry) {
-    AddonSearchResult hit;
-    hit.provider = Provider::tuk_ui;
-    hit.externalId = slug;
-    hit.name = std::move(entry.name);
-    hit.author = entry.author.value_or("Tukui");
+AddonSearchResult tukui_search_result(std::string_view slug, const TukuiEntry& entry) {
+    AddonSearchResult hit{tukui_addon(slug, entry)};
     hit.summary = entry.small_desc.value_or("Official UI replacement from Tukui");
-    hit.websiteUrl = entry.web_url.value_or(tukui_page(slug));
-    hit.latestVersion = entry.version;
-    hit.latestFileId = std::move(entry.version);
-    hit.categories = {"UI Suite"};
-    hit.gameVersions = std::move(entry.patch);
     if (hit.gameVersions.size() > versions_shown) hit.gameVersions.resize(versions_shown);
-    hit.lastUpdated = std::move(entry.last_update);
     return hit;
 }
 
@@ -63,14 +53,28 @@ std::vector<AddonSearchResult> tukui_catalog(HttpClient& http, std::string_view 
     std::vector<AddonSearchResult> hits;
     for (auto& [slug, request] : requests) {
         try {
-            auto entry = request.get();
-            if (suits(entry, flavor)) hits.push_back(tukui_search_result(slug, std::move(entry)));
+            const auto entry = request.get();
+            if (suits(entry, flavor)) hits.push_back(tukui_search_result(slug, entry));
         } catch (const Failure&) {
         }
     }
     return hits;
 }
 
-std::string tukui_page(std::string_view slug) { return "https://tukui.org/" + std::string(slug); }
+CatalogueAddon tukui_addon(std::string_view slug, const TukuiEntry& entry) {
+    CatalogueAddon addon;
+    addon.provider = Provider::tuk_ui;
+    addon.externalId = slug;
+    addon.name = entry.name;
+    addon.author = entry.author.value_or("Tukui");
+    addon.summary = entry.small_desc.value_or("");
+    addon.websiteUrl = entry.web_url.value_or("https://tukui.org/" + addon.externalId);
+    addon.latestVersion = entry.version;
+    addon.latestFileId = entry.version;
+    addon.categories = {"UI Suite"};
+    addon.gameVersions = entry.patch;
+    addon.lastUpdated = entry.last_update;
+    return addon;
+}
 
 }  // namespace tallowick

@@ -43,7 +43,6 @@ TukuiEntry fetch_tukui_addon(HttpClient& http, std::string_view slug);
 // The add-ons that fit the query and the flavor. What the service does not give is left out.
 std::vector<AddonSearchResult> tukui_catalog(HttpClient& http, std::string_view query, Flavor flavor);
 
-// The add-on's page where the service names none.
-std::string tukui_page(std::string_view slug);
+CatalogueAddon tukui_addon(std::string_view slug, const TukuiEntry& entry);
 
 }  // namespace tallowick

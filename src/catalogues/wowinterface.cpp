@@ -89,21 +89,13 @@ std::optional<int> rank_wowinterface_entry(const WowiEntry& entry, const WowiQue
 }
 
 AddonSearchResult wowinterface_search_result(const WowiEntry& entry) {
-    AddonSearchResult hit;
-    hit.provider = Provider::wow_interface;
-    hit.externalId = std::to_string(entry.id);
-    hit.name = entry.title;
-    hit.author = entry.author;
-    hit.summary = wowinterface_summary(entry.version);
+    AddonSearchResult hit{wowinterface_addon(entry)};
     hit.downloadCount = entry.downloads;
     if (!entry.fileInfoUri.empty()) hit.websiteUrl = entry.fileInfoUri;
-    hit.latestVersion = entry.version;
-    hit.latestFileId = entry.version;
     const auto category = wowinterface_category_name(entry.categoryId);
     if (!category.empty()) hit.categories.emplace_back(category);
     hit.gameVersions = entry.gameVersions;
     if (hit.gameVersions.size() > versions_shown) hit.gameVersions.resize(versions_shown);
-    hit.lastUpdated = wowinterface_date(entry.lastUpdate);
     return hit;
 }
 
@@ -196,6 +188,19 @@ std::vector<AddonSearchResult> search_wowinterface_catalog(const std::vector<Wow
     return hits;
 }
 
+CatalogueAddon wowinterface_addon(const WowiAddon& addon) {
+    CatalogueAddon result;
+    result.provider = Provider::wow_interface;
+    result.externalId = std::to_string(addon.id);
+    result.name = addon.title;
+    result.author = addon.author;
+    result.summary = "WoWInterface addon — v" + addon.version;
+    result.latestVersion = addon.version;
+    result.latestFileId = addon.version;
+    if (addon.lastUpdate) result.lastUpdated = "ms:" + std::to_string(*addon.lastUpdate);
+    return result;
+}
+
 std::vector<AddonScreenshot> wowinterface_screenshots(const std::vector<WowiImage>& images) {
     std::vector<AddonScreenshot> screenshots;
     for (const auto& image : images) {
@@ -204,15 +209,6 @@ std::vector<AddonScreenshot> wowinterface_screenshots(const std::vector<WowiImag
         screenshots.push_back({image.description, thumbnail, image.imageUrl});
     }
     return screenshots;
-}
-
-std::string wowinterface_summary(std::string_view version) {
-    return "WoWInterface addon — v" + std::string(version);
-}
-
-std::optional<std::string> wowinterface_date(const std::optional<std::uint64_t>& lastUpdate) {
-    if (!lastUpdate) return std::nullopt;
-    return "ms:" + std::to_string(*lastUpdate);
 }
 
 }  // namespace tallowick

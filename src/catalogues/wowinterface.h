@@ -15,13 +15,17 @@
 // WoWInterface publishes its whole catalogue as one list, which is read once and searched here.
 namespace tallowick {
 
-struct WowiEntry {
+// What the catalogue and an add-on's own page both tell.
+struct WowiAddon {
     std::uint64_t id = 0;
-    std::uint32_t categoryId = 0;
     std::string title;
     std::string author;
     std::string version;
     std::optional<std::uint64_t> lastUpdate;  // milliseconds since 1970
+};
+
+struct WowiEntry : WowiAddon {
+    std::uint32_t categoryId = 0;
     std::string fileInfoUri;
     std::uint64_t downloads = 0;
     std::vector<std::string> gameVersions;
@@ -58,14 +62,9 @@ constexpr auto describe(Type<WowiImage>) {
         field("description", &WowiImage::description, may_be_null));
 }
 
-struct WowiFileDetail {
-    std::uint64_t id = 0;
-    std::string title;
-    std::string author;
-    std::string version;
+struct WowiFileDetail : WowiAddon {
     std::string downloadUri;
     std::string description;  // BBCode
-    std::optional<std::uint64_t> lastUpdate;
     std::vector<WowiImage> images;
 };
 
@@ -108,11 +107,7 @@ std::vector<AddonSearchResult> search_wowinterface_catalog(const std::vector<Wow
     std::string_view query, Flavor flavor, const std::vector<std::uint32_t>& categoryIds,
     std::uint32_t sortField, std::uint32_t page);
 
+CatalogueAddon wowinterface_addon(const WowiAddon& addon);
 std::vector<AddonScreenshot> wowinterface_screenshots(const std::vector<WowiImage>& images);
-
-// The version as it stands in place of a summary, which WoWInterface has not.
-std::string wowinterface_summary(std::string_view version);
-// "ms:" and the milliseconds since 1970, as the page reads them.
-std::optional<std::string> wowinterface_date(const std::optional<std::uint64_t>& lastUpdate);
 
 }  // namespace tallowick
