@@ -1,9 +1,15 @@
 import { render } from "preact";
+import { DesktopShell } from "./shell/desktop-shell";
+import { start } from "./state/start";
 import "./theme/index.css";
+
+let isStarted = false;
 
 /** Draws the interface into the element. A second call draws again into the same root. */
 export function mountTallowick(element: HTMLElement): void {
-  render(<main class="main-stage">Tallowick</main>, element);
+  render(<DesktopShell />, element);
+  if (!isStarted) void start();
+  isStarted = true;
 }
 
 window.__TALLOWICK_MOUNT__ = mountTallowick;

@@ -1,10 +1,10 @@
-// Draws the icon files in public/ from icon.svg. Run it after a change of the drawing; needs Chromium.
+// Draws the icon files in public/ from the brand mark. Run it after a change of the drawing; needs Chromium.
 import { execFileSync } from "node:child_process";
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 
-const drawing = readFileSync(new URL("icon.svg", import.meta.url), "utf8");
+const drawing = readFileSync(new URL("../src/widgets/brand-mark.svg", import.meta.url), "utf8");
 const folder = mkdtempSync(join(tmpdir(), "icons-"));
 
 function png(size) {

@@ -1,0 +1,85 @@
+import { commands } from "./commands";
+import type { AccountAuthStatus, AddonProgress, DeepLinkInstall } from "./records";
+import { invoke, listen } from "./shell";
+
+type Unsubscribe = () => void;
+
+const event =
+  <Payload>(name: string) =>
+  (callback: (payload: Payload) => void): Unsubscribe =>
+    listen(name, callback);
+
+const events = {
+  onTrayCheckUpdates: event<null>("tray-check-updates"),
+  onAddonProgress: event<AddonProgress>("addon-progress"),
+  /** The payload tells whether the game runs. */
+  onBackgroundUpdateTick: event<boolean>("background-update-tick"),
+  subscribeTallowickAuth: (callback: (status: AccountAuthStatus) => void): Unsubscribe =>
+    listen<AccountAuthStatus | null>("tallowick-auth-updated", (status) => status && callback(status)),
+};
+
+async function pick(options: object): Promise<string | null> {
+  const chosen = await invoke("plugin:dialog|open", { options: { multiple: false, ...options } });
+  return typeof chosen === "string" ? chosen : null;
+}
+
+const dialogs = {
+  pickFolder: () => pick({ directory: true }),
+  pickZipFile: () => pick({ filters: [{ name: "WoW Addon ZIP", extensions: ["zip"] }] }),
+};
+
+async function mayNotify(): Promise<boolean> {
+  if (await invoke<boolean>("plugin:notification|is_permission_granted")) return true;
+  return (await invoke("plugin:notification|request_permission")) === "granted";
+}
+
+/** Shows a notification if the user lets us; never fails. */
+async function sendDesktopNotification(title: string, body: string): Promise<void> {
+  try {
+    if (await mayNotify()) await invoke("plugin:notification|notify", { title, body });
+  } catch {
+    // A notification is a courtesy: what it tells is on the screen as well.
+  }
+}
+
+const sameLinkWithinMs = 5000;
+
+/** Tells of each install link once. The system may hand over one link in several ways at the same moment. */
+function subscribeDeeplinks(install: (link: DeepLinkInstall) => void): Unsubscribe {
+  const seen = new Map<string, number>();
+  const installOnce = (link: DeepLinkInstall) => {
+    const name = `${link.addonId}:${link.fileId ?? ""}`;
+    const isRepeated = Date.now() - (seen.get(name) ?? -Infinity) < sameLinkWithinMs;
+    seen.set(name, Date.now());
+    if (!isRepeated) install(link);
+  };
+  const handle = async (urls: string[] | null) => {
+    for (const url of urls ?? []) {
+      try {
+        if (await commands.handleAuthDeeplinkUrl(url).catch(() => null)) continue;
+        const link = await commands.parseDeeplinkUrl(url);
+        if (link) installOnce(link);
+      } catch {
+        // The other links are good all the same.
+      }
+    }
+  };
+
+  invoke<string[] | null>("plugin:deep-link|get_current").then(handle, () => {});
+  const subscriptions = [
+    listen<string[]>("deep-link://new-url", handle),
+    listen<DeepLinkInstall | null>("deep-link-install", (link) => link?.addonId && installOnce(link)),
+  ];
+  return () => subscriptions.forEach((unsubscribe) => unsubscribe());
+}
+
+/** The one way from the interface to the program: its commands, its events and what the window can do. */
+export const desktopApi = {
+  ...commands,
+  ...events,
+  ...dialogs,
+  sendDesktopNotification,
+  subscribeDeeplinks,
+  openExternal: (url: string) => invoke<null>("plugin:opener|open_url", { url }),
+  restart: () => invoke<null>("plugin:process|restart"),
+};

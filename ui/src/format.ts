@@ -1,0 +1,42 @@
+import type { Provider } from "./bridge/records";
+
+export function countLabel(count: number, word: string, plural = `${word}s`): string {
+  return `${count.toLocaleString()} ${count === 1 ? word : plural}`;
+}
+
+const providerNames: Partial<Record<Provider, string>> = {
+  curse_forge: "CurseForge",
+  wow_interface: "WoWI",
+  tuk_ui: "TukUI",
+  git_hub: "GitHub",
+};
+
+export const providerLabel = (provider: Provider): string => providerNames[provider] ?? "Local";
+
+export function formatDownloads(count: number): string {
+  if (count >= 1_000_000) return `${(count / 1_000_000).toFixed(1)}M`;
+  if (count >= 1000) return `${(count / 1000).toFixed(1)}K`;
+  return count > 0 ? `${count}` : "";
+}
+
+export function formatBytes(bytes: number): string {
+  if (bytes >= 1024 * 1024) return `${(bytes / 1024 / 1024).toFixed(1)} MB`;
+  if (bytes >= 1024) return `${(bytes / 1024).toFixed(0)} KB`;
+  return `${bytes} B`;
+}
+
+/** How long ago a date was. Some catalogues write it as text, some as "ms:" and milliseconds since 1970. */
+export function relativeAge(date: string | null): string {
+  if (!date) return "";
+  const time = /^ms:\d+$/.test(date) ? Number(date.slice(3)) : Date.parse(date);
+  if (Number.isNaN(time)) return "";
+  const days = Math.floor((Date.now() - time) / 86_400_000);
+  if (days <= 0) return "Today";
+  if (days < 30) return `${days}d ago`;
+  return days < 365 ? `${Math.floor(days / 30)}mo ago` : `${Math.floor(days / 365)}y ago`;
+}
+
+export const displayVersion = (version: string | null): string => (version ?? "").trim().replace(/\.zip$/i, "");
+
+/** The two letters that stand where an add-on has no picture. */
+export const initials = (name: string): string => name.slice(0, 2).toUpperCase();

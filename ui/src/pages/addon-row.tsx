@@ -1,0 +1,99 @@
+import { useComputed } from "@preact/signals";
+import type { InstalledAddon } from "../bridge/records";
+import { countLabel, displayVersion, providerLabel } from "../format";
+import { hasDetails, openInstalledAddonDetails } from "../state/details";
+import * as installed from "../state/installed";
+import * as installing from "../state/installing";
+import { InstallProgressBar, Thumb } from "../widgets/addon";
+import { PinIcon, TrashIcon, UndoIcon } from "../widgets/icons";
+
+const statusPills: Partial<Record<InstalledAddon["status"], [look: string, label: string]>> = {
+  pinned: ["gold", "Pinned"],
+  up_to_date: ["ok", "Up to date"],
+  update_available: ["warn", "Update available"],
+};
+
+function versionLine({ installedVersion, latestVersion, folders }: InstalledAddon): string {
+  const current = displayVersion(installedVersion);
+  const latest = displayVersion(latestVersion);
+  const next = latest && latest !== current ? ` → ${latest}` : "";
+  return `${current || "Installed"}${next}${folders.length > 1 ? ` • ${countLabel(folders.length, "folder")}` : ""}`;
+}
+
+function RowActions({ addon }: { addon: InstalledAddon }) {
+  const isBusy = installing.busy(addon.id).value;
+  const [update] = installing.updatesOf([addon]);
+  const isTracked = hasDetails(addon);
+  const pinTitle = addon.pinned ? "Unpin version (allow updates)" : "Pin version (ignore updates)";
+  return (
+    <div class="actions">
+      {update && (
+        <button class="primary" disabled={isBusy} aria-label={`Update ${addon.name}`} onClick={() => installing.install(update)}>
+          {isBusy ? "Updating..." : "Update"}
+        </button>
+      )}
+      {addon.hasRollback && addon.externalId !== null && (
+        <button
+          class="icon-btn ghost"
+          disabled={isBusy}
+          title="Roll back to previous version"
+          aria-label={`Roll back ${addon.name} to its previous version`}
+          onClick={() => installing.rollback(addon)}
+        >
+          <UndoIcon />
+        </button>
+      )}
+      {isTracked && (
+        <button
+          class={addon.pinned ? "icon-btn" : "icon-btn ghost"}
+          disabled={isBusy}
+          title={pinTitle}
+          aria-label={`${pinTitle}: ${addon.name}`}
+          aria-pressed={addon.pinned}
+          onClick={() => installing.togglePin(addon)}
+        >
+          <PinIcon />
+        </button>
+      )}
+      <button
+        class="icon-btn ghost"
+        disabled={isBusy}
+        title="Uninstall addon"
+        aria-label={`Uninstall ${addon.name}`}
+        onClick={() => installing.uninstall(addon)}
+      >
+        <TrashIcon />
+      </button>
+    </div>
+  );
+}
+
+/** Stays in the page while the filter hides it, so that typing in the filter builds nothing anew. */
+export function AddonRow({ addon }: { addon: InstalledAddon }) {
+  const isHidden = useComputed(
+    () => !installed.passesFilter(addon, installed.filterText.value, installed.filterChips.value),
+  );
+  const pill = statusPills[addon.status];
+  const isTracked = hasDetails(addon);
+  const open = (event: MouseEvent) =>
+    (event.target as Element).closest(".actions") ?? openInstalledAddonDetails(addon);
+  return (
+    <li class={`addon-row ${isTracked ? "clickable" : ""}`} hidden={isHidden} onClick={open}>
+      <Thumb url={addon.thumbnailUrl} name={addon.name} />
+      <div class="info">
+        <div class="title-line">
+          {isTracked ? (
+            <button class="addon-name link">{addon.name}</button>
+          ) : (
+            <span class="addon-name">{addon.name}</span>
+          )}
+          <span class="pill">{providerLabel(addon.provider)}</span>
+          {pill && <span class={`pill ${pill[0]}`}>{pill[1]}</span>}
+        </div>
+        <div class="meta">{versionLine(addon)}</div>
+        <InstallProgressBar id={addon.id} />
+      </div>
+      <RowActions addon={addon} />
+    </li>
+  );
+}

@@ -1,0 +1,63 @@
+import { providerLabel } from "../format";
+import { selected } from "../state/clients";
+import * as cloning from "../state/cloning";
+import { addonKey } from "../state/installing";
+import * as overlays from "../state/overlays";
+import { CheckRow, Choice } from "../widgets/field";
+import { Modal } from "../widgets/modal";
+
+function SourceAddons() {
+  const addons = cloning.addons.value;
+  if (cloning.loading.value) return <p class="detail-empty-tab">Scanning source client...</p>;
+  if (addons.length === 0) {
+    return <p class="detail-empty-tab">No tracked remote addons found in that WoW client.</p>;
+  }
+  return (
+    <ul class="pack-addon-list">
+      {addons.map((addon) => (
+        <li key={addonKey(addon)} class="pack-addon-row">
+          <CheckRow checked={cloning.isChecked(addon)} onChange={(wanted) => cloning.check(addon, wanted)}>
+            {addon.name}
+          </CheckRow>
+          {cloning.isInstalledHere(addon) && <span class="pill ok">Installed</span>}
+          <span class="pill">{providerLabel(addon.provider)}</span>
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+export function CloneSetupModal() {
+  const { sources, sourceId, cleanFirst, cloning: isCloning, checked } = cloning;
+  const name = selected.value?.name ?? "";
+  const title = `Clone Addons into ${name}`;
+  const action = cleanFirst.value ? "Clear & Clone" : "Clone Selected";
+  return (
+    <Modal overlay="cloneSetup" class="share-modal" title={title}>
+      <h2>{title}</h2>
+      <Choice
+        label="Copy addon setup from"
+        value={sourceId.value}
+        options={sources.value.map((client) => [client.id, client.name] as const)}
+        onChange={cloning.loadSource}
+      />
+      <div class="field">
+        <span>Remote addons found ({cloning.addons.value.length})</span>
+        <SourceAddons />
+      </div>
+      <CheckRow checked={cleanFirst.value} onChange={(wanted) => (cleanFirst.value = wanted)}>
+        Clean install: clear existing addons in {name} first
+      </CheckRow>
+      <footer class="modal-footer">
+        <button onClick={() => overlays.close("cloneSetup")}>Cancel</button>
+        <button
+          class={cleanFirst.value ? "danger" : "primary"}
+          disabled={isCloning.value || checked.value.length === 0}
+          onClick={cloning.clone}
+        >
+          {isCloning.value ? "Cloning..." : `${action} (${checked.value.length})`}
+        </button>
+      </footer>
+    </Modal>
+  );
+}

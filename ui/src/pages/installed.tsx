@@ -1,0 +1,159 @@
+import { useComputed } from "@preact/signals";
+import { countLabel } from "../format";
+import { selected } from "../state/clients";
+import { issues, openFolderDoctor } from "../state/doctor";
+import * as installed from "../state/installed";
+import * as installing from "../state/installing";
+import { goTo } from "../state/page";
+import { openShareList } from "../state/sharing";
+import { FilterIcon, PackageIcon, RefreshIcon, SearchIcon, ShareIcon, ShieldIcon } from "../widgets/icons";
+import { Menu, MenuAction, MenuChoice, MenuHeader } from "../widgets/menu";
+import { EmptyCard, StageHeader } from "../widgets/stage";
+import { AddonRow } from "./addon-row";
+import { AddonTabs } from "./addon-tabs";
+
+const checkForUpdates = () => selected.value && void installed.refresh(selected.value, true);
+
+function ToolsMenu() {
+  const found = issues.value.length > 0 ? ` (${issues.value.length})` : "";
+  return (
+    <Menu name="tools" title="Tools" active={issues.value.length > 0} button={`Tools${found} ▾`}>
+      <MenuAction onClick={checkForUpdates}>
+        <RefreshIcon /> Scan for Updates
+      </MenuAction>
+      <MenuAction onClick={installing.installFromZip}>
+        <PackageIcon /> Install from .zip...
+      </MenuAction>
+      <MenuAction onClick={openShareList}>
+        <ShareIcon /> Share / Import List
+      </MenuAction>
+      <MenuAction onClick={openFolderDoctor}>
+        <ShieldIcon /> Folder Doctor{found}
+      </MenuAction>
+    </Menu>
+  );
+}
+
+function MainAction() {
+  const pending = installed.pending.value.length;
+  const isScanning = installed.scanning.value;
+  if (pending > 0) {
+    return (
+      <button class="primary" disabled={isScanning || installing.updatingAll.value} onClick={installing.updateAll}>
+        Update All ({pending})
+      </button>
+    );
+  }
+  return (
+    <button disabled={isScanning} onClick={checkForUpdates}>
+      {isScanning ? "Scanning..." : "Scan for Updates"}
+    </button>
+  );
+}
+
+const chipLabels: [installed.Chip, string][] = [
+  ["updates", "Updates Available"],
+  ["pinned", "Pinned"],
+  ["local", "Local / Untracked"],
+];
+
+function FilterBar() {
+  const { filterText, filterChips, toggleChip } = installed;
+  const chosen = filterChips.value;
+  return (
+    <div class="search-row">
+      <div class="search-input-box">
+        <SearchIcon />
+        <input
+          type="text"
+          aria-label="Filter installed addons"
+          placeholder="Filter installed addons by name, author, or folder..."
+          value={filterText}
+          onInput={(event) => (filterText.value = event.currentTarget.value)}
+        />
+        {filterText.value && (
+          <button class="search-clear" title="Clear filter" aria-label="Clear filter" onClick={() => (filterText.value = "")}>
+            ✕
+          </button>
+        )}
+      </div>
+      <Menu
+        name="installed-filter"
+        class="icon-btn"
+        title="Filter installed addons"
+        active={chosen.size > 0}
+        button={
+          <>
+            <FilterIcon />
+            {chosen.size > 0 && <span class="icon-count">({chosen.size})</span>}
+          </>
+        }
+      >
+        <MenuHeader title="Filter Installed" clear={chosen.size > 0 && "Clear"} onClear={() => (filterChips.value = new Set())} />
+        {chipLabels.map(([chip, label]) => (
+          <MenuChoice key={chip} chosen={chosen.has(chip)} onClick={() => toggleChip(chip)}>
+            {label}
+          </MenuChoice>
+        ))}
+      </Menu>
+    </div>
+  );
+}
+
+function NothingShown() {
+  const { rows, scanning, isRead } = installed;
+  const nothingPasses = useComputed(
+    () => !rows.value.some((addon) => installed.passesFilter(addon, installed.filterText.value, installed.filterChips.value)),
+  );
+  if (rows.value.length === 0 && (scanning.value || !isRead.value)) {
+    return <EmptyCard title="Scanning Interface/AddOns..." text="Checking installed folders and remote versions." />;
+  }
+  if (rows.value.length === 0) {
+    return (
+      <EmptyCard title="No addons installed yet" text="Head over to Browse & Install to add your favorite WoW addons.">
+        <button class="primary" onClick={() => goTo("search")}>
+          Browse Addons
+        </button>
+      </EmptyCard>
+    );
+  }
+  if (!nothingPasses.value) return null;
+  const total = countLabel(rows.value.length, "installed addon");
+  return (
+    <EmptyCard title="No installed addons match your filter" text={`Clear your search or filter selection to see all ${total}.`}>
+      <button onClick={installed.clearFilter}>Reset Filters</button>
+    </EmptyCard>
+  );
+}
+
+export function InstalledPage() {
+  const client = selected.value;
+  return (
+    <>
+      <StageHeader
+        title="Addons"
+        hasTabs
+        subtitle={
+          <>
+            <b>{client?.name}</b> • {client?.addonsPath.replace(/^\\\\\?\\/, "")}
+          </>
+        }
+      >
+        <ToolsMenu />
+        <MainAction />
+      </StageHeader>
+      <AddonTabs active="installed" />
+      <div class="search-bar-wrap">
+        <FilterBar />
+      </div>
+      <div class="stage-content">
+        <ul class="addon-list">
+          {installed.rows.value.map((addon) => (
+            <AddonRow key={addon.id} addon={addon} />
+          ))}
+        </ul>
+        <NothingShown />
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,48 @@
+import { selected } from "../state/clients";
+import * as overlays from "../state/overlays";
+import * as sharing from "../state/sharing";
+import { CheckRow, Field } from "../widgets/field";
+import { CopyIcon } from "../widgets/icons";
+import { Modal } from "../widgets/modal";
+
+function importLabel(): string {
+  const isClean = sharing.cleanFirst.value;
+  if (sharing.importing.value) return isClean ? "Cleaning & Importing..." : "Importing...";
+  return isClean ? "Clear & Import All" : "Import & Install All";
+}
+
+export function ShareListModal() {
+  const { exportCode, importText, cleanFirst, importing } = sharing;
+  return (
+    <Modal overlay="shareList" class="share-modal" title="Share & Import Addon List">
+      <h2>Share & Import Addon List</h2>
+      <Field label={`Export your current ${selected.value?.name} addon list (paste in Discord or another PC)`}>
+        <textarea readOnly rows={4} value={exportCode} onFocus={(event) => event.currentTarget.select()} />
+      </Field>
+      <button disabled={!exportCode.value} onClick={sharing.copyCode}>
+        <CopyIcon /> Copy Share Code
+      </button>
+      <Field label="Import a Tallowick share code">
+        <textarea
+          rows={4}
+          placeholder="Paste Tallowick share code here to install addons into this client..."
+          value={importText}
+          onInput={(event) => (importText.value = event.currentTarget.value)}
+        />
+      </Field>
+      <CheckRow checked={cleanFirst.value} onChange={(checked) => (cleanFirst.value = checked)}>
+        Clean install: clear all existing addons before importing
+      </CheckRow>
+      <footer class="modal-footer">
+        <button onClick={() => overlays.close("shareList")}>Close</button>
+        <button
+          class={cleanFirst.value ? "danger" : "primary"}
+          disabled={importing.value || !importText.value.trim()}
+          onClick={sharing.importList}
+        >
+          {importLabel()}
+        </button>
+      </footer>
+    </Modal>
+  );
+}

@@ -1,0 +1,44 @@
+import type { JSX } from "preact";
+import { pending, rows } from "../state/installed";
+import type { PageId } from "../state/page";
+import { PackageIcon } from "../widgets/icons";
+import { InstalledPage } from "./installed";
+
+export interface Badge {
+  text: number | string;
+  /** Asks for the user's attention. */
+  accent?: boolean;
+}
+
+export interface Page {
+  id: PageId;
+  draw: () => JSX.Element;
+  /** A page of settings is there without a game, too. */
+  needsNoClient?: boolean;
+  /** The button that leads here. A page without one is reached from another page. */
+  button?: {
+    place: "library" | "footer";
+    label: string;
+    icon: () => JSX.Element;
+    title?: string;
+    /** Pages that belong to this one. */
+    activeFor?: PageId[];
+    badge?: () => Badge | null;
+    onOpen?: () => void;
+  };
+}
+
+/** Every page of the interface, in the order of its buttons. A new page is a file and a row. */
+export const pages: Page[] = [
+  {
+    id: "installed",
+    draw: InstalledPage,
+    button: {
+      place: "library",
+      label: "Addons",
+      icon: PackageIcon,
+      activeFor: ["search", "packs"],
+      badge: () => (pending.value.length > 0 ? { text: pending.value.length, accent: true } : { text: rows.value.length }),
+    },
+  },
+];

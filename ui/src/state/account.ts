@@ -1,0 +1,104 @@
+import { computed, signal } from "@preact/signals";
+import { desktopApi } from "../bridge/desktop";
+import type { AccountAuthStatus, BnetLoginStart } from "../bridge/records";
+import { reloadConfig } from "./config";
+import * as overlays from "./overlays";
+import { attempt, friendlyError, showInfo } from "./toast";
+
+const pollEveryMs = 1500;
+
+export const status = signal<AccountAuthStatus | null>(null);
+export const loggedIn = computed(() => status.value?.loggedIn === true);
+export const battletag = computed(() => status.value?.user?.battletag || "Account");
+
+/** The sign-in that waits for the browser. */
+export const pendingLogin = signal<BnetLoginStart | null>(null);
+export const starting = signal(false);
+/** What went wrong with the sign-in, shown where it is offered. */
+export const problem = signal("");
+
+let followUp: (() => void) | undefined;
+
+export async function readStatus(verify: boolean): Promise<void> {
+  status.value = await desktopApi.getTallowickAuthStatus(verify);
+}
+
+/** Opens the account dialog. The follow-up runs once, after the next sign-in. */
+export function openAccountModal(next?: () => void): void {
+  followUp = next ?? followUp;
+  problem.value = "";
+  overlays.open("account", () => pendingLogin.value && void cancelLogin());
+  if (loggedIn.value) readStatus(false).catch(() => {});
+  else void startLogin();
+}
+
+export async function startLogin(): Promise<void> {
+  if (starting.value || pendingLogin.value) return;
+  starting.value = true;
+  problem.value = "";
+  try {
+    pendingLogin.value = await desktopApi.startBnetOAuthLogin();
+    poll(pendingLogin.value);
+    await desktopApi.openExternal(pendingLogin.value.authorizeUrl);
+  } catch (failure) {
+    problem.value = friendlyError(failure);
+  } finally {
+    starting.value = false;
+  }
+}
+
+/** Asks until the sign-in ends or another one takes its place. */
+function poll(login: BnetLoginStart): void {
+  const isCurrent = () => pendingLogin.value === login;
+  const giveUp = (reason: string) => {
+    pendingLogin.value = null;
+    problem.value = reason;
+  };
+  const ask = async () => {
+    if (!isCurrent()) return;
+    try {
+      const { status: state, auth, error } = await desktopApi.pollBnetOAuthLogin(login.pollToken);
+      if (!isCurrent()) return;
+      if (state === "complete" && auth) return signedIn(auth);
+      if (state === "expired" || state === "error") {
+        return giveUp(error || "Battle.net sign-in timed out. Please try again.");
+      }
+      setTimeout(ask, pollEveryMs);
+    } catch (failure) {
+      if (isCurrent()) giveUp(friendlyError(failure));
+    }
+  };
+  setTimeout(ask, pollEveryMs);
+}
+
+export async function cancelLogin(): Promise<void> {
+  pendingLogin.value = null;
+  await desktopApi.cancelBnetOAuthLogin().catch(() => {});
+}
+
+/** The answer of a poll and the core's own event may both bring the news; it is told once. */
+export function signedIn(news: AccountAuthStatus): void {
+  const isNews = !loggedIn.value || status.value?.user?.id !== news.user?.id || pendingLogin.value !== null;
+  status.value = news;
+  pendingLogin.value = null;
+  if (!isNews) return;
+  if (overlays.isOpen("account")) overlays.close("account");
+  reloadConfig().catch(() => {});
+  showInfo(`Signed in with Battle.net as ${battletag.value}`);
+  const next = followUp;
+  followUp = undefined;
+  next?.();
+}
+
+export const signOut = () =>
+  attempt(async () => {
+    status.value = await desktopApi.logoutTallowickAccount();
+    pendingLogin.value = null;
+    await reloadConfig().catch(() => {});
+    showInfo("Signed out of Battle.net account");
+  });
+
+export async function openWebApp(): Promise<void> {
+  const address = await desktopApi.getAuthenticatedWebUrl("/").catch(() => status.value?.serverUrl);
+  if (address) await attempt(async () => void (await desktopApi.openExternal(address)));
+}

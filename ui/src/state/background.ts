@@ -1,0 +1,69 @@
+import { desktopApi } from "../bridge/desktop";
+import type { InstalledAddon, WowClient } from "../bridge/records";
+import { countLabel } from "../format";
+import { snapshotBefore } from "./backups";
+import { selected, selectedId } from "./clients";
+import { config } from "./config";
+import { isPending, refresh, rows, scanning } from "./installed";
+import { installAll, updatesOf } from "./installing";
+import { showInfo } from "./toast";
+import { mustNotBeInterrupted } from "./work";
+
+const versionOf = (addon: InstalledAddon): string => `${addon.id}:${addon.latestVersion ?? ""}`;
+
+/** Versions that could not be installed: they are not tried again by themselves while the page lives. */
+const failedVersions = new Set<string>();
+const ignore = () => {};
+let announced = "";
+let busy = false;
+
+function announceUpdates(client: WowClient, ready: InstalledAddon[]): void {
+  const key = ready.map(versionOf).sort().join("|");
+  if (key === announced) return;
+  announced = key;
+  const names = ready.slice(0, 3).map(({ name }) => name);
+  const more = ready.length > 3 ? ` +${ready.length - 3} more` : "";
+  const title = `Tallowick — ${ready.length} ${ready.length === 1 ? "update" : "updates"} ready`;
+  void desktopApi.sendDesktopNotification(title, `${names.join(", ")}${more} for ${client.name}`);
+}
+
+async function installQuietly(client: WowClient, ready: InstalledAddon[], wording: (count: string) => string) {
+  await snapshotBefore(client, "auto-update");
+  const failures = await installAll(client, updatesOf(ready));
+  const failed = new Set(failures.map(({ addon }) => addon.key));
+  ready.filter(({ id }) => failed.has(id)).forEach((addon) => failedVersions.add(versionOf(addon)));
+  await refresh(client, true, ignore);
+  if (failures.length === ready.length) return;
+  const text = wording(countLabel(ready.length - failures.length, "addon"));
+  showInfo(text);
+  void desktopApi.sendDesktopNotification("Tallowick — Addons Updated", text);
+}
+
+/**
+ * Looks for updates without being asked. Installs them if the user wants that and the game does not run, else tells of
+ * them once. It never shows an error: the next run tries again.
+ */
+export async function updateInBackground(
+  gameRuns: () => Promise<boolean>,
+  wording: (count: string, client: string) => string,
+): Promise<void> {
+  const client = selected.value;
+  if (!client || !config.value || busy || scanning.value || mustNotBeInterrupted.value) return;
+  busy = true;
+  try {
+    await refresh(client, true, ignore);
+    if (selectedId.value !== client.id) return;
+    const ready = rows.value.filter((addon) => isPending(addon) && addon.externalId !== null);
+    const installable = ready.filter((addon) => !addon.manualDownloadUrl && !failedVersions.has(versionOf(addon)));
+    const mayInstall = config.value.autoUpdateInBackground && installable.length > 0;
+    if (mayInstall && !(await gameRuns().catch(() => true))) {
+      await installQuietly(client, installable, (count) => wording(count, client.name));
+    } else if (ready.length > 0) {
+      announceUpdates(client, ready);
+    }
+  } catch {
+    // The next run tries again.
+  } finally {
+    busy = false;
+  }
+}

@@ -1,0 +1,52 @@
+import { computed, signal } from "@preact/signals";
+import { desktopApi } from "../bridge/desktop";
+import type { CloudWtfBackupList, LocalWtfBackup, WowClient } from "../bridge/records";
+import { loggedIn } from "./account";
+import { perClient, selected } from "./clients";
+import { config } from "./config";
+import { uninterrupted } from "./work";
+
+const localBackups = perClient<LocalWtfBackup[]>([]);
+export const local = localBackups.current;
+
+const nothingStored: CloudWtfBackupList = { backups: [], totalBytes: 0, maxBackupsPerFlavor: 0, maxBytesPerBackup: 0 };
+export const cloud = signal(nothingStored);
+export const cloudLoading = signal(false);
+export const count = computed(() => local.value.length);
+
+async function loadLocal(client: WowClient): Promise<void> {
+  localBackups.keep(client, await desktopApi.listWtfBackups(client).catch(() => []));
+}
+
+export async function loadLocalBackups(client: WowClient): Promise<void> {
+  await loadLocal(client);
+  await loadCloudBackups();
+}
+
+export async function loadCloudBackups(): Promise<void> {
+  if (!loggedIn.value) {
+    cloud.value = nothingStored;
+    return;
+  }
+  cloudLoading.value = true;
+  try {
+    cloud.value = await desktopApi.listCloudWtfBackups();
+    // The listing links local snapshots to the cloud's by their checksums.
+    if (selected.value) await loadLocal(selected.value);
+  } catch {
+    // What was listed before is still the best that is known.
+  } finally {
+    cloudLoading.value = false;
+  }
+}
+
+/** The snapshot that the user may have asked for before add-ons change. Its failure never stops what follows. */
+export async function snapshotBefore(client: WowClient, label: string): Promise<void> {
+  if (!config.value?.autoBackupWtf) return;
+  try {
+    await uninterrupted(() => desktopApi.createWtfBackup(client, label));
+    void loadLocalBackups(client);
+  } catch {
+    // No settings folder yet, or a full disk: the add-ons can change all the same.
+  }
+}

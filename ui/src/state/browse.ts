@@ -1,0 +1,108 @@
+import { computed, signal } from "@preact/signals";
+import { desktopApi } from "../bridge/desktop";
+import type { AddonSearchResult, WowClient } from "../bridge/records";
+import { perClient, selected } from "./clients";
+import * as installed from "./installed";
+import { addonKey } from "./installing";
+import { attempt } from "./toast";
+
+/** What a category is called here, at CurseForge and at WoWInterface. */
+export const categories: readonly [label: string, curseForge: number, wowInterface?: number][] = [
+  ["Boss Encounters", 1014, 26],
+  ["Action Bars", 1018, 19],
+  ["Bags & Inventory", 1009, 20],
+  ["Combat", 1019, 25],
+  ["Unit Frames", 1016, 21],
+  ["Map & Minimap", 1011, 24],
+  ["Quests & Leveling", 1013, 18],
+  ["Auction & Economy", 1002],
+  ["Buffs & Debuffs", 1005, 22],
+  ["Professions", 1015, 40],
+  ["Chat", 1001],
+  ["PvP", 1004],
+  ["UI & Misc", 1017, 27],
+];
+
+export const defaultSort = 2;
+export const sorts: readonly [field: number, label: string][] = [
+  [defaultSort, "Popular"],
+  [6, "Most Downloaded"],
+  [3, "Recently Updated"],
+];
+
+/** The catalogues' answers are this long or longer while there is more to come. */
+const fullAnswer = 18;
+const typingPauseMs = 200;
+
+export const query = signal("");
+export const sortField = signal(defaultSort);
+/** Places in the category table, in the order of the user's choice. */
+export const chosenCategories = signal<readonly number[]>([]);
+export const view = signal<"grid" | "list">("grid");
+
+interface Found {
+  results: AddonSearchResult[];
+  page: number;
+  hasMore: boolean;
+}
+const found = perClient<Found>({ results: [], page: 0, hasMore: false });
+export const results = computed(() => found.current.value.results);
+export const hasMore = computed(() => found.current.value.hasMore);
+export const searching = signal(false);
+
+let latestSearch = 0;
+let pause: ReturnType<typeof setTimeout> | undefined;
+
+export function toggleCategory(index: number): void {
+  const others = chosenCategories.value.filter((other) => other !== index);
+  const wasChosen = others.length < chosenCategories.value.length;
+  chosenCategories.value = wasChosen ? others : [...others, index];
+}
+
+export function categoryIds(chosen: readonly number[]): number[] {
+  const ids = chosen.flatMap((index) => categories[index]?.slice(1) as number[]);
+  return [...new Set(ids)];
+}
+
+/** The list knows what was installed or removed since the search. */
+export const isInstalled = (result: AddonSearchResult): boolean =>
+  installed.isRead.value
+    ? installed.rows.value.some((addon) => installed.isSame(addon, result.provider, result.externalId))
+    : result.installed;
+
+async function run(client: WowClient, page: number): Promise<void> {
+  clearTimeout(pause);
+  const search = ++latestSearch;
+  const isLatest = () => search === latestSearch;
+  searching.value = true;
+  await attempt(async () => {
+    const ids = categoryIds(chosenCategories.value);
+    const answer = await desktopApi
+      .searchAddons(client, query.value, "all", sortField.value, ids, page)
+      .catch((problem: unknown) => {
+        if (isLatest()) throw problem;
+        return [];
+      });
+    if (!isLatest()) return;
+    const before = page === 0 ? [] : found.of(client).results;
+    const shown = new Set(before.map(addonKey));
+    const results = [...before, ...answer.filter((result) => !shown.has(addonKey(result)))];
+    found.keep(client, { results, page, hasMore: answer.length >= fullAnswer });
+  });
+  if (isLatest()) searching.value = false;
+}
+
+export async function search(): Promise<void> {
+  if (selected.value) await run(selected.value, 0);
+}
+
+export async function loadMore(): Promise<void> {
+  const client = selected.value;
+  if (client && !searching.value) await run(client, found.of(client).page + 1);
+}
+
+/** Searches when the user stopped typing. */
+export function searchSoon(): void {
+  clearTimeout(pause);
+  pause = setTimeout(search, typingPauseMs);
+}

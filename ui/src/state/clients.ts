@@ -1,0 +1,103 @@
+import { batch, computed, signal, type ReadonlySignal } from "@preact/signals";
+import { desktopApi } from "../bridge/desktop";
+import type { WowClient } from "../bridge/records";
+import { countLabel } from "../format";
+import { changeConfig, config, reloadConfig } from "./config";
+import { attempt, showError, showInfo } from "./toast";
+
+const found = signal<WowClient[] | null>(null);
+const chosenId = signal("");
+
+/** The computer was searched, so that an empty list is the truth. */
+export const isKnown = computed(() => found.value !== null);
+export const list = computed(() => orderClients(found.value ?? [], config.value?.clientOrder ?? []));
+
+/** The client that every page works on. A list that lost the chosen one falls back to its first. */
+export const selected = computed(() => list.value.find(({ id }) => id === chosenId.value) ?? list.value[0] ?? null);
+export const selectedId = computed(() => selected.value?.id ?? "");
+
+export function orderClients(clients: WowClient[], order: string[]): WowClient[] {
+  const named = clients.map((client) =>
+    client.flavor === "retail" && client.name === "Retail" ? { ...client, name: "Retail: Midnight" } : client,
+  );
+  if (order.length === 0) return named;
+  const place = ({ id }: WowClient) => (order.includes(id) ? order.indexOf(id) : order.length);
+  return named.sort((a, b) => place(a) - place(b) || a.name.localeCompare(b.name));
+}
+
+/** Something each client has its own of. A late answer lands under the client it was asked for, not the selected one. */
+export function perClient<Value>(unknown: Value): {
+  current: ReadonlySignal<Value>;
+  of(client: WowClient): Value;
+  keep(client: WowClient, value: Value): void;
+} {
+  const known = signal<Record<string, Value>>({});
+  return {
+    current: computed(() => known.value[selectedId.value] ?? unknown),
+    of: (client) => known.value[client.id] ?? unknown,
+    keep: (client, value) => (known.value = { ...known.value, [client.id]: value }),
+  };
+}
+
+/** The first clients after the start: the favourite is chosen, else the one used last, else the first. */
+export function open(clients: WowClient[]): void {
+  const wishes = [config.value?.favoriteClientId, config.value?.selectedClientId];
+  batch(() => {
+    found.value = clients;
+    chosenId.value = wishes.find((id) => clients.some((client) => client.id === id)) ?? clients[0]?.id ?? "";
+  });
+}
+
+export function show(clients: WowClient[]): void {
+  found.value = clients;
+}
+
+export function select(id: string): void {
+  chosenId.value = id;
+  changeConfig({ selectedClientId: id }).catch(showError);
+}
+
+export async function toggleFavorite(client: WowClient): Promise<void> {
+  const favoriteClientId = config.value?.favoriteClientId === client.id ? null : client.id;
+  await attempt(async () => {
+    await changeConfig({ favoriteClientId });
+    showInfo(favoriteClientId ? `Set ${client.name} as default favorite` : "Cleared default favorite");
+  });
+}
+
+/** Puts the client where the other one stands now. */
+export function move(id: string, targetId: string): void {
+  const ids = list.value.map((client) => client.id);
+  const target = ids.indexOf(targetId);
+  const clientOrder = ids.filter((other) => other !== id);
+  clientOrder.splice(target, 0, id);
+  changeConfig({ clientOrder }).catch(showError);
+}
+
+export const addFolder = () =>
+  attempt(async () => {
+    const path = await desktopApi.pickFolder();
+    if (!path) return;
+    const clients = await desktopApi.addCustomPath(path);
+    await reloadConfig();
+    show(clients);
+    showInfo(`Added WoW folder: ${path}`);
+  });
+
+export const removeFolder = (path: string) =>
+  attempt(async () => {
+    show(await desktopApi.removeCustomPath(path));
+    await reloadConfig();
+  });
+
+export const rescan = () =>
+  attempt(async () => {
+    const clients = await desktopApi.discoverClients();
+    show(clients);
+    showInfo(`Found ${countLabel(clients.length, "WoW installation")}`);
+  });
+
+export const launch = () =>
+  attempt(async () => {
+    if (selected.value) showInfo(await desktopApi.launchWowClient(selected.value));
+  });

@@ -1,0 +1,72 @@
+import { computed, signal } from "@preact/signals";
+import { desktopApi } from "../bridge/desktop";
+import type { InstalledAddon } from "../bridge/records";
+import { countLabel } from "../format";
+import { list, selected } from "./clients";
+import { isAddonInstalled } from "./installed";
+import { addonKey, installSetup, latestOf } from "./installing";
+import * as overlays from "./overlays";
+import { attempt, showInfo } from "./toast";
+import { uninterrupted } from "./work";
+
+/** An add-on that another client can fetch again. */
+export type Clonable = InstalledAddon & { externalId: string };
+
+export const sources = computed(() => list.value.filter(({ id }) => id !== selected.value?.id));
+export const sourceId = signal("");
+export const addons = signal<Clonable[]>([]);
+export const loading = signal(false);
+export const cleanFirst = signal(false);
+export const cloning = signal(false);
+
+/** What the user ticked or cleared; all else follows from what is installed. */
+const choices = signal<Readonly<Record<string, boolean>>>({});
+export const isInstalledHere = (addon: Clonable): boolean => isAddonInstalled(addon.provider, addon.externalId);
+export const isChecked = (addon: Clonable): boolean => choices.value[addonKey(addon)] ?? !isInstalledHere(addon);
+export const checked = computed(() => addons.value.filter(isChecked));
+
+export function check(addon: Clonable, isWanted: boolean): void {
+  choices.value = { ...choices.value, [addonKey(addon)]: isWanted };
+}
+
+export function openCloneSetup(): void {
+  const [first] = sources.value;
+  if (!first) return showInfo("Need at least two detected WoW clients to clone between.");
+  cleanFirst.value = false;
+  overlays.open("cloneSetup");
+  void loadSource(first.id);
+}
+
+export async function loadSource(id: string): Promise<void> {
+  const source = sources.value.find((client) => client.id === id);
+  sourceId.value = id;
+  addons.value = [];
+  choices.value = {};
+  if (!source) return;
+  loading.value = true;
+  await attempt(async () => {
+    const found = await desktopApi.scanInstalled(source, false);
+    if (sourceId.value === id) addons.value = found.filter(isClonable);
+  });
+  if (sourceId.value === id) loading.value = false;
+}
+
+const isClonable = (addon: InstalledAddon): addon is Clonable =>
+  addon.provider !== "local" && addon.externalId !== null;
+
+export async function clone(): Promise<void> {
+  const client = selected.value;
+  // Decided now: a clean start changes what is installed.
+  const wanted = checked.value.map(latestOf);
+  if (!client || wanted.length === 0 || cloning.value) return;
+  cloning.value = true;
+  overlays.close("cloneSetup");
+  const words = {
+    snapshot: "pre-clone",
+    purpose: "cloning",
+    start: `Cloning ${countLabel(wanted.length, "addon")} into ${client.name}...`,
+    done: "Cloned",
+  };
+  await attempt(() => uninterrupted(() => installSetup(client, wanted, cleanFirst.value, words)));
+  cloning.value = false;
+}

@@ -1,0 +1,224 @@
+import { signal } from "@preact/signals";
+import { desktopApi } from "../bridge/desktop";
+import type { AddonProgress, InstalledAddon, Provider, WowClient } from "../bridge/records";
+import { countLabel, displayVersion } from "../format";
+import { snapshotBefore } from "./backups";
+import { selected } from "./clients";
+import { change, isPending, isSame, refresh, rows } from "./installed";
+import { keyed } from "./keyed";
+import { attempt, friendlyError, showError, showInfo, showToast } from "./toast";
+import { runWithConcurrency, uninterrupted } from "./work";
+
+/** An install, update, rollback or removal runs for this key. */
+export const busy = keyed(false);
+export const progress = keyed<AddonProgress | null>(null);
+
+export function showProgress(news: AddonProgress): void {
+  progress(news.key).value = news.stage === "done" ? null : news;
+}
+
+export interface WantedAddon {
+  provider: Provider;
+  externalId: string;
+  name: string;
+  /** Null is the latest file. */
+  fileId: string | null;
+  key: string;
+}
+
+export const addonKey = (addon: { provider: Provider; externalId: string }): string =>
+  `${addon.provider}:${addon.externalId}`;
+
+export const latestOf = (addon: { provider: Provider; externalId: string; name: string }): WantedAddon => ({
+  provider: addon.provider,
+  externalId: addon.externalId,
+  name: addon.name,
+  fileId: null,
+  key: addonKey(addon),
+});
+
+async function whileBusy<Result>(key: string, work: () => Promise<Result>): Promise<Result> {
+  busy(key).value = true;
+  try {
+    return await uninterrupted(work);
+  } finally {
+    busy(key).value = false;
+    progress(key).value = null;
+  }
+}
+
+async function installInto(client: WowClient, wanted: WantedAddon): Promise<InstalledAddon> {
+  const { provider, externalId, fileId, key } = wanted;
+  const addon = await whileBusy(key, () => desktopApi.installAddon(client, provider, externalId, fileId, key));
+  change(client, (known) => withInstalled(known, wanted, addon));
+  return addon;
+}
+
+export function withInstalled(known: InstalledAddon[], wanted: WantedAddon, addon: InstalledAddon): InstalledAddon[] {
+  const index = known.findIndex(
+    (other) => other.id === wanted.key || isSame(other, wanted.provider, wanted.externalId),
+  );
+  const before = known[index];
+  if (!before) return [...known, { ...addon, status: "up_to_date" }];
+  return known.with(index, { ...before, ...addon, status: before.pinned ? "pinned" : "up_to_date" });
+}
+
+export async function install(wanted: WantedAddon, client = selected.value, where = ""): Promise<void> {
+  if (!client) return;
+  await attempt(async () => {
+    const { name, installedVersion } = await installInto(client, wanted);
+    const version = displayVersion(installedVersion);
+    showInfo(`Installed ${name}${version && ` (${version})`}${where}`);
+  });
+  await refresh(client, true);
+}
+
+export interface Failure {
+  addon: WantedAddon;
+  problem: unknown;
+}
+
+/** Installs a list, eight at a time. One that fails stops nothing; all failures come back. */
+export async function installAll(
+  client: WowClient,
+  wanted: WantedAddon[],
+  onEach: (done: number, addon: WantedAddon, failed: boolean) => void = () => {},
+): Promise<Failure[]> {
+  const failures: Failure[] = [];
+  let done = 0;
+  await uninterrupted(() =>
+    runWithConcurrency(wanted, 8, async (addon) => {
+      const failure = await installInto(client, addon).then(
+        () => null,
+        (problem: unknown) => ({ addon, problem }),
+      );
+      if (failure) failures.push(failure);
+      onEach(++done, addon, failure !== null);
+    }),
+  );
+  return failures;
+}
+
+/** Tells what a run achieved ("Updated 3 addons"). Only successes are counted, and a failure stays on the screen. */
+export function reportRun(verb: string, total: number, failures: Failure[]): void {
+  const success = total > failures.length ? `${verb} ${countLabel(total - failures.length, "addon")}` : "";
+  const [first] = failures;
+  if (!first) return showInfo(success);
+  const { name } = first.addon;
+  const who = failures.length > 1 ? `${countLabel(failures.length, "addon")} failed, among them ${name}` : `${name} failed`;
+  const trouble = `${who}: ${friendlyError(first.problem)}`;
+  showToast(success ? `${success}. ${trouble}` : trouble, true);
+}
+
+// --- Updates ---
+
+export const updatingAll = signal(false);
+
+/** What it takes to bring the add-ons to their latest versions; one that no catalogue knows cannot be updated. */
+export const updatesOf = (outdated: InstalledAddon[]): WantedAddon[] =>
+  outdated.filter(isPending).flatMap(({ provider, externalId, name, latestFileId, id }) =>
+    externalId === null ? [] : [{ provider, externalId, name, fileId: latestFileId, key: id }],
+  );
+
+export async function updateAll(): Promise<void> {
+  const client = selected.value;
+  const wanted = updatesOf(rows.value);
+  if (!client || wanted.length === 0 || updatingAll.value) return;
+
+  updatingAll.value = true;
+  await attempt(async () => {
+    await snapshotBefore(client, "pre-update");
+    showInfo(`Updating 0/${wanted.length} addons in parallel…`);
+    const failures = await installAll(client, wanted, (done, { name }, failed) =>
+      showInfo(`Updating addons… ${done}/${wanted.length} done (${name} ${failed ? "failed" : "updated"})`),
+    );
+    await refresh(client, true);
+    reportRun("Updated", wanted.length, failures);
+  });
+  updatingAll.value = false;
+}
+
+// --- What a row offers ---
+
+export async function togglePin(addon: InstalledAddon): Promise<void> {
+  const client = selected.value;
+  const { provider, externalId, name } = addon;
+  if (!client || externalId === null) return;
+  await attempt(async () => {
+    const pinned = await desktopApi.togglePinAddon(client, provider, externalId, !addon.pinned);
+    showInfo(pinned ? `Pinned ${name} (skipped during Update All)` : `Unpinned ${name}`);
+  });
+  await refresh(client, true);
+}
+
+export async function rollback(addon: InstalledAddon): Promise<void> {
+  const client = selected.value;
+  const { provider, externalId, name } = addon;
+  if (!client || externalId === null) return;
+  await attempt(async () => {
+    await whileBusy(addon.id, () => desktopApi.rollbackAddon(client, provider, externalId));
+    showInfo(`Restored previous version of ${name} and pinned it`);
+  });
+  await refresh(client, true);
+}
+
+export async function uninstall(addon: InstalledAddon): Promise<void> {
+  const client = selected.value;
+  if (!client) return;
+  await attempt(async () => {
+    await whileBusy(addon.id, () =>
+      desktopApi.uninstallAddon(client, addon.provider, addon.externalId, addon.folders),
+    );
+    change(client, (known) => known.filter(({ id }) => id !== addon.id));
+    showInfo(`Removed ${addon.name}`);
+  });
+  await refresh(client, false);
+}
+
+export async function installFromZip(): Promise<void> {
+  const client = selected.value;
+  const zipPath = client && (await desktopApi.pickZipFile().catch(showError));
+  if (!client || !zipPath) return;
+  await attempt(async () => {
+    const [first = "addon", ...others] = await uninterrupted(() => desktopApi.installLocalZip(client, zipPath));
+    showInfo(`Installed ${first} from .zip${others.length > 0 ? ` (+${countLabel(others.length, "other folder")})` : ""}`);
+  });
+  await refresh(client, true);
+}
+
+// --- Whole setups ---
+
+interface SetupWords {
+  snapshot: string;
+  purpose: string;
+  start: string;
+  done: string;
+}
+
+/** Brings a list of add-ons into a client, which is emptied before if the user wants a clean start. */
+export async function installSetup(
+  client: WowClient,
+  wanted: WantedAddon[],
+  cleanFirst: boolean,
+  words: SetupWords,
+): Promise<void> {
+  try {
+    if (cleanFirst) {
+      await snapshotBefore(client, words.snapshot);
+      await removeAll(client, words.purpose);
+    }
+    showInfo(words.start);
+    reportRun(words.done, wanted.length, await installAll(client, wanted));
+  } finally {
+    await refresh(client, true);
+  }
+}
+
+async function removeAll(client: WowClient, purpose: string): Promise<void> {
+  const existing = await desktopApi.scanInstalled(client, false);
+  if (existing.length === 0) return;
+  showInfo(`Removing ${countLabel(existing.length, "existing addon")} before ${purpose}...`);
+  for (const { provider, externalId, folders } of existing) {
+    await desktopApi.uninstallAddon(client, provider, externalId, folders);
+  }
+}

@@ -1,0 +1,137 @@
+import { computed, signal } from "@preact/signals";
+import type { Flavor } from "../bridge/records";
+import * as account from "./account";
+import { query as browseQuery } from "./browse";
+import * as clients from "./clients";
+import { openCloneSetup } from "./cloning";
+import { hasDetails, openInstalledAddonDetails } from "./details";
+import { openFolderDoctor } from "./doctor";
+import { pending, refresh, rows } from "./installed";
+import { updateAll } from "./installing";
+import * as overlays from "./overlays";
+import { goTo } from "./page";
+import { openShareList } from "./sharing";
+
+export interface PaletteCommand {
+  id: string;
+  label: string;
+  group: "Action" | "Navigate" | "Account" | "Client" | "Installed" | "Search";
+  run: () => void;
+  flavorDot?: Flavor;
+}
+
+const drawnAtMost = 30;
+
+export const query = signal("");
+export const selectedIndex = signal(0);
+
+const onAddons = (run: () => void) => () => {
+  goTo("installed");
+  run();
+};
+
+function ofClient(): PaletteCommand[] {
+  const client = clients.selected.value;
+  if (!client) return [];
+  const updates = pending.value.length;
+  const commands: (PaletteCommand | false)[] = [
+    { id: "act:launch", label: `Launch ${client.name}`, group: "Action", run: clients.launch },
+    updates > 0 && {
+      id: "act:update-all",
+      label: `Update All (${updates} pending)`,
+      group: "Action",
+      run: onAddons(updateAll),
+    },
+    {
+      id: "act:check",
+      label: "Check for Addon Updates",
+      group: "Action",
+      run: onAddons(() => refresh(client, true)),
+    },
+    { id: "act:doctor", label: "Run AddOn Folder Doctor", group: "Action", run: onAddons(openFolderDoctor) },
+    clients.list.value.length > 1 && {
+      id: "act:clone",
+      label: `Clone Addon Setup into ${client.name}...`,
+      group: "Action",
+      run: openCloneSetup,
+    },
+    { id: "act:share", label: "Share or Import Addon List", group: "Action", run: openShareList },
+  ];
+  return commands.filter((command) => command !== false);
+}
+
+const always = (): PaletteCommand[] => [
+  {
+    id: "act:bnet-auth",
+    label: account.loggedIn.value
+      ? `Battle.net Account (${account.battletag.value})`
+      : "Sign in with Blizzard Battle.net",
+    group: "Account",
+    run: () => account.openAccountModal(),
+  },
+  { id: "nav:settings", label: "Open Settings", group: "Navigate", run: () => goTo("settings") },
+];
+
+const otherClients = (): PaletteCommand[] =>
+  clients.list.value
+    .filter(({ id }) => id !== clients.selectedId.value)
+    .map(({ id, name, flavor }) => ({
+      id: `client:${id}`,
+      label: `Switch to ${name}`,
+      group: "Client",
+      run: () => clients.select(id),
+      flavorDot: flavor,
+    }));
+
+const installedAddons = (): PaletteCommand[] =>
+  rows.value.filter(hasDetails).map((addon) => ({
+    id: `addon:${addon.id}`,
+    label: addon.name,
+    group: "Installed",
+    run: () => openInstalledAddonDetails(addon),
+  }));
+
+/** What fits the query, and always the way to search the catalogues for it. */
+export const matches = computed((): PaletteCommand[] => {
+  const commands = [...ofClient(), ...always(), ...otherClients(), ...installedAddons()];
+  const text = query.value.trim();
+  if (!text) return commands;
+  const wanted = text.toLowerCase();
+  const search: PaletteCommand = {
+    id: "search:browse",
+    label: `Search Browse & Install for "${text}"`,
+    group: "Search",
+    run: () => {
+      browseQuery.value = text;
+      goTo("search");
+    },
+  };
+  const fits = ({ label, group }: PaletteCommand) =>
+    label.toLowerCase().includes(wanted) || group.toLowerCase().includes(wanted);
+  return [...commands.filter(fits), search];
+});
+
+export const drawn = computed(() => matches.value.slice(0, drawnAtMost));
+
+export function togglePalette(): void {
+  if (overlays.isOpen("palette")) return overlays.close("palette");
+  query.value = "";
+  selectedIndex.value = 0;
+  overlays.open("palette");
+}
+
+export function setQuery(text: string): void {
+  query.value = text;
+  selectedIndex.value = 0;
+}
+
+/** Past either end the selection goes on at the other. */
+export function moveSelection(step: number): void {
+  const { length } = matches.value;
+  selectedIndex.value = (selectedIndex.value + step + length) % length;
+}
+
+export function run(command = matches.value[selectedIndex.value]): void {
+  overlays.close("palette");
+  command?.run();
+}

@@ -1,0 +1,95 @@
+import { signal } from "@preact/signals";
+import { desktopApi } from "../bridge/desktop";
+import type { ApiKeyStatus, AppConfig } from "../bridge/records";
+import { selected } from "./clients";
+import { changeConfig, config, saveBeforeUnload } from "./config";
+import { refresh } from "./installed";
+import { showError } from "./toast";
+
+const typingPauseMs = 450;
+const savedShownMs = 1800;
+
+export const saving = signal<"idle" | "saving" | "saved">("idle");
+export const apiKeyStatus = signal<ApiKeyStatus | null>(null);
+
+let fading: ReturnType<typeof setTimeout> | undefined;
+
+export async function readApiKeyStatus(): Promise<void> {
+  apiKeyStatus.value = await desktopApi.getApiKeyStatus();
+}
+
+/** What else has to happen after a setting was saved. */
+const followUps: Partial<Record<keyof AppConfig, (saved: Partial<AppConfig>) => void | Promise<void>>> = {
+  preferredProvider: rescan,
+  defaultChannel: rescan,
+  curseforgeApiKey: async () => {
+    await readApiKeyStatus();
+    rescan();
+  },
+};
+
+function rescan(): void {
+  if (selected.value) void refresh(selected.value, true);
+}
+
+function syncWarcraftLogs(): void {
+  const { wclClientId = null, wclClientSecret = null } = config.value ?? {};
+  if (selected.value) {
+    desktopApi.saveWclCredentials(wclClientId, wclClientSecret, selected.value.flavor).catch(() => {});
+  }
+}
+
+/** Saves settings that the user changed. The core's own update tick is off: the interface has its timers. */
+export async function patchConfig(patch: Partial<AppConfig>): Promise<boolean> {
+  clearTimeout(fading);
+  saving.value = "saving";
+  try {
+    await changeConfig({ ...patch, backgroundCheckMinutes: 0 });
+    for (const key of Object.keys(patch) as (keyof AppConfig)[]) await followUps[key]?.(patch);
+    if ("wclClientId" in patch || "wclClientSecret" in patch) syncWarcraftLogs();
+    saving.value = "saved";
+    fading = setTimeout(() => (saving.value = "idle"), savedShownMs);
+    return true;
+  } catch (problem) {
+    saving.value = "idle";
+    showError(problem);
+    return false;
+  }
+}
+
+// --- Text fields: saved when the user pauses or leaves them ---
+
+export type TextSetting = "curseforgeApiKey" | "marketServerUrl" | "wclClientId" | "wclClientSecret";
+
+/** What was typed and is not saved yet. A text that cannot be saved stays here, so that nothing typed is lost. */
+const drafts = signal<Partial<Record<TextSetting, string>>>({});
+let pause: ReturnType<typeof setTimeout> | undefined;
+
+export const textOf = (key: TextSetting): string => drafts.value[key] ?? config.value?.[key] ?? "";
+
+export function type(key: TextSetting, text: string): void {
+  drafts.value = { ...drafts.value, [key]: text };
+  clearTimeout(pause);
+  pause = setTimeout(saveTexts, typingPauseMs);
+}
+
+function changedTexts(): Partial<AppConfig> {
+  const typed = Object.entries(drafts.value).map(([key, text]) => [key, text.trim() || null] as const);
+  return Object.fromEntries(typed.filter(([key, text]) => text !== (config.value?.[key as TextSetting] ?? null)));
+}
+
+export async function saveTexts(): Promise<void> {
+  clearTimeout(pause);
+  const sent = drafts.value;
+  const patch = changedTexts();
+  if (Object.keys(patch).length > 0 && !(await patchConfig(patch))) return;
+  // What was typed while the save ran stays a draft.
+  const later = Object.entries(drafts.value).filter(([key, text]) => sent[key as TextSetting] !== text);
+  drafts.value = Object.fromEntries(later);
+}
+
+export function saveTextsBeforeUnload(): void {
+  clearTimeout(pause);
+  saveBeforeUnload(changedTexts());
+  drafts.value = {};
+}

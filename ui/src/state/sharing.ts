@@ -1,0 +1,52 @@
+import { signal } from "@preact/signals";
+import { desktopApi } from "../bridge/desktop";
+import type { WowClient } from "../bridge/records";
+import { countLabel } from "../format";
+import { selected } from "./clients";
+import { copyText } from "./clipboard";
+import { installSetup, latestOf } from "./installing";
+import * as overlays from "./overlays";
+import { attempt, showInfo, showToast } from "./toast";
+import { uninterrupted } from "./work";
+
+export const exportCode = signal("");
+export const importText = signal("");
+export const cleanFirst = signal(false);
+export const importing = signal(false);
+
+export async function openShareList(): Promise<void> {
+  const client = selected.value;
+  if (!client) return;
+  exportCode.value = importText.value = "";
+  cleanFirst.value = false;
+  overlays.open("shareList");
+  await attempt(async () => {
+    const code = await desktopApi.exportAddonList(client);
+    if (selected.value?.id === client.id) exportCode.value = code;
+  });
+}
+
+export async function copyCode(): Promise<void> {
+  const copied = await copyText(exportCode.value);
+  showToast(copied ? "Copied share code to clipboard!" : "Could not access clipboard.", !copied);
+}
+
+export async function importList(): Promise<void> {
+  const client = selected.value;
+  if (!client || importing.value) return;
+  importing.value = true;
+  await attempt(() => uninterrupted(() => importInto(client)));
+  importing.value = false;
+}
+
+async function importInto(client: WowClient): Promise<void> {
+  const { addons } = await desktopApi.parseAddonPack(importText.value);
+  if (addons.length === 0) return showInfo("That share code doesn't contain any downloadable addons.");
+  overlays.close("shareList");
+  await installSetup(client, addons.map(latestOf), cleanFirst.value, {
+    snapshot: "pre-clean-import",
+    purpose: "importing",
+    start: `Importing ${countLabel(addons.length, "addon")}...`,
+    done: "Imported",
+  });
+}

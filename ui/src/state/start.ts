@@ -1,0 +1,134 @@
+import { effect, untracked } from "@preact/signals";
+import { desktopApi } from "../bridge/desktop";
+import type { DeepLinkInstall, WowClient } from "../bridge/records";
+import * as account from "./account";
+import { updateInBackground } from "./background";
+import * as backups from "./backups";
+import * as browse from "./browse";
+import * as clients from "./clients";
+import { reloadConfig } from "./config";
+import { scanFolderHealth } from "./doctor";
+import { refresh } from "./installed";
+import { install, showProgress } from "./installing";
+import { machine } from "./machine";
+import * as overlays from "./overlays";
+import { goTo, page } from "./page";
+import { readApiKeyStatus, saveTexts, saveTextsBeforeUnload } from "./settings";
+import { showError, showInfo } from "./toast";
+import * as updates from "./updates";
+
+const fiveMinutes = 300_000;
+const oneHour = 3_600_000;
+
+async function load(): Promise<void> {
+  desktopApi.getMachineInfo().then((info) => (machine.value = info), () => {});
+  readApiKeyStatus().catch(() => {});
+  account.readStatus(true).catch(() => {});
+  const [found, version] = await Promise.all([
+    desktopApi.discoverClients(),
+    desktopApi.getAppVersion(),
+    reloadConfig(),
+  ]);
+  updates.appVersion.value = version;
+  clients.open(found);
+}
+
+/** What is read of a client when it is selected. */
+function openClient(client: WowClient): void {
+  void refresh(client, true);
+  void scanFolderHealth(client);
+  void backups.loadLocalBackups(client);
+}
+
+/** Runs on each change of the value, and only of that value. */
+function onChange<Value>(value: () => Value, react: (value: Value) => void): void {
+  effect(() => {
+    const current = value();
+    untracked(() => react(current));
+  });
+}
+
+const waitingLinks: DeepLinkInstall[] = [];
+
+async function installLink(link: DeepLinkInstall): Promise<void> {
+  const client = clients.selected.value;
+  if (!client) {
+    waitingLinks.push(link);
+    return;
+  }
+  showInfo("Installing addon from CurseForge link...");
+  const { addonId: externalId, fileId } = link;
+  const wanted = { provider: "curse_forge" as const, externalId, fileId, name: "", key: `curse_forge:${externalId}` };
+  await install(wanted, client, ` in ${client.name}`);
+}
+
+function followChanges(): void {
+  onChange(
+    () => clients.selectedId.value,
+    () => {
+      const client = clients.selected.value;
+      overlays.closeOfClient();
+      if (!client) return;
+      openClient(client);
+      waitingLinks.splice(0).forEach(installLink);
+    },
+  );
+  onChange(
+    () => account.status.value?.user?.id,
+    () => void backups.loadCloudBackups(),
+  );
+  onChange(
+    () => page.value,
+    () => void saveTexts(),
+  );
+  onChange(
+    () =>
+      page.value === "search" &&
+      JSON.stringify([
+        clients.selectedId.value,
+        browse.query.value,
+        browse.sortField.value,
+        browse.chosenCategories.value,
+      ]),
+    (wanted) => wanted && browse.searchSoon(),
+  );
+}
+
+function listenToCore(): void {
+  desktopApi.onAddonProgress(showProgress);
+  desktopApi.onTrayCheckUpdates(() => {
+    goTo("installed");
+    if (clients.selected.value) void refresh(clients.selected.value, true);
+  });
+  desktopApi.onBackgroundUpdateTick((gameRuns) =>
+    updateInBackground(
+      async () => gameRuns,
+      (count, client) => `Updated ${count} in the background for ${client}`,
+    ),
+  );
+  desktopApi.subscribeTallowickAuth((status) =>
+    status.loggedIn ? account.signedIn(status) : (account.status.value = status),
+  );
+  desktopApi.subscribeDeeplinks(installLink);
+}
+
+function startTimers(): void {
+  const rescan = () =>
+    updateInBackground(desktopApi.isWowRunning, (count, client) => `Automatically updated ${count} for ${client}`);
+  setInterval(rescan, fiveMinutes);
+  setInterval(() => updates.checkByItself({ announce: true }), oneHour);
+  addEventListener("beforeunload", saveTextsBeforeUnload);
+}
+
+/** Brings the interface to life: once, for as long as the page lives. */
+export async function start(): Promise<void> {
+  listenToCore();
+  startTimers();
+  await load().catch((problem) => {
+    showError(problem);
+    clients.show([]);
+  });
+  followChanges();
+  await updates.checkByItself({ announce: false });
+}
+

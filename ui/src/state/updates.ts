@@ -1,0 +1,152 @@
+import { signal } from "@preact/signals";
+import { desktopApi } from "../bridge/desktop";
+import type { GithubAppUpdate } from "../bridge/records";
+import { invoke, listen } from "../bridge/shell";
+import { friendlyError, showInfo, showToast } from "./toast";
+import { mustNotBeInterrupted } from "./work";
+
+export type AppUpdateOffer =
+  | { kind: "binary_ota" | "ota_ui"; version: string }
+  | { kind: "fallback"; version: string; fallback: GithubAppUpdate };
+
+/** What the window tells while it downloads a signed update. */
+type UpdaterProgress =
+  | { stage: "started"; totalBytes: number | null }
+  | { stage: "progress"; chunkBytes: number }
+  | { stage: "finished" };
+
+export const appVersion = signal("");
+/** The offer in the banner. */
+export const offer = signal<AppUpdateOffer | null>(null);
+export const updating = signal(false);
+export const percent = signal<number | null>(null);
+
+let applying = false;
+let announced = "";
+
+const appliedKey = "tw:appliedUpdate";
+
+/** A version that did not stay after it was applied must not be applied again and again by itself. */
+const wasApplied = ({ kind, version }: AppUpdateOffer): boolean =>
+  localStorage.getItem(appliedKey) === `${kind}:${version}`;
+const rememberApplied = ({ kind, version }: AppUpdateOffer): void =>
+  localStorage.setItem(appliedKey, `${kind}:${version}`);
+
+/** The sources of updates, the best first. */
+const sources: (() => Promise<AppUpdateOffer | null>)[] = [
+  async () => {
+    const update = await invoke<{ version: string } | null>("plugin:updater|check");
+    return update && { kind: "binary_ota", version: update.version };
+  },
+  async () => {
+    const update = await desktopApi.checkOtaUiUpdate();
+    return update && { kind: "ota_ui", version: update.version };
+  },
+  async () => {
+    const fallback = await desktopApi.checkGithubAppUpdate();
+    return fallback && { kind: "fallback", version: fallback.latestVersion, fallback };
+  },
+];
+
+/** Never fails: a source that cannot be asked offers nothing. */
+export async function checkAppUpdate(): Promise<AppUpdateOffer | null> {
+  for (const source of sources) {
+    const found = await source().catch(() => null);
+    if (found) return found;
+  }
+  return null;
+}
+
+/** Turns the events of a download into whole percentages. 100 means finished. */
+export function downloadPercent(report: (percent: number) => void): (news: UpdaterProgress) => void {
+  let total = 0;
+  let downloaded = 0;
+  return (news) => {
+    if (news.stage === "started") {
+      total = news.totalBytes ?? 0;
+      downloaded = 0;
+      report(0);
+    } else if (news.stage === "progress") {
+      downloaded += news.chunkBytes;
+      if (total > 0) report(Math.min(99, Math.round((downloaded / total) * 100)));
+    } else {
+      report(100);
+    }
+  };
+}
+
+async function installSigned(report: (percent: number) => void): Promise<void> {
+  const unsubscribe = listen("updater-progress", downloadPercent(report));
+  try {
+    await invoke("plugin:updater|download_and_install");
+  } finally {
+    unsubscribe();
+  }
+  await desktopApi.restart();
+}
+
+export async function installAppUpdate(update: AppUpdateOffer, report: (percent: number) => void): Promise<void> {
+  if (update.kind === "fallback") {
+    await desktopApi.openExternal(update.fallback.downloadUrl ?? update.fallback.releaseUrl);
+  } else if (update.kind === "binary_ota") {
+    rememberApplied(update);
+    await installSigned(report);
+  } else {
+    report(50);
+    await desktopApi.installOtaUiUpdate();
+    report(100);
+    rememberApplied(update);
+    location.reload();
+  }
+}
+
+/** Applies what a timer found, unless it would cut off running work or was tried before: then it is only offered. */
+async function applyByItself(update: AppUpdateOffer): Promise<void> {
+  if (applying || updating.value) return;
+  if (mustNotBeInterrupted.value || wasApplied(update)) {
+    offer.value = update;
+    return;
+  }
+  applying = true;
+  showInfo(
+    update.kind === "ota_ui"
+      ? `Applying Tallowick v${update.version}...`
+      : `Updating Tallowick to v${update.version} and restarting...`,
+  );
+  try {
+    await installAppUpdate(update, () => {});
+  } catch {
+    offer.value = update;
+  }
+  applying = false;
+}
+
+export async function checkByItself({ announce }: { announce: boolean }): Promise<void> {
+  const found = await checkAppUpdate();
+  if (!found) return;
+  if (found.kind !== "fallback") return applyByItself(found);
+  offer.value = found;
+  if (!announce || found.version === announced) return;
+  announced = found.version;
+  const title = `Tallowick v${found.version} available`;
+  await desktopApi.sendDesktopNotification(title, "Open Tallowick to download the new release.");
+}
+
+export async function checkForUser(): Promise<void> {
+  const found = await checkAppUpdate();
+  if (found) offer.value = found;
+  else showInfo("Tallowick is up to date.");
+}
+
+export async function applyOffer(): Promise<void> {
+  if (!offer.value || updating.value) return;
+  updating.value = true;
+  percent.value = 0;
+  try {
+    await installAppUpdate(offer.value, (reached) => (percent.value = reached));
+  } catch (problem) {
+    showToast(`Could not install update: ${friendlyError(problem)}`, true);
+  }
+  updating.value = false;
+  percent.value = null;
+}

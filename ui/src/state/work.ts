@@ -1,0 +1,28 @@
+import { computed, signal } from "@preact/signals";
+
+const running = signal(0);
+
+/** Something runs that a reload or a restart would cut off half-way. */
+export const mustNotBeInterrupted = computed(() => running.value > 0);
+
+export async function uninterrupted<Result>(work: () => Promise<Result>): Promise<Result> {
+  running.value++;
+  try {
+    return await work();
+  } finally {
+    running.value--;
+  }
+}
+
+/** Runs the task for every item, at most `limit` at a time, in the order of the list. */
+export async function runWithConcurrency<Item>(
+  items: readonly Item[],
+  limit: number,
+  task: (item: Item) => Promise<void>,
+): Promise<void> {
+  const queue = items.values();
+  const worker = async () => {
+    for (const item of queue) await task(item);
+  };
+  await Promise.all(Array.from({ length: Math.min(limit, items.length) }, worker));
+}

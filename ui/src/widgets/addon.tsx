@@ -1,0 +1,34 @@
+import type { AddonProgress } from "../bridge/records";
+import { initials } from "../format";
+import { progress } from "../state/installing";
+
+export function Thumb({ url, name }: { url: string | null; name: string }) {
+  return url ? (
+    <img class="thumb" src={url} alt="" loading="lazy" />
+  ) : (
+    <span class="thumb thumb-placeholder" aria-hidden="true">
+      {initials(name)}
+    </span>
+  );
+}
+
+export function progressLook({ stage, percent }: AddonProgress): { width: number; label: string } {
+  if (stage === "extracting") return { width: 100, label: "Extracting..." };
+  if (stage === "browser_download") return { width: 55, label: "Finish download in browser..." };
+  return percent === null ? { width: 15, label: "Downloading..." } : { width: percent, label: `${percent}%` };
+}
+
+/** Draws itself anew for each piece of news, and nothing else does. */
+export function InstallProgressBar({ id }: { id: string }) {
+  const news = progress(id).value;
+  if (!news) return null;
+  const { width, label } = progressLook(news);
+  return (
+    <div class="progress-wrap" role="progressbar" aria-valuenow={width} aria-valuetext={label} aria-label="Installing">
+      <div class="progress-track">
+        <div class="progress-fill" style={{ width: `${width}%` }} />
+      </div>
+      <span class="progress-label">{label}</span>
+    </div>
+  );
+}

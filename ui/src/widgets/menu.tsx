@@ -1,0 +1,97 @@
+import type { ComponentChildren } from "preact";
+import { useEffect, useRef } from "preact/hooks";
+import * as overlays from "../state/overlays";
+import { CheckIcon } from "./icons";
+
+/** Up and Down walk through the buttons of a list. */
+export function walkWithArrows(event: KeyboardEvent & { currentTarget: HTMLElement }): void {
+  const step = event.key === "ArrowDown" ? 1 : event.key === "ArrowUp" ? -1 : 0;
+  if (!step) return;
+  event.preventDefault();
+  const buttons = [...event.currentTarget.querySelectorAll<HTMLButtonElement>("button:not(:disabled)")];
+  const current = buttons.indexOf(document.activeElement as HTMLButtonElement);
+  buttons.at((current + step) % buttons.length)?.focus();
+}
+
+interface MenuProps {
+  name: string;
+  title: string;
+  /** Looks pressed, because it is open or because something in it is set. */
+  active?: boolean;
+  class?: string;
+  button: ComponentChildren;
+  children: ComponentChildren;
+}
+
+/** A button and the menu that it opens. A press elsewhere and Escape close it. */
+export function Menu({ name, title, active, button, children, ...props }: MenuProps) {
+  const isOpen = overlays.menu.value === name;
+  const opener = useRef<HTMLButtonElement>(null);
+  const wasOpen = useRef(false);
+  useEffect(() => {
+    if (wasOpen.current && !isOpen && document.activeElement === document.body) opener.current?.focus();
+    wasOpen.current = isOpen;
+  }, [isOpen]);
+  return (
+    <div class="dropdown-anchor" data-menu={name} onKeyDown={walkWithArrows}>
+      <button
+        ref={opener}
+        class={`${props.class ?? ""} ${active || isOpen ? "active" : ""}`}
+        title={title}
+        aria-label={title}
+        aria-expanded={isOpen}
+        onClick={() => overlays.toggleMenu(name)}
+      >
+        {button}
+      </button>
+      {isOpen && <div class="dropdown-menu">{children}</div>}
+    </div>
+  );
+}
+
+export function MenuHeader({ title, clear, onClear }: { title: string; clear?: string | false; onClear: () => void }) {
+  return (
+    <div class="dropdown-header">
+      <span>{title}</span>
+      {clear && (
+        <button class="dropdown-clear" onClick={onClear}>
+          {clear}
+        </button>
+      )}
+    </div>
+  );
+}
+
+interface ChoiceProps {
+  chosen: boolean;
+  radio?: boolean;
+  onClick: () => void;
+  children: ComponentChildren;
+}
+
+export function MenuChoice({ chosen, radio, onClick, children }: ChoiceProps) {
+  return (
+    <button
+      class={`dropdown-item ${chosen ? "selected" : ""}`}
+      role={radio ? "radio" : "checkbox"}
+      aria-checked={chosen}
+      onClick={onClick}
+    >
+      <span class={`dropdown-check ${radio ? "radio" : ""}`}>{chosen && <CheckIcon />}</span>
+      {children}
+    </button>
+  );
+}
+
+/** Does one thing and closes the menu. */
+export function MenuAction({ onClick, children }: { onClick: () => void; children: ComponentChildren }) {
+  const run = () => {
+    overlays.menu.value = "";
+    onClick();
+  };
+  return (
+    <button class="dropdown-item" onClick={run}>
+      {children}
+    </button>
+  );
+}

@@ -1,0 +1,63 @@
+import type { ComponentChildren } from "preact";
+
+interface HeaderProps {
+  title: string;
+  subtitle: ComponentChildren;
+  hasTabs?: boolean;
+  children?: ComponentChildren;
+}
+
+/** The top of a page: what it is, and on the right what can be done. */
+export function StageHeader({ title, subtitle, hasTabs, children }: HeaderProps) {
+  return (
+    <header class={`stage-header ${hasTabs ? "has-tabs" : ""}`}>
+      <div class="stage-title-group">
+        <h1 class="stage-title">{title}</h1>
+        <div class="stage-subtitle">{subtitle}</div>
+      </div>
+      <div class="header-actions">{children}</div>
+    </header>
+  );
+}
+
+interface Tab {
+  id: string;
+  label: string;
+  count?: ComponentChildren;
+}
+
+interface TabsProps<Id extends string> {
+  label: string;
+  tabs: readonly (Tab & { id: Id })[];
+  active: Id;
+  onChoose: (id: Id) => void;
+}
+
+export function StageTabs<Id extends string>({ label, tabs, active, onChoose }: TabsProps<Id>) {
+  return (
+    <nav class="stage-tabs" aria-label={label}>
+      {tabs.map(({ id, label: name, count }) => (
+        <button
+          key={id}
+          class={`stage-tab ${id === active ? "active" : ""}`}
+          aria-current={id === active ? "page" : undefined}
+          onClick={() => onChoose(id)}
+        >
+          {name}
+          {count !== undefined && <span class="stage-tab-count">{count}</span>}
+        </button>
+      ))}
+    </nav>
+  );
+}
+
+/** What stands where a list would be. */
+export function EmptyCard({ title, text, children }: { title: string; text: ComponentChildren; children?: ComponentChildren }) {
+  return (
+    <div class="card empty-card">
+      <h2>{title}</h2>
+      <p>{text}</p>
+      {children}
+    </div>
+  );
+}

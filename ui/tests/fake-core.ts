@@ -1,0 +1,118 @@
+import type { AppConfig, Flavor, InstalledAddon, WowClient } from "../src/bridge/records";
+import type { Shell } from "../src/bridge/shell";
+
+export const defaultConfig: AppConfig = {
+  curseforgeApiKey: null,
+  customPaths: [],
+  selectedClientId: null,
+  defaultChannel: "release",
+  closeToTray: true,
+  preferredProvider: "curse_forge",
+  autoBackupWtf: false,
+  cloudSyncWtfBackups: true,
+  backgroundCheckMinutes: 0,
+  autoUpdateInBackground: false,
+  clientOrder: [],
+  favoriteClientId: null,
+  customPacks: [],
+  customMarketLists: [],
+  hiddenStapleIds: [],
+  extraStapleItems: [],
+  marketServerUrl: "https://tallowick.example",
+  marketRegion: "us",
+  marketRuleset: "default",
+  marketSelectedRealms: {},
+  wclClientId: null,
+  wclClientSecret: null,
+  wclLinkedCharacters: [],
+  wclRecentReports: [],
+};
+
+export function client(name: string, flavor: Flavor = "retail"): WowClient {
+  const path = `/games/World of Warcraft/_${flavor}_/${name}`;
+  const addonsPath = `${path}/Interface/AddOns`;
+  return { id: addonsPath, name, flavor, flavorDir: `_${flavor}_`, path, addonsPath, manual: false };
+}
+
+export function addon(name: string, changes: Partial<InstalledAddon> = {}): InstalledAddon {
+  const externalId = name.toLowerCase();
+  return {
+    id: `CurseForge:${externalId}`,
+    provider: "curse_forge",
+    externalId,
+    name,
+    author: "Somebody",
+    summary: "",
+    installedVersion: "1.0.0",
+    latestVersion: null,
+    latestFileId: null,
+    status: "up_to_date",
+    folders: [name],
+    websiteUrl: null,
+    manualDownloadUrl: null,
+    thumbnailUrl: null,
+    gameVersion: null,
+    pinned: false,
+    hasRollback: false,
+    ...changes,
+  };
+}
+
+export const outdated = (name: string, changes: Partial<InstalledAddon> = {}): InstalledAddon =>
+  addon(name, { status: "update_available", latestVersion: "2.0.0", latestFileId: "200", ...changes });
+
+type Args = Record<string, any>;
+type Answers = Record<string, (args: Args) => unknown>;
+
+/** Plays the core in memory. Every answer can be replaced; an unknown command fails as it does in the program. */
+export class FakeCore implements Shell {
+  config = { ...defaultConfig };
+  clients = [client("Retail"), client("Classic Era", "classic_era")];
+  addons: Record<string, InstalledAddon[]> = {};
+  calls: { name: string; args: Args }[] = [];
+  private listeners: Record<string, ((payload: unknown) => void)[]> = {};
+
+  answers: Answers = {
+    get_active_ota_ui: () => null,
+    get_config: () => structuredClone(this.config),
+    save_config: ({ config }) => void (this.config = structuredClone(config)),
+    get_api_key_status: () => ({ configured: true, source: "built-in key" }),
+    get_app_version: () => "0.107.5",
+    discover_wow_clients: () => this.clients,
+    scan_installed_addons: ({ client }) => structuredClone(this.addons[client.id] ?? []),
+    scan_addon_health: () => [],
+    list_wtf_backups: () => [],
+    install_addon: ({ client, provider, externalId, fileId }) => this.install(client, provider, externalId, fileId),
+    uninstall_addon: ({ client, folders }) => {
+      this.addons[client.id] = (this.addons[client.id] ?? []).filter((row) => row.folders[0] !== folders[0]);
+    },
+    toggle_pin_addon: ({ pinned }) => pinned,
+  };
+
+  invoke = async (name: string, args: Args = {}): Promise<unknown> => {
+    this.calls.push({ name, args });
+    const answer = this.answers[name];
+    if (!answer) throw `Command ${name} not found`;
+    return (await answer(args)) ?? null;
+  };
+
+  listen = (event: string, callback: (payload: unknown) => void): (() => void) => {
+    (this.listeners[event] ??= []).push(callback);
+    return () => (this.listeners[event] = this.listeners[event]!.filter((other) => other !== callback));
+  };
+
+  emit(event: string, payload: unknown = null): void {
+    this.listeners[event]?.forEach((callback) => callback(payload));
+  }
+
+  called = (name: string): Args[] => this.calls.filter((call) => call.name === name).map(({ args }) => args);
+
+  private install(client: WowClient, provider: string, externalId: string, fileId: string | null): InstalledAddon {
+    const rows = (this.addons[client.id] ??= []);
+    const before = rows.find((row) => row.externalId === externalId && row.provider === provider);
+    const version = fileId === "200" ? "2.0.0" : "1.0.0";
+    const row = { ...(before ?? addon(externalId)), installedVersion: version, status: "up_to_date" as const };
+    this.addons[client.id] = [...rows.filter((other) => other !== before), row];
+    return row;
+  }
+}
