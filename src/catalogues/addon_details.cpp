@@ -1,7 +1,7 @@
 #include "addon_details.h"
 
 #include <algorithm>
-#include <functional>
+#include <future>
 #include <set>
 
 #include "bbcode.h"
@@ -12,14 +12,6 @@
 
 namespace tallowick {
 namespace {
-
-std::string curseforge_description(const CurseForgeAccess& access, const CfMod& mod) {
-    try {
-        return fetch_curseforge_description(access, mod.id);
-    } catch (const Failure&) {
-        return mod.summary;
-    }
-}
 
 ReleaseChannel channel_of(std::uint32_t releaseType) {
     return releaseType == 2   ? ReleaseChannel::beta
@@ -55,15 +47,18 @@ AddonDetails curseforge_addon_details(
     const auto modId = parse_optional_u32(externalId);
     if (!modId) throw Failure("Could not look up that CurseForge addon.");
     const auto access = configured_curseforge_key(catalogues);
+    auto typeRequest =
+        std::async(std::launch::async, [&] { return curseforge_version_type_id(access, client.flavor); });
+    auto descriptionRequest =
+        std::async(std::launch::async, [&] { return fetch_curseforge_description(access, *modId); });
     auto mod = fetch_curseforge_mod(access, *modId);
+    const auto versionType = typeRequest.get();
     const auto& files = mod.latestFilesIndexes;
-    const auto versionType = curseforge_version_type_id(access, client.flavor);
     const auto channel = catalogues.store.read_config().defaultChannel;
-    auto description = curseforge_description(access, mod);
 
     AddonDetails details{
         curseforge_addon(mod, pick_file_index_for_flavor(files, versionType, client.flavor, channel))};
-    details.description = std::move(description);
+    details.description = descriptionRequest.get().value_or(details.summary);
     std::set<std::string> versions;
     for (const auto& file : files) versions.insert(file.gameVersion);
     details.gameVersions.assign(versions.begin(), versions.end());

@@ -178,8 +178,12 @@ CfFile fetch_curseforge_file(const CurseForgeAccess& access, std::uint32_t modId
             .invalid = "Received invalid release metadata from CurseForge."});
 }
 
-std::string fetch_curseforge_description(const CurseForgeAccess& access, std::uint32_t modId) {
-    return get_data<std::string>(access, mod_path(modId) + "/description", unheard);
+std::optional<std::string> fetch_curseforge_description(const CurseForgeAccess& access, std::uint32_t modId) {
+    try {
+        return get_data<std::string>(access, mod_path(modId) + "/description", unheard);
+    } catch (const Failure&) {
+        return std::nullopt;
+    }
 }
 
 std::string fetch_curseforge_changelog(

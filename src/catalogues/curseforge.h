@@ -63,9 +63,8 @@ HttpRequest post_curseforge_fingerprints(
 std::vector<CfMod> curseforge_get(const CurseForgeAccess& access, const QueryPairs& query);
 CfMod fetch_curseforge_mod(const CurseForgeAccess& access, std::uint32_t modId);
 CfFile fetch_curseforge_file(const CurseForgeAccess& access, std::uint32_t modId, std::uint32_t fileId);
-// Both are HTML as CurseForge wrote it. A missing description has no sentence: callers show the summary
-// instead.
-std::string fetch_curseforge_description(const CurseForgeAccess& access, std::uint32_t modId);
+// Both are HTML as CurseForge wrote it. Nobody is told when there is no description.
+std::optional<std::string> fetch_curseforge_description(const CurseForgeAccess& access, std::uint32_t modId);
 std::string fetch_curseforge_changelog(
     const CurseForgeAccess& access, std::uint32_t modId, std::uint32_t fileId);
 

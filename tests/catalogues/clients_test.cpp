@@ -5,7 +5,7 @@
 #include "addon_details.h"
 #include "catalogue_search.h"
 #include "curseforge_search.h"
-#include "failure.h"
+#include "failure_of.h"
 #include "github.h"
 #include "played_services.h"
 #include "tukui.h"
@@ -56,14 +56,6 @@ protected:
         }
         return keys;
     }
-    static std::string sentence_of(const std::function<void()>& operation) {
-        try {
-            operation();
-        } catch (const Failure& failure) {
-            return failure.what();
-        }
-        return "worked";
-    }
 };
 
 }  // namespace
@@ -97,12 +89,12 @@ TEST_F(Clients, FallBackToThePersonalKey) {
     const auto fetch = [&] { fetch_curseforge_mod(configured_curseforge_key(catalogues), 7); };
 
     services.play({{"GET /curseforge_keys/api", key_answer}, {"GET /curseforge/", status(403)}});
-    EXPECT_EQ(sentence_of(fetch), "Could not load addon details from CurseForge.");
+    EXPECT_EQ(failure_of(fetch), "Could not load addon details from CurseForge.");
     EXPECT_THAT(services.requests("GET /curseforge_keys"), SizeIs(2));
     EXPECT_THAT(keys_sent(), ElementsAre("borrowed", "mine"));  // the renewed key was the same
 
     services.play({{"GET /curseforge_keys/api", status(503)}, {"GET /curseforge/", status(404)}});
-    EXPECT_EQ(sentence_of(fetch), "Could not load addon details from CurseForge.");
+    EXPECT_EQ(failure_of(fetch), "Could not load addon details from CurseForge.");
     EXPECT_THAT(keys_sent(), ElementsAre("borrowed"));  // still young
 }
 
@@ -162,11 +154,11 @@ TEST_F(Clients, TellWhatWentWrongInTheirOwnWords) {
     for (const auto& [answer, sentences] : cases) {
         for (std::size_t i = 0; i != sentences.size(); ++i) {
             services.play({{"GET /", answer}, {"GET /curseforge_keys/api", key_answer}});
-            EXPECT_EQ(sentence_of(operations[i]), sentences[i]);
+            EXPECT_EQ(failure_of(operations[i]), sentences[i]);
             if (answer != cut_off) continue;
             services.play(
                 {{"GET /", ok("{\"data\": 1} nonsense")}, {"GET /curseforge_keys/api", key_answer}});
-            EXPECT_EQ(sentence_of(operations[i]), sentences[i]) << "nonsense";
+            EXPECT_EQ(failure_of(operations[i]), sentences[i]) << "nonsense";
         }
     }
 }
@@ -174,12 +166,12 @@ TEST_F(Clients, TellWhatWentWrongInTheirOwnWords) {
 TEST_F(Clients, NameThePersonalKeyWhenThereIsNone) {
     const auto advice = HasSubstr("add a personal API key in Settings");
     services.play({{"GET /curseforge_keys/api", status(503)}});
-    EXPECT_THAT(sentence_of([&] { search("x", "curseforge"); }), advice);
+    EXPECT_THAT(failure_of([&] { search("x", "curseforge"); }), advice);
     EXPECT_THAT(
-        sentence_of([&] { get_addon_details(catalogues, client, Provider::curse_forge, "7"); }), advice);
+        failure_of([&] { get_addon_details(catalogues, client, Provider::curse_forge, "7"); }), advice);
     services.play({{"GET /curseforge_keys/api", ok("{\"token\": \" \"}")}});
-    EXPECT_EQ(sentence_of([&] { search("x", "curseforge"); }),
-        "CurseForge key service is temporarily unavailable.");
+    EXPECT_EQ(
+        failure_of([&] { search("x", "curseforge"); }), "CurseForge key service is temporarily unavailable.");
 }
 
 TEST_F(Clients, KeepStrangersIdentifiersInTheirPlace) {
@@ -189,11 +181,11 @@ TEST_F(Clients, KeepStrangersIdentifiersInTheirPlace) {
     EXPECT_EQ(get_addon_details(catalogues, client, Provider::git_hub, "a?b/c d/e").name, "e");
 
     services.play({});
-    EXPECT_EQ(sentence_of([&] { get_addon_details(catalogues, client, Provider::git_hub, "../user"); }),
+    EXPECT_EQ(failure_of([&] { get_addon_details(catalogues, client, Provider::git_hub, "../user"); }),
         "No published releases found on GitHub for '../user'.");
-    EXPECT_EQ(sentence_of([&] { get_addon_details(catalogues, client, Provider::wow_interface, ".."); }),
+    EXPECT_EQ(failure_of([&] { get_addon_details(catalogues, client, Provider::wow_interface, ".."); }),
         "Addon was not found on WoWInterface.");
-    EXPECT_EQ(sentence_of([&] { get_addon_details(catalogues, client, Provider::tuk_ui, "x/../y"); }),
+    EXPECT_EQ(failure_of([&] { get_addon_details(catalogues, client, Provider::tuk_ui, "x/../y"); }),
         "Tukui is temporarily unavailable.");
     EXPECT_THAT(services.requests(), SizeIs(0));
 }
@@ -246,7 +238,7 @@ TEST_F(Clients, ReadWhatCurseForgeSends) {
 
     EXPECT_EQ(get_addon_changelog(catalogues, client, Provider::curse_forge, "7", "none"), "<p>New</p>");
     client.flavor = Flavor::forever;
-    EXPECT_EQ(sentence_of([&] { get_addon_changelog(catalogues, client, Provider::curse_forge, "7", {}); }),
+    EXPECT_EQ(failure_of([&] { get_addon_changelog(catalogues, client, Provider::curse_forge, "7", {}); }),
         "No release notes found for this WoW version.");
 
     const auto reads = [](std::string text) {
@@ -344,7 +336,7 @@ TEST_F(Clients, ChooseTheArchiveOfAGithubRelease) {
         services.play({{"GET /github_api/repos/a/b/releases/latest", ok(release + "}")},
             {"GET /files/release.json", manifest.empty() ? status(404) : ok(manifest)}});
         std::string file;
-        const auto failure = sentence_of([&] {
+        const auto failure = failure_of([&] {
             const auto asset = github_latest_release_asset(http, "a/b", flavor);
             EXPECT_EQ(asset.title, "First");
             file = asset.download_url.substr(asset.download_url.rfind('/') + 1);
