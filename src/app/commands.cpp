@@ -5,9 +5,12 @@
 #include "addon_details.h"
 #include "catalogue_search.h"
 #include "core_commands.h"
+#include "discovery.h"
+#include "launch.h"
 #include "links.h"
 #include "ota_ui.h"
 #include "relays.h"
+#include "running.h"
 #include "share_codes.h"
 #include "shell_functions.h"
 #include "updater.h"
@@ -45,6 +48,13 @@ const Command commands[] = {
     {"server_api_request", started, server_api_request, {"method", "relPathAndQuery", "body"}},
     {"encode_addon_pack", now, encode_addon_share_code, {"pack"}},
     {"parse_addon_pack", now, parse_addon_pack, {"payload"}},
+
+    // The game
+    {"discover_wow_clients", now, discover_wow_clients},
+    {"add_custom_wow_path", now, add_custom_wow_path, {"path"}},
+    {"remove_custom_wow_path", now, remove_custom_wow_path, {"path"}},
+    {"launch_wow_client", now, launch_wow_client, {"client"}},
+    {"is_wow_running", now, wow_process_running},
 
     // Add-on catalogues
     {"search_addons",
