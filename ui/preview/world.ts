@@ -67,6 +67,15 @@ Shows **everything** that *matters* in a fight. See the [guide](https://example.
 /dbm pull 10
 \`\`\``;
 
+const signedIn = {
+  loggedIn: true,
+  user: { id: 7, bnetSub: "7", battletag: "Chromie#21357", createdAt: 0 },
+  serverUrl: "https://tallowick.example",
+  serverBnetConfigured: true,
+  loginUrl: "https://tallowick.example/auth/login",
+  callbackUrl: "https://tallowick.example/api/v1/auth/bnet/callback",
+};
+
 /** Fills the played core with what a player might have. */
 export function furnish(core: FakeCore, wishes: URLSearchParams): void {
   const count = Number(wishes.get("addons") ?? 17);
@@ -114,6 +123,17 @@ export function furnish(core: FakeCore, wishes: URLSearchParams): void {
     clean_addon_folders: ({ folders }: { folders: string[] }) => folders,
     export_addon_list: () => `TW1:${"eyJ2ZXJzaW9uIjoxLCJmbGF2b3IiOiJyZXRhaWwifQ".repeat(9)}==`,
     launch_wow_client: () => "Launching World of Warcraft via Battle.net...",
+    get_tallowick_auth_status: () => (wishes.has("signedIn") ? signedIn : { ...signedIn, loggedIn: false, user: null }),
+    logout_tallowick_account: () => ({ ...signedIn, loggedIn: false, user: null }),
+    start_bnet_oauth_login: () => ({
+      authorizeUrl: "https://tallowick.example/auth/login?state=1",
+      callbackUrl: "http://127.0.0.1:53682/callback",
+      pollToken: "token",
+      expiresIn: 600,
+    }),
+    poll_bnet_oauth_login: () => ({ status: "pending", auth: null, error: null }),
+    cancel_bnet_oauth_login: () => null,
+    "plugin:opener|open_url": () => null,
     get_machine_info: () => ({ machineName: "goldshire", machineOs: "Linux", machineArch: "x86_64", machineId: "0123456789ab" }),
   });
 }

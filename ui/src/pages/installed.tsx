@@ -8,9 +8,9 @@ import { goTo } from "../state/page";
 import { openShareList } from "../state/sharing";
 import { FilterIcon, PackageIcon, RefreshIcon, SearchIcon, ShareIcon, ShieldIcon } from "../widgets/icons";
 import { Menu, MenuAction, MenuChoice, MenuHeader } from "../widgets/menu";
-import { EmptyCard, StageHeader } from "../widgets/stage";
+import { EmptyCard } from "../widgets/stage";
 import { AddonRow } from "./addon-row";
-import { AddonTabs } from "./addon-tabs";
+import { AddonsHeader } from "./addons-header";
 
 const checkForUpdates = () => selected.value && void installed.refresh(selected.value, true);
 
@@ -127,22 +127,12 @@ function NothingShown() {
 }
 
 export function InstalledPage() {
-  const client = selected.value;
   return (
     <>
-      <StageHeader
-        title="Addons"
-        hasTabs
-        subtitle={
-          <>
-            <b>{client?.name}</b> • {client?.addonsPath.replace(/^\\\\\?\\/, "")}
-          </>
-        }
-      >
+      <AddonsHeader active="installed">
         <ToolsMenu />
         <MainAction />
-      </StageHeader>
-      <AddonTabs active="installed" />
+      </AddonsHeader>
       <div class="search-bar-wrap">
         <FilterBar />
       </div>

@@ -1,8 +1,10 @@
 import type { JSX } from "preact";
 import { pending, rows } from "../state/installed";
 import type { PageId } from "../state/page";
-import { PackageIcon } from "../widgets/icons";
+import { PackageIcon, SettingsIcon } from "../widgets/icons";
+import { BrowsePage } from "./browse";
 import { InstalledPage } from "./installed";
+import { SettingsPage } from "./settings";
 
 export interface Badge {
   text: number | string;
@@ -40,5 +42,12 @@ export const pages: Page[] = [
       activeFor: ["search", "packs"],
       badge: () => (pending.value.length > 0 ? { text: pending.value.length, accent: true } : { text: rows.value.length }),
     },
+  },
+  { id: "search", draw: BrowsePage },
+  {
+    id: "settings",
+    draw: SettingsPage,
+    needsNoClient: true,
+    button: { place: "footer", label: "Settings", icon: SettingsIcon },
   },
 ];

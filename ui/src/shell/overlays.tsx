@@ -1,4 +1,6 @@
 import type { JSX } from "preact";
+import { AccountModal } from "../pages/account";
+import { AddonDetailsDrawer } from "../pages/addon-details";
 import { CloneSetupModal } from "../pages/clone-setup";
 import { FolderDoctorModal } from "../pages/folder-doctor";
 import { ShareListModal } from "../pages/share-list";
@@ -7,6 +9,8 @@ import { CommandPalette } from "./palette";
 
 const drawings: Partial<Record<Overlay, () => JSX.Element | null>> = {
   palette: CommandPalette,
+  account: AccountModal,
+  addonDetails: AddonDetailsDrawer,
   cloneSetup: CloneSetupModal,
   folderDoctor: FolderDoctorModal,
   shareList: ShareListModal,

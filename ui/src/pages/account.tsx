@@ -1,0 +1,98 @@
+import { desktopApi } from "../bridge/desktop";
+import * as account from "../state/account";
+import * as overlays from "../state/overlays";
+import { goTo } from "../state/page";
+import { Modal } from "../widgets/modal";
+
+const close = () => overlays.close("account");
+
+function showCloudBackups(): void {
+  close();
+  goTo("backups");
+}
+
+function SignedIn() {
+  const { status, battletag } = account;
+  return (
+    <>
+      <div class="bnet-account-card">
+        <b class="bnet-battletag">{battletag}</b>
+        <span class="meta">
+          Connected to <code>{status.value?.serverUrl}</code>
+        </span>
+      </div>
+      <p>
+        Your synced Character Armory profiles, private Cloud WTF Backups, Leveling Packs, Addon Packs, Combat Logs, and
+        Auction House market uploads are linked to <b>{battletag}</b> across Desktop and Web.
+      </p>
+      <button onClick={showCloudBackups}>Cloud WTF Backups</button>
+      <footer class="modal-footer">
+        <button class="danger" onClick={account.signOut}>
+          Sign Out
+        </button>
+        <span class="spacer" />
+        <button onClick={account.openWebApp}>Open Web App</button>
+        <button class="primary" onClick={close}>
+          Done
+        </button>
+      </footer>
+    </>
+  );
+}
+
+function Waiting({ authorizeUrl, callbackUrl }: { authorizeUrl: string; callbackUrl: string }) {
+  return (
+    <div class="bnet-pending-box" role="status">
+      <b>Waiting for Battle.net sign-in in your browser...</b>
+      <p>
+        Complete sign-in on the Tallowick login page and it will redirect straight back to Tallowick (
+        <code>{callbackUrl}</code>).
+      </p>
+      <div class="settings-actions">
+        <button onClick={() => desktopApi.openExternal(authorizeUrl).catch(() => {})}>Re-open Login Page</button>
+        <button class="ghost" onClick={account.cancelLogin}>
+          Cancel
+        </button>
+      </div>
+    </div>
+  );
+}
+
+function SignedOut() {
+  const login = account.pendingLogin.value;
+  const isStarting = account.starting.value;
+  return (
+    <>
+      <p>
+        Sign in via the Tallowick server page with Blizzard Battle.net to link your BattleTag across{" "}
+        <b>Leveling Packs</b>, <b>Addon Packs</b>, <b>Market Uploads</b>, and <b>Combat Logs</b>. Your browser will
+        return to Tallowick automatically.
+      </p>
+      {account.problem.value && (
+        <p class="error-banner" role="alert">
+          {account.problem.value}
+        </p>
+      )}
+      {login ? (
+        <Waiting {...login} />
+      ) : (
+        <footer class="modal-footer">
+          <button onClick={close}>Cancel</button>
+          <button class="primary" disabled={isStarting} onClick={account.startLogin}>
+            {isStarting ? "Opening Login Page..." : "Sign in with Battle.net"}
+          </button>
+        </footer>
+      )}
+    </>
+  );
+}
+
+export function AccountModal() {
+  const title = "Blizzard Battle.net Account";
+  return (
+    <Modal overlay="account" class="share-modal" title={title}>
+      <h2>{title}</h2>
+      {account.loggedIn.value ? <SignedIn /> : <SignedOut />}
+    </Modal>
+  );
+}

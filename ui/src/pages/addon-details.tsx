@@ -1,0 +1,218 @@
+import { useMemo } from "preact/hooks";
+import type { AddonFileEntry, AddonSearchResult, ReleaseChannel } from "../bridge/records";
+import { formatDownloads, providerLabel, relativeAge } from "../format";
+import { desktopApi } from "../bridge/desktop";
+import { isInstalled } from "../state/browse";
+import * as drawer from "../state/details";
+import { addonKey, busy, install } from "../state/installing";
+import * as overlays from "../state/overlays";
+import { Thumb } from "../widgets/addon";
+import { Modal } from "../widgets/modal";
+import { isHttpUrl, renderDescriptionHtml } from "../widgets/rich-text";
+
+/** Links lead to the system's browser; none may take the interface away. */
+function openLink(event: MouseEvent): void {
+  const link = (event.target as Element).closest("a");
+  if (!link) return;
+  event.preventDefault();
+  const address = link.getAttribute("href") ?? "";
+  if (isHttpUrl(address)) desktopApi.openExternal(address).catch(() => {});
+}
+
+function RichText({ text, whenEmpty }: { text: string; whenEmpty: string }) {
+  const html = useMemo(() => renderDescriptionHtml(text), [text]);
+  if (!html) return <p class="detail-empty-tab">{whenEmpty}</p>;
+  return <div class="detail-desc" onClick={openLink} onAuxClick={openLink} dangerouslySetInnerHTML={{ __html: html }} />;
+}
+
+const Note = ({ text }: { text: string }) => <p class="detail-empty-tab">{text}</p>;
+
+const listOf = <Item,>(fromDetails: Item[] | undefined, fromResult: Item[]): Item[] =>
+  fromDetails?.length ? fromDetails : fromResult;
+
+function Description({ result }: { result: AddonSearchResult }) {
+  const details = drawer.details.value;
+  return (
+    <>
+      <div class="detail-meta-tags">
+        {listOf(details?.categories, result.categories).map((category) => (
+          <span key={category} class="pill">
+            {category}
+          </span>
+        ))}
+        {listOf(details?.gameVersions, result.gameVersions)
+          .slice(0, 6)
+          .map((version) => (
+            <span key={version} class="pill ok">
+              {version}
+            </span>
+          ))}
+      </div>
+      {drawer.loading.value ? (
+        <Note text="Loading full description & files..." />
+      ) : (
+        <RichText text={details?.description || result.summary} whenEmpty="No description provided." />
+      )}
+    </>
+  );
+}
+
+const screenshotsOf = (result: AddonSearchResult) =>
+  listOf(drawer.details.value?.screenshots, result.screenshots);
+
+function Gallery({ result }: { result: AddonSearchResult }) {
+  const screenshots = screenshotsOf(result);
+  const { galleryIndex } = drawer;
+  const shown = screenshots[galleryIndex.value] ?? screenshots[0];
+  if (!shown) {
+    return <Note text={drawer.loading.value ? "Loading screenshots..." : "No screenshots provided for this addon."} />;
+  }
+  return (
+    <div class="detail-gallery">
+      <img class="detail-hero" src={shown.url} alt={shown.title || "Screenshot"} />
+      {shown.title && <div class="detail-caption">{shown.title}</div>}
+      {screenshots.length > 1 && (
+        <div class="detail-thumbs">
+          {screenshots.map(({ thumbnailUrl, title }, index) => (
+            <button
+              key={thumbnailUrl}
+              class={shown === screenshots[index] ? "active" : ""}
+              aria-label={`Show screenshot ${index + 1}${title && `: ${title}`}`}
+              onClick={() => (galleryIndex.value = index)}
+            >
+              <img src={thumbnailUrl} alt="" loading="lazy" />
+            </button>
+          ))}
+        </div>
+      )}
+    </div>
+  );
+}
+
+const releasePills: Record<ReleaseChannel, [look: string, label: string]> = {
+  release: ["ok", "Release"],
+  beta: ["gold", "Beta"],
+  alpha: ["warn", "Alpha"],
+};
+
+function FileRow({ file, addon }: { file: AddonFileEntry; addon: drawer.OpenAddon }) {
+  const { client, result } = addon;
+  const key = `${addonKey(result)}:${file.fileId}`;
+  const isBusy = busy(key).value;
+  const [look, label] = releasePills[file.releaseType] ?? releasePills.alpha;
+  return (
+    <li class="detail-file-row">
+      <div class="detail-file-info">
+        <span class="detail-file-name">{file.displayName}</span>
+        <span class={`pill ${look}`}>{label}</span>
+        {file.gameVersion && <span class="pill">{file.gameVersion}</span>}
+      </div>
+      <button
+        disabled={isBusy || busy(addonKey(result)).value}
+        aria-label={`Install ${file.displayName}`}
+        onClick={() => install({ ...result, fileId: file.fileId, key }, client)}
+      >
+        {isBusy ? "Installing..." : "Install"}
+      </button>
+    </li>
+  );
+}
+
+function Files({ addon }: { addon: drawer.OpenAddon }) {
+  const files = drawer.details.value?.files ?? [];
+  if (drawer.loading.value) return <Note text="Loading compatible files..." />;
+  if (files.length === 0) {
+    return (
+      <Note text="No individual file versions listed for this source. Use the Install button below to install the latest release." />
+    );
+  }
+  return (
+    <ul class="detail-files">
+      {files.map((file) => (
+        <FileRow key={file.fileId} file={file} addon={addon} />
+      ))}
+    </ul>
+  );
+}
+
+function Changelog() {
+  if (drawer.changelogLoading.value) return <Note text="Loading release changelog..." />;
+  return <RichText text={drawer.changelog.value ?? ""} whenEmpty="No changelog provided for this release." />;
+}
+
+function Header({ result }: { result: AddonSearchResult }) {
+  const details = drawer.details.value;
+  const version = details?.latestVersion ?? result.latestVersion;
+  const age = relativeAge(details?.lastUpdated ?? result.lastUpdated);
+  const downloads = formatDownloads(details?.downloadCount || result.downloadCount);
+  const about = [result.author && `by ${result.author}`, version && `Latest: ${version}`, age && `Updated ${age}`];
+  return (
+    <header class="detail-header">
+      <Thumb url={result.thumbnailUrl} name={result.name} />
+      <div class="info">
+        <div class="title-line">
+          <h2 class="addon-name">{result.name}</h2>
+          <span class="pill">{providerLabel(result.provider)}</span>
+          {downloads && <span class="pill">{downloads} downloads</span>}
+        </div>
+        <div class="meta">{about.filter(Boolean).join(" • ")}</div>
+      </div>
+    </header>
+  );
+}
+
+function Tabs({ result }: { result: AddonSearchResult }) {
+  const tabs: [drawer.DetailsTab, string, number?][] = [
+    ["description", "Description"],
+    ["gallery", "Gallery", screenshotsOf(result).length],
+    ["files", "Files", drawer.details.value?.files.length],
+    ["changelog", "Changelog"],
+  ];
+  return (
+    <div class="detail-tabs" role="tablist">
+      {tabs.map(([id, label, count]) => (
+        <button
+          key={id}
+          class={`detail-tab ${drawer.tab.value === id ? "active" : ""}`}
+          role="tab"
+          aria-selected={drawer.tab.value === id}
+          onClick={() => drawer.chooseTab(id)}
+        >
+          {label}
+          {count ? <span class="tab-count">{count}</span> : null}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+export function AddonDetailsDrawer() {
+  const addon = drawer.opened.value;
+  if (!addon) return null;
+  const { client, result } = addon;
+  const key = addonKey(result);
+  const isBusy = busy(key).value;
+  const tab = drawer.tab.value;
+  return (
+    <Modal overlay="addonDetails" title={result.name}>
+      <Header result={result} />
+      <Tabs result={result} />
+      <div class="detail-tab-body" role="tabpanel">
+        {tab === "description" && <Description result={result} />}
+        {tab === "gallery" && <Gallery result={result} />}
+        {tab === "files" && <Files addon={addon} />}
+        {tab === "changelog" && <Changelog />}
+      </div>
+      <footer class="modal-footer">
+        <button onClick={() => overlays.close("addonDetails")}>Close</button>
+        <button
+          class="primary"
+          disabled={isBusy}
+          onClick={() => install({ ...result, fileId: drawer.latestFileId.value, key }, client)}
+        >
+          {isBusy ? "Installing..." : isInstalled(result) ? "Reinstall" : "Install"}
+        </button>
+      </footer>
+    </Modal>
+  );
+}

@@ -1,0 +1,32 @@
+import type { ComponentChildren } from "preact";
+import { selected } from "../state/clients";
+import { rows } from "../state/installed";
+import { goTo } from "../state/page";
+import { StageHeader, StageTabs } from "../widgets/stage";
+
+interface AddonsHeaderProps {
+  active: "installed" | "search";
+  children?: ComponentChildren;
+}
+
+/** The top of every page of the add-on area. */
+export function AddonsHeader({ active, children }: AddonsHeaderProps) {
+  const client = selected.value;
+  const tabs = [
+    { id: "installed", label: "My Addons", count: rows.value.length },
+    { id: "search", label: "Browse & Install" },
+  ] as const;
+  const subtitle = (
+    <>
+      <b>{client?.name}</b> • {client?.addonsPath.replace(/^\\\\\?\\/, "")}
+    </>
+  );
+  return (
+    <>
+      <StageHeader title="Addons" hasTabs subtitle={subtitle}>
+        {children}
+      </StageHeader>
+      <StageTabs label="Addons" tabs={tabs} active={active} onChoose={goTo} />
+    </>
+  );
+}

@@ -1,0 +1,242 @@
+import type { AddonSearchResult } from "../bridge/records";
+import { formatDownloads, initials, providerLabel, relativeAge } from "../format";
+import * as browse from "../state/browse";
+import { openAddonDetails } from "../state/details";
+import { addonKey, busy, install } from "../state/installing";
+import * as overlays from "../state/overlays";
+import { InstallProgressBar, Thumb } from "../widgets/addon";
+import { FilterIcon, GridIcon, ListIcon, SearchIcon, SortIcon } from "../widgets/icons";
+import { Menu, MenuChoice, MenuHeader } from "../widgets/menu";
+import { EmptyCard } from "../widgets/stage";
+import { AddonsHeader } from "./addons-header";
+
+function SearchBox() {
+  const { query, searching } = browse;
+  const submit = (event: Event) => {
+    event.preventDefault();
+    void browse.search();
+  };
+  return (
+    <form class="search-input-box" role="search" onSubmit={submit}>
+      <SearchIcon />
+      <input
+        type="text"
+        aria-label="Search addons"
+        placeholder="Search addons or paste a CurseForge or GitHub link..."
+        value={query}
+        onInput={(event) => (query.value = event.currentTarget.value)}
+      />
+      {searching.value && <span class="search-status">Searching...</span>}
+      {!searching.value && query.value && (
+        <button type="button" class="search-clear" title="Clear search" aria-label="Clear search" onClick={() => (query.value = "")}>
+          ✕
+        </button>
+      )}
+    </form>
+  );
+}
+
+function CategoryMenu() {
+  const { chosenCategories, categories, toggleCategory } = browse;
+  const chosen = chosenCategories.value;
+  return (
+    <Menu
+      name="browse-filter"
+      class="icon-btn"
+      title="Filter by category"
+      active={chosen.length > 0}
+      button={
+        <>
+          <FilterIcon />
+          {chosen.length > 0 && <span class="icon-count">({chosen.length})</span>}
+        </>
+      }
+    >
+      <MenuHeader title="Categories" clear={chosen.length > 0 && "Clear"} onClear={() => (chosenCategories.value = [])} />
+      {categories.map(([label], index) => (
+        <MenuChoice key={label} chosen={chosen.includes(index)} onClick={() => toggleCategory(index)}>
+          {label}
+        </MenuChoice>
+      ))}
+    </Menu>
+  );
+}
+
+function SortMenu() {
+  const isChanged = browse.sortField.value !== browse.defaultSort;
+  const sortBy = (field: number) => {
+    browse.sortField.value = field;
+    overlays.menu.value = "";
+  };
+  return (
+    <Menu
+      name="browse-sort"
+      class="icon-btn"
+      title="Sort addons"
+      active={isChanged}
+      button={
+        <>
+          <SortIcon />
+          {isChanged && <span class="icon-count">(1)</span>}
+        </>
+      }
+    >
+      <MenuHeader title="Sort By" clear={isChanged && "Reset"} onClear={() => sortBy(browse.defaultSort)} />
+      {browse.sorts.map(([field, label]) => (
+        <MenuChoice key={field} radio chosen={browse.sortField.value === field} onClick={() => sortBy(field)}>
+          {label}
+        </MenuChoice>
+      ))}
+    </Menu>
+  );
+}
+
+function InstallButton({ result, again }: { result: AddonSearchResult; again: string }) {
+  const key = addonKey(result);
+  const isBusy = busy(key).value;
+  const isInstalled = browse.isInstalled(result);
+  const label = isInstalled ? again : "Install";
+  return (
+    <button
+      class={isInstalled ? "" : "primary"}
+      disabled={isBusy}
+      aria-label={`${label} ${result.name}`}
+      onClick={() => install({ ...result, fileId: result.latestFileId, key })}
+    >
+      {isBusy ? "Installing..." : label}
+    </button>
+  );
+}
+
+/** A click anywhere but on the buttons of the card opens the details. */
+const openDetails = (result: AddonSearchResult) => (event: MouseEvent) => {
+  if (!(event.target as Element).closest(".actions")) void openAddonDetails(result);
+};
+
+function Banner({ result }: { result: AddonSearchResult }) {
+  const cover = result.screenshots[0]?.thumbnailUrl;
+  const picture = cover ?? result.thumbnailUrl;
+  const downloads = formatDownloads(result.downloadCount);
+  return (
+    <div class="card-banner">
+      {picture ? (
+        <img class={cover ? "cover" : "logo-bg"} src={picture} alt="" loading="lazy" />
+      ) : (
+        <span class="mono-badge">{initials(result.name)}</span>
+      )}
+      <span class="card-badge-top">
+        {providerLabel(result.provider)}
+        {downloads && ` • ${downloads}`}
+      </span>
+    </div>
+  );
+}
+
+function GridCard({ result }: { result: AddonSearchResult }) {
+  const { author, categories, gameVersions, screenshots } = result;
+  const about = [author && `by ${author}`, relativeAge(result.lastUpdated)].filter(Boolean).join(" • ");
+  const pictures = screenshots.length === 1 ? "1 screenshot" : `${screenshots.length} screenshots`;
+  return (
+    <li class="card" onClick={openDetails(result)}>
+      <Banner result={result} />
+      <div class="card-body">
+        <button class="card-title">{result.name}</button>
+        <div class="meta">{about}</div>
+        <p class="card-summary">{result.summary}</p>
+        <div class="card-tags">
+          {[...categories.slice(0, 2), ...gameVersions.slice(0, 2)].map((tag) => (
+            <span key={tag} class="pill">
+              {tag}
+            </span>
+          ))}
+        </div>
+        <InstallProgressBar id={addonKey(result)} />
+      </div>
+      <div class="card-footer actions">
+        <button class="ghost" aria-label={`Details of ${result.name}`} onClick={() => openAddonDetails(result)}>
+          {screenshots.length > 0 ? pictures : "Details"}
+        </button>
+        <InstallButton result={result} again="Installed" />
+      </div>
+    </li>
+  );
+}
+
+function ListRow({ result }: { result: AddonSearchResult }) {
+  const downloads = formatDownloads(result.downloadCount);
+  const age = relativeAge(result.lastUpdated);
+  return (
+    <li class="addon-row clickable" onClick={openDetails(result)}>
+      <Thumb url={result.thumbnailUrl} name={result.name} />
+      <div class="info">
+        <div class="title-line">
+          <button class="addon-name link">{result.name}</button>
+          <span class="pill">{providerLabel(result.provider)}</span>
+          <span class="meta">{[downloads, age && `• ${age}`].filter(Boolean).join(" ")}</span>
+        </div>
+        <div class="meta">
+          {result.author && `by ${result.author} — `}
+          {result.summary}
+        </div>
+        <InstallProgressBar id={addonKey(result)} />
+      </div>
+      <div class="actions">
+        <InstallButton result={result} again="Reinstall" />
+      </div>
+    </li>
+  );
+}
+
+function Results() {
+  const results = browse.results.value;
+  const isSearching = browse.searching.value;
+  if (results.length === 0 && isSearching) {
+    return <EmptyCard title="Loading addons..." text="Fetching compatible addons for your selected WoW client." />;
+  }
+  if (results.length === 0) {
+    return <EmptyCard title="No matching addons" text="Try a different search query, category, or addon source." />;
+  }
+  const isGrid = browse.view.value === "grid";
+  const Result = isGrid ? GridCard : ListRow;
+  return (
+    <>
+      <ul class={isGrid ? "gallery-grid" : "addon-list"}>
+        {results.map((result) => (
+          <Result key={addonKey(result)} result={result} />
+        ))}
+      </ul>
+      {browse.hasMore.value && (
+        <button class="load-more" disabled={isSearching} onClick={browse.loadMore}>
+          {isSearching ? "Loading..." : "Load More Addons"}
+        </button>
+      )}
+    </>
+  );
+}
+
+export function BrowsePage() {
+  const isGrid = browse.view.value === "grid";
+  return (
+    <>
+      <AddonsHeader active="search" />
+      <div class="search-bar-wrap">
+        <div class="search-row">
+          <SearchBox />
+          <CategoryMenu />
+          <SortMenu />
+          <button
+            class="icon-btn"
+            title="Toggle Grid / List view"
+            aria-label={isGrid ? "Show as a list" : "Show as a grid"}
+            onClick={() => (browse.view.value = isGrid ? "list" : "grid")}
+          >
+            {isGrid ? <ListIcon /> : <GridIcon />}
+          </button>
+        </div>
+      </div>
+      <div class="stage-content">
+        <Results />
+      </div>
+    </>
+  );
+}

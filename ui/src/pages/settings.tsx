@@ -1,0 +1,256 @@
+import type { ComponentChildren } from "preact";
+import { signal } from "@preact/signals";
+import { desktopApi } from "../bridge/desktop";
+import type { AppConfig } from "../bridge/records";
+import { removeFolder } from "../state/clients";
+import { config } from "../state/config";
+import * as settings from "../state/settings";
+import { attempt, showInfo } from "../state/toast";
+import { checkForUser } from "../state/updates";
+import { CheckRow, Choice, Field } from "../widgets/field";
+import { StageHeader } from "../widgets/stage";
+
+const providers = [
+  ["curse_forge", "CurseForge"],
+  ["git_hub", "GitHub Releases"],
+  ["wow_interface", "WoWInterface"],
+  ["tuk_ui", "TukUI / ElvUI"],
+] as const;
+
+const channels = [
+  ["release", "Release (Stable)"],
+  ["beta", "Beta"],
+  ["alpha", "Alpha"],
+] as const;
+
+const regions = [
+  ["us", "US"],
+  ["eu", "EU"],
+  ["kr", "KR"],
+  ["tw", "TW"],
+] as const;
+
+/** Warcraft Logs asks for an address to return to, which this kind of sign-in never uses. */
+const wclCallback = "http://localhost";
+const defaultServer = "https://tallowick.example";
+
+function Card({ title, children }: { title: string; children: ComponentChildren }) {
+  return (
+    <section class="card settings-card" aria-label={title}>
+      <h2>{title}</h2>
+      {children}
+    </section>
+  );
+}
+
+interface TextFieldProps {
+  setting: settings.TextSetting;
+  label: ComponentChildren;
+  placeholder: string;
+  secret?: boolean;
+}
+
+function TextField({ setting, label, placeholder, secret }: TextFieldProps) {
+  const kind = secret ? { type: "password" as const } : { type: "text" as const };
+  return (
+    <Field label={label}>
+      <input
+        {...kind}
+        autocomplete="off"
+        spellcheck={false}
+        placeholder={placeholder}
+        value={settings.textOf(setting)}
+        onInput={(event) => settings.type(setting, event.currentTarget.value)}
+        onBlur={settings.saveTexts}
+      />
+    </Field>
+  );
+}
+
+type Switch = "closeToTray" | "autoBackupWtf" | "cloudSyncWtfBackups" | "autoUpdateInBackground";
+
+function Toggle({ setting, children }: { setting: Switch; children: ComponentChildren }) {
+  const isOn = config.value?.[setting] ?? setting === "cloudSyncWtfBackups";
+  return (
+    <CheckRow checked={isOn} onChange={(checked) => settings.patchConfig({ [setting]: checked })}>
+      {children}
+    </CheckRow>
+  );
+}
+
+function SourceCard({ current }: { current: AppConfig }) {
+  return (
+    <Card title="Preferred Addon Provider">
+      <Choice
+        label="Default source for browsing and adopting newly detected addons"
+        value={current.preferredProvider}
+        options={providers}
+        onChange={(preferredProvider) => settings.patchConfig({ preferredProvider })}
+      />
+      <Choice
+        label="Default Release Channel"
+        value={current.defaultChannel}
+        options={channels}
+        onChange={(defaultChannel) => settings.patchConfig({ defaultChannel })}
+      />
+    </Card>
+  );
+}
+
+function ConnectionCards() {
+  const source = settings.apiKeyStatus.value?.source;
+  return (
+    <>
+      <Card title="CurseForge Connection">
+        <TextField
+          setting="curseforgeApiKey"
+          secret
+          label={source ? `Connected (${source})` : "CurseForge API key"}
+          placeholder="Optional: paste a personal CurseForge API key"
+        />
+      </Card>
+      <Card title="Warcraft Logs Connection">
+        <TextField
+          setting="wclClientId"
+          label={
+            <>
+              Client ID (Callback URL: <code>{wclCallback}</code>)
+            </>
+          }
+          placeholder="Paste WCL v2 Client ID"
+        />
+        <TextField
+          setting="wclClientSecret"
+          secret
+          label="Client Secret (leave Public Client unchecked)"
+          placeholder="Paste WCL v2 Client Secret"
+        />
+      </Card>
+    </>
+  );
+}
+
+function BackgroundCard() {
+  return (
+    <Card title="Background Mode & Safety">
+      <Toggle setting="closeToTray">
+        Close to system tray (keep running in background for deeplinks & checks)
+      </Toggle>
+      <Toggle setting="autoBackupWtf">
+        Auto-backup <code>WTF/</code> before Update All
+      </Toggle>
+      <Toggle setting="cloudSyncWtfBackups">
+        Sync <code>WTF/</code> snapshots to Tallowick Cloud when signed into Battle.net (tagged with this computer's
+        info)
+      </Toggle>
+      <p class="meta">
+        Addon updates are checked automatically every 5 minutes and Tallowick app updates every hour while open.
+      </p>
+      <Toggle setting="autoUpdateInBackground">
+        Auto-update unpinned addons in background (only when WoW is not running)
+      </Toggle>
+    </Card>
+  );
+}
+
+function FoldersCard({ paths }: { paths: string[] }) {
+  return (
+    <Card title="Custom WoW Folders">
+      {paths.length === 0 && (
+        <p class="meta">No custom folders added. Use "+ Folder" in the sidebar to add one.</p>
+      )}
+      {paths.map((path) => (
+        <div key={path} class="path-item">
+          <span title={path}>{path}</span>
+          <button class="danger" aria-label={`Remove ${path}`} onClick={() => removeFolder(path)}>
+            Remove
+          </button>
+        </div>
+      ))}
+    </Card>
+  );
+}
+
+function ServerCard({ current }: { current: AppConfig }) {
+  return (
+    <Card title="Community Market Server">
+      <p class="meta">
+        Automatically loads historic Auction House prices and checks local scan file SHA-256 hashes every 10 minutes to
+        auto-upload new scans by <b>Ruleset</b> (WoW Forever) or <b>Server</b> (Retail & Classic) under your Battle.net
+        BattleTag.
+      </p>
+      <TextField setting="marketServerUrl" label="Server URL" placeholder={defaultServer} />
+      <Choice
+        label="Region"
+        value={(current.marketRegion ?? "us") as (typeof regions)[number][0]}
+        options={regions}
+        onChange={(marketRegion) => settings.patchConfig({ marketRegion })}
+      />
+    </Card>
+  );
+}
+
+const asksToUninstall = signal(false);
+
+const uninstall = () =>
+  attempt(async () => {
+    const text = await desktopApi.launchUninstaller();
+    asksToUninstall.value = false;
+    showInfo(text);
+  });
+
+function ApplicationCard() {
+  return (
+    <Card title="Tallowick Application">
+      <div class="settings-actions">
+        <button onClick={checkForUser}>Check for App Updates</button>
+        {asksToUninstall.value ? (
+          <>
+            <button class="danger" onClick={uninstall}>
+              Confirm Uninstall
+            </button>
+            <button class="ghost" onClick={() => (asksToUninstall.value = false)}>
+              Cancel
+            </button>
+          </>
+        ) : (
+          <button class="danger" onClick={() => (asksToUninstall.value = true)}>
+            Uninstall Tallowick
+          </button>
+        )}
+      </div>
+    </Card>
+  );
+}
+
+function SaveStatus() {
+  const { value: status } = settings.saving;
+  if (status === "saving") return <span class="pill">Saving…</span>;
+  if (status === "saved") return <span class="pill ok">Saved</span>;
+  return <small class="meta">Changes save automatically</small>;
+}
+
+export function SettingsPage() {
+  const current = config.value;
+  return (
+    <>
+      <StageHeader title="Settings" subtitle="Preferred addon source, background updates, and desktop behavior">
+        <span role="status">
+          <SaveStatus />
+        </span>
+      </StageHeader>
+      <div class="stage-content">
+        {current && (
+          <div class="settings-grid">
+            <SourceCard current={current} />
+            <ConnectionCards />
+            <BackgroundCard />
+            <FoldersCard paths={current.customPaths} />
+            <ServerCard current={current} />
+            <ApplicationCard />
+          </div>
+        )}
+      </div>
+    </>
+  );
+}
