@@ -1,0 +1,120 @@
+// The add-ons that the stand-in catalogues know and the sample game has installed. Their files are made when they are
+// asked for, the same ones each time.
+
+import { readFileSync } from "node:fs";
+
+import { zip } from "./zip.mjs";
+
+/** What the program's flavors are called by the game and by each catalogue. */
+export const flavors = {
+  retail: { version: "12.0.1", interface: 120001, type: 517, slug: "wow_retail", packager: "mainline" },
+  classic: { version: "5.5.3", interface: 50503, type: 79434, slug: "wow-mists-of-pandaria-classic", packager: "mists" },
+  classic_era: { version: "1.15.8", interface: 11508, type: 67408, slug: "wow_classic", packager: "vanilla" },
+  classic_anniversary: { version: "2.5.5", interface: 20505, type: 73246, slug: "wow-burning-crusade-classic", packager: "bcc" },
+  forever: { version: "1.60.0", interface: 16000, type: 88568, slug: "wow-forever", packager: "forever" },
+};
+
+const defaults = { folders: [], versions: [], flavors: Object.keys(flavors), lines: 400, distribution: true, channel: 1 };
+
+/** Newest versions first. `lines` says how large the code is, so that a download can be watched. */
+export const addons = JSON.parse(readFileSync(new URL("addons.json", import.meta.url))).map((addon) => ({
+  ...defaults,
+  ...addon,
+  slug: addon.name.toLowerCase().replace(/[^a-z0-9]+/g, "-").replace(/^-|-$/g, ""),
+}));
+
+export const findAddon = (key, value) => addons.find((addon) => String(addon[key]) === String(value));
+export const nameOfArchive = (addon, version) => `${addon.folders[0]}-${version}.zip`;
+
+/** Days before the last day of 2026, so that dates and versions agree. */
+export const dateOf = (addon, version) =>
+  new Date(Date.UTC(2026, 11, 30, 18, 5) - (addon.versions.indexOf(version) * 17 + (addon.name.length % 23)) * 86_400_000);
+
+function tocOf(addon, folder, version) {
+  const main = folder === addon.folders[0];
+  const title = main ? `|cff33ff99${addon.name}|r` : `${addon.name} |cffaaaaaa${folder.split(/[-_]/).pop()}|r`;
+  return [
+    `## Interface: ${addon.flavors.map((flavor) => flavors[flavor].interface).join(", ")}`,
+    `## Title: ${title}`,
+    `## Notes: ${addon.summary}`,
+    `## Author: ${addon.author}`,
+    `## Version: ${version}`,
+    `## SavedVariables: ${folder.replace(/\W/g, "")}DB`,
+    ...(main ? [] : [`## Dependencies: ${addon.folders[0]}`, `## X-Part-Of: ${addon.folders[0]}`]),
+    ...(addon.curseforge ? [`## X-Curse-Project-ID: ${addon.curseforge}`] : []),
+    ...(addon.wowinterface ? [`## X-WoWI-ID: ${addon.wowinterface}`] : []),
+    "",
+    "Core.lua",
+    "Data.lua",
+    "",
+  ].join("\r\n");
+}
+
+function codeOf(folder, version, lines) {
+  let random = lines + version.length;
+  const next = () => (random = (random * 48271) % 2147483647);
+  const rows = Array.from({ length: lines }, () => `    [${next()}] = { spell = ${next() % 470000}, sound = "${next().toString(36)}" },`);
+  return `local _, addon = ...\n\naddon.version = "${version}"\naddon.data = {\n${rows.join("\n")}\n}\n`;
+}
+
+/** The files of one version by their paths below the game's add-ons folder. */
+export function filesOf(addon, version) {
+  const files = {};
+  for (const folder of addon.folders) {
+    files[`${folder}/${folder}.toc`] = tocOf(addon, folder, version);
+    files[`${folder}/Core.lua`] = `local name, addon = ...\n\n${folder.replace(/\W/g, "")} = addon\naddon.name = name\n`;
+    files[`${folder}/Data.lua`] = codeOf(folder, version, folder === addon.folders[0] ? addon.lines : 200);
+  }
+  return files;
+}
+
+export const archiveOf = (addon, version) => (addon.versions.includes(version) ? zip(filesOf(addon, version)) : undefined);
+
+/** MurmurHash2 without white space, by which CurseForge knows files. */
+export function fileHash(text) {
+  const bytes = Buffer.from(text.replace(/[\t\n\r ]+/g, ""));
+  const multiplier = 0x5bd1e995;
+  let hash = 1 ^ bytes.length;
+  let at = 0;
+  for (; at + 4 <= bytes.length; at += 4) {
+    let block = Math.imul(bytes.readInt32LE(at), multiplier);
+    block = Math.imul(block ^ (block >>> 24), multiplier);
+    hash = Math.imul(hash, multiplier) ^ block;
+  }
+  if (at < bytes.length) hash = Math.imul(hash ^ bytes.readUIntLE(at, bytes.length - at), multiplier);
+  hash = Math.imul(hash ^ (hash >>> 13), multiplier);
+  return (hash ^ (hash >>> 15)) >>> 0;
+}
+
+const known = new Map();
+
+/** Of one folder in one version. Its `.toc` loads every file, so that all of them count. */
+export function fingerprintOf(addon, version, folder) {
+  const key = `${folder} ${version}`;
+  if (!known.has(key)) {
+    const files = Object.entries(filesOf(addon, version)).filter(([path]) => path.startsWith(`${folder}/`));
+    const hashes = files.map(([, content]) => fileHash(content)).sort((one, other) => one - other);
+    known.set(key, fileHash(hashes.join("")));
+  }
+  return known.get(key);
+}
+
+/** A logo that needs no other server: the add-on's first letter on a colour of its own. */
+export function logoOf({ name }) {
+  const hue = [...name].reduce((sum, letter) => sum + letter.charCodeAt(0) * 37, 0) % 360;
+  const drawing =
+    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 64 64"><rect width="64" height="64" rx="12" fill="hsl(${hue} 45% 38%)"/>` +
+    `<text x="32" y="43" font-family="sans-serif" font-size="32" text-anchor="middle" fill="#fff">${name[0]}</text></svg>`;
+  return `data:image/svg+xml,${encodeURIComponent(drawing)}`;
+}
+
+/** What changed in each version, newest first. */
+export const notesOf = (addon) =>
+  addon.versions.map((version, age) => ({
+    version,
+    notes: [
+      `Updated for patch ${flavors[addon.flavors[0]].version}`,
+      age % 2 ? "Fixed an error when logging in during combat" : "Settings are kept when a profile is copied",
+      `Less memory for ${addon.category.toLowerCase()}`,
+    ],
+  }));

@@ -1,0 +1,157 @@
+import { addons, archiveOf, dateOf, findAddon, fingerprintOf, flavors, logoOf, nameOfArchive, notesOf } from "./addons.mjs";
+import { Reply } from "./reply.mjs";
+
+const projects = addons.filter((addon) => addon.curseforge);
+
+const categories = [
+  [1001, "Chat & Communication"],
+  [1009, "Bags & Inventory"],
+  [1011, "Map & Minimap"],
+  [1013, "Quests"],
+  [1014, "Boss Encounters"],
+  [1016, "Unit Frames"],
+  [1017, "UI & Misc"],
+  [1018, "Action Bars"],
+  [1019, "Combat"],
+];
+
+// The newest version of a project has the highest file id.
+const fileId = (addon, version) => addon.curseforge * 100 + addon.versions.length - addon.versions.indexOf(version);
+const versionOf = (addon, id) => addon.versions.find((version) => String(fileId(addon, version)) === id);
+
+function fileOf(addon, version, address) {
+  const id = fileId(addon, version);
+  const fileName = nameOfArchive(addon, version);
+  return {
+    id,
+    gameId: 1,
+    modId: addon.curseforge,
+    isAvailable: true,
+    displayName: `${addon.name} ${version}`,
+    fileName,
+    releaseType: addon.channel,
+    fileDate: dateOf(addon, version).toISOString(),
+    downloadUrl: addon.distribution ? address("curseforge", `/files/${id}/${encodeURIComponent(fileName)}`) : null,
+    gameVersions: addon.flavors.map((flavor) => flavors[flavor].version),
+    dependencies: [],
+    modules: addon.folders.map((folder) => ({ name: folder, fingerprint: fingerprintOf(addon, version, folder) })),
+  };
+}
+
+const indexesOf = (addon) =>
+  addon.versions.flatMap((version) =>
+    addon.flavors.map((flavor) => ({
+      gameVersion: flavors[flavor].version,
+      fileId: fileId(addon, version),
+      filename: nameOfArchive(addon, version),
+      releaseType: addon.channel,
+      gameVersionTypeId: flavors[flavor].type,
+      modLoader: null,
+    })),
+  );
+
+function modOf(addon, address) {
+  return {
+    id: addon.curseforge,
+    gameId: 1,
+    name: addon.name,
+    slug: addon.slug,
+    links: {
+      websiteUrl: `https://www.curseforge.com/wow/addons/${addon.slug}`,
+      wikiUrl: "",
+      issuesUrl: null,
+      sourceUrl: addon.github ? `https://github.com/${addon.github}` : null,
+    },
+    summary: addon.summary,
+    status: 4,
+    downloadCount: addon.downloads,
+    categories: categories.filter(([, name]) => name === addon.category).map(([id, name]) => ({ id, gameId: 1, name })),
+    authors: [{ id: addon.curseforge + 7, name: addon.author }],
+    logo: { id: 1, title: "", thumbnailUrl: logoOf(addon), url: logoOf(addon) },
+    screenshots: addon.lines > 4000 ? [{ title: `${addon.name} in a raid`, thumbnailUrl: null, url: logoOf(addon) }] : null,
+    mainFileId: fileId(addon, addon.versions[0]),
+    latestFiles: [fileOf(addon, addon.versions[0], address)],
+    latestFilesIndexes: indexesOf(addon),
+    dateModified: dateOf(addon, addon.versions[0]).toISOString(),
+    allowModDistribution: addon.distribution,
+    isFeatured: addon.downloads > 2e8,
+  };
+}
+
+const order = {
+  3: (one, other) => dateOf(other, other.versions[0]) - dateOf(one, one.versions[0]),
+  4: (one, other) => one.name.localeCompare(other.name),
+};
+const byDownloads = (one, other) => other.downloads - one.downloads;
+
+function search({ query, address }) {
+  const words = (query.get("searchFilter") ?? "").toLowerCase().split(/\s+/).filter(Boolean);
+  const type = Number(query.get("gameVersionTypeId") ?? 0);
+  const wanted = [query.get("categoryId"), ...(query.get("categoryIds") ?? "").split(/[[\],]/)].filter(Boolean).map(Number);
+  const found = projects
+    .filter((addon) => !query.has("slug") || addon.slug === query.get("slug"))
+    .filter((addon) => words.every((word) => `${addon.name} ${addon.summary} ${addon.author}`.toLowerCase().includes(word)))
+    .filter((addon) => !type || addon.flavors.some((flavor) => flavors[flavor].type === type))
+    .filter((addon) => !wanted.length || categories.some(([id, name]) => name === addon.category && wanted.includes(id)))
+    .sort(order[query.get("sortField")] ?? byDownloads);
+  const index = Number(query.get("index") ?? 0);
+  const pageSize = Number(query.get("pageSize") ?? 50);
+  const page = found.slice(index, index + pageSize);
+  return {
+    data: page.map((addon) => modOf(addon, address)),
+    pagination: { index, pageSize, resultCount: page.length, totalCount: found.length },
+  };
+}
+
+function matches({ body, address }) {
+  const asked = new Set(JSON.parse(body).fingerprints);
+  const exactMatches = projects.flatMap((addon) =>
+    addon.versions
+      .map((version) => fileOf(addon, version, address))
+      .filter((file) => file.modules.some(({ fingerprint }) => asked.has(fingerprint)))
+      .map((file) => ({ id: addon.curseforge, file, latestFiles: [fileOf(addon, addon.versions[0], address)] })),
+  );
+  return { data: { isCacheBuilt: true, exactMatches, exactFingerprints: [], partialMatches: [], partialMatchFingerprints: {} } };
+}
+
+function changelog({ addon, params }) {
+  const change = notesOf(addon).find(({ version }) => version === versionOf(addon, params.file));
+  return change && { data: `<h2>${change.version}</h2><ul>${change.notes.map((note) => `<li>${note}</li>`).join("")}</ul>` };
+}
+
+/** Only with a key, as the real one. */
+const withKey = (handle) => (request) => (request.headers["x-api-key"] ? handle(request) : new Reply(403, ""));
+
+/** For routes below one project. */
+const ofProject = (handle) =>
+  withKey((request) => {
+    const addon = findAddon("curseforge", request.params.id);
+    return addon && handle({ ...request, addon });
+  });
+
+const description = ({ name, summary }) =>
+  `<p><strong>${name}</strong></p><p>${summary}</p><h3>Getting started</h3><ul><li>Install it and log in.</li>` +
+  `<li>Open the settings from the game menu under <em>Options, AddOns</em>.</li></ul>`;
+
+export default {
+  "GET /v1/games/1/version-types": withKey(() => ({
+    data: Object.values(flavors).map(({ type, slug }) => ({ id: type, gameId: 1, name: slug, slug, status: 1 })),
+  })),
+  "GET /v1/mods/search": withKey(search),
+  "GET /v1/mods/:id": ofProject(({ addon, address }) => ({ data: modOf(addon, address) })),
+  "GET /v1/mods/:id/description": ofProject(({ addon }) => ({ data: description(addon) })),
+  "GET /v1/mods/:id/files/:file": ofProject(({ addon, params, address }) => {
+    const version = versionOf(addon, params.file);
+    return version && { data: fileOf(addon, version, address) };
+  }),
+  "GET /v1/mods/:id/files/:file/changelog": ofProject(changelog),
+  "POST /v1/mods": withKey(({ body, address }) => {
+    const { modIds } = JSON.parse(body);
+    return { data: projects.filter(({ curseforge }) => modIds.includes(curseforge)).map((addon) => modOf(addon, address)) };
+  }),
+  "POST /v1/fingerprints/1": withKey(matches),
+  "GET /files/:file/:name": ({ params }) => {
+    const addon = findAddon("curseforge", Math.floor(params.file / 100));
+    return addon && archiveOf(addon, versionOf(addon, params.file));
+  },
+};

@@ -1,0 +1,3 @@
+export default {
+  "GET /api": () => ({ token: " stand-in-key\n", expires: null }),
+};

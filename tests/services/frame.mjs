@@ -1,0 +1,118 @@
+// One process on a loopback port plays every outside service, each below a path of its own name, and can be told to
+// misbehave:
+//
+//     const outside = await startServices();
+//     outside.misbehave({ service: "curseforge", path: "/v1/mods/search", with: "stall" });
+//     ... outside.file is the JSON file for TALLOWICK_SERVICES, outside.requests what has arrived ...
+//     await outside.end();
+//
+// Other programs do the same with POST, GET and DELETE of /control.
+
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { createServer } from "node:http";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+
+import { Reply } from "./reply.mjs";
+import { services } from "./services.mjs";
+
+/**
+ * What a service can be told to do instead of answering, by the name in `with`. `answer` is what it would have sent.
+ * Any service can also be slow (`delay` in milliseconds) or refuse (`status`).
+ */
+const misbehaviours = {
+  stall: () => {},
+  refuse: ({ socket }) => socket.destroy(),
+  nonsense: ({ response }) => response.end("<html><body>Please sign in to this network</body></html>"),
+  cut({ response, socket, answer }) {
+    const body = bytesOf(answer);
+    response.writeHead(answer.status, { ...answer.headers, "Content-Length": body.length + 1 });
+    response.write(body.subarray(0, body.length / 2), () => socket.destroy());
+  },
+};
+
+function bytesOf({ body }) {
+  return Buffer.isBuffer(body) ? body : Buffer.from(typeof body === "string" ? body : JSON.stringify(body));
+}
+
+/** "GET /v1/mods/:id" with its handler, as something that matches a request. A last ":rest*" takes what is left. */
+function compile([pattern, handle]) {
+  const [method, path] = pattern.split(" ");
+  const text = path.replaceAll(".", "\\.").replace(/:(\w+)(\*?)/g, (_, name, rest) => `(?<${name}>${rest ? ".+" : "[^/]+"})`);
+  return { method, path: new RegExp(`^${text}$`), handle };
+}
+
+function toReply(answer) {
+  if (answer instanceof Reply) return answer;
+  if (answer === undefined) return new Reply(404, { error: "Not found" }, { "Content-Type": "application/json" });
+  const type = Buffer.isBuffer(answer) ? "application/octet-stream" : typeof answer === "string" ? "text/html" : "application/json";
+  return new Reply(200, answer, { "Content-Type": type });
+}
+
+async function bodyOf(request) {
+  const pieces = [];
+  for await (const piece of request) pieces.push(piece);
+  return Buffer.concat(pieces);
+}
+
+export async function startServices({ port = 0 } = {}) {
+  const routes = Object.fromEntries(Object.entries(services).map(([name, table]) => [name, Object.entries(table).map(compile)]));
+  const requests = [];
+  const orders = [];
+  const waiting = new Set();
+  let origin;
+
+  const address = (service, path = "") => `${origin}/${service}${path}`;
+  const misbehave = (order) => void orders.push({ times: Infinity, path: "/", ...order });
+  const forgive = () => void (orders.length = 0);
+
+  async function answer(request) {
+    for (const { method, path, handle } of routes[request.service] ?? []) {
+      const match = method === request.method && path.exec(request.path);
+      if (!match) continue;
+      const params = Object.fromEntries(Object.entries(match.groups ?? {}).map(([name, text]) => [name, decodeURIComponent(text)]));
+      return toReply(await handle({ ...request, params, address }));
+    }
+    return toReply(undefined);
+  }
+
+  /** The control endpoint, for tests in other processes. */
+  const control = {
+    POST: (body) => misbehave(JSON.parse(body)),
+    DELETE: () => (forgive(), void (requests.length = 0)),
+    GET: () => requests.map(({ body, ...request }) => ({ ...request, query: Object.fromEntries(request.query), body: body.toString() })),
+  };
+
+  const server = createServer(async (incoming, response) => {
+    const body = await bodyOf(incoming);
+    const { pathname, searchParams } = new URL(incoming.url, origin);
+    const [, service, rest = ""] = /^\/([^/]*)(.*)$/.exec(pathname);
+    if (service === "control") return response.end(JSON.stringify(control[incoming.method](body) ?? null));
+
+    const request = { service, method: incoming.method, path: rest, query: searchParams, headers: incoming.headers, body };
+    requests.push(request);
+    const order = orders.find((order) => order.times > 0 && order.service === service && rest.startsWith(order.path));
+    if (order) order.times -= 1;
+    const reply = await answer(request).catch((error) => new Reply(500, String(error.stack)));
+    if (order?.delay) await new Promise((resolve) => waiting.add(setTimeout(resolve, order.delay)));
+    if (order?.with) return misbehaviours[order.with]({ response, socket: incoming.socket, answer: reply });
+    const bytes = bytesOf(reply);
+    response.writeHead(order?.status ?? reply.status, { ...reply.headers, "Content-Length": bytes.length });
+    response.end(bytes);
+  });
+  await new Promise((resolve) => server.listen(port, "127.0.0.1", resolve));
+  origin = `http://127.0.0.1:${server.address().port}`;
+
+  const folder = mkdtempSync(join(tmpdir(), "tallowick-services-"));
+  const file = join(folder, "services.json");
+  writeFileSync(file, JSON.stringify(Object.fromEntries(Object.keys(services).map((name) => [name, address(name)])), null, 2));
+
+  async function end() {
+    for (const timer of waiting) clearTimeout(timer);
+    const closed = new Promise((resolve) => server.close(resolve));
+    server.closeAllConnections();
+    await closed;
+    rmSync(folder, { recursive: true });
+  }
+  return { port: server.address().port, file, address, requests, misbehave, forgive, end };
+}

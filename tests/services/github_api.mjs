@@ -1,0 +1,49 @@
+import { addons, dateOf, findAddon, nameOfArchive, notesOf } from "./addons.mjs";
+
+const repositories = addons.filter((addon) => addon.github);
+
+function latestRelease({ params, address }) {
+  const addon = findAddon("github", `${params.owner}/${params.name}`);
+  if (!addon) return undefined;
+  const [{ version, notes }] = notesOf(addon);
+  const asset = (name) => ({
+    name,
+    content_type: name.endsWith(".zip") ? "application/zip" : "application/json",
+    browser_download_url: address("github", `/${addon.github}/releases/download/${encodeURIComponent(version)}/${name}`),
+  });
+  return {
+    tag_name: version,
+    name: version,
+    draft: false,
+    prerelease: false,
+    html_url: `https://github.com/${addon.github}/releases/tag/${version}`,
+    published_at: dateOf(addon, version).toISOString(),
+    body: `## ${version}\r\n\r\n${notes.map((note) => `- ${note}`).join("\r\n")}`,
+    assets: [asset(nameOfArchive(addon, `${version}-nolib`)), asset(nameOfArchive(addon, version)), asset("release.json")],
+  };
+}
+
+function search({ query }) {
+  const words = query.get("q").toLowerCase().split(/\s+/).filter((word) => word && !word.startsWith("topic:"));
+  const found = repositories
+    .filter((addon) => words.every((word) => `${addon.github} ${addon.name} ${addon.summary}`.toLowerCase().includes(word)))
+    .sort((one, other) => other.downloads - one.downloads);
+  return {
+    total_count: found.length,
+    incomplete_results: false,
+    items: found.slice(0, Number(query.get("per_page") ?? 30)).map((addon) => ({
+      full_name: addon.github,
+      name: addon.github.split("/")[1],
+      description: addon.summary,
+      html_url: `https://github.com/${addon.github}`,
+      stargazers_count: Math.ceil(addon.downloads / 90_000),
+      pushed_at: dateOf(addon, addon.versions[0]).toISOString(),
+      owner: { login: addon.github.split("/")[0], avatar_url: null },
+    })),
+  };
+}
+
+export default {
+  "GET /repos/:owner/:name/releases/latest": latestRelease,
+  "GET /search/repositories": search,
+};

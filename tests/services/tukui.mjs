@@ -1,0 +1,27 @@
+import { archiveOf, dateOf, findAddon, flavors, notesOf } from "./addons.mjs";
+
+export default {
+  "GET /v1/addon/:slug": ({ params, address }) => {
+    const addon = findAddon("tukui", params.slug);
+    if (!addon) return undefined;
+    const [version] = addon.versions;
+    return {
+      id: -2,
+      slug: addon.tukui,
+      name: addon.name,
+      author: addon.author,
+      version,
+      url: address("tukui", `/download/${addon.tukui}/${version}.zip`),
+      web_url: `https://tukui.org/${addon.tukui}`,
+      small_desc: addon.summary,
+      desc: `<p>${addon.summary}</p><p>${notesOf(addon)[0].notes.join("<br>")}</p>`,
+      last_update: dateOf(addon, version).toISOString().slice(0, 10),
+      patch: addon.flavors.map((flavor) => flavors[flavor].version),
+      directories: addon.folders,
+    };
+  },
+  "GET /download/:slug/:version.zip": ({ params }) => {
+    const addon = findAddon("tukui", params.slug);
+    return addon && archiveOf(addon, params.version);
+  },
+};

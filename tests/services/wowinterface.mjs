@@ -1,0 +1,66 @@
+import { addons, archiveOf, dateOf, findAddon, flavors, logoOf, nameOfArchive, notesOf } from "./addons.mjs";
+
+const categories = {
+  Quests: 18,
+  "Action Bars": 19,
+  "Bags & Inventory": 20,
+  "Unit Frames": 21,
+  "Map & Minimap": 24,
+  Combat: 25,
+  "Boss Encounters": 26,
+  "UI & Misc": 27,
+};
+
+const published = (addon) => ({
+  id: addon.wowinterface,
+  categoryId: categories[addon.category],
+  version: addon.versions[0],
+  lastUpdate: dateOf(addon, addon.versions[0]).getTime(),
+  title: addon.name,
+  author: addon.author,
+});
+
+// The real list has entries like these from before the site knew more about add-ons.
+const forgotten = { id: 4, categoryId: null, version: "R1", lastUpdate: 1136073600000, title: "Old Minimap Button", author: "", downloads: null };
+
+const fileList = () => [
+  ...addons
+    .filter((addon) => addon.wowinterface)
+    .map((addon) => ({
+      ...published(addon),
+      fileInfoUri: `https://www.wowinterface.com/downloads/info${addon.wowinterface}.html`,
+      downloads: Math.floor(addon.downloads / 12),
+      downloadsMonthly: Math.floor(addon.downloads / 900),
+      favorites: 12,
+      gameVersions: addon.flavors.map((flavor) => flavors[flavor].version),
+      checksum: null,
+    })),
+  forgotten,
+];
+
+function fileDetails({ params, address }) {
+  const addon = findAddon("wowinterface", params.id);
+  if (!addon) return [];
+  const archive = nameOfArchive(addon, addon.versions[0]);
+  const changes = notesOf(addon).map(({ version, notes }) => `[b]${version}[/b][list][*]${notes.join("[*]")}[/list]`);
+  return [
+    {
+      ...published(addon),
+      checksum: null,
+      downloadUri: address("wowinterface", `/files/${addon.wowinterface}/${encodeURIComponent(archive)}`),
+      fileName: archive,
+      description: `[b]${addon.name}[/b]\r\n${addon.summary}\r\n\r\n[url="https://www.wowinterface.com"]More[/url]`,
+      changeLog: changes.join("\r\n"),
+      images: [{ thumbUrl: "", imageUrl: logoOf(addon), description: addon.name }],
+    },
+  ];
+}
+
+export default {
+  "GET /v4/game/WOW/filelist.json": fileList,
+  "GET /v4/game/WOW/filedetails/:id.json": fileDetails,
+  "GET /files/:id/:name": ({ params }) => {
+    const addon = findAddon("wowinterface", params.id);
+    return addon && archiveOf(addon, addon.versions[0]);
+  },
+};
