@@ -1,7 +1,6 @@
 #include "install_plan.h"
 
 #include <algorithm>
-#include <optional>
 #include <set>
 #include <unordered_map>
 
@@ -12,23 +11,6 @@ namespace tallowick {
 namespace {
 
 using Path = std::vector<std::string>;  // one name after the other
-
-// The names of an entry's path. Nothing when it leads out of the archive, read as a path of Windows.
-std::optional<Path> safe_path(std::string name) {
-    if (contains(name, std::string_view("\0", 1))) return std::nullopt;
-    std::replace(name.begin(), name.end(), '\\', '/');
-    const bool drive = name.size() > 1 && name[1] == ':';
-    if (name.starts_with('/') || drive) return std::nullopt;
-    Path path;
-    int depth = 0;
-    for (const auto piece : split(name, '/')) {
-        if (piece.empty() || piece == ".") continue;
-        depth += piece == ".." ? -1 : 1;
-        if (depth < 0) return std::nullopt;
-        if (piece != "..") path.emplace_back(piece);
-    }
-    return path;
-}
 
 // What archivers of other systems add beside the add-on.
 bool is_junk(const std::string& name) { return name.starts_with('.') || name.starts_with("__MACOSX"); }
@@ -58,7 +40,7 @@ std::vector<Entry> checked_entries(const std::vector<ArchiveEntry>& sources) {
     std::vector<Entry> entries;
     Spelling spelling;
     for (const auto& source : sources) {
-        auto path = safe_path(source.name);
+        auto path = safe_path(source);
         if (!path) throw Failure("This .zip archive contains unsafe file paths and cannot be installed.");
         if (path->empty() || is_junk(path->front())) continue;
         spelling.apply(*path);

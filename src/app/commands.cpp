@@ -4,6 +4,7 @@
 
 #include "addon_details.h"
 #include "catalogue_search.h"
+#include "cloud_backups.h"
 #include "core_commands.h"
 #include "discovery.h"
 #include "launch.h"
@@ -11,6 +12,8 @@
 #include "ota_ui.h"
 #include "relays.h"
 #include "running.h"
+#include "saved_variables.h"
+#include "settings_restore.h"
 #include "share_codes.h"
 #include "shell_functions.h"
 #include "updater.h"
@@ -34,6 +37,19 @@ const Command commands[] = {
     {"parse_deeplink_url", now, parse_deeplink_url, {"url"}},
     {"reveal_in_file_manager", now, reveal_in_file_manager, {"path"}},
     {"export_addon_list", now, export_addon_list, {"client"}},
+
+    // Backups of the game's settings
+    {"create_wtf_backup", started, create_wtf_backup, {"client", "label"}},
+    {"get_machine_info", started, read_machine_info},
+    {"list_wtf_backups", started, list_local_wtf_backups, {"client"}},
+    {"restore_wtf_backup", started, restore_local_wtf_backup, {"client", "backupId"}},
+    {"delete_wtf_backup", started, delete_local_wtf_backup, {"backupId"}},
+    {"list_cloud_wtf_backups", started, list_cloud_wtf_backups, {"flavor"}},
+    {"upload_wtf_backup_to_cloud", started, upload_wtf_backup_to_cloud, {"client", "backupId"}},
+    {"restore_cloud_wtf_backup", started, restore_cloud_wtf_backup, {"client", "cloudBackup", "restoreNow"}},
+    {"delete_cloud_wtf_backup", started, delete_cloud_wtf_backup, {"cloudBackupId"}},
+    {"scan_saved_variables", started, list_saved_variable_files, {"client"}},
+    {"reset_saved_variable", started, reset_saved_variable_file, {"client", "filePath", "backupFirst"}},
 
     // The account and the server
     {"get_tallowick_auth_status", started, fetch_auth_status, {"verify"}},

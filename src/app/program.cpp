@@ -7,9 +7,11 @@
 #include "background.h"
 #include "commands.h"
 #include "core_commands.h"
+#include "discovery.h"
 #include "failure.h"
 #include "links.h"
 #include "queue.h"
+#include "settings_restore.h"
 #include "url.h"
 #include "window.h"
 
@@ -38,7 +40,12 @@ public:
 
     void start(Shell& shell) {
         program_.shell = &shell;
-        std::thread(background_update_tick_task, std::cref(state_.store), std::cref(events_)).detach();
+        std::thread([this] {
+            for (const auto& client : discover_wow_installs(state_.store.read_config().customPaths)) {
+                finish_interrupted_restore(client);
+            }
+            background_update_tick_task(state_.store, events_);
+        }).detach();
     }
 
 private:

@@ -100,4 +100,16 @@ const MachineInfo& read_machine_info() {
     return info;
 }
 
+StoredBackupMeta with_this_machine(StoredBackupMeta meta) {
+    const auto& here = read_machine_info();
+    const auto fill = [](std::string& field, const std::string& own) {
+        if (field.empty()) field = own;
+    };
+    fill(meta.machineName, here.machineName);
+    fill(meta.machineOs, here.machineOs);
+    fill(meta.machineArch, here.machineArch);
+    fill(meta.machineId, here.machineId);
+    return meta;
+}
+
 }  // namespace tallowick

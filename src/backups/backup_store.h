@@ -67,6 +67,9 @@ constexpr auto describe(Type<MachineInfo>) {
 // This machine's, found out once.
 const MachineInfo& read_machine_info();
 
+// The metadata with this machine's identity where they have none.
+StoredBackupMeta with_this_machine(StoredBackupMeta meta);
+
 // A machine's name as it is shown: without control characters and ".local", and not too long.
 std::string shown_machine_name(std::string_view name);
 

@@ -113,6 +113,25 @@ ArchiveEntry read_entry(Fields& fields) {
 
 }  // namespace
 
+std::optional<std::vector<std::string>> safe_path(const ArchiveEntry& entry) {
+    std::string name = entry.name;
+    std::replace(name.begin(), name.end(), '\\', '/');
+    const bool drive = name.size() > 1 && name[1] == ':';
+    if (name.find('\0') != name.npos || name.starts_with('/') || drive) return std::nullopt;
+    std::vector<std::string> path;
+    for (const auto piece : split(name, '/')) {
+        if (piece.empty() || piece == ".") continue;
+        if (piece != "..") {
+            path.emplace_back(piece);
+        } else if (path.empty()) {
+            return std::nullopt;
+        } else {
+            path.pop_back();
+        }
+    }
+    return path;
+}
+
 Archive Archive::open(const fs::path& file) {
     Archive archive;
     archive.file_ = ::open(file.c_str(), O_RDONLY | O_CLOEXEC);

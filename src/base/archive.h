@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -28,6 +29,10 @@ struct ArchiveEntry {
 
     bool is_folder() const { return name.ends_with('/') || name.ends_with('\\'); }
 };
+
+// The names of an entry's path, one after the other, "." and ".." resolved. Nothing when it leads out of the
+// archive, read as a path of Windows on every system.
+std::optional<std::vector<std::string>> safe_path(const ArchiveEntry& entry);
 
 // Reads a zip archive. The list of entries is read once; the functions may then be called from many threads
 // at the same time, each reads on its own.

@@ -120,6 +120,13 @@ bool is_plain_name(std::string_view name) {
            !contains(name, "..") && name.find('\0') == std::string_view::npos;
 }
 
+TemporaryFile::TemporaryFile(const fs::path& folder) {
+    static std::atomic<unsigned> count = 0;
+    path_ = folder / (".part-" + std::to_string(::getpid()) + "-" + std::to_string(++count));
+}
+
+TemporaryFile::~TemporaryFile() { ::unlink(path_.c_str()); }
+
 TemporaryFolder::TemporaryFolder() {
     std::string name = (fs::temp_directory_path() / "tallowick-XXXXXX").native();
     if (::mkdtemp(name.data()) == nullptr) throw std::system_error(last_error(), name);

@@ -34,6 +34,19 @@ bool has_extension(const fs::path& path, std::string_view extension);
 // Whether a text is one plain path component: not empty, no "/", "\", ":" or "..", no leading ".".
 bool is_plain_name(std::string_view name);
 
+// A name of its own in a folder for a file that is made there, removed at the end unless it was moved away.
+class TemporaryFile {
+public:
+    explicit TemporaryFile(const fs::path& folder);
+    ~TemporaryFile();
+    TemporaryFile(const TemporaryFile&) = delete;
+    TemporaryFile& operator=(const TemporaryFile&) = delete;
+    const fs::path& path() const { return path_; }
+
+private:
+    fs::path path_;
+};
+
 // A folder of its own below the system's temporary one, removed with everything in it at the end.
 class TemporaryFolder {
 public:

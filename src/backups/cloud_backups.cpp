@@ -1,0 +1,227 @@
+#include "cloud_backups.h"
+
+#include <fstream>
+#include <map>
+
+#include "build_settings.h"
+#include "clock.h"
+#include "digest.h"
+#include "failure.h"
+#include "files.h"
+#include "session.h"
+#include "settings_restore.h"
+#include "text.h"
+#include "url.h"
+
+namespace tallowick {
+namespace {
+
+// How an exchange with the server tells of its failures.
+struct Wording {
+    std::string_view unreachable, refused, refusedEnd, unreadable;
+};
+constexpr Wording listing{"Failed reaching Tallowick Cloud Backups: ",
+    "Cloud WTF Backups returned HTTP ",
+    "",
+    "Invalid Cloud WTF Backups response: "};
+constexpr Wording uploading{"Failed uploading WTF backup to Tallowick Cloud: ",
+    "Cloud WTF Backup upload failed (HTTP ",
+    ")",
+    "Invalid Cloud WTF Backup upload response: "};
+constexpr Wording downloading{"Failed downloading Cloud WTF backup: ",
+    "Cloud WTF backup download failed (HTTP ",
+    ")",
+    "Interrupted downloading Cloud WTF backup: "};
+constexpr Wording deleting{"Failed reaching Tallowick Cloud Backups: ",
+    "Failed deleting Cloud WTF backup (HTTP ",
+    ")",
+    "Failed reaching Tallowick Cloud Backups: "};
+
+std::string require_cloud_session(const AppStore& store) {
+    const auto token = session_token(store);
+    if (!token) throw Failure("Sign in with Battle.net first to store or restore Cloud WTF Backups.");
+    return *token;
+}
+
+HttpResponse exchange(const AppStore& store, HttpClient& http, const Wording& wording,
+    const std::string& path, HttpRequest request) {
+    for (auto& header : bearer(require_cloud_session(store))) request.headers.push_back(std::move(header));
+    request.url = server_base_url(store) + "/api/v1/wtf-backups" + path;
+    HttpResponse answer;
+    try {
+        answer = http.send(std::move(request));
+    } catch (const HttpFailure& failure) {
+        throw Failure(
+            std::string(failure.answered ? wording.unreadable : wording.unreachable) + failure.what());
+    }
+    if (answer.ok()) return answer;
+    throw Failure(server_error_text(answer).value_or(
+        std::string(wording.refused) + std::to_string(answer.status) + std::string(wording.refusedEnd)));
+}
+
+template <class Body>
+Body read_answer(const HttpResponse& answer, const Wording& wording) {
+    try {
+        return read_json<Body>(answer.body);
+    } catch (const JsonError& error) {
+        throw Failure(std::string(wording.unreadable) + error.what());
+    }
+}
+
+// One piece of the address, written as the server expects it: like a form's value.
+std::string cloud_path(std::string_view id) {
+    id = trim(id);
+    if (id.empty() || id == "." || id == "..") throw Failure("Invalid backup ID");
+    return "/" + form_encode({{"", std::string(id)}}).substr(1);
+}
+
+// Local backups are told by their checksum. Only a listing of all flavors can tell that a copy is gone.
+void link_cloud_backup_ids(
+    const fs::path& backups, const std::vector<CloudWtfBackupSummary>& summaries, bool clearMissing) {
+    std::map<std::string, std::string> ids;
+    for (const auto& summary : summaries) ids[summary.sha256] = summary.id;
+    ids.erase("");
+    update_backups_meta(backups, [&](BackupsMeta& all) {
+        for (auto& [name, meta] : all) {
+            if (meta.sha256.empty()) continue;
+            const auto found = ids.find(meta.sha256);
+            if (found != ids.end()) meta.cloudId = found->second;
+            if (found == ids.end() && clearMissing) meta.cloudId.reset();
+        }
+    });
+}
+
+HttpRequest upload_request(
+    const WowClient& client, const BackupName& name, const StoredBackupMeta& meta, const fs::path& file) {
+    const auto maker = with_this_machine(meta);
+    HttpRequest request{.method = "POST", .headers = {{"Content-Type", "application/zip"}}, .bodyFile = file};
+    request.query = {{"flavor", std::string(text_of(client.flavor))},
+        {"flavorDir", client.flavorDir},
+        {"clientName", client.name},
+        {"label", name.label}};
+    if (name.createdAt > 0) request.query.emplace_back("originalTs", std::to_string(name.createdAt));
+    request.query.insert(request.query.end(),
+        {{"machineName", maker.machineName},
+            {"machineOs", maker.machineOs},
+            {"machineArch", maker.machineArch},
+            {"machineId", maker.machineId},
+            {"appVersion", std::string(programVersion)}});
+    return request;
+}
+
+// A file of another client's flavor folder may be uploaded too: its own folder's part ends at the first
+// separator.
+BackupName name_of(const WowClient& client, const std::string& backupId) {
+    if (const auto own = parse_backup_file_entry(client, backupId)) return *own;
+    WowClient maker;
+    maker.flavorDir = backupId.substr(0, backupId.find("__"));
+    return parse_backup_file_entry(maker, backupId).value_or(BackupName{"", 0, "snapshot"});
+}
+
+// The archive is checked before it takes its place among the backups.
+std::string check_download(const fs::path& file, const CloudWtfBackupSummary& cloudBackup) {
+    std::string start(22, '\0');  // the shortest archive
+    std::ifstream(file).read(start.data(), start.size());
+    if (!start.starts_with("PK\3\4") && !start.starts_with("PK\5\6")) {
+        throw Failure("Downloaded Cloud WTF archive is not a valid ZIP file.");
+    }
+    const auto sha256 = sha256_hex_of_file(file);
+    const auto expected = trim(cloudBackup.sha256);
+    if (!expected.empty() && !equal_ignoring_case(expected, sha256)) {
+        throw Failure("Cloud WTF backup checksum mismatch — aborting to protect your local WTF settings.");
+    }
+    return sha256;
+}
+
+}  // namespace
+
+CloudWtfBackupListResponse list_cloud_wtf_backups(
+    const AppStore& store, HttpClient& http, const std::optional<std::string>& flavor) {
+    const auto wanted = trim(flavor.value_or(""));
+    HttpRequest request;
+    if (!wanted.empty()) request.query = {{"flavor", std::string(wanted)}};
+    const auto answer = exchange(store, http, listing, "", std::move(request));
+    auto list = read_answer<CloudWtfBackupListResponse>(answer, listing);
+    try {
+        link_cloud_backup_ids(backups_dir(store), list.backups, wanted.empty());
+    } catch (const Failure&) {  // the list is good without the links
+    }
+    return list;
+}
+
+CloudWtfBackupSummary upload_wtf_backup_to_cloud(
+    const AppStore& store, HttpClient& http, const WowClient& client, const std::string& backupId) {
+    const auto backups = backups_dir(store);
+    const auto file = backup_file(backups, backupId);
+    require_cloud_session(store);
+    std::error_code error;
+    if (!fs::is_regular_file(file, error)) throw Failure("Local WTF backup archive not found.");
+
+    const auto meta = load_backups_meta(backups)[backupId];
+    const auto answer = exchange(
+        store, http, uploading, "/upload", upload_request(client, name_of(client, backupId), meta, file));
+    auto summary = read_answer<CloudWtfBackupSummary>(answer, uploading);
+    update_backups_meta(backups, [&](BackupsMeta& all) {
+        auto& entry = all[backupId];
+        if (entry.sha256.empty()) entry.sha256 = summary.sha256;
+        if (entry.machineName.empty()) {
+            entry.machineName = summary.machineName;
+            entry.machineOs = summary.machineOs;
+            entry.machineArch = summary.machineArch;
+            entry.machineId = summary.machineId;
+        }
+        entry.cloudId = summary.id;
+    });
+    return summary;
+}
+
+LocalWtfBackup create_wtf_backup(const AppStore& store, HttpClient& http, const WowClient& client,
+    const std::optional<std::string>& label) {
+    auto backup = create_wtf_backup_zip(store, client, label);
+    if (!session_token(store) || !store.read_config().cloudSyncWtfBackups) return backup;
+    try {
+        backup.cloudId = upload_wtf_backup_to_cloud(store, http, client, backup.id).id;
+    } catch (const Failure&) {  // the page shows that this backup has no copy on the server
+    }
+    return backup;
+}
+
+LocalWtfBackup restore_cloud_wtf_backup(const AppStore& store, HttpClient& http, const WowClient& client,
+    const CloudWtfBackupSummary& cloudBackup, std::optional<bool> restoreNow) {
+    if (restoreNow == true) refuse_while_game_runs();
+    const auto backups = backups_dir(store);
+    const auto createdAt = cloudBackup.originalTs > 0 ? cloudBackup.originalTs : unix_time_secs();
+    auto name = backup_name(client, createdAt, cloudBackup.label);
+    if (name.label.empty()) name.label = "cloud_snapshot";
+
+    const TemporaryFile download(backups);
+    exchange(store, http, downloading, cloud_path(cloudBackup.id) + "/download", {.saveTo = download.path()});
+    const auto sha256 = check_download(download.path(), cloudBackup);
+    std::error_code error;
+    fs::rename(download.path(), backups / name.text(), error);
+    if (error) throw Failure("Failed saving downloaded WTF backup: " + error.message());
+
+    const StoredBackupMeta meta{sha256,
+        cloudBackup.machineName,
+        cloudBackup.machineOs,
+        cloudBackup.machineArch,
+        cloudBackup.machineId,
+        cloudBackup.id};
+    update_backups_meta(backups, [&](BackupsMeta& all) { all[name.text()] = meta; });
+    if (restoreNow == true) restore_local_wtf_backup(store, client, name.text());
+    return describe_backup(backups / name.text(), client, name, meta);
+}
+
+void delete_cloud_wtf_backup(const AppStore& store, HttpClient& http, const std::string& cloudBackupId) {
+    exchange(store, http, deleting, cloud_path(cloudBackupId), {.method = "DELETE"});
+    try {
+        update_backups_meta(backups_dir(store), [&](BackupsMeta& all) {
+            for (auto& [name, meta] : all) {
+                if (meta.cloudId == trim(cloudBackupId)) meta.cloudId.reset();
+            }
+        });
+    } catch (const Failure&) {  // the copy on the server is gone all the same
+    }
+}
+
+}  // namespace tallowick

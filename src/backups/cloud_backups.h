@@ -1,0 +1,82 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "http.h"
+#include "settings_backups.h"
+
+// Copies of the settings backups on the Tallowick server, for the player's other machines.
+namespace tallowick {
+
+struct CloudWtfBackupSummary {
+    std::string id;
+    std::string flavor;
+    std::string flavorDir;
+    std::string clientName;
+    std::string label;
+    std::string sha256;
+    std::uint64_t sizeBytes = 0;
+    std::string machineName;
+    std::string machineOs;
+    std::string machineArch;
+    std::string machineId;
+    std::string appVersion;
+    std::int64_t originalTs = 0;
+    std::int64_t uploadedAt = 0;
+    bool deduplicated = false;
+};
+
+constexpr auto describe(Type<CloudWtfBackupSummary>) {
+    return record("CloudWtfBackupSummary",
+        field("id", &CloudWtfBackupSummary::id),
+        field("flavor", &CloudWtfBackupSummary::flavor),
+        field("flavorDir", &CloudWtfBackupSummary::flavorDir),
+        field("clientName", &CloudWtfBackupSummary::clientName),
+        field("label", &CloudWtfBackupSummary::label),
+        field("sha256", &CloudWtfBackupSummary::sha256),
+        field("sizeBytes", &CloudWtfBackupSummary::sizeBytes),
+        field("machineName", &CloudWtfBackupSummary::machineName),
+        field("machineOs", &CloudWtfBackupSummary::machineOs),
+        field("machineArch", &CloudWtfBackupSummary::machineArch),
+        field("machineId", &CloudWtfBackupSummary::machineId),
+        field("appVersion", &CloudWtfBackupSummary::appVersion),
+        field("originalTs", &CloudWtfBackupSummary::originalTs),
+        field("uploadedAt", &CloudWtfBackupSummary::uploadedAt),
+        field("deduplicated", &CloudWtfBackupSummary::deduplicated, or_default));
+}
+
+struct CloudWtfBackupListResponse {
+    std::vector<CloudWtfBackupSummary> backups;
+    std::uint64_t totalBytes = 0;
+    std::uint64_t maxBackupsPerFlavor = 0;
+    std::uint64_t maxBytesPerBackup = 0;
+};
+
+constexpr auto describe(Type<CloudWtfBackupListResponse>) {
+    return record("CloudWtfBackupListResponse",
+        field("backups", &CloudWtfBackupListResponse::backups),
+        field("totalBytes", &CloudWtfBackupListResponse::totalBytes, or_default),
+        field("maxBackupsPerFlavor", &CloudWtfBackupListResponse::maxBackupsPerFlavor, or_default),
+        field("maxBytesPerBackup", &CloudWtfBackupListResponse::maxBytesPerBackup, or_default));
+}
+
+// Backs up the settings, and sends the copy to the server when the player is signed in and wants that.
+LocalWtfBackup create_wtf_backup(const AppStore& store, HttpClient& http, const WowClient& client,
+    const std::optional<std::string>& label);
+
+CloudWtfBackupListResponse list_cloud_wtf_backups(
+    const AppStore& store, HttpClient& http, const std::optional<std::string>& flavor);
+
+CloudWtfBackupSummary upload_wtf_backup_to_cloud(
+    const AppStore& store, HttpClient& http, const WowClient& client, const std::string& backupId);
+
+// Keeps the server's copy as one of this client's backups, and restores it when asked to.
+LocalWtfBackup restore_cloud_wtf_backup(const AppStore& store, HttpClient& http, const WowClient& client,
+    const CloudWtfBackupSummary& cloudBackup, std::optional<bool> restoreNow);
+
+void delete_cloud_wtf_backup(const AppStore& store, HttpClient& http, const std::string& cloudBackupId);
+
+}  // namespace tallowick

@@ -1,0 +1,97 @@
+#include "saved_variables.h"
+
+#include <algorithm>
+
+#include "failure.h"
+#include "files.h"
+#include "running.h"
+#include "settings_backups.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+constexpr std::uint64_t bloatedSize = 5 << 20;
+constexpr int deepest = 5;  // Account/<account>/<realm>/<character>/SavedVariables/<file>
+
+bool is_saved_variables(std::string_view fileName) {
+    const auto name = ascii_lower(fileName);
+    return name.ends_with(".lua") || name.ends_with(".lua.bak");
+}
+
+std::string addon_of(std::string_view fileName) {
+    for (const std::string_view ending : {".bak", ".BAK", ".lua", ".LUA"}) {
+        while (fileName.ends_with(ending)) fileName.remove_suffix(ending.size());
+    }
+    return std::string(fileName);
+}
+
+std::string scope_of(const fs::path& below) {
+    const std::vector<fs::path> names(below.begin(), below.end());
+    if (names.size() == deepest) return names[1].string() + " / " + names[2].string();
+    return "Account (" + names.front().string() + ")";
+}
+
+bool lies_in(const fs::path& file, const fs::path& folder) {
+    return std::mismatch(folder.begin(), folder.end(), file.begin(), file.end()).first == folder.end();
+}
+
+}  // namespace
+
+std::vector<SavedVariablesFile> list_saved_variable_files(const WowClient& client) {
+    std::vector<SavedVariablesFile> files;
+    const auto accounts = child_ignoring_case(client.path, "WTF/Account");
+    if (!accounts) return files;
+    std::error_code error;
+    fs::recursive_directory_iterator entry(*accounts, fs::directory_options::skip_permission_denied, error),
+        end;
+    for (; !error && entry != end; entry.increment(error)) {
+        if (entry.depth() + 1 == deepest) entry.disable_recursion_pending();
+        const auto& path = entry->path();
+        const auto name = path.filename().string();
+        std::error_code unreadable;
+        if (!entry->is_regular_file(unreadable) || !is_saved_variables(name)) continue;
+        if (!equal_ignoring_case(path.parent_path().filename().native(), "SavedVariables")) continue;
+        auto size = entry->file_size(unreadable);
+        if (unreadable) size = 0;
+        files.push_back({addon_of(name),
+            name,
+            path.string(),
+            scope_of(path.lexically_relative(*accounts)),
+            size,
+            size >= bloatedSize});
+    }
+    std::stable_sort(
+        files.begin(), files.end(), [](const SavedVariablesFile& one, const SavedVariablesFile& other) {
+            if (one.sizeBytes != other.sizeBytes) return one.sizeBytes > other.sizeBytes;
+            return lower(one.addonName) < lower(other.addonName);
+        });
+    return files;
+}
+
+void reset_saved_variable_file(
+    const AppStore& store, const WowClient& client, const std::string& filePath, bool backupFirst) {
+    constexpr auto inUse = "Could not reset that SavedVariables file — close World of Warcraft first.";
+    std::error_code error;
+    const auto settings = fs::canonical(child_ignoring_case(client.path, "WTF").value_or(""), error);
+    if (error) throw Failure("WTF folder does not exist for this client");
+    const auto file = fs::canonical(filePath, error);
+    if (error) throw Failure("SavedVariables file not found");
+    if (!lies_in(file, settings) || !fs::is_regular_file(file, error)) {
+        throw Failure("Refusing to remove file outside this client's WTF directory");
+    }
+    if (!is_saved_variables(file.filename().native())) {
+        throw Failure("Only .lua / .lua.bak SavedVariables files can be reset");
+    }
+    if (wow_process_running()) throw Failure(inUse);  // it would write the file back when the player leaves
+    if (backupFirst) create_wtf_backup_zip(store, client, "pre-sv-reset");
+
+    fs::remove(file, error);
+    if (error) throw Failure(inUse);
+    if (!ascii_lower(file.native()).ends_with(".lua")) return;
+    auto companion = file;
+    companion += ".bak";
+    if (fs::is_regular_file(companion, error)) fs::remove(companion, error);
+}
+
+}  // namespace tallowick

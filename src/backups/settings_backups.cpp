@@ -1,0 +1,181 @@
+#include "settings_backups.h"
+
+#include <algorithm>
+#include <charconv>
+
+#include "archive.h"
+#include "clock.h"
+#include "digest.h"
+#include "failure.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+constexpr std::string_view separator = "__", ending = ".zip";
+constexpr std::size_t keptBackups = 10;
+
+std::uint64_t parse_seconds(std::string_view digits) {
+    if (digits.starts_with('+')) digits.remove_prefix(1);
+    std::uint64_t seconds = 0;
+    const auto* end = digits.data() + digits.size();
+    const auto read = std::from_chars(digits.data(), end, seconds);
+    return read.ec == std::errc() && read.ptr == end ? seconds : 0;
+}
+
+std::string checksum_of(const fs::path& file) {
+    try {
+        return sha256_hex_of_file(file);
+    } catch (const std::system_error&) {
+        return {};
+    }
+}
+
+struct BackupFile {
+    fs::path path;
+    std::string name;
+    BackupName parsed;
+};
+
+// The client's backups, newest first.
+std::vector<BackupFile> backup_files(const fs::path& backups, const WowClient& client) {
+    std::vector<BackupFile> files;
+    std::error_code error;
+    for (fs::directory_iterator entry(backups, error), end; !error && entry != end; entry.increment(error)) {
+        const auto name = entry->path().filename().string();
+        if (auto parsed = parse_backup_file_entry(client, name))
+            files.push_back({entry->path(), name, *parsed});
+    }
+    std::sort(files.begin(), files.end(), [](const BackupFile& one, const BackupFile& other) {
+        return std::tie(other.parsed.createdAt, one.name) < std::tie(one.parsed.createdAt, other.name);
+    });
+    return files;
+}
+
+void remove_oldest(
+    const fs::path& backups, const WowClient& client, const std::string& newest, BackupsMeta& meta) {
+    auto files = backup_files(backups, client);
+    std::erase_if(files, [&](const BackupFile& file) { return file.name == newest; });
+    for (std::size_t i = keptBackups - 1; i < files.size(); ++i) {
+        std::error_code ignored;
+        fs::remove(files[i].path, ignored);
+        meta.erase(files[i].name);
+    }
+}
+
+void write_backup(const fs::path& settings, const fs::path& target) {
+    try {
+        write_archive(target, items_below(settings));
+    } catch (const FileFailure& failure) {
+        if (failure.step == FileFailure::Step::read) {
+            throw Failure("Failed reading " + failure.file.string() + ": " + failure.what());
+        }
+        throw Failure("Failed creating WTF backup: " + std::string(failure.what()));
+    }
+}
+
+}  // namespace
+
+std::string BackupName::text() const {
+    return flavorPart + std::string(separator) + std::to_string(createdAt) + std::string(separator) + label +
+           std::string(ending);
+}
+
+BackupName backup_name(const WowClient& client, std::uint64_t createdAt, std::string_view label) {
+    return {sanitize_backup_name_part(client.flavorDir), createdAt, sanitize_backup_name_part(trim(label))};
+}
+
+std::optional<BackupName> parse_backup_file_entry(const WowClient& client, std::string_view fileName) {
+    const auto flavorPart = sanitize_backup_name_part(client.flavorDir);
+    const auto prefix = flavorPart + std::string(separator);
+    if (!fileName.starts_with(prefix) || !fileName.ends_with(ending)) return std::nullopt;
+    while (fileName.ends_with(ending)) fileName.remove_suffix(ending.size());
+    fileName.remove_prefix(std::min(prefix.size(), fileName.size()));
+    const auto end = fileName.find(separator);
+    return BackupName{flavorPart,
+        parse_seconds(fileName.substr(0, end)),
+        end == fileName.npos ? "snapshot" : std::string(fileName.substr(end + separator.size()))};
+}
+
+fs::path backup_file(const fs::path& backups, const std::string& backupId) {
+    if (!is_plain_name(backupId) || !backupId.ends_with(ending)) throw Failure("Invalid backup ID");
+    return backups / backupId;
+}
+
+LocalWtfBackup describe_backup(
+    const fs::path& file, const WowClient& client, const BackupName& name, const StoredBackupMeta& meta) {
+    std::error_code error;
+    const auto size = fs::file_size(file, error);
+    const auto maker = with_this_machine(meta);
+    return {file.filename().string(),
+        name.label,
+        client.flavorDir,
+        name.createdAt,
+        error ? 0 : size,
+        file.string(),
+        meta.sha256,
+        maker.machineName,
+        maker.machineOs,
+        maker.machineArch,
+        maker.machineId,
+        meta.cloudId};
+}
+
+LocalWtfBackup create_wtf_backup_zip(
+    const AppStore& store, const WowClient& client, const std::optional<std::string>& label) {
+    const auto backups = backups_dir(store);
+    const auto settings = child_ignoring_case(client.path, "WTF");
+    std::error_code error;
+    if (!settings || !fs::is_directory(*settings, error)) {
+        throw Failure("No WTF settings folder found yet — log into World of Warcraft once first.");
+    }
+    auto name = backup_name(client, unix_time_secs(), label.value_or(""));
+    if (name.label.empty()) name.label = "snapshot";
+    const auto file = backups / name.text();
+    write_backup(*settings, file);
+
+    const auto meta = with_this_machine({.sha256 = checksum_of(file)});
+    update_backups_meta(backups, [&](BackupsMeta& all) {
+        all[name.text()] = meta;
+        remove_oldest(backups, client, name.text(), all);
+    });
+    return describe_backup(file, client, name, meta);
+}
+
+std::vector<LocalWtfBackup> list_local_wtf_backups(const AppStore& store, const WowClient& client) {
+    fs::path backups;
+    try {
+        backups = backups_dir(store);
+    } catch (const Failure&) {
+        return {};
+    }
+    auto known = load_backups_meta(backups);
+    BackupsMeta found;  // checksums that were not known yet
+    std::vector<LocalWtfBackup> list;
+    for (const auto& file : backup_files(backups, client)) {
+        const auto [entry, isNew] = known.try_emplace(file.name);
+        if (isNew) entry->second = with_this_machine({});
+        if (entry->second.sha256.empty()) {
+            entry->second.sha256 = checksum_of(file.path);
+            found.insert(*entry);
+        }
+        list.push_back(describe_backup(file.path, client, file.parsed, entry->second));
+    }
+    if (!found.empty()) {
+        update_backups_meta(backups, [&](BackupsMeta& all) {
+            for (const auto& [name, meta] : found)
+                all.try_emplace(name, meta).first->second.sha256 = meta.sha256;
+        });
+    }
+    return list;
+}
+
+void delete_local_wtf_backup(const AppStore& store, const std::string& backupId) {
+    const auto backups = backups_dir(store);
+    std::error_code error;
+    fs::remove(backup_file(backups, backupId), error);
+    if (error) throw Failure("Failed deleting backup: " + error.message());
+    update_backups_meta(backups, [&](BackupsMeta& all) { all.erase(backupId); });
+}
+
+}  // namespace tallowick

@@ -1,0 +1,77 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "backup_store.h"
+#include "clients.h"
+
+// Copies of a client's `WTF` folder, which holds all settings of the game and of its add-ons. A backup's file
+// name tells whose it is, when it was made and why.
+namespace tallowick {
+
+struct LocalWtfBackup {
+    std::string id;  // its file name
+    std::string label;
+    std::string flavorDir;
+    std::uint64_t createdAt = 0;
+    std::uint64_t sizeBytes = 0;
+    std::string path;
+    std::string sha256;
+    std::string machineName;
+    std::string machineOs;
+    std::string machineArch;
+    std::string machineId;
+    std::optional<std::string> cloudId;
+};
+
+constexpr auto describe(Type<LocalWtfBackup>) {
+    return record("LocalWtfBackup",
+        field("id", &LocalWtfBackup::id),
+        field("label", &LocalWtfBackup::label),
+        field("flavorDir", &LocalWtfBackup::flavorDir),
+        field("createdAt", &LocalWtfBackup::createdAt),
+        field("sizeBytes", &LocalWtfBackup::sizeBytes),
+        field("path", &LocalWtfBackup::path),
+        field("sha256", &LocalWtfBackup::sha256),
+        field("machineName", &LocalWtfBackup::machineName),
+        field("machineOs", &LocalWtfBackup::machineOs),
+        field("machineArch", &LocalWtfBackup::machineArch),
+        field("machineId", &LocalWtfBackup::machineId),
+        field("cloudId", &LocalWtfBackup::cloudId, left_out));
+}
+
+// What a backup's file name says.
+struct BackupName {
+    std::string flavorPart;  // the flavor folder's name as file names hold it
+    std::uint64_t createdAt = 0;
+    std::string label;
+
+    std::string text() const;
+};
+
+BackupName backup_name(const WowClient& client, std::uint64_t createdAt, std::string_view label);
+
+// Nothing when the file is no backup of this client's flavor folder.
+std::optional<BackupName> parse_backup_file_entry(const WowClient& client, std::string_view fileName);
+
+// The record of a backup's file. What its metadata lack comes from this machine.
+LocalWtfBackup describe_backup(const std::filesystem::path& file, const WowClient& client,
+    const BackupName& name, const StoredBackupMeta& meta);
+
+// The file of that name among the backups. Throws a Failure for what is no backup's plain name.
+std::filesystem::path backup_file(const std::filesystem::path& backups, const std::string& backupId);
+
+// Zips the client's settings. Of more than ten backups of a flavor folder the oldest go.
+LocalWtfBackup create_wtf_backup_zip(
+    const AppStore& store, const WowClient& client, const std::optional<std::string>& label);
+
+std::vector<LocalWtfBackup> list_local_wtf_backups(
+    const AppStore& store, const WowClient& client);  // newest first
+
+void delete_local_wtf_backup(const AppStore& store, const std::string& backupId);
+
+}  // namespace tallowick

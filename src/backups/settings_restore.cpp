@@ -1,0 +1,151 @@
+#include "settings_restore.h"
+
+#include <fcntl.h>
+#include <stdio.h>
+
+#include <algorithm>
+#include <chrono>
+#include <map>
+#include <mutex>
+#include <set>
+
+#include "archive.h"
+#include "failure.h"
+#include "files.h"
+#include "running.h"
+#include "settings_backups.h"
+#include "text.h"
+#include "workers.h"
+
+namespace tallowick {
+namespace {
+
+std::mutex oneAtATime;  // over the folders beside the settings
+
+constexpr std::string_view stagingName = ".tallowick-wtf-stage-", previousName = ".tallowick-wtf-prev-";
+
+void remove_whole(const fs::path& folder) {
+    std::error_code ignored;
+    fs::remove_all(folder, ignored);
+}
+
+std::string next_number() {
+    const auto time = std::chrono::system_clock::now().time_since_epoch();
+    return std::to_string(std::chrono::duration_cast<std::chrono::nanoseconds>(time).count());
+}
+
+Archive open_backup(const fs::path& file) {
+    std::error_code error;
+    if (!fs::is_regular_file(file, error)) throw Failure("Backup file not found");
+    try {
+        return Archive::open(file);
+    } catch (const FileFailure& failure) {
+        throw Failure("Failed opening backup: " + std::string(failure.what()));
+    } catch (const DamagedArchive& failure) {
+        throw Failure("Corrupt backup archive: " + std::string(failure.what()));
+    }
+}
+
+// Where each file of the archive goes below the folder. Of entries with one path the last counts.
+std::map<fs::path, const ArchiveEntry*> plan_extraction(const Archive& archive, const fs::path& folder) {
+    std::map<fs::path, const ArchiveEntry*> files;
+    std::set<fs::path> folders;
+    for (const auto& entry : archive.entries()) {
+        const auto names = safe_path(entry);
+        if (!names) throw Failure("Unsafe path in backup archive");
+        fs::path target = folder;
+        for (const auto& name : *names) target /= name;
+        folders.insert(entry.is_folder() ? target : target.parent_path());
+        if (!entry.is_folder()) files[target] = &entry;
+    }
+    for (const auto& needed : folders) {
+        std::error_code error;
+        fs::create_directories(needed, error);
+        if (error) throw Failure("Failed creating dir " + needed.string() + ": " + error.message());
+    }
+    return files;
+}
+
+void extract_backup_zip(const Archive& archive, const fs::path& folder) {
+    const auto planned = plan_extraction(archive, folder);
+    const std::vector<std::pair<fs::path, const ArchiveEntry*>> files(planned.begin(), planned.end());
+    in_parallel(files.size(), [&](std::size_t i) {
+        const auto& [target, entry] = files[i];
+        try {
+            archive.extract(*entry, target);
+        } catch (const FileFailure& failure) {
+            throw Failure("Failed writing " + target.string() + ": " + failure.what());
+        } catch (const DamagedArchive& failure) {
+            throw Failure("Failed extracting " + target.string() + ": " + failure.what());
+        }
+    });
+}
+
+// Both folders change places in one step, where the file system can do that: then no moment is without
+// settings.
+bool exchange(const fs::path& one, const fs::path& other) {
+    return ::renameat2(AT_FDCWD, one.c_str(), AT_FDCWD, other.c_str(), RENAME_EXCHANGE) == 0;
+}
+
+void swap_in(const fs::path& staging, const fs::path& settings, const fs::path& previous) {
+    std::error_code error, ignored;
+    if (exchange(staging, settings)) return remove_whole(staging);
+    if (fs::exists(fs::symlink_status(settings, ignored))) {
+        fs::rename(settings, previous, error);
+        if (error)
+            throw Failure("Could not replace your WTF folder — close World of Warcraft and try again.");
+    }
+    fs::rename(staging, settings, error);
+    if (error) fs::rename(previous, settings, ignored);
+    if (error) throw Failure("Failed swapping restored WTF: " + error.message());
+    remove_whole(previous);
+}
+
+}  // namespace
+
+void refuse_while_game_runs() {
+    if (wow_process_running()) throw Failure("Close World of Warcraft before restoring a WTF backup.");
+}
+
+void restore_local_wtf_backup(const AppStore& store, const WowClient& client, const std::string& backupId) {
+    refuse_while_game_runs();
+    const auto archive = open_backup(backup_file(backups_dir(store), backupId));
+    const std::lock_guard guard(oneAtATime);
+    const fs::path folder = client.path;
+    const auto number = next_number();
+    const auto staging = folder / (std::string(stagingName) + number);
+    const auto previous = folder / (std::string(previousName) + number);
+    std::error_code error;
+    fs::create_directories(staging, error);
+    if (error) throw Failure("Failed creating WTF staging dir: " + error.message());
+    try {
+        extract_backup_zip(archive, staging);
+        refuse_while_game_runs();
+        swap_in(staging, child_ignoring_case(folder, "WTF").value_or(folder / "WTF"), previous);
+    } catch (...) {
+        remove_whole(staging);
+        throw;
+    }
+}
+
+void finish_interrupted_restore(const WowClient& client) {
+    const std::lock_guard guard(oneAtATime);
+    const fs::path folder = client.path;
+    std::error_code error;
+    std::vector<fs::path> staged, previous;
+    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
+        const auto name = entry->path().filename().string();
+        if (name.starts_with(stagingName)) staged.push_back(entry->path());
+        if (name.starts_with(previousName)) previous.push_back(entry->path());
+    }
+    std::sort(previous.begin(), previous.end());
+    if (!previous.empty() && !child_ignoring_case(folder, "WTF")) {
+        fs::rename(previous.back(), folder / "WTF", error);  // the latest settings that were in use
+        if (!error) previous.pop_back();
+    }
+    if (error) return;
+    for (const auto& left : staged) remove_whole(left);
+    for (const auto& left : previous) remove_whole(left);
+}
+
+}  // namespace tallowick

@@ -1,0 +1,250 @@
+#include "settings_backups.h"
+
+#include <gmock/gmock.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <fstream>
+
+#include "archive.h"
+#include "cloud_backups.h"
+#include "digest.h"
+#include "failure_of.h"
+#include "files.h"
+#include "loopback_server.h"
+#include "saved_variables.h"
+#include "settings_restore.h"
+#include "write_file.h"
+
+namespace tallowick {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::StartsWith;
+
+class BackupsTest : public testing::Test {
+protected:
+    BackupsTest() {
+        setenv("XDG_DATA_HOME", folder.path().c_str(), 1);
+        client.flavorDir = "__forever__";
+        client.path = folder.path() / "game";
+        write_file(settings / "Config.wtf", "SET one");
+        write_file(settings / "Account/ME/SavedVariables/Bagnon.lua", "x = 1");
+        fs::create_directories(settings / "Account/ME/Empty");
+    }
+
+    // A backup as another program or machine may have left it.
+    void add_backup(const std::string& name, const std::vector<std::string>& entries) {
+        std::vector<ArchiveItem> items;
+        for (const auto& entry : entries) items.push_back({entry, settings / "Config.wtf"});
+        write_archive(backups_dir(store) / name, items);
+    }
+
+    std::vector<std::string> beside_settings() {
+        std::vector<std::string> names;
+        for (const auto& entry : fs::directory_iterator(client.path))
+            names.push_back(entry.path().filename());
+        return names;
+    }
+
+    TemporaryFolder folder;
+    AppStore store{folder.path()};
+    WowClient client;
+    fs::path settings = folder.path() / "game/WTF";
+};
+
+TEST_F(BackupsTest, BringsTheSettingsBackAsTheyWere) {
+    const auto backup = create_wtf_backup_zip(store, client, " my label ");
+    EXPECT_EQ(backup.label, "my_label");
+    EXPECT_EQ(backup.sha256, sha256_hex_of_file(backup.path));
+    write_file(settings / "Config.wtf", "SET two");
+    write_file(settings / "later.txt", "");
+    restore_local_wtf_backup(store, client, backup.id);
+    EXPECT_EQ(read_file(settings / "Config.wtf"), "SET one");
+    EXPECT_TRUE(fs::is_directory(settings / "Account/ME/Empty"));
+    EXPECT_FALSE(fs::exists(settings / "later.txt"));
+    EXPECT_THAT(beside_settings(), ElementsAre("WTF"));
+}
+
+TEST_F(BackupsTest, FollowsLinkedFoldersAndFailsOnWhatItCannotRead) {
+    fs::rename(settings / "Account", folder.path() / "elsewhere");
+    fs::create_directory_symlink(folder.path() / "elsewhere", settings / "Account");
+    const auto backup = create_wtf_backup_zip(store, client, std::nullopt);
+    EXPECT_EQ(backup.label, "snapshot");
+    EXPECT_EQ(Archive::open(backup.path).entries().size(), 6u);
+
+    if (::geteuid() == 0) return;  // nothing is unreadable to root
+    fs::permissions(settings / "Config.wtf", fs::perms::none);
+    EXPECT_THAT(
+        failure_of([&] { create_wtf_backup_zip(store, client, "x"); }), StartsWith("Failed reading "));
+}
+
+TEST_F(BackupsTest, KeepsTenAndAlwaysTheNewOne) {
+    for (int i = 0; i != 11; ++i)
+        add_backup("__forever____99999999" + std::to_string(100 + i) + "__a__b.zip", {});
+    add_backup("__forever____x.zip", {});
+    add_backup("_retail___5__old.zip", {});
+    const auto made = create_wtf_backup_zip(store, client, "new");
+    const auto list = list_local_wtf_backups(store, client);
+    ASSERT_EQ(list.size(), 10u);
+    EXPECT_EQ(list.front().createdAt, 99999999110u);
+    EXPECT_EQ(list.front().label, "a__b");
+    EXPECT_EQ(list.back().id, made.id);
+    EXPECT_TRUE(fs::exists(backups_dir(store) / "_retail___5__old.zip"));
+}
+
+TEST_F(BackupsTest, RefusesNamesThatAreNoBackups) {
+    for (const auto* id : {"../x.zip", "a/b.zip", "a\\b.zip", "C:x.zip", "backups_meta.json", ""}) {
+        EXPECT_EQ(failure_of([&] { delete_local_wtf_backup(store, id); }), "Invalid backup ID") << id;
+        EXPECT_EQ(failure_of([&] { restore_local_wtf_backup(store, client, id); }), "Invalid backup ID")
+            << id;
+    }
+    EXPECT_EQ(failure_of([&] { delete_local_wtf_backup(store, "gone.zip"); }), "no failure");
+}
+
+TEST_F(BackupsTest, LeavesTheSettingsAloneWhenABackupIsBad) {
+    write_file(backups_dir(store) / "text.zip", "no archive");
+    for (const auto* name : {"../evil", "C:\\evil", "/evil", "a/../../evil"}) {
+        add_backup("evil.zip", {"good", name});
+        EXPECT_EQ(failure_of([&] { restore_local_wtf_backup(store, client, "evil.zip"); }),
+            "Unsafe path in backup archive");
+    }
+    EXPECT_THAT(failure_of([&] { restore_local_wtf_backup(store, client, "text.zip"); }),
+        StartsWith("Corrupt backup archive: "));
+    EXPECT_EQ(read_file(settings / "Config.wtf"), "SET one");
+    EXPECT_THAT(beside_settings(), ElementsAre("WTF"));
+}
+
+TEST_F(BackupsTest, KilledAtAnyMomentARestoreLeavesTheOldOrTheNewSettings) {
+    for (int i = 0; i != 60; ++i) write_file(settings / "Account/ME" / std::to_string(i), "new");
+    const auto backup = create_wtf_backup_zip(store, client, "new");
+    for (int i = 0; i != 60; ++i) write_file(settings / "Account/ME" / std::to_string(i), "old");
+    for (int delay = 0; delay != 20; ++delay) {
+        const auto child = fork();
+        if (child == 0) {
+            restore_local_wtf_backup(store, client, backup.id);
+            _exit(0);
+        }
+        usleep(1000 * delay);
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+        finish_interrupted_restore(client);
+        EXPECT_THAT(beside_settings(), ElementsAre("WTF"));
+        const auto first = read_file(settings / "Account/ME/0").value();
+        for (int i = 0; i != 60; ++i)
+            ASSERT_EQ(read_file(settings / "Account/ME" / std::to_string(i)), first);
+    }
+}
+
+TEST_F(BackupsTest, PutsLoneOlderSettingsBack) {
+    fs::rename(settings, fs::path(client.path) / ".tallowick-wtf-prev-5");
+    fs::create_directory(fs::path(client.path) / ".tallowick-wtf-stage-5");
+    finish_interrupted_restore(client);
+    EXPECT_THAT(beside_settings(), ElementsAre("WTF"));
+    EXPECT_EQ(read_file(settings / "Config.wtf"), "SET one");
+}
+
+TEST_F(BackupsTest, ListsAndResetsSavedVariables) {
+    write_file(settings / "Account/ME/Realm/Hero/savedvariables/Alpha.LUA.BAK", "12345");
+    write_file(settings / "Account/ME/Realm/Hero/SavedVariables/deep/Beta.lua", "");
+    write_file(settings / "Account/ME/SavedVariables/big.lua", std::string(5 << 20, ' '));
+    write_file(settings / "Account/ME/SavedVariables/big.lua.bak", "");
+    std::vector<std::string> rows;
+    for (const auto& file : list_saved_variable_files(client)) {
+        rows.push_back(file.addonName + " " + file.scope + (file.isBloated ? "!" : ""));
+    }
+    EXPECT_THAT(rows,
+        ElementsAre("big Account (ME)!", "Alpha Realm / Hero", "Bagnon Account (ME)", "big Account (ME)"));
+
+    const auto reset = [&](const fs::path& file) {
+        return failure_of([&] { reset_saved_variable_file(store, client, file, true); });
+    };
+    write_file(folder.path() / "outside.lua", "");
+    EXPECT_THAT(reset(settings / "../../outside.lua"), StartsWith("Refusing to remove file outside"));
+    EXPECT_THAT(reset(settings / "Config.wtf"), StartsWith("Only .lua"));
+    EXPECT_EQ(reset(settings / "Account/ME/SavedVariables/big.lua"), "no failure");
+    EXPECT_FALSE(fs::exists(settings / "Account/ME/SavedVariables/big.lua.bak"));
+    EXPECT_EQ(list_local_wtf_backups(store, client).front().label, "pre-sv-reset");
+
+    fs::remove_all(folder.path() / "backups");
+    write_file(folder.path() / "backups", "no folder can be made here");
+    EXPECT_THAT(
+        reset(settings / "Account/ME/SavedVariables/Bagnon.lua"), StartsWith("Failed creating backups dir"));
+    EXPECT_TRUE(fs::exists(settings / "Account/ME/SavedVariables/Bagnon.lua"));
+}
+
+class CloudBackupsTest : public BackupsTest {
+protected:
+    CloudBackupsTest() {
+        store.update_config([&](AppConfig& config) {
+            config.marketServerUrl = server.address();
+            config.authSession = {"t", {}, 1};
+        });
+    }
+
+    static std::string summary(const std::string& id, const std::string& sha256) {
+        return R"({"id":")" + id +
+               R"(","flavor":"forever","flavorDir":"x","clientName":"n","label":"My UI","sha256":")" +
+               sha256 +
+               R"(","sizeBytes":1,"machineName":"Other","machineOs":"Linux","machineArch":"a","machineId":"m",)"
+               R"("appVersion":"1","originalTs":77,"uploadedAt":2})";
+    }
+
+    HttpClient http{"Tallowick/0.1.0"};
+    std::function<std::string(const std::string&)> answer;
+    LoopbackServer server{[this](const std::string& request) { return answer(request); }};
+};
+
+TEST_F(CloudBackupsTest, TakesBackupsToTheServerAndBack) {
+    std::string stored;
+    answer = [&](const std::string& request) {
+        EXPECT_THAT(request, HasSubstr("Authorization: Bearer t"));
+        if (request.starts_with("POST")) {
+            EXPECT_THAT(request,
+                HasSubstr(
+                    "/api/v1/wtf-backups/upload?flavor=unknown&flavorDir=__forever__&clientName=&label=ui"));
+            stored = request.substr(request.find("\r\n\r\n") + 4);
+            return LoopbackServer::answer(200, summary("c1", sha256_hex(stored)));
+        }
+        if (contains(request, "/c1/download")) return LoopbackServer::answer(200, stored);
+        return LoopbackServer::answer(200, R"({"backups":[]})");
+    };
+    const auto backup = create_wtf_backup(store, http, client, "ui");
+    EXPECT_EQ(backup.cloudId, "c1");
+
+    write_file(settings / "Config.wtf", "SET two");
+    const auto cloud = read_json<CloudWtfBackupSummary>(summary("c1", upper(sha256_hex(stored))));
+    const auto fetched = restore_cloud_wtf_backup(store, http, client, cloud, true);
+    EXPECT_EQ(fetched.id, "__forever____77__My_UI.zip");
+    EXPECT_EQ(fetched.machineName, "Other");
+    EXPECT_EQ(read_file(settings / "Config.wtf"), "SET one");
+
+    list_cloud_wtf_backups(store, http, "forever");
+    EXPECT_EQ(list_local_wtf_backups(store, client).front().cloudId, "c1");
+    list_cloud_wtf_backups(store, http, " ");
+    EXPECT_EQ(list_local_wtf_backups(store, client).front().cloudId, std::nullopt);
+}
+
+TEST_F(CloudBackupsTest, KeepsNothingOfADownloadThatIsNotWhole) {
+    const auto fetch = [&](const std::string& sha256) {
+        const auto cloud = read_json<CloudWtfBackupSummary>(summary("c1", sha256));
+        return failure_of([&] { restore_cloud_wtf_backup(store, http, client, cloud, true); });
+    };
+    const std::string empty = "PK\5\6" + std::string(18, '\0');
+    answer = [&](const auto&) { return LoopbackServer::answer(200, "<html>").append("x"); };
+    EXPECT_EQ(fetch(""), "Downloaded Cloud WTF archive is not a valid ZIP file.");
+    answer = [&](const auto&) { return LoopbackServer::answer(200, empty); };
+    EXPECT_THAT(fetch("abc"), StartsWith("Cloud WTF backup checksum mismatch"));
+    answer = [&](const auto&) { return LoopbackServer::answer(200, empty).substr(0, 60); };
+    EXPECT_THAT(fetch(""), StartsWith("Interrupted downloading Cloud WTF backup: "));
+    answer = [&](const auto&) { return LoopbackServer::answer(401, R"({"error":"Sign in again."})"); };
+    EXPECT_EQ(fetch(""), "Sign in again.");
+    EXPECT_TRUE(fs::is_empty(backups_dir(store)));
+    EXPECT_EQ(read_file(settings / "Config.wtf"), "SET one");
+    EXPECT_EQ(failure_of([&] { delete_cloud_wtf_backup(store, http, ".."); }), "Invalid backup ID");
+}
+
+}  // namespace
+}  // namespace tallowick
