@@ -1,9 +1,15 @@
 import { addons, dateOf, findAddon, nameOfArchive, notesOf } from "./addons.mjs";
+import { redirect } from "./reply.mjs";
+
+// Old names of repositories keep working.
+const renamed = { "DeadlyBossMods/DBM-Retail": "DeadlyBossMods/DeadlyBossMods" };
 
 const repositories = addons.filter((addon) => addon.github);
 
 function latestRelease({ params, address }) {
-  const addon = findAddon("github", `${params.owner}/${params.name}`);
+  const repository = `${params.owner}/${params.name}`;
+  if (renamed[repository]) return redirect(address("github_api", `/repos/${renamed[repository]}/releases/latest`));
+  const addon = findAddon("github", repository);
   if (!addon) return undefined;
   const [{ version, notes }] = notesOf(addon);
   const asset = (name) => ({

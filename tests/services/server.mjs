@@ -1,1 +1,3 @@
-export default {};
+import curseforgeMirror from "./curseforge_mirror.mjs";
+
+export default { ...curseforgeMirror };

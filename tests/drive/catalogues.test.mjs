@@ -1,0 +1,68 @@
+import assert from "node:assert/strict";
+import { after, afterEach, before, test } from "node:test";
+
+import { startProgram } from "./program.mjs";
+
+const client = { id: "/game", name: "Retail", flavor: "retail", flavorDir: "_retail_", path: "/game", addonsPath: "/game", manual: false };
+
+let program;
+before(async () => void (program = await startProgram()));
+afterEach(() => program.outside.forgive());
+after(() => program.end());
+
+const search = async (provider, query, more) => {
+  const hits = await program.call("search_addons", { client, query, provider, sortField: 6, ...more });
+  return hits.map((hit) => `${hit.provider} ${hit.name}`);
+};
+
+test("every catalogue finds, describes and tells what is new", async () => {
+  const addons = [
+    ["curseforge", "curse_forge", "3358", "Deadly Boss Mods (DBM)", /<h2>12.0.9<\/h2>/],
+    ["wowinterface", "wow_interface", "5086", "BigWigs Bossmods", /<strong>BigWigs Bossmods<\/strong><br \/>/],
+    ["tukui", "tuk_ui", "elvui", "ElvUI", /Updated for patch/],
+    ["github", "git_hub", "Cidan/BetterBags", "BetterBags", /v0.4.11/],
+  ];
+  for (const [catalogue, provider, externalId, name, changes] of addons) {
+    assert.deepEqual(await search(catalogue, name), [`${provider} ${name}`]);
+    const details = await program.call("get_addon_details", { client, provider, externalId });
+    assert.equal(details.name, name);
+    assert.ok(details.files.some((file) => file.fileId === details.latestFileId), name);
+    assert.match(await program.call("get_addon_changelog", { client, provider, externalId, fileId: null }), changes);
+  }
+});
+
+test("one search asks all catalogues and shows each add-on once", async () => {
+  assert.deepEqual(await search("all", "dbm"), ["curse_forge Deadly Boss Mods (DBM)"]);
+  assert.deepEqual(await search("all", "elvui"), ["tuk_ui ElvUI"]);
+  assert.deepEqual(await search("all", "quest herald"), ["wow_interface Quest Herald"]);
+  assert.deepEqual(await search("all", "rested ledger", { sortField: 2 }), ["wow_interface Rested Ledger"]);
+  assert.deepEqual(await search("all", "https://github.com/DeadlyBossMods/DBM-Retail"), ["git_hub DBM-Retail"]);
+  assert.deepEqual(await search("all", "https://www.curseforge.com/wow/addons/bagnon"), ["curse_forge Bagnon"]);
+});
+
+test("a popular add-on comes from the mirror, and without it from CurseForge", async () => {
+  const { outside } = program;
+  const popular = () => search("curseforge", "bagnon", { sortField: 2 });
+  const asked = (service) => outside.requests.filter((request) => request.service === service).length;
+  const before = asked("curseforge");
+  assert.deepEqual(await popular(), ["curse_forge Bagnon"]);
+  assert.equal(asked("curseforge"), before);
+  outside.misbehave({ service: "server", with: "cut" });
+  assert.deepEqual(await popular(), ["curse_forge Bagnon"]);
+  assert.ok(asked("curseforge") > before);
+});
+
+test("a catalogue that is down costs only its own hits", async () => {
+  const others = [
+    ["curseforge", "bagnon", "wow_interface Bagnon"],
+    ["tukui", "ui", "curse_forge Prat 3.0"],
+    ["github_api", "bagnon", "curse_forge Bagnon"],
+  ];
+  for (const trouble of [{ with: "refuse" }, { with: "nonsense" }, { with: "cut" }, { status: 429 }]) {
+    for (const [service, query, hit] of others) {
+      program.outside.misbehave({ service, ...trouble });
+      assert.deepEqual(await search("all", query), [hit], `${service} ${JSON.stringify(trouble)}`);
+      program.outside.forgive();
+    }
+  }
+});

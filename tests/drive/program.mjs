@@ -1,0 +1,48 @@
+// The core without a window, in a home of its own, with the stand-in services outside:
+//
+//     const program = await startProgram();
+//     const addons = await program.call("search_addons", { client, query: "dbm", provider: "all", sortField: 2 });
+//     ... program.outside.misbehave({ service: "tukui", status: 503 }) ...
+//     await program.end();
+
+import { spawn } from "node:child_process";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { createInterface } from "node:readline";
+
+import { startServices } from "../services/frame.mjs";
+
+const executable = process.env.TALLOWICK_DRIVE ?? "build/release/tallowick-drive";
+
+export async function startProgram() {
+  const outside = await startServices();
+  const home = mkdtempSync(join(tmpdir(), "tallowick-home-"));
+  const core = spawn(executable, {
+    env: { PATH: process.env.PATH, HOME: home, TALLOWICK_SERVICES: outside.file },
+    stdio: ["pipe", "pipe", "inherit"],
+  });
+  const events = [];
+  const waiting = [];
+  createInterface({ input: core.stdout }).on("line", (line) => {
+    const answer = JSON.parse(line);
+    if (answer.event) return void events.push(answer);
+    const { resolve, reject } = waiting.shift();
+    "error" in answer ? reject(new Error(answer.error)) : resolve(answer.result);
+  });
+
+  /** The command's result. A failure is an Error with the sentence for the player. */
+  function call(command, args = {}) {
+    core.stdin.write(`${JSON.stringify({ command, arguments: args })}\n`);
+    return new Promise((resolve, reject) => waiting.push({ resolve, reject }));
+  }
+
+  async function end() {
+    const closed = new Promise((resolve) => core.on("close", resolve));
+    core.stdin.end();
+    await closed;
+    await outside.end();
+    rmSync(home, { recursive: true });
+  }
+  return { outside, home, events, call, end };
+}
