@@ -76,6 +76,18 @@ const signedIn = {
   callbackUrl: "https://tallowick.example/api/v1/auth/bnet/callback",
 };
 
+const here = { machineName: "goldshire", machineOs: "Linux", machineArch: "x86_64", machineId: "0123456789ab" };
+const backups = [1, 2, 3].map((n) => ({
+  id: `${n}.zip`, label: ["pre-update", null, "before the long raid night with everybody and their alts"][n - 1],
+  flavorDir: "_retail_", createdAt: 1_798_000_000 - n * 90_000, sizeBytes: n * 4_300_000, path: `/backups/${n}.zip`,
+  sha256: `${n}`.repeat(64), ...here, cloudId: n === 1 ? "c1" : null,
+}));
+const stored = [1, 9].map((n) => ({
+  id: `c${n}`, flavor: n === 9 ? "classic_era" : "retail", flavorDir: n === 9 ? "_classic_era_" : "_retail_", clientName: n === 9 ? "Classic Era" : "Retail",
+  label: n === 9 ? "old computer" : "pre-update", sha256: `${n}`.repeat(64), sizeBytes: 4_300_000, ...here, machineName: "ironforge", machineId: `${n}`,
+  appVersion: "0.107.5", originalTs: 1_797_000_000, uploadedAt: 1_797_100_000, deduplicated: false,
+}));
+
 /** Fills the played core with what a player might have. */
 export function furnish(core: FakeCore, wishes: URLSearchParams): void {
   const count = Number(wishes.get("addons") ?? 17);
@@ -134,6 +146,24 @@ export function furnish(core: FakeCore, wishes: URLSearchParams): void {
     poll_bnet_oauth_login: () => ({ status: "pending", auth: null, error: null }),
     cancel_bnet_oauth_login: () => null,
     "plugin:opener|open_url": () => null,
+    list_wtf_backups: () => backups,
+    list_cloud_wtf_backups: () => ({ backups: stored, totalBytes: 48_000_000, maxBackupsPerFlavor: 10, maxBytesPerBackup: 1 }),
+    create_wtf_backup: async () => {
+      await pause(700);
+      return backups[0];
+    },
+    restore_wtf_backup: () => pause(700),
+    delete_wtf_backup: () => pause(700),
+    scan_saved_variables: () =>
+      ["WeakAuras", "Details", "TomTom", "ElvUI", "Bartender4"].map((addonName, index) => ({
+        addonName,
+        fileName: `${addonName}.lua`,
+        path: `/games/${addonName}.lua`,
+        scope: index % 2 ? "Everlook-With-A-Long-Name / Someplayerwithalongname" : "Account (12345#1)",
+        sizeBytes: [31_000_000, 7_000_000, 400_000, 9000, 0][index],
+        isBloated: index < 2,
+      })),
+    reset_saved_variable: () => pause(700),
     get_machine_info: () => ({ machineName: "goldshire", machineOs: "Linux", machineArch: "x86_64", machineId: "0123456789ab" }),
   });
 }

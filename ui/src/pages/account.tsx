@@ -1,14 +1,14 @@
 import { desktopApi } from "../bridge/desktop";
 import * as account from "../state/account";
+import { openBackups } from "../state/backups-page";
 import * as overlays from "../state/overlays";
-import { goTo } from "../state/page";
 import { Modal } from "../widgets/modal";
 
 const close = () => overlays.close("account");
 
 function showCloudBackups(): void {
   close();
-  goTo("backups");
+  openBackups("snapshots");
 }
 
 function SignedIn() {

@@ -87,7 +87,7 @@ export function AddonRow({ addon }: { addon: InstalledAddon }) {
           ) : (
             <span class="addon-name">{addon.name}</span>
           )}
-          <span class="pill provider">{providerLabel(addon.provider)}</span>
+          <span class="pill">{providerLabel(addon.provider)}</span>
           {pill && <span class={`pill ${pill[0]}`}>{pill[1]}</span>}
         </div>
         <div class="meta">{versionLine(addon)}</div>

@@ -1,7 +1,10 @@
 import type { JSX } from "preact";
+import { reload as reloadBackups } from "../state/backups-page";
 import { pending, rows } from "../state/installed";
 import type { PageId } from "../state/page";
-import { PackageIcon, SettingsIcon } from "../widgets/icons";
+import * as snapshots from "../state/snapshots";
+import { PackageIcon, SettingsIcon, ShieldIcon } from "../widgets/icons";
+import { BackupsPage } from "./backups";
 import { BrowsePage } from "./browse";
 import { InstalledPage } from "./installed";
 import { SettingsPage } from "./settings";
@@ -44,6 +47,17 @@ export const pages: Page[] = [
     },
   },
   { id: "search", draw: BrowsePage },
+  {
+    id: "backups",
+    draw: BackupsPage,
+    button: {
+      place: "footer",
+      label: "WTF Backups",
+      icon: ShieldIcon,
+      badge: () => (snapshots.rows.value.length > 0 ? { text: snapshots.rows.value.length } : null),
+      onOpen: reloadBackups,
+    },
+  },
   {
     id: "settings",
     draw: SettingsPage,

@@ -1,6 +1,7 @@
 import { computed, signal } from "@preact/signals";
 import type { Flavor } from "../bridge/records";
 import * as account from "./account";
+import { openBackups } from "./backups-page";
 import { query as browseQuery } from "./browse";
 import * as clients from "./clients";
 import { openCloneSetup } from "./cloning";
@@ -11,6 +12,7 @@ import { updateAll } from "./installing";
 import * as overlays from "./overlays";
 import { goTo } from "./page";
 import { openShareList } from "./sharing";
+import { createSnapshot } from "./snapshots";
 
 export interface PaletteCommand {
   id: string;
@@ -48,6 +50,15 @@ function ofClient(): PaletteCommand[] {
       group: "Action",
       run: onAddons(() => refresh(client, true)),
     },
+    {
+      id: "act:wtf",
+      label: `Create WTF Snapshot for ${client.name}`,
+      group: "Action",
+      run: () => {
+        openBackups("snapshots");
+        void createSnapshot();
+      },
+    },
     { id: "act:doctor", label: "Run AddOn Folder Doctor", group: "Action", run: onAddons(openFolderDoctor) },
     clients.list.value.length > 1 && {
       id: "act:clone",
@@ -68,6 +79,12 @@ const always = (): PaletteCommand[] => [
       : "Sign in with Blizzard Battle.net",
     group: "Account",
     run: () => account.openAccountModal(),
+  },
+  {
+    id: "nav:savedvars",
+    label: "Open SavedVariables Bloat Inspector",
+    group: "Navigate",
+    run: () => openBackups("savedvars"),
   },
   { id: "nav:settings", label: "Open Settings", group: "Navigate", run: () => goTo("settings") },
 ];

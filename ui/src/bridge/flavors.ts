@@ -1,0 +1,53 @@
+export interface FlavorInfo {
+  id: string;
+  slug: string;
+  label: string;
+  shortLabel: string;
+  patchTag: string;
+}
+
+/** The flavors that the service knows. The first row stands for whatever is none of them. */
+export const flavors: readonly FlavorInfo[] = [
+  { id: "forever", slug: "forever", label: "WoW Forever", shortLabel: "WoW Forever", patchTag: "1.60" },
+  { id: "classic_era", slug: "classic", label: "Classic Era", shortLabel: "Classic Era", patchTag: "1.15" },
+  {
+    id: "classic_anniversary",
+    slug: "tbc",
+    label: "Classic: Burning Crusade",
+    shortLabel: "Burning Crusade",
+    patchTag: "2.5",
+  },
+  {
+    id: "classic",
+    slug: "mop",
+    label: "Classic: Mists of Pandaria",
+    shortLabel: "Mists of Pandaria",
+    patchTag: "5.5",
+  },
+  { id: "retail", slug: "retail", label: "Retail", shortLabel: "Retail", patchTag: "12.0" },
+];
+
+/** Other names for the flavors, as links, realms and older data write them. */
+const aliases: Record<string, string> = {
+  "classic-era": "classic_era",
+  vanilla: "classic_era",
+  "classic-anniversary": "classic_anniversary",
+  anniversary: "classic_anniversary",
+  tbc: "classic_anniversary",
+  bcc: "classic_anniversary",
+  mop: "classic",
+  "mop-classic": "classic",
+  mists: "classic",
+  classic_ptr: "classic",
+  retail_ptr: "retail",
+  retail_beta: "retail",
+  mainline: "retail",
+};
+
+export function flavorInfo(flavor: string | null | undefined): FlavorInfo {
+  const name = (flavor ?? "").trim().toLowerCase();
+  return flavors.find(({ id }) => id === (aliases[name] ?? name)) ?? flavors[0]!;
+}
+
+export const normalizeFlavor = (flavor: string | null | undefined): string => flavorInfo(flavor).id;
+export const flavorSlug = (flavor: string | null | undefined): string => flavorInfo(flavor).slug;

@@ -1,0 +1,55 @@
+import { chooseTab, tab } from "../state/backups-page";
+import { selected } from "../state/clients";
+import { bloated, scanSavedVariablesList } from "../state/saved-variables";
+import * as snapshots from "../state/snapshots";
+import { StageHeader, StageTabs } from "../widgets/stage";
+import { SavedVariables } from "./saved-variables";
+import { Snapshots } from "./snapshots";
+
+function NewSnapshot() {
+  const { newLabel, busy, createSnapshot } = snapshots;
+  return (
+    <>
+      <input
+        type="text"
+        class="snapshot-label"
+        aria-label="Label of the new snapshot"
+        placeholder="Optional label (e.g. pre-patch)"
+        value={newLabel}
+        onInput={(event) => (newLabel.value = event.currentTarget.value)}
+      />
+      <button class="primary" disabled={busy.value} onClick={createSnapshot}>
+        {busy.value ? "Working..." : "Create Snapshot"}
+      </button>
+    </>
+  );
+}
+
+export function BackupsPage() {
+  const isSnapshots = tab.value === "snapshots";
+  const tabs = [
+    { id: "snapshots", label: "Snapshots", count: snapshots.rows.value.length },
+    {
+      id: "savedvars",
+      label: "SavedVariables",
+      count: bloated.value.length > 0 ? `${bloated.value.length} bloated` : undefined,
+    },
+  ] as const;
+  return (
+    <>
+      <StageHeader
+        title="WTF Backups & SavedVariables"
+        hasTabs
+        subtitle={
+          <>
+            Snapshots & SavedVariables bloat inspector for <b>{selected.value?.name}</b>
+          </>
+        }
+      >
+        {isSnapshots ? <NewSnapshot /> : <button onClick={() => scanSavedVariablesList()}>Rescan</button>}
+      </StageHeader>
+      <StageTabs label="Backups" tabs={tabs} active={tab.value} onChoose={chooseTab} />
+      <div class="stage-content">{isSnapshots ? <Snapshots /> : <SavedVariables />}</div>
+    </>
+  );
+}

@@ -1,0 +1,116 @@
+import { flavorInfo } from "../bridge/flavors";
+import { formatBytes } from "../format";
+import { selected } from "../state/clients";
+import * as overlays from "../state/overlays";
+import * as snapshots from "../state/snapshots";
+import { Modal } from "../widgets/modal";
+import { isForeign, originOf, originText } from "./snapshots";
+
+type Row = snapshots.BackupRow;
+
+function RestoreText({ row }: { row: Row }) {
+  return (
+    <p>
+      This will overwrite your current <code>WTF/</code> folder for <b>{selected.value?.name}</b> with snapshot{" "}
+      <b>{snapshots.labelOf(row)}</b> ({formatBytes(snapshots.sizeOf(row))})
+      {!row.local && " downloaded from Tallowick Cloud"}.
+    </p>
+  );
+}
+
+function DeleteText({ row }: { row: Row }) {
+  const name = snapshots.labelOf(row);
+  const size = formatBytes(snapshots.sizeOf(row));
+  if (row.local && row.cloud) {
+    return (
+      <p>
+        Snapshot <b>{name}</b> ({size}) is stored both on local disk and in Tallowick Cloud. Choose where to remove it:
+      </p>
+    );
+  }
+  return (
+    <p>
+      Permanently delete snapshot <b>{name}</b> ({size}) from{" "}
+      {row.cloud ? "Tallowick Cloud?" : "local disk? This cannot be undone."}
+    </p>
+  );
+}
+
+function ForeignNote({ row }: { row: Row }) {
+  const { cloud } = row;
+  return (
+    <p class="error-banner">
+      Note: This Cloud backup was captured from <b>{cloud?.clientName || flavorInfo(cloud?.flavor).shortLabel}</b> (
+      <code>{cloud?.flavorDir}</code>), which differs from <b>{selected.value?.name}</b>.
+    </p>
+  );
+}
+
+function DeleteButtons({ row }: { row: Row }) {
+  const isBusy = snapshots.busy.value;
+  const { remove } = snapshots;
+  if (row.local && row.cloud) {
+    return (
+      <>
+        <button
+          title="Delete local .zip file while keeping the Cloud backup"
+          disabled={isBusy}
+          onClick={() => remove(row, "local")}
+        >
+          {isBusy ? "Deleting..." : "Remove Local Copy"}
+        </button>
+        <button
+          title="Remove from Tallowick Cloud while keeping the local .zip file"
+          disabled={isBusy}
+          onClick={() => remove(row, "cloud")}
+        >
+          {isBusy ? "Deleting..." : "Remove from Cloud"}
+        </button>
+        <button class="danger" disabled={isBusy} onClick={() => remove(row, "both")}>
+          {isBusy ? "Deleting..." : "Delete Everywhere"}
+        </button>
+      </>
+    );
+  }
+  const label = row.cloud ? "Delete from Cloud" : "Delete Snapshot";
+  return (
+    <button class="danger" disabled={isBusy} onClick={() => remove(row, row.cloud ? "cloud" : "local")}>
+      {isBusy ? "Deleting..." : label}
+    </button>
+  );
+}
+
+function RestoreButton({ row }: { row: Row }) {
+  const isBusy = snapshots.busy.value;
+  const label = row.local ? "Restore Snapshot" : "Download & Restore";
+  return (
+    <button class="primary" disabled={isBusy} onClick={() => snapshots.restore(row)}>
+      {isBusy ? "Restoring..." : label}
+    </button>
+  );
+}
+
+function titleOf(kind: "restore" | "delete", row: Row): string {
+  if (kind === "delete") return "Delete WTF Snapshot?";
+  return row.local ? "Restore WTF Snapshot?" : "Download & Restore Cloud WTF Snapshot?";
+}
+
+export function ConfirmBackupModal() {
+  const asked = snapshots.question.value;
+  if (!asked) return null;
+  const { kind, row } = asked;
+  const origin = originOf(row);
+  const title = titleOf(kind, row);
+  return (
+    <Modal overlay="confirmBackup" class="share-modal confirm-modal" title={title}>
+      <h2>{title}</h2>
+      {kind === "restore" ? <RestoreText row={row} /> : <DeleteText row={row} />}
+      {(origin.name || origin.os) && <span class="pill">Originally saved on {originText(origin)}</span>}
+      {kind === "restore" && isForeign(row) && <ForeignNote row={row} />}
+      <footer class="modal-footer">
+        <button onClick={() => overlays.close("confirmBackup")}>Cancel</button>
+        {kind === "restore" ? <RestoreButton row={row} /> : <DeleteButtons row={row} />}
+      </footer>
+    </Modal>
+  );
+}

@@ -1,0 +1,297 @@
+import { desktopApi } from "../bridge/desktop";
+import { flavorInfo } from "../bridge/flavors";
+import { formatBytes } from "../format";
+import { battletag, loggedIn, openAccountModal } from "../state/account";
+import * as backups from "../state/backups";
+import { selected } from "../state/clients";
+import { machine } from "../state/machine";
+import * as snapshots from "../state/snapshots";
+import { CheckRow } from "../widgets/field";
+import { CloudIcon, FolderIcon, MonitorIcon, TrashIcon, UndoIcon } from "../widgets/icons";
+import { EmptyCard } from "../widgets/stage";
+
+type Row = snapshots.BackupRow;
+
+const dateTime = (seconds: number): string => new Date(seconds * 1000).toLocaleString();
+
+/** The computer that a snapshot comes from, as far as it is known. */
+export function originOf({ local, cloud }: Row) {
+  const here = machine.value;
+  const id = cloud?.machineId || local?.machineId;
+  return {
+    name: cloud?.machineName || local?.machineName || (local && here?.machineName) || "",
+    os: cloud?.machineOs || local?.machineOs || (local && here?.machineOs) || "",
+    arch: cloud?.machineArch || local?.machineArch || "",
+    isHere: !!id && id === here?.machineId,
+  };
+}
+
+export function originText({ name, os, arch }: ReturnType<typeof originOf>): string {
+  return `${name || "Computer"}${os && ` · ${os}`}${arch && ` (${arch})`}`;
+}
+
+export const isForeign = ({ local, cloud }: Row): boolean =>
+  !local && !!cloud && !!selected.value && !snapshots.isOfClient(cloud, selected.value);
+
+function CloudText() {
+  if (!loggedIn.value) {
+    return (
+      <p>
+        Sign in with Battle.net to back up your <code>WTF/</code> snapshots to Tallowick Cloud so your ElvUI profiles,
+        WeakAuras, and keybinds are never lost across PCs or OS reinstalls.
+      </p>
+    );
+  }
+  const { backups: all, totalBytes } = backups.cloud.value;
+  const mine = snapshots.ofClient.value.length;
+  return (
+    <p>
+      Private to <b>{battletag}</b> • <b>{mine}</b> cloud snapshot{mine === 1 ? "" : "s"} for{" "}
+      <b>{selected.value?.name}</b>
+      {all.length > mine && ` (${all.length} across all WoW editions)`} • {formatBytes(totalBytes)} stored. Each backup
+      keeps the computer name & OS where it was originally created.
+    </p>
+  );
+}
+
+function CloudControls() {
+  const { scope, ofClient, syncsToCloud, setCloudSync } = snapshots;
+  const all = backups.cloud.value.backups.length;
+  const scopes = [
+    ["client", `${selected.value?.name} (${ofClient.value.length})`],
+    ["all", `All Cloud (${all})`],
+  ] as const;
+  return (
+    <div class="wtf-cloud-banner-controls">
+      <CheckRow checked={syncsToCloud.value} onChange={setCloudSync}>
+        Automatically save new snapshots to Tallowick Cloud
+      </CheckRow>
+      {all > ofClient.value.length && (
+        <div class="segmented wtf-scope-toggle">
+          {scopes.map(([id, label]) => (
+            <button
+              key={id}
+              class={`seg-btn ${scope.value === id ? "active" : ""}`}
+              aria-pressed={scope.value === id}
+              onClick={() => (scope.value = id)}
+            >
+              {label}
+            </button>
+          ))}
+        </div>
+      )}
+    </div>
+  );
+}
+
+function CloudActions() {
+  const { unsynced, uploadingAll, uploading, busy, uploadUnsynced } = snapshots;
+  const isLoading = backups.cloudLoading.value;
+  if (!loggedIn.value) {
+    return (
+      <button class="primary" onClick={() => openAccountModal()}>
+        Sign in for Cloud Backups
+      </button>
+    );
+  }
+  return (
+    <div class="wtf-cloud-banner-actions">
+      {unsynced.value.length > 0 && (
+        <button
+          class="primary"
+          title="Upload all local snapshots not yet saved in Tallowick Cloud"
+          disabled={uploadingAll.value || busy.value || uploading.value !== ""}
+          onClick={uploadUnsynced}
+        >
+          {uploadingAll.value ? "Uploading..." : `Upload Unsynced (${unsynced.value.length})`}
+        </button>
+      )}
+      <button
+        title="Refresh local and Cloud WTF snapshots"
+        disabled={isLoading}
+        onClick={() => selected.value && backups.loadLocalBackups(selected.value)}
+      >
+        {isLoading ? "Syncing..." : "Refresh"}
+      </button>
+    </div>
+  );
+}
+
+function CloudBanner() {
+  const here = machine.value;
+  const isOn = snapshots.syncsToCloud.value;
+  return (
+    <section class="card wtf-cloud-banner" aria-label="Tallowick Cloud WTF Storage">
+      <div class="wtf-cloud-banner-main">
+        <div class="title-line">
+          <CloudIcon />
+          <h2>Tallowick Cloud WTF Storage</h2>
+          {loggedIn.value ? (
+            <span class={`pill ${isOn ? "ok" : ""}`}>{isOn ? "Auto-Sync On" : "Manual Cloud Sync"}</span>
+          ) : (
+            <span class="pill">Local Disk Only</span>
+          )}
+        </div>
+        <CloudText />
+        {here && (
+          <span class="pill wtf-machine-pill current" title={`Machine ID: ${here.machineId}`}>
+            This computer: {here.machineName} · {here.machineOs}
+            {here.machineArch && ` (${here.machineArch})`}
+          </span>
+        )}
+        {loggedIn.value && <CloudControls />}
+      </div>
+      <CloudActions />
+    </section>
+  );
+}
+
+function StoragePills({ row }: { row: Row }) {
+  const { local, cloud } = row;
+  const uploaded = cloud?.uploadedAt
+    ? `Synced to Tallowick Cloud ${dateTime(cloud.uploadedAt)}`
+    : "Stored in Tallowick Cloud";
+  if (local && cloud) {
+    return (
+      <>
+        <span class="pill">Local</span>
+        <span class="pill ok" title={uploaded}>
+          Cloud Saved
+        </span>
+      </>
+    );
+  }
+  if (local) return <span class="pill">Local Only</span>;
+  return (
+    <>
+      <span
+        class="pill ok"
+        title="Stored in Tallowick Cloud — click Restore to download and apply to this computer"
+      >
+        Cloud
+      </span>
+      {isForeign(row) && <span class="pill gold">{cloud?.clientName || flavorInfo(cloud?.flavor).shortLabel}</span>}
+    </>
+  );
+}
+
+function Origin({ row }: { row: Row }) {
+  const origin = originOf(row);
+  const sha = row.cloud?.sha256 || row.local?.sha256;
+  if (!origin.name && !origin.os) return null;
+  const system = [origin.os, origin.arch].filter(Boolean).join(" · ");
+  const title = `Originally created on ${origin.name}${system && ` (${system})`}${sha ? ` • SHA-256 ${sha.slice(0, 12)}…` : ""}`;
+  return (
+    <span class={`wtf-machine-pill ${origin.isHere ? "current" : ""}`} title={title}>
+      <MonitorIcon /> {originText(origin)}
+      {origin.isHere && " · This Computer"}
+    </span>
+  );
+}
+
+function RowActions({ row }: { row: Row }) {
+  const { local, cloud } = row;
+  const isBusy = snapshots.busy.value;
+  const isUploading = snapshots.uploading.value === local?.id;
+  const name = snapshots.labelOf(row);
+  const restoreTitle = local ? "Restore WTF snapshot" : "Download from Tallowick Cloud and restore WTF snapshot";
+  const uploadTitle = loggedIn.value
+    ? "Upload this WTF snapshot to Tallowick Cloud"
+    : "Sign in with Battle.net to save this snapshot to Tallowick Cloud";
+  return (
+    <div class="actions">
+      {local && !cloud && (
+        <button title={uploadTitle} disabled={isBusy || isUploading} onClick={() => snapshots.upload(local)}>
+          {isUploading ? "Saving..." : "Save to Cloud"}
+        </button>
+      )}
+      {local && (
+        <button
+          class="icon-btn ghost"
+          title="Show backup .zip in Explorer / Finder"
+          aria-label={`Show the file of ${name}`}
+          disabled={isBusy}
+          onClick={() => desktopApi.revealInFileManager(local.path).catch(() => {})}
+        >
+          <FolderIcon />
+        </button>
+      )}
+      <button
+        class={local ? "icon-btn ghost" : ""}
+        title={restoreTitle}
+        aria-label={`${restoreTitle}: ${name}`}
+        disabled={isBusy}
+        onClick={() => snapshots.ask("restore", row)}
+      >
+        {local ? <UndoIcon /> : "Restore"}
+      </button>
+      <button
+        class="icon-btn ghost"
+        title="Delete WTF snapshot"
+        aria-label={`Delete WTF snapshot: ${name}`}
+        disabled={isBusy}
+        onClick={() => snapshots.ask("delete", row)}
+      >
+        <TrashIcon />
+      </button>
+    </div>
+  );
+}
+
+function SnapshotRow({ row }: { row: Row }) {
+  return (
+    <li class="addon-row">
+      <span class="thumb thumb-placeholder" aria-hidden="true">
+        {row.local ? "WTF" : <CloudIcon />}
+      </span>
+      <div class="info">
+        <div class="title-line">
+          <span class="addon-name">{snapshots.labelOf(row)}</span>
+          <span class="pill">{formatBytes(snapshots.sizeOf(row))}</span>
+          <StoragePills row={row} />
+        </div>
+        <div class="meta whole">
+          {row.createdAt ? dateTime(row.createdAt) : "Unknown date"} <Origin row={row} />
+        </div>
+      </div>
+      <RowActions row={row} />
+    </li>
+  );
+}
+
+function NoSnapshots() {
+  return (
+    <EmptyCard
+      title="No WTF backups yet"
+      text={
+        <>
+          Create a 1-click snapshot of your <code>WTF/</code> folder to safeguard ElvUI profiles, WeakAuras, and addon
+          settings
+          {loggedIn.value ? " — automatically backed up to Tallowick Cloud under your Battle.net login." : "."}
+        </>
+      }
+    >
+      <button class="primary" disabled={snapshots.busy.value} onClick={snapshots.createSnapshot}>
+        Create First Snapshot
+      </button>
+    </EmptyCard>
+  );
+}
+
+export function Snapshots() {
+  const rows = snapshots.rows.value;
+  return (
+    <>
+      <CloudBanner />
+      {rows.length === 0 ? (
+        <NoSnapshots />
+      ) : (
+        <ul class="addon-list">
+          {rows.map((row) => (
+            <SnapshotRow key={row.key} row={row} />
+          ))}
+        </ul>
+      )}
+    </>
+  );
+}

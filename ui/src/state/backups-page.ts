@@ -1,0 +1,25 @@
+import { signal } from "@preact/signals";
+import { loadLocalBackups } from "./backups";
+import { selected } from "./clients";
+import { goTo } from "./page";
+import { scanSavedVariablesList } from "./saved-variables";
+
+export type BackupsTab = "snapshots" | "savedvars";
+export const tab = signal<BackupsTab>("snapshots");
+
+export function chooseTab(chosen: BackupsTab): void {
+  tab.value = chosen;
+  if (chosen === "savedvars") void scanSavedVariablesList();
+}
+
+/** Reads again what the page shows. */
+export function reload(): void {
+  if (selected.value) void loadLocalBackups(selected.value);
+  void scanSavedVariablesList();
+}
+
+export function openBackups(chosen: BackupsTab): void {
+  tab.value = chosen;
+  goTo("backups");
+  reload();
+}

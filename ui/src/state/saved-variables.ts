@@ -1,0 +1,32 @@
+import { computed, signal } from "@preact/signals";
+import { desktopApi } from "../bridge/desktop";
+import type { SavedVariablesFile, WowClient } from "../bridge/records";
+import { formatBytes } from "../format";
+import { loadLocalBackups } from "./backups";
+import { perClient, selected } from "./clients";
+import { attempt, showInfo } from "./toast";
+import { uninterrupted } from "./work";
+
+const scanned = perClient<SavedVariablesFile[]>([]);
+
+export const files = scanned.current;
+export const bloated = computed(() => files.value.filter(({ isBloated }) => isBloated));
+/** The file whose reset waits for a second click, and the one that is being reset. */
+export const asked = signal("");
+export const resetting = signal("");
+
+export async function scanSavedVariablesList(client = selected.value): Promise<void> {
+  if (client) scanned.keep(client, await desktopApi.scanSavedVariables(client).catch(() => []));
+}
+
+export async function reset(file: SavedVariablesFile, client: WowClient | null = selected.value): Promise<void> {
+  if (!client || resetting.value) return;
+  resetting.value = file.path;
+  await attempt(async () => {
+    await uninterrupted(() => desktopApi.resetSavedVariable(client, file.path, true));
+    asked.value = "";
+    showInfo(`Backed up settings and reset ${file.addonName} (${formatBytes(file.sizeBytes)} freed)`);
+  });
+  resetting.value = "";
+  await Promise.all([scanSavedVariablesList(client), loadLocalBackups(client)]);
+}

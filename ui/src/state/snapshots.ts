@@ -1,0 +1,182 @@
+import { computed, signal } from "@preact/signals";
+import { desktopApi } from "../bridge/desktop";
+import type { CloudWtfBackupSummary, LocalWtfBackup, WowClient } from "../bridge/records";
+import { countLabel, formatBytes } from "../format";
+import { loggedIn, openAccountModal } from "./account";
+import { cloud, loadLocalBackups, local } from "./backups";
+import { selected } from "./clients";
+import { config } from "./config";
+import * as overlays from "./overlays";
+import { patchConfig } from "./settings";
+import { attempt, showInfo } from "./toast";
+import { uninterrupted } from "./work";
+
+/** One snapshot: on this disk, in the cloud, or both. */
+export interface BackupRow {
+  key: string;
+  local: LocalWtfBackup | null;
+  cloud: CloudWtfBackupSummary | null;
+  createdAt: number;
+}
+
+export const isOfClient = (entry: CloudWtfBackupSummary, client: WowClient): boolean =>
+  entry.flavor === client.flavor || entry.flavorDir.toLowerCase() === client.flavorDir.toLowerCase();
+
+function partnerOf(backup: LocalWtfBackup, stored: CloudWtfBackupSummary[], client: WowClient) {
+  const same = stored.filter(({ sha256 }) => sha256 === backup.sha256);
+  return (
+    stored.find(({ id }) => id === backup.cloudId) ??
+    same.findLast(({ flavor }) => flavor === client.flavor) ??
+    same[0] ??
+    null
+  );
+}
+
+/** Joins what lies on the disk with what lies in the cloud, the newest first. */
+export function mergeBackups(
+  onDisk: LocalWtfBackup[],
+  stored: CloudWtfBackupSummary[],
+  client: WowClient,
+  scope: "client" | "all",
+): BackupRow[] {
+  const rows: BackupRow[] = onDisk.map((backup) => {
+    const partner = partnerOf(backup, stored, client);
+    const createdAt = backup.createdAt || partner?.originalTs || 0;
+    return { key: `local:${backup.id}`, local: backup, cloud: partner, createdAt };
+  });
+  const joined = new Set(rows.map((row) => row.cloud));
+  const cloudOnly = stored
+    .filter((entry) => !joined.has(entry) && (scope === "all" || isOfClient(entry, client)))
+    .map((entry) => ({
+      key: `cloud:${entry.id}`,
+      local: null,
+      cloud: entry,
+      createdAt: entry.originalTs || entry.uploadedAt || 0,
+    }));
+  return [...rows, ...cloudOnly].sort((a, b) => b.createdAt - a.createdAt);
+}
+
+export const scope = signal<"client" | "all">("client");
+export const rows = computed(() =>
+  selected.value ? mergeBackups(local.value, cloud.value.backups, selected.value, scope.value) : [],
+);
+export const unsynced = computed(() => rows.value.flatMap((row) => (row.local && !row.cloud ? [row.local] : [])));
+export const ofClient = computed(() =>
+  cloud.value.backups.filter((entry) => selected.value && isOfClient(entry, selected.value)),
+);
+export const syncsToCloud = computed(() => config.value?.cloudSyncWtfBackups !== false);
+
+export const labelOf = (row: BackupRow): string => row.local?.label || row.cloud?.label || "snapshot";
+export const sizeOf = (row: BackupRow): number => row.local?.sizeBytes ?? row.cloud?.sizeBytes ?? 0;
+
+// --- Actions: one at a time, and the lists are read again after each, failed or not ---
+
+export const newLabel = signal("");
+export const busy = signal(false);
+export const uploading = signal("");
+export const uploadingAll = signal(false);
+
+async function change(work: (client: WowClient) => Promise<void>): Promise<void> {
+  const client = selected.value;
+  if (!client || busy.value) return;
+  busy.value = true;
+  await attempt(() => uninterrupted(() => work(client)));
+  void loadLocalBackups(client);
+  busy.value = false;
+}
+
+export const createSnapshot = (): Promise<void> =>
+  change(async (client) => {
+    const backup = await desktopApi.createWtfBackup(client, newLabel.value.trim() || null);
+    newLabel.value = "";
+    const size = formatBytes(backup.sizeBytes);
+    const isStored = backup.cloudId && loggedIn.value && syncsToCloud.value;
+    showInfo(
+      isStored
+        ? `Saved WTF snapshot (${size}) locally & to Tallowick Cloud`
+        : `Saved WTF snapshot (${size}) for ${client.name}`,
+    );
+  });
+
+export async function upload(backup: LocalWtfBackup): Promise<void> {
+  const client = selected.value;
+  if (!client || uploading.value) return;
+  if (!loggedIn.value) {
+    showInfo("Sign in with Battle.net to save WTF backups to Tallowick Cloud");
+    return openAccountModal(() => void upload(backup));
+  }
+  uploading.value = backup.id;
+  await attempt(async () => {
+    const label = `"${backup.label || "snapshot"}"`;
+    const stored = await uninterrupted(() => desktopApi.uploadWtfBackupToCloud(client, backup.id));
+    showInfo(
+      stored.deduplicated
+        ? `Snapshot ${label} is already up to date in Tallowick Cloud`
+        : `Saved ${label} (${formatBytes(stored.sizeBytes)}) to Tallowick Cloud`,
+    );
+  });
+  uploading.value = "";
+  await loadLocalBackups(client);
+}
+
+export async function uploadUnsynced(): Promise<void> {
+  const client = selected.value;
+  if (!client || uploadingAll.value) return;
+  if (!loggedIn.value) return openAccountModal(() => void uploadUnsynced());
+  uploadingAll.value = true;
+  await attempt(async () => {
+    const waiting = unsynced.value;
+    await uninterrupted(async () => {
+      for (const backup of waiting) await desktopApi.uploadWtfBackupToCloud(client, backup.id);
+    });
+    showInfo(`Synced ${countLabel(waiting.length, "WTF snapshot")} to Tallowick Cloud`);
+  });
+  uploadingAll.value = false;
+  await loadLocalBackups(client);
+}
+
+export async function setCloudSync(isOn: boolean): Promise<void> {
+  if (!(await patchConfig({ cloudSyncWtfBackups: isOn }))) return;
+  showInfo(
+    isOn
+      ? "Enabled automatic Cloud WTF backup sync"
+      : "Paused automatic Cloud WTF backup sync (manual uploads still available)",
+  );
+}
+
+// --- What asks before it acts ---
+
+export const question = signal<{ kind: "restore" | "delete"; row: BackupRow } | null>(null);
+
+export function ask(kind: "restore" | "delete", row: BackupRow): void {
+  question.value = { kind, row };
+  overlays.open("confirmBackup");
+}
+
+export const restore = (row: BackupRow): Promise<void> =>
+  change(async (client) => {
+    const label = `"${labelOf(row)}"`;
+    if (row.local) {
+      await desktopApi.restoreWtfBackup(client, row.local.id);
+      showInfo(`Restored WTF snapshot ${label} for ${client.name}`);
+    } else if (row.cloud) {
+      await desktopApi.restoreCloudWtfBackup(client, row.cloud);
+      const from = row.cloud.machineName || "Cloud";
+      showInfo(`Downloaded & restored Cloud WTF snapshot ${label} (from ${from})`);
+    }
+    overlays.close("confirmBackup");
+  });
+
+const deletedWords = {
+  both: "Deleted WTF snapshot from disk and Tallowick Cloud",
+  cloud: "Removed WTF snapshot from Tallowick Cloud",
+  local: "Deleted local WTF snapshot from disk",
+};
+
+export const remove = (row: BackupRow, where: keyof typeof deletedWords): Promise<void> =>
+  change(async () => {
+    if (row.local && where !== "cloud") await desktopApi.deleteWtfBackup(row.local.id);
+    if (row.cloud && where !== "local") await desktopApi.deleteCloudWtfBackup(row.cloud.id);
+    overlays.close("confirmBackup");
+    showInfo(deletedWords[where]);
+  });
