@@ -1,0 +1,54 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { FakeCore } from "./fake-core";
+import { freshStores } from "./interface";
+
+const login = { authorizeUrl: "https://login", pollToken: "t", callbackUrl: "http://127.0.0.1/", expiresIn: 600 };
+const auth = { loggedIn: true, user: { id: 1, battletag: "Chromie#1" } };
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+async function signingIn(poll: object) {
+  const core = new FakeCore();
+  Object.assign(core.answers, {
+    start_bnet_oauth_login: () => login,
+    poll_bnet_oauth_login: () => poll,
+    cancel_bnet_oauth_login: () => null,
+    "plugin:opener|open_url": () => null,
+  });
+  const stores = await freshStores(core);
+  const followUp = vi.fn();
+  stores.account.openAccountModal(followUp);
+  await vi.advanceTimersByTimeAsync(10);
+  return { ...stores, followUp };
+}
+
+test("a sign-in that expires says so in its dialog, and the next one still runs what was to follow", async () => {
+  const poll: Record<string, unknown> = { status: "expired", auth: null, error: null };
+  const { account, overlays, followUp, toast } = await signingIn(poll);
+  await vi.advanceTimersByTimeAsync(1500);
+  expect(account.problem.value).toBe("Battle.net sign-in timed out. Please try again.");
+  expect(toast.error.value).toBe("");
+
+  Object.assign(poll, { status: "complete", auth });
+  await account.startLogin();
+  await vi.advanceTimersByTimeAsync(1500);
+  expect(overlays.isOpen("account")).toBe(false);
+  expect(followUp).toHaveBeenCalledOnce();
+  expect(toast.info.value).toBe("Signed in with Battle.net as Chromie#1");
+});
+
+test("closing the dialog with Escape cancels the sign-in and ends the asking", async () => {
+  const { core, overlays } = await signingIn({ status: "pending" });
+  overlays.closeTopmost();
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(core.called("cancel_bnet_oauth_login")).toHaveLength(1);
+  expect(core.called("poll_bnet_oauth_login")).toHaveLength(0);
+});
+
+test("a sign-in that arrives twice is told once", async () => {
+  const { account, followUp } = await signingIn({ status: "pending" });
+  account.signedIn(auth as never);
+  account.signedIn(auth as never);
+  expect(followUp).toHaveBeenCalledOnce();
+});

@@ -1,0 +1,133 @@
+import { expect, test } from "vitest";
+import type { InstalledAddon } from "../src/bridge/records";
+import { addon, FakeCore, outdated } from "./fake-core";
+import { freshStores, later, settled } from "./interface";
+
+const names = (rows: InstalledAddon[]) => rows.map(({ name }) => name);
+
+async function withAddons(...rows: InstalledAddon[]) {
+  const core = new FakeCore();
+  core.addons[core.clients[0]!.id] = rows;
+  const stores = await freshStores(core);
+  await stores.installed.refresh(stores.clients.selected.value!, true);
+  core.calls.length = 0;
+  return { ...stores, retail: core.clients[0]!, classic: core.clients[1]! };
+}
+
+test("an answer that comes late stays with the client it was asked for", async () => {
+  const { core, clients, installed, retail, classic } = await withAddons(addon("Bagnon"));
+  const slow = later<InstalledAddon[]>();
+  core.answers.scan_installed_addons = ({ client }) => (client.id === retail.id ? slow.promise : [addon("Questie")]);
+  const first = installed.refresh(retail, false);
+  clients.select(classic.id);
+  await installed.refresh(classic, false);
+  slow.answer([addon("ElvUI")]);
+  await first;
+  expect(names(installed.rows.value)).toEqual(["Questie"]);
+  clients.select(retail.id);
+  expect(names(installed.rows.value)).toEqual(["ElvUI"]);
+});
+
+test("a scan from before a removal does not bring the add-on back", async () => {
+  const { core, installed, installing, retail } = await withAddons(addon("Bagnon"), addon("ElvUI"));
+  const slow = later<InstalledAddon[]>();
+  const scan = core.answers.scan_installed_addons!;
+  core.answers.scan_installed_addons = () => slow.promise;
+  const old = installed.refresh(retail, false);
+  core.answers.scan_installed_addons = scan;
+  await installing.uninstall(installed.rows.value[0]!);
+  slow.answer([addon("Bagnon"), addon("ElvUI")]);
+  await old;
+  expect(names(installed.rows.value)).toEqual(["ElvUI"]);
+});
+
+test("a scan without the catalogues forgets no update of an unchanged add-on", async () => {
+  const { installed } = await freshStores();
+  const known = [outdated("A"), outdated("B"), addon("C")];
+  const found = [
+    addon("A", { status: "unknown" }),
+    addon("B", { status: "unknown", installedVersion: "2.0.0" }),
+    addon("C", { status: "pinned", pinned: true }),
+  ];
+  expect(installed.withKnownUpdates(found, known).map(({ status }) => status)).toEqual([
+    "update_available",
+    "unknown",
+    "pinned",
+  ]);
+});
+
+test("the filter takes any chosen chip and the text together", async () => {
+  const { installed } = await freshStores();
+  const rows = [outdated("Bagnon"), outdated("ElvUI", { pinned: true }), addon("Mine", { provider: "local", author: "Bag" })];
+  const cases = [
+    ["", [], ["Bagnon", "ElvUI", "Mine"]],
+    [" bag ", [], ["Bagnon", "Mine"]],
+    ["", ["updates"], ["Bagnon"]],
+    ["", ["pinned", "local"], ["ElvUI", "Mine"]],
+    ["elv", ["local"], []],
+  ] as const;
+  for (const [text, chips, expected] of cases) {
+    expect(names(rows.filter((row) => installed.passesFilter(row, text, new Set(chips))))).toEqual(expected);
+  }
+});
+
+test("Update All stays with its client, leaves pinned add-ons alone and counts successes only", async () => {
+  const rows = [outdated("A"), outdated("B"), outdated("Pinned", { pinned: true }), outdated("Unknown", { externalId: null })];
+  const { core, clients, installing, toast, retail, classic } = await withAddons(...rows);
+  const install = core.answers.install_addon!;
+  core.answers.install_addon = (args) => (args.externalId === "b" ? Promise.reject("No such file.") : install(args));
+  const run = installing.updateAll();
+  clients.select(classic.id);
+  await run;
+  expect(core.called("install_addon").map(({ client, externalId, fileId }) => [client.id, externalId, fileId])).toEqual([
+    [retail.id, "a", "200"],
+    [retail.id, "b", "200"],
+  ]);
+  expect(toast.error.value).toBe("Updated 1 addon. B failed: No such file.");
+});
+
+test("a settings snapshot comes before the updates if the user wants one, and cannot stop them", async () => {
+  const { core, config, installing, toast } = await withAddons(outdated("A"));
+  await config.changeConfig({ autoBackupWtf: true });
+  core.answers.create_wtf_backup = () => Promise.reject("No WTF settings folder found yet.");
+  await installing.updateAll();
+  const steps = core.calls.map(({ name }) => name).filter((name) => /backup|install_addon/.test(name));
+  expect(steps).toEqual(["create_wtf_backup", "install_addon"]);
+  expect(toast.info.value).toBe("Updated 1 addon");
+});
+
+test("installing a pinned add-on again leaves it pinned, and a new one appears at once", async () => {
+  const { installing } = await freshStores();
+  const pinned = addon("A", { pinned: true, status: "pinned" });
+  const wanted = installing.latestOf({ provider: "curse_forge", externalId: "a", name: "A" });
+  const fresh = addon("A", { installedVersion: "3" });
+  expect(installing.withInstalled([pinned], wanted, fresh)[0]).toMatchObject({ status: "pinned", installedVersion: "3" });
+  expect(installing.withInstalled([], wanted, fresh)).toHaveLength(1);
+});
+
+test("a share code without add-ons installs nothing and leaves the dialog open", async () => {
+  const { core, overlays, toast } = await withAddons();
+  const sharing = await import("../src/state/sharing");
+  core.answers.export_addon_list = () => "TW1:x";
+  core.answers.parse_addon_pack = () => ({ addons: [] });
+  await sharing.openShareList();
+  expect(sharing.exportCode.value).toBe("TW1:x");
+  await sharing.importList();
+  expect(toast.info.value).toBe("That share code doesn't contain any downloadable addons.");
+  expect(overlays.isOpen("shareList")).toBe(true);
+  expect(core.called("install_addon")).toHaveLength(0);
+});
+
+test("a clean clone brings what was ticked before the client was emptied", async () => {
+  const { core, installed, retail, classic } = await withAddons(addon("Bagnon"), addon("Local", { provider: "local", externalId: null }));
+  core.addons[classic.id] = [addon("Bagnon"), addon("Questie")];
+  const cloning = await import("../src/state/cloning");
+  cloning.openCloneSetup();
+  await settled();
+  expect(names(cloning.checked.value)).toEqual(["Questie"]);
+  cloning.cleanFirst.value = true;
+  await cloning.clone();
+  expect(core.called("uninstall_addon")).toHaveLength(2);
+  expect(core.called("install_addon").map(({ client, externalId }) => [client.id, externalId])).toEqual([[retail.id, "questie"]]);
+  expect(names(installed.rows.value)).toEqual(["questie"]);
+});

@@ -1,0 +1,62 @@
+import { expect, test } from "vitest";
+import type { InstalledAddon } from "../src/bridge/records";
+import { FakeCore, outdated } from "./fake-core";
+import { freshStores, settled } from "./interface";
+
+const wording = (count: string, client: string) => `Updated ${count} in the background for ${client}`;
+
+async function withUpdates(rows: InstalledAddon[], config = {}) {
+  const core = new FakeCore();
+  core.config = { ...core.config, autoUpdateInBackground: true, autoBackupWtf: true, ...config };
+  core.addons[core.clients[0]!.id] = rows;
+  const notes: string[] = [];
+  Object.assign(core.answers, {
+    create_wtf_backup: () => ({}),
+    "plugin:notification|is_permission_granted": () => true,
+    "plugin:notification|notify": ({ title, body }: { title: string; body: string }) => void notes.push(`${title}: ${body}`),
+  });
+  const stores = await freshStores(core);
+  const run = async (gameRuns = false) => {
+    await stores.background.updateInBackground(async () => gameRuns, wording);
+    await settled();
+  };
+  return { ...stores, notes, run };
+}
+
+test("an add-on that cannot be installed is tried once, without a word of success", async () => {
+  const { core, toast, notes, run } = await withUpdates([outdated("A")]);
+  core.answers.install_addon = () => Promise.reject("The link is gone.");
+  await run();
+  await run();
+  expect(core.called("install_addon")).toHaveLength(1);
+  expect(core.called("create_wtf_backup")).toHaveLength(1);
+  expect([toast.info.value, toast.error.value]).toEqual(["", ""]);
+  expect(notes).toEqual(["Tallowick — 1 update ready: A for Retail: Midnight"]);
+});
+
+test("only what needs no hand is installed, and successes are counted", async () => {
+  const { core, toast, notes, run } = await withUpdates([outdated("A"), outdated("B", { manualDownloadUrl: "https://x" })]);
+  await run();
+  expect(core.called("install_addon").map(({ externalId }) => externalId)).toEqual(["a"]);
+  expect(toast.info.value).toBe("Updated 1 addon in the background for Retail: Midnight");
+  expect(notes).toEqual([`Tallowick — Addons Updated: ${toast.info.value}`]);
+});
+
+test("while the game runs the updates are only announced, once for each set of versions", async () => {
+  const rows = ["A", "B", "C", "D", "E"].map((name) => outdated(name));
+  const { core, notes, run } = await withUpdates(rows);
+  await run(true);
+  await run(true);
+  expect(notes).toEqual(["Tallowick — 5 updates ready: A, B, C +2 more for Retail: Midnight"]);
+  rows[0]!.latestVersion = "2.0.1";
+  await run(true);
+  expect(notes).toHaveLength(2);
+  expect(core.called("install_addon")).toHaveLength(0);
+});
+
+test("an installation that runs already is left alone", async () => {
+  const { core, run } = await withUpdates([outdated("A")]);
+  const { uninterrupted } = await import("../src/state/work");
+  await uninterrupted(() => run());
+  expect(core.called("scan_installed_addons")).toHaveLength(0);
+});

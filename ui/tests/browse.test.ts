@@ -1,0 +1,46 @@
+import { expect, test } from "vitest";
+import { FakeCore } from "./fake-core";
+import { freshStores, later } from "./interface";
+
+const hits = (from: number, count: number) =>
+  Array.from({ length: count }, (_, index) => ({ provider: "curse_forge", externalId: `${from + index}`, name: "x" }));
+
+async function searching(answer: (args: Record<string, any>) => unknown) {
+  const core = new FakeCore();
+  core.answers.search_addons = answer;
+  return freshStores(core);
+}
+
+test("only the answer to the latest search counts, and an earlier one's failure is not shown", async () => {
+  const slow = later<unknown>();
+  const { browse, toast } = await searching(({ query }) => (query === "a" ? slow.promise : hits(5, 2)));
+  browse.query.value = "a";
+  const first = browse.search();
+  browse.query.value = "ab";
+  await browse.search();
+  slow.answer(Promise.reject("Could not reach CurseForge right now."));
+  await first;
+  expect(browse.results.value.map(({ externalId }) => externalId)).toEqual(["5", "6"]);
+  expect(toast.error.value).toBe("");
+});
+
+test("further pages are added without repeats, as long as the answers are full", async () => {
+  const { browse } = await searching(({ page }) => (page === 0 ? hits(0, 18) : hits(10, 17)));
+  await browse.search();
+  expect(browse.hasMore.value).toBe(true);
+  await browse.loadMore();
+  expect(browse.results.value).toHaveLength(27);
+  expect(browse.hasMore.value).toBe(false);
+});
+
+test("each category asks for its ids at both catalogues", async () => {
+  const { browse } = await freshStores();
+  expect(browse.categoryIds([0, 10])).toEqual([1014, 26, 1001]);
+});
+
+test("what another client found is not shown, nor installed into this one", async () => {
+  const { browse, clients, core } = await searching(() => hits(0, 3));
+  await browse.search();
+  clients.select(core.clients[1]!.id);
+  expect(browse.results.value).toEqual([]);
+});

@@ -1,0 +1,46 @@
+import { expect, test } from "vitest";
+import { client, FakeCore } from "./fake-core";
+import { freshStores } from "./interface";
+
+const [a, b, c] = [client("A"), client("B"), client("C")] as const;
+const core = (changes: object) => Object.assign(new FakeCore(), { clients: [a, b, c] }, changes);
+const configOf = (changes: object) => ({ config: { ...new FakeCore().config, ...changes } });
+
+test("the favourite is selected first, then the client of the last time; one that is gone is passed over", async () => {
+  const cases = [
+    [{ favoriteClientId: b.id, selectedClientId: c.id }, "B"],
+    [{ favoriteClientId: "gone", selectedClientId: c.id }, "C"],
+    [{}, "A"],
+  ] as const;
+  for (const [config, name] of cases) {
+    const { clients } = await freshStores(core(configOf(config)));
+    expect(clients.selected.value?.name).toBe(name);
+  }
+});
+
+test("a list that lost its selected client selects the first", async () => {
+  const { clients } = await freshStores(core({}));
+  clients.select(c.id);
+  clients.show([b, a]);
+  expect(clients.selected.value?.name).toBe("B");
+});
+
+test("clients stand in the user's order, the others after them by name", async () => {
+  const { clients } = await freshStores();
+  const names = (order: string[]) => clients.orderClients([c, a, b], order).map(({ name }) => name);
+  expect(names([b.id, a.id])).toEqual(["B", "A", "C"]);
+  expect(names([])).toEqual(["C", "A", "B"]);
+  expect(clients.orderClients([client("Retail"), client("Retail (2)")], []).map(({ name }) => name)).toEqual([
+    "Retail: Midnight",
+    "Retail (2)",
+  ]);
+});
+
+test("a dragged client takes the place of the one it is dropped on, in both directions", async () => {
+  const { clients } = await freshStores(core({}));
+  const names = () => clients.list.value.map(({ name }) => name);
+  clients.move(a.id, c.id);
+  expect(names()).toEqual(["B", "C", "A"]);
+  clients.move(a.id, b.id);
+  expect(names()).toEqual(["A", "B", "C"]);
+});

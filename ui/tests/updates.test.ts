@@ -1,0 +1,68 @@
+import { expect, test, vi } from "vitest";
+import { FakeCore } from "./fake-core";
+import { freshStores } from "./interface";
+
+const reload = vi.fn();
+vi.stubGlobal("location", { reload, protocol: "http:" });
+
+function coreWith(answers: object) {
+  const core = new FakeCore();
+  Object.assign(core.answers, answers);
+  return core;
+}
+
+const bundle = { check_ota_ui_update: () => ({ version: "0.108.0" }), install_ota_ui_update: () => "" };
+const release = { latestVersion: "0.109.0", releaseUrl: "https://r", downloadUrl: null };
+
+test("a source that fails is passed over", async () => {
+  const { updates } = await freshStores(
+    coreWith({ check_ota_ui_update: () => Promise.reject("no"), check_github_app_update: () => release }),
+  );
+  expect(await updates.checkAppUpdate()).toMatchObject({ kind: "fallback", version: "0.109.0" });
+});
+
+test("a downloaded interface is applied by itself once, and only offered when it did not stay", async () => {
+  const { core, updates } = await freshStores(coreWith(bundle));
+  await updates.checkByItself({ announce: false });
+  expect(reload).toHaveBeenCalledOnce();
+  await updates.checkByItself({ announce: false });
+  expect(core.called("install_ota_ui_update")).toHaveLength(1);
+  expect(updates.offer.value).toMatchObject({ kind: "ota_ui", version: "0.108.0" });
+});
+
+test("no update cuts off a running installation", async () => {
+  const { core, updates } = await freshStores(coreWith(bundle));
+  const { uninterrupted } = await import("../src/state/work");
+  await uninterrupted(() => updates.checkByItself({ announce: false }));
+  expect(core.called("install_ota_ui_update")).toHaveLength(0);
+  expect(updates.offer.value).not.toBeNull();
+});
+
+test("a release to download by hand is announced once a version", async () => {
+  const notes: string[] = [];
+  const core = coreWith({
+    check_github_app_update: () => release,
+    "plugin:notification|is_permission_granted": () => true,
+    "plugin:notification|notify": ({ title }: { title: string }) => void notes.push(title),
+  });
+  const { updates } = await freshStores(core);
+  await updates.checkByItself({ announce: false });
+  expect(updates.offer.value).toMatchObject({ kind: "fallback" });
+  await updates.checkByItself({ announce: true });
+  await updates.checkByItself({ announce: true });
+  expect(notes).toEqual(["Tallowick v0.109.0 available"]);
+});
+
+test("a download reaches 100 only when it is finished", async () => {
+  const { updates } = await freshStores();
+  const percentages = (totalBytes: number | null) => {
+    const reported: number[] = [];
+    const hear = updates.downloadPercent((percent) => reported.push(percent));
+    hear({ stage: "started", totalBytes });
+    for (const chunkBytes of [400, 400, 200]) hear({ stage: "progress", chunkBytes });
+    hear({ stage: "finished" });
+    return reported;
+  };
+  expect(percentages(1000)).toEqual([0, 40, 80, 99, 100]);
+  expect(percentages(null)).toEqual([0, 100]);
+});
