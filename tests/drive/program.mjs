@@ -15,11 +15,12 @@ import { startServices } from "../services/frame.mjs";
 
 const executable = process.env.TALLOWICK_DRIVE ?? "build/release/tallowick-drive";
 
-export async function startProgram() {
-  const outside = await startServices();
+/** With the `outside` of another program it is a second machine of the same player. */
+export async function startProgram({ outside: shared, machine = "desk" } = {}) {
+  const outside = shared ?? (await startServices());
   const home = mkdtempSync(join(tmpdir(), "tallowick-home-"));
   const core = spawn(executable, {
-    env: { PATH: process.env.PATH, HOME: home, TALLOWICK_SERVICES: outside.file },
+    env: { PATH: process.env.PATH, HOME: home, HOSTNAME: machine, TALLOWICK_SERVICES: outside.file },
     stdio: ["pipe", "pipe", "inherit"],
   });
   const events = [];
@@ -41,7 +42,7 @@ export async function startProgram() {
     const closed = new Promise((resolve) => core.on("close", resolve));
     core.stdin.end();
     await closed;
-    await outside.end();
+    if (!shared) await outside.end();
     rmSync(home, { recursive: true });
   }
   return { outside, home, events, call, end };

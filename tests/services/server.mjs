@@ -1,3 +1,148 @@
-import curseforgeMirror from "./curseforge_mirror.mjs";
+// Our own server, as far as the program speaks to it: accounts, backups of settings, shared packs and combat logs. It
+// forgets everything when it ends.
 
-export default { ...curseforgeMirror };
+import { createHash, randomUUID } from "node:crypto";
+
+import curseforgeMirror from "./curseforge_mirror.mjs";
+import { Reply, redirect } from "./reply.mjs";
+
+const player = { id: 1, bnetSub: "sub-1", battletag: "Tallow#1234", createdAt: 1700000000 };
+const now = () => Math.floor(Date.now() / 1000);
+const refused = (status, error) => new Reply(status, { error }, { "Content-Type": "application/json" });
+
+const codes = new Set(); // each signs in once
+const sessions = new Set();
+const backups = new Map(); // id to { summary, bytes }
+const packs = new Map(); // id to { pack, payload }
+const reports = new Set();
+
+const isSignedIn = ({ headers }) => sessions.has(headers.authorization?.replace(/^Bearer /, ""));
+
+/** A handler that only answers players who are signed in. */
+const forPlayers = (handle) => (request) => (isSignedIn(request) ? handle(request) : refused(401, "Please sign in again."));
+
+function newCode() {
+  const code = randomUUID();
+  codes.add(code);
+  return code;
+}
+
+/** The page on which a player allows the program to sign in. It sends the browser back to where the program listens. */
+function loginPage({ query }) {
+  const back = (values) => `${query.get("app_callback")}?${new URLSearchParams({ state: query.get("state") ?? "", ...values })}`;
+  if (!/^http:\/\/127\.0\.0\.1:\d+\//.test(query.get("app_callback") ?? "")) return refused(400, "Unknown application.");
+  if (query.has("allow")) return redirect(back({ code: newCode() }));
+  const allow = `?${new URLSearchParams([...query, ["allow", "1"]])}`;
+  return `<!doctype html><meta charset="utf-8"><title>Sign in</title>
+<style>body{font:16px sans-serif;display:grid;place-items:center;min-height:100vh;margin:0;background:#0c0f15;color:#eee}
+a{display:inline-block;margin:8px;padding:10px 18px;border-radius:8px;background:#c59b45;color:#111;text-decoration:none}</style>
+<main><h1>Stand-in sign-in</h1><p>Sign Tallowick in as ${player.battletag}?</p>
+<a href="${allow.replaceAll("&", "&amp;")}">Allow</a>
+<a href="${back({ error: "access_denied" }).replaceAll("&", "&amp;")}">Cancel</a></main>`;
+}
+
+function exchange({ body }) {
+  if (!codes.delete(JSON.parse(body).code)) return refused(400, "This sign-in code was used already or is unknown.");
+  const token = randomUUID();
+  sessions.add(token);
+  return { token, user: player };
+}
+
+function storeBackup({ query, body }) {
+  const sha256 = createHash("sha256").update(body).digest("hex");
+  const known = [...backups.values()].find(({ summary }) => summary.sha256 === sha256);
+  if (known) return { ...known.summary, deduplicated: true };
+  const texts = ["flavor", "flavorDir", "clientName", "label", "machineName", "machineOs", "machineArch", "machineId", "appVersion"];
+  const summary = {
+    id: randomUUID(),
+    ...Object.fromEntries(texts.map((key) => [key, query.get(key) ?? ""])),
+    sha256,
+    sizeBytes: body.length,
+    originalTs: Number(query.get("originalTs") ?? 0),
+    uploadedAt: now(),
+    deduplicated: false,
+  };
+  backups.set(summary.id, { summary, bytes: body });
+  return summary;
+}
+
+function listBackups({ query }) {
+  const all = [...backups.values()].map(({ summary }) => summary);
+  return {
+    backups: all.filter(({ flavor }) => !query.has("flavor") || flavor === query.get("flavor")),
+    totalBytes: all.reduce((sum, { sizeBytes }) => sum + sizeBytes, 0),
+    maxBackupsPerFlavor: 10,
+    maxBytesPerBackup: 2 ** 30,
+  };
+}
+
+function publishPack({ body }) {
+  const { id, payload, ...told } = JSON.parse(body);
+  const earlier = packs.get(id)?.pack;
+  const pack = {
+    id: id ?? randomUUID(),
+    slug: told.name.toLowerCase().replace(/[^a-z0-9]+/g, "-"),
+    authorUserId: player.id,
+    authorName: player.battletag,
+    itemCount: payload.addons?.length ?? payload.dataset?.steps.length ?? 0,
+    downloads: earlier?.downloads ?? 0,
+    createdAt: earlier?.createdAt ?? now(),
+    updatedAt: now(),
+    ...told,
+  };
+  packs.set(pack.id, { pack, payload });
+  return { ...pack, isOwner: true };
+}
+
+function searchPacks(request) {
+  const { query } = request;
+  const isOwner = isSignedIn(request);
+  const wanted = ({ pack }) =>
+    ["kind", "flavor", "faction"].every((key) => !query.has(key) || [query.get(key), "all"].includes(pack[key])) &&
+    pack.name.toLowerCase().includes((query.get("q") ?? "").toLowerCase());
+  const found = [...packs.values()].filter(wanted).map(({ pack }) => ({ ...pack, isOwner }));
+  return { total: found.length, packs: found.slice(0, Number(query.get("limit") ?? 60)) };
+}
+
+function fetchPack(request) {
+  const found = packs.get(request.params.id);
+  if (!found) return refused(404, "That pack is gone.");
+  if (!request.query.has("preview")) found.pack.downloads += 1;
+  return { pack: { ...found.pack, isOwner: isSignedIn(request) }, payload: found.payload };
+}
+
+function storeReport() {
+  const code = randomUUID().slice(0, 8);
+  reports.add(code);
+  return { code };
+}
+
+const removed = (table, id) => (table.delete(id) ? { ok: true } : refused(404, "That is gone already."));
+
+export default {
+  ...curseforgeMirror,
+
+  "GET /auth/login": loginPage,
+  "GET /api/v1/auth/config": ({ address }) => ({
+    bnetConfigured: true,
+    loginUrl: address("server", "/auth/login"),
+    callbackUrl: address("server", "/api/v1/auth/bnet/callback"),
+  }),
+  "POST /api/v1/auth/exchange": exchange,
+  "GET /api/v1/auth/me": forPlayers(() => player),
+  "POST /api/v1/auth/logout": ({ headers }) => ({ ok: sessions.delete(headers.authorization?.slice("Bearer ".length)) }),
+  "POST /api/v1/auth/web-handoff": forPlayers(() => ({ code: newCode() })),
+
+  "GET /api/v1/wtf-backups": forPlayers(listBackups),
+  "POST /api/v1/wtf-backups/upload": forPlayers(storeBackup),
+  "GET /api/v1/wtf-backups/:id/download": forPlayers(({ params }) => backups.get(params.id)?.bytes),
+  "DELETE /api/v1/wtf-backups/:id": forPlayers(({ params }) => removed(backups, params.id)),
+
+  "GET /api/v1/packs": searchPacks,
+  "GET /api/v1/packs/:id": fetchPack,
+  "POST /api/v1/packs": forPlayers(publishPack),
+  "DELETE /api/v1/packs/:id": forPlayers(({ params }) => removed(packs, params.id)),
+
+  "POST /api/v1/logs/upload-raw": forPlayers(storeReport),
+  "DELETE /api/v1/logs/reports/:code": forPlayers(({ params }) => removed(reports, params.code)),
+};

@@ -1,0 +1,68 @@
+import assert from "node:assert/strict";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { test } from "node:test";
+
+import { startProgram } from "./program.mjs";
+
+function clientOf(program) {
+  const path = join(program.home, "game/_retail_");
+  mkdirSync(join(path, "WTF"), { recursive: true });
+  return { id: path, name: "Retail", flavor: "retail", flavorDir: "_retail_", path, addonsPath: join(path, "Interface/AddOns"), manual: false };
+}
+
+/** What a player does in the browser: reads the page and allows the sign-in. */
+async function allow(authorizeUrl) {
+  const page = await (await fetch(authorizeUrl)).text();
+  const [, link] = /href="(\?[^"]+)">Allow/.exec(page);
+  return await fetch(new URL(link.replaceAll("&amp;", "&"), authorizeUrl), { redirect: "follow" });
+}
+
+async function signIn(program) {
+  const start = await program.call("start_bnet_oauth_login");
+  assert.equal((await program.call("poll_bnet_oauth_login", { pollToken: start.pollToken })).status, "pending");
+  assert.match(await (await allow(start.authorizeUrl)).text(), /Signed in as Tallow#1234/);
+  return start;
+}
+
+test("signing in, and settings that follow the player to another machine", async () => {
+  const desk = await startProgram();
+  const laptop = await startProgram({ outside: desk.outside, machine: "laptop" });
+  const [home, away] = [clientOf(desk), clientOf(laptop)];
+  writeFileSync(join(home.path, "WTF/Config.wtf"), "SET mine");
+
+  assert.equal((await desk.call("create_wtf_backup", { client: home, label: "before" })).cloudId, undefined);
+  await assert.rejects(desk.call("list_cloud_wtf_backups", {}), /Sign in with Battle.net first/);
+  await signIn(desk);
+  const backup = await desk.call("create_wtf_backup", { client: home, label: "raid night" });
+  assert.ok(backup.cloudId);
+
+  await signIn(laptop);
+  const { backups } = await laptop.call("list_cloud_wtf_backups", {});
+  assert.deepEqual(backups.map(({ label, machineName }) => [label, machineName]), [["raid_night", "desk"]]);
+  await laptop.call("restore_cloud_wtf_backup", { client: away, cloudBackup: backups[0], restoreNow: true });
+  assert.equal(readFileSync(join(away.path, "WTF/Config.wtf"), "utf8"), "SET mine");
+
+  await laptop.call("delete_cloud_wtf_backup", { cloudBackupId: backups[0].id });
+  await desk.call("list_cloud_wtf_backups", {});
+  assert.ok((await desk.call("list_wtf_backups", { client: home })).every(({ cloudId }) => !cloudId));
+
+  assert.equal((await desk.call("logout_tallowick_account")).loggedIn, false);
+  await laptop.end();
+  await desk.end();
+});
+
+test("a cloud backup whose download breaks off leaves the settings alone", async () => {
+  const program = await startProgram();
+  const client = clientOf(program);
+  writeFileSync(join(client.path, "WTF/Config.wtf"), "SET mine");
+  await signIn(program);
+  await program.call("create_wtf_backup", { client });
+  const { backups: [cloudBackup] } = await program.call("list_cloud_wtf_backups", {});
+  writeFileSync(join(client.path, "WTF/Config.wtf"), "SET later");
+  program.outside.misbehave({ service: "server", path: "/api/v1/wtf-backups", with: "cut" });
+  await assert.rejects(program.call("restore_cloud_wtf_backup", { client, cloudBackup, restoreNow: true }), /^Error: Interrupted downloading/);
+  assert.equal(readFileSync(join(client.path, "WTF/Config.wtf"), "utf8"), "SET later");
+  assert.equal((await program.call("list_wtf_backups", { client })).length, 1);
+  await program.end();
+});
