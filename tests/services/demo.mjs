@@ -1,0 +1,34 @@
+// Opens the program in a world of its own: a home with a sample game, and stand-ins for everything outside.
+
+import { spawn } from "node:child_process";
+import { mkdirSync, rmSync } from "node:fs";
+import { join } from "node:path";
+
+import { startServices } from "./frame.mjs";
+import { makeSampleGame } from "./sample_game.mjs";
+
+const [program, home] = process.argv.slice(2);
+rmSync(home, { recursive: true, force: true });
+mkdirSync(home, { recursive: true });
+const game = makeSampleGame(home);
+const outside = await startServices();
+console.log(`The sample game is in ${game}`);
+
+const inHome = (...names) => join(home, ...names);
+const child = spawn(program, {
+  stdio: "inherit",
+  env: {
+    ...process.env,
+    HOME: home,
+    XDG_CONFIG_HOME: inHome(".config"),
+    XDG_DATA_HOME: inHome(".local", "share"),
+    XDG_CACHE_HOME: inHome(".cache"),
+    WINEPREFIX: inHome(".wine"),
+    TALLOWICK_SERVICES: outside.file,
+  },
+});
+for (const signal of ["SIGINT", "SIGTERM"]) process.on(signal, () => child.kill(signal));
+child.on("exit", async (code) => {
+  await outside.end();
+  process.exit(code ?? 1);
+});

@@ -1,0 +1,89 @@
+// A game installation as players have it: several flavors, add-ons old and new, a few leftovers, settings of years.
+
+import { mkdirSync, symlinkSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+
+import { filesOf, findAddon, flavors } from "./addons.mjs";
+
+/** For each flavor folder its flavor, and the add-ons with the age of their version: 0 is the newest. */
+const installed = {
+  _retail_: {
+    flavor: "retail",
+    addons: {
+      "Deadly Boss Mods (DBM)": 1,
+      WeakAuras: 1,
+      "Details! Damage Meter": 0,
+      "Plater Nameplates": 2,
+      ElvUI: 1,
+      "Raider.IO Mythic Plus & Raid Progress": 1,
+      Bartender4: 0,
+      OmniCC: 2,
+      Auctionator: 0,
+      BugSack: 0,
+      Bagnon: 1,
+      "Quest Herald": 1,
+      "Rested Ledger": 0,
+    },
+    leftovers: { "Recount-master/Recount/Recount.toc": "## Title: Recount\n", "OldSkins/button.tga": "" },
+  },
+  _classic_: { flavor: "classic", addons: { Questie: 1, WeakAuras: 0, "Details! Damage Meter": 1, "AtlasLoot Classic": 1, TomTom: 0 } },
+  _classic_era_: { flavor: "classic_era", addons: { Questie: 2, "BigWigs Bossmods": 1, "Shadowed Unit Frames": 0, Postal: 1 } },
+  __forever__: { flavor: "forever", addons: { Questie: 0, "Attune Notes": 0, "Leatrix Plus": 1 } },
+};
+
+const characters = { Sylvanas: ["Maerwyn", "Torgrimm"], Lakeshire: ["Elodwen"] };
+
+function write(path, content) {
+  mkdirSync(dirname(path), { recursive: true });
+  writeFileSync(path, content);
+}
+
+const buildInfo = () => {
+  const products = { retail: "wow", classic: "wow_classic", classic_era: "wow_classic_era", forever: "wow_forever" };
+  const rows = Object.entries(products).map(([flavor, product]) => `eu|1|${flavors[flavor].version}.62012|${product}`);
+  return ["Branch!STRING:0|Active!DEC:1|Version!STRING:0|Product!STRING:0", ...rows, ""].join("\n");
+};
+
+/** What an add-on remembers: a table that grows with the years. */
+function savedVariables(name, entries) {
+  const rows = Array.from({ length: entries }, (_, at) => `\t\t["entry${at}"] = {\n\t\t\t["seen"] = ${1.7e9 + at * 977},\n\t\t\t["count"] = ${at % 17},\n\t\t},`);
+  return `\n${name}DB = {\n\t["profileKeys"] = {\n\t\t["Maerwyn - Sylvanas"] = "Default",\n\t},\n\t["history"] = {\n${rows.join("\n")}\n\t},\n}\n`;
+}
+
+function writeSettings(folder, addons) {
+  write(join(folder, "Config.wtf"), 'SET portal "EU"\nSET locale "enUS"\nSET realmName "Sylvanas"\nSET gxMaximize "1"\nSET Sound_MasterVolume "0.4"\n');
+  const account = join(folder, "Account", "PLAYER#1");
+  write(join(account, "bindings-cache.wtf"), "bind W MOVEFORWARD\nbind SHIFT-1 ACTIONPAGE1\n");
+  const names = addons.flatMap((addon) => addon.folders);
+  for (const [at, name] of names.entries())
+    write(join(account, "SavedVariables", `${name}.lua`), savedVariables(name.replace(/\W/g, ""), 40 + (at % 5) * 900));
+  for (const [realm, own] of Object.entries(characters)) {
+    for (const character of own) {
+      write(join(account, realm, character, "AddOns.txt"), names.map((name) => `${name}: enabled\n`).join(""));
+      write(join(account, realm, character, "SavedVariables", "Details.lua"), savedVariables("DetailsCharacter", 60));
+    }
+  }
+}
+
+/** Makes the home's Wine prefix with the game in it and returns the game's folder. */
+export function makeSampleGame(home) {
+  const prefix = join(home, ".wine");
+  const game = join(prefix, "drive_c", "Program Files (x86)", "World of Warcraft");
+  write(join(game, ".build.info"), buildInfo());
+  mkdirSync(join(prefix, "dosdevices"));
+  symlinkSync("../drive_c", join(prefix, "dosdevices", "c:"));
+
+  for (const [folder, { flavor, addons, leftovers = {} }] of Object.entries(installed)) {
+    const place = join(game, folder);
+    const here = join(place, "Interface", "AddOns");
+    write(join(place, flavor === "retail" ? "Wow.exe" : "WowClassic.exe"), "");
+    mkdirSync(join(here, "Skada"), { recursive: true });
+    const all = Object.entries(addons).map(([name, age]) => ({ addon: findAddon("name", name), age }));
+    for (const { addon, age } of all) {
+      for (const [path, content] of Object.entries(filesOf(addon, addon.versions[age]))) write(join(here, path), content);
+    }
+    for (const [path, content] of Object.entries(leftovers)) write(join(here, path), content);
+    writeSettings(join(place, "WTF"), all.map(({ addon }) => addon));
+  }
+  return game;
+}
