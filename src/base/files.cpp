@@ -7,6 +7,7 @@
 #include <atomic>
 #include <cerrno>
 
+#include "large_pages.h"
 #include "text.h"
 
 namespace tallowick {
@@ -33,7 +34,11 @@ std::size_t read_whole(const fs::path& path, std::string& room, std::error_code&
     ::fstat(file, &status);
     const auto expected =
         static_cast<std::size_t>(status.st_size) + 1;  // one more, to meet the end in one read
-    if (room.size() < expected) room.resize(expected);
+    if (room.size() < expected) {
+        room.reserve(expected);
+        prefer_large_pages(room.data(), expected);
+        room.resize(expected);
+    }
     std::size_t size = 0;
     for (;;) {
         const auto count = ::read(file, room.data() + size, room.size() - size);
