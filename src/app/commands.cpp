@@ -80,6 +80,9 @@ const Command commands[] = {
     {"get_addon_details", started, get_addon_details, {"client", "provider", "externalId"}},
     {"get_addon_changelog", started, get_addon_changelog, {"client", "provider", "externalId", "fileId"}},
 
+    // The companion add-on
+    {"install_companion_addon", started, install_companion_addon, {"client"}},
+
     // The window
     {"plugin:deep-link|get_current", now, start_links},
     {"plugin:dialog|open", started, open_dialog, {"options"}},

@@ -2,6 +2,8 @@
 
 #include "failure.h"
 #include "files.h"
+#include "installation.h"
+#include "ota_ui.h"
 #include "share_codes.h"
 #include "system.h"
 
@@ -31,6 +33,10 @@ void reveal_in_file_manager(const std::string& path) {
     } catch (const std::system_error& failed) {
         throw Failure("Failed to reveal in Explorer: " + std::string(failed.what()));
     }
+}
+
+void install_companion_addon(HttpClient& http, const WowClient& client) {
+    install_companion(http, client, active_ui_version());
 }
 
 std::string export_addon_list(const AppStore& store, const WowClient& client) {

@@ -18,6 +18,8 @@ ApiKeyStatus get_api_key_status(const AppStore& store);
 std::optional<DeepLinkInstall> parse_deeplink_url(const std::string& url);
 void reveal_in_file_manager(const std::string& path);
 
+void install_companion_addon(HttpClient& http, const WowClient& client);
+
 // The client's add-ons as a share code.
 std::string export_addon_list(const AppStore& store, const WowClient& client);
 

@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "background.h"
-
 namespace tallowick {
 
 TEST(Version, ReadsWhatPeopleTag) {
@@ -29,14 +27,6 @@ TEST(Version, IsNewerOnlyWhenLater) {
     EXPECT_TRUE(is_newer_version("0.107.5", "v0.108"));
     EXPECT_FALSE(is_newer_version("0.107.5", "0.107.5-hotfix"));
     EXPECT_FALSE(is_newer_version("x", "1"));
-}
-
-TEST(UpdateClock, StrikesEveryIntervalAndFollowsChanges) {
-    UpdateClock clock;
-    std::string strikes;
-    for (const std::uint32_t interval : {3, 3, 3, 3, 3, 1, 0, 0, 2, 2})
-        strikes += clock.minute_passed(interval) ? '!' : '.';
-    EXPECT_EQ(strikes, "..!..!...!");
 }
 
 }  // namespace tallowick

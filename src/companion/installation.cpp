@@ -1,0 +1,219 @@
+#include "installation.h"
+
+#include <algorithm>
+#include <array>
+#include <map>
+
+#include "archive.h"
+#include "build_settings.h"
+#include "clock.h"
+#include "companion_files.h"
+#include "digest.h"
+#include "failure.h"
+#include "files.h"
+#include "minisign.h"
+#include "services.h"
+#include "text.h"
+#include "version.h"
+
+namespace tallowick {
+namespace {
+
+constexpr std::string_view core = "TallowickCompanion";
+constexpr std::string_view coreContents = "TallowickCompanion.toc";
+constexpr std::array<std::string_view, 6> modules = {core,
+    "TallowickCompanion_Cooldowns",
+    "TallowickCompanion_Guide",
+    "TallowickCompanion_Codex",
+    "TallowickCompanion_Armory",
+    "TallowickCompanion_LootCouncil"};
+
+// Files that the program makes later. Until then the add-on loads these.
+struct Stub {
+    std::string_view path, text;
+};
+constexpr Stub stubs[] = {
+    {"TallowickCompanion_Guide/TallowickGuideData.lua", "TallowickGuideData = TallowickGuideData or nil\n"},
+    {"TallowickCompanion_Guide/TallowickGuideSync.lua",
+        "TallowickDesktopSync = TallowickDesktopSync or nil\n"},
+    {"TallowickCompanion_Codex/TallowickCodexQueue.lua",
+        "TallowickCodexQueue = TallowickCodexQueue or nil\n"},
+};
+
+// Older versions had the guide's files here.
+constexpr std::string_view formerFiles[] = {
+    "TallowickCompanion/TallowickGuideData.lua", "TallowickCompanion/TallowickGuideSync.lua"};
+
+// Without these an installation is incomplete.
+constexpr std::string_view neededFiles[] = {"TallowickCompanion/TallowickCompanion.lua",
+    "TallowickCompanion_Cooldowns/Cooldowns.lua",
+    "TallowickCompanion_Guide/Guide.lua",
+    "TallowickCompanion_Codex/Codex.lua"};
+
+constexpr std::string_view versionMark = "## Version:";
+
+bool is_contents(const CompanionFile& file) { return file.name.ends_with(".toc"); }
+
+std::vector<CompanionFile> own_files() {
+    std::vector<CompanionFile> files;
+    for (const auto& file : companion_files()) {
+        const auto pieces = split(file.path.substr(1), '/');
+        files.push_back({std::string(pieces[0]), std::string(pieces[1]), std::string(file.bytes)});
+    }
+    return files;
+}
+
+// The core's table of contents tells which version is installed, so it comes last: an installation that broke
+// off is found to be old.
+void write_files(std::vector<CompanionFile> files, const fs::path& addons, std::string_view version) {
+    std::ranges::stable_sort(files, {}, [](const CompanionFile& file) {
+        return std::pair(is_contents(file), file.folder == core);
+    });
+    for (const auto& file : files) {
+        const auto folder = addons / file.folder;
+        std::error_code error;
+        fs::create_directories(folder, error);
+        if (error) throw Failure("Failed creating " + file.folder + " folder: " + error.message());
+        error = replace_file(
+            folder / file.name, is_contents(file) ? stamp_toc_version(file.bytes, version) : file.bytes);
+        if (error) throw Failure("Failed writing " + file.folder + "/" + file.name + ": " + error.message());
+    }
+    for (const auto& stub : stubs) {
+        std::error_code ignored;
+        if (!fs::is_regular_file(addons / stub.path, ignored)) replace_file(addons / stub.path, stub.text);
+    }
+    for (const auto& former : formerFiles) {
+        std::error_code ignored;
+        fs::remove(addons / former, ignored);
+    }
+}
+
+const ArchiveEntry* find_entry(const Archive& archive, std::string_view name) {
+    const auto found = std::ranges::find(archive.entries(), name, &ArchiveEntry::name);
+    return found == archive.entries().end() ? nullptr : &*found;
+}
+
+// Each line holds a digest, two blanks and a path, as sha256sum writes them. Empty unless the signature
+// holds.
+std::map<std::string, std::string, std::less<>> read_sums(
+    const Archive& archive, std::string_view releaseKey) {
+    std::map<std::string, std::string, std::less<>> sums;
+    const auto* list = find_entry(archive, "SHA256SUMS");
+    const auto* signature = find_entry(archive, "SHA256SUMS.minisig");
+    if (!list || !signature) return sums;
+    const auto text = archive.read(*list);
+    if (!is_signed(text, archive.read(*signature), releaseKey)) return sums;
+    for (const auto line : split(text, '\n')) {
+        const auto words = split_words(line);
+        if (words.size() == 2) sums.emplace(words[1], words[0]);
+    }
+    return sums;
+}
+
+std::optional<std::vector<CompanionFile>> download(HttpClient& http, std::string_view version) {
+    if (releaseKey.empty()) return std::nullopt;  // nothing could be vouched for
+    HttpRequest request;
+    request.url = service_address(Service::downloads) + "/latest/download/TallowickCompanion.zip";
+    request.query = {{"t", std::to_string(unix_time_secs())}};
+    request.headers = {{"User-Agent", "Tallowick/" + std::string(version)}, {"Cache-Control", "no-cache"}};
+    try {
+        const auto answer = http.send(std::move(request));
+        return answer.ok() ? unpack_companion(answer.body, releaseKey) : std::nullopt;
+    } catch (const HttpFailure&) {
+        return std::nullopt;
+    }
+}
+
+std::vector<std::string_view> lines_of(std::string_view text) {
+    if (text.empty()) return {};
+    if (text.ends_with('\n')) text.remove_suffix(1);
+    auto lines = split(text, '\n');
+    for (auto& line : lines) {
+        if (line.ends_with('\r')) line.remove_suffix(1);
+    }
+    return lines;
+}
+
+}  // namespace
+
+std::optional<std::vector<CompanionFile>> unpack_companion(
+    std::string_view bytes, std::string_view releaseKey) {
+    try {
+        const auto archive = Archive::of_bytes(bytes);
+        const auto sums = read_sums(archive, releaseKey);
+        std::vector<CompanionFile> files;
+        std::string version;
+        bool hasGuide = false;
+        for (const auto& entry : archive.entries()) {
+            const auto pieces = split(entry.name, '/');
+            if (pieces.size() != 2 || std::ranges::find(modules, pieces[0]) == modules.end()) continue;
+            if (!is_plain_name(pieces[1])) continue;
+            auto content = archive.read(entry);
+            const auto sum = sums.find(entry.name);
+            if (sum == sums.end() || sum->second != sha256_hex(content)) return std::nullopt;
+            if (pieces[0] == core && pieces[1] == coreContents) version = read_toc_version(content).value_or("");
+            hasGuide = hasGuide || pieces[0] == "TallowickCompanion_Guide";
+            files.push_back({std::string(pieces[0]), std::string(pieces[1]), std::move(content)});
+        }
+        if (!hasGuide || !is_newer_version(programVersion, version)) return std::nullopt;
+        return files;
+    } catch (const DamagedArchive&) {
+        return std::nullopt;
+    }
+}
+
+void install_companion(HttpClient& http, const WowClient& client, std::string_view version) {
+    std::error_code error;
+    fs::create_directories(client.addonsPath, error);
+    if (error) throw Failure("Failed creating AddOns directory: " + error.message());
+    auto newer = download(http, version);
+    write_files(newer ? std::move(*newer) : own_files(), client.addonsPath, version);
+}
+
+void write_companion_files(const fs::path& addons, std::string_view version) {
+    write_files(own_files(), addons, version);
+}
+
+bool ensure_companion_current(const WowClient& client, std::string_view version) {
+    const fs::path addons = client.addonsPath;
+    std::error_code ignored;
+    if (!fs::is_regular_file(addons / core / coreContents, ignored)) return false;
+    const auto contents = read_file(addons / core / coreContents).value_or("");
+    const auto installed = is_utf8(contents) ? read_toc_version(contents) : std::nullopt;
+    const bool complete = std::ranges::all_of(neededFiles, [&](std::string_view file) {
+        std::error_code missing;
+        return fs::is_regular_file(addons / file, missing);
+    });
+    if (complete && installed && !is_newer_version(*installed, programVersion)) return false;
+    try {
+        write_companion_files(addons, version);
+        return true;
+    } catch (const Failure&) {
+        return false;
+    }
+}
+
+std::optional<std::string> read_toc_version(std::string_view text) {
+    for (const auto line : lines_of(text)) {
+        const auto version = line.starts_with(versionMark) ? trim(line.substr(versionMark.size())) : "";
+        if (!version.empty()) return std::string(version);
+    }
+    return std::nullopt;
+}
+
+std::string stamp_toc_version(std::string_view text, std::string_view version) {
+    const auto stamp = std::string(versionMark) + " " + std::string(version) + "\n";
+    std::string stamped;
+    bool isStamped = false;
+    for (const auto line : lines_of(text)) {
+        if (line.starts_with(versionMark)) {
+            stamped += stamp;
+            isStamped = true;
+        } else {
+            stamped.append(line) += '\n';
+        }
+    }
+    return isStamped ? stamped : stamped + stamp;
+}
+
+}  // namespace tallowick

@@ -1,0 +1,71 @@
+#include "saved_variables.h"
+
+#include <gmock/gmock.h>
+
+#include <cstdlib>
+
+#include "files.h"
+#include "lua.h"
+#include "write_file.h"
+
+namespace tallowick {
+namespace {
+
+using testing::ElementsAre;
+using testing::UnorderedElementsAre;
+
+TEST(CompanionSavedVariables, AreFoundOnceInEveryAccount) {
+    const TemporaryFolder folder;
+    const auto flavor = folder.path() / "_retail_", accounts = flavor / "WTF/Account";
+    WowClient client;
+    client.path = flavor;
+    client.addonsPath = flavor / "Interface/AddOns";
+    EXPECT_THAT(companion_account_dirs(client), ElementsAre());
+
+    write_file(accounts / "ONE/SavedVariables/TallowickCompanion.lua", "");
+    write_file(accounts / "ONE/SavedVariables/TallowickCompanion.lua.bak", "");
+    write_file(accounts / "ONE/Realm/Thrall/SavedVariables/TallowickCompanion.lua", "");
+    write_file(accounts / "TWO/SavedVariables/tallowickcompanion.LUA", "");
+    fs::create_directory_symlink(accounts / "ONE", accounts / "LINK");
+    for (const auto& path : {flavor, flavor / "Interface"}) {
+        client.path = path;
+        EXPECT_THAT(companion_account_dirs(client), ElementsAre(accounts));
+        std::vector<fs::path> files;
+        for (const auto& found : find_companion_saved_variables(client)) files.push_back(found.file);
+        EXPECT_THAT(files,
+            UnorderedElementsAre(accounts / "ONE/SavedVariables/TallowickCompanion.lua",
+                accounts / "TWO/SavedVariables/tallowickcompanion.LUA"));
+    }
+}
+
+// The game's stand-in plays an evening and writes the file as each client would.
+TEST(CompanionSavedVariables, OfAPlayedSessionAreRead) {
+    const TemporaryFolder folder;
+    const auto file = folder.path() / "TallowickCompanion.lua";
+    for (const std::string interface : {"11507", "16001", "20505", "50500", "120001"}) {
+        const auto play = "cd '" SOURCE_DIR "' && lua5.1 tests/companion/played_session.lua " + file.native();
+        ASSERT_EQ(std::system((play + " " + interface).c_str()), 0);
+        const auto database = parse_lua_global_table(read_file(file).value(), "TallowickCompanionDB");
+        ASSERT_TRUE(database) << interface;
+
+        const auto& codex = (*database)->table("codex");
+        EXPECT_EQ(codex.number("toc"), std::stod(interface));
+        EXPECT_EQ(codex.table("items").table("18832").text("name"), "Brutality Blade") << interface;
+        EXPECT_EQ(codex.table("items").table("18832").table("lines").text("2"), "One-Hand   Sword");
+        EXPECT_EQ(codex.table("npcs").table("3098").number("kills"), 6);
+        EXPECT_EQ(codex.table("npcs").table("3098").table("drops").number("769"), 3);
+        const auto& characters = (*database)->table("characters");
+        EXPECT_EQ(characters.size(), 3);
+        EXPECT_EQ(characters.table("Stonegarde - Velunia")
+                      .table("armory")
+                      .table("equipment")
+                      .table("1")
+                      .number("id"),
+            14152);
+        const auto& award = (*database)->table("lootCouncil").table("awards").table("1");
+        EXPECT_EQ(award.text("awardedTo"), "Zulkari");
+    }
+}
+
+}  // namespace
+}  // namespace tallowick
