@@ -1,6 +1,7 @@
 import type { ComponentChildren } from "preact";
 import { signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
+import { serviceOrigin } from "../bridge/http";
 import type { AppConfig } from "../bridge/records";
 import { removeFolder } from "../state/clients";
 import { config } from "../state/config";
@@ -32,7 +33,6 @@ const regions = [
 
 /** Warcraft Logs asks for an address to return to, which this kind of sign-in never uses. */
 const wclCallback = "http://localhost";
-const defaultServer = "https://tallowick.example";
 
 function Card({ title, children }: { title: string; children: ComponentChildren }) {
   return (
@@ -179,7 +179,7 @@ function ServerCard({ current }: { current: AppConfig }) {
         auto-upload new scans by <b>Ruleset</b> (WoW Forever) or <b>Server</b> (Retail & Classic) under your Battle.net
         BattleTag.
       </p>
-      <TextField setting="marketServerUrl" label="Server URL" placeholder={defaultServer} />
+      <TextField setting="marketServerUrl" label="Server URL" placeholder={serviceOrigin} />
       <Choice
         label="Region"
         value={(current.marketRegion ?? "us") as (typeof regions)[number][0]}

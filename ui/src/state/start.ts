@@ -1,12 +1,13 @@
 import { effect, untracked } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
+import { setServer } from "../bridge/http";
 import type { DeepLinkInstall, WowClient } from "../bridge/records";
 import * as account from "./account";
 import { updateInBackground } from "./background";
 import * as backups from "./backups";
 import * as browse from "./browse";
 import * as clients from "./clients";
-import { reloadConfig } from "./config";
+import { config, reloadConfig } from "./config";
 import { scanFolderHealth } from "./doctor";
 import { refresh } from "./installed";
 import { install, showProgress } from "./installing";
@@ -77,6 +78,7 @@ function followChanges(): void {
     () => account.status.value?.user?.id,
     () => void backups.loadCloudBackups(),
   );
+  onChange(() => config.value?.marketServerUrl ?? null, setServer);
   onChange(
     () => page.value,
     () => void saveTexts(),

@@ -1,0 +1,102 @@
+import { invoke, isDesktop } from "./shell";
+
+/** Where the service lives if the settings name no other place. It serves the web site and the API. */
+export const serviceOrigin = "https://tallowick.example";
+
+let chosenOrigin = "";
+
+/** The server of the settings; an empty text leaves the choice to the page. */
+export function setServer(address: string | null): void {
+  chosenOrigin = (address ?? "").trim().replace(/\/+$/, "");
+}
+
+export const chosenServer = (): string => chosenOrigin;
+
+const isWebPage = (): boolean => !isDesktop() && /^https?:$/.test(location.protocol);
+
+export const apiBase = (): string => chosenOrigin || (isWebPage() ? "" : serviceOrigin);
+
+// --- The session of a web page. In the window the core holds the session and adds it by itself. ---
+
+export interface WebAuthSession {
+  /** "cookie" when the browser keeps the session where no script can read it. */
+  token: string;
+  user: { battletag: string };
+}
+
+const sessionKey = "tallowick_web_auth_v1";
+
+export function webSession(): WebAuthSession | null {
+  if (isDesktop()) return null;
+  try {
+    const session = JSON.parse(localStorage.getItem(sessionKey) ?? "null") as WebAuthSession | null;
+    return session?.token && session.user?.battletag ? session : null;
+  } catch {
+    return null;
+  }
+}
+
+export function storeWebSession(session: WebAuthSession | null): void {
+  try {
+    if (session) localStorage.setItem(sessionKey, JSON.stringify(session));
+    else localStorage.removeItem(sessionKey);
+  } catch {
+    // A browser that stores nothing keeps the player signed in by its cookie alone.
+  }
+}
+
+export function webAuthHeaders(): Record<string, string> {
+  const token = webSession()?.token;
+  return token && token !== "cookie" ? { Authorization: `Bearer ${token}` } : {};
+}
+
+// --- Requests ---
+
+export function request(address: string, options: RequestInit = {}): Promise<Response> {
+  const headers = { Accept: "application/json", ...webAuthHeaders(), ...options.headers };
+  return fetch(address, { credentials: "same-origin", ...options, headers });
+}
+
+/** The answer's JSON. A failure says what the server said, else the given words with the status. */
+export async function jsonOf<Answer>(response: Response, failure = "HTTP {status}"): Promise<Answer> {
+  if (response.ok) return (await response.json()) as Answer;
+  const problem = await response.json().catch(() => null);
+  const told = (problem as { error?: unknown } | null)?.error;
+  throw new Error(typeof told === "string" ? told : failure.replace("{status}", `${response.status}`));
+}
+
+const inFlight = new Map<string, Promise<unknown>>();
+
+function getOverHttp<Answer>(path: string): Promise<Answer> {
+  const running = inFlight.get(path);
+  if (running) return running as Promise<Answer>;
+  const started = request(apiBase() + path)
+    .then((response) => jsonOf<Answer>(response))
+    .finally(() => inFlight.delete(path));
+  inFlight.set(path, started);
+  return started;
+}
+
+/** Reads from the service: in the window through the core, which knows the session. */
+export async function getJson<Answer>(path: string): Promise<Answer> {
+  const relay = (command: string) => invoke<Answer>(command, { relPathAndQuery: path });
+  if (isDesktop() && path.startsWith("/api/v1/logs/")) return relay("logs_fetch_json");
+  if (isDesktop() && /^\/api\/v1\/(db|armory)\//.test(path)) {
+    // What anybody may read, the page can still ask for by itself.
+    return relay("codex_fetch_json").catch(() => getOverHttp<Answer>(path));
+  }
+  return getOverHttp<Answer>(path);
+}
+
+type Method = "GET" | "POST" | "DELETE";
+
+export async function sendOverHttp<Answer>(method: Method, path: string, body: unknown, failure?: string): Promise<Answer> {
+  const headers = { "Content-Type": "application/json" };
+  const content = body === null ? {} : { body: JSON.stringify(body), headers };
+  return jsonOf<Answer>(await request(apiBase() + path, { method, ...content }), failure);
+}
+
+export const send = <Answer>(method: Method, path: string, body: unknown = null): Promise<Answer> =>
+  isDesktop()
+    ? invoke<Answer>("server_api_request", { method, relPathAndQuery: path, body })
+    : sendOverHttp<Answer>(method, path, body);

@@ -1,0 +1,295 @@
+import { flavorSlug } from "./flavors";
+import {
+  apiBase,
+  chosenServer,
+  getJson,
+  jsonOf,
+  request,
+  send,
+  sendOverHttp,
+  serviceOrigin,
+  storeWebSession,
+  webSession,
+  type WebAuthSession,
+} from "./http";
+import { invoke, isDesktop } from "./shell";
+
+// --- Addresses ---
+
+type Value = string | number | boolean | null | undefined;
+
+/** A path with its query. What is absent or blank is left out. */
+export function withQuery(path: string, query: Record<string, Value>): string {
+  const given = Object.entries(query)
+    .map(([key, value]) => [key, typeof value === "string" ? value.trim() : value] as const)
+    .filter(([, value]) => value !== undefined && value !== null && value !== "");
+  const text = given.map(([key, value]) => `${key}=${encodeURIComponent(`${value}`)}`).join("&");
+  return text ? `${path}?${text}` : path;
+}
+
+const segment = (text: string): string => encodeURIComponent(text.trim());
+const positive = (value: number | undefined): number | undefined => (value && value > 0 ? value : undefined);
+const anyFlavor = "forever";
+
+const kindSegments: Record<string, string> = {
+  spell: "spells",
+  quest: "quests",
+  npc: "npcs",
+  object: "objects",
+  area: "areas",
+  zone: "areas",
+};
+
+export const codexKindSegment = (kind: string): string =>
+  kindSegments[kind.trim().toLowerCase().replace(/s$/, "")] ?? "items";
+
+export function codexWebPath(flavor: string, entity?: { kind: string; id: number } | null): string {
+  const codex = `/${flavorSlug(flavor)}/codex`;
+  return entity && entity.id > 0 ? `${codex}/${codexKindSegment(entity.kind)}/${entity.id}` : codex;
+}
+
+export function displayNameFromBattletag(battletag: string): string {
+  const name = battletag.trim();
+  return name === "[deleted]" ? name : name.split("#")[0]!.trim() || "Adventurer";
+}
+
+const invisible = /[\u0000-\u001f\u007f-\u009f\u200b-\u200f\u202a-\u202e\u2066-\u2069\ufeff]/g;
+
+/** A path on our own site that a sign-in may lead back to, or the fallback. */
+export function sanitizeReturnPath(value: unknown, fallback = "/"): string {
+  if (typeof value !== "string") return fallback;
+  const path = value.replace(invisible, "").trim();
+  const isOurs = path.length <= 512 && /^\/(?!\/)[^\\<>"']*$/.test(path);
+  return isOurs ? path : fallback;
+}
+
+// --- What can be read ---
+
+interface CodexQuery {
+  q?: string;
+  kind?: string;
+  flavor?: string;
+  zone?: string;
+  slot?: number;
+  limit?: number;
+  includeUnverified?: boolean;
+}
+
+interface LogReportsQuery {
+  flavor?: string;
+  zone?: string;
+  q?: string;
+  mine?: boolean;
+  scope?: string;
+  guildId?: number;
+  limit?: number;
+}
+
+interface RawEventsQuery {
+  code: string;
+  fightId?: number;
+  eventType?: string;
+  actor?: string;
+  q?: string;
+  offset?: number;
+  limit?: number;
+}
+
+interface RankingsQuery {
+  flavor?: string;
+  encounterId?: number;
+  className?: string;
+  specName?: string;
+  metric?: string;
+}
+
+const codexEntity =
+  (kind: string) =>
+  <Answer>(id: number, flavor = anyFlavor): Promise<Answer> =>
+    getJson(withQuery(`/api/v1/db/${kind}/${id}`, { flavor }));
+
+const codex = {
+  listCodexZones: <Answer>(flavor = anyFlavor) => getJson<Answer>(withQuery("/api/v1/db/zones", { flavor })),
+  getCodexZoneOverview: <Answer>(name: string, flavor = anyFlavor) =>
+    getJson<Answer>(withQuery("/api/v1/db/zone", { flavor, name })),
+  searchCodex: <Answer>({ q, kind, flavor = anyFlavor, zone, slot = 0, limit, includeUnverified }: CodexQuery) =>
+    getJson<Answer>(
+      withQuery("/api/v1/db/search", {
+        ...{ q, kind, flavor, zone },
+        slot: slot >= 1 && slot <= 19 ? slot : undefined,
+        ...{ limit, includeUnverified },
+      }),
+    ),
+  getCodexItem: codexEntity("item"),
+  getCodexQuest: codexEntity("quest"),
+  getCodexNpc: codexEntity("npc"),
+  getCodexObject: codexEntity("object"),
+  getCodexArea: codexEntity("area"),
+  getCodexSpell: codexEntity("spell"),
+  listCodexAreas: <Answer>({ flavor = anyFlavor, q, limit }: CodexQuery) =>
+    getJson<Answer>(withQuery("/api/v1/db/areas", { flavor, q, limit })),
+  listCodexComments: <Answer>({ flavor = anyFlavor, kind, id }: { flavor?: string; kind: string; id: number }) =>
+    getJson<Answer>(withQuery("/api/v1/db/comments", { flavor, kind, id })),
+  listCodexFactions: <Answer>({ flavor, q, limit }: CodexQuery) =>
+    getJson<Answer>(withQuery("/api/v1/db/factions", { flavor, q, limit })),
+  /** Asked of the service itself, whatever server the settings name: only it has the guides. */
+  async listGuidesForEntity<Guide>(query: { flavor: string; kind: string; id: number }): Promise<{ guides: Guide[] }> {
+    const path = withQuery("/api/v1/db/guides-for", query);
+    return request(serviceOrigin + path)
+      .then((response) => jsonOf<{ guides: Guide[] }>(response))
+      .catch(() => ({ guides: [] }));
+  },
+};
+
+interface ArmoryQuery {
+  flavor?: string;
+  q?: string;
+  className?: string;
+  scope?: string;
+  limit?: number;
+}
+
+const armory = {
+  listArmoryCharacters: <Answer>({ flavor, q, className, limit }: ArmoryQuery) =>
+    getJson<Answer>(withQuery("/api/v1/armory/characters", { flavor, q, class: className, limit })),
+  getArmoryCharacter: <Answer>(realm: string, name: string, flavor?: string) =>
+    getJson<Answer>(withQuery(`/api/v1/armory/character/${segment(realm)}/${segment(name)}`, { flavor })),
+  listArmoryBuilds: <Answer>({ flavor, className, scope, q, limit }: ArmoryQuery) =>
+    getJson<Answer>(withQuery("/api/v1/armory/builds", { flavor, class: className, scope, q, limit })),
+  getArmoryBuild: <Answer>(code: string) => getJson<Answer>(`/api/v1/armory/builds/${segment(code)}`),
+  getMyArmoryCharacters: <Answer>() => getJson<Answer>("/api/v1/armory/my-characters"),
+  async saveArmoryBuild<Answer>(build: unknown): Promise<Answer> {
+    const path = "/api/v1/armory/builds";
+    const directly = () => sendOverHttp<Answer>("POST", path, build, "Failed saving build (HTTP {status})");
+    return isDesktop() ? send<Answer>("POST", path, build).catch(directly) : directly();
+  },
+};
+
+interface MarketQuery {
+  flavor: string;
+  region: string;
+  ruleset: string;
+  realm: string;
+  days?: number;
+  limit?: number;
+  q?: string;
+}
+
+const market = {
+  listRealms: <Answer>(flavor?: string) => getJson<Answer>(withQuery("/api/v1/realms", { flavor })),
+  getRealmMarket: <Answer>({ flavor, region, ruleset, realm, days = 30, limit, q }: MarketQuery) =>
+    getJson<Answer>(
+      withQuery("/api/v1/market", { flavor, region, ruleset, realm, days, limit: positive(limit), q }),
+    ),
+  listMyGuilds: <Guild>(): Promise<Guild[]> =>
+    send<{ guilds?: Guild[] }>("GET", "/api/v1/guilds").then(
+      ({ guilds }) => guilds ?? [],
+      () => [],
+    ),
+};
+
+const reportPath = (code: string): string => `/api/v1/logs/reports/${segment(code)}`;
+
+const logs = {
+  listLogReports: <Answer>({ flavor, zone, q, mine, scope, guildId, limit }: LogReportsQuery) =>
+    getJson<Answer>(
+      withQuery("/api/v1/logs/reports", {
+        ...{ flavor, zone, q },
+        mine: mine || undefined,
+        scope: scope === "public" ? undefined : scope,
+        ...{ guildId, limit },
+      }),
+    ),
+  getLogReportOverview: <Answer>(code: string) => getJson<Answer>(reportPath(code)),
+  getLogFightDetail: <Answer>(code: string, fightId: number) =>
+    getJson<Answer>(`${reportPath(code)}/fights/${fightId}`),
+  getLogRawEvents: <Answer>({ code, fightId, eventType, actor, q, offset, limit }: RawEventsQuery) =>
+    getJson<Answer>(
+      withQuery(`${reportPath(code)}/events`, {
+        fightId: positive(fightId),
+        eventType: eventType === "all" ? undefined : eventType,
+        ...{ actor, q, offset, limit },
+      }),
+    ),
+  getLogRankings: <Answer>({ flavor = anyFlavor, encounterId, className, specName, metric }: RankingsQuery) =>
+    getJson<Answer>(withQuery("/api/v1/logs/rankings", { flavor, encounterId, className, specName, metric })),
+  getCharacterLogsProfile: <Answer>({ flavor = anyFlavor, realm, name }: { flavor?: string; realm?: string; name: string }) =>
+    getJson<Answer>(withQuery("/api/v1/logs/character", { flavor, realm, name })),
+  updateLogReportVisibility: <Answer>(change: { code: string; visibility: string; guildId?: number }) =>
+    send<Answer>("POST", `${reportPath(change.code)}/visibility`, {
+      visibility: change.visibility,
+      guildId: change.guildId ?? null,
+    }),
+  deleteLogReport: <Answer>(code: string): Promise<Answer> =>
+    isDesktop()
+      ? invoke<Answer>("logs_delete_report", { code })
+      : sendOverHttp<Answer>("DELETE", reportPath(code), null, "Delete failed (HTTP {status})"),
+  getRawLogDownloadUrl: (code: string): string => `${apiBase()}${reportPath(code)}/raw`,
+  getWebReportUrl(code: string, fightId?: number, flavor?: string): string {
+    const origin = chosenServer() || (isDesktop() ? serviceOrigin : location.origin);
+    return `${origin}${flavor ? `/${flavorSlug(flavor)}` : ""}/logs/report/${code}${fightId ? `/${fightId}` : ""}`;
+  },
+};
+
+const comments = {
+  postCodexComment: <Answer>(comment: object) => send<Answer>("POST", "/api/v1/db/comments", comment),
+  editCodexComment: <Answer>(id: number, body: string) =>
+    send<Answer>("POST", `/api/v1/db/comments/${id}/edit`, { body }),
+  voteCodexComment: <Answer>(id: number, vote: number) =>
+    send<Answer>("POST", `/api/v1/db/comments/${id}/vote`, { vote }),
+  deleteCodexComment: <Answer>(id: number) => send<Answer>("DELETE", `/api/v1/db/comments/${id}`),
+};
+
+// --- The session of a web page ---
+
+export interface RawLogUpload {
+  file: File;
+  flavor?: string;
+  realm?: string;
+  title?: string;
+  uploader?: string;
+  visibility?: string;
+  guildId?: number;
+  reportCode?: string;
+  autoMerge?: boolean;
+}
+
+async function gzipped(file: File): Promise<{ body: BodyInit; headers: Record<string, string> }> {
+  const headers = { "Content-Encoding": "gzip" };
+  if (/\.gz$/i.test(file.name)) return { body: file, headers };
+  try {
+    const body = await new Response(file.stream().pipeThrough(new CompressionStream("gzip"))).blob();
+    return { body, headers };
+  } catch {
+    return { body: file, headers: {} };
+  }
+}
+
+const session = {
+  async verifyWebAuthSession(): Promise<WebAuthSession | null> {
+    const stored = webSession();
+    const response = await request(`${apiBase()}/api/v1/auth/me`).catch(() => null);
+    if (response?.status === 401) storeWebSession(null);
+    if (response?.status === 401) return null;
+    if (!response?.ok) return stored;
+    const verified = { token: stored?.token ?? "cookie", user: (await response.json()) as WebAuthSession["user"] };
+    storeWebSession(verified);
+    return verified;
+  },
+  getWebBnetSignInUrl(returnPath = "/"): string {
+    const origin = chosenServer() || (isDesktop() ? serviceOrigin : "");
+    return `${origin}/api/v1/auth/bnet/authorize?return_to=${encodeURIComponent(sanitizeReturnPath(returnPath))}`;
+  },
+  async uploadRawBrowserCombatLog<Answer>(upload: RawLogUpload): Promise<Answer> {
+    if (!(webSession() ?? (await session.verifyWebAuthSession()))?.user) {
+      throw new Error("Sign in with Battle.net first to upload combat logs.");
+    }
+    const { file, flavor = anyFlavor, ...rest } = upload;
+    const path = withQuery("/api/v1/logs/upload-raw", { flavor, ...rest });
+    const response = await request(apiBase() + path, { method: "POST", ...(await gzipped(file)) });
+    return jsonOf<Answer>(response, "Upload failed (HTTP {status})");
+  },
+};
+
+/** The one way from the interface to the Tallowick server. */
+export const webApi = { ...codex, ...armory, ...market, ...logs, ...comments, ...session };
