@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
+
 #include "files.h"
 
 namespace tallowick {
@@ -9,7 +11,8 @@ namespace tallowick {
 // For a test's fixtures: makes the file with every folder above it.
 inline void write_file(const fs::path& path, std::string_view bytes) {
     fs::create_directories(path.parent_path());
-    ASSERT_FALSE(replace_file(path, bytes)) << path;
+    std::ofstream file(path, std::ios::binary);
+    ASSERT_TRUE(file.write(bytes.data(), bytes.size()).flush()) << path;
 }
 
 }  // namespace tallowick

@@ -13,6 +13,7 @@
 #include "relays.h"
 #include "running.h"
 #include "saved_variables.h"
+#include "scan.h"
 #include "settings_restore.h"
 #include "share_codes.h"
 #include "shell_functions.h"
@@ -71,6 +72,9 @@ const Command commands[] = {
     {"remove_custom_wow_path", now, remove_custom_wow_path, {"path"}},
     {"launch_wow_client", now, launch_wow_client, {"client"}},
     {"is_wow_running", now, wow_process_running},
+
+    // Installed add-ons
+    {"scan_installed_addons", started, scan_installed_addons, {"client", "checkRemote"}},
 
     // Add-on catalogues
     {"search_addons",

@@ -9,7 +9,9 @@
 
 namespace tallowick {
 
-void in_parallel(std::size_t count, const std::function<void(std::size_t)>& work) {
+std::size_t worker_threads() { return std::clamp(std::thread::hardware_concurrency(), 1u, 8u); }
+
+void in_parallel(std::size_t count, const std::function<void(std::size_t)>& work, std::size_t threads) {
     std::atomic<std::size_t> next = 0;
     std::mutex lock;
     std::size_t failed_at = count;
@@ -26,9 +28,8 @@ void in_parallel(std::size_t count, const std::function<void(std::size_t)>& work
             }
         }
     };
-    const std::size_t processors = std::clamp(std::thread::hardware_concurrency(), 1u, 8u);
     std::vector<std::jthread> others;
-    for (std::size_t i = 1; i < std::min(processors, count); ++i) others.emplace_back(take_turns);
+    for (std::size_t i = 1; i < std::min(threads, count); ++i) others.emplace_back(take_turns);
     take_turns();
     others.clear();
     if (failure) std::rethrow_exception(failure);

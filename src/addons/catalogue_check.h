@@ -1,0 +1,50 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <utility>
+
+#include "catalogues.h"
+#include "clients.h"
+#include "findings.h"
+#include "installed_addon.h"
+
+namespace tallowick {
+
+// What the catalogues tell about a client's add-ons. Whatever was not asked or not answered is missing.
+struct CatalogueAnswers {
+    // The CurseForge file that a folder was installed from.
+    struct Match {
+        std::uint32_t projectId;
+        std::uint32_t fileId;
+        std::string fileName;
+    };
+    std::unordered_map<std::string, Match> matches;  // by the folder's lowered name
+
+    std::unordered_map<std::uint32_t, CfMod> mods;
+    std::uint32_t versionType = 0;  // CurseForge's number for the client's flavor
+
+    struct Release {
+        std::string version;
+        std::string page;
+    };
+    std::map<std::pair<Provider, std::string>, Release> newest;  // of the other catalogues, by identifier
+};
+
+// Asks all of them side by side. Never fails.
+CatalogueAnswers ask_catalogues(Catalogues& catalogues, const WowClient& client, const Findings& findings);
+
+// Fills in what CurseForge has for the row's project, and whether its newest file is the installed one.
+void check_curseforge(InstalledAddon& row, const std::optional<std::string>& installedFileId,
+    ReleaseChannel channel, Flavor flavor, const CatalogueAnswers& answers);
+
+// The same for the catalogues that know one newest version alone.
+void check_newest_version(InstalledAddon& row, const CatalogueAnswers& answers);
+
+// Whether a release's file name holds the installed version.
+bool matches_zip_asset(std::string_view installedVersion, std::string_view fileName);
+
+}  // namespace tallowick

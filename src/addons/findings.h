@@ -1,0 +1,39 @@
+#pragma once
+
+#include <unordered_map>
+#include <vector>
+
+#include "toc.h"
+#include "tracked_addons.h"
+
+namespace tallowick {
+
+// What lies in a client's add-ons folder, joined with what the program keeps track of.
+class Findings {
+public:
+    Findings(std::vector<TocInfo> folders, const std::vector<TrackedAddon>& tracked);
+    Findings(const Findings&) = delete;  // its parts point at each other
+
+    const std::vector<TocInfo>& folders() const { return folders_; }  // by title
+
+    // The tracked add-ons that have at least one of their folders left.
+    const std::vector<TrackedAddon>& tracked() const { return tracked_; }
+
+    // The folders that belong to none of them, in their order.
+    const std::vector<const TocInfo*>& unclaimed() const { return unclaimed_; }
+
+    // Whether the folder says that it is a part of another one that is there.
+    bool is_part(const TocInfo& folder) const;
+
+    // The names of these folders and, after them, of all that say to be a part of one.
+    std::vector<std::string> with_parts(const std::vector<const TocInfo*>& owners) const;
+
+private:
+    std::vector<TocInfo> folders_;
+    std::vector<TrackedAddon> tracked_;
+    std::vector<const TocInfo*> unclaimed_;
+    std::unordered_map<std::string, std::vector<const TocInfo*>>
+        parts_;  // by the lowered name of each folder
+};
+
+}  // namespace tallowick

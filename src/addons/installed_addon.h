@@ -1,0 +1,64 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "record.h"
+#include "tracked_addons.h"
+
+namespace tallowick {
+
+enum class AddonStatus { up_to_date, update_available, pinned, manual_download_required, unknown };
+
+constexpr auto describe(Type<AddonStatus>) {
+    return choices<AddonStatus>(
+        "up_to_date", "update_available", "pinned", "manual_download_required", "unknown");
+}
+
+// One row of the list of a client's installed add-ons.
+struct InstalledAddon {
+    std::string id;
+    Provider provider = Provider::local;
+    std::optional<std::string> externalId;
+    std::string name;
+    std::string author;
+    std::string summary;
+    std::string installedVersion;
+    std::optional<std::string> latestVersion;
+    std::optional<std::string> latestFileId;
+    AddonStatus status = AddonStatus::unknown;
+    std::vector<std::string> folders;
+    std::optional<std::string> websiteUrl;
+    std::optional<std::string> manualDownloadUrl;  // where the player must fetch the new release by hand
+    std::optional<std::string> thumbnailUrl;
+    std::optional<std::string> gameVersion;
+    bool pinned = false;
+    bool hasRollback = false;
+};
+
+constexpr auto describe(Type<InstalledAddon>) {
+    return record("InstalledAddon",
+        field("id", &InstalledAddon::id),
+        field("provider", &InstalledAddon::provider),
+        field("externalId", &InstalledAddon::externalId),
+        field("name", &InstalledAddon::name),
+        field("author", &InstalledAddon::author),
+        field("summary", &InstalledAddon::summary),
+        field("installedVersion", &InstalledAddon::installedVersion),
+        field("latestVersion", &InstalledAddon::latestVersion),
+        field("latestFileId", &InstalledAddon::latestFileId),
+        field("status", &InstalledAddon::status),
+        field("folders", &InstalledAddon::folders),
+        field("websiteUrl", &InstalledAddon::websiteUrl),
+        field("manualDownloadUrl", &InstalledAddon::manualDownloadUrl),
+        field("thumbnailUrl", &InstalledAddon::thumbnailUrl),
+        field("gameVersion", &InstalledAddon::gameVersion),
+        field("pinned", &InstalledAddon::pinned),
+        field("hasRollback", &InstalledAddon::hasRollback));
+}
+
+// Updates first, then by name.
+void sort_installed(std::vector<InstalledAddon>& rows);
+
+}  // namespace tallowick

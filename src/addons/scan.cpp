@@ -1,0 +1,196 @@
+#include "scan.h"
+
+#include <algorithm>
+#include <set>
+
+#include "failure.h"
+#include "installer.h"
+#include "rollback_snapshots.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+using Folders = std::vector<const TocInfo*>;
+
+struct Groups {
+    std::map<std::uint32_t, Folders> projects;  // of CurseForge
+    Folders rest;
+};
+
+const CatalogueAnswers::Match* match_of(const TocInfo& folder, const CatalogueAnswers& answers) {
+    const auto found = answers.matches.find(ascii_lower(folder.folder));
+    return found == answers.matches.end() ? nullptr : &found->second;
+}
+
+Groups group_folders(const ScanFacts& facts) {
+    const bool wowinterfaceFirst = facts.config.preferredProvider == Provider::wow_interface;
+    Groups groups;
+    for (const auto* folder : facts.findings.unclaimed()) {
+        if (wowinterfaceFirst && folder->wowiId) {
+            groups.rest.push_back(folder);
+        } else if (const auto* match = match_of(*folder, facts.answers)) {
+            groups.projects[match->projectId].push_back(folder);
+        } else if (folder->curseProjectId) {
+            groups.projects[*folder->curseProjectId].push_back(folder);
+        } else {
+            groups.rest.push_back(folder);
+        }
+    }
+    return groups;
+}
+
+InstalledAddon row_of(const TrackedAddon& addon, const ScanFacts& facts) {
+    InstalledAddon row;
+    row.id = std::string(provider_label(addon.provider)) + ":" + addon.externalId;
+    row.provider = addon.provider;
+    row.externalId = addon.externalId;
+    row.name = addon.name;
+    row.author = addon.author;
+    row.installedVersion = addon.installedVersion;
+    row.folders = addon.folders;
+    row.websiteUrl = addon.websiteUrl;
+    row.thumbnailUrl = addon.thumbnailUrl;
+    row.pinned = addon.pinned;
+    row.hasRollback = facts.hasRollback(addon.provider, addon.externalId);
+    if (addon.provider == Provider::curse_forge) {
+        check_curseforge(row, addon.installedFileId, addon.releaseChannel, facts.flavor, facts.answers);
+    } else {
+        check_newest_version(row, facts.answers);
+    }
+    if (addon.pinned) row.status = AddonStatus::pinned;
+    return row;
+}
+
+InstalledAddon row_of(const TocInfo& folder) {
+    InstalledAddon row;
+    row.id = "local:" + folder.folder;
+    row.name = folder.title;
+    row.author = folder.author;
+    row.summary = folder.notes;
+    row.installedVersion = folder.version;
+    row.folders = {folder.folder};
+    row.gameVersion = folder.interface;
+    return row;
+}
+
+// A folder that no CurseForge project claims. ElvUI and Tukui are known by their names.
+InstalledAddon row_of_rest(const TocInfo& folder, const ScanFacts& facts) {
+    auto row = row_of(folder);
+    const auto identify = [&](Provider provider, const char* kind, const std::string& id) {
+        row.id = kind + id;
+        row.provider = provider;
+        row.externalId = id;
+        check_newest_version(row, facts.answers);
+    };
+    const auto name = ascii_lower(folder.folder);
+    if (name == "elvui" || name == "tukui") {
+        identify(Provider::tuk_ui, "tukui:", name);
+        row.websiteUrl = "https://tukui.org";
+    } else if (folder.wowiId) {
+        identify(Provider::wow_interface, "wowi:", *folder.wowiId);
+        const auto release = facts.answers.newest.find({row.provider, *row.externalId});
+        const bool hasPage = release != facts.answers.newest.end() && !release->second.page.empty();
+        if (hasPage) row.websiteUrl = release->second.page;
+    } else {
+        row.folders = facts.findings.with_parts({&folder});
+    }
+    return row;
+}
+
+// Adds the row of a project among the folders, and the record that will track it.
+void recognise(std::uint32_t project, const Folders& folders, const ScanFacts& facts, InstalledList& list) {
+    auto row = row_of(*folders.front());
+    row.id = "cf:" + std::to_string(project);
+    row.provider = Provider::curse_forge;
+    row.externalId = std::to_string(project);
+    row.folders = facts.findings.with_parts(folders);
+    row.hasRollback = facts.hasRollback(row.provider, *row.externalId);
+
+    std::optional<std::string> fileId;
+    for (const auto* folder : folders) {
+        const auto* match = match_of(*folder, facts.answers);
+        if (match == nullptr) continue;
+        fileId = std::to_string(match->fileId);
+        if (!match->fileName.empty()) row.installedVersion = match->fileName;
+        break;
+    }
+    if (const auto mod = facts.answers.mods.find(project); mod != facts.answers.mods.end()) {
+        row.name = mod->second.name;
+        if (!mod->second.authors.empty()) row.author = mod->second.authors.front().name;
+    }
+    const auto channel = facts.config.defaultChannel;
+    check_curseforge(row, fileId, channel, facts.flavor, facts.answers);
+    if (!fileId && row.installedVersion.empty()) {  // nothing to compare with
+        row.status = AddonStatus::unknown;
+        row.manualDownloadUrl.reset();
+    }
+    list.recognised.push_back({row.provider,
+        *row.externalId,
+        row.name,
+        row.author,
+        row.installedVersion,
+        fileId,
+        row.folders,
+        row.websiteUrl,
+        row.thumbnailUrl,
+        channel,
+        false});
+    list.rows.push_back(std::move(row));
+}
+
+}  // namespace
+
+InstalledList list_installed(const ScanFacts& facts) {
+    InstalledList list;
+    for (const auto& addon : facts.findings.tracked()) list.rows.push_back(row_of(addon, facts));
+    const auto groups = group_folders(facts);
+    for (const auto& [project, folders] : groups.projects) recognise(project, folders, facts, list);
+    for (const auto* folder : groups.rest) {
+        if (!facts.findings.is_part(*folder)) list.rows.push_back(row_of_rest(*folder, facts));
+    }
+    sort_installed(list.rows);
+    return list;
+}
+
+void adopt_recognised(std::vector<TrackedAddon>& tracked, const std::vector<TrackedAddon>& recognised) {
+    std::set<std::string> taken;
+    for (const auto& addon : tracked) {
+        for (const auto& folder : addon.folders) taken.insert(ascii_lower(folder));
+    }
+    for (auto addon : recognised) {
+        std::erase_if(addon.folders,
+            [&](const std::string& folder) { return !taken.insert(ascii_lower(folder)).second; });
+        const auto known = std::find_if(tracked.begin(), tracked.end(), [&](const TrackedAddon& other) {
+            return other.is(addon.provider, addon.externalId);
+        });
+        if (known != tracked.end()) {
+            known->folders.insert(known->folders.end(), addon.folders.begin(), addon.folders.end());
+        } else if (!addon.folders.empty()) {
+            tracked.push_back(std::move(addon));
+        }
+    }
+}
+
+std::vector<InstalledAddon> scan_installed_addons(
+    AppStore& store, Catalogues& catalogues, const WowClient& client, bool checkRemote) {
+    finish_interrupted_installs(client.addonsPath);
+    const Findings findings(scan_addon_folders(client.addonsPath, client.flavor),
+        store.tracked_addons_for_client(client.addonsPath));
+    const auto answers = checkRemote ? ask_catalogues(catalogues, client, findings) : CatalogueAnswers();
+    const auto hasRollback = [&](Provider provider, const std::string& externalId) {
+        return has_rollback_snapshot(store, client.addonsPath, provider, externalId);
+    };
+    auto list = list_installed({findings, answers, store.read_config(), client.flavor, hasRollback});
+    if (list.recognised.empty()) return std::move(list.rows);
+    try {
+        store.update_state([&](PersistedState& state) {
+            adopt_recognised(client_list(state, client.addonsPath), list.recognised);
+        });
+    } catch (const Failure&) {
+        // They are shown all the same, and the next scan recognises them again.
+    }
+    return std::move(list.rows);
+}
+
+}  // namespace tallowick

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "catalogue_check.h"
+#include "findings.h"
+#include "installed_addon.h"
+
+namespace tallowick {
+
+// The command: lists a client's add-ons, with `checkRemote` also what is newer in the catalogues. Folders
+// that are recognised as a CurseForge project become tracked add-ons. Never fails.
+std::vector<InstalledAddon> scan_installed_addons(
+    AppStore& store, Catalogues& catalogues, const WowClient& client, bool checkRemote);
+
+// All that a scan knows before it makes its rows.
+struct ScanFacts {
+    const Findings& findings;
+    const CatalogueAnswers& answers;
+    const AppConfig& config;
+    Flavor flavor;
+    std::function<bool(Provider, const std::string& externalId)> hasRollback;
+};
+
+struct InstalledList {
+    std::vector<InstalledAddon> rows;
+    std::vector<TrackedAddon> recognised;  // CurseForge projects among the folders that were not tracked
+};
+
+InstalledList list_installed(const ScanFacts& facts);
+
+// Puts recognised add-ons among the tracked ones. Folders that another one lists stay its own, and an add-on
+// that is there already only gains folders.
+void adopt_recognised(std::vector<TrackedAddon>& tracked, const std::vector<TrackedAddon>& recognised);
+
+}  // namespace tallowick

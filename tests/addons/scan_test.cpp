@@ -1,0 +1,208 @@
+#include "scan.h"
+
+#include <gmock/gmock.h>
+
+#include "catalogues/played_services.h"
+#include "fingerprint.h"
+#include "text.h"
+#include "write_file.h"
+
+namespace tallowick {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+TocInfo folder(
+    std::string name, std::optional<std::uint32_t> project = {}, std::optional<std::string> partOf = {}) {
+    TocInfo info;
+    info.folder = info.title = std::move(name);
+    info.version = "1.0";
+    info.curseProjectId = project;
+    info.partOf = std::move(partOf);
+    return info;
+}
+
+TrackedAddon tracked(Provider provider, std::string id, std::vector<std::string> folders) {
+    TrackedAddon addon;
+    addon.provider = provider;
+    addon.externalId = addon.name = std::move(id);
+    addon.installedVersion = "1.0";
+    addon.folders = std::move(folders);
+    return addon;
+}
+
+std::string text_of_rows(const std::vector<InstalledAddon>& rows) {
+    std::string text;
+    for (const auto& row : rows) {
+        text += row.id + " " + std::string(text_of(row.status)) + " " + join(row.folders, ",") + "\n";
+    }
+    return text;
+}
+
+struct Lists {
+    std::string rows;
+    std::vector<TrackedAddon> recognised;
+};
+
+Lists list(std::vector<TocInfo> folders, const std::vector<TrackedAddon>& tracked = {},
+    const CatalogueAnswers& answers = {}, const AppConfig& config = {}) {
+    const Findings findings(std::move(folders), tracked);
+    const auto noRollback = [](Provider, const std::string&) { return false; };
+    auto [rows, recognised] = list_installed({findings, answers, config, Flavor::retail, noRollback});
+    return {text_of_rows(rows), std::move(recognised)};
+}
+
+}  // namespace
+
+TEST(Scan, MakesOneRowOfTheFoldersThatBelongTogether) {
+    EXPECT_EQ(list({folder("A", 7), folder("B", 7), folder("C", {}, "b"), folder("D")}).rows,
+        "cf:7 unknown A,B,C\nlocal:D unknown D\n");
+    EXPECT_EQ(list({folder("A"),
+                       folder("a_Options", {}, "a"),
+                       folder("Alone", {}, "Missing"),
+                       folder("Myself", {}, "myself")})
+                  .rows,
+        "local:A unknown A,a_Options\nlocal:Alone unknown Alone\nlocal:Myself unknown Myself\n");
+}
+
+TEST(Scan, TrackedAddonsKeepTheirFolders) {
+    const auto lists = list({folder("A", 7), folder("Part", {}, "A"), folder("Other")},
+        {tracked(Provider::git_hub, "me/a", {"a", "Deleted"}),
+            tracked(Provider::curse_forge, "9", {"Gone"})});
+    EXPECT_EQ(lists.rows, "GitHub:me/a unknown a,Deleted\nlocal:Other unknown Other\n");
+    EXPECT_THAT(lists.recognised, IsEmpty());
+}
+
+TEST(Scan, KnowsElvUIByNameAndWoWInterfaceFoldersByTheirNumber) {
+    auto wowi = folder("W", 7);
+    wowi.wowiId = "55";
+    CatalogueAnswers answers;
+    answers.newest[{Provider::tuk_ui, "elvui"}] = {"1.0", ""};
+    answers.newest[{Provider::wow_interface, "55"}] = {"1.1", "page"};
+    EXPECT_EQ(
+        list({folder("ELVUI"), wowi}, {}, answers).rows, "tukui:elvui up_to_date ELVUI\ncf:7 unknown W\n");
+    AppConfig config;
+    config.preferredProvider = Provider::wow_interface;
+    const auto lists = list({folder("ELVUI"), wowi}, {}, answers, config);
+    EXPECT_EQ(lists.rows, "wowi:55 update_available W\ntukui:elvui up_to_date ELVUI\n");
+    EXPECT_THAT(lists.recognised, IsEmpty());
+}
+
+TEST(Scan, ComparesWithTheNewestFileOfCurseForge) {
+    CatalogueAnswers answers;
+    answers.versionType = 517;
+    CfMod mod{.id = 7, .name = "Seven", .slug = "seven"};
+    mod.allowModDistribution = false;
+    mod.latestFilesIndexes = {{"12.0.1", 4712, "Seven-1.1.zip", 1, 517}};
+    answers.mods[7] = mod;
+
+    auto byFile = tracked(Provider::curse_forge, "7", {"A"});
+    const auto status = [&](const TrackedAddon& addon) {
+        const Findings findings({folder("A")}, {addon});
+        const auto noRollback = [](Provider, const std::string&) { return false; };
+        const AppConfig config;
+        return list_installed({findings, answers, config, Flavor::retail, noRollback}).rows.front();
+    };
+    byFile.installedFileId = "4712";
+    EXPECT_EQ(status(byFile).status, AddonStatus::up_to_date);
+    byFile.installedFileId = "4711";
+    EXPECT_EQ(status(byFile).status, AddonStatus::update_available);
+    EXPECT_EQ(status(byFile).manualDownloadUrl, "https://www.curseforge.com/wow/addons/seven/download/4712");
+    byFile.pinned = true;
+    EXPECT_EQ(status(byFile).status, AddonStatus::pinned);
+    EXPECT_EQ(status(byFile).latestFileId, "4712");
+
+    answers.matches["a"] = {7, 4712, "Seven 1.1"};
+    const auto lists = list({folder("A")}, {}, answers);
+    EXPECT_EQ(lists.rows, "cf:7 up_to_date A\n");
+    ASSERT_EQ(lists.recognised.size(), 1u);
+    EXPECT_EQ(lists.recognised[0].installedFileId, "4712");
+    EXPECT_EQ(lists.recognised[0].installedVersion, "Seven 1.1");
+
+    auto blank = folder("A", 7);
+    blank.version = "";
+    answers.matches.clear();
+    EXPECT_EQ(list({blank}, {}, answers).rows, "cf:7 unknown A\n");
+}
+
+TEST(Scan, MatchesVersionsInFileNames) {
+    struct {
+        std::string_view version, file;
+        bool matches;
+    } cases[] = {
+        {"V1.2.3", "MyAddon-1.2.3.zip", true},
+        {" v1.2.3 ", "v1.2.3.zip.zip", true},
+        {"1.2", "MyAddon-1.2.3.zip", true},
+        {"2.0", "MyAddon-1.2.3.zip", false},
+        {"v", "v.zip", false},
+    };
+    for (const auto& [version, file, matches] : cases)
+        EXPECT_EQ(matches_zip_asset(version, file), matches) << version;
+}
+
+TEST(Scan, SortsByStatusAndName) {
+    std::vector<InstalledAddon> rows(4);
+    rows[0].name = "alpha", rows[0].status = AddonStatus::unknown;
+    rows[1].name = "Zed", rows[1].status = AddonStatus::update_available;
+    rows[2].name = "Alpha", rows[2].status = AddonStatus::up_to_date;
+    rows[3].name = "beta", rows[3].status = AddonStatus::update_available;
+    sort_installed(rows);
+    std::vector<std::string> names;
+    for (const auto& row : rows) names.push_back(row.name);
+    EXPECT_THAT(names, ElementsAre("beta", "Zed", "Alpha", "alpha"));
+}
+
+TEST(Scan, AdoptionTakesNothingFromTrackedAddons) {
+    auto pinned = tracked(Provider::curse_forge, "7", {"A"});
+    pinned.pinned = true;
+    pinned.installedFileId = "70";
+    std::vector<TrackedAddon> list{pinned, tracked(Provider::git_hub, "me/b", {"B"})};
+    adopt_recognised(list,
+        {tracked(Provider::curse_forge, "7", {"a", "A_New", "b"}),
+            tracked(Provider::curse_forge, "8", {"B"}),
+            tracked(Provider::curse_forge, "9", {"C"})});
+    ASSERT_EQ(list.size(), 3u);
+    EXPECT_TRUE(list[0].pinned);
+    EXPECT_EQ(list[0].installedFileId, "70");
+    EXPECT_THAT(list[0].folders, ElementsAre("A", "A_New"));
+    EXPECT_THAT(list[1].folders, ElementsAre("B"));
+    EXPECT_EQ(list[2].externalId, "9");
+}
+
+TEST(Scan, AsksTheCataloguesAndTracksWhatTheyRecognise) {
+    const TemporaryFolder home;
+    const auto addons = home.path() / "AddOns";
+    for (int i = 0; i != 41; ++i) {  // one more than fit into one request
+        const auto name = "Addon" + std::to_string(i);
+        write_file(addons / name / (name + ".toc"), "## Version: " + name);
+    }
+    write_file(addons / "Copy/Copy.toc", "## Version: Addon3");
+    const auto fingerprint = std::to_string(*compute_folder_fingerprint(addons / "Addon3"));
+    auto& services = PlayedServices::get();
+    services.play({
+        {"GET /curseforge_keys", LoopbackServer::answer(200, R"({"token": "key"})")},
+        {"POST /curseforge/v1/fingerprints",
+            LoopbackServer::answer(200,
+                R"({"data": {"exactMatches": [{"id": 7, "file": {"id": 70, "modId": 7,
+                "displayName": "Seven", "fileName": "s.zip", "releaseType": 1, "fileDate": "",
+                "modules": [{"name": "Addon3", "fingerprint": )" +
+                    fingerprint + "}]}}]}}")},
+        {"POST /curseforge/v1/mods", LoopbackServer::answer(500, "")},
+    });
+    AppStore store(home.path());
+    HttpClient http("test");
+    Catalogues catalogues{store, http};
+    const WowClient client{.flavor = Flavor::retail, .addonsPath = addons};
+
+    const auto rows = scan_installed_addons(store, catalogues, client, true);
+    EXPECT_EQ(rows.size(), 41u);
+    EXPECT_EQ(services.requests("POST /curseforge/v1/fingerprints").size(), 2u);
+    EXPECT_EQ(services.requests("POST /curseforge/v1/mods").size(), 1u);
+    const auto kept = store.tracked_addons_for_client(client.addonsPath);
+    ASSERT_EQ(kept.size(), 1u);
+    EXPECT_EQ(kept[0].installedFileId, "70");
+    EXPECT_THAT(kept[0].folders, ElementsAre("Addon3", "Copy"));
+}
+
+}  // namespace tallowick
