@@ -91,7 +91,8 @@ void ReadWowInterfaceCatalogue(benchmark::State& state) {
 void SearchWowInterfaceCatalogue(benchmark::State& state, const char* query) {
     const auto entries = catalogue();
     for (auto _ : state) {
-        benchmark::DoNotOptimize(search_wowinterface_catalog(entries, query, Flavor::retail, {}, 6, 0));
+        benchmark::DoNotOptimize(
+            search_wowinterface_catalog(entries, {.query = query, .flavor = Flavor::retail}));
     }
 }
 

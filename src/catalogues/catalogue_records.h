@@ -5,11 +5,25 @@
 #include <string>
 #include <vector>
 
+#include "flavor.h"
 #include "record.h"
 #include "tracked_addons.h"
 
-// What every catalogue answers to the page, whatever its service sends.
+// What every catalogue is asked, and what it answers to the page, whatever its service sends.
 namespace tallowick {
+
+// The orders that a player can choose; any other number means the most downloaded first.
+enum SortField : std::uint32_t { featured = 1, most_popular = 2, recently_updated = 3 };
+
+// What a player looks for.
+struct AddonSearch {
+    std::string query;
+    Flavor flavor = Flavor::unknown;
+    ReleaseChannel channel = ReleaseChannel::release;
+    std::vector<std::uint32_t> categoryIds = {};  // any category when empty
+    std::uint32_t sortField = most_popular;
+    std::uint32_t page = 0;
+};
 
 struct AddonScreenshot {
     std::string title;

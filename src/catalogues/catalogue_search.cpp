@@ -1,6 +1,7 @@
 #include "catalogue_search.h"
 
 #include <algorithm>
+#include <functional>
 #include <future>
 #include <set>
 
@@ -16,43 +17,25 @@ namespace tallowick {
 namespace {
 
 using Hits = std::vector<AddonSearchResult>;
-using CategoryIds = std::vector<std::uint32_t>;
 
 constexpr std::uint32_t first_curseforge_category = 1000;  // WoWInterface's are below
 
-struct Search {
-    Catalogues& catalogues;
-    const WowClient& client;
-    const std::string& query;
-    std::uint32_t sortField;
-    const CategoryIds& categoryIds;
-    std::uint32_t page;
-};
-
-Hits search_curseforge(const Search& search, const CategoryIds& categoryIds) {
-    const auto channel = search.catalogues.store.read_config().defaultChannel;
-    return search_curseforge(configured_curseforge_key(search.catalogues),
-        search.query,
-        categoryIds,
-        search.sortField,
-        search.page,
-        search.client.flavor,
-        channel);
+Hits search_curseforge(Catalogues& catalogues, const AddonSearch& search) {
+    return search_curseforge(configured_curseforge_key(catalogues), search);
 }
 
-Hits search_wowinterface(const Search& search, const CategoryIds& categoryIds) {
-    const auto entries = fetch_wowinterface_catalog(search.catalogues.http, search.catalogues.wowinterface);
+Hits search_wowinterface(Catalogues& catalogues, const AddonSearch& search) {
     return search_wowinterface_catalog(
-        *entries, search.query, search.client.flavor, categoryIds, search.sortField, search.page);
+        *fetch_wowinterface_catalog(catalogues.http, catalogues.wowinterface), search);
 }
 
 // The listed add-ons, and when these are at most `few`, those that GitHub's own search finds.
-Hits search_github(const Search& search, std::size_t few) {
-    auto hits = curated_github_search(search.query, search.client.flavor, search.categoryIds);
+Hits search_github(Catalogues& catalogues, const AddonSearch& search, std::size_t few) {
+    auto hits = curated_github_search(search);
     if (hits.size() > few || !search.categoryIds.empty() || trim(search.query).empty()) return hits;
     try {
         const auto listed = hits.size();
-        for (auto& hit : search_github_repositories(search.catalogues.http, search.query)) {
+        for (auto& hit : search_github_repositories(catalogues.http, search.query)) {
             const auto same = [&](const auto& other) {
                 return equal_ignoring_case(other.externalId, hit.externalId);
             };
@@ -63,32 +46,26 @@ Hits search_github(const Search& search, std::size_t few) {
     return hits;
 }
 
-// A pasted repository address gives the latest release, if it has a build for the flavor.
-AddonSearchResult github_address_hit(const Search& search, const std::string& repository) {
-    return {
-        github_addon(github_latest_release_asset(search.catalogues.http, repository, search.client.flavor))};
-}
-
 // All catalogues at the same time. Those that cannot tell the wanted categories or pages are not asked.
-Hits search_everywhere(const Search& search) {
-    CategoryIds curseforgeIds, wowinterfaceIds;
-    for (const auto id : search.categoryIds) {
-        (id >= first_curseforge_category ? curseforgeIds : wowinterfaceIds).push_back(id);
-    }
+Hits search_everywhere(Catalogues& catalogues, const AddonSearch& search) {
+    AddonSearch curseforge = search, wowinterface = search;
+    const auto others = [](std::uint32_t id) { return id < first_curseforge_category; };
+    std::erase_if(curseforge.categoryIds, others);
+    std::erase_if(wowinterface.categoryIds, std::not_fn(others));
     const bool anyCategory = search.categoryIds.empty();
-    const bool elsewhere = !parse_curseforge_slug_input(search.query);
-    const bool unpaged = search.page == 0 && elsewhere;
+    const bool anyCatalogue = !parse_curseforge_slug_input(search.query);
+    const bool firstPage = search.page == 0 && anyCatalogue;
 
     std::vector<std::future<Hits>> searches;
     const auto begin = [&](bool asked, auto body) {
         if (asked) searches.push_back(std::async(std::launch::async, body));
     };
-    begin(anyCategory || !curseforgeIds.empty(), [&] { return search_curseforge(search, curseforgeIds); });
-    begin(elsewhere && (anyCategory || !wowinterfaceIds.empty()),
-        [&] { return search_wowinterface(search, wowinterfaceIds); });
-    begin(unpaged && anyCategory,
-        [&] { return tukui_catalog(search.catalogues.http, search.query, search.client.flavor); });
-    begin(unpaged, [&] { return search_github(search, 0); });
+    begin(anyCategory || !curseforge.categoryIds.empty(),
+        [&] { return search_curseforge(catalogues, curseforge); });
+    begin(anyCatalogue && (anyCategory || !wowinterface.categoryIds.empty()),
+        [&] { return search_wowinterface(catalogues, wowinterface); });
+    begin(firstPage && anyCategory, [&] { return tukui_catalog(catalogues.http, search); });
+    begin(firstPage, [&] { return search_github(catalogues, search, 0); });
 
     Hits hits;
     for (auto& catalogue : searches) {
@@ -101,20 +78,21 @@ Hits search_everywhere(const Search& search) {
     return hits;
 }
 
-Hits search_one(const Search& search, const std::string& provider) {
-    if (provider == "tukui") {
-        return tukui_catalog(search.catalogues.http, search.query, search.client.flavor);
-    }
-    if (provider == "github") return search_github(search, 4);
-    if (provider == "wowinterface") return search_wowinterface(search, search.categoryIds);
-    return search_curseforge(search, search.categoryIds);
+Hits search_one(Catalogues& catalogues, const AddonSearch& search, std::string_view provider) {
+    if (provider == "tukui") return tukui_catalog(catalogues.http, search);
+    if (provider == "github") return search_github(catalogues, search, 4);
+    if (provider == "wowinterface") return search_wowinterface(catalogues, search);
+    return search_curseforge(catalogues, search);
 }
 
-void mark_installed(Hits& hits, const Search& search) {
+// A pasted repository address gives the latest release, if it has a build for the flavor.
+Hits find_release(HttpClient& http, const std::string& repository, Flavor flavor) {
+    return {AddonSearchResult{github_addon(github_latest_release_asset(http, repository, flavor))}};
+}
+
+void mark_installed(Hits& hits, std::vector<TrackedAddon> addons) {
     std::set<std::pair<Provider, std::string>> tracked;
-    for (auto& addon : search.catalogues.store.tracked_addons_for_client(search.client.addonsPath)) {
-        tracked.emplace(addon.provider, std::move(addon.externalId));
-    }
+    for (auto& addon : addons) tracked.emplace(addon.provider, std::move(addon.externalId));
     for (auto& hit : hits) hit.installed = tracked.contains({hit.provider, hit.externalId});
 }
 
@@ -130,15 +108,21 @@ std::optional<std::string> pasted_repository(const std::string& query) {
 std::vector<AddonSearchResult> search_addons(Catalogues& catalogues, const WowClient& client,
     const std::string& query, const std::string& provider, std::uint32_t sortField,
     const std::optional<std::vector<std::uint32_t>>& categoryIds, std::optional<std::uint32_t> page) {
-    const auto ids = categoryIds.value_or(CategoryIds());
-    const Search search = {catalogues, client, query, sortField, ids, page.value_or(0)};
+    const AddonSearch search = {
+        .query = query,
+        .flavor = client.flavor,
+        .channel = catalogues.store.read_config().defaultChannel,
+        .categoryIds = categoryIds.value_or(std::vector<std::uint32_t>()),
+        .sortField = sortField,
+        .page = page.value_or(0),
+    };
     const auto repository = pasted_repository(query);
     const bool everywhere = !repository && provider == "all";
 
-    auto hits = repository   ? Hits{github_address_hit(search, *repository)}
-                : everywhere ? search_everywhere(search)
-                             : search_one(search, provider);
-    mark_installed(hits, search);
+    auto hits = repository   ? find_release(catalogues.http, *repository, client.flavor)
+                : everywhere ? search_everywhere(catalogues, search)
+                             : search_one(catalogues, search, provider);
+    mark_installed(hits, catalogues.store.tracked_addons_for_client(client.addonsPath));
     return everywhere ? rank_search_matches(std::move(hits), query, sortField) : hits;
 }
 

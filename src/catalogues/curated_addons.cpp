@@ -28,36 +28,60 @@ bool admits(CuratedFlavorScope scope, Flavor flavor) {
 }
 
 struct CuratedGithubAddon {
-    std::string_view repo, name, author, category, description;
+    std::string_view repo, name, author, category;
     std::uint32_t wowi_category_id, curseforge_category_id;
     CuratedFlavorScope flavors;
+    std::string_view description;
 };
 
 // clang-format off
 constexpr CuratedGithubAddon curated_addons[] = {
-    {"BigWigsMods/BigWigs", "BigWigs Bossmods", "BigWigsMods", "Boss Encounters", "Modular, lightweight, non-intrusive raid boss encounter warnings and timers.", 26, 1014, all},
-    {"BigWigsMods/LittleWigs", "LittleWigs", "BigWigsMods", "Boss Encounters", "Dungeon and Mythic+ boss encounter modules for BigWigs.", 26, 1014, retail},
-    {"DeadlyBossMods/DeadlyBossMods", "Deadly Boss Mods (DBM)", "MysticalOS", "Boss Encounters", "Raid and dungeon boss timers, alerts, and voice warnings.", 26, 1014, all},
-    {"WeakAuras/WeakAuras2", "WeakAuras", "WeakAuras Team", "Combat", "Flexible framework for displaying customizable graphics for buffs, debuffs, and events.", 25, 1019, not_forever},
-    {"Tercioo/Plater-Nameplates", "Plater Nameplates", "Tercioo", "Unit Frames", "Highly customizable enemy & friendly nameplates with threat, castbars, and scripting.", 21, 1016, all},
-    {"Questie/Questie", "Questie", "Questie Team", "Quests", "Classic & Era quest helper showing available quests, objectives, and turn-ins on your map.", 18, 1013, classic},
-    {"RaiderIO/raiderio-addon", "Raider.IO Mythic Plus & Raid Progress", "Raider.IO", "Combat", "In-game Mythic+ scores, raid progression, and tooltip stats.", 25, 1019, retail},
-    {"Nnoggie/MythicDungeonTools", "Mythic Dungeon Tools", "Nnoggie", "Boss Encounters", "Plan and share Mythic+ dungeon routes, pulls, and enemy forces.", 26, 1014, retail},
-    {"Nevcairiel/Bartender4", "Bartender4", "Nevcairiel", "Action Bars", "Full action bar replacement with custom layouts, keybinding, and visibility rules.", 19, 1018, all},
-    {"tullamods/Dominos", "Dominos", "Tuller", "Action Bars", "Clean, lightweight modular action bar and cast bar replacement.", 19, 1018, all},
-    {"tullamods/OmniCC", "OmniCC", "Tuller", "Action Bars", "Displays numeric cooldown timers directly on action buttons and items.", 19, 1018, all},
-    {"tullamods/tullaRange", "tullaRange", "Tuller", "Action Bars", "Colors action buttons when out of range or lacking mana/energy.", 19, 1018, all},
-    {"Cidan/BetterBags", "BetterBags", "Cidan", "Bags & Inventory", "Modern categorized all-in-one bag replacement inspired by AdiBags.", 20, 1009, all},
-    {"AdiAddons/AdiBags", "AdiBags", "AdiAddons", "Bags & Inventory", "Classic categorized bag addon grouping items automatically into sections.", 20, 1009, all},
-    {"Nevcairiel/ShadowedUnitFrames", "Shadowed Unit Frames", "Nevcairiel", "Unit Frames", "Lightweight, highly configurable unit frames for player, target, party, and raid.", 21, 1016, all},
-    {"Hekili/hekili", "Hekili Priority Helper", "Hekili", "Combat", "Real-time DPS and tank rotation priority recommendations.", 25, 1019, retail},
-    {"Nevcairiel/Mapster", "Mapster", "Nevcairiel", "Map & Minimap", "Enhanced World Map with coordinates, fog-of-war clearing, and scaling.", 24, 1011, all},
-    {"Nevcairiel/GatherMate2", "GatherMate2", "Nevcairiel", "Map & Minimap", "Collects and displays herb, mining, fishing, and treasure nodes on your map and minimap.", 24, 1011, all},
-    {"Stanzilla/AdvancedInterfaceOptions", "AdvancedInterfaceOptions", "Stanzilla", "UI & Misc", "Restores hidden WoW interface settings and provides a CVar browser.", 27, 1017, all},
-    {"funkydude/BugSack", "BugSack", "funkydude", "UI & Misc", "Catches Lua errors cleanly in a minimap sack instead of interrupting gameplay.", 27, 1017, all},
-    {"funkydude/BasicChatMods", "BasicChatMods", "funkydude", "UI & Misc", "Minimalist chat improvements: copy text, timestamps, URLs, and history.", 27, 1001, all},
-    {"sylvanaar/prat-3-0", "Prat 3.0", "Sylvanaar", "UI & Misc", "Modular chat frame enhancement suite with class colors, copy, and sounds.", 27, 1001, all},
-    {"Ketho/KethoCombatLog", "KethoCombatLog", "Ketho", "Combat", "Clean, readable combat log viewer for World of Warcraft.", 25, 1019, all},
+    {"BigWigsMods/BigWigs", "BigWigs Bossmods", "BigWigsMods", "Boss Encounters", 26, 1014, all,
+        "Modular, lightweight, non-intrusive raid boss encounter warnings and timers."},
+    {"BigWigsMods/LittleWigs", "LittleWigs", "BigWigsMods", "Boss Encounters", 26, 1014, retail,
+        "Dungeon and Mythic+ boss encounter modules for BigWigs."},
+    {"DeadlyBossMods/DeadlyBossMods", "Deadly Boss Mods (DBM)", "MysticalOS", "Boss Encounters", 26, 1014, all,
+        "Raid and dungeon boss timers, alerts, and voice warnings."},
+    {"WeakAuras/WeakAuras2", "WeakAuras", "WeakAuras Team", "Combat", 25, 1019, not_forever,
+        "Flexible framework for displaying customizable graphics for buffs, debuffs, and events."},
+    {"Tercioo/Plater-Nameplates", "Plater Nameplates", "Tercioo", "Unit Frames", 21, 1016, all,
+        "Highly customizable enemy & friendly nameplates with threat, castbars, and scripting."},
+    {"Questie/Questie", "Questie", "Questie Team", "Quests", 18, 1013, classic,
+        "Classic & Era quest helper showing available quests, objectives, and turn-ins on your map."},
+    {"RaiderIO/raiderio-addon", "Raider.IO Mythic Plus & Raid Progress", "Raider.IO", "Combat", 25, 1019, retail,
+        "In-game Mythic+ scores, raid progression, and tooltip stats."},
+    {"Nnoggie/MythicDungeonTools", "Mythic Dungeon Tools", "Nnoggie", "Boss Encounters", 26, 1014, retail,
+        "Plan and share Mythic+ dungeon routes, pulls, and enemy forces."},
+    {"Nevcairiel/Bartender4", "Bartender4", "Nevcairiel", "Action Bars", 19, 1018, all,
+        "Full action bar replacement with custom layouts, keybinding, and visibility rules."},
+    {"tullamods/Dominos", "Dominos", "Tuller", "Action Bars", 19, 1018, all,
+        "Clean, lightweight modular action bar and cast bar replacement."},
+    {"tullamods/OmniCC", "OmniCC", "Tuller", "Action Bars", 19, 1018, all,
+        "Displays numeric cooldown timers directly on action buttons and items."},
+    {"tullamods/tullaRange", "tullaRange", "Tuller", "Action Bars", 19, 1018, all,
+        "Colors action buttons when out of range or lacking mana/energy."},
+    {"Cidan/BetterBags", "BetterBags", "Cidan", "Bags & Inventory", 20, 1009, all,
+        "Modern categorized all-in-one bag replacement inspired by AdiBags."},
+    {"AdiAddons/AdiBags", "AdiBags", "AdiAddons", "Bags & Inventory", 20, 1009, all,
+        "Classic categorized bag addon grouping items automatically into sections."},
+    {"Nevcairiel/ShadowedUnitFrames", "Shadowed Unit Frames", "Nevcairiel", "Unit Frames", 21, 1016, all,
+        "Lightweight, highly configurable unit frames for player, target, party, and raid."},
+    {"Hekili/hekili", "Hekili Priority Helper", "Hekili", "Combat", 25, 1019, retail,
+        "Real-time DPS and tank rotation priority recommendations."},
+    {"Nevcairiel/Mapster", "Mapster", "Nevcairiel", "Map & Minimap", 24, 1011, all,
+        "Enhanced World Map with coordinates, fog-of-war clearing, and scaling."},
+    {"Nevcairiel/GatherMate2", "GatherMate2", "Nevcairiel", "Map & Minimap", 24, 1011, all,
+        "Collects and displays herb, mining, fishing, and treasure nodes on your map and minimap."},
+    {"Stanzilla/AdvancedInterfaceOptions", "AdvancedInterfaceOptions", "Stanzilla", "UI & Misc", 27, 1017, all,
+        "Restores hidden WoW interface settings and provides a CVar browser."},
+    {"funkydude/BugSack", "BugSack", "funkydude", "UI & Misc", 27, 1017, all,
+        "Catches Lua errors cleanly in a minimap sack instead of interrupting gameplay."},
+    {"funkydude/BasicChatMods", "BasicChatMods", "funkydude", "UI & Misc", 27, 1001, all,
+        "Minimalist chat improvements: copy text, timestamps, URLs, and history."},
+    {"sylvanaar/prat-3-0", "Prat 3.0", "Sylvanaar", "UI & Misc", 27, 1001, all,
+        "Modular chat frame enhancement suite with class colors, copy, and sounds."},
+    {"Ketho/KethoCombatLog", "KethoCombatLog", "Ketho", "Combat", 25, 1019, all,
+        "Clean, readable combat log viewer for World of Warcraft."},
 };
 // clang-format on
 
@@ -98,12 +122,11 @@ AddonSearchResult curated_search_result(const CuratedGithubAddon& addon) {
 
 }  // namespace
 
-std::vector<AddonSearchResult> curated_github_search(
-    std::string_view query, Flavor flavor, const std::vector<std::uint32_t>& categoryIds) {
-    const std::string lowered = ascii_lower(trim(query));
+std::vector<AddonSearchResult> curated_github_search(const AddonSearch& search) {
+    const std::string lowered = ascii_lower(trim(search.query));
     std::vector<AddonSearchResult> hits;
     for (const auto& addon : curated_addons) {
-        if (!admits(addon.flavors, flavor) || !in_category(addon, categoryIds)) continue;
+        if (!admits(addon.flavors, search.flavor) || !in_category(addon, search.categoryIds)) continue;
         if (mentions(addon, lowered)) hits.push_back(curated_search_result(addon));
     }
     return hits;

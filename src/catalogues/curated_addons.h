@@ -13,8 +13,7 @@
 namespace tallowick {
 
 // The listed add-ons that fit, in the order of the list. A category may be WoWInterface's or CurseForge's.
-std::vector<AddonSearchResult> curated_github_search(
-    std::string_view query, Flavor flavor, const std::vector<std::uint32_t>& categoryIds);
+std::vector<AddonSearchResult> curated_github_search(const AddonSearch& search);
 
 bool is_curated_github_repo(std::string_view repository);
 

@@ -1,5 +1,6 @@
 #include "curseforge.h"
 
+#include <array>
 #include <charconv>
 #include <map>
 
@@ -51,6 +52,7 @@ HttpRequest post_numbers(std::string_view path, const char* name, const std::vec
     const std::string& key) {
     auto request = curseforge_request(path, key);
     request.method = "POST";
+    request.silenceLimit = std::chrono::seconds(60);  // a long list takes the service a while
     request.headers.emplace_back("Content-Type", "application/json");
     request.body = write_json(std::map<std::string, std::vector<std::uint32_t>>{{name, numbers}});
     return request;
@@ -65,47 +67,16 @@ Data get_data(const CurseForgeAccess& access, const std::string& path, const Ans
     return read_answer<ApiResponse<Data>>(sentences, send).data;
 }
 
-// The version types that stand for a flavor, the best first, and the one to use when the service names none.
-struct FlavorVersionType {
-    std::vector<std::string_view> slugs;
-    std::uint32_t fallback;
-};
-
-FlavorVersionType version_type_of(Flavor flavor) {
-    switch (flavor) {
-        case Flavor::retail:
-        case Flavor::retail_ptr:
-        case Flavor::retail_beta:
-            return {{"game", "wow-retail", "wow_retail"}, 517};
-        case Flavor::classic:
-        case Flavor::classic_ptr:
-            return {{"wow-mists-of-pandaria-classic", "wow-cataclysm-classic", "wow-wrath-classic"}, 79434};
-        case Flavor::classic_era:
-            return {{"wow-classic", "wow_classic"}, 67408};
-        case Flavor::classic_anniversary:
-            return {{"wow-burning-crusade-classic", "wow_burning_crusade", "wow-classic"}, 73246};
-        case Flavor::forever:
-            return {{"wow-forever", "wow_forever"}, 88568};
-        case Flavor::unknown:
-            break;
-    }
-    return {{"game"}, 517};
-}
-
 }  // namespace
 
-std::string ProxiedKeyCache::key(HttpClient& http, std::string_view rejected) {
-    const auto usable = [&](const Entry& entry) {
-        return entry.key != rejected && now_() - entry.fetchedAt < service_key_lifetime;
+std::string proxied_curseforge_key(HttpClient& http, ProxiedKeyCache& cache, std::string_view rejected) {
+    const auto usable = [&](const ProxiedKeyCache::Entry& entry) {
+        return entry.key != rejected && cache.now() - entry.fetchedAt < service_key_lifetime;
     };
-    return entry_.get(usable, [&] { return Entry{fetch_proxied_curseforge_key(http), now_()}; }).key;
-}
-
-std::string proxied_curseforge_key(HttpClient& http, ProxiedKeyCache& keys) { return keys.key(http); }
-
-std::string refresh_proxied_curseforge_key(
-    HttpClient& http, ProxiedKeyCache& keys, std::string_view rejected) {
-    return keys.key(http, rejected);
+    const auto fetch = [&] {
+        return ProxiedKeyCache::Entry{fetch_proxied_curseforge_key(http), cache.now()};
+    };
+    return cache.entry.get(usable, fetch).key;
 }
 
 HttpResponse send_curseforge_request(
@@ -116,9 +87,9 @@ HttpResponse send_curseforge_request(
         return answer->status != 401 && answer->status != 403;
     };
     try {
-        const auto key = access.keys.key(access.http);
+        const auto key = proxied_curseforge_key(access.http, access.keys);
         if (accepted(key)) return *std::move(answer);
-        const auto fresh = access.keys.key(access.http, key);
+        const auto fresh = proxied_curseforge_key(access.http, access.keys, key);
         if (fresh != key && accepted(fresh)) return *std::move(answer);
     } catch (const Failure&) {
         if (!answer && !access.apiKey) throw;
@@ -195,24 +166,45 @@ std::string fetch_curseforge_changelog(
             .invalid = "Could not read changelog from CurseForge."});
 }
 
+const CurseForgeFlavor& curseforge_flavor(Flavor flavor) {
+    static const CurseForgeFlavor retail = {{"game", "wow-retail", "wow_retail"}, 517, "retail"};
+    static const CurseForgeFlavor classic = {
+        {"wow-mists-of-pandaria-classic", "wow-cataclysm-classic", "wow-wrath-classic"},
+        79434,
+        "mop_classic"};
+    static const std::array<CurseForgeFlavor, 9> flavors = {{
+        // in the order of Flavor
+        retail,
+        classic,
+        {{"wow-classic", "wow_classic"}, 67408, "classic_era"},
+        {{"wow-burning-crusade-classic", "wow_burning_crusade", "wow-classic"}, 73246, "tbc_classic"},
+        {{"wow-forever", "wow_forever"}, 88568, "forever"},
+        retail,
+        retail,
+        classic,
+        {{"game"}, 517, ""},
+    }};
+    return flavors[static_cast<std::size_t>(flavor)];
+}
+
 std::uint32_t curseforge_version_type_id(const CurseForgeAccess& access, Flavor flavor) {
-    const auto wanted = version_type_of(flavor);
+    const auto& wanted = curseforge_flavor(flavor);
     std::vector<CfVersionType> types;
     try {
         types = get_data<std::vector<CfVersionType>>(access, "/games/1/version-types", unheard);
     } catch (const Failure&) {
-        return wanted.fallback;
+        return wanted.builtInTypeId;
     }
-    for (const auto slug : wanted.slugs) {
+    for (const auto slug : wanted.versionTypes) {
         for (const auto& type : types) {
             if (equal_ignoring_case(type.slug, slug)) return type.id;
         }
     }
-    if (flavor != Flavor::forever) return wanted.fallback;
     for (const auto& type : types) {
-        if (contains(lower(type.slug), "forever") || contains(lower(type.name), "forever")) return type.id;
+        const bool named = contains(lower(type.slug), "forever") || contains(lower(type.name), "forever");
+        if (named && flavor == Flavor::forever) return type.id;
     }
-    return wanted.fallback;
+    return wanted.builtInTypeId;
 }
 
 std::optional<std::uint32_t> parse_optional_u32(const std::optional<std::string>& text) {

@@ -17,28 +17,19 @@
 // the player's own. Failures are thrown as a Failure.
 namespace tallowick {
 
-// The key of the key service, kept for twelve hours and fetched once however many requests need it.
-class ProxiedKeyCache {
-public:
+// The key that the key service lends, kept for twelve hours and fetched once however many requests need it.
+struct ProxiedKeyCache {
     using Clock = std::chrono::steady_clock;
-
-    explicit ProxiedKeyCache(std::function<Clock::time_point()> now = Clock::now) : now_(std::move(now)) {}
-
-    // A young key other than `rejected`, fetched when there is none.
-    std::string key(HttpClient& http, std::string_view rejected = {});
-
-private:
     struct Entry {
         std::string key;
         Clock::time_point fetchedAt;
     };
-    std::function<Clock::time_point()> now_;
-    SharedFetch<Entry> entry_;
+    SharedFetch<Entry> entry{};
+    std::function<Clock::time_point()> now = Clock::now;
 };
 
-std::string proxied_curseforge_key(HttpClient& http, ProxiedKeyCache& keys);
-std::string refresh_proxied_curseforge_key(
-    HttpClient& http, ProxiedKeyCache& keys, std::string_view rejected);
+// The kept key while it is young and none that CurseForge has `rejected`, else a new one.
+std::string proxied_curseforge_key(HttpClient& http, ProxiedKeyCache& cache, std::string_view rejected = {});
 
 // What every operation needs to reach CurseForge.
 struct CurseForgeAccess {
@@ -67,6 +58,14 @@ CfFile fetch_curseforge_file(const CurseForgeAccess& access, std::uint32_t modId
 std::optional<std::string> fetch_curseforge_description(const CurseForgeAccess& access, std::uint32_t modId);
 std::string fetch_curseforge_changelog(
     const CurseForgeAccess& access, std::uint32_t modId, std::uint32_t fileId);
+
+// What CurseForge and its mirror call a flavor.
+struct CurseForgeFlavor {
+    std::vector<std::string_view> versionTypes;  // the best first
+    std::uint32_t builtInTypeId;                 // when the service names none of them
+    std::string_view mirrorCode;
+};
+const CurseForgeFlavor& curseforge_flavor(Flavor flavor);
 
 // CurseForge's number for the flavor's kind of game version. Falls back to a built-in one, never fails.
 std::uint32_t curseforge_version_type_id(const CurseForgeAccess& access, Flavor flavor);

@@ -18,8 +18,6 @@ constexpr std::chrono::milliseconds mirror_time_limit{2500};
 constexpr std::size_t categories_shown = 3;
 constexpr std::size_t versions_shown = 4;
 
-enum SortField : std::uint32_t { featured = 1, popularity = 2 };
-
 bool suits(const CfFileIndex& file, std::uint32_t versionType, Flavor flavor) {
     return file.gameVersionTypeId == versionType ||
            (flavor != Flavor::unknown && flavor_accepts_version(flavor, file.gameVersion));
@@ -55,35 +53,16 @@ std::uint64_t whole_count(double count) {
     return count < 0x1p64 ? static_cast<std::uint64_t>(count) : std::numeric_limits<std::uint64_t>::max();
 }
 
-std::string_view mirror_flavor_code(Flavor flavor) {
-    switch (flavor) {
-        case Flavor::retail:
-        case Flavor::retail_ptr:
-        case Flavor::retail_beta:
-            return "retail";
-        case Flavor::classic:
-        case Flavor::classic_ptr:
-            return "mop_classic";
-        case Flavor::classic_era:
-            return "classic_era";
-        case Flavor::classic_anniversary:
-            return "tbc_classic";
-        case Flavor::forever:
-            return "forever";
-        case Flavor::unknown:
-            break;
-    }
-    return {};
-}
-
 // What the mirror finds; nothing when it cannot answer in a moment, and CurseForge itself is asked.
-std::vector<AddonSearchResult> search_mirror(
-    HttpClient& http, std::string_view query, Flavor flavor, std::uint32_t offset) {
+std::vector<AddonSearchResult> search_mirror(HttpClient& http, const AddonSearch& search) {
     std::vector<AddonSearchResult> hits;
     try {
         const auto response = http.send({
-            .url = build_mirror_search_url(
-                curseforge_mirror_base_url(), query, mirror_flavor_code(flavor), offset, page_size),
+            .url = build_mirror_search_url(curseforge_mirror_base_url(),
+                search.query,
+                curseforge_flavor(search.flavor).mirrorCode,
+                search.page * page_size,
+                page_size),
             .headers = {{"Accept", "application/json"}},
             .timeLimit = mirror_time_limit,
         });
@@ -109,8 +88,28 @@ std::future<std::vector<CfMod>> search_beside(const CurseForgeAccess& access, Qu
     });
 }
 
-void append(std::vector<CfMod>& mods, std::vector<CfMod> more) {
+// The first page of a text search puts the add-on with exactly this name before all others, and featured ones
+// after them. The three requests are under way together.
+std::vector<CfMod> search_first_page(
+    const CurseForgeAccess& access, const AddonSearch& search, std::uint32_t versionType) {
+    std::future<std::vector<CfMod>> exactRequest, featuredRequest;
+    const auto slug = search.categoryIds.empty() ? slugify_query(search.query) : std::nullopt;
+    if (slug) exactRequest = search_beside(access, slug_query(*slug));
+    if (search.sortField != featured) {
+        auto other = search;
+        other.sortField = featured;
+        featuredRequest =
+            search_beside(access, build_curseforge_search_query(other, versionType, featured_page_size));
+    }
+    auto found = curseforge_get(access, build_curseforge_search_query(search, versionType, page_size));
+
+    std::vector<CfMod> mods;
+    if (exactRequest.valid()) mods = exactRequest.get();
+    std::move(found.begin(), found.end(), std::back_inserter(mods));
+    if (!featuredRequest.valid()) return mods;
+    auto more = featuredRequest.get();
     std::move(more.begin(), more.end(), std::back_inserter(mods));
+    return mods;
 }
 
 }  // namespace
@@ -185,59 +184,43 @@ AddonSearchResult mirror_search_result(CfCompatMod mod) {
     return hit;
 }
 
-QueryPairs build_curseforge_search_query(std::uint32_t versionType,
-    const std::vector<std::uint32_t>& categoryIds, std::uint32_t sortField, std::uint32_t pageSize,
-    std::uint32_t offset, std::string_view search) {
+QueryPairs build_curseforge_search_query(
+    const AddonSearch& search, std::uint32_t versionType, std::uint32_t pageSize) {
     QueryPairs query = {
         {"gameId", "1"},
         {"classId", "1"},
         {"gameVersionTypeId", std::to_string(versionType)},
-        {"searchFilter", std::string(search)},
-        {"sortField", std::to_string(sortField)},
+        {"searchFilter", std::string(trim(search.query))},
+        {"sortField", std::to_string(search.sortField)},
         {"sortOrder", "desc"},
         {"pageSize", std::to_string(pageSize)},
-        {"index", std::to_string(offset)},
+        {"index", std::to_string(search.page * pageSize)},
     };
-    if (categoryIds.size() == 1) query.emplace_back("categoryId", std::to_string(categoryIds.front()));
-    if (categoryIds.size() > 1) query.emplace_back("categoryIds", write_json(categoryIds));
+    const auto& ids = search.categoryIds;
+    if (ids.size() == 1) query.emplace_back("categoryId", std::to_string(ids.front()));
+    if (ids.size() > 1) query.emplace_back("categoryIds", write_json(ids));
     return query;
 }
 
-std::vector<AddonSearchResult> search_curseforge(const CurseForgeAccess& access, std::string_view query,
-    const std::vector<std::uint32_t>& categoryIds, std::uint32_t sortField, std::uint32_t page, Flavor flavor,
-    ReleaseChannel channel) {
-    query = trim(query);
-    const auto offset = page * page_size;
-    const auto pastedSlug = parse_curseforge_slug_input(query);
-    if (!pastedSlug && categoryIds.empty() && !query.empty() && sortField == popularity) {
-        auto hits = search_mirror(access.http, query, flavor, offset);
+std::vector<AddonSearchResult> search_curseforge(const CurseForgeAccess& access, const AddonSearch& search) {
+    const auto pastedSlug = parse_curseforge_slug_input(search.query);
+    const bool anyText = !pastedSlug && !trim(search.query).empty();
+    if (anyText && search.categoryIds.empty() && search.sortField == most_popular) {
+        auto hits = search_mirror(access.http, search);
         if (!hits.empty()) return hits;
     }
 
-    const auto versionType = curseforge_version_type_id(access, flavor);
-    const auto search = [&](std::uint32_t sort, std::uint32_t pageSize, std::uint32_t from) {
-        return build_curseforge_search_query(versionType, categoryIds, sort, pageSize, from, query);
-    };
-    std::future<std::vector<CfMod>> exact, featuredOnes;
-    if (!pastedSlug && page == 0 && !query.empty()) {
-        const auto slug = categoryIds.empty() ? slugify_query(query) : std::nullopt;
-        if (slug) exact = search_beside(access, slug_query(*slug));
-        if (sortField != featured)
-            featuredOnes = search_beside(access, search(featured, featured_page_size, 0));
-    }
-    auto found =
-        curseforge_get(access, pastedSlug ? slug_query(*pastedSlug) : search(sortField, page_size, offset));
-
-    std::vector<CfMod> mods;
-    if (exact.valid()) append(mods, exact.get());
-    append(mods, std::move(found));
-    if (featuredOnes.valid()) append(mods, featuredOnes.get());
+    const auto versionType = curseforge_version_type_id(access, search.flavor);
+    auto mods = pastedSlug ? curseforge_get(access, slug_query(*pastedSlug))
+                : anyText && search.page == 0
+                    ? search_first_page(access, search, versionType)
+                    : curseforge_get(access, build_curseforge_search_query(search, versionType, page_size));
 
     std::vector<AddonSearchResult> hits;
     std::set<std::uint32_t> taken;
     for (auto& mod : mods) {
         if (!taken.insert(mod.id).second) continue;
-        auto hit = curseforge_search_result(std::move(mod), versionType, flavor, channel);
+        auto hit = curseforge_search_result(std::move(mod), versionType, search.flavor, search.channel);
         if (hit) hits.push_back(*std::move(hit));
     }
     return hits;

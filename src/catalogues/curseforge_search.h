@@ -24,13 +24,11 @@ AddonSearchResult mirror_search_result(CfCompatMod mod);
 // list.
 CatalogueAddon curseforge_addon(CfMod& mod, const CfFileIndex* file);
 
-QueryPairs build_curseforge_search_query(std::uint32_t versionType,
-    const std::vector<std::uint32_t>& categoryIds, std::uint32_t sortField, std::uint32_t pageSize,
-    std::uint32_t offset, std::string_view search);
+// The query for one page of `search` in CurseForge's own search.
+QueryPairs build_curseforge_search_query(
+    const AddonSearch& search, std::uint32_t versionType, std::uint32_t pageSize);
 
 // One page of hits. Throws a Failure with the sentence for the player.
-std::vector<AddonSearchResult> search_curseforge(const CurseForgeAccess& access, std::string_view query,
-    const std::vector<std::uint32_t>& categoryIds, std::uint32_t sortField, std::uint32_t page, Flavor flavor,
-    ReleaseChannel channel);
+std::vector<AddonSearchResult> search_curseforge(const CurseForgeAccess& access, const AddonSearch& search);
 
 }  // namespace tallowick

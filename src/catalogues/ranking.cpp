@@ -15,7 +15,6 @@
 namespace tallowick {
 namespace {
 
-constexpr std::uint32_t recently_updated = 3;
 constexpr int no_match = 7;
 
 using Tokens = std::vector<std::string>;

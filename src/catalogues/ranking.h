@@ -10,7 +10,7 @@
 namespace tallowick {
 
 // Folds hits of the same add-on into one, drops what does not match when enough does, and puts the best
-// first. `sortField` 3 orders equal matches by date, any other by downloads.
+// first.
 std::vector<AddonSearchResult> rank_search_matches(
     std::vector<AddonSearchResult> hits, std::string_view query, std::uint32_t sortField);
 

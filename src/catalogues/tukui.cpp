@@ -41,8 +41,8 @@ TukuiEntry fetch_tukui_addon(HttpClient& http, std::string_view slug) {
     });
 }
 
-std::vector<AddonSearchResult> tukui_catalog(HttpClient& http, std::string_view query, Flavor flavor) {
-    const std::string wanted = ascii_lower(trim(query));
+std::vector<AddonSearchResult> tukui_catalog(HttpClient& http, const AddonSearch& search) {
+    const std::string wanted = ascii_lower(trim(search.query));
     std::vector<std::pair<std::string_view, std::future<TukuiEntry>>> requests;
     for (const std::string_view slug : {"elvui", "tukui"}) {
         if (!contains(slug, wanted) && !contains(wanted, slug)) continue;
@@ -54,7 +54,7 @@ std::vector<AddonSearchResult> tukui_catalog(HttpClient& http, std::string_view 
     for (auto& [slug, request] : requests) {
         try {
             const auto entry = request.get();
-            if (suits(entry, flavor)) hits.push_back(tukui_search_result(slug, entry));
+            if (suits(entry, search.flavor)) hits.push_back(tukui_search_result(slug, entry));
         } catch (const Failure&) {
         }
     }

@@ -41,7 +41,7 @@ constexpr auto describe(Type<TukuiEntry>) {
 TukuiEntry fetch_tukui_addon(HttpClient& http, std::string_view slug);
 
 // The add-ons that fit the query and the flavor. What the service does not give is left out.
-std::vector<AddonSearchResult> tukui_catalog(HttpClient& http, std::string_view query, Flavor flavor);
+std::vector<AddonSearchResult> tukui_catalog(HttpClient& http, const AddonSearch& search);
 
 CatalogueAddon tukui_addon(std::string_view slug, const TukuiEntry& entry);
 

@@ -13,7 +13,6 @@ namespace {
 
 constexpr std::size_t page_size = 24;
 constexpr std::size_t versions_shown = 4;
-constexpr std::uint32_t recently_updated = 3;
 
 HttpRequest wowinterface_request(std::string_view path) {
     return catalogue_request(service_address(Service::wowinterface) + "/v4/game/WOW/" + std::string(path),
@@ -158,11 +157,11 @@ void prepare_wowinterface_search(std::vector<WowiEntry>& catalogue) {
     }
 }
 
-std::vector<AddonSearchResult> search_wowinterface_catalog(const std::vector<WowiEntry>& catalogue,
-    std::string_view query, Flavor flavor, const std::vector<std::uint32_t>& categoryIds,
-    std::uint32_t sortField, std::uint32_t page) {
-    const std::string text = lower(trim(query));
-    const WowiQuery prepared = {text, addon_name_key(text), split_words(text), flavor, categoryIds};
+std::vector<AddonSearchResult> search_wowinterface_catalog(
+    const std::vector<WowiEntry>& catalogue, const AddonSearch& search) {
+    const std::string text = lower(trim(search.query));
+    const WowiQuery query = {
+        text, addon_name_key(text), split_words(text), search.flavor, search.categoryIds};
 
     struct Match {
         int rank;
@@ -171,18 +170,18 @@ std::vector<AddonSearchResult> search_wowinterface_catalog(const std::vector<Wow
     };
     std::vector<Match> matches;
     for (const auto& entry : catalogue) {
-        const auto rank = rank_wowinterface_entry(entry, prepared);
+        const auto rank = rank_wowinterface_entry(entry, query);
         if (!rank) continue;
         // A date of 0 still stands before none.
         const auto date = entry.lastUpdate ? *entry.lastUpdate + 1 : 0;
-        matches.push_back({*rank, sortField == recently_updated ? date : entry.downloads, &entry});
+        matches.push_back({*rank, search.sortField == recently_updated ? date : entry.downloads, &entry});
     }
     std::stable_sort(matches.begin(), matches.end(), [](const Match& one, const Match& other) {
         return one.rank != other.rank ? one.rank < other.rank : one.weight > other.weight;
     });
 
     std::vector<AddonSearchResult> hits;
-    for (std::size_t i = page * page_size; i < matches.size() && hits.size() != page_size; ++i) {
+    for (std::size_t i = search.page * page_size; i < matches.size() && hits.size() != page_size; ++i) {
         hits.push_back(wowinterface_search_result(*matches[i].entry));
     }
     return hits;

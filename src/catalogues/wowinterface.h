@@ -102,10 +102,9 @@ WowiFileDetail fetch_wowinterface_file_details(
 // Fills in what searches compare with.
 void prepare_wowinterface_search(std::vector<WowiEntry>& catalogue);
 
-// One page of 24 hits, the best matches first. `sortField` 3 orders by date, any other by downloads.
-std::vector<AddonSearchResult> search_wowinterface_catalog(const std::vector<WowiEntry>& catalogue,
-    std::string_view query, Flavor flavor, const std::vector<std::uint32_t>& categoryIds,
-    std::uint32_t sortField, std::uint32_t page);
+// One page of 24 hits, the best matches first.
+std::vector<AddonSearchResult> search_wowinterface_catalog(
+    const std::vector<WowiEntry>& catalogue, const AddonSearch& search);
 
 CatalogueAddon wowinterface_addon(const WowiAddon& addon);
 std::vector<AddonScreenshot> wowinterface_screenshots(const std::vector<WowiImage>& images);

@@ -76,7 +76,7 @@ TEST_F(Clients, BorrowOneKeyForAllRequests) {
 TEST_F(Clients, RenewTheKeyAfterTwelveHours) {
     services.play({{"GET /curseforge_keys/api", key_answer}});
     auto time = ProxiedKeyCache::Clock::now();
-    ProxiedKeyCache keys([&] { return time; });
+    ProxiedKeyCache keys{.now = [&] { return time; }};
     for (const int hours : {0, 11, 1, 0}) {
         time += std::chrono::hours(hours);
         EXPECT_EQ(proxied_curseforge_key(http, keys), "borrowed");
@@ -310,7 +310,8 @@ TEST(WowInterface, RanksAndPagesItsCatalogue) {
     prepare_wowinterface_search(entries);
     const auto found = [&](std::string_view query, Flavor flavor, std::uint32_t page) {
         std::vector<std::string> ids;
-        for (const auto& hit : search_wowinterface_catalog(entries, query, flavor, {}, 6, page)) {
+        for (const auto& hit : search_wowinterface_catalog(
+                 entries, {.query = std::string(query), .flavor = flavor, .page = page})) {
             ids.push_back(hit.externalId);
         }
         return ids;

@@ -140,7 +140,9 @@ TEST(CuratedAddons, FitFlavorCategoryAndText) {
         {"", Flavor::retail, {9999}, 0},
     };
     for (const auto& [query, flavor, categories, count] : cases) {
-        EXPECT_EQ(curated_github_search(query, flavor, categories).size(), count) << query;
+        EXPECT_EQ(curated_github_search({.query = query, .flavor = flavor, .categoryIds = categories}).size(),
+            count)
+            << query;
     }
 }
 
