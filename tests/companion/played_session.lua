@@ -1,4 +1,4 @@
--- Plays an evening with three characters and writes the saved variables that the companion then has:
+-- Plays an evening with the sample game's characters and writes the saved variables that the companion then has:
 --     lua5.1 tests/companion/played_session.lua <file> [interface number of the client]
 package.path = "tests/companion/?.lua;" .. package.path
 local Game = require "game"
@@ -9,7 +9,6 @@ local HOUR = 3600
 local game = Game.new()
 local world = game.world
 game.startedAt = os.time() - game.uptime - 2 * HOUR
-world.realm = "Stonegarde"
 
 ------------------------------------------------------------------------------------------------------------
 -- The world. Tooltips are lines of text; three blanks part the left side from the right one.
@@ -100,7 +99,8 @@ local function hunt(id, name, level, drops)
     end
 end
 
-local function play(character, story)
+local function play(realm, character, story)
+    world.realm = realm
     world.units, world.loot, world.spellBook, world.equipment = {}, {}, {}, {}
     world.profession, world.questLog, world.completedQuests = nil, {}, {}
     character.faction = "Horde"
@@ -116,8 +116,8 @@ end
 ------------------------------------------------------------------------------------------------------------
 -- The evening
 
-play({
-    name = "Tharnak", class = "Warrior", classFile = "WARRIOR", race = "Orc", raceFile = "Orc",
+play("Sylvanas", {
+    name = "Torgrimm", class = "Warrior", classFile = "WARRIOR", race = "Orc", raceFile = "Orc",
     level = 9, xp = 2100, xpMax = 6500, health = 289, skills = { { name = "Mining", rank = 62, max = 75 } },
     talents = { { name = "Arms", icon = 132292 }, { name = "Fury", icon = 132347 } },
 }, function(login)
@@ -140,8 +140,8 @@ play({
     game:fire("QUEST_ACCEPTED", 6365)
 end)
 
-play({
-    name = "Velunia", class = "Mage", classFile = "MAGE", race = "Undead", raceFile = "Scourge", level = 60,
+play("Sylvanas", {
+    name = "Maerwyn", class = "Mage", classFile = "MAGE", race = "Undead", raceFile = "Scourge", level = 60,
     health = 3120, power = 5400, powerType = 0, guild = "Last Lantern", pvpRank = 7, pvpRankName = "Sergeant",
     skills = { { name = "Tailoring", rank = 300, max = 300 } },
     talents = {
@@ -160,8 +160,8 @@ play({
     game:fire("TRADE_SKILL_SHOW")
 end)
 
-play({
-    name = "Zulkari", class = "Priest", classFile = "PRIEST", race = "Troll", raceFile = "Troll", level = 60,
+play("Lakeshire", {
+    name = "Elodwen", class = "Priest", classFile = "PRIEST", race = "Troll", raceFile = "Troll", level = 60,
     health = 2980, power = 6100, powerType = 0, guild = "Last Lantern",
     skills = { { name = "Alchemy", rank = 300, max = 300 } },
 }, function(login)

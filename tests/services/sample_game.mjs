@@ -1,7 +1,9 @@
 // A game installation as players have it: several flavors, add-ons old and new, a few leftovers, settings of years.
 
+import { execFileSync } from "node:child_process";
 import { mkdirSync, symlinkSync, writeFileSync } from "node:fs";
-import { dirname, join } from "node:path";
+import { dirname, join, resolve } from "node:path";
+import { fileURLToPath } from "node:url";
 
 import { filesOf, findAddon, flavors } from "./addons.mjs";
 
@@ -50,13 +52,21 @@ function savedVariables(name, entries) {
   return `\n${name}DB = {\n\t["profileKeys"] = {\n\t\t["Maerwyn - Sylvanas"] = "Default",\n\t},\n\t["history"] = {\n${rows.join("\n")}\n\t},\n}\n`;
 }
 
-function writeSettings(folder, addons) {
+/** What the companion recorded while the characters played, on the client that the game's stand-in has for a flavor. */
+function playSession(file, flavor) {
+  const clients = { retail: "120001", classic: "50500", classic_era: "11507", forever: "16001" };
+  const root = fileURLToPath(new URL("../..", import.meta.url));
+  execFileSync("lua5.1", ["tests/companion/played_session.lua", resolve(file), clients[flavor]], { cwd: root });
+}
+
+function writeSettings(folder, addons, flavor) {
   write(join(folder, "Config.wtf"), 'SET portal "EU"\nSET locale "enUS"\nSET realmName "Sylvanas"\nSET gxMaximize "1"\nSET Sound_MasterVolume "0.4"\n');
   const account = join(folder, "Account", "PLAYER#1");
   write(join(account, "bindings-cache.wtf"), "bind W MOVEFORWARD\nbind SHIFT-1 ACTIONPAGE1\n");
   const names = addons.flatMap((addon) => addon.folders);
   for (const [at, name] of names.entries())
     write(join(account, "SavedVariables", `${name}.lua`), savedVariables(name.replace(/\W/g, ""), 40 + (at % 5) * 900));
+  playSession(join(account, "SavedVariables", "TallowickCompanion.lua"), flavor);
   for (const [realm, own] of Object.entries(characters)) {
     for (const character of own) {
       write(join(account, realm, character, "AddOns.txt"), names.map((name) => `${name}: enabled\n`).join(""));
@@ -83,7 +93,7 @@ export function makeSampleGame(home) {
       for (const [path, content] of Object.entries(filesOf(addon, addon.versions[age]))) write(join(here, path), content);
     }
     for (const [path, content] of Object.entries(leftovers)) write(join(here, path), content);
-    writeSettings(join(place, "WTF"), all.map(({ addon }) => addon));
+    writeSettings(join(place, "WTF"), all.map(({ addon }) => addon), flavor);
   }
   return game;
 }

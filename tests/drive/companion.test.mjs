@@ -1,0 +1,19 @@
+import assert from "node:assert/strict";
+import { readFileSync, readdirSync } from "node:fs";
+import { join } from "node:path";
+import { test } from "node:test";
+
+import { startProgram } from "./program.mjs";
+
+test("the companion is put into a client that has no add-ons folder yet", async () => {
+  const program = await startProgram();
+  const path = join(program.home, "game/_classic_era_");
+  const addonsPath = join(path, "Interface/AddOns");
+  const client = { id: path, name: "Era", flavor: "classic_era", flavorDir: "_classic_era_", path, addonsPath, manual: false };
+
+  assert.equal(await program.call("install_companion_addon", { client }), null);
+  assert.deepEqual(readdirSync(addonsPath).sort(), ["TallowickCompanion", "TallowickCompanion_Armory",
+    "TallowickCompanion_Codex", "TallowickCompanion_Cooldowns", "TallowickCompanion_Guide", "TallowickCompanion_LootCouncil"]);
+  assert.match(readFileSync(join(addonsPath, "TallowickCompanion/TallowickCompanion.toc"), "utf8"), /^## Version: \d/m);
+  await program.end();
+});
