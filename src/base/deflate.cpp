@@ -37,25 +37,31 @@ libdeflate_compressor* compressor_of(int level) {
     return compressor.get();
 }
 
+// Large buffers are kept for the next piece: getting fresh memory for each costs a tenth of the time.
+char* reused(std::string& room, std::size_t size) {
+    if (room.size() < size) room.resize(size);
+    return room.data();
+}
+
 std::string deflated(std::string_view bytes, int level) {
+    thread_local std::string room;
     auto* compressor = compressor_of(level);
-    std::string data(libdeflate_deflate_compress_bound(compressor, bytes.size()), '\0');
-    data.resize(
-        libdeflate_deflate_compress(compressor, bytes.data(), bytes.size(), data.data(), data.size()));
-    return data;
+    const auto most = libdeflate_deflate_compress_bound(compressor, bytes.size());
+    char* data = reused(room, most);
+    return {data, libdeflate_deflate_compress(compressor, bytes.data(), bytes.size(), data, most)};
 }
 
 // libdeflate ends each stream with a block marked as the last. To let another piece follow, that mark is
 // cleared and an empty stored block fills up the byte. Where the last block begins only inflating can tell;
 // that costs a quarter of the compression, which is still twice as fast as a library that joins by itself.
 void open_end(std::string& data, std::size_t contentSize) {
-    std::string content(contentSize, '\0');
+    thread_local std::string content;
     z_stream stream{};
     inflateInit2(&stream, -MAX_WBITS);
     stream.next_in = reinterpret_cast<Bytef*>(data.data());
     stream.avail_in = static_cast<uInt>(data.size());
-    stream.next_out = reinterpret_cast<Bytef*>(content.data());
-    stream.avail_out = static_cast<uInt>(content.size());
+    stream.next_out = reinterpret_cast<Bytef*>(reused(content, contentSize));
+    stream.avail_out = static_cast<uInt>(contentSize);
 
     std::size_t lastBlock = 0, end = 0;  // in bits
     constexpr int in_last_block = 64, unused_bits = 7;
@@ -105,21 +111,22 @@ std::vector<Batch> batches_of(const std::vector<fs::path>& files) {
     return batches;
 }
 
-std::string read_piece(const fs::path& path, const Piece& piece) {
+// Valid until the next piece is read on this thread.
+std::string_view read_piece(const fs::path& path, const Piece& piece) {
+    thread_local std::string room;
     const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
     if (file < 0) throw FileFailure(Step::read, path, last_reason());
-    std::string bytes(piece.size, '\0');
+    char* bytes = reused(room, piece.size);
     std::size_t done = 0;
     ssize_t count = 1;
-    while (done < bytes.size() && count > 0) {
-        count =
-            ::pread(file, bytes.data() + done, bytes.size() - done, static_cast<off_t>(piece.offset + done));
+    while (done < piece.size && count > 0) {
+        count = ::pread(file, bytes + done, piece.size - done, static_cast<off_t>(piece.offset + done));
         if (count > 0) done += static_cast<std::size_t>(count);
     }
     const auto reason = count < 0 ? last_reason() : "The file was changed while it was read";
     ::close(file);
-    if (done < bytes.size()) throw FileFailure(Step::read, path, reason);
-    return bytes;
+    if (done < piece.size) throw FileFailure(Step::read, path, reason);
+    return {bytes, piece.size};
 }
 
 DeflatedPiece deflate_piece(const std::vector<fs::path>& files, const Piece& piece, int level) {
