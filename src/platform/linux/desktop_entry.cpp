@@ -2,23 +2,20 @@
 
 #include <gio/gdesktopappinfo.h>
 
-#include <fstream>
-#include <iterator>
 #include <string>
 
+#include "files.h"
 #include "system.h"
-
-namespace fs = std::filesystem;
 
 namespace tallowick {
 
 namespace {
 
 void write_when_changed(const fs::path& path, std::string_view content) {
-    std::ifstream file(path, std::ios::binary);
-    if (file && std::string(std::istreambuf_iterator<char>(file), {}) == content) return;
-    fs::create_directories(path.parent_path());
-    g_file_set_contents(path.c_str(), content.data(), gssize(content.size()), nullptr);
+    if (read_file(path) == content) return;
+    std::error_code ignored;
+    fs::create_directories(path.parent_path(), ignored);
+    replace_file(path, content);
 }
 
 // In an Exec line a quoted word hides its special characters behind "\", and the file's own rules double each

@@ -8,9 +8,8 @@
 #include <memory>
 #include <system_error>
 
+#include "files.h"
 #include "system.h"
-
-namespace fs = std::filesystem;
 
 // A protected secret is a fresh nonce, the AES-256-GCM ciphertext and its tag. The key is a random file that
 // only the user can read; it lives apart from the settings, so that copied settings carry no readable secret.

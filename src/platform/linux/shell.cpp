@@ -13,12 +13,11 @@
 #include <utility>
 
 #include "desktop_entry.h"
+#include "files.h"
 #include "single_instance.h"
 #include "tray.h"
 #include "web_page.h"
 #include "window_thread.h"
-
-namespace fs = std::filesystem;
 
 namespace tallowick {
 

@@ -9,16 +9,13 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <algorithm>
 #include <charconv>
 #include <cstdlib>
-#include <fstream>
-#include <iterator>
-#include <memory>
 #include <system_error>
 #include <thread>
 
-namespace fs = std::filesystem;
+#include "files.h"
+#include "text.h"
 
 namespace tallowick {
 
@@ -30,21 +27,6 @@ fs::path folder_from(const char* variable, const char* below_home) {
     if (value && *value == '/') return value;
     const fs::path base = home_folder();
     return base.empty() ? base : base / below_home;
-}
-
-std::string read_whole(const fs::path& path) {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
-
-std::vector<std::string> split_at_zeros(std::string_view text) {
-    std::vector<std::string> parts;
-    while (!text.empty()) {
-        const auto end = std::min(text.find('\0'), text.size());
-        parts.emplace_back(text.substr(0, end));
-        text.remove_prefix(std::min(end + 1, text.size()));
-    }
-    return parts;
 }
 
 std::vector<std::string> environment_with(const std::map<std::string, std::string>& additions) {
@@ -113,10 +95,12 @@ std::vector<Process> running_processes() {
         const std::string id = entry->path().filename();
         Process process;
         if (std::from_chars(id.data(), id.data() + id.size(), process.id).ec != std::errc()) continue;
-        process.name = read_whole(entry->path() / "comm");
-        if (process.name.empty()) continue;  // ended meanwhile
-        process.name.pop_back();
-        process.arguments = split_at_zeros(read_whole(entry->path() / "cmdline"));
+        const auto name = read_file(entry->path() / "comm");
+        if (!name) continue;  // ended meanwhile
+        process.name = trim_ascii(*name);
+        const std::string arguments = read_file(entry->path() / "cmdline").value_or("");
+        for (const auto argument : split(arguments, '\0')) process.arguments.emplace_back(argument);
+        process.arguments.pop_back();  // each is ended by a zero byte
         processes.push_back(std::move(process));
     }
     return processes;

@@ -3,10 +3,9 @@
 #include <cstdlib>
 #include <utility>
 
+#include "files.h"
 #include "system.h"
 #include "window_thread.h"
-
-namespace fs = std::filesystem;
 
 namespace tallowick {
 
