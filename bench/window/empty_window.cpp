@@ -6,11 +6,13 @@ int main() {
     gtk_init(nullptr, nullptr);
     WebKitWebContext* context = webkit_web_context_new();
     webkit_web_context_set_automation_allowed(context, true);
-    GtkWidget* view = GTK_WIDGET(
-        g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context, "is-controlled-by-automation", true, nullptr));
+    GtkWidget* view = GTK_WIDGET(g_object_new(
+        WEBKIT_TYPE_WEB_VIEW, "web-context", context, "is-controlled-by-automation", true, nullptr));
     const auto hand_out = +[](WebKitWebContext*, WebKitAutomationSession* session, gpointer view) {
-        g_signal_connect(session, "create-web-view",
-                         G_CALLBACK(+[](WebKitAutomationSession*, gpointer view) { return view; }), view);
+        g_signal_connect(session,
+            "create-web-view",
+            G_CALLBACK(+[](WebKitAutomationSession*, gpointer view) { return view; }),
+            view);
     };
     g_signal_connect(context, "automation-started", G_CALLBACK(hand_out), view);
     webkit_web_view_load_html(WEBKIT_WEB_VIEW(view), "<title>Empty</title><p>Empty", nullptr);

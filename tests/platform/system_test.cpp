@@ -72,8 +72,9 @@ TEST_F(System, TheFirstKeyIsMadeOnce) {
 TEST_F(System, StartsProgramsWithTheirWordsAndEnvironment) {
     const fs::path pipe = home / "pipe";
     ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
-    start_program("sh", {"-c", "echo \"$1/$WINEPREFIX\" > " + pipe.string(), "sh", "a b;$(c)"},
-                  {{"WINEPREFIX", "/games"}});
+    start_program("sh",
+        {"-c", "echo \"$1/$WINEPREFIX\" > " + pipe.string(), "sh", "a b;$(c)"},
+        {{"WINEPREFIX", "/games"}});
     std::string line;
     std::getline(std::ifstream(pipe) >> std::ws, line);
     EXPECT_EQ(line, "a b;$(c)//games");
@@ -82,8 +83,9 @@ TEST_F(System, StartsProgramsWithTheirWordsAndEnvironment) {
 
 TEST_F(System, ListsProcessesWithTheirArguments) {
     EXPECT_THAT(running_processes(),
-                Contains(testing::AllOf(Field(&Process::id, getpid()), Field(&Process::name, "test-platform"),
-                                        Field(&Process::arguments, testing::SizeIs(testing::Ge(1))))));
+        Contains(testing::AllOf(Field(&Process::id, getpid()),
+            Field(&Process::name, "test-platform"),
+            Field(&Process::arguments, testing::SizeIs(testing::Ge(1))))));
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
-// Plays the parts of a desktop that Tallowick talks to over the message bus: the panel that shows tray icons, the
-// notifications and the file manager. Prints each call as one line of JSON, the method and the texts in its arguments.
+// Plays the parts of a desktop that Tallowick talks to over the message bus: the panel that shows tray icons,
+// the notifications, the file manager and file dialogs. Prints each call as one line of JSON, the method and
+// the texts in its arguments. A dialog chooses the address in the file "chosen" of the runtime folder.
 
 #include <gio/gio.h>
 
@@ -7,7 +8,9 @@
 #include <string>
 #include <vector>
 
+#include "files.h"
 #include "record.h"
+#include "text.h"
 
 namespace {
 
@@ -16,23 +19,33 @@ constexpr struct {
     const char* path;
     const char* xml;
 } parts[] = {
-    {"org.kde.StatusNotifierWatcher", "/StatusNotifierWatcher",
-     R"(<node><interface name="org.kde.StatusNotifierWatcher">
+    {"org.kde.StatusNotifierWatcher",
+        "/StatusNotifierWatcher",
+        R"(<node><interface name="org.kde.StatusNotifierWatcher">
             <method name="RegisterStatusNotifierItem"><arg name="service" type="s"/></method>
         </interface></node>)"},
-    {"org.freedesktop.Notifications", "/org/freedesktop/Notifications",
-     R"(<node><interface name="org.freedesktop.Notifications"><method name="Notify">
+    {"org.freedesktop.Notifications",
+        "/org/freedesktop/Notifications",
+        R"(<node><interface name="org.freedesktop.Notifications"><method name="Notify">
             <arg type="s"/><arg type="u"/><arg type="s"/><arg type="s"/><arg type="s"/><arg type="as"/>
             <arg type="a{sv}"/><arg type="i"/><arg type="u" direction="out"/>
         </method></interface></node>)"},
-    {"org.freedesktop.FileManager1", "/org/freedesktop/FileManager1",
-     R"(<node><interface name="org.freedesktop.FileManager1">
+    {"org.freedesktop.FileManager1",
+        "/org/freedesktop/FileManager1",
+        R"(<node><interface name="org.freedesktop.FileManager1">
             <method name="ShowItems"><arg type="as"/><arg type="s"/></method>
+        </interface></node>)"},
+    {"org.freedesktop.portal.Desktop",
+        "/org/freedesktop/portal/desktop",
+        R"(<node><interface name="org.freedesktop.portal.FileChooser">
+            <method name="OpenFile"><arg type="s"/><arg type="s"/><arg type="a{sv}"/><arg type="o" direction="out"/></method>
+            <property name="version" type="u" access="read"/>
         </interface></node>)"},
 };
 
 void collect_texts(GVariant* value, std::vector<std::string>& texts) {
-    if (g_variant_is_of_type(value, G_VARIANT_TYPE_STRING)) texts.push_back(g_variant_get_string(value, nullptr));
+    if (g_variant_is_of_type(value, G_VARIANT_TYPE_STRING))
+        texts.push_back(g_variant_get_string(value, nullptr));
     if (!g_variant_is_container(value)) return;
     for (gsize i = 0; i < g_variant_n_children(value); ++i) {
         g_autoptr(GVariant) child = g_variant_get_child_value(value, i);
@@ -40,11 +53,40 @@ void collect_texts(GVariant* value, std::vector<std::string>& texts) {
     }
 }
 
-void answer(GDBusConnection*, const char*, const char*, const char*, const char* method, GVariant* arguments,
-            GDBusMethodInvocation* call, gpointer) {
+// A dialog answers with a signal, at a place that both sides know from the caller's name and its token.
+void choose_file(
+    GDBusConnection* bus, const std::string& asker, GVariant* arguments, GDBusMethodInvocation* call) {
+    const char* token = nullptr;
+    g_autoptr(GVariant) options = g_variant_get_child_value(arguments, 2);
+    g_variant_lookup(options, "handle_token", "&s", &token);
+    const std::string place = tallowick::replace_all(asker.substr(1), ".", "_") + "/" + token;
+    const std::string request = "/org/freedesktop/portal/desktop/request/" + place;
+    g_dbus_method_invocation_return_value(call, g_variant_new("(o)", request.c_str()));
+
+    const auto chosen = tallowick::read_file(std::string(g_get_user_runtime_dir()) + "/chosen").value_or("");
+    const char* addresses[] = {chosen.c_str(), nullptr};
+    GVariantBuilder results;
+    g_variant_builder_init(&results, G_VARIANT_TYPE_VARDICT);
+    if (!chosen.empty()) g_variant_builder_add(&results, "{sv}", "uris", g_variant_new_strv(addresses, -1));
+    g_dbus_connection_emit_signal(bus,
+        asker.c_str(),
+        request.c_str(),
+        "org.freedesktop.portal.Request",
+        "Response",
+        g_variant_new("(ua{sv})", chosen.empty() ? 1 : 0, &results),
+        nullptr);
+}
+
+GVariant* version(GDBusConnection*, const char*, const char*, const char*, const char*, GError**, gpointer) {
+    return g_variant_new_uint32(3);
+}
+
+void answer(GDBusConnection* bus, const char* caller, const char*, const char*, const char* method,
+    GVariant* arguments, GDBusMethodInvocation* call, gpointer) {
     std::vector<std::string> line{method};
     collect_texts(arguments, line);
     std::cout << tallowick::write_json(line) << std::endl;
+    if (std::string_view(method) == "OpenFile") return choose_file(bus, caller, arguments, call);
     const bool numbered = std::string_view(method) == "Notify";
     g_dbus_method_invocation_return_value(call, numbered ? g_variant_new("(u)", 1) : nullptr);
 }
@@ -54,11 +96,12 @@ void answer(GDBusConnection*, const char*, const char*, const char*, const char*
 int main() {
     GDBusConnection* bus = g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr);
     if (!bus) return 1;
-    constexpr GDBusInterfaceVTable calls{answer, nullptr, nullptr, {}};
+    constexpr GDBusInterfaceVTable calls{answer, version, nullptr, {}};
     for (const auto& [name, path, xml] : parts) {
         g_autoptr(GDBusNodeInfo) node = g_dbus_node_info_new_for_xml(xml, nullptr);
         g_dbus_connection_register_object(bus, path, node->interfaces[0], &calls, nullptr, nullptr, nullptr);
-        g_bus_own_name_on_connection(bus, name, G_BUS_NAME_OWNER_FLAGS_NONE, nullptr, nullptr, nullptr, nullptr);
+        g_bus_own_name_on_connection(
+            bus, name, G_BUS_NAME_OWNER_FLAGS_NONE, nullptr, nullptr, nullptr, nullptr);
     }
     std::cout << R"(["ready"])" << std::endl;
     g_main_loop_run(g_main_loop_new(nullptr, false));

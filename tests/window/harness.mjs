@@ -16,9 +16,10 @@ import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { createInterface } from "node:readline";
+import { fileURLToPath, pathToFileURL } from "node:url";
 import { promisify } from "node:util";
 
-const build = process.env.TALLOWICK_BUILD ?? join(import.meta.dirname ?? ".", "../../build/release");
+const build = process.env.TALLOWICK_BUILD ?? fileURLToPath(new URL("../../build/release", import.meta.url));
 const run = promisify(execFile);
 
 /** Waits until `look` gives something other than false, null or undefined, and returns that. */
@@ -32,19 +33,34 @@ export async function until(what, look, seconds = 30) {
   }
 }
 
+const running = new Set();
+
 function startInBackground(command, args, options = {}) {
   // A group of its own, so that ending it also ends what it started.
   const child = spawn(command, args, { stdio: ["ignore", "pipe", "inherit"], detached: true, ...options });
+  running.add(child);
   child.on("error", (error) => console.error(`${command}: ${error.message}`));
   return child;
 }
 
+function killGroup(child) {
+  running.delete(child);
+  try {
+    process.kill(-child.pid, "SIGKILL");
+  } catch {
+    // nobody of the group is left
+  }
+}
+
 async function endGroup(child) {
-  if (child.exitCode !== null || child.signalCode !== null) return;
-  const ended = new Promise((resolve) => child.once("exit", resolve));
-  process.kill(-child.pid, "SIGKILL");
+  const ended = child.exitCode === null && child.signalCode === null && new Promise((resolve) => child.once("exit", resolve));
+  killGroup(child);
   await ended;
 }
+
+// Nothing outlives the tests, however they end.
+process.on("exit", () => running.forEach(killGroup));
+for (const signal of ["SIGINT", "SIGTERM"]) process.once(signal, () => process.exit(1));
 
 const firstLine = async (stream) => (await createInterface(stream)[Symbol.asyncIterator]().next()).value;
 
@@ -59,7 +75,8 @@ async function freePort() {
 /** A screen, a message bus, a window manager, a tray panel, notifications and a file manager. */
 export async function startDesktop() {
   const folder = mkdtempSync(join(tmpdir(), "tallowick-desktop-"));
-  const screen = startInBackground("Xvfb", ["-displayfd", "3", "-screen", "0", "1280x800x24", "-nolisten", "tcp"], {
+  const size = ["-screen", "0", "1280x800x24"];
+  const screen = startInBackground("Xvfb", ["-displayfd", "3", ...size, "-noreset", "-nolisten", "tcp"], {
     stdio: ["ignore", "ignore", "ignore", "pipe"],
   });
   const bus = startInBackground("dbus-daemon", ["--session", "--nofork", "--print-address"], {
@@ -70,6 +87,9 @@ export async function startDesktop() {
     DISPLAY: `:${await firstLine(screen.stdio[3])}`,
     DBUS_SESSION_BUS_ADDRESS: await firstLine(bus.stdout),
     XDG_RUNTIME_DIR: folder,
+    GTK_USE_PORTAL: "1", // file dialogs are asked for over the bus, and nothing else is
+    GIO_USE_PROXY_RESOLVER: "dummy",
+    GIO_USE_NETWORK_MONITOR: "base",
     NO_AT_BRIDGE: "1",
     GDK_BACKEND: "x11",
   };
@@ -91,6 +111,14 @@ export async function startDesktop() {
       }),
     /** The icon that a program has just put into the panel. */
     tray: async () => new Tray(desktop, (await desktop.called("RegisterStatusNotifierItem"))[0]),
+    /** What file dialogs choose from now on; null cancels them. */
+    choose: (path) => writeFileSync(join(folder, "chosen"), path ? String(pathToFileURL(path)) : ""),
+    forget: () => void calls.splice(0),
+    /** Presses keys or types a text, as xdotool words it, in the window of this id. */
+    async press(window, ...keys) {
+      await desktop.run("xdotool", "windowactivate", "--sync", window);
+      await desktop.run("xdotool", ...keys);
+    },
     run: async (command, ...args) => (await run(command, args, { env: environment })).stdout.trim(),
     async end() {
       for (const program of programs) await program.end();
@@ -261,6 +289,7 @@ function makeHome({ config, state }) {
  */
 export async function startProgram(desktop, { config, state, services = {}, arguments: args = [], home, program: name = "tallowick" } = {}) {
   home ??= makeHome({ config, state });
+  desktop.forget();
   writeFileSync(join(home, "services.json"), JSON.stringify(services));
   const environment = {
     ...desktop.environment,

@@ -170,7 +170,8 @@ std::optional<fs::path> Window::pick(GtkFileChooserAction action, GtkFileFilter*
         choice->set_value(path ? std::optional<fs::path>(path) : std::nullopt);
     };
     on_window_thread([&] {
-        auto* dialog = gtk_file_chooser_native_new(nullptr, window_, action, nullptr, nullptr);
+        const char* title = action == GTK_FILE_CHOOSER_ACTION_OPEN ? "Choose a file" : "Choose a folder";
+        auto* dialog = gtk_file_chooser_native_new(title, window_, action, nullptr, nullptr);
         gtk_native_dialog_set_modal(GTK_NATIVE_DIALOG(dialog), true);
         if (filter) gtk_file_chooser_add_filter(GTK_FILE_CHOOSER(dialog), filter);
         g_signal_connect(dialog, "response", G_CALLBACK(answered), &choice);

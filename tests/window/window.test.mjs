@@ -1,0 +1,152 @@
+import assert from "node:assert/strict";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { after, afterEach, before, test } from "node:test";
+import { pathToFileURL } from "node:url";
+
+import { startDesktop, startProgram, until } from "./harness.mjs";
+
+let desktop;
+before(async () => void (desktop = await startDesktop()));
+afterEach(async () => {
+  for (const program of desktop.programs.splice(0)) await program.end();
+});
+after(() => desktop.end());
+
+/** Keeps what the page hears of these events, in order. */
+function record(program, ...events) {
+  return program.evaluate((events) => {
+    window.heard = [];
+    for (const event of events) window.__TALLOWICK_SHELL__.listen(event, (payload) => window.heard.push([event, payload]));
+  }, events);
+}
+const heard = (program, count) =>
+  until(`${count} events`, async () => {
+    const events = await program.evaluate(() => window.heard);
+    return events.length >= count && events;
+  });
+
+const isVisible = async (program) => (await program.windows()).length > 0;
+const isHidden = async (program) => !(await isVisible(program));
+const opened = (program, address) =>
+  until(`${address} in the browser`, () => {
+    const list = join(program.home, "opened");
+    return existsSync(list) && readFileSync(list, "utf8").split("\n").includes(address);
+  });
+
+/** Closes the window as a click on its frame's button does. */
+async function closeWindow(program) {
+  const [window] = await until("the window", async () => (await program.windows()).length > 0 && program.windows());
+  await desktop.press(window, "key", "alt+F4");
+}
+
+test("a second start brings the window forward and hands over its links", async () => {
+  const program = await startProgram(desktop, { arguments: ["curseforge://install?addonId=7"] });
+  assert.deepEqual(await program.call("plugin:deep-link|get_current"), ["curseforge://install?addonId=7"]);
+  assert.deepEqual(await program.call("plugin:deep-link|get_current"), []);
+
+  await record(program, "deep-link://new-url", "deep-link-install");
+  const [window] = await program.windows();
+  await desktop.run("xdotool", "windowminimize", "--sync", window);
+  await program.startAgain("tallowick://guide?id=3", "curseforge://install?addonId=12&fileId=34");
+  await until("the window in front", async () => (await desktop.run("xdotool", "getactivewindow").catch(() => "")) === window);
+  assert.deepEqual(await heard(program, 2), [
+    ["deep-link://new-url", ["tallowick://guide?id=3", "curseforge://install?addonId=12&fileId=34"]],
+    ["deep-link-install", { addonId: "12", fileId: "34" }],
+  ]);
+  assert.equal((await program.processes("tallowick")).length, 1);
+});
+
+test("closing hides the window, and the tray brings it back and ends the program", async () => {
+  const program = await startProgram(desktop);
+  const tray = await desktop.tray();
+  assert.deepEqual((await tray.items()).map((item) => item.text), ["Open Tallowick", "Check Addon Updates", "Quit Tallowick"]);
+
+  for (const open of [() => tray.click(), () => tray.choose("Open Tallowick")]) {
+    await closeWindow(program);
+    await until("the hidden window", () => isHidden(program));
+    await open();
+    await until("the window", () => isVisible(program));
+  }
+  await record(program, "tray-check-updates");
+  await tray.choose("Check Addon Updates");
+  assert.deepEqual(await heard(program, 1), [["tray-check-updates", null]]);
+
+  await tray.choose("Quit Tallowick");
+  await program.ended();
+});
+
+test("closing ends the program when the setting says so, after the page has saved", async () => {
+  const program = await startProgram(desktop);
+  const config = await program.call("get_config");
+  await program.call("save_config", { config: { ...config, closeToTray: false } });
+  await program.evaluate((config) => {
+    window.addEventListener("beforeunload", () => {
+      window.__TALLOWICK_SHELL__.invoke("save_config", { config: { ...config, marketRegion: "last word" } });
+    });
+  }, config);
+  await closeWindow(program);
+  await program.ended();
+  assert.equal(JSON.parse(program.read("config.json")).marketRegion, "last word");
+});
+
+test("the page stays, and outside addresses go to the browser", async () => {
+  const program = await startProgram(desktop);
+  await program.evaluate(() => void (window.stays = true));
+  const address = "https://addons.example/a?b=1&c=$(d)";
+  const follow = (href, target) =>
+    program.evaluate(
+      (href, target) => {
+        const link = Object.assign(document.createElement("a"), { href, target, id: "way-out", textContent: "Way out" });
+        link.style = "position: fixed; inset: 0; z-index: 99999";
+        document.querySelector("#way-out")?.remove();
+        document.body.append(link);
+      },
+      href,
+      target,
+    ).then(() => program.click("#way-out"));
+
+  for (const [href, target] of [["/relative", ""], ["file:///etc/passwd", ""], ["ftp://x.example/", "_blank"], [address, "_blank"]]) {
+    await follow(href, target);
+  }
+  await opened(program, address);
+  await program.evaluate(() => void (location.href = "mailto:a@b.example"));
+  await opened(program, "mailto:a@b.example");
+  assert.equal(await program.evaluate(() => window.stays), true);
+  assert.deepEqual(readFileSync(join(program.home, "opened"), "utf8").split("\n"), [address, "mailto:a@b.example", ""]);
+});
+
+test("the page reaches the desktop: dialogs, notifications, downloads, the file manager", async () => {
+  const program = await startProgram(desktop);
+  const pack = join(program.home, "My Pack.zip");
+  writeFileSync(pack, "");
+
+  const filters = [{ name: "WoW Addon ZIP", extensions: ["zip"] }];
+  for (const [options, chosen] of [[{ filters }, pack], [{ directory: true }, program.home], [{ filters }, null]]) {
+    desktop.choose(chosen);
+    assert.equal(await program.call("plugin:dialog|open", { options }), chosen);
+  }
+
+  assert.equal(await program.call("plugin:notification|notify", { title: "Done", body: "3 < 4 & more" }), true);
+  assert.deepEqual((await desktop.called("Notify")).slice(2, 4), ["Done", "3 &lt; 4 &amp; more"]);
+
+  await program.evaluate(() => {
+    const href = URL.createObjectURL(new Blob(["{}"], { type: "application/json" }));
+    Object.assign(document.createElement("a"), { href, download: "progress.json" }).click();
+  });
+  const saved = join(program.home, "Downloads/progress.json");
+  await until("the download", () => existsSync(saved) && readFileSync(saved, "utf8") === "{}");
+
+  await program.call("reveal_in_file_manager", { path: pack });
+  assert.equal((await desktop.called("ShowItems"))[0], String(pathToFileURL(pack)));
+});
+
+test("a restart gives a fresh window that later starts find", async () => {
+  const program = await startProgram(desktop);
+  const page = async () => (await program.processes("WebKitWebProces")).at(-1);
+  const before = await page();
+  await program.call("plugin:process|restart").catch(() => "it is gone before it answers");
+  await until("a new page", async () => ![before, undefined].includes(await page()));
+  await program.startAgain();
+  assert.equal((await program.processes("tallowick")).length, 1);
+});
