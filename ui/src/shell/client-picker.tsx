@@ -122,8 +122,8 @@ export function ClientPicker() {
   const client = clients.selected.value;
   const isOpen = overlays.menu.value === "clients";
   return (
-    <div class="client-picker-wrap" data-menu="clients" onKeyDown={walkWithArrows}>
-      <div class="client-picker-row">
+    <div class="client-picker-wrap">
+      <div class="client-picker-menu" data-menu="clients" onKeyDown={walkWithArrows}>
         <button
           class={`client-picker-btn ${isOpen ? "open" : ""}`}
           title={client ? `${client.name} — ${client.path}` : "Select a WoW client"}
@@ -134,18 +134,18 @@ export function ClientPicker() {
           <span class="client-name">{client?.name ?? "No WoW Client"}</span>
           <span class="client-picker-chevron">▾</span>
         </button>
-        {client && (
-          <button
-            class="client-launch-btn"
-            title={`Launch ${client.name} via Battle.net`}
-            aria-label={`Launch ${client.name} via Battle.net`}
-            onClick={clients.launch}
-          >
-            <PlayIcon />
-          </button>
-        )}
+        {isOpen && <ClientMenu />}
       </div>
-      {isOpen && <ClientMenu />}
+      {client && (
+        <button
+          class="client-launch-btn"
+          title={`Launch ${client.name} via Battle.net`}
+          aria-label={`Launch ${client.name} via Battle.net`}
+          onClick={clients.launch}
+        >
+          <PlayIcon />
+        </button>
+      )}
     </div>
   );
 }

@@ -55,9 +55,13 @@ export function DesktopShell() {
       removeEventListener("mousedown", closeMenuOutside);
     };
   }, []);
+  const isCovered = overlays.anyOpen.value;
+  useEffect(() => {
+    if (!isCovered) overlays.returnFocus();
+  }, [isCovered]);
   return (
     <>
-      <div class="app-shell" inert={overlays.overlayOrder.some(overlays.isOpen)}>
+      <div class="app-shell" inert={isCovered}>
         <Sidebar />
         <main class="main-stage">
           <UpdateBanner />

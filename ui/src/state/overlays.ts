@@ -1,4 +1,4 @@
-import { signal } from "@preact/signals";
+import { computed, signal } from "@preact/signals";
 
 /** What can lie over a page, in the order in which Escape closes it. The first lies on top. */
 export const overlayOrder = [
@@ -18,9 +18,15 @@ const closers = signal<ReadonlyMap<Overlay, () => void>>(new Map());
 export const menu = signal("");
 
 export const isOpen = (overlay: Overlay): boolean => closers.value.has(overlay);
+export const anyOpen = computed(() => closers.value.size > 0);
+
+/** What had the keyboard before anything lay over the page; it gets it back. */
+let focused: HTMLElement | null = null;
+export const returnFocus = (): void => focused?.focus({ preventScroll: true });
 
 export function open(overlay: Overlay, onClose: () => void = () => {}): void {
   menu.value = "";
+  if (!anyOpen.value) focused = document.activeElement as HTMLElement | null;
   closers.value = new Map(closers.value).set(overlay, onClose);
 }
 
