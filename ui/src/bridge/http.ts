@@ -1,7 +1,7 @@
 import { invoke, isDesktop } from "./shell";
 
 /** Where the service lives if the settings name no other place. It serves the web site and the API. */
-export const serviceOrigin = "https://tallowick.example";
+export const serviceOrigin = "https://server.tallowick.example";
 
 let chosenOrigin = "";
 
