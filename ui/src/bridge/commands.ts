@@ -99,6 +99,8 @@ export const commands = {
   resetSavedVariable: command<[client: WowClient, filePath: string, backupFirst: boolean], null>(
     "reset_saved_variable", "client", "filePath", "backupFirst"),
 
+  installCompanionAddon: command<OfClient, null>("install_companion_addon", "client"),
+
   getTallowickAuthStatus: command<[verify?: boolean], AccountAuthStatus>("get_tallowick_auth_status", ["verify", false]),
   startBnetOAuthLogin: command<[], BnetLoginStart>("start_bnet_oauth_login"),
   pollBnetOAuthLogin: command<[pollToken: string], BnetLoginPoll>("poll_bnet_oauth_login", "pollToken"),

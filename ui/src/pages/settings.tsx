@@ -3,7 +3,8 @@ import { signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
 import { serviceOrigin } from "../bridge/http";
 import type { AppConfig } from "../bridge/records";
-import { removeFolder } from "../state/clients";
+import { removeFolder, selected } from "../state/clients";
+import { companion, installCompanion, installing } from "../state/companion";
 import { config } from "../state/config";
 import * as settings from "../state/settings";
 import { attempt, showInfo } from "../state/toast";
@@ -190,6 +191,28 @@ function ServerCard({ current }: { current: AppConfig }) {
   );
 }
 
+function CompanionCard() {
+  const isInstalling = installing.value;
+  return (
+    <Card title="Tallowick Companion Suite">
+      <p class="meta">
+        Modular 4-addon in-game WoW suite (compatible with WoW Forever, Retail, Classic, Anniversary & Era): Core minimap
+        & module manager (<code>/tc</code>), passive <b>Codex Collector</b>, synced 1–60 <b>Leveling Guide HUD</b> (
+        <code>/twguide</code>), and 1h+ <b>Tradeskill Cooldowns</b>.
+      </p>
+      <div class="settings-actions">
+        {companion.value ? (
+          <span class="pill ok">Installed · Auto-updates with Tallowick</span>
+        ) : (
+          <button class="primary" disabled={!selected.value || isInstalling} onClick={installCompanion}>
+            {isInstalling ? "Installing..." : `Install Companion into ${selected.value?.name ?? "WoW"}`}
+          </button>
+        )}
+      </div>
+    </Card>
+  );
+}
+
 const asksToUninstall = signal(false);
 
 const uninstall = () =>
@@ -247,6 +270,7 @@ export function SettingsPage() {
             <BackgroundCard />
             <FoldersCard paths={current.customPaths} />
             <ServerCard current={current} />
+            <CompanionCard />
             <ApplicationCard />
           </div>
         )}

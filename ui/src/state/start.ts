@@ -7,6 +7,7 @@ import { updateInBackground } from "./background";
 import * as backups from "./backups";
 import * as browse from "./browse";
 import * as clients from "./clients";
+import { updateCompanions } from "./companion";
 import { config, reloadConfig } from "./config";
 import { scanFolderHealth } from "./doctor";
 import { refresh } from "./installed";
@@ -79,6 +80,10 @@ function followChanges(): void {
     () => void backups.loadCloudBackups(),
   );
   onChange(() => config.value?.marketServerUrl ?? null, setServer);
+  onChange(
+    () => clients.list.value,
+    (list) => void updateCompanions(list, updates.appVersion.value),
+  );
   onChange(
     () => page.value,
     () => void saveTexts(),

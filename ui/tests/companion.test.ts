@@ -1,0 +1,36 @@
+import { expect, test } from "vitest";
+import { addon, FakeCore } from "./fake-core";
+import { freshStores } from "./interface";
+
+const core = "TallowickCompanion";
+const folders = ["", "_Codex", "_Guide", "_Cooldowns", "_Armory", "_LootCouncil"].map((module) => core + module);
+
+test("an old or incomplete companion is installed anew, once a version; a client without one is left alone", async () => {
+  await freshStores();
+  const { needsUpdate } = await import("../src/state/companion");
+  const cases = [
+    ["1.2.10", folders, "1.2.9", false],
+    ["v1.2", folders, "1.2.1", true],
+    ["9.0.0", folders.slice(0, 4), "1.2.1", true],
+  ] as const;
+  for (const [installedVersion, owned, appVersion, expected] of cases) {
+    expect(needsUpdate(addon(core, { installedVersion, folders: [...owned] }), appVersion)).toBe(expected);
+  }
+});
+
+test("a companion that could not be updated is tried again at the next occasion", async () => {
+  const played = new FakeCore();
+  played.addons[played.clients[1]!.id] = [addon(core)];
+  played.answers.install_companion_addon = () => Promise.reject("The folder is locked.");
+  const { toast } = await freshStores(played);
+  const { updateCompanions } = await import("../src/state/companion");
+  await updateCompanions(played.clients, "2.0.0");
+  played.answers.install_companion_addon = () => null;
+  await updateCompanions(played.clients, "2.0.0");
+  await updateCompanions(played.clients, "2.0.0");
+  expect(played.called("install_companion_addon").map(({ client }) => client.id)).toEqual([
+    played.clients[1]!.id,
+    played.clients[1]!.id,
+  ]);
+  expect(toast.error.value).toBe("");
+});
