@@ -13,10 +13,11 @@ const statusPills: Partial<Record<InstalledAddon["status"], [look: string, label
   update_available: ["warn", "Update available"],
 };
 
-function versionLine({ installedVersion, latestVersion, folders }: InstalledAddon): string {
+/** Catalogues and add-ons word one version differently, so an add-on that is up to date leads to no other version. */
+function versionLine({ installedVersion, latestVersion, status, folders }: InstalledAddon): string {
   const current = displayVersion(installedVersion);
   const latest = displayVersion(latestVersion);
-  const next = latest && latest !== current ? ` → ${latest}` : "";
+  const next = latest && latest !== current && status !== "up_to_date" ? ` → ${latest}` : "";
   return `${current || "Installed"}${next}${folders.length > 1 ? ` • ${countLabel(folders.length, "folder")}` : ""}`;
 }
 

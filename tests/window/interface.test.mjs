@@ -1,0 +1,108 @@
+// What players do with their add-ons and settings, by mouse and keyboard in the real window, with a sample game.
+
+import assert from "node:assert/strict";
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { after, afterEach, before, test } from "node:test";
+
+import { startServices } from "../services/frame.mjs";
+import { makeSampleGame } from "../services/sample_game.mjs";
+import { startDesktop, startProgram, until } from "./harness.mjs";
+
+let desktop, outside, folder, game;
+before(async () => {
+  [desktop, outside] = await Promise.all([startDesktop(), startServices()]);
+});
+afterEach(async () => {
+  for (const program of desktop.programs.splice(0)) await program.end();
+  rmSync(folder, { recursive: true });
+});
+after(() => Promise.all([desktop.end(), outside.end()]));
+
+/** The program with the sample game, showing the add-ons of the client with this name. */
+async function openClient(name) {
+  folder = mkdtempSync(join(tmpdir(), "tallowick-game-"));
+  game = makeSampleGame(folder);
+  const config = { customPaths: [game], defaultChannel: "release", closeToTray: false };
+  const services = JSON.parse(readFileSync(outside.file, "utf8"));
+  const program = await startProgram(desktop, { config, services });
+  await program.click(".client-picker-btn");
+  await program.click(".client-item .client-name", name);
+  await program.find(".stage-subtitle", name);
+  await program.find(".pill", "Update available");
+  return program;
+}
+
+test("settings are kept over a restart, also what was typed at the last moment", async () => {
+  const program = await openClient("Retail");
+  await program.click(".nav-item", "Settings");
+  await program.evaluate(() => {
+    const choose = (label, value) => {
+      const select = [...document.querySelectorAll(".field")].find((field) => field.textContent.includes(label)).querySelector("select");
+      select.value = value;
+      select.dispatchEvent(new Event("change", { bubbles: true }));
+    };
+    choose("Default source", "git_hub");
+    choose("Default Release Channel", "beta");
+    choose("Region", "eu");
+  });
+  const boxes = ["Close to system tray", "before Update All", "snapshots to Tallowick Cloud", "Auto-update unpinned"];
+  for (const box of boxes) await program.click(".checkbox-row", box);
+  await program.type("input[placeholder*='personal CurseForge API key']", "my-key");
+  await program.type("input[placeholder*='Client ID']", "my-client");
+  await program.evaluate(() => void dispatchEvent(new Event("beforeunload")));
+  const expected = {
+    preferredProvider: "git_hub",
+    defaultChannel: "beta",
+    marketRegion: "eu",
+    closeToTray: true,
+    autoBackupWtf: true,
+    cloudSyncWtfBackups: false,
+    autoUpdateInBackground: true,
+    curseforgeApiKey: "my-key",
+    wclClientId: "my-client",
+  };
+  const kept = () => JSON.parse(program.read("config.json"));
+  await until("the saved settings", () => Object.entries(expected).every(([key, value]) => kept()[key] === value));
+
+  await program.evaluate(() => location.reload());
+  await program.click(".nav-item", "Settings");
+  const shown = await until("the settings", () =>
+    program.evaluate(() => {
+      const checks = [...document.querySelectorAll("input[type=checkbox]")].map(({ checked }) => checked);
+      return checks.length > 0 && [document.querySelector("select").value, ...checks];
+    }),
+  );
+  assert.deepEqual(shown, ["git_hub", true, true, false, true]);
+});
+
+test("settings of the game are saved, restored and deleted, and a grown file is reset", async () => {
+  const program = await openClient("Retail");
+  await program.click(".nav-item", "WTF Backups");
+  await program.type(".snapshot-label", "before-the-raid");
+  await program.click("button", "Create Snapshot");
+  await program.find(".addon-row", "before-the-raid");
+
+  const config = join(game, "_retail_/WTF/Config.wtf");
+  const before = readFileSync(config, "utf8");
+  writeFileSync(config, "SET broken 1");
+  await program.click("[title='Restore WTF snapshot']");
+  await program.click("button", "Restore Snapshot");
+  await program.sees("Restored WTF snapshot");
+  assert.equal(readFileSync(config, "utf8"), before);
+
+  await program.click(".stage-tab", "SavedVariables");
+  await program.click("button[aria-label^='Backup & Reset']");
+  await program.click("button", "Confirm Backup & Reset");
+  await program.sees("Backed up settings and reset");
+  await program.click(".stage-tab", "Snapshots");
+  await program.find(".addon-row", "pre-sv-reset");
+
+  await program.click("button[aria-label='Delete WTF snapshot: before-the-raid']");
+  await program.click("button", "Delete Snapshot");
+  await program.sees("Deleted local WTF snapshot from disk");
+  await until("the deletion", () =>
+    program.evaluate(() => ![...document.querySelectorAll(".addon-row")].some((row) => row.textContent.includes("before-the-raid"))),
+  );
+});
