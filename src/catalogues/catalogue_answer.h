@@ -20,7 +20,7 @@ inline HttpRequest catalogue_request(std::string url, HttpHeaders headers) {
     return {.url = std::move(url),
         .headers = std::move(headers),
         .connectLimit = std::chrono::seconds(5),
-        .silenceLimit = std::chrono::seconds(10)};
+        .silenceLimit = std::chrono::seconds(8)};
 }
 
 // An identifier as a part of an address, each of its pieces between slashes encoded. It may come from a

@@ -13,7 +13,8 @@ namespace {
 
 constexpr std::chrono::hours service_key_lifetime{12};
 
-const AnswerSentences unheard;  // for what has a fallback, so that its failure is never told
+// For small answers that a search or the details wait for before or beside the one that counts.
+constexpr std::chrono::seconds short_wait{4};
 
 struct ProxiedKeyResponse {
     std::optional<std::string> token;
@@ -35,8 +36,9 @@ std::string fetch_proxied_curseforge_key(HttpClient& http) {
     const auto& service = service_address(Service::curseforge_keys);
     if (service.empty()) throw Failure(no_key);
 
-    const auto answer = read_answer<ProxiedKeyResponse>(
-        sentences, [&] { return http.send(catalogue_request(service + "/api", {})); });
+    auto request = catalogue_request(service + "/api", {});
+    request.timeLimit = short_wait;
+    const auto answer = read_answer<ProxiedKeyResponse>(sentences, [&] { return http.send(request); });
     const auto key = trim(answer.token.value_or(""));
     if (key.empty()) throw Failure("CurseForge key service is temporarily unavailable.");
     return std::string(key);
@@ -65,6 +67,22 @@ Data get_data(const CurseForgeAccess& access, const std::string& path, const Ans
             access, [&](const std::string& key) { return curseforge_request(path, key); });
     };
     return read_answer<ApiResponse<Data>>(sentences, send).data;
+}
+
+// For what the program can do without.
+template <class Data>
+std::optional<Data> get_optional(const CurseForgeAccess& access, const std::string& path) {
+    const auto build = [&](const std::string& key) {
+        auto request = curseforge_request(path, key);
+        request.timeLimit = short_wait;
+        return request;
+    };
+    try {
+        const auto response = send_curseforge_request(access, build);
+        if (response.ok()) return read_json<ApiResponse<Data>>(response.body).data;
+    } catch (const std::runtime_error&) {
+    }
+    return std::nullopt;
 }
 
 }  // namespace
@@ -150,11 +168,7 @@ CfFile fetch_curseforge_file(const CurseForgeAccess& access, std::uint32_t modId
 }
 
 std::optional<std::string> fetch_curseforge_description(const CurseForgeAccess& access, std::uint32_t modId) {
-    try {
-        return get_data<std::string>(access, mod_path(modId) + "/description", unheard);
-    } catch (const Failure&) {
-        return std::nullopt;
-    }
+    return get_optional<std::string>(access, mod_path(modId) + "/description");
 }
 
 std::string fetch_curseforge_changelog(
@@ -189,12 +203,8 @@ const CurseForgeFlavor& curseforge_flavor(Flavor flavor) {
 
 std::uint32_t curseforge_version_type_id(const CurseForgeAccess& access, Flavor flavor) {
     const auto& wanted = curseforge_flavor(flavor);
-    std::vector<CfVersionType> types;
-    try {
-        types = get_data<std::vector<CfVersionType>>(access, "/games/1/version-types", unheard);
-    } catch (const Failure&) {
-        return wanted.builtInTypeId;
-    }
+    const auto types = get_optional<std::vector<CfVersionType>>(access, "/games/1/version-types")
+                           .value_or(std::vector<CfVersionType>());
     for (const auto slug : wanted.versionTypes) {
         for (const auto& type : types) {
             if (equal_ignoring_case(type.slug, slug)) return type.id;
