@@ -75,3 +75,4 @@ stds.game = {
 
 files["companion"] = { std = "game" }
 files["tests/companion"] = { std = "lua51", globals = { "test", "same", "pick" } }
+files["bench/companion"] = { std = "lua51" }

@@ -1,7 +1,8 @@
 -- What the leveling guide costs in the game, on a route of 3,000 steps with 20 quests in the log:
 --     lua5.1 bench/companion/guide.lua [interface number of the client]
-package.path = "tests/companion/?.lua;" .. package.path
+package.path = "tests/companion/?.lua;bench/companion/?.lua;" .. package.path
 local Game = require "game"
+local measure = require "measure"
 local guideFiles = require "guide_files"
 
 local STEPS, LOGGED = 3000, 20
@@ -33,19 +34,11 @@ for quest = first, first + LOGGED - 1 do
     world.quests[quest] = { title = "Quest " .. quest, objectives = { { text = "Monsters slain: 0/8" } } }
 end
 
-local function time(action)
-    local start = os.clock()
-    action()
-    return (os.clock() - start) * 1000
-end
+local function report(name, action) measure(game, name, action) end
 
-local function report(name, action)
-    local milliseconds = time(action)
-    local calls, bytes = game:cost(action)
-    print(("%-40s %6.2f ms %6d calls %6.1f KB"):format(name, milliseconds, calls, bytes / 1024))
-end
-
-print(("%-40s %6.2f ms"):format("logging in", time(function() game:login(tonumber(arg[1]) or 11507) end)))
+local start = os.clock()
+game:login(tonumber(arg[1]) or 11507)
+print(("%-44s %7.2f ms"):format("logging in", (os.clock() - start) * 1000))
 game:type("/tc guide")
 game:advance(6)
 

@@ -74,6 +74,8 @@ local function ensureCodexStore()
 end
 
 local counts = {}
+-- The items that are known to need nothing more: bags and auctions show the same ones over and over.
+local completeItems = {}
 
 local function countRecords(records)
     local count = 0
@@ -109,6 +111,7 @@ local function trimCodexMap(kind, records, isNew)
         end
     end
     counts[kind] = caps[kind]
+    completeItems = {}
 end
 
 -- Every table is keyed by text: the game fills the gaps of a list of numbers with nil, where readers stop.
@@ -255,9 +258,11 @@ end
 -- Items
 
 local function isItemComplete(id)
+    if completeItems[id] then return true end
     local record = find("items", id)
-    return record ~= nil and isFilled(record.name) and isFilled(record.icon)
-        and type(record.lines) == "table" and record.lines[1] ~= nil
+    completeItems[id] = record and isFilled(record.name) and isFilled(record.icon)
+        and type(record.lines) == "table" and record.lines[1] ~= nil or nil
+    return completeItems[id] == true
 end
 
 -- Records an item given by id or link; tells its id, and whether its tooltip is known now.
@@ -291,8 +296,8 @@ local function recordCodexItem(item)
     return id, record.lines ~= nil
 end
 
--- A frame records only so many items itself, whatever window was opened; the back-scan takes the others.
-local FRAME_ITEM_BUDGET = 50
+-- A frame records only so many items itself, whatever was opened; the back-scan takes the others.
+local FRAME_ITEM_BUDGET = 48
 local frameTime, frameItems = 0, 0
 
 local function hasFrameBudget()
@@ -890,7 +895,7 @@ local MAX_BACKSCAN_QUEUE = 25000
 local BACKSCAN_TICK_SEC = 0.5
 local BACKSCAN_ITEM_BUDGET, BACKSCAN_QUEST_BUDGET = 20, 10
 local MAX_ATTEMPTS = 3
-local ERRAND_STEP = 1000
+local ERRAND_STEP = 500
 
 local function newQueue(queue)
     queue.first, queue.last = 1, 0
@@ -1155,19 +1160,12 @@ local function scanNameplates()
 end
 
 local function sweepItems()
-    local budget = 48
-    local function sweep(link)
-        local id = itemIdOf(link)
-        if not id or isItemComplete(id) then return end
-        budget = budget - 1
-        if budget < 0 or not select(2, recordCodexItem(id)) then enqueueItemForBackscan(id) end
-    end
-    for slot = 1, 19 do sweep(ask(GetInventoryItemLink, "player", slot)) end
+    for slot = 1, 19 do collectItem(ask(GetInventoryItemLink, "player", slot)) end
     local bags = C_Container or {}
     local slotCount = bags.GetContainerNumSlots or GetContainerNumSlots
     local itemLink = bags.GetContainerItemLink or GetContainerItemLink
     for bag = 0, 11 do
-        for slot = 1, numberOr(ask(slotCount, bag), 0) do sweep(ask(itemLink, bag, slot)) end
+        for slot = 1, numberOr(ask(slotCount, bag), 0) do collectItem(ask(itemLink, bag, slot)) end
     end
 end
 

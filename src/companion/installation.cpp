@@ -151,7 +151,8 @@ std::optional<std::vector<CompanionFile>> unpack_companion(
             auto content = archive.read(entry);
             const auto sum = sums.find(entry.name);
             if (sum == sums.end() || sum->second != sha256_hex(content)) return std::nullopt;
-            if (pieces[0] == core && pieces[1] == coreContents) version = read_toc_version(content).value_or("");
+            if (pieces[0] == core && pieces[1] == coreContents)
+                version = read_toc_version(content).value_or("");
             hasGuide = hasGuide || pieces[0] == "TallowickCompanion_Guide";
             files.push_back({std::string(pieces[0]), std::string(pieces[1]), std::move(content)});
         }

@@ -1,4 +1,4 @@
--- Plays an evening with the sample game's characters and writes the saved variables that the companion then has:
+-- Plays an evening with the sample game's characters and writes the companion's saved variables:
 --     lua5.1 tests/companion/played_session.lua <file> [interface number of the client]
 package.path = "tests/companion/?.lua;" .. package.path
 local Game = require "game"

@@ -56,11 +56,8 @@ TEST(CompanionSavedVariables, OfAPlayedSessionAreRead) {
         EXPECT_EQ(codex.table("npcs").table("3098").table("drops").number("769"), 3);
         const auto& characters = (*database)->table("characters");
         EXPECT_EQ(characters.size(), 3);
-        EXPECT_EQ(characters.table("Sylvanas - Maerwyn")
-                      .table("armory")
-                      .table("equipment")
-                      .table("1")
-                      .number("id"),
+        EXPECT_EQ(
+            characters.table("Sylvanas - Maerwyn").table("armory").table("equipment").table("1").number("id"),
             14152);
         const auto& award = (*database)->table("lootCouncil").table("awards").table("1");
         EXPECT_EQ(award.text("awardedTo"), "Elodwen");
