@@ -363,35 +363,38 @@ void JsonWriter::negative(std::int64_t value) {
     text_.append(digits, std::to_chars(digits, digits + sizeof digits, value).ptr);
 }
 
-void JsonWriter::floating(double value) {
+template <std::floating_point Number>
+void JsonWriter::floating(Number value) {
     if (!std::isfinite(value)) return null();
-    if (std::signbit(value)) text_ += '-';
-    value = std::fabs(value);
-    if (value == 0) return void(text_ += "0.0");
-
-    char form[32];  // d.ddde±xx
-    char* end = std::to_chars(form, form + sizeof form, value, std::chars_format::scientific).ptr;
-    char* letter = std::find(form, end, 'e');
-    int exponent = 0;
-    std::from_chars(letter[1] == '+' ? letter + 2 : letter + 1, end, exponent);
-    std::string digits(1, form[0]);
-    if (letter - form > 2) digits.append(form + 2, letter);
-
-    const int count = static_cast<int>(digits.size());
-    if (exponent < -5 || exponent > 15) {
-        text_ += digits[0];
-        if (count > 1) text_.append(1, '.').append(digits, 1);
-        text_.append(exponent < 0 ? "e" : "e+").append(std::to_string(exponent));
-    } else if (exponent < 0) {
-        text_.append("0.").append(-exponent - 1, '0').append(digits);
-    } else if (count <= exponent + 1) {
-        text_.append(digits).append(exponent + 1 - count, '0').append(".0");
-    } else {
-        text_.append(digits, 0, exponent + 1).append(1, '.').append(digits, exponent + 1);
+    const auto size = std::fabs(value);
+    const bool in_full = size == 0 || (size >= Number(1e-5) && size < Number(1e16));
+    char form[32];
+    char* end = std::to_chars(
+        form, form + sizeof form, value, in_full ? std::chars_format::fixed : std::chars_format::scientific)
+                    .ptr;
+    if (in_full) {
+        text_.append(form, end);
+        if (std::find(form, end, '.') == end) text_ += ".0";
+        return;
     }
+    char* exponent = std::find(form, end, 'e') + 2;  // behind its sign; at least two digits
+    text_.append(form, exponent);
+    text_.append(*exponent == '0' ? exponent + 1 : exponent, end);
 }
+template void JsonWriter::floating(float value);
+template void JsonWriter::floating(double value);
 
 void JsonWriter::string(std::string_view value) {
+    const auto is_plain = [](char character) {
+        return static_cast<signed char>(character) >= 0x20 && character != '"' && character != '\\';
+    };
+    if (!std::all_of(value.begin(), value.end(), is_plain)) return string_with_escapes(value);
+    text_ += '"';
+    text_ += value;
+    text_ += '"';
+}
+
+void JsonWriter::string_with_escapes(std::string_view value) {
     std::string mended;
     if (!is_utf8(value)) value = mended = to_utf8(value);
     text_ += '"';

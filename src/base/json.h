@@ -1,5 +1,6 @@
 #pragma once
 
+#include <concepts>
 #include <cstdint>
 #include <map>
 #include <stdexcept>
@@ -95,7 +96,8 @@ public:
     void boolean(bool value) { text_ += value ? "true" : "false"; }
     void whole(std::uint64_t value);
     void negative(std::int64_t value);
-    void floating(double value);  // the shortest form that reads back the same; null when not finite
+    template <std::floating_point Number>  // float or double
+    void floating(Number value);           // the shortest form that reads back the same; null when not finite
     void string(std::string_view value);
     void raw(std::string_view json) { text_ += json; }  // ready JSON text
 
@@ -103,6 +105,7 @@ public:
     std::string take() { return std::move(text_); }
 
 private:
+    void string_with_escapes(std::string_view value);
     void open(char bracket);
     void close(char bracket);
     void member();

@@ -132,6 +132,7 @@ TEST(Json, WritesNumbersInTheirShortestForm) {
         {-1.5e-7, "-1.5e-7"},
         {INFINITY, "null"}};
     for (const auto& [value, text] : cases) EXPECT_EQ(write_json(value), text);
+    EXPECT_EQ(write_json(130.2f), "130.2");
 }
 
 TEST(Json, EscapesAndMendsTexts) {
