@@ -52,6 +52,13 @@ const Command commands[] = {
     {"scan_saved_variables", started, list_saved_variable_files, {"client"}},
     {"reset_saved_variable", started, reset_saved_variable_file, {"client", "filePath", "backupFirst"}},
 
+    // Combat logs
+    {"preview_local_combat_log", started, preview_local_combat_log, {"client", "logPath", "title"}},
+    {"query_local_combat_log_events",
+        started,
+        query_local_combat_log_events,
+        {"logPath", "startLine", "endLine", "eventType", "actor", "q", "offset", "limit"}},
+
     // The account and the server
     {"get_tallowick_auth_status", started, fetch_auth_status, {"verify"}},
     {"start_bnet_oauth_login", started, start_bnet_oauth_login},

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <cstdint>
+
+// Looking at 64 bytes at once. The game asks for a processor with AVX2 itself; on any other, and for the sake
+// of being understood, everything done with these marks is also written out character by character.
+#if defined(__x86_64__) && defined(__GNUC__)
+#include <immintrin.h>
+
+#define TALLOWICK_WIDE [[gnu::target("avx2,bmi,popcnt")]]
+
+namespace tallowick {
+
+inline const bool has_wide_bytes = __builtin_cpu_supports("avx2") && __builtin_cpu_supports("bmi");
+
+struct Bytes64 {
+    __m256i low, high;
+
+    TALLOWICK_WIDE explicit Bytes64(const char* text)
+        : low(_mm256_loadu_si256(reinterpret_cast<const __m256i*>(text))),
+          high(_mm256_loadu_si256(reinterpret_cast<const __m256i*>(text) + 1)) {}
+
+    // One bit for each byte that is this character.
+    TALLOWICK_WIDE std::uint64_t marks(char character) const {
+        const auto wanted = _mm256_set1_epi8(character);
+        return join(_mm256_cmpeq_epi8(low, wanted), _mm256_cmpeq_epi8(high, wanted));
+    }
+
+    // The same for a lower-case character, found in either case when it is a letter.
+    TALLOWICK_WIDE std::uint64_t folded_marks(char character) const {
+        const auto fold = _mm256_set1_epi8(character >= 'a' && character <= 'z' ? 0x20 : 0);
+        const auto wanted = _mm256_set1_epi8(character);
+        return join(_mm256_cmpeq_epi8(_mm256_or_si256(low, fold), wanted),
+            _mm256_cmpeq_epi8(_mm256_or_si256(high, fold), wanted));
+    }
+
+    TALLOWICK_WIDE static std::uint64_t join(__m256i low, __m256i high) {
+        const auto upper = static_cast<std::uint32_t>(_mm256_movemask_epi8(high));
+        return std::uint64_t{upper} << 32 | static_cast<std::uint32_t>(_mm256_movemask_epi8(low));
+    }
+};
+
+}  // namespace tallowick
+#endif

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+namespace tallowick {
+
+struct ClassSpecRole {
+    std::string_view className;
+    std::string_view specName;
+    std::string_view role;  // "tank", "healer" or "dps"
+};
+
+// What a log tells about a player. The game names no classes, so they follow from the spells seen.
+struct UnitInfo {
+    std::string_view name;
+    std::string_view realm;
+    std::string_view className = "Unknown";
+    std::string_view specName;
+    std::string_view role = "dps";
+    bool specLocked = false;
+};
+
+// What a spell says about whoever casts it; nullptr for spells that many classes share.
+const ClassSpecRole* infer_class_spec(std::string_view spell);
+bool is_tank_spell(std::string_view spell);
+
+// The first spell fixes the class, the first spell of a real spec fixes spec and role for the rest of the
+// log.
+void note_signature_spell(UnitInfo& player, const ClassSpecRole* signature);
+
+struct FightFigures {
+    std::uint32_t tankSpellUses;
+    std::uint64_t damageDone;
+    std::uint64_t healingDone;
+    std::uint64_t damageTaken;
+    std::uint64_t raidDamage;
+};
+
+// What a player was in one fight: deeds can turn the learned role to tank or healer.
+ClassSpecRole resolve_player_role(const UnitInfo& player, const FightFigures& figures);
+
+}  // namespace tallowick

@@ -1,0 +1,113 @@
+#include "combat_log.h"
+
+#include <chrono>
+#include <ctime>
+
+#include "failure.h"
+#include "files.h"
+#include "log_line.h"
+
+namespace tallowick {
+namespace {
+
+constexpr std::int64_t day = 24 * 60 * 60;
+
+// Whatever else goes wrong with a log, such as memory that runs out, becomes a sentence, too.
+template <class Work>
+auto explain_failures(const char* complaint, Work work) {
+    try {
+        return work();
+    } catch (const Failure&) {
+        throw;
+    } catch (const std::exception& error) {
+        throw Failure(std::string(complaint) + error.what());
+    }
+}
+
+LogLines open_lines(const std::string& path, std::string_view complaint) {
+    std::error_code error;
+    auto bytes = open_log(path, error);
+    if (error) throw Failure(std::string(complaint) + error.message());
+    return LogLines(std::move(bytes));
+}
+
+std::int64_t last_change(const fs::path& path) {
+    std::error_code error;
+    const auto time = std::chrono::file_clock::to_sys(fs::last_write_time(path, error));
+    return error ? std::time(nullptr)
+                 : std::chrono::floor<std::chrono::seconds>(time).time_since_epoch().count();
+}
+
+// The year of a log's first lines, should they name none: the year of its last change, or the one before when
+// the log would then begin after it ended. A day's grace covers the distance between the game's clock and
+// ours.
+std::int64_t first_year(LogLines lines, std::time_t changed) {
+    std::tm date{};
+    localtime_r(&changed, &date);
+    const std::int64_t year = date.tm_year + 1900;
+    for (std::string_view text; lines.next(text);) {
+        const auto line = split_log_line(text);
+        const auto time = line ? parse_log_timestamp(line->header, year, false, 0) : std::nullopt;
+        if (time) return *time / 1'000 > changed + day ? year - 1 : year;
+    }
+    return year;
+}
+
+}  // namespace
+
+CombatLogPreview preview_combat_log(
+    std::string_view flavor, const std::string& logPath, const std::optional<std::string>& title) {
+    std::error_code error;
+    if (!fs::is_regular_file(logPath, error)) throw Failure("Combat log file not found: " + logPath);
+    const auto size = fs::file_size(logPath, error);
+
+    auto analysis = explain_failures("Local combat log preview task failed: ", [&] {
+        constexpr auto complaint = "Failed opening combat log: ";
+        const auto year = first_year(open_lines(logPath, complaint), last_change(logPath));
+        auto lines = open_lines(logPath, complaint);
+        return analyze_combat_log(lines, {std::string(flavor), "", title.value_or(""), year});
+    });
+
+    const auto now = std::time(nullptr);
+    LogReport overview{
+        .code = "LOCAL",
+        .title = std::move(analysis.title),
+        .zoneName = std::move(analysis.zoneName),
+        .flavor = std::move(analysis.flavor),
+        .realm = std::move(analysis.realm),
+        .authorName = "Local Preview",
+        .startedAt = analysis.startedAt > 0 ? analysis.startedAt : now,
+        .durationMs = analysis.durationMs,
+        .bossKills = analysis.bossKills,
+        .wipes = analysis.wipes,
+        .hasRawLog = true,
+        .rawGzBytes = error ? 0 : size,
+        .createdAt = now,
+        .participants = std::move(analysis.participants),
+    };
+    for (const auto& fight : analysis.fights) overview.fights.push_back(fight.summary);
+    return {logPath, std::move(overview), std::move(analysis.fights), std::move(analysis.names)};
+}
+
+EventPage query_local_combat_log_events(const std::string& logPath, std::optional<std::uint64_t> startLine,
+    std::optional<std::uint64_t> endLine, const std::optional<std::string>& eventType,
+    const std::optional<std::string>& actor, const std::optional<std::string>& q,
+    std::optional<std::uint64_t> offset, std::optional<std::uint64_t> limit) {
+    std::error_code error;
+    if (!fs::is_regular_file(logPath, error)) throw Failure("Local combat log file not found: " + logPath);
+    return explain_failures("Local raw events query failed: ", [&] {
+        auto lines = open_lines(logPath, "Failed opening local log: ");
+        return query_combat_log_events(lines,
+            {
+                .startLine = startLine.value_or(1),
+                .endLine = endLine,
+                .eventType = eventType.value_or("all"),
+                .actor = actor.value_or(""),
+                .q = q.value_or(""),
+                .offset = offset.value_or(0),
+                .limit = limit.value_or(150),
+            });
+    });
+}
+
+}  // namespace tallowick

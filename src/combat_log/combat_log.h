@@ -1,0 +1,36 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+#include "event_query.h"
+#include "fights.h"
+
+namespace tallowick {
+
+// Everything the page shows of a log on this computer.
+struct CombatLogPreview {
+    std::string sourcePath;
+    LogReport overview;
+    std::vector<FightDetail> fights;
+    std::shared_ptr<const LogNames> names;  // what the texts above point to
+};
+
+constexpr auto describe(Type<CombatLogPreview>) {
+    return record("CombatLogPreview",
+        field("sourcePath", &CombatLogPreview::sourcePath),
+        field("overview", &CombatLogPreview::overview),
+        field("fights", &CombatLogPreview::fights));
+}
+
+// `flavor` is the text that stands for the client's flavor.
+CombatLogPreview preview_combat_log(
+    std::string_view flavor, const std::string& logPath, const std::optional<std::string>& title);
+
+EventPage query_local_combat_log_events(const std::string& logPath, std::optional<std::uint64_t> startLine,
+    std::optional<std::uint64_t> endLine, const std::optional<std::string>& eventType,
+    const std::optional<std::string>& actor, const std::optional<std::string>& q,
+    std::optional<std::uint64_t> offset, std::optional<std::uint64_t> limit);
+
+}  // namespace tallowick

@@ -1,0 +1,82 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "log_fields.h"
+#include "log_lines.h"
+#include "record.h"
+
+namespace tallowick {
+
+struct EventRow {
+    std::uint64_t lineNo = 0;
+    std::string timestamp;
+    std::string subevent;
+    std::string sourceName;
+    std::string destName;
+    std::uint32_t spellId = 0;
+    std::string spellName;
+    std::optional<std::uint64_t> amount;
+    std::string detail;
+    std::string rawLine;
+};
+
+constexpr auto describe(Type<EventRow>) {
+    return record("EventRow",
+        field("lineNo", &EventRow::lineNo),
+        field("timestamp", &EventRow::timestamp),
+        field("subevent", &EventRow::subevent),
+        field("sourceName", &EventRow::sourceName),
+        field("destName", &EventRow::destName),
+        field("spellId", &EventRow::spellId),
+        field("spellName", &EventRow::spellName),
+        field("amount", &EventRow::amount),
+        field("detail", &EventRow::detail),
+        field("rawLine", &EventRow::rawLine));
+}
+
+struct EventPage {
+    bool hasRawLog = false;
+    std::uint64_t totalMatched = 0;
+    std::uint64_t offset = 0;
+    std::uint64_t limit = 0;
+    std::vector<EventRow> events;
+};
+
+constexpr auto describe(Type<EventPage>) {
+    return record("EventPage",
+        field("hasRawLog", &EventPage::hasRawLog),
+        field("totalMatched", &EventPage::totalMatched),
+        field("offset", &EventPage::offset),
+        field("limit", &EventPage::limit),
+        field("events", &EventPage::events));
+}
+
+struct EventQuery {
+    std::uint64_t startLine = 1;
+    std::optional<std::uint64_t> endLine;
+    std::string eventType =
+        "all";  // "damage", "heal", "cast", "aura", "death", "interrupt"; others keep all events
+    std::string actor;
+    std::string q;
+    std::uint64_t offset = 0;
+    std::uint64_t limit = 150;
+};
+
+// One page of a log's raw lines. The filters ignore the case of ASCII letters.
+EventPage query_combat_log_events(LogLines& lines, const EventQuery& query);
+
+struct EventDescription {
+    std::optional<std::uint64_t> amount;
+    std::string_view spellName;
+    std::uint32_t spellId = 0;
+    std::string detail;
+};
+
+EventDescription describe_event_row(std::string_view event, LogFields& fields, std::size_t base);
+
+}  // namespace tallowick

@@ -1,0 +1,193 @@
+#include "fight_end.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "coach.h"
+#include "rounding.h"
+
+namespace tallowick {
+namespace {
+
+constexpr std::int64_t shortest_encounter_ms = 1'001;
+constexpr std::int64_t shortest_trash_ms = 5'000;
+constexpr std::int64_t shortest_unknown_boss_ms = 18'000;
+constexpr std::uint64_t least_unknown_boss_damage = 45'000;
+constexpr std::uint64_t bucket_ms = 2'000;
+constexpr std::uint64_t longest_timeline = 1'800;
+
+double share(std::uint64_t part, std::uint64_t whole) {
+    return whole == 0 ? 0 : one_decimal(static_cast<double>(part) / static_cast<double>(whole) * 100);
+}
+
+template <class Row, class Value>
+void keep_highest(std::vector<Row>& rows, Value Row::*value, std::size_t most) {
+    std::ranges::stable_sort(rows, std::ranges::greater(), value);
+    if (rows.size() > most) rows.erase(rows.begin() + most, rows.end());
+}
+
+void sort_names(std::vector<std::string_view>& names) {
+    std::ranges::sort(names);
+    const auto repeated = std::ranges::unique(names);
+    names.erase(repeated.begin(), repeated.end());
+}
+
+void name_zone_of_encounter(Pull& pull) {
+    pull.fight.summary.isBoss = true;
+    for (const auto& target : pull.targets) {
+        if (!pull.zone.empty()) return;
+        if (const auto place = zone_for_boss(target.unit->npc_id, target.name)) pull.zone = place->zone;
+    }
+}
+
+// A trash fight turns out to be a boss fight when its main target is a known boss, or took a boss's beating.
+void judge_trash(Pull& pull) {
+    if (pull.targets.empty()) return;
+    auto& fight = pull.fight.summary;
+    const auto& target = *std::ranges::max_element(pull.targets, {}, &TargetTotals::damage);
+    const auto npc_id = target.unit->npc_id;
+    if (!target.name.empty()) fight.name = target.name;
+
+    if (const auto place = zone_for_boss(npc_id, target.name)) {
+        fight.isBoss = true;
+        fight.encounterId = place->encounter_id;
+        pull.zone = place->zone;
+    } else if (fight.durationMs >= shortest_unknown_boss_ms && target.damage >= least_unknown_boss_damage) {
+        fight.isBoss = true;
+        fight.encounterId = npc_id == 0 ? 99'001 : 95'000 + npc_id % 50'000;
+    }
+    fight.kill = fight.isBoss ? has_died(pull, *target.unit) : pull.hostileDied;
+}
+
+std::vector<std::uint32_t> per_second(const std::vector<std::uint64_t>& timeline, std::uint64_t duration) {
+    std::vector<std::uint32_t> rates(std::min(duration / bucket_ms + 1, longest_timeline));
+    for (std::size_t i = 0; i != std::min(rates.size(), timeline.size()); ++i) {
+        rates[i] = static_cast<std::uint32_t>(std::min<std::uint64_t>(timeline[i] / 2, 0xFFFFFFFF));
+    }
+    return rates;
+}
+
+void finish_replay(Pull& pull) {
+    auto& frames = pull.fight.replayFrames;
+    for (std::size_t bucket = 0; bucket != frames.size(); ++bucket)
+        frames[bucket].offsetMs = bucket * bucket_ms;
+    std::erase_if(frames, [](const auto& frame) { return frame.samples.empty(); });
+    if (frames.empty()) return;
+
+    constexpr auto infinity = std::numeric_limits<float>::infinity();
+    ReplayBounds bounds{pull.uiMapId, infinity, -infinity, infinity, -infinity};
+    for (auto& frame : frames) {
+        std::ranges::stable_sort(frame.samples, {}, &ReplayActorSample::actorName);
+        for (const auto& sample : frame.samples) {
+            bounds.minX = std::min(bounds.minX, sample.x);
+            bounds.maxX = std::max(bounds.maxX, sample.x);
+            bounds.minY = std::min(bounds.minY, sample.y);
+            bounds.maxY = std::max(bounds.maxY, sample.y);
+        }
+    }
+    pull.fight.replayBounds = bounds;
+}
+
+void finish_buffs(PlayerTotals& player, std::uint64_t duration) {
+    auto& summary = player.summary;
+    for (auto& [row, active, since, uptime] : player.buffs) {
+        if (active) uptime += std::max<std::int64_t>(static_cast<std::int64_t>(duration) - since, 0);
+        row.uptimePct = std::min(share(uptime, duration), 100.0);
+        if (row.isConsumable) summary.consumables.push_back(row.name);
+        if (row.isWorldBuff) summary.worldBuffs.push_back(row.name);
+        summary.buffs.push_back(row);
+    }
+    keep_highest(summary.buffs, &BuffRow::uptimePct, 28);
+    sort_names(summary.consumables);
+    sort_names(summary.worldBuffs);
+}
+
+std::uint64_t active_time(std::vector<std::uint64_t>& seconds, std::uint64_t duration) {
+    std::ranges::sort(seconds);
+    const auto repeated = std::ranges::unique(seconds);
+    return std::min((seconds.size() - repeated.size()) * 1'000, duration);
+}
+
+void finish_player(PlayerTotals& player, const FightSummary& fight) {
+    const double seconds = std::max(fight.durationMs / 1'000.0, 1.0);
+    auto& summary = player.summary;
+    summary.dps = one_decimal(summary.damageDone / seconds);
+    summary.damagePct = share(summary.damageDone, fight.totalDamage);
+    summary.overhealPct =
+        share(summary.rawHealing - std::min(summary.healingDone, summary.rawHealing), summary.rawHealing);
+    summary.hps = one_decimal(summary.healingDone / seconds);
+    summary.cpm = one_decimal(summary.casts / std::max(seconds / 60, 0.05));
+    summary.activeTimeMs = active_time(player.activeSeconds, fight.durationMs);
+    summary.activePct = std::min(share(summary.activeTimeMs, fight.durationMs), 100.0);
+    finish_buffs(player, fight.durationMs);
+    keep_highest(summary.damageAbilities, &AbilityRow::total, 20);
+    keep_highest(summary.healingAbilities, &AbilityRow::total, 16);
+    keep_highest(summary.damageTakenAbilities, &AbilityRow::total, 12);
+    player.buffs = {};
+    player.activeSeconds = {};
+    player.recap = {};
+}
+
+bool took_part(const PlayerTotals& player) {
+    const auto& summary = player.summary;
+    return summary.damageDone != 0 || summary.healingDone != 0 || summary.damageTaken != 0 ||
+           summary.casts != 0;
+}
+
+}  // namespace
+
+bool close_pull(Pull& pull) {
+    auto& fight = pull.fight.summary;
+    auto duration = milliseconds_between(pull.startMs, pull.lastCombatMs);
+    if (pull.isEncounter && duration < shortest_encounter_ms) duration = 1'000;
+    for (const auto& player : pull.players) {
+        fight.totalDamage += player.summary.damageDone;
+        fight.totalHealing += player.summary.healingDone;
+    }
+    const bool quiet = fight.totalDamage == 0 && fight.totalHealing == 0;
+    if (!pull.isEncounter && (duration < shortest_trash_ms || quiet)) return false;
+
+    fight.durationMs = static_cast<std::uint64_t>(duration);
+    pull.isEncounter ? name_zone_of_encounter(pull) : judge_trash(pull);
+
+    const double seconds = std::max(duration / 1'000.0, 1.0);
+    fight.raidDps = one_decimal(fight.totalDamage / seconds);
+    fight.raidHps = one_decimal(fight.totalHealing / seconds);
+    fight.deathsCount = static_cast<std::uint32_t>(pull.fight.deaths.size());
+    pull.fight.timelineDps = per_second(pull.timelineDamage, fight.durationMs);
+    pull.fight.timelineHps = per_second(pull.timelineHealing, fight.durationMs);
+    finish_replay(pull);
+
+    std::erase_if(pull.players, [](const auto& player) { return !took_part(player); });
+    for (auto& player : pull.players) finish_player(player, fight);
+    fight.raidSize = static_cast<std::uint32_t>(pull.players.size());
+
+    pull.targets = {};
+    pull.timelineDamage = pull.timelineHealing = {};
+    pull.places = {};
+    return true;
+}
+
+FightDetail finish_fight(Pull&& pull, std::string_view log_realm) {
+    auto& fight = pull.fight;
+    for (auto& [unit, summary, buffs, tank_spell_uses, seconds, recap, oldest] : pull.players) {
+        const auto shown = resolve_player_role(unit->info ? *unit->info : UnitInfo{},
+            {tank_spell_uses,
+                summary.damageDone,
+                summary.healingDone,
+                summary.damageTaken,
+                fight.summary.totalDamage});
+        summary.className = shown.className;
+        summary.specName = shown.specName;
+        summary.role = shown.role;
+        if (summary.realm.empty()) summary.realm = log_realm;
+        fight.players.push_back(std::move(summary));
+    }
+    std::ranges::stable_sort(fight.players, std::ranges::greater(), &PlayerSummary::damageDone);
+    fight.coachTips =
+        build_coach_tips(fight.players, fight.deaths, fight.summary.durationMs, fight.summary.isBoss);
+    return std::move(fight);
+}
+
+}  // namespace tallowick

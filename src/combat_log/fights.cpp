@@ -1,0 +1,204 @@
+#include "fights.h"
+
+#include <algorithm>
+#include <optional>
+#include <unordered_map>
+
+#include "failure.h"
+#include "fight_end.h"
+#include "log_line.h"
+#include "log_text.h"
+#include "pull.h"
+
+namespace tallowick {
+namespace {
+
+constexpr std::int64_t trash_gap_ms = 26'001;
+
+std::vector<Participant> merge_players(const std::vector<FightDetail>& fights) {
+    std::vector<Participant> participants;
+    std::unordered_map<std::string_view, std::size_t> places;
+    for (const auto& fight : fights) {
+        for (const auto& player : fight.players) {
+            const auto [place, is_new] = places.try_emplace(player.name, participants.size());
+            if (is_new) participants.push_back({player.name, player.className, player.specName, player.role});
+            auto& participant = participants[place->second];
+            participant.totalDamage += player.damageDone;
+            participant.totalHealing += player.healingDone;
+            participant.deaths += player.deaths;
+        }
+    }
+    std::ranges::stable_sort(participants, std::ranges::greater(), &Participant::totalDamage);
+    return participants;
+}
+
+std::string zone_by_boss(const std::vector<FightDetail>& fights) {
+    const auto boss = std::ranges::find_if(fights, [](const auto& fight) { return fight.summary.isBoss; });
+    return boss == fights.end() ? "Azeroth Raid / Dungeon" : std::string(boss->summary.name);
+}
+
+std::string make_title(std::string_view wish, const CombatLogAnalysis& analysis) {
+    if (!trim(wish).empty()) return std::string(trim(wish));
+    if (analysis.bossKills == 0) return analysis.zoneName + " Combat Log";
+    return analysis.zoneName + " (" + std::to_string(analysis.bossKills) + " Boss Kills)";
+}
+
+// Reads a log from its first line to its last. At most one pull is open at a time.
+class Analysis {
+public:
+    explicit Analysis(const LogOrigin& origin) : clock_(origin.year), realm_(trim(origin.realm)) {}
+
+    void read(std::string_view line, std::uint64_t number);
+    CombatLogAnalysis finish(const LogOrigin& origin);
+
+private:
+    void start_encounter();
+    void end_encounter();
+    const UnitMention& meet(std::size_t field);
+    void learn(const UnitEvent& event);
+    void read_units(const EventName& name);
+    void keep_fighting(const UnitEvent& event);
+    void close();
+
+    std::shared_ptr<LogNames> names_ = std::make_shared<LogNames>();
+    LogClock clock_;
+    LogFields fields_;
+    std::string realm_;
+    std::string zone_;
+    std::optional<std::int64_t> first_;
+    std::int64_t now_ = 0;
+    std::uint64_t line_ = 0;
+    std::optional<Pull> open_;
+    std::vector<Pull> closed_;
+};
+
+void Analysis::read(std::string_view text, std::uint64_t number) {
+    const auto line = split_log_line(text);
+    if (!line) return;
+    const auto now = clock_.read(line->header);
+    if (!now) return;
+    if (!first_) first_ = now;
+    now_ = *now;
+    line_ = number;
+
+    split_log_fields(line->event, fields_);
+    const auto& name = names_->events[fields_[0]];
+    switch (name.kind) {
+        case EventKind::heading:
+            return;
+        case EventKind::zone_change:
+            if (const auto zone = trimmed(fields_.find(2).value_or("")); !zone.empty()) zone_ = zone;
+            return;
+        case EventKind::encounter_start:
+            return start_encounter();
+        case EventKind::encounter_end:
+            return end_encounter();
+        default:
+            return read_units(name);
+    }
+}
+
+void Analysis::start_encounter() {
+    close();
+    const auto id = parse_int_field(fields_.find(1));
+    auto name = std::string(fields_.find(2).value_or(""));
+    if (name.empty()) name = "Encounter #" + std::to_string(id);
+    open_ = open_pull(now_, id, names_->store.keep(name), true, line_);
+}
+
+void Analysis::end_encounter() {
+    if (!open_) return;
+    open_->lastCombatMs = std::max(open_->lastCombatMs, now_);
+    auto& fight = open_->fight.summary;
+    fight.rawEndLine = line_;
+    if (fight.encounterId == 0) fight.encounterId = parse_int_field(fields_.find(1));
+    fight.kill = parse_int_field(fields_.find(5)) == 1;
+    close();
+}
+
+void Analysis::close() {
+    if (open_ && close_pull(*open_)) closed_.push_back(std::move(*open_));
+    open_.reset();
+}
+
+// The unit that two fields name. The first mention tells who a player is.
+const UnitMention& Analysis::meet(std::size_t field) {
+    auto& mention = names_->mentions[fields_.pair(field)];
+    if (mention.unit != nullptr) return mention;
+    Unit& unit = names_->units[mention.guid];
+    mention.unit = &unit;
+    if (!unit.player || !mention.named) return mention;
+
+    if (realm_.empty()) realm_ = mention.realm;
+    if (unit.info == nullptr) unit.info = &names_->players.emplace_back(UnitInfo{.realm = mention.realm});
+    if (unit.info->name.empty()) unit.info->name = mention.name;
+    return mention;
+}
+
+void Analysis::read_units(const EventName& name) {
+    const auto block = find_unit_block(fields_);
+    if (!block) return;
+    const auto& source = meet(1);
+    const auto& target = meet(block->target);
+    if (name.kind == EventKind::summon && source.unit->player && source.named && target.unit->npc) {
+        target.unit->owner = source.unit;
+    }
+    Unit* owner = source.unit->player ? source.unit : source.unit->owner;
+    UnitEvent event{name, fields_, block->base, now_, source, target, owner};
+    learn(event);
+    if (event.is_combat()) keep_fighting(event);
+    if (!open_) return;
+    open_->fight.summary.rawEndLine = line_;
+    add_event(*open_, event, *names_);
+}
+
+void Analysis::learn(const UnitEvent& event) {
+    const Unit& unit = *event.source.unit;
+    if (!event.name.has_spell || !unit.player || unit.info == nullptr || unit.info->specLocked) return;
+    if (fields_.has(event.base + 1))
+        note_signature_spell(*unit.info, names_->spells[fields_.pair(event.base)].signature);
+}
+
+// A blow keeps the open fight going. After a pause it begins a new one.
+void Analysis::keep_fighting(const UnitEvent& event) {
+    if (open_ && !open_->isEncounter && milliseconds_between(open_->lastCombatMs, now_) >= trash_gap_ms)
+        close();
+    if (!open_) {
+        const auto& hostile = event.on_hostile() ? event.target : event.source;
+        open_ = open_pull(now_, 0, hostile.name.empty() ? "Combat Pull" : hostile.name, false, line_);
+    }
+    open_->lastCombatMs = now_;
+}
+
+CombatLogAnalysis Analysis::finish(const LogOrigin& origin) {
+    close();
+    if (closed_.empty()) {
+        throw Failure("No valid combat encounters or damage events were found in this WoWCombatLog file.");
+    }
+    CombatLogAnalysis analysis{.flavor = origin.flavor, .names = names_};
+    analysis.startedAt = *first_ / 1'000;
+    analysis.durationMs =
+        static_cast<std::uint64_t>(std::max<std::int64_t>(milliseconds_between(*first_, now_), 0));
+    for (auto& pull : closed_) {
+        if (zone_.empty()) zone_ = pull.zone;
+        auto& fight = analysis.fights.emplace_back(finish_fight(std::move(pull), realm_));
+        fight.summary.fightId = static_cast<std::uint32_t>(analysis.fights.size());
+        fight.summary.startOffsetMs = std::max<std::int64_t>(milliseconds_between(*first_, pull.startMs), 0);
+        if (fight.summary.isBoss) (fight.summary.kill ? analysis.bossKills : analysis.wipes) += 1;
+    }
+    analysis.participants = merge_players(analysis.fights);
+    analysis.zoneName = zone_.empty() ? zone_by_boss(analysis.fights) : zone_;
+    analysis.realm = !realm_.empty() ? realm_ : origin.flavor == "forever" ? "Forever" : "Unknown";
+    analysis.title = make_title(origin.title, analysis);
+    return analysis;
+}
+
+}  // namespace
+
+CombatLogAnalysis analyze_combat_log(LogLines& lines, const LogOrigin& origin) {
+    Analysis analysis(origin);
+    for (std::string_view line; lines.next(line);) analysis.read(line, lines.number());
+    return analysis.finish(origin);
+}
+
+}  // namespace tallowick

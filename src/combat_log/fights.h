@@ -1,0 +1,41 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "fight_records.h"
+#include "log_lines.h"
+#include "log_names.h"
+
+namespace tallowick {
+
+struct CombatLogAnalysis {
+    std::string title;
+    std::string flavor;
+    std::string realm;
+    std::string zoneName;
+    std::vector<Participant> participants;  // highest damage first
+    std::vector<FightDetail> fights;        // in the order they began
+    std::int64_t startedAt = 0;             // seconds since 1970 by the log's own clock
+    std::uint64_t durationMs = 0;
+    std::uint32_t bossKills = 0;
+    std::uint32_t wipes = 0;
+    std::shared_ptr<const LogNames> names;  // every name above lives here
+};
+
+struct LogOrigin {
+    std::string flavor;
+    std::string realm;  // may be empty: the players' names tell it
+    std::string title;
+    std::int64_t year;  // of lines that name none
+};
+
+// Cuts a log into boss encounters and trash fights and tells what every player did in them. Throws a Failure
+// when it holds no fight.
+CombatLogAnalysis analyze_combat_log(LogLines& lines, const LogOrigin& origin);
+
+}  // namespace tallowick

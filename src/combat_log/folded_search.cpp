@@ -1,0 +1,33 @@
+#include "folded_search.h"
+
+#include <algorithm>
+#include <bit>
+
+#include "byte_marks.h"
+#include "text.h"
+
+namespace tallowick {
+
+bool FoldedSearch::found_in(std::string_view text) const {
+    if (text.size() < wanted_.size()) return false;
+    if (has_wide_bytes && wanted_.size() + 63 <= text.size()) return found_wide(text);
+    return contains(ascii_lower(text), wanted_);
+}
+
+// A place is compared only where the first and the last character of the wanted text both fit. The last step
+// goes back to end with the text.
+TALLOWICK_WIDE bool FoldedSearch::found_wide(std::string_view text) const {
+    const auto last_step = text.size() - wanted_.size() - 63;
+    for (std::size_t begin = 0;; begin = std::min(begin + 64, last_step)) {
+        const char* at = text.data() + begin;
+        auto marks = Bytes64(at).folded_marks(wanted_.front()) &
+                     Bytes64(at + wanted_.size() - 1).folded_marks(wanted_.back());
+        for (; marks != 0; marks &= marks - 1) {
+            const auto place = begin + std::countr_zero(marks);
+            if (equal_ignoring_case(text.substr(place, wanted_.size()), wanted_)) return true;
+        }
+        if (begin == last_step) return false;
+    }
+}
+
+}  // namespace tallowick

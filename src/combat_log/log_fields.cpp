@@ -1,0 +1,109 @@
+#include "log_fields.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstring>
+
+#include "byte_marks.h"
+#include "log_text.h"
+
+namespace tallowick {
+namespace {
+
+// Turns marks of quotes into marks of everything from an opening quote to before its closing one.
+std::uint64_t between(std::uint64_t quotes) {
+    for (int distance = 1; distance != 64; distance *= 2) quotes ^= quotes << distance;
+    return quotes;
+}
+
+}  // namespace
+
+void split_log_fields(std::string_view event, LogFields& fields) {
+    fields.text_ = event;
+    fields.ends_[0] = UINT32_MAX;  // the first field begins at 0
+    fields.count_ = fields.block_ = 0;
+    fields.finished_ = false;
+    fields.careful_ = !has_wide_bytes;
+    fields.in_quotes_ = fields.after_quotes_ = false;
+    fields.after_comma_ = true;
+}
+
+void LogFields::split_up_to(std::size_t index) {
+    if (!careful_) split_blocks(index);
+    while (careful_ && !finished_ && count_ <= index) split_with_care();
+}
+
+// As long as quotes hold whole fields and no brackets are met, the commas of 64 bytes are found at once. The
+// end of the text counts as one.
+// As long as quotes hold whole fields and no brackets are met, the commas of 64 bytes are found at once. The
+// end of the text counts as one.
+TALLOWICK_WIDE void LogFields::split_blocks(std::size_t index) {
+    std::uint64_t inside = in_quotes_, after_comma = after_comma_, after_quotes = after_quotes_;
+    while (!finished_ && count_ <= index) {
+        const char* at = text_.data() + block_;
+        const auto left = text_.size() - block_;
+        std::uint64_t end_mark = 0;
+        char copy[64];
+        if (left < 64) {
+            std::memset(copy, 0, sizeof copy);
+            std::memcpy(copy, at, left);
+            at = copy;
+            end_mark = std::uint64_t{1} << left;
+        }
+        const Bytes64 bytes(at);
+        const auto quotes = bytes.marks('"');
+        const auto quoted = between(quotes) ^ -inside;
+        const auto closing = quotes & ~quoted;
+        auto commas = (bytes.marks(',') | end_mark) & ~quoted;
+        const auto unusual = (quotes & quoted & ~(commas << 1 | after_comma)) |
+                             ((closing << 1 | after_quotes) & ~commas) | (end_mark & quoted) |
+                             ((bytes.marks('(') | bytes.marks('[')) & ~quoted);
+        if (unusual) {
+            careful_ = true;
+            return;
+        }
+        inside = quoted >> 63;
+        after_comma = commas >> 63;
+        after_quotes = closing >> 63;
+
+        // Eight places a step, used or not: a loop that ends at the last comma would be guessed wrong each
+        // time.
+        const std::size_t found = std::popcount(commas);
+        if (ends_.size() < count_ + 80) ends_.resize(2 * ends_.size());
+        auto* end = ends_.data() + count_ + 1;
+        for (std::size_t step = 0; step < found; step += 8) {
+            for (int i = 0; i != 8; ++i, commas &= commas - 1) {
+                *end++ = static_cast<std::uint32_t>(block_ + std::countr_zero(commas));
+            }
+        }
+        count_ += found;
+        finished_ = end_mark != 0;
+        block_ += 64;
+    }
+    in_quotes_ = inside, after_comma_ = after_comma, after_quotes_ = after_quotes;
+}
+
+void LogFields::split_with_care() {
+    std::size_t end = ends_[count_] + 1;
+    if (text_.substr(end).starts_with('"')) {
+        end = text_.find(',', end + 1 + without_quotes(text_.substr(end)).size());
+    } else {
+        for (int depth = 0; end != text_.size() && (depth != 0 || text_[end] != ','); ++end) {
+            const char character = text_[end];
+            if (character == '(' || character == '[') ++depth;
+            if ((character == ')' || character == ']') && depth > 0) --depth;
+        }
+    }
+    finished_ = end >= text_.size();
+    if (ends_.size() < count_ + 2) ends_.resize(2 * ends_.size());
+    ends_[++count_] = static_cast<std::uint32_t>(std::min(end, text_.size()));
+}
+
+// Up to the closing quote; a doubled one does not close.
+std::string_view LogFields::without_quotes(std::string_view written) {
+    auto end = written.find('"', 1);
+    while (end != written.npos && written.substr(end).starts_with("\"\"")) end = written.find('"', end + 2);
+    return written.substr(1, end - 1);
+}
+
+}  // namespace tallowick

@@ -1,0 +1,227 @@
+#include "log_line.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstring>
+
+#include "log_text.h"
+
+namespace tallowick {
+namespace {
+
+constexpr std::string_view null_guid = "0000000000000000";
+
+bool looks_like_guid(std::string_view field) {
+    constexpr std::string_view beginnings[] = {
+        "Player-", "Creature-", "Pet-", "Vehicle-", "GameObject-", "0x"};
+    return field == null_guid ||
+           std::ranges::any_of(beginnings, [&](auto beginning) { return field.starts_with(beginning); });
+}
+
+// A date in a log may hold any number, and sums and products of such numbers wrap.
+struct Wrapping {
+    std::int64_t value;
+
+    friend Wrapping operator+(Wrapping a, Wrapping b) { return of(a.bits() + b.bits()); }
+    friend Wrapping operator-(Wrapping a, Wrapping b) { return of(a.bits() - b.bits()); }
+    friend Wrapping operator*(Wrapping a, Wrapping b) { return of(a.bits() * b.bits()); }
+    friend Wrapping operator/(Wrapping a, std::int64_t b) { return {a.value / b}; }
+
+    std::uint64_t bits() const { return static_cast<std::uint64_t>(value); }
+    static Wrapping of(std::uint64_t bits) { return {static_cast<std::int64_t>(bits)}; }
+};
+
+constexpr std::int64_t day_ms = 86'400'000;
+constexpr std::int64_t half_year_ms = 180 * day_ms;
+constexpr std::int64_t year_ms = 365 * day_ms;
+
+// The pieces between separators, one after the other; nothing once they are used up.
+std::optional<std::string_view> next_piece(std::optional<std::string_view>& rest, char separator) {
+    if (!rest) return std::nullopt;
+    const auto whole = *rest;
+    const auto end = whole.find(separator);
+    rest = end == whole.npos ? std::nullopt : std::optional(whole.substr(end + 1));
+    return whole.substr(0, end);
+}
+
+std::optional<std::int64_t> next_number(std::optional<std::string_view>& rest, char separator) {
+    const auto piece = next_piece(rest, separator);
+    return piece ? read_whole_number<std::int64_t>(*piece) : std::nullopt;
+}
+
+std::optional<std::int64_t> date_days(std::string_view text, std::int64_t default_year) {
+    std::optional rest(text);
+    const auto month = next_number(rest, '/');
+    const auto day = next_number(rest, '/');
+    if (!month || !day) return std::nullopt;
+
+    auto year = next_number(rest, '/').value_or(default_year);
+    if (year < 100) year += 2000;
+    return days_from_civil(year, *month, *day);
+}
+
+// Milliseconds of the digits behind a point: "5" is 500, "1239-4" is 123. A number beyond 64 bits counts as
+// 0.
+std::int64_t fraction_ms(std::string_view text) {
+    std::int64_t ms = 0;
+    std::size_t count = 0;
+    for (; count < text.size() && text[count] >= '0' && text[count] <= '9'; ++count) {
+        if (count < 3) ms = 10 * ms + (text[count] - '0');
+    }
+    if (count > 18 && !read_whole_number<std::int64_t>(text.substr(0, count))) return 0;
+    for (; count < 3; ++count) ms *= 10;
+    return ms;
+}
+
+std::optional<Wrapping> clock_ms(std::string_view text) {
+    const auto point = text.find('.');
+    std::optional rest(text.substr(0, point));
+    const auto hours = next_number(rest, ':');
+    const auto minutes = next_number(rest, ':');
+    const auto seconds = next_number(rest, ':');
+    if (!hours || !minutes || !seconds) return std::nullopt;
+
+    const auto time = Wrapping{*hours} * Wrapping{3'600'000} + Wrapping{*minutes} * Wrapping{60'000} +
+                      Wrapping{*seconds} * Wrapping{1'000};
+    if (point == text.npos || rest) return time;
+    return time + Wrapping{fraction_ms(text.substr(point + 1))};
+}
+
+std::optional<std::int64_t> written_time(std::string_view header, std::int64_t default_year) {
+    const auto tokens = split_words(header);
+    if (tokens.size() < 2) return std::nullopt;
+    const auto days = date_days(tokens[0], default_year);
+    const auto time = clock_ms(tokens[1]);
+    if (!days || !time) return std::nullopt;
+    return (Wrapping{*days} * Wrapping{day_ms} + *time).value;
+}
+
+std::int64_t rolled(std::int64_t time, std::int64_t previous) {
+    const bool passed_new_year = (Wrapping{time} + Wrapping{half_year_ms}).value < previous;
+    return passed_new_year ? (Wrapping{time} + Wrapping{year_ms}).value : time;
+}
+
+}  // namespace
+
+std::optional<LogLine> split_log_line(std::string_view line) {
+    line = trimmed(line);
+    if (const auto gap = line.find("  "); gap != line.npos)
+        return LogLine{line.substr(0, gap), line.substr(gap + 2)};
+
+    const auto gap = line.find(' ', line.find(' ') + 1);
+    if (line.find(' ') == line.npos || gap == line.npos) return std::nullopt;
+    return LogLine{line.substr(0, gap), trimmed(line.substr(gap))};
+}
+
+std::int64_t days_from_civil(std::int64_t year, std::int64_t month, std::int64_t day) {
+    const auto y = (month < 3 ? Wrapping{year} - Wrapping{1} : Wrapping{year}).value;
+    const auto era = y / 400 - (y % 400 < 0);
+    const auto year_of_era = (Wrapping{y} - Wrapping{era} * Wrapping{400}).value;
+    const auto month_from_march = Wrapping{month} + Wrapping{month >= 3 ? -3 : 9};
+    const auto day_of_year =
+        (Wrapping{153} * month_from_march + Wrapping{2}) / 5 + Wrapping{day} - Wrapping{1};
+    const auto day_of_era = Wrapping{year_of_era * 365 + year_of_era / 4 - year_of_era / 100} + day_of_year;
+    return (Wrapping{era} * Wrapping{146'097} + day_of_era - Wrapping{719'468}).value;
+}
+
+std::optional<std::int64_t> parse_log_timestamp(
+    std::string_view header, std::int64_t default_year, bool roll_enabled, std::int64_t previous_ms) {
+    const auto time = written_time(header, default_year);
+    return time && roll_enabled ? rolled(*time, previous_ms) : time;
+}
+
+std::optional<std::int64_t> LogClock::read(std::string_view header) {
+    const std::string_view second(second_text_, second_size_);
+    const bool same_second = !second.empty() && header.starts_with(second);
+    auto time = same_second ? second_ms_ + fraction_ms(header.substr(second.size())) : read_anew(header);
+    if (!time) return std::nullopt;
+
+    if (started_) time = rolled(*time, previous_ms_);
+    started_ = true;
+    previous_ms_ = *time;
+    return time;
+}
+
+std::optional<std::int64_t> LogClock::read_anew(std::string_view header) {
+    const auto time = written_time(header, default_year_);
+    const auto second = header.substr(0, header.find('.') + 1);
+    const bool usual_form = second.size() < sizeof second_text_ &&
+                            second.find_first_not_of("0123456789/: .") == second.npos &&
+                            std::ranges::count(second, ' ') == 1 && std::ranges::count(second, ':') == 2;
+    second_size_ = time && usual_form ? second.copy(second_text_, second.size()) : 0;
+    if (second_size_ != 0) second_ms_ = *written_time(second, default_year_);
+    return time;
+}
+
+NameRealm split_name_realm(std::string_view unit_name) {
+    unit_name = trimmed(unit_name);
+    unit_name.remove_prefix(std::min(unit_name.find_first_not_of('"'), unit_name.size()));
+    unit_name.remove_suffix(unit_name.size() - (unit_name.find_last_not_of('"') + 1));
+    const auto dash = unit_name.find('-');
+    if (dash == unit_name.npos) return {unit_name, {}};
+    return {unit_name.substr(0, dash), unit_name.substr(dash + 1)};
+}
+
+bool is_player_guid(std::string_view guid) {
+    return guid.starts_with("Player-") || guid.starts_with("0x0000");
+}
+
+bool is_npc_guid(std::string_view guid) {
+    return guid.starts_with("Creature-") || guid.starts_with("Vehicle-") || guid.starts_with("Pet-") ||
+           guid.starts_with("0xF");
+}
+
+std::uint32_t npc_id_from_guid(std::string_view guid) {
+    if (!guid.starts_with("Creature-") && !guid.starts_with("Vehicle-")) return 0;
+    std::optional rest(guid);
+    for (int part = 0; part < 5; ++part) next_piece(rest, '-');
+    return read_whole_number<std::uint32_t>(next_piece(rest, '-').value_or("")).value_or(0);
+}
+
+std::optional<UnitBlock> find_unit_block(LogFields& fields) {
+    if (!fields.has(6)) return std::nullopt;
+    if (!looks_like_guid(fields[5])) return UnitBlock{4, 7};
+    if (!fields.has(8)) return std::nullopt;
+    return UnitBlock{5, 9};
+}
+
+std::size_t find_amount_index(LogFields& fields, std::size_t start) {
+    const auto is_number = [&](std::size_t index) {
+        return fields.has(index) && read_whole_number<std::int64_t>(fields[index]).has_value();
+    };
+    // The null GUID at the head of the unit state is all digits, too.
+    const auto first = trimmed(fields[start]);
+    const bool may_be_guid = fields[start].size() == null_guid.size() || contains(first, "-");
+    if (!may_be_guid && read_whole_number<std::int64_t>(first)) return start;
+    for (const std::size_t block : {17, 16, 15, 18}) {
+        if (is_number(start + block) && is_number(start + block + 1)) return start + block;
+    }
+    return start;
+}
+
+std::optional<AdvancedUnitState> read_advanced_unit_state(
+    LogFields& fields, std::size_t start, std::size_t amount_index) {
+    if (amount_index < start + 14 || !fields.has(start + 3)) return std::nullopt;
+    const auto current = read_real_number<double>(trimmed(fields[start + 2]));
+    const auto maximum = read_real_number<double>(trimmed(fields[start + 3]));
+    if (!current || !maximum || *current < 0 || *maximum <= 0 || *current > 1.5 * *maximum)
+        return std::nullopt;
+
+    const auto share = std::clamp(std::round(*current / *maximum * 100), 0.0, 100.0);
+    const auto is_coordinate = [](std::optional<float> value) {
+        return value && std::fabs(*value) > 0.01f && std::fabs(*value) < 25'000;
+    };
+    for (const std::size_t distance : {5, 4}) {
+        const auto place = amount_index - distance;
+        if (!fields.has(place + 2)) continue;
+        const auto x = read_real_number<float>(trimmed(fields[place]));
+        const auto y = read_real_number<float>(trimmed(fields[place + 1]));
+        const auto map = parse_int_field(fields[place + 2]);
+        if (!is_coordinate(x) || !is_coordinate(y) || map < 1 || map > 9'999) continue;
+        return AdvancedUnitState{*x, *y, map, static_cast<std::uint8_t>(std::isnan(share) ? 0 : share)};
+    }
+    return std::nullopt;
+}
+
+}  // namespace tallowick

@@ -1,0 +1,101 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
+#include "log_fields.h"
+#include "log_text.h"
+
+namespace tallowick {
+
+// One line of the game's combat log: when it happened, two spaces, and the event as comma-separated fields.
+struct LogLine {
+    std::string_view header;
+    std::string_view event;
+};
+
+std::optional<LogLine> split_log_line(std::string_view line);
+
+// Milliseconds since 1970 by the log's own clock. Logs of older games leave the year out. With
+// `roll_enabled`, a time more than 180 days before the previous one has passed New Year.
+std::optional<std::int64_t> parse_log_timestamp(
+    std::string_view header, std::int64_t default_year, bool roll_enabled, std::int64_t previous_ms);
+std::int64_t days_from_civil(std::int64_t year, std::int64_t month, std::int64_t day);
+
+// Log times may be any number, so the time between two of them wraps.
+inline std::int64_t milliseconds_between(std::int64_t earlier, std::int64_t later) {
+    return static_cast<std::int64_t>(static_cast<std::uint64_t>(later) - static_cast<std::uint64_t>(earlier));
+}
+
+// Reads the headers of one log in their order.
+class LogClock {
+public:
+    explicit LogClock(std::int64_t default_year) : default_year_(default_year) {}
+
+    std::optional<std::int64_t> read(std::string_view header);
+
+private:
+    std::optional<std::int64_t> read_anew(std::string_view header);
+
+    std::int64_t default_year_;
+    std::int64_t previous_ms_ = 0;
+    bool started_ = false;
+
+    // Many lines share a second, so its text is read once.
+    char second_text_[32] = {};
+    std::size_t second_size_ = 0;
+    std::int64_t second_ms_ = 0;
+};
+
+struct NameRealm {
+    std::string_view name;
+    std::string_view realm;
+};
+
+NameRealm split_name_realm(std::string_view unit_name);
+
+bool is_player_guid(std::string_view guid);
+bool is_npc_guid(std::string_view guid);
+std::uint32_t npc_id_from_guid(std::string_view guid);  // 0 for anything but creatures and vehicles
+
+// Where the two units of an event stand, and the first field behind them.
+struct UnitBlock {
+    std::size_t target;
+    std::size_t base;
+};
+
+std::optional<UnitBlock> find_unit_block(LogFields& fields);
+
+// The field with the amount; advanced logging puts a block of unit state before it.
+std::size_t find_amount_index(LogFields& fields, std::size_t start);
+
+struct AdvancedUnitState {
+    float x;
+    float y;
+    std::uint32_t uiMapId;
+    std::uint8_t hpPct;
+};
+
+std::optional<AdvancedUnitState> read_advanced_unit_state(
+    LogFields& fields, std::size_t start, std::size_t amount_index);
+
+// 0 when it is no such number.
+inline std::uint32_t parse_int_field(std::optional<std::string_view> field) {
+    return field ? read_whole_number<std::uint32_t>(trimmed(*field)).value_or(0) : 0;
+}
+
+// 0 when it is negative or no number.
+inline std::uint64_t parse_amount_field(std::optional<std::string_view> field) {
+    const auto amount = field ? read_whole_number<std::int64_t>(trimmed(*field)) : std::nullopt;
+    return static_cast<std::uint64_t>(std::max<std::int64_t>(amount.value_or(0), 0));
+}
+
+inline std::optional<bool> parse_flag_field(std::optional<std::string_view> field) {
+    if (!field) return std::nullopt;
+    if (field->size() == 1) return field->front() == '1';
+    return field->size() == 4 && equal_ignoring_case(*field, "true");
+}
+
+}  // namespace tallowick

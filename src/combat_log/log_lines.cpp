@@ -1,0 +1,141 @@
+#include "log_lines.h"
+
+#include <isa-l/igzip_lib.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+#include <cstring>
+#include <future>
+#include <memory>
+
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+// The game writes lines of some hundred bytes. A longer one than this is no line of a log.
+constexpr std::size_t longest_line = 32 * 1024 * 1024;
+
+using File = std::unique_ptr<std::FILE, decltype([](std::FILE* file) { std::fclose(file); })>;
+
+// Inflates a file block by block, always one block ahead of its reader.
+class InflatedLog {
+public:
+    explicit InflatedLog(File file) : file_(std::move(file)) { start_member(), inflate_ahead(); }
+
+    std::size_t read(char* to, std::size_t room) {
+        if (given_ == size_) {
+            if (!coming_size_.valid()) return 0;
+            size_ = coming_size_.get();
+            given_ = 0;
+            std::swap(block_, coming_);
+            if (size_ != 0) inflate_ahead();
+        }
+        const auto size = std::min(room, size_ - given_);
+        std::memcpy(to, block_.data() + given_, size);
+        given_ += size;
+        return size;
+    }
+
+private:
+    void start_member() {
+        isal_inflate_reset(&inflater_);  // keeps the input
+        inflater_.crc_flag = ISAL_GZIP;
+    }
+
+    void inflate_ahead() {
+        coming_size_ = std::async([this] { return inflate_block(); });
+    }
+
+    // Whether compressed bytes are at hand.
+    bool feed() {
+        if (inflater_.avail_in != 0) return true;
+        inflater_.next_in = input_.data();
+        inflater_.avail_in =
+            static_cast<std::uint32_t>(std::fread(input_.data(), 1, input_.size(), file_.get()));
+        return inflater_.avail_in != 0;
+    }
+
+    std::size_t inflate_block() {
+        inflater_.next_out = coming_.data();
+        inflater_.avail_out = static_cast<std::uint32_t>(coming_.size());
+        while (!damaged_ && inflater_.avail_out != 0 && feed()) {
+            if (inflater_.block_state == ISAL_BLOCK_FINISH) start_member();
+            damaged_ = isal_inflate(&inflater_) != ISAL_DECOMP_OK;
+        }
+        return coming_.size() - inflater_.avail_out;
+    }
+
+    using Bytes = std::vector<std::uint8_t>;
+
+    File file_;
+    Bytes input_ = Bytes(128 * 1024);
+    inflate_state inflater_ = {};
+    bool damaged_ = false;
+
+    Bytes block_ = Bytes(1024 * 1024);
+    Bytes coming_ = Bytes(1024 * 1024);
+    std::size_t size_ = 0;  // of the block that is given out
+    std::size_t given_ = 0;
+    std::future<std::size_t> coming_size_;  // the last member: its thread ends before the others go
+};
+
+}  // namespace
+
+LogBytes open_log(const std::filesystem::path& path, std::error_code& error) {
+    File file(std::fopen(path.c_str(), "rb"));
+    if (!file) {
+        error.assign(errno, std::generic_category());
+        return {};
+    }
+    std::setvbuf(file.get(), nullptr, _IONBF, 0);
+    if (ascii_lower(path.native()).ends_with(".gz")) {
+        return [log = std::make_shared<InflatedLog>(std::move(file))](
+                   char* to, std::size_t room) { return log->read(to, room); };
+    }
+    return [file = std::shared_ptr(std::move(file))](
+               char* to, std::size_t room) { return std::fread(to, 1, room, file.get()); };
+}
+
+bool LogLines::next(std::string_view& line) {
+    while (next_raw(line)) {
+        if (!is_utf8(line)) continue;
+        ++number_;
+        return true;
+    }
+    return false;
+}
+
+bool LogLines::next_raw(std::string_view& line) {
+    for (std::size_t searched = 0;;) {
+        const char* begin = buffer_.data() + begin_;
+        const auto left = end_ - begin_;
+        if (const void* line_end = std::memchr(begin + searched, '\n', left - searched)) {
+            line = {begin, static_cast<const char*>(line_end)};
+            begin_ += line.size() + 1;
+            if (line.ends_with('\r')) line.remove_suffix(1);
+            return true;
+        }
+        searched = left;
+        if (read_more()) continue;
+        line = {begin, left};  // the last line may lack its end
+        begin_ = end_;
+        return left != 0;
+    }
+}
+
+bool LogLines::read_more() {
+    std::memmove(buffer_.data(), buffer_.data() + begin_, end_ - begin_);
+    end_ -= std::exchange(begin_, 0);
+    if (end_ == longest_line) {
+        buffer_[0] = '\xFF';  // stands for all that was read of this line, which thereby is no text
+        end_ = 1;
+    }
+    if (end_ == buffer_.size()) buffer_.resize(2 * end_);
+    const auto size = bytes_(buffer_.data() + end_, buffer_.size() - end_);
+    end_ += size;
+    return size != 0;
+}
+
+}  // namespace tallowick

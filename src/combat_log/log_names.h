@@ -1,0 +1,91 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "classes.h"
+#include "game_tables.h"
+#include "text_table.h"
+
+// A log repeats a few thousand names some million times. Whatever a name alone decides is found out once.
+namespace tallowick {
+
+enum class EventKind {
+    other,
+    heading,  // tells about the log or a player's gear
+    zone_change,
+    encounter_start,
+    encounter_end,
+    damage,
+    miss,
+    heal,
+    cast,
+    interrupt,
+    dispel,
+    unit_died,
+    party_kill,
+    aura,
+    aura_removed,
+    summon,
+};
+
+struct EventName {
+    EventName(std::string_view text, std::uint32_t number);
+
+    std::string_view text;
+    EventKind kind;
+    bool swing;      // carries no spell
+    bool has_spell;  // names the spell behind the units
+    bool combat;     // a blow or a miss, which opens fights and keeps them going
+};
+
+// A spell as events name it: id and name.
+struct Spell {
+    Spell(std::string_view text, std::uint32_t number);
+
+    std::string_view text;
+    std::uint32_t number;
+    std::uint32_t id;
+    std::string_view name;
+    const ClassSpecRole* signature;
+    AuraOrigin aura;
+    bool active_consumable;
+    bool tank_spell;
+    std::string_view pet_name = {};  // "Pet: …", made when a pet first uses it
+};
+
+struct Unit {
+    Unit(std::string_view guid, std::uint32_t number);
+
+    std::string_view text;  // the GUID
+    std::uint32_t number;
+    std::uint32_t npc_id;
+    bool player;
+    bool npc;
+    UnitInfo* info = nullptr;  // of players whose name was seen
+    Unit* owner = nullptr;     // the player who summoned it
+};
+
+// A unit as events name it: GUID and name.
+struct UnitMention {
+    UnitMention(std::string_view text, std::uint32_t number);
+
+    std::string_view text;
+    std::string_view guid;
+    std::string_view name;  // without the realm
+    std::string_view realm;
+    bool named;            // the log writes "nil" for units it has lost sight of
+    Unit* unit = nullptr;  // found when the mention is first met
+};
+
+struct LogNames {
+    TextStore store;
+    TextTable<EventName> events{store};
+    TextTable<Spell> spells{store};
+    TextTable<Unit> units{store};
+    TextTable<UnitMention> mentions{store};
+    std::deque<UnitInfo> players;
+    Spell& melee = spells["1,Melee"];
+};
+
+}  // namespace tallowick

@@ -1,0 +1,82 @@
+#pragma once
+
+#include <charconv>
+#include <cstdint>
+#include <limits>
+#include <optional>
+#include <string_view>
+#include <type_traits>
+
+#include "text.h"
+
+// The readers of trim() and std::from_chars, made faster for what nearly every field of a log looks like.
+namespace tallowick {
+
+inline std::string_view trimmed(std::string_view text) {
+    const auto prints = [](char character) { return static_cast<signed char>(character) > ' '; };
+    return !text.empty() && prints(text.front()) && prints(text.back()) ? text : trim(text);
+}
+
+// The text as a number when it is all digits, and few enough for any value of the type.
+template <class Number>
+std::optional<Number> read_digits(std::string_view text) {
+    const bool negative = std::is_signed_v<Number> && text.starts_with('-');
+    if (negative) text.remove_prefix(1);
+    if (text.empty() || text.size() > std::numeric_limits<Number>::digits10) return std::nullopt;
+    Number number = 0;
+    for (const char character : text) {
+        const auto digit = static_cast<unsigned char>(character - '0');
+        if (digit > 9) return std::nullopt;
+        number = 10 * number + digit;
+    }
+    return negative ? -number : number;
+}
+
+// The whole text as a number, which may have a sign; a "+" before another sign is none.
+template <class Number>
+std::optional<Number> read_any_number(std::string_view text) {
+    if (text.starts_with('+')) {
+        text.remove_prefix(1);
+        if (text.starts_with('-')) return std::nullopt;
+    }
+    Number number = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    if (error != std::errc() || end != text.data() + text.size()) return std::nullopt;
+    return number;
+}
+
+template <class Number>
+std::optional<Number> read_whole_number(std::string_view text) {
+    const auto digits = read_digits<Number>(text);
+    return digits ? digits : read_any_number<Number>(text);
+}
+
+// Numbers with a point or an exponent, "inf" and "nan".
+template <class Number>
+std::optional<Number> read_real_number(std::string_view text) {
+    // A quotient of two numbers that are exact is exact as far as the type goes.
+    constexpr Number powers_of_ten[] = {1, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6, 1e7};
+    constexpr std::uint32_t largest_exact = 1 << 24;
+    const bool negative = text.starts_with('-');
+    std::uint32_t digits = 0;
+    std::size_t point = text.size(), at = negative;
+    for (; at < text.size() && text.size() <= 8; ++at) {
+        const auto digit = static_cast<unsigned char>(text[at] - '0');
+        if (digit <= 9) {
+            digits = 10 * digits + digit;
+        } else if (text[at] == '.' && point == text.size() && at != negative) {
+            point = at;
+        } else {
+            break;
+        }
+    }
+    if (at == text.size() && at > negative && digits <= largest_exact) {
+        const auto decimals = point == text.size() ? 0 : text.size() - point - 1;
+        const auto number = static_cast<Number>(digits) / powers_of_ten[decimals];
+        return negative ? -number : number;
+    }
+    if (text.ends_with(')')) return std::nullopt;  // from_chars would take "nan(x)"
+    return read_any_number<Number>(text);
+}
+
+}  // namespace tallowick

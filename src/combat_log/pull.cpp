@@ -1,0 +1,372 @@
+#include "pull.h"
+
+#include <algorithm>
+
+namespace tallowick {
+namespace {
+
+constexpr std::int64_t bucket_ms = 2'000;
+constexpr std::int64_t last_bucket = 1'800;
+constexpr std::uint64_t last_sampled_bucket = 179;
+constexpr std::size_t recap_size = 14;
+constexpr std::int64_t recap_ms = 12'000;
+constexpr std::size_t most_mechanics = 120;
+
+// What a place in a pull's lists is for, beside the unit and the spell or time it belongs to.
+enum class PlaceOf : std::uint64_t {
+    player,
+    target,
+    death,
+    damage,
+    pet_damage,
+    healing,
+    taken,
+    buff,
+    consumable,
+    sample
+};
+
+std::uint32_t& place(Pull& pull, PlaceOf kind, const Unit& unit, std::uint32_t detail = 0) {
+    return pull.places[static_cast<std::uint64_t>(kind) << 60 | std::uint64_t{unit.number} << 32 | detail];
+}
+
+// The row that stands at a place; the first use of the place adds one.
+template <class Row, class Make>
+Row& row_at(std::uint32_t& place, std::vector<Row>& rows, Make make) {
+    if (place == 0) {
+        rows.push_back(make());
+        place = static_cast<std::uint32_t>(rows.size());
+    }
+    return rows[place - 1];
+}
+
+PlayerTotals& player_entry(Pull& pull, const Unit& unit) {
+    return row_at(place(pull, PlaceOf::player, unit), pull.players, [&] {
+        PlayerTotals player{&unit};
+        player.summary.guid = unit.text;
+        player.summary.name = unit.info ? unit.info->name : "Player";
+        if (unit.info) player.summary.realm = unit.info->realm;
+        return player;
+    });
+}
+
+AbilityRow& ability_row(std::uint32_t& place, std::vector<AbilityRow>& rows, std::uint32_t spell_id,
+    std::string_view name, bool by_pet = false) {
+    return row_at(
+        place, rows, [&] { return AbilityRow{.spellId = spell_id, .name = name, .isPet = by_pet}; });
+}
+
+void add_to_timeline(std::vector<std::uint64_t>& timeline, std::int64_t offset, std::uint64_t amount) {
+    const auto bucket = static_cast<std::size_t>(std::min(offset / bucket_ms, last_bucket));
+    if (timeline.size() <= bucket) timeline.resize(bucket + 1);
+    timeline[bucket] += amount;
+}
+
+void note_active(PlayerTotals& player, std::int64_t offset) {
+    const auto second = static_cast<std::uint64_t>(offset / 1'000);
+    auto& seconds = player.activeSeconds;
+    if (seconds.empty() || seconds.back() != second) seconds.push_back(second);
+}
+
+void remember(PlayerTotals& player, const DeathEvent& event) {
+    if (player.recap.size() < recap_size) return player.recap.push_back(event);
+    player.recap[player.oldestRecap] = event;
+    player.oldestRecap = (player.oldestRecap + 1) % recap_size;
+}
+
+// The spell of an event; melee swings count as spell 1.
+Spell& used_spell(UnitEvent& event, LogNames& names, std::string_view unnamed) {
+    if (event.name.swing) return names.melee;
+    if (event.fields.has(event.base + 1)) return names.spells[event.fields.pair(event.base)];
+    return names.spells[std::string(event.fields[event.base]).append(",").append(unnamed)];
+}
+
+// The first field behind the spell.
+std::size_t suffix_of(const UnitEvent& event) { return event.name.swing ? event.base : event.base + 3; }
+
+std::string_view row_name(Spell& spell, bool by_pet, LogNames& names) {
+    if (!by_pet) return spell.name;
+    if (spell.pet_name.empty()) spell.pet_name = names.store.keep("Pet: " + std::string(spell.name));
+    return spell.pet_name;
+}
+
+AbilityRow& damage_row(
+    Pull& pull, PlayerTotals& player, const UnitEvent& event, Spell& spell, LogNames& names) {
+    const bool by_pet = event.by_pet();
+    auto& at = place(pull, by_pet ? PlaceOf::pet_damage : PlaceOf::damage, *event.owner, spell.id);
+    return ability_row(at, player.summary.damageAbilities, spell.id, row_name(spell, by_pet, names), by_pet);
+}
+
+bool flag(UnitEvent& event, std::size_t index) {
+    return parse_flag_field(event.fields.find(index)).value_or(false);
+}
+
+// Where a unit stood: the state that advanced logging puts before an amount is that of one of the event's
+// units.
+void sample_position(Pull& pull, UnitEvent& event, std::size_t start, std::size_t amount_index) {
+    const auto bucket = static_cast<std::uint64_t>(event.offset / bucket_ms);
+    if (bucket > last_sampled_bucket) return;
+    const auto state = read_advanced_unit_state(event.fields, start, amount_index);
+    if (!state) return;
+    if (pull.uiMapId == 0) pull.uiMapId = state->uiMapId;
+    if (pull.uiMapId != state->uiMapId) return;
+
+    const auto guid = event.fields[start];
+    const bool is_source = guid == event.source.guid;
+    const auto& mention = is_source ? event.source : event.target;
+    if (guid != mention.guid || guid.empty() || mention.name.empty()) return;
+
+    ReplayActorSample sample{
+        .actorName = mention.name, .role = "dps", .x = state->x, .y = state->y, .hpPct = state->hpPct};
+    if (const auto* info = mention.unit->info) sample.className = info->className, sample.role = info->role;
+    sample.isBoss = is_source ? event.by_creature() : event.on_hostile() && !guid.starts_with("Pet-");
+
+    auto& frames = pull.fight.replayFrames;
+    if (frames.size() <= bucket) frames.resize(bucket + 1);
+    auto& at = place(pull, PlaceOf::sample, *mention.unit, static_cast<std::uint32_t>(bucket));
+    row_at(at, frames[bucket].samples, [&] { return sample; }) = sample;
+}
+
+struct Blow {
+    Spell& spell;
+    std::uint64_t amount;
+    std::uint64_t overkill;
+    bool crit;
+    bool glancing;
+    bool crushing;
+};
+
+void deal(Pull& pull, const UnitEvent& event, const Blow& blow, LogNames& names) {
+    const auto effective = blow.amount - std::min(blow.overkill, blow.amount);
+    auto& player = player_entry(pull, *event.owner);
+    player.summary.damageDone += effective;
+    note_active(player, event.offset);
+    add_to_timeline(pull.timelineDamage, event.offset, effective);
+
+    auto& row = damage_row(pull, player, event, blow.spell, names);
+    row.total += effective;
+    row.hits += 1;
+    row.crits += blow.crit;
+    row.glancing += blow.glancing;
+    row.maxHit = std::max(row.maxHit, effective);
+
+    const Unit& target = *event.target.unit;
+    const auto make_target = [&] { return TargetTotals{&target, event.target.name}; };
+    row_at(place(pull, PlaceOf::target, target), pull.targets, make_target).damage += effective;
+}
+
+void suffer(Pull& pull, const UnitEvent& event, const Blow& blow) {
+    const Unit& victim = *event.target.unit;
+    auto& player = player_entry(pull, victim);
+    player.summary.damageTaken += blow.amount;
+
+    auto& at = place(pull, PlaceOf::taken, victim, blow.spell.id);
+    auto& row = ability_row(at, player.summary.damageTakenAbilities, blow.spell.id, blow.spell.name);
+    row.total += blow.amount;
+    row.hits += 1;
+    row.crits += blow.crit;
+    row.crushing += blow.crushing;
+    row.maxHit = std::max(row.maxHit, blow.amount);
+    remember(player,
+        {event.offset,
+            "dmg",
+            event.source.name,
+            blow.spell.name,
+            blow.spell.id,
+            blow.amount,
+            blow.overkill,
+            blow.crit,
+            blow.crushing});
+}
+
+void add_damage(Pull& pull, UnitEvent& event, LogNames& names) {
+    const auto start = suffix_of(event);
+    const auto index = find_amount_index(event.fields, start);
+    if (index > start) sample_position(pull, event, start, index);
+
+    const bool dealt = event.owner && event.on_hostile();
+    if (!dealt && !event.on_player()) return;
+    const Blow blow{
+        .spell = used_spell(event, names, "Attack"),
+        .amount = parse_amount_field(event.fields.find(index)),
+        .overkill = parse_amount_field(event.fields.find(index + 1)),
+        .crit = flag(event, index + 6),
+        .glancing = flag(event, index + 7),
+        .crushing = flag(event, index + 8),
+    };
+    dealt ? deal(pull, event, blow, names) : suffer(pull, event, blow);
+}
+
+void add_miss(Pull& pull, UnitEvent& event, LogNames& names) {
+    if (!event.owner || !event.on_hostile()) return;
+    Spell& spell = used_spell(event, names, "Attack");
+    const auto how = event.fields.find(suffix_of(event));
+    auto& row = damage_row(pull, player_entry(pull, *event.owner), event, spell, names);
+    (how == "DODGE" ? row.dodges : how == "PARRY" ? row.parries : row.misses) += 1;
+}
+
+void add_heal(Pull& pull, UnitEvent& event, LogNames& names) {
+    Spell& spell = used_spell(event, names, "Heal");
+    const auto index = find_amount_index(event.fields, suffix_of(event));
+    const auto amount = parse_amount_field(event.fields.find(index));
+    const auto overheal = parse_amount_field(event.fields.find(index + 1));
+    const auto absorbed = parse_amount_field(event.fields.find(index + 2));
+    const bool crit = flag(event, index + 3);
+    const auto effective = amount - std::min(overheal, amount) + absorbed;
+
+    if (event.owner) {
+        auto& player = player_entry(pull, *event.owner);
+        player.summary.rawHealing += amount;
+        player.summary.healingDone += effective;
+        note_active(player, event.offset);
+        add_to_timeline(pull.timelineHealing, event.offset, effective);
+
+        auto& at = place(pull, PlaceOf::healing, *event.owner, spell.id);
+        auto& row = ability_row(at, player.summary.healingAbilities, spell.id, spell.name);
+        row.total += effective;
+        row.overheal += overheal;
+        row.hits += 1;
+        row.crits += crit;
+        row.maxHit = std::max(row.maxHit, effective);
+    }
+    if (event.on_player() && effective != 0) {
+        remember(player_entry(pull, *event.target.unit),
+            {event.offset, "heal", event.source.name, spell.name, spell.id, effective, 0, crit, false});
+    }
+}
+
+void add_cast(Pull& pull, UnitEvent& event, LogNames& names) {
+    if (!event.owner || event.by_pet()) return;
+    Spell& spell = used_spell(event, names, "");
+    auto& player = player_entry(pull, *event.owner);
+    player.summary.casts += 1;
+    player.tankSpellUses += spell.tank_spell;
+    note_active(player, event.offset);
+    if (!spell.active_consumable) return;
+    row_at(place(pull, PlaceOf::consumable, *event.owner, spell.number), player.summary.consumables, [&] {
+        return spell.name;
+    });
+}
+
+void add_mechanic(Pull& pull, UnitEvent& event, LogNames& names) {
+    if (!event.owner) return;
+    const bool interrupt = event.name.kind == EventKind::interrupt;
+    auto& player = player_entry(pull, *event.owner).summary;
+    (interrupt ? player.interrupts : player.dispels) += 1;
+    if (pull.fight.mechanics.size() == most_mechanics) return;
+    pull.fight.mechanics.push_back({
+        .offsetMs = event.offset,
+        .kind = interrupt ? "interrupt" : "dispel",
+        .actorName = player.name,
+        .actorClass = event.owner->info ? event.owner->info->className : "Unknown",
+        .targetName = event.target.name,
+        .extraSpellName = names.store.keep(event.fields.find(event.base + 4).value_or("Spell")),
+    });
+}
+
+const DeathEvent* last_damage_event(const std::vector<DeathEvent>& recap) {
+    const auto blow =
+        std::find_if(recap.rbegin(), recap.rend(), [](const auto& event) { return event.kind == "dmg"; });
+    return blow == recap.rend() ? nullptr : &*blow;
+}
+
+void add_player_death(Pull& pull, UnitEvent& event) {
+    const bool only_unconscious = event.fields.find(event.base) == "1";
+    if (only_unconscious) return;
+
+    auto& player = player_entry(pull, *event.target.unit);
+    player.summary.deaths += 1;
+    DeathRecord death{
+        .playerName = player.summary.name,
+        .playerClass = event.target.unit->info ? event.target.unit->info->className : "Unknown",
+        .offsetMs = event.offset,
+        .killingSource = "Environment",
+        .killingAbility = "Fatal Damage",
+    };
+    for (std::size_t i = 0; i != player.recap.size(); ++i) {
+        const auto& met = player.recap[(player.oldestRecap + i) % player.recap.size()];
+        if (death.offsetMs - met.offsetMs <= recap_ms) death.events.push_back(met);
+    }
+    if (const auto* blow = last_damage_event(death.events)) {
+        death.killingSource = blow->sourceName;
+        death.killingAbility = blow->abilityName;
+        death.killingAmount = blow->amount;
+    }
+    pull.fight.deaths.push_back(std::move(death));
+}
+
+void add_hostile_death(Pull& pull, const UnitEvent& event) {
+    place(pull, PlaceOf::death, *event.target.unit) = 1;
+    pull.hostileDied = true;
+    pull.lastCombatMs = event.now;
+}
+
+void add_aura(Pull& pull, UnitEvent& event, LogNames& names) {
+    if (!event.on_player()) return;
+    Spell& spell = used_spell(event, names, "Aura");
+    if (spell.id == 0 || event.fields.find(suffix_of(event)).value_or("BUFF") != "BUFF") return;
+
+    auto& buffs = player_entry(pull, *event.target.unit).buffs;
+    auto& buff = row_at(place(pull, PlaceOf::buff, *event.target.unit, spell.id), buffs, [&] {
+        const auto& aura = spell.aura;
+        return BuffState{{.spellId = spell.id,
+            .name = spell.name,
+            .isConsumable = aura.consumable,
+            .isWorldBuff = aura.world_buff}};
+    });
+    if (event.name.kind != EventKind::aura_removed) {
+        buff.row.applications += 1;
+        if (!std::exchange(buff.active, true)) buff.since = event.offset;
+        return;
+    }
+    // An aura that two players cast is removed twice. Only the time since the last change counts again, and
+    // the first removal without an application means that the aura was there from the start.
+    buff.uptime += std::max<std::int64_t>(event.offset - buff.since, 0);
+    buff.since = event.offset;
+    buff.active = false;
+    buff.row.applications = std::max(buff.row.applications, 1u);
+}
+
+}  // namespace
+
+Pull open_pull(std::int64_t now, std::uint32_t encounter_id, std::string_view name, bool is_encounter,
+    std::uint64_t line) {
+    Pull pull{.startMs = now, .lastCombatMs = now, .isEncounter = is_encounter};
+    pull.fight.summary.encounterId = encounter_id;
+    pull.fight.summary.name = name;
+    pull.fight.summary.rawStartLine = line;
+    pull.fight.summary.rawEndLine = line;
+    return pull;
+}
+
+void add_event(Pull& pull, UnitEvent& event, LogNames& names) {
+    event.offset = std::max<std::int64_t>(milliseconds_between(pull.startMs, event.now), 0);
+    switch (event.name.kind) {
+        case EventKind::damage:
+            return add_damage(pull, event, names);
+        case EventKind::miss:
+            return add_miss(pull, event, names);
+        case EventKind::heal:
+            return add_heal(pull, event, names);
+        case EventKind::cast:
+            return add_cast(pull, event, names);
+        case EventKind::interrupt:
+        case EventKind::dispel:
+            return add_mechanic(pull, event, names);
+        case EventKind::aura:
+        case EventKind::aura_removed:
+            return add_aura(pull, event, names);
+        case EventKind::unit_died:
+            if (event.on_player()) return add_player_death(pull, event);
+            [[fallthrough]];
+        case EventKind::party_kill:
+            if (event.on_hostile()) add_hostile_death(pull, event);
+            return;
+        default:
+            return;
+    }
+}
+
+bool has_died(Pull& pull, const Unit& hostile) { return place(pull, PlaceOf::death, hostile) != 0; }
+
+}  // namespace tallowick

@@ -1,0 +1,106 @@
+#include "combat_log.h"
+
+#include <gtest/gtest.h>
+#include <isa-l/igzip_lib.h>
+
+#include <ctime>
+#include <fstream>
+
+#include "failure.h"
+#include "files.h"
+#include "log_samples.h"
+
+namespace tallowick {
+namespace {
+
+std::string zipped(std::string text) {
+    std::string packed(text.size() + 1'000, '\0');
+    isal_zstream stream;
+    isal_deflate_init(&stream);
+    stream.gzip_flag = IGZIP_GZIP;
+    stream.end_of_stream = 1;
+    stream.next_in = reinterpret_cast<std::uint8_t*>(text.data());
+    stream.avail_in = text.size();
+    stream.next_out = reinterpret_cast<std::uint8_t*>(packed.data());
+    stream.avail_out = packed.size();
+    EXPECT_EQ(isal_deflate(&stream), COMP_OK);
+    packed.resize(stream.total_out);
+    return packed;
+}
+
+class CombatLog : public testing::Test {
+protected:
+    std::string write(const std::string& name, const std::string& content) {
+        const auto path = folder.path() / name;
+        std::ofstream(path, std::ios::binary) << content;
+        return path;
+    }
+    static std::string failure_of(const std::function<void()>& work) {
+        try {
+            work();
+        } catch (const Failure& failure) {
+            return failure.what();
+        }
+        return "none";
+    }
+
+    TemporaryFolder folder;
+    const std::string fight = swing(0, anna, boar, 10) + swing(5'000, anna, boar, 20);
+};
+
+TEST_F(CombatLog, PreviewsAFile) {
+    const auto path = write("WoWCombatLog.txt", fight);
+    const auto preview = preview_combat_log("classic_era", path, "  Tuesday ");
+    const auto& report = preview.overview;
+    EXPECT_EQ(preview.sourcePath, path);
+    EXPECT_EQ(report.title, "Tuesday");
+    EXPECT_EQ(report.flavor, "classic_era");
+    EXPECT_EQ(report.rawGzBytes, fight.size());
+    EXPECT_LE(std::time(nullptr) - report.createdAt, 60);
+    EXPECT_EQ(write_json(report.fights.at(0)), write_json(preview.fights.at(0).summary));
+    EXPECT_TRUE(write_json(preview).starts_with("{\"sourcePath\":"));
+}
+
+TEST_F(CombatLog, ReadsZippedFilesOfSeveralMembersAsFarAsTheyGo) {
+    const auto members = zipped(swing(0, anna, boar, 10)) + zipped(swing(5'000, anna, boar, 20));
+    const auto damage = [&](const std::string& content) {
+        return preview_combat_log("retail", write("log.TXT.GZ", content), {})
+            .overview.fights.at(0)
+            .totalDamage;
+    };
+    EXPECT_EQ(damage(members), 30u);
+    EXPECT_EQ(damage(members + "no gzip"), 30u);
+    EXPECT_EQ(damage(zipped(fight + fight) + members.substr(0, 30)), 60u);
+
+    const auto page = query_local_combat_log_events(
+        write("cut.gz", members.substr(0, members.size() - 12)), {}, {}, {}, {}, {}, {}, {});
+    EXPECT_GE(page.events.size(), 1u);
+    EXPECT_EQ(failure_of([&] { preview_combat_log("retail", write("log.txt", members), {}); }),
+        "No valid combat encounters or damage events were found in this WoWCombatLog file.");
+}
+
+TEST_F(CombatLog, TakesTheYearFromTheFile) {
+    const auto changed_in = [&](const std::string& log, int year, int month) {
+        const auto path = write("log.txt", log);
+        std::tm date{.tm_mday = 2, .tm_mon = month - 1, .tm_year = year - 1900};
+        fs::last_write_time(path,
+            std::chrono::file_clock::from_sys(std::chrono::system_clock::from_time_t(std::mktime(&date))));
+        const std::time_t start = preview_combat_log("retail", path, {}).overview.startedAt;
+        return std::gmtime(&start)->tm_year + 1900;
+    };
+    EXPECT_EQ(changed_in(fight, 2031, 5), 2031);
+    const auto new_year = "12/31 23:59:58.000" + fight.substr(17, fight.find('\n') - 16) + "1/1 0:00:04.000" +
+                          fight.substr(fight.find('\n') + 18);
+    EXPECT_EQ(changed_in(new_year, 2031, 1), 2030);
+}
+
+TEST_F(CombatLog, SaysWhichFileIsMissing) {
+    const auto path = folder.path().string();
+    EXPECT_EQ(
+        failure_of([&] { preview_combat_log("retail", path, {}); }), "Combat log file not found: " + path);
+    EXPECT_EQ(failure_of([&] { query_local_combat_log_events(path, {}, {}, {}, {}, {}, {}, {}); }),
+        "Local combat log file not found: " + path);
+}
+
+}  // namespace
+}  // namespace tallowick

@@ -1,0 +1,313 @@
+#include "fights.h"
+
+#include <gmock/gmock.h>
+
+#include <string>
+#include <vector>
+
+#include "failure.h"
+#include "log_samples.h"
+
+namespace tallowick {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+CombatLogAnalysis analyze(
+    const std::string& log, const std::string& flavor = "classic_era", const std::string& title = "") {
+    auto lines = lines_of(log);
+    return analyze_combat_log(lines, {flavor, "", title, 2026});
+}
+
+const PlayerSummary& player(const FightDetail& fight, std::string_view name) {
+    return *std::ranges::find(fight.players, name, &PlayerSummary::name);
+}
+
+std::string start(int ms) { return at(ms, "ENCOUNTER_START,672,\"Ragnaros\",9,40,409"); }
+std::string end(int ms, int success = 1) {
+    return at(ms, "ENCOUNTER_END,672,\"Ragnaros\",9,40," + std::to_string(success));
+}
+std::string spell(
+    int ms, const char* event, const std::string& from, const std::string& to, const std::string& rest) {
+    return at(ms, std::string(event) + "," + from + "," + to + "," + rest);
+}
+std::string death(int ms, const std::string& unit, const char* unconscious = "0") {
+    return spell(ms, "UNIT_DIED", nobody, unit, unconscious);
+}
+
+TEST(Fights, CreditEveryoneInABossFight) {
+    const auto log =
+        analyze(at(0, "ZONE_CHANGE,409,\"Molten Core\",0") +
+                spell(0, "SPELL_SUMMON", anna, wolf, "883,\"Call Pet\",0x1") + start(0) +
+                swing(1'000, anna, ragnaros, 1'000, "200,1,0,0,0,1,1,nil") +
+                spell(2'000,
+                    "SPELL_DAMAGE",
+                    anna,
+                    ragnaros,
+                    "21553,\"Mortal Strike\",0x1,2000,-1,1,0,0,0,nil,nil,nil") +
+                swing(3'000, ragnaros, anna, 600, "100,1,0,0,0,nil,nil,1") +
+                spell(4'000, "SPELL_HEAL", bert, anna, "10917,\"Flash Heal\",0x2,5000,3000,500,1") +
+                swing(5'000, wolf, ragnaros, 500) + spell(6'000, "SWING_MISSED", anna, ragnaros, "DODGE") +
+                spell(6'000, "SWING_MISSED", anna, ragnaros, "BLOCK") +
+                spell(6'500, "SPELL_MISSED", anna, ragnaros, "21553,\"Mortal Strike\",0x1,PARRY") +
+                spell(7'000, "SPELL_INTERRUPT", anna, ragnaros, "6554,\"Pummel\",0x1,19698,\"Inferno\",4") +
+                spell(8'000, "SPELL_STOLEN", bert, ragnaros, "988,\"Dispel Magic\",0x2") +
+                spell(9'000, "SPELL_CAST_SUCCESS", anna, nobody, "17534,\"Major Healing Potion\",0x1") +
+                death(10'000, anna) + end(60'000));
+
+    EXPECT_EQ(log.title, "Molten Core (1 Boss Kills)");
+    EXPECT_EQ(log.realm, "Emberfall");
+    EXPECT_EQ(log.startedAt, 1'776'801'600);  // April 21, 2026, 20:00
+    EXPECT_EQ(log.durationMs, 60'000u);
+    ASSERT_EQ(log.fights.size(), 1u);
+    const auto& fight = log.fights[0];
+    EXPECT_EQ(write_json(fight.summary),
+        R"({"fightId":1,"encounterId":672,"name":"Ragnaros","isBoss":true,"kill":true,"startOffsetMs":0,)"
+        R"("durationMs":60000,"raidSize":2,"raidDps":55.0,"raidHps":41.7,"totalDamage":3300,"totalHealing":2500,)"
+        R"("deathsCount":1,"rawStartLine":3,"rawEndLine":16})");
+
+    const auto& fighter = player(fight, "Anna");
+    EXPECT_EQ(fighter.specName, "Arms");
+    EXPECT_EQ(fighter.damageDone, 3'300u);
+    EXPECT_EQ(fighter.dps, 55.0);
+    EXPECT_EQ(fighter.damagePct, 100.0);
+    EXPECT_EQ(fighter.damageTaken, 600u);
+    EXPECT_EQ(fighter.activeTimeMs, 4'000u);  // seconds 1, 2, 5 and 9
+    EXPECT_EQ(fighter.activePct, 6.7);
+    EXPECT_EQ(fighter.cpm, 1.0);
+    EXPECT_EQ(fighter.interrupts, 1u);
+    EXPECT_THAT(fighter.consumables, ElementsAre("Major Healing Potion"));
+    EXPECT_EQ(write_json(fighter.damageAbilities),
+        R"([{"spellId":21553,"name":"Mortal Strike","total":2000,"overheal":0,"hits":1,"crits":0,"glancing":0,"crushing":0,)"
+        R"("misses":0,"dodges":0,"parries":1,"maxHit":2000,"isPet":false},)"
+        R"({"spellId":1,"name":"Melee","total":800,"overheal":0,"hits":1,"crits":1,"glancing":1,"crushing":0,)"
+        R"("misses":1,"dodges":1,"parries":0,"maxHit":800,"isPet":false},)"
+        R"({"spellId":1,"name":"Pet: Melee","total":500,"overheal":0,"hits":1,"crits":0,"glancing":0,"crushing":0,)"
+        R"("misses":0,"dodges":0,"parries":0,"maxHit":500,"isPet":true}])");
+    EXPECT_EQ(fighter.damageTakenAbilities.at(0).crushing, 1u);
+
+    const auto& healer = player(fight, "Bert");
+    EXPECT_EQ(healer.role, "healer");
+    EXPECT_EQ(healer.rawHealing, 5'000u);
+    EXPECT_EQ(healer.overhealPct, 50.0);
+    EXPECT_EQ(healer.healingAbilities.at(0).overheal, 3'000u);
+    EXPECT_EQ(healer.dispels, 1u);
+
+    EXPECT_EQ(write_json(fight.deaths),
+        R"([{"playerName":"Anna","playerClass":"Warrior","offsetMs":10000,"killingSource":"Ragnaros","killingAbility":"Melee",)"
+        R"("killingAmount":600,"events":[{"offsetMs":3000,"kind":"dmg","sourceName":"Ragnaros","abilityName":"Melee","spellId":1,)"
+        R"("amount":600,"overkill":100,"crit":false,"crushing":true},{"offsetMs":4000,"kind":"heal","sourceName":"Bert",)"
+        R"("abilityName":"Flash Heal","spellId":10917,"amount":2500,"overkill":0,"crit":true,"crushing":false}]}])");
+    EXPECT_EQ(write_json(fight.mechanics),
+        R"([{"offsetMs":7000,"kind":"interrupt","actorName":"Anna","actorClass":"Warrior","targetName":"Ragnaros","extraSpellName":"Inferno"},)"
+        R"({"offsetMs":8000,"kind":"dispel","actorName":"Bert","actorClass":"Priest","targetName":"Ragnaros","extraSpellName":"Spell"}])");
+    EXPECT_EQ(fight.timelineDps.size(), 31u);
+    EXPECT_THAT(std::vector(fight.timelineDps.begin(), fight.timelineDps.begin() + 4),
+        ElementsAre(400, 1'000, 250, 0));
+    EXPECT_EQ(fight.timelineHps[2], 1'250u);
+    EXPECT_FALSE(fight.replayBounds);
+
+    EXPECT_EQ(write_json(log.participants),
+        R"([{"name":"Anna","className":"Warrior","specName":"Arms","role":"dps","totalDamage":3300,"totalHealing":0,"deaths":1},)"
+        R"({"name":"Bert","className":"Priest","specName":"Holy","role":"healer","totalDamage":0,"totalHealing":2500,"deaths":0}])");
+}
+
+struct Cut {
+    std::string log;
+    std::vector<std::string> fights;  // "name start duration boss kill"
+};
+
+std::vector<std::string> fights_of(const std::string& log) {
+    std::vector<std::string> fights;
+    try {
+        for (const auto& [summary, rest1, rest2, rest3, rest4, rest5, rest6, rest7, rest8, rest9] :
+            analyze(log).fights) {
+            fights.push_back(std::string(summary.name) + " " + std::to_string(summary.startOffsetMs) + " " +
+                             std::to_string(summary.durationMs) + (summary.isBoss ? " boss" : "") +
+                             (summary.kill ? " kill" : ""));
+        }
+    } catch (const Failure& failure) {
+        EXPECT_STREQ(failure.what(),
+            "No valid combat encounters or damage events were found in this WoWCombatLog file.");
+    }
+    return fights;
+}
+
+TEST(Fights, BeginAndEndWithTheBlows) {
+    const auto blow = [](int ms) { return swing(ms, anna, boar, 10); };
+    const Cut cases[] = {
+        {at(0, "COMBAT_LOG_VERSION,9") + at(0, "ZONE_CHANGE,1,\"Durotar\",0") + at(0, "COMBATANT_INFO,x"),
+            {}},
+        {blow(0) + blow(4'999), {}},
+        {blow(0) + blow(5'000), {"Elder Boar 0 5000"}},
+        {blow(0) + blow(26'000), {"Elder Boar 0 26000"}},
+        {blow(0) + blow(6'000) + blow(32'001) + blow(38'001), {"Elder Boar 0 6000", "Elder Boar 32001 6000"}},
+        {blow(0) + blow(5'000) + death(7'000, boar), {"Elder Boar 0 7000 kill"}},
+        // Misses keep a fight going, but a fight without any damage or healing is none.
+        {spell(0, "SWING_MISSED", anna, boar, "MISS") + spell(6'000, "SWING_MISSED", boar, anna, "MISS"), {}},
+        {start(0) + end(500), {"Ragnaros 0 1000 boss kill"}},
+        {start(0) + blow(9'000), {"Ragnaros 0 9000 boss"}},
+        {blow(0) + blow(5'000) + start(6'000) + blow(50'000) + blow(90'000) + end(90'500, 0),
+            {"Elder Boar 0 5000", "Ragnaros 6000 84500 boss"}},
+        {at(0, "ENCOUNTER_START,7,\"\"") + end(9'000), {"Encounter #7 0 9000 boss kill"}},
+        // The end of an encounter closes a trash fight, whose kill still means that a hostile died.
+        {blow(0) + blow(5'000) + end(6'000), {"Elder Boar 0 6000"}},
+        {swing(0, boar, anna, 10) + spell(5'000, "SPELL_HEAL", bert, anna, "1,\"Heal\",0x2,50,0,0,nil") +
+                swing(5'000, boar, anna, 10) + end(6'000),
+            {"Elder Boar 0 6000 kill"}},
+    };
+    for (const auto& [log, fights] : cases) EXPECT_EQ(fights_of(log), fights) << log;
+}
+
+TEST(Fights, PromoteTrashThatFoughtLikeABoss) {
+    const auto creature = [](const char* id, const char* name) {
+        return std::string("Creature-0-1-0-0-") + id + "-01,\"" + name + "\",0x10a48,0x0";
+    };
+    struct {
+        std::string target;
+        int duration, damage;
+        std::uint32_t encounter;
+    } cases[] = {
+        {creature("3100", "Elder Boar"), 18'000, 45'000, 98'100},
+        {creature("53100", "Elder Boar"), 18'000, 45'000, 98'100},
+        {creature("3100", "Elder Boar"), 18'000, 44'999, 0},
+        {creature("3100", "Elder Boar"), 17'999, 45'000, 0},
+        {"Pet-0-1-0-0-3100-01,\"Stray\",0x10a48,0x0", 18'000, 45'000, 99'001},
+        {ragnaros, 5'000, 1, 672},
+        {creature("1000", "Shade of Eranikus"), 5'000, 1, 92'100},
+    };
+    for (const auto& [target, duration, damage, encounter] : cases) {
+        const auto log =
+            analyze(swing(0, anna, target, damage) + spell(duration, "SWING_MISSED", anna, target, "MISS"));
+        EXPECT_EQ(log.fights.at(0).summary.encounterId, encounter) << target << damage;
+        EXPECT_EQ(log.fights.at(0).summary.isBoss, encounter != 0);
+        EXPECT_EQ(log.wipes, encounter != 0 ? 1u : 0u);
+    }
+    const auto log = analyze(swing(0, anna, boar, 10) + swing(100, anna, ragnaros, 20) +
+                             swing(5'000, anna, boar, 5) + spell(5'100, "PARTY_KILL", anna, ragnaros, "0"));
+    EXPECT_EQ(log.fights[0].summary.name, "Ragnaros");
+    EXPECT_TRUE(log.fights[0].summary.kill);
+    EXPECT_EQ(log.zoneName, "Molten Core");
+}
+
+TEST(Fights, NameTheLogByWhatIsKnown) {
+    const auto fight = swing(0, anna, boar, 10) + swing(5'000, anna, boar, 10);
+    EXPECT_EQ(analyze(fight).title, "Azeroth Raid / Dungeon Combat Log");
+    EXPECT_EQ(analyze(fight, "", " Tuesday ").title, "Tuesday");
+    EXPECT_EQ(analyze(start(0) + end(9'000)).zoneName, "Ragnaros");
+
+    const std::string carl = "Player-1-0C,\"Carl\",0x511,0x0";
+    const auto alone = swing(0, carl, boar, 10) + swing(5'000, carl, boar, 10);
+    EXPECT_EQ(analyze(alone, "forever").realm, "Forever");
+    EXPECT_EQ(analyze(alone, "retail").realm, "Unknown");
+}
+
+TEST(Fights, MeasureAurasUntilTheyEnd) {
+    const auto aura = [](int second, const char* event, const char* name, const char* type = ",BUFF") {
+        const auto id = std::to_string(100 + name[0]);
+        return spell(1'000 * second, event, bert, anna, id + ",\"" + name + "\",0x2" + type);
+    };
+    const auto log =
+        analyze(start(0) + swing(0, ragnaros, anna, 1) +
+                // Two priests: the second removal adds only what came after the first.
+                aura(0, "SPELL_AURA_APPLIED", "Renew") + aura(10, "SPELL_AURA_APPLIED", "Renew") +
+                aura(40, "SPELL_AURA_REMOVED", "Renew") + aura(80, "SPELL_AURA_REMOVED", "Renew") +
+                // There before the fight, gone after 30 seconds, back for the last 10.
+                aura(30, "SPELL_AURA_REMOVED", "Elixir of the Mongoose") +
+                aura(90, "SPELL_AURA_REFRESH", "Elixir of the Mongoose") +
+                aura(50, "SPELL_AURA_APPLIED_DOSE", "Spirit of Zandalar", "") +
+                aura(1, "SPELL_AURA_APPLIED", "Impending Doom", ",DEBUFF") + end(100'000));
+    const auto& fighter = player(log.fights.at(0), "Anna");
+    EXPECT_EQ(write_json(fighter.buffs),
+        R"([{"spellId":182,"name":"Renew","uptimePct":80.0,"applications":2,"isConsumable":false,"isWorldBuff":false},)"
+        R"({"spellId":183,"name":"Spirit of Zandalar","uptimePct":50.0,"applications":1,"isConsumable":false,"isWorldBuff":true},)"
+        R"({"spellId":169,"name":"Elixir of the Mongoose","uptimePct":40.0,"applications":2,"isConsumable":true,"isWorldBuff":false}])");
+    EXPECT_THAT(fighter.consumables, ElementsAre("Elixir of the Mongoose"));
+    EXPECT_THAT(fighter.worldBuffs, ElementsAre("Spirit of Zandalar"));
+}
+
+TEST(Fights, TellWhatLedToADeath) {
+    std::string blows;
+    for (int i = 1; i <= 15; ++i) blows += swing(20'000 + i, ragnaros, anna, i);
+    const auto log =
+        analyze(start(0) + swing(1'000, ragnaros, anna, 9) + death(13'000, anna) + death(13'001, anna) +
+                death(13'002, bert, "1") + blows + death(20'100, anna) + end(30'000));
+    const auto& deaths = log.fights.at(0).deaths;
+    ASSERT_EQ(deaths.size(), 3u);
+    EXPECT_EQ(deaths[0].killingAmount, 9u);  // exactly 12 seconds before
+    EXPECT_EQ(deaths[1].killingSource, "Environment");
+    EXPECT_THAT(deaths[1].events, IsEmpty());
+    ASSERT_EQ(deaths[2].events.size(), 14u);
+    EXPECT_EQ(deaths[2].events.front().amount, 2u);
+    EXPECT_EQ(deaths[2].killingAmount, 15u);
+    EXPECT_EQ(log.fights[0].players.size(), 1u);  // to fall unconscious is not to take part
+}
+
+TEST(Fights, ListAtMost120Mechanics) {
+    std::string log = start(0) + swing(0, anna, ragnaros, 1);
+    for (int i = 0; i != 121; ++i)
+        log += spell(i, "SPELL_INTERRUPT", anna, ragnaros, "1,\"Kick\",0x1,2,\"Inferno\",4");
+    const auto fight = analyze(log + end(9'000)).fights.at(0);
+    EXPECT_EQ(fight.mechanics.size(), 120u);
+    EXPECT_EQ(fight.players.at(0).interrupts, 121u);
+}
+
+std::string state_of(const char* guid, const char* health, const char* place) {
+    return std::string(guid) + ",0," + health + ",0,0,0,0,0,0,0,0," + place + ",0,60,";
+}
+
+TEST(Fights, ReplayWhereEveryoneStood) {
+    const auto hit = [](int ms, const std::string& from, const std::string& to, const std::string& state) {
+        return at(ms, "SWING_DAMAGE," + from + "," + to + "," + state + "10,-1,1,0,0,0,nil,nil,nil");
+    };
+    const auto log = analyze(
+        start(0) + hit(2'000, anna, ragnaros, state_of("Player-1-0A", "50,100", "1.5,-2.25,409")) +
+        hit(2'500, ragnaros, anna, state_of("Creature-0-1-409-0-11502-02", "1,1", "30.5,40,409")) +
+        hit(3'999,
+            anna,
+            ragnaros,
+            state_of("Player-1-0A", "49,100", "2.5,-3.25,409")) +  // the latest of two seconds counts
+        hit(4'000, anna, ragnaros, state_of("Player-1-0A", "48,100", "900,900,410")) +  // another map
+        hit(4'100, anna, ragnaros, state_of("Player-1-0B", "48,100", "900,900,409")) +  // neither of the two
+        hit(360'000, anna, ragnaros, state_of("Player-1-0A", "48,100", "900,900,409")) +
+        end(400'000));
+    const auto& fight = log.fights.at(0);
+    EXPECT_EQ(write_json(fight.replayFrames),
+        R"([{"offsetMs":2000,"samples":[{"actorName":"Anna","className":"Unknown","role":"dps","isBoss":false,"x":2.5,"y":-3.25,"hpPct":49},)"
+        R"({"actorName":"Ragnaros","className":"","role":"dps","isBoss":true,"x":30.5,"y":40.0,"hpPct":100}]}])");
+    EXPECT_EQ(
+        write_json(fight.replayBounds), R"({"uiMapId":409,"minX":2.5,"maxX":30.5,"minY":-3.25,"maxY":40.0})");
+}
+
+TEST(Fights, ReadOldLogsWithoutRaidFlags) {
+    const std::string old_anna = "0x0000000000000001,\"Anna\",0x511",
+                      old_boar = "0xF130000C1C000001,\"Elder Boar\",0x10a48";
+    const auto log = analyze(
+        at(0,
+            "SPELL_DAMAGE," + old_anna + "," + old_boar + ",116,\"Frostbolt\",0x10,70,0,16,0,0,0,1,nil,nil") +
+        swing(5'000, old_anna, old_boar, 30));
+    const auto& mage = log.fights.at(0).players.at(0);
+    EXPECT_EQ(mage.className, "Mage");
+    EXPECT_EQ(mage.damageDone, 100u);
+    EXPECT_EQ(mage.damageAbilities.at(0).crits, 1u);
+}
+
+TEST(Fights, CountOnlyLinesThatAreText) {
+    const auto log = analyze(
+        "\xFF\n\n" + swing(0, anna, boar, 10) + "4/21 20:00:01.000  \xC3(\n" + swing(5'000, anna, boar, 10));
+    EXPECT_EQ(log.fights.at(0).summary.rawStartLine, 2u);
+    EXPECT_EQ(log.fights.at(0).summary.rawEndLine, 3u);
+}
+
+TEST(Fights, KeepTimelinesInTheirBounds) {
+    const auto log = analyze(start(0) + swing(0, anna, ragnaros, 2'000'000'000) +
+                             spell(0, "SPELL_DAMAGE", anna, ragnaros, "1,\"X\",0x1,9000000000000,0,1") +
+                             swing(1'000, anna, ragnaros, 1) +
+                             "4/22 0:30:00.000  ENCOUNTER_END,672,\"Ragnaros\",9,40,0\n");
+    EXPECT_EQ(log.fights.at(0).timelineDps.size(), 1'800u);
+    EXPECT_EQ(log.fights.at(0).timelineDps[0], 4'294'967'295u);
+}
+
+}  // namespace
+}  // namespace tallowick

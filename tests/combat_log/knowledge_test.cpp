@@ -1,0 +1,105 @@
+#include <gtest/gtest.h>
+
+#include "classes.h"
+#include "game_tables.h"
+
+// What the engine knows about the game.
+namespace tallowick {
+namespace {
+
+UnitInfo after_casting(std::initializer_list<std::string_view> spells) {
+    UnitInfo player;
+    for (const auto spell : spells) note_signature_spell(player, infer_class_spec(spell));
+    return player;
+}
+
+TEST(Classes, FollowFromTheFirstTellingSpell) {
+    struct {
+        std::initializer_list<std::string_view> spells;
+        std::string_view class_name, spec, role;
+    } cases[] = {
+        {{}, "Unknown", "", "dps"},
+        {{"execute", "Execute (Rank 5)", "Attack"}, "Unknown", "", "dps"},
+        {{"Execute"}, "Warrior", "Warrior", "dps"},
+        {{"Execute", "Mortal Strike", "Bloodthirst"}, "Warrior", "Arms", "dps"},
+        {{"Execute", "Fireball"}, "Warrior", "Fire", "dps"},
+        {{"Heal", "Fireball"}, "Priest", "Holy", "healer"},
+    };
+    for (const auto& [spells, class_name, spec, role] : cases) {
+        const auto player = after_casting(spells);
+        EXPECT_EQ(player.className, class_name);
+        EXPECT_EQ(player.specName, spec);
+        EXPECT_EQ(player.role, role);
+    }
+}
+
+TEST(Classes, TurnToTankOrHealerByDeeds) {
+    struct {
+        std::initializer_list<std::string_view> spells;
+        FightFigures figures;  // tank spells, damage, healing, damage taken, the raid's damage
+        std::string_view spec, role;
+    } cases[] = {
+        {{}, {0, 0, 0, 1, 1}, "Unknown", "dps"},
+        {{"Sunder Armor"}, {5, 0, 0, 5, 99}, "Protection", "tank"},
+        {{"Sunder Armor"}, {4, 0, 0, 5, 99}, "Warrior", "dps"},
+        {{"Sunder Armor"}, {5, 0, 0, 4, 99}, "Warrior", "dps"},
+        {{"Mortal Strike"}, {5, 0, 0, 5, 99}, "Arms", "tank"},
+        {{"Holy Light"}, {5, 0, 9'000, 5, 99}, "Protection", "tank"},
+        {{"Wrath"}, {5, 0, 0, 5, 99}, "Feral (Tank)", "tank"},
+        {{"Smite"}, {0, 0, 2'000, 0, 0}, "Shadow", "dps"},
+        {{"Smite"}, {0, 1'000, 2'001, 0, 0}, "Shadow", "healer"},
+        {{"Smite"}, {0, 1'001, 2'001, 0, 0}, "Shadow", "dps"},
+        {{"Smite"}, {0, UINT64_MAX / 2 + 2, 2'001, 0, 0}, "Shadow", "dps"},
+    };
+    for (const auto& [spells, figures, spec, role] : cases) {
+        const auto shown = resolve_player_role(after_casting(spells), figures);
+        EXPECT_EQ(shown.specName, spec);
+        EXPECT_EQ(shown.role, role) << spec;
+    }
+}
+
+TEST(GameTables, TellWhereAnAuraComesFrom) {
+    enum { neither, consumable, world_buff };
+    struct {
+        std::string_view aura;
+        int origin;
+    } cases[] = {{"Rallying Cry of the Dragonslayer", world_buff},
+        {"Fengus' Ferocity", world_buff},
+        {"Elixir of the Mongoose", consumable},
+        {"Well Fed", consumable},
+        {"Juju Power", consumable},
+        {"Fire Protection Potion", consumable},
+        {"Elixirof", neither},
+        {"Arcane Intellect", neither}};
+    for (const auto& [aura, origin] : cases) {
+        EXPECT_EQ(classify_aura_buff(aura).consumable, origin == consumable) << aura;
+        EXPECT_EQ(classify_aura_buff(aura).world_buff, origin == world_buff) << aura;
+    }
+    EXPECT_TRUE(classify_active_consumable("Major Healthstone"));
+    EXPECT_FALSE(classify_active_consumable("Fireball"));
+}
+
+TEST(GameTables, KnowBossesByIdThenByName) {
+    struct {
+        std::uint32_t npc_id;
+        std::string_view name;
+        std::uint32_t encounter;
+        std::string_view zone;
+    } cases[] = {
+        {16028, "Mugg", 1118, "Naxxramas"},
+        {645, "Rage Winterchill", 91'645, "Hyjal Summit"},
+        {1567, "Corrupted Ancient", 92'667, "The Barrow Deeps"},
+        {1, "Shade of Archimonde", 91'001, "Hyjal Summit"},
+        {5, "Mugglesworth", 93'001, "Krol'dok Stronghold"},
+    };
+    for (const auto& [npc_id, name, encounter, zone] : cases) {
+        const auto place = zone_for_boss(npc_id, name);
+        ASSERT_TRUE(place) << name;
+        EXPECT_EQ(place->encounter_id, encounter);
+        EXPECT_EQ(place->zone, zone);
+    }
+    EXPECT_FALSE(zone_for_boss(0, "Elder Boar"));
+}
+
+}  // namespace
+}  // namespace tallowick
