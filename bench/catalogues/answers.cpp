@@ -96,9 +96,11 @@ void SearchWowInterfaceCatalogue(benchmark::State& state, const char* query) {
     }
 }
 
+// As records, and for comparison as a tree of everything that was sent.
+template <class Answer>
 void ReadCurseForgeMods(benchmark::State& state) {
     const auto answer = curseforge_answer();
-    for (auto _ : state) benchmark::DoNotOptimize(read_json<ApiResponse<std::vector<CfMod>>>(answer));
+    for (auto _ : state) benchmark::DoNotOptimize(read_json<Answer>(answer));
     state.SetBytesProcessed(static_cast<std::int64_t>(state.iterations() * answer.size()));
 }
 
@@ -106,7 +108,8 @@ BENCHMARK(ReadWowInterfaceCatalogue)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(SearchWowInterfaceCatalogue, everything, "")->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(SearchWowInterfaceCatalogue, two_words, "raid timer")->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(SearchWowInterfaceCatalogue, no_match, "zzz yyy")->Unit(benchmark::kMillisecond);
-BENCHMARK(ReadCurseForgeMods)->Unit(benchmark::kMillisecond);
+BENCHMARK_TEMPLATE(ReadCurseForgeMods, ApiResponse<std::vector<CfMod>>)->Unit(benchmark::kMillisecond);
+BENCHMARK_TEMPLATE(ReadCurseForgeMods, JsonValue)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace tallowick
