@@ -58,6 +58,9 @@ constexpr auto describe(Type<InstalledAddon>) {
         field("hasRollback", &InstalledAddon::hasRollback));
 }
 
+// The row of a tracked add-on, as far as its record tells.
+InstalledAddon row_of(const TrackedAddon& addon);
+
 // Updates first, then by name.
 void sort_installed(std::vector<InstalledAddon>& rows);
 

@@ -40,18 +40,8 @@ Groups group_folders(const ScanFacts& facts) {
     return groups;
 }
 
-InstalledAddon row_of(const TrackedAddon& addon, const ScanFacts& facts) {
-    InstalledAddon row;
-    row.id = std::string(provider_label(addon.provider)) + ":" + addon.externalId;
-    row.provider = addon.provider;
-    row.externalId = addon.externalId;
-    row.name = addon.name;
-    row.author = addon.author;
-    row.installedVersion = addon.installedVersion;
-    row.folders = addon.folders;
-    row.websiteUrl = addon.websiteUrl;
-    row.thumbnailUrl = addon.thumbnailUrl;
-    row.pinned = addon.pinned;
+InstalledAddon checked_row_of(const TrackedAddon& addon, const ScanFacts& facts) {
+    auto row = row_of(addon);
     row.hasRollback = facts.hasRollback(addon.provider, addon.externalId);
     if (addon.provider == Provider::curse_forge) {
         check_curseforge(row, addon.installedFileId, addon.releaseChannel, facts.flavor, facts.answers);
@@ -62,7 +52,7 @@ InstalledAddon row_of(const TrackedAddon& addon, const ScanFacts& facts) {
     return row;
 }
 
-InstalledAddon row_of(const TocInfo& folder) {
+InstalledAddon row_of_folder(const TocInfo& folder) {
     InstalledAddon row;
     row.id = "local:" + folder.folder;
     row.name = folder.title;
@@ -76,7 +66,7 @@ InstalledAddon row_of(const TocInfo& folder) {
 
 // A folder that no CurseForge project claims. ElvUI and Tukui are known by their names.
 InstalledAddon row_of_rest(const TocInfo& folder, const ScanFacts& facts) {
-    auto row = row_of(folder);
+    auto row = row_of_folder(folder);
     const auto identify = [&](Provider provider, const char* kind, const std::string& id) {
         row.id = kind + id;
         row.provider = provider;
@@ -100,7 +90,7 @@ InstalledAddon row_of_rest(const TocInfo& folder, const ScanFacts& facts) {
 
 // Adds the row of a project among the folders, and the record that will track it.
 void recognise(std::uint32_t project, const Folders& folders, const ScanFacts& facts, InstalledList& list) {
-    auto row = row_of(*folders.front());
+    auto row = row_of_folder(*folders.front());
     row.id = "cf:" + std::to_string(project);
     row.provider = Provider::curse_forge;
     row.externalId = std::to_string(project);
@@ -143,7 +133,7 @@ void recognise(std::uint32_t project, const Folders& folders, const ScanFacts& f
 
 InstalledList list_installed(const ScanFacts& facts) {
     InstalledList list;
-    for (const auto& addon : facts.findings.tracked()) list.rows.push_back(row_of(addon, facts));
+    for (const auto& addon : facts.findings.tracked()) list.rows.push_back(checked_row_of(addon, facts));
     const auto groups = group_folders(facts);
     for (const auto& [project, folders] : groups.projects) recognise(project, folders, facts, list);
     for (const auto* folder : groups.rest) {

@@ -7,10 +7,13 @@
 #include "cloud_backups.h"
 #include "core_commands.h"
 #include "discovery.h"
+#include "health.h"
+#include "install.h"
 #include "launch.h"
 #include "links.h"
 #include "ota_ui.h"
 #include "relays.h"
+#include "rollback.h"
 #include "running.h"
 #include "saved_variables.h"
 #include "scan.h"
@@ -82,6 +85,16 @@ const Command commands[] = {
 
     // Installed add-ons
     {"scan_installed_addons", started, scan_installed_addons, {"client", "checkRemote"}},
+    {"install_addon",
+        started,
+        install_addon,
+        {"client", "provider", "externalId", "fileId", "progressKey"}},
+    {"install_local_zip", started, install_local_zip, {"client", "zipPath"}},
+    {"rollback_addon", started, rollback_addon, {"client", "provider", "externalId"}},
+    {"uninstall_addon", now, uninstall_addon, {"client", "provider", "externalId", "folders"}},
+    {"toggle_pin_addon", now, toggle_pin_addon, {"client", "provider", "externalId", "pinned"}},
+    {"scan_addon_health", now, scan_addon_health, {"client"}},
+    {"clean_addon_folders", now, clean_addon_folders, {"client", "folders"}},
 
     // Add-on catalogues
     {"search_addons",

@@ -89,8 +89,7 @@ void NewRollbackSnapshot::keep() {
     if (beside_.empty()) return;
     std::error_code error;
     fs::rename(beside_, snapshot_, error);
-    if (error) throw Failure("Rollback zip finish failed: " + error.message());
-    beside_.clear();
+    if (!error) beside_.clear();
 }
 
 }  // namespace tallowick

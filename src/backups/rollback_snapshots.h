@@ -32,7 +32,7 @@ public:
     NewRollbackSnapshot(const NewRollbackSnapshot&) = delete;
     NewRollbackSnapshot& operator=(const NewRollbackSnapshot&) = delete;
 
-    void keep();  // in the place of the earlier one; without folders that one stays
+    void keep();  // in the place of the earlier one, which stays when there were no folders
 
 private:
     std::filesystem::path snapshot_, beside_;

@@ -215,7 +215,7 @@ bool Transfer::take_piece(std::string_view piece) {
     try {
         if (!store(piece)) return false;
         received_ += piece.size();
-        if (request_.progress) request_.progress(received_, length());
+        if (request_.progress && response_.ok()) request_.progress(received_, length());
         return true;
     } catch (...) {
         thrown_ = std::current_exception();

@@ -33,8 +33,8 @@ struct HttpRequest {
     std::filesystem::path saveTo = {};
     std::function<void(std::string_view)> sink = {};
 
-    // Called after each arrived piece with the bytes so far and, when announced, the whole length. This and
-    // `sink` run on the client's own thread: every other transfer waits for them.
+    // Called after each arrived piece of a 2xx answer with the bytes so far and, when announced, the whole
+    // length. This and `sink` run on the client's own thread: every other transfer waits for them.
     std::function<void(std::uint64_t received, std::optional<std::uint64_t> length)> progress = {};
 
     std::chrono::seconds connectLimit{20};

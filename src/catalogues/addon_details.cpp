@@ -70,7 +70,7 @@ AddonDetails wowinterface_addon_details(Catalogues& catalogues, const std::strin
     const auto addon = fetch_wowinterface_file_details(catalogues.http, catalogues.wowinterface, externalId);
     AddonDetails details{wowinterface_addon(addon)};
     details.description = bbcode_to_html(addon.description);
-    details.websiteUrl = "https://www.wowinterface.com/downloads/info" + details.externalId + ".html";
+    details.websiteUrl = wowinterface_page(addon.id);
     details.screenshots = wowinterface_screenshots(addon.images);
     details.files = only_file(addon.version, "v" + addon.version);
     return details;

@@ -200,6 +200,10 @@ CatalogueAddon wowinterface_addon(const WowiAddon& addon) {
     return result;
 }
 
+std::string wowinterface_page(std::uint64_t id) {
+    return "https://www.wowinterface.com/downloads/info" + std::to_string(id) + ".html";
+}
+
 std::vector<AddonScreenshot> wowinterface_screenshots(const std::vector<WowiImage>& images) {
     std::vector<AddonScreenshot> screenshots;
     for (const auto& image : images) {

@@ -107,6 +107,7 @@ std::vector<AddonSearchResult> search_wowinterface_catalog(
     const std::vector<WowiEntry>& catalogue, const AddonSearch& search);
 
 CatalogueAddon wowinterface_addon(const WowiAddon& addon);
+std::string wowinterface_page(std::uint64_t id);
 std::vector<AddonScreenshot> wowinterface_screenshots(const std::vector<WowiImage>& images);
 
 }  // namespace tallowick

@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "files.h"
+#include "sort.h"
 #include "text.h"
 #include "workers.h"
 
@@ -173,15 +174,11 @@ std::vector<TocInfo> scan_addon_folders(const fs::path& addonsFolder, Flavor fla
     in_parallel(
         names.size(), [&](std::size_t i) { found[i] = read_addon_folder(addonsFolder / names[i], flavor); });
 
-    std::vector<std::pair<std::string, TocInfo>> byTitle;
-    for (auto& info : found) {
-        if (info) byTitle.emplace_back(lower(info->title), std::move(*info));
-    }
-    std::stable_sort(byTitle.begin(), byTitle.end(), [](const auto& one, const auto& other) {
-        return one.first < other.first;
-    });
     std::vector<TocInfo> addons;
-    for (auto& [title, info] : byTitle) addons.push_back(std::move(info));
+    for (auto& info : found) {
+        if (info) addons.push_back(std::move(*info));
+    }
+    sort_by(addons, [](const TocInfo& info) { return lower(info.title); });
     return addons;
 }
 

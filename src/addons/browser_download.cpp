@@ -1,0 +1,100 @@
+#include "browser_download.h"
+
+#include <chrono>
+#include <system_error>
+#include <thread>
+
+#include "addon_names.h"
+#include "archive.h"
+#include "failure.h"
+#include "files.h"
+#include "system.h"
+
+namespace tallowick {
+namespace {
+
+std::string without_zip(std::string name) {
+    if (name.ends_with(".zip") || name.ends_with(".ZIP")) name.resize(name.size() - 4);
+    return name;
+}
+
+// Browsers write beside or into the final name until a download is whole.
+bool is_under_way(const fs::path& archive) {
+    for (const char* ending : {".crdownload", ".part", ".download"}) {
+        std::error_code error;
+        auto partial = archive;
+        if (fs::exists(partial += ending, error)) return true;
+    }
+    return false;
+}
+
+bool opens(const fs::path& archive) {
+    try {
+        Archive::open(archive);
+        return true;
+    } catch (const std::runtime_error&) {
+        return false;
+    }
+}
+
+}  // namespace
+
+DownloadsWatch::DownloadsWatch(fs::path downloads, const BrowserRelease& release)
+    : downloads_(std::move(downloads)),
+      fileKey_(addon_name_key(without_zip(release.fileName))),
+      slugKey_(addon_name_key(release.slug)),
+      before_(archives()) {}
+
+DownloadsWatch::Archives DownloadsWatch::archives() const {
+    Archives found;
+    std::error_code error;
+    for (fs::directory_iterator entry(downloads_, error), end; !error && entry != end;
+         entry.increment(error)) {
+        if (!has_extension(entry->path(), ".zip")) continue;
+        std::error_code gone;
+        const State state{entry->file_size(gone), entry->last_write_time(gone)};
+        if (!gone) found.emplace(entry->path(), state);
+    }
+    return found;
+}
+
+bool DownloadsWatch::is_wanted(const fs::path& archive) const {
+    constexpr std::size_t shortestSlug = 4;  // "dbm" begins too many names
+    const auto key = addon_name_key(archive.stem().native());
+    return (!fileKey_.empty() && key.starts_with(fileKey_)) ||
+           (slugKey_.size() >= shortestSlug && key.starts_with(slugKey_));
+}
+
+std::optional<fs::path> DownloadsWatch::look() {
+    const auto seen = std::exchange(lastSeen_, archives());
+    for (const auto& [archive, state] : lastSeen_) {
+        const auto old = before_.find(archive);
+        const auto earlier = seen.find(archive);
+        const bool isOld = old != before_.end() && old->second == state;
+        const bool settled = earlier != seen.end() && earlier->second.size == state.size;
+        if (isOld || !settled || state.size == 0 || !is_wanted(archive) || is_under_way(archive)) continue;
+        if (opens(archive)) return archive;
+    }
+    return std::nullopt;
+}
+
+fs::path download_in_browser(const BrowserRelease& release, const AddonProgressReporter& reporter) {
+    const auto downloads = downloads_folder();
+    DownloadsWatch watch(downloads, release);
+    reporter.report("browser_download");
+    try {
+        open_address(release.page);
+    } catch (const std::system_error&) {
+        throw Failure("Could not open your browser to download " + release.addonName + ".");
+    }
+    constexpr int mostLooks = 180;
+    for (int look = 0; !downloads.empty() && look != mostLooks; ++look) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(500));
+        if (auto archive = watch.look()) return *archive;
+    }
+    reporter.report("done", 100);
+    throw Failure("Opened " + release.addonName +
+                  " in your browser to download. Once it finishes, add it via Tools → Install from .zip.");
+}
+
+}  // namespace tallowick

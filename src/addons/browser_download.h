@@ -1,0 +1,50 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <map>
+#include <optional>
+#include <string>
+
+#include "download.h"
+
+namespace tallowick {
+
+// A release that CurseForge gives to browsers only.
+struct BrowserRelease {
+    std::string addonName;
+    std::string slug;
+    std::string fileName;
+    std::string page;
+};
+
+// Opens the release's page in the player's browser and waits up to 90 seconds for the archive in the
+// downloads folder, where it stays. Gives its place, or throws a Failure.
+std::filesystem::path download_in_browser(
+    const BrowserRelease& release, const AddonProgressReporter& reporter);
+
+// Finds the archive of one release among the downloads that arrive from now on.
+class DownloadsWatch {
+public:
+    DownloadsWatch(std::filesystem::path downloads, const BrowserRelease& release);
+
+    // Looks once. An archive counts when it has not grown since the look before, and opens.
+    std::optional<std::filesystem::path> look();
+
+private:
+    struct State {
+        std::uintmax_t size;
+        std::filesystem::file_time_type written;
+        bool operator==(const State&) const = default;
+    };
+    using Archives = std::map<std::filesystem::path, State>;
+
+    Archives archives() const;
+    bool is_wanted(const std::filesystem::path& archive) const;
+
+    std::filesystem::path downloads_;
+    std::string fileKey_, slugKey_;
+    Archives before_, lastSeen_;
+};
+
+}  // namespace tallowick

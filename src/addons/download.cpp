@@ -1,0 +1,37 @@
+#include "download.h"
+
+#include <algorithm>
+
+#include "failure.h"
+
+namespace tallowick {
+
+std::optional<std::uint8_t> DownloadSteps::next(std::uint64_t received, std::optional<std::uint64_t> length) {
+    if (!length || *length == 0) return std::nullopt;
+    const auto shown = static_cast<std::uint8_t>(std::min<std::uint64_t>(received * 100 / *length, 99));
+    if (shown < 99 && shown < last_ + 5) return std::nullopt;
+    return last_ = shown;
+}
+
+std::string download_addon_archive(
+    HttpClient& http, const std::string& address, const AddonProgressReporter* reporter) {
+    HttpRequest request{.url = address, .headers = {{"User-Agent", "Tallowick/0.4.0"}}};
+    DownloadSteps steps;
+    if (reporter != nullptr) {
+        reporter->report("downloading", 0);
+        request.progress = [&](std::uint64_t received, std::optional<std::uint64_t> length) {
+            if (const auto percent = steps.next(received, length)) reporter->report("downloading", percent);
+        };
+    }
+    try {
+        auto response = http.send(std::move(request));
+        if (response.ok()) return std::move(response.body);
+    } catch (const HttpFailure& failure) {
+        throw Failure(failure.answered
+                          ? "The download was interrupted before finishing. Please try again."
+                          : "Could not download the addon archive. Check your internet connection.");
+    }
+    throw Failure("The addon download link is temporarily unavailable. Please try again.");
+}
+
+}  // namespace tallowick

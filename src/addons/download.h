@@ -1,0 +1,55 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "events.h"
+#include "http.h"
+
+namespace tallowick {
+
+// How far an installation is: the payload of `addon-progress`.
+struct AddonProgress {
+    std::string key;
+    std::string stage;  // "downloading", "browser_download", "extracting" or "done"
+    std::optional<std::uint8_t> percent;
+};
+
+constexpr auto describe(Type<AddonProgress>) {
+    return record("AddonProgress",
+        field("key", &AddonProgress::key),
+        field("stage", &AddonProgress::stage),
+        field("percent", &AddonProgress::percent));
+}
+
+// Tells the page about one installation, under the key by which it knows it.
+class AddonProgressReporter {
+public:
+    AddonProgressReporter(const Events& events, std::string key) : events_(events), key_(std::move(key)) {}
+
+    void report(std::string_view stage, std::optional<std::uint8_t> percent = std::nullopt) const {
+        events_.emit("addon-progress", AddonProgress{key_, std::string(stage), percent});
+    }
+
+private:
+    const Events& events_;
+    std::string key_;
+};
+
+// Which percentages of a download are worth an event: steps of five, and everything from 99 on. Whole is 99,
+// since the installation is not done with it.
+class DownloadSteps {
+public:
+    std::optional<std::uint8_t> next(std::uint64_t received, std::optional<std::uint64_t> length);
+
+private:
+    std::uint8_t last_ = 0;
+};
+
+// Brings an add-on's archive into memory. Throws a Failure. Without a reporter no one hears of it.
+std::string download_addon_archive(
+    HttpClient& http, const std::string& address, const AddonProgressReporter* reporter = nullptr);
+
+}  // namespace tallowick

@@ -1,0 +1,62 @@
+#include "health.h"
+
+#include "failure.h"
+#include "files.h"
+#include "sort.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+// The game's own folders, such as Blizzard_AuctionUI.
+bool is_of_the_game(std::string_view name) { return ascii_lower(name).starts_with("blizzard_"); }
+
+std::optional<AddonHealthIssue> issue_of(const fs::path& folder, const std::string& name, bool tracked) {
+    std::error_code error;
+    bool empty = true, hasToc = false;
+    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
+        empty = false;
+        hasToc |= has_extension(entry->path(), ".toc");
+    }
+    if (error) return std::nullopt;  // what cannot be looked into is not called empty
+    if (empty)
+        return AddonHealthIssue{name, "empty_folder", "Empty directory left behind in Interface/AddOns"};
+    if (hasToc || tracked) return std::nullopt;
+    return AddonHealthIssue{name, "missing_toc", "Untracked folder with no .toc file (WoW cannot load it)"};
+}
+
+}  // namespace
+
+std::vector<AddonHealthIssue> scan_addon_health(const AppStore& store, const WowClient& client) {
+    const auto tracked = store.tracked_addon_index(client.addonsPath, Provider::local, std::nullopt);
+    std::vector<AddonHealthIssue> issues;
+    std::error_code error, unreadable;
+    for (fs::directory_iterator entry(client.addonsPath, error), end; !error && entry != end;
+         entry.increment(error)) {
+        const auto name = to_utf8(entry->path().filename().native());
+        if (name.starts_with('.') || is_of_the_game(name) || !entry->is_directory(unreadable)) continue;
+        auto issue = issue_of(entry->path(), name, tracked.contains(ascii_lower(name)));
+        if (issue) issues.push_back(std::move(*issue));
+    }
+    if (error && error != std::errc::no_such_file_or_directory)
+        throw Failure("Failed to read AddOns directory: " + error.message());
+
+    sort_by(issues, [](const AddonHealthIssue& issue) { return lower(issue.folderName); });
+    return issues;
+}
+
+std::vector<std::string> clean_addon_folders(
+    const WowClient& client, const std::vector<std::string>& folders) {
+    std::vector<std::string> deleted;
+    for (const auto& name : folders) {
+        const auto folder = fs::path(client.addonsPath) / name;
+        std::error_code error;
+        if (!is_plain_name(name) || is_of_the_game(name) || !fs::is_directory(folder, error)) continue;
+        fs::remove_all(folder, error);  // of a link the link
+        if (error) throw Failure("Failed to remove '" + name + "': " + error.message());
+        deleted.push_back(name);
+    }
+    return deleted;
+}
+
+}  // namespace tallowick

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "clients.h"
+#include "store.h"
+
+namespace tallowick {
+
+// A folder among the add-ons that the game cannot use.
+struct AddonHealthIssue {
+    std::string folderName;
+    std::string kind;  // "empty_folder" or "missing_toc"
+    std::string reason;
+};
+
+constexpr auto describe(Type<AddonHealthIssue>) {
+    return record("AddonHealthIssue",
+        field("folderName", &AddonHealthIssue::folderName),
+        field("kind", &AddonHealthIssue::kind),
+        field("reason", &AddonHealthIssue::reason));
+}
+
+// The commands. Cleaning answers with the folders that it deleted; names that are no plain folder of the
+// player's are passed over. Both throw a Failure.
+std::vector<AddonHealthIssue> scan_addon_health(const AppStore& store, const WowClient& client);
+std::vector<std::string> clean_addon_folders(
+    const WowClient& client, const std::vector<std::string>& folders);
+
+}  // namespace tallowick

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <mutex>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "clients.h"
+#include "store.h"
+
+namespace tallowick {
+
+// One add-on of a client, held by whoever installs, rolls back or removes it: the others wait.
+class HeldAddon {
+public:
+    HeldAddon(
+        const AppStore& store, const WowClient& client, Provider provider, const std::string& externalId);
+
+    // Its record when it is tracked, and those of its folders that no other add-on lists too.
+    const std::optional<TrackedAddon>& tracked() const { return tracked_; }
+    const std::vector<std::string>& folders() const { return folders_; }
+
+private:
+    std::unique_lock<std::mutex> lock_;
+    std::optional<TrackedAddon> tracked_;
+    std::vector<std::string> folders_;
+};
+
+}  // namespace tallowick

@@ -1,0 +1,107 @@
+#include "install.h"
+
+#include <algorithm>
+
+#include "failure.h"
+#include "held_addon.h"
+#include "installer.h"
+#include "release.h"
+#include "rollback_snapshots.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+Archive open_download(std::string_view bytes) {
+    try {
+        return Archive::of_bytes(bytes);
+    } catch (const DamagedArchive&) {
+        throw Failure("Downloaded file was not a valid .zip archive. Please try again.");
+    }
+}
+
+// A copy that cannot be made costs the rollback, not the update.
+std::unique_ptr<NewRollbackSnapshot> keep_previous(
+    const AppStore& store, const WowClient& client, const HeldAddon& held) {
+    if (held.folders().empty()) return nullptr;
+    const auto& addon = *held.tracked();
+    try {
+        return std::make_unique<NewRollbackSnapshot>(
+            rollback_snapshot_path(store, client.addonsPath, addon.provider, addon.externalId),
+            client.addonsPath,
+            held.folders());
+    } catch (const Failure&) {
+        return nullptr;
+    }
+}
+
+// Puts the release in the place of the add-on's present version, which stays for a rollback, and tracks it.
+void put_in_place(AppStore& store, const WowClient& client, Release& release) {
+    const auto archive = open_download(release.archive);
+    auto& addon = release.addon;
+    const HeldAddon held(store, client, addon.provider, addon.externalId);
+    const auto previous = keep_previous(store, client, held);
+    addon.folders = install_addon_zip(archive, client.addonsPath, held.folders());
+    if (previous) previous->keep();
+    addon.pinned = held.tracked() && held.tracked()->pinned;
+    store.upsert_tracked_addon(client.addonsPath, addon);
+}
+
+// Installs what is needed and not there yet, and gives the names. One that cannot be had is passed over.
+std::vector<std::string> install_needed(AppStore& store, const WowClient& client, ReleaseFinder& finder,
+    const std::vector<std::uint32_t>& projects) {
+    std::vector<std::string> names;
+    const auto tracked = store.tracked_addons_for_client(client.addonsPath);
+    for (const auto project : projects) {
+        const auto isIt = [&](const TrackedAddon& addon) {
+            return addon.is(Provider::curse_forge, std::to_string(project));
+        };
+        if (std::any_of(tracked.begin(), tracked.end(), isIt)) continue;
+        try {
+            auto release = finder.fetch_needed(project);
+            put_in_place(store, client, release);
+            names.push_back(release.addon.name);
+        } catch (const Failure&) {
+        }
+    }
+    return names;
+}
+
+}  // namespace
+
+InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Events& events,
+    const WowClient& client, Provider provider, const std::string& externalId,
+    const std::optional<std::string>& fileId, const std::optional<std::string>& progressKey) {
+    const AddonProgressReporter reporter(
+        events, progressKey.value_or(std::string(provider_label(provider)) + ":" + externalId));
+    ReleaseFinder finder(catalogues, client, store.read_config().defaultChannel, reporter);
+    auto release = finder.fetch(provider, externalId, fileId);
+    reporter.report("extracting");
+    put_in_place(store, client, release);
+    const auto also = install_needed(store, client, finder, release.needed);
+    reporter.report("done", 100);
+
+    const auto& addon = release.addon;
+    auto row = row_of(addon);
+    row.id = std::string(text_of(addon.provider)) + ":" + addon.externalId;
+    row.summary = release.summary;
+    if (!also.empty()) row.summary += " (+ installed dependencies: " + join(also, ", ") + ")";
+    row.latestVersion = addon.installedVersion;
+    row.latestFileId = addon.installedFileId;
+    row.status = AddonStatus::up_to_date;
+    row.gameVersion = release.gameVersion;
+    row.hasRollback = has_rollback_snapshot(store, client.addonsPath, addon.provider, addon.externalId);
+    return row;
+}
+
+std::vector<std::string> install_local_zip(const WowClient& client, const std::string& zipPath) {
+    try {
+        return install_addon_zip(Archive::open(zipPath), client.addonsPath, {});
+    } catch (const FileFailure&) {
+        throw Failure("Could not open the selected .zip file.");
+    } catch (const DamagedArchive&) {
+        throw Failure("Downloaded file was not a valid .zip archive. Please try again.");
+    }
+}
+
+}  // namespace tallowick

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "catalogues.h"
+#include "clients.h"
+#include "events.h"
+#include "installed_addon.h"
+
+namespace tallowick {
+
+// The command: installs or updates an add-on from its catalogue, with the add-ons that it needs, and gives
+// its row. Without a file it is the newest one for the client. Throws a Failure.
+InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Events& events,
+    const WowClient& client, Provider provider, const std::string& externalId,
+    const std::optional<std::string>& fileId, const std::optional<std::string>& progressKey);
+
+// The command: installs the player's own archive and gives its folders. Nothing is tracked: the next scan
+// finds them.
+std::vector<std::string> install_local_zip(const WowClient& client, const std::string& zipPath);
+
+}  // namespace tallowick

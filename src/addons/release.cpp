@@ -1,0 +1,162 @@
+#include "release.h"
+
+#include <algorithm>
+
+#include "addon_names.h"
+#include "browser_download.h"
+#include "curated_addons.h"
+#include "curseforge_search.h"
+#include "failure.h"
+#include "files.h"
+#include "github.h"
+#include "text.h"
+#include "tukui.h"
+
+namespace tallowick {
+namespace {
+
+TrackedAddon record_of(const CatalogueAddon& found) {
+    TrackedAddon addon;
+    addon.provider = found.provider;
+    addon.externalId = found.externalId;
+    addon.name = found.name;
+    addon.author = found.author;
+    addon.installedVersion = found.latestVersion.value_or("");
+    addon.installedFileId = found.latestFileId;
+    addon.websiteUrl = found.websiteUrl;
+    addon.thumbnailUrl = found.thumbnailUrl;
+    return addon;
+}
+
+}  // namespace
+
+Release ReleaseFinder::fetch(
+    Provider provider, const std::string& externalId, const std::optional<std::string>& fileId) {
+    switch (provider) {
+        case Provider::curse_forge:
+            return from_curseforge(externalId, fileId);
+        case Provider::wow_interface:
+            return from_wowinterface(externalId);
+        case Provider::tuk_ui:
+            return from_tukui(externalId);
+        case Provider::git_hub:
+            return from_github(externalId);
+        case Provider::local:
+            break;
+    }
+    throw Failure("Local-only addons cannot be updated online.");
+}
+
+Release ReleaseFinder::from_wowinterface(const std::string& externalId) {
+    const auto found =
+        fetch_wowinterface_file_details(catalogues_.http, catalogues_.wowinterface, externalId);
+    Release release{record_of(wowinterface_addon(found)), download(found.downloadUri)};
+    release.addon.websiteUrl = wowinterface_page(found.id);
+    return release;
+}
+
+Release ReleaseFinder::from_tukui(const std::string& externalId) {
+    const auto found = fetch_tukui_addon(catalogues_.http, externalId);
+    return {record_of(tukui_addon(externalId, found)), download(found.url)};
+}
+
+Release ReleaseFinder::from_github(const std::string& externalId) {
+    const auto found = github_latest_release_asset(catalogues_.http, externalId, client_.flavor);
+    return {record_of(github_addon(found)), download(found.download_url), found.title};
+}
+
+Release ReleaseFinder::from_curseforge(
+    const std::string& externalId, const std::optional<std::string>& fileId) {
+    const auto project = parse_whole<std::uint32_t>(externalId);
+    if (!project) throw Failure("Could not look up that CurseForge addon.");
+    const auto mod = fetch_curseforge_mod(curseforge(), *project);
+    const auto chosen = parse_optional_u32(fileId);
+    const auto file = fetch_curseforge_file(curseforge(), *project, chosen ? *chosen : newest_file(mod));
+    return curseforge_release(
+        mod, file, file.downloadUrl ? download(*file.downloadUrl) : download_elsewhere(mod, file));
+}
+
+Release ReleaseFinder::fetch_needed(std::uint32_t project) {
+    const auto mod = fetch_curseforge_mod(curseforge(), project);
+    const auto file = fetch_curseforge_file(curseforge(), project, newest_file(mod));
+    if (!file.downloadUrl) throw Failure("Could not find that addon version on CurseForge.");
+    return curseforge_release(mod, file, download_addon_archive(catalogues_.http, *file.downloadUrl));
+}
+
+std::uint32_t ReleaseFinder::newest_file(const CfMod& mod) {
+    if (!versionType_) versionType_ = curseforge_version_type_id(curseforge(), client_.flavor);
+    const auto* file =
+        pick_file_index_for_flavor(mod.latestFilesIndexes, *versionType_, client_.flavor, channel_);
+    if (file != nullptr) return file->fileId;
+    throw Failure(mod.name + " does not have a compatible release for " +
+                  std::string(traits_of(client_.flavor).label) + " yet.");
+}
+
+Release ReleaseFinder::curseforge_release(CfMod mod, const CfFile& file, std::string archive) const {
+    constexpr std::uint32_t required = 3;
+    Release release;
+    release.archive = std::move(archive);
+    release.summary = mod.summary;
+    if (!file.gameVersions.empty()) release.gameVersion = file.gameVersions.front();
+    for (const auto& dependency : file.dependencies) {
+        const bool counts = dependency.relationType == required && dependency.modId != mod.id;
+        if (counts) release.needed.push_back(dependency.modId);
+    }
+    release.addon = record_of(curseforge_addon(mod, nullptr));
+    release.addon.installedVersion = file.displayName;
+    release.addon.installedFileId = std::to_string(file.id);
+    release.addon.releaseChannel = channel_;
+    return release;
+}
+
+std::string ReleaseFinder::download_elsewhere(const CfMod& mod, const CfFile& file) {
+    if (auto archive = download_from_github(mod)) return std::move(*archive);
+    if (auto archive = download_from_wowinterface(mod)) return std::move(*archive);
+    const auto page = curseforge_download_page_url(mod.slug, file.id);
+    auto archive = read_file(download_in_browser({mod.name, mod.slug, file.fileName, page}, reporter_));
+    if (!archive) throw Failure("Could not read the selected .zip file.");
+    return std::move(*archive);
+}
+
+std::optional<std::string> ReleaseFinder::download_from_github(const CfMod& mod) {
+    std::vector<std::string> repositories;
+    const auto source = mod.links ? mod.links->sourceUrl : std::nullopt;
+    for (const auto& repository : {source ? parse_github_repo_url(*source) : std::nullopt,
+             curated_github_entry(mod.name, client_.flavor)}) {
+        const auto same = [&](const std::string& other) { return equal_ignoring_case(other, *repository); };
+        if (!repository || std::any_of(repositories.begin(), repositories.end(), same)) continue;
+        repositories.push_back(*repository);
+    }
+    for (const auto& repository : repositories) {
+        try {
+            return download(
+                github_latest_release_asset(catalogues_.http, repository, client_.flavor).download_url);
+        } catch (const Failure&) {
+            // The next source may have it.
+        }
+    }
+    return std::nullopt;
+}
+
+std::optional<std::string> ReleaseFinder::download_from_wowinterface(const CfMod& mod) {
+    const auto key = strip_flavor_suffix(mod.name);
+    const auto fits = [&](const std::string& version) {
+        return flavor_accepts_version(client_.flavor, version);
+    };
+    try {
+        const auto entries = fetch_wowinterface_catalog(catalogues_.http, catalogues_.wowinterface);
+        const auto found = std::find_if(entries->begin(), entries->end(), [&](const WowiEntry& entry) {
+            return !key.empty() && strip_flavor_suffix(entry.title) == key &&
+                   (client_.flavor == Flavor::unknown ||
+                       std::any_of(entry.gameVersions.begin(), entry.gameVersions.end(), fits));
+        });
+        if (found == entries->end()) return std::nullopt;
+        const auto id = std::to_string(found->id);
+        return download(
+            fetch_wowinterface_file_details(catalogues_.http, catalogues_.wowinterface, id).downloadUri);
+    } catch (const Failure&) {
+        return std::nullopt;
+    }
+}
+
+}  // namespace tallowick

@@ -1,0 +1,59 @@
+#include "rollback.h"
+
+#include <algorithm>
+
+#include "failure.h"
+#include "held_addon.h"
+#include "installer.h"
+#include "rollback_snapshots.h"
+#include "text.h"
+#include "toc.h"
+
+namespace tallowick {
+
+std::vector<std::string> rollback_addon(
+    AppStore& store, const WowClient& client, Provider provider, const std::string& externalId) {
+    const HeldAddon held(store, client, provider, externalId);
+    const auto snapshot = open_rollback_snapshot(store, client.addonsPath, provider, externalId);
+    const auto folders = install_addon_zip(snapshot, client.addonsPath, held.folders());
+    if (!held.tracked()) return folders;
+
+    auto addon = *held.tracked();
+    const auto info = read_addon_folder(fs::path(client.addonsPath) / folders.front(), client.flavor);
+    addon.installedVersion = info ? info->version : "";
+    addon.installedFileId.reset();
+    addon.folders = folders;
+    addon.pinned = true;
+    try {
+        store.upsert_tracked_addon(client.addonsPath, addon);
+    } catch (const Failure&) {
+        // The old version is back all the same.
+    }
+    return folders;
+}
+
+void uninstall_addon(AppStore& store, const WowClient& client, Provider provider,
+    const std::optional<std::string>& externalId, std::vector<std::string> folders) {
+    std::optional<HeldAddon> held;
+    if (externalId) held.emplace(store, client, provider, *externalId);
+    const auto claimed = store.tracked_addon_index(client.addonsPath, provider, externalId);
+    if (held && held->tracked()) {
+        for (const auto& name : held->tracked()->folders) {
+            if (std::find(folders.begin(), folders.end(), name) == folders.end()) folders.push_back(name);
+        }
+        try {
+            store.remove_tracked_addon(client.addonsPath, provider, *externalId);
+        } catch (const Failure&) {
+            // Without its folders the add-on is not listed either.
+        }
+    }
+    std::erase_if(folders, [&](const std::string& name) { return claimed.contains(ascii_lower(name)); });
+    remove_addon_folders(client.addonsPath, folders);
+}
+
+bool toggle_pin_addon(
+    AppStore& store, const WowClient& client, Provider provider, const std::string& externalId, bool pinned) {
+    return store.set_addon_pinned(client.addonsPath, provider, externalId, pinned);
+}
+
+}  // namespace tallowick

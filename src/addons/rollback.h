@@ -1,0 +1,24 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "clients.h"
+#include "store.h"
+
+// The commands on an add-on that is installed. All throw a Failure.
+namespace tallowick {
+
+// Brings back the version before the last update, pins it, and gives its folders.
+std::vector<std::string> rollback_addon(
+    AppStore& store, const WowClient& client, Provider provider, const std::string& externalId);
+
+// Forgets the add-on and deletes its folders and the ones named, but for those that other add-ons list.
+void uninstall_addon(AppStore& store, const WowClient& client, Provider provider,
+    const std::optional<std::string>& externalId, std::vector<std::string> folders);
+
+bool toggle_pin_addon(
+    AppStore& store, const WowClient& client, Provider provider, const std::string& externalId, bool pinned);
+
+}  // namespace tallowick
