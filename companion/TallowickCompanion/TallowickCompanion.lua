@@ -676,12 +676,12 @@ end
 local function isLoaded(definition) return ask(C_AddOns.IsAddOnLoaded, definition.addon) == true end
 
 local function isEnabledInGame(definition)
-    return numberOr(ask(C_AddOns.GetAddOnEnableState, definition.addon, (UnitName("player"))), 0) > 0
+    return numberOr(ask(C_AddOns.GetAddOnEnableState, definition.addon, (ask(UnitName, "player"))), 0) > 0
 end
 
 local function enableModule(definition)
     core.ensureDB().disabledModules[definition.key] = nil
-    ask(C_AddOns.EnableAddOn, definition.addon, (UnitName("player")))
+    ask(C_AddOns.EnableAddOn, definition.addon, (ask(UnitName, "player")))
     if not isLoaded(definition) then ask(C_AddOns.LoadAddOn, definition.addon) end
     ask(operation(definition.key, "onEnable"))
     say(("Enabled child addon |c%s%s|r."):format(definition.colour, definition.title))
@@ -689,7 +689,7 @@ end
 
 local function disableModule(definition)
     core.ensureDB().disabledModules[definition.key] = true
-    ask(C_AddOns.DisableAddOn, definition.addon, (UnitName("player")))
+    ask(C_AddOns.DisableAddOn, definition.addon, (ask(UnitName, "player")))
     local module = core.modules[definition.key]
     ask(module and module.onDisable)
     say(("Disabled child addon |c%s%s|r (active hooks paused immediately; /reload to unload memory).")

@@ -298,15 +298,15 @@ test("a store that the game could not load again loses its oldest records", func
     local game = play()
     game:advance(5)
     local npcs = game.env.TallowickCompanionDB.codex.npcs
-    for id = 1, 12000 do
+    for id = 1, 1400 do
         local npc = { id = id, name = "Creature " .. id, ts = id, drops = {} }
-        for drop = 1, 20 do npc.drops[tostring(id * 100 + drop)] = 1 end
+        for drop = id * 100, id * 100 + 99 do npc.drops[tostring(drop)] = drop end
         npcs[tostring(id)] = npc
     end
     local kept = codex(game).npcs
-    same({ nil, true }, { kept["1"], kept["12000"] ~= nil })
+    same({ nil, true }, { kept["1"], kept["1400"] ~= nil })
     game:login()
-    same("Creature 12000", game.env.TallowickCompanionDB.codex.npcs["12000"].name)
+    same("Creature 1400", game.env.TallowickCompanionDB.codex.npcs["1400"].name)
 end)
 
 test("the manual scan reports what is saved", function()

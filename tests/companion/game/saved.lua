@@ -1,15 +1,15 @@
--- Writes saved variables as the game does. Two layouts are in the field: older clients indent and number
--- the entries of lists, newer ones do neither.
+-- Writes saved variables as the game does. Two layouts are in the field: older clients indent and number the
+-- entries of lists, newer ones do neither.
 local saved = {}
 
 local escapes = { ["\\"] = "\\\\", ["\""] = "\\\"", ["\n"] = "\\n", ["\r"] = "\\r", ["\0"] = "\\000" }
 
-local function scalar(value, path)
+-- Nothing for what cannot be saved.
+local function scalar(value)
     local kind = type(value)
     if kind == "string" then return '"' .. value:gsub('[\\"\n\r%z]', escapes) .. '"' end
     if kind == "boolean" then return tostring(value) end
-    assert(kind == "number", "cannot be saved: " .. path .. " is a " .. kind)
-    assert(value == value and math.abs(value) ~= math.huge, "cannot be saved: " .. path)
+    if kind ~= "number" or value ~= value or math.abs(value) == math.huge then return nil end
     for digits = 14, 17 do
         local text = ("%." .. digits .. "g"):format(value)
         if tonumber(text) == value then return text end
@@ -23,7 +23,7 @@ local function writeTable(out, content, path, indent, plain)
         if type(value) == "table" then
             writeTable(out, value, path .. key, inner, plain)
         else
-            out[#out + 1] = scalar(value, path .. key)
+            out[#out + 1] = scalar(value) or error("cannot be saved: " .. path .. key)
         end
         out[#out + 1] = "," .. comment .. "\r\n"
     end
@@ -34,10 +34,10 @@ local function writeTable(out, content, path, indent, plain)
     for index = 1, length do put("", content[index], plain and "" or " -- [" .. index .. "]") end
     for key, value in pairs(content) do
         if type(key) ~= "number" then
-            put("[" .. scalar(key, path) .. "] = ", value, "")
-        else
+            put("[" .. scalar(key) .. "] = ", value, "")
+        elseif key < 1 or key > length or key % 1 ~= 0 then
             -- The game fills the holes of a list with nil, where readers stop.
-            assert(key >= 1 and key <= length and key % 1 == 0, "a list with holes would be saved: " .. path)
+            error("a list with holes would be saved: " .. path)
         end
     end
     out[#out + 1] = (plain and "" or indent) .. "}"
@@ -52,7 +52,7 @@ function saved.write(env, names, plain)
         if type(value) == "table" then
             writeTable(out, value, name, "", plain)
         else
-            out[#out + 1] = value == nil and "nil" or scalar(value, name)
+            out[#out + 1] = value == nil and "nil" or scalar(value)
         end
         out[#out + 1] = "\r\n"
     end
