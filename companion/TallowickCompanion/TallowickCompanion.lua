@@ -315,8 +315,7 @@ function core.ensureRecordTables(record)
     return record
 end
 
--- The other characters' cooldowns only change when their own sessions write them: one pass a session will
--- do.
+-- The others' cooldowns change only while their own characters play: one pass a session is enough.
 local cleanedCharacters
 
 function core.ensureCharacterRecord()
@@ -352,7 +351,8 @@ end
 
 local function normalizeIcon(icon)
     icon = core.isSafeNumber(icon) and tostring(icon) or textOr(icon, "")
-    if icon == "0" or icon:match("^%d*$") then return icon == "0" and "" or icon end
+    if icon == "0" then return "" end
+    if icon:match("^%d*$") then return icon end
     icon = icon:gsub("\\", "/"):lower()
     return (icon:gsub("^interface/icons/", ""):gsub("%.blp$", ""):gsub("%.tga$", ""))
 end
@@ -613,7 +613,8 @@ function core.captureArmorySnapshot(force)
     if not force and lastSnapshot and now - lastSnapshot < 2.5 then return false end
     local key, name, realm = core.getCharKey()
     if not key then return false end
-    local record = core.ensureDB().characters[key] or core.ensureCharacterRecord()
+    local record = core.ensureDB().characters[key]
+    if type(record) ~= "table" then record = core.ensureCharacterRecord() end
     if not record then return false end
     lastSnapshot = now
 
@@ -674,10 +675,6 @@ local function operation(key, name)
 end
 
 local function isLoaded(definition) return ask(C_AddOns.IsAddOnLoaded, definition.addon) == true end
-
-local function isEnabledInGame(definition)
-    return numberOr(ask(C_AddOns.GetAddOnEnableState, definition.addon, (ask(UnitName, "player"))), 0) > 0
-end
 
 local function enableModule(definition)
     core.ensureDB().disabledModules[definition.key] = nil
@@ -765,11 +762,15 @@ end
 
 local addText, addButton = core.addText, core.addButton
 
+-- The player may also have switched it off in the game's own list of add-ons.
+local function isSwitchedOn(definition)
+    return core.isModuleActive(definition.key)
+        and numberOr(ask(C_AddOns.GetAddOnEnableState, definition.addon, (ask(UnitName, "player"))), 0) > 0
+end
+
 local function moduleStatus(definition)
     local loaded = isLoaded(definition)
-    if core.isModuleActive(definition.key) and isEnabledInGame(definition) then
-        return loaded and "Active" or "Enabled (/reload to load)"
-    end
+    if isSwitchedOn(definition) then return loaded and "Active" or "Enabled (/reload to load)" end
     return loaded and "Paused (/reload to unload)" or "Disabled"
 end
 
@@ -787,7 +788,7 @@ local function addModuleCard(window, definition, index)
     card.status = addText(card, "GameFontDisableSmall", "")
     card.status:SetPoint("TOPRIGHT", -8, -6)
     card.switch = addButton(card, 64, "", function()
-        core.setModuleEnabled(definition.key, not core.isModuleActive(definition.key))
+        core.setModuleEnabled(definition.key, not isSwitchedOn(definition))
     end)
     card.switch:SetPoint("BOTTOMRIGHT", -8, 6)
     card.definition = definition
@@ -818,7 +819,7 @@ function core.refreshModulesWindow()
     if not modulesWindow then return end
     for _, card in ipairs(modulesWindow.cards) do
         card.status:SetText(moduleStatus(card.definition))
-        card.switch.label:SetText(core.isModuleActive(card.definition.key) and "Disable" or "Enable")
+        card.switch.label:SetText(isSwitchedOn(card.definition) and "Disable" or "Enable")
     end
 end
 
@@ -983,7 +984,7 @@ frame:SetScript("OnUpdate", function(_, elapsed)
     countdown = countdown - elapsed
     if countdown > 0 then return end
     frame:Hide()
-    core.captureArmorySnapshot(true)
+    ask(core.captureArmorySnapshot, true)
 end)
 
 local function scheduleCapture(delay)
@@ -1014,6 +1015,6 @@ local events = {
     PLAYER_LOGOUT = function() core.captureArmorySnapshot(true) end,
 }
 
-frame:SetScript("OnEvent", function(_, event) events[event]() end)
+frame:SetScript("OnEvent", function(_, event) ask(events[event]) end)
 -- Not every client knows every event.
 for event in pairs(events) do pcall(frame.RegisterEvent, frame, event) end

@@ -83,6 +83,8 @@ local function countRecords(records)
     return count
 end
 
+local function ageOf(record) return type(record) == "table" and numberOr(record.ts, 0) or 0 end
+
 -- Drops the oldest records of a kind when it has grown a batch beyond its cap.
 local function trimCodexMap(kind, records, isNew)
     if not counts[kind] then
@@ -93,7 +95,7 @@ local function trimCodexMap(kind, records, isNew)
     if counts[kind] <= caps[kind] + TRIM_EVICT_BATCH then return end
 
     local times = {}
-    for _, record in pairs(records) do times[#times + 1] = numberOr(record.ts, 0) end
+    for _, record in pairs(records) do times[#times + 1] = ageOf(record) end
     local excess = #times - caps[kind]
     counts[kind] = #times
     if excess <= 0 then return end
@@ -103,7 +105,7 @@ local function trimCodexMap(kind, records, isNew)
     while older < excess and times[older + 1] < newestDropped do older = older + 1 end
     local sameAge = excess - older
     for key, record in pairs(records) do
-        local ts = numberOr(record.ts, 0)
+        local ts = ageOf(record)
         if ts == newestDropped and sameAge > 0 then
             records[key], sameAge = nil, sameAge - 1
         elseif ts < newestDropped then
@@ -163,7 +165,7 @@ local function recordsByAge(codex)
     local records = {}
     for kind in pairs(caps) do
         for key, record in pairs(codex[kind]) do
-            records[#records + 1] = { kind = kind, key = key, ts = numberOr(record.ts, 0) }
+            records[#records + 1] = { kind = kind, key = key, ts = ageOf(record) }
         end
     end
     table.sort(records, function(one, other) return one.ts < other.ts end)
@@ -179,7 +181,7 @@ local function keepLoadable()
     for _, oldest in ipairs(recordsByAge(codex)) do
         if codex.constants <= CONSTANTS_AFTER_DROP then break end
         local records = codex[oldest.kind]
-        codex.constants = codex.constants + use(uses, oldest.key, -1) + useAll(uses, records[oldest.key], -1)
+        codex.constants = codex.constants + useAll(uses, { [oldest.key] = records[oldest.key] }, -1)
         records[oldest.key] = nil
     end
 end
@@ -831,16 +833,23 @@ local function leaderBoardTexts(index, most)
     return texts
 end
 
--- Calls visit(id, title, level, header, index) for the quests among the first `most` entries of the log.
-local function visitQuestLog(most, visit)
-    local hasRecords, header = not GetQuestLogTitle, nil
+-- Calls update(record, title, level, header, index) for the quests among the first `most` entries of the log,
+-- which is read over and over: a quest is stored only when that changed something.
+local function updateQuestsFromLog(most, update)
+    local header
     for index = 1, min(most, core.getQuestLogSize()) do
         local title, level, isHeader, id = core.getQuestLogEntry(index)
         id = questIdOf(id)
         if isHeader then
             header = title
         elseif id and title then
-            visit(id, title, level, header, index, hasRecords)
+            local record = questRecord(id)
+            local name, oldLevel, zone, objectives = record.name, record.qlvl, record.zone, record.obj
+            update(record, title, level, header, index)
+            if record.name ~= name or record.qlvl ~= oldLevel or record.zone ~= zone
+                or record.obj ~= objectives then
+                store("quests", id, record)
+            end
         end
     end
 end
@@ -848,15 +857,13 @@ end
 local function scanQuestLogUpdate()
     objectivesText = nil
     if isInCombat() or not isDue("quest log", 5.0) then return end
-    local zone = core.getPlayerMapCoords()
-    visitQuestLog(60, function(id, title, level, _, index, hasEntries)
-        local record = questRecord(id)
+    local hasRecords, zone = not GetQuestLogTitle, core.getPlayerMapCoords()
+    updateQuestsFromLog(60, function(record, title, level, _, index)
         fill(record, "name", title)
         if level > 0 then fill(record, "qlvl", level) end
-        if hasEntries then fill(record, "zone", zone) end
-        local texts = hasEntries and objectiveTexts(id, math.huge) or leaderBoardTexts(index, 10)
+        if hasRecords then fill(record, "zone", zone) end
+        local texts = hasRecords and objectiveTexts(record.id, math.huge) or leaderBoardTexts(index, 10)
         if texts[1] then record.obj = table.concat(texts, "\n") end
-        store("quests", id, record)
     end)
 end
 
@@ -1170,16 +1177,14 @@ local function sweepItems()
 end
 
 local function sweepQuestLog()
-    visitQuestLog(math.huge, function(id, title, level, header, index, hasEntries)
-        local record = questRecord(id)
+    updateQuestsFromLog(math.huge, function(record, title, level, header, index)
         record.name = title
         if level > 0 then record.qlvl = level end
         fill(record, "zone", header)
-        if not hasEntries and not isFilled(record.obj) then
+        if GetQuestLogTitle and not isFilled(record.obj) then
             local texts = leaderBoardTexts(index, 6)
             if texts[1] then record.obj = cut(table.concat(texts, " • "), 500) end
         end
-        store("quests", id, record)
     end)
 end
 
@@ -1283,15 +1288,15 @@ end
 
 local function hookTooltips()
     if TooltipDataProcessor and Enum and Enum.TooltipDataType then
-        TooltipDataProcessor.AddTooltipPostCall(Enum.TooltipDataType.Item, function(_, data)
+        ask(TooltipDataProcessor.AddTooltipPostCall, Enum.TooltipDataType.Item, function(_, data)
             pcall(hoverItem, data and numberOr(data.id, nil))
         end)
     elseif not core.isRestrictedApiClient() then
-        GameTooltip:HookScript("OnTooltipSetItem", function(tooltip)
+        ask(GameTooltip.HookScript, GameTooltip, "OnTooltipSetItem", function(tooltip)
             local _, link = ask(tooltip.GetItem, tooltip)
             pcall(hoverItem, link)
         end)
-        GameTooltip:HookScript("OnShow", function() pcall(hoverObject) end)
+        ask(GameTooltip.HookScript, GameTooltip, "OnShow", function() pcall(hoverObject) end)
     end
 end
 
