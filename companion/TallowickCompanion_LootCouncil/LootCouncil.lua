@@ -199,6 +199,7 @@ local function addColumn(row, x, width)
     local text = core.addText(row, "GameFontHighlightSmall", "")
     text:SetPoint("LEFT", x, 0)
     text:SetSize(width, 20)
+    text:SetWordWrap(false)
     return text
 end
 
