@@ -29,7 +29,22 @@ const installed = {
     leftovers: { "Recount-master/Recount/Recount.toc": "## Title: Recount\n", "OldSkins/button.tga": "" },
   },
   _classic_: { flavor: "classic", addons: { Questie: 1, WeakAuras: 0, "Details! Damage Meter": 1, "AtlasLoot Classic": 1, TomTom: 0 } },
-  _classic_era_: { flavor: "classic_era", addons: { Questie: 2, "BigWigs Bossmods": 1, "Shadowed Unit Frames": 0, Postal: 1 } },
+  _classic_era_: {
+    flavor: "classic_era",
+    addons: {
+      Questie: 2,
+      "BigWigs Bossmods": 1,
+      "Shadowed Unit Frames": 0,
+      "AtlasLoot Classic": 1,
+      "Details! Damage Meter": 0,
+      Bagnon: 1,
+      ElvUI: 1,
+      Postal: 1,
+      TomTom: 0,
+      "Quest Herald": 1,
+    },
+    leftovers: { "MyRaidNotes/MyRaidNotes.toc": "## Title: My Raid Notes\n## Version: 1\n", "OldSkins/button.tga": "" },
+  },
   __forever__: { flavor: "forever", addons: { Questie: 0, "Attune Notes": 0, "Leatrix Plus": 1 } },
 };
 
