@@ -1,0 +1,201 @@
+#include "install.h"
+
+#include <gmock/gmock.h>
+
+#include <future>
+
+#include "archive.h"
+#include "catalogues/played_services.h"
+#include "failure_of.h"
+#include "rollback.h"
+#include "write_file.h"
+
+namespace tallowick {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+std::string ok(std::string_view body) { return LoopbackServer::answer(200, body); }
+
+std::string mod(int id, std::string_view name, std::string_view more = "") {
+    return R"({"data": {"id": )" + std::to_string(id) + R"(, "name": ")" + std::string(name) +
+           R"(", "slug": "x",
+        "latestFilesIndexes": [{"gameVersion": "12.0.1", "fileId": 9, "filename": "x.zip", "releaseType": 1,
+        "gameVersionTypeId": 517}])" +
+           std::string(more) + "}}";
+}
+
+std::string file(int id, std::string_view name, std::string_view more = "") {
+    return R"({"data": {"id": )" + std::to_string(id) + R"(, "modId": 7, "displayName": ")" +
+           std::string(name) +
+           R"(", "fileName": "x.zip", "releaseType": 1, "fileDate": "", "gameVersions": ["12.0.1"])" +
+           std::string(more) + "}}";
+}
+
+// One tracked add-on, My, of which CurseForge has version 2.
+class Install : public testing::Test {
+protected:
+    Install() {
+        write_file(addons / "My/My.toc", "## Version: 1");
+        write_file(addons / "Shared/Shared.toc", "of both");
+        store.upsert_tracked_addon(client.addonsPath, {.provider = Provider::git_hub, .externalId = "other"});
+        store.update_state([&](PersistedState& state) {
+            auto& list = client_list(state, client.addonsPath);
+            list[0].folders = {"SHARED"};
+            list.push_back(
+                {.provider = Provider::curse_forge, .externalId = "7", .folders = {"My", "Shared"}});
+        });
+        answers = {
+            {"GET /curseforge_keys", ok(R"({"token": "key"})")},
+            {"GET /curseforge/v1/mods/7 ", ok(mod(7, "My"))},
+            {"GET /curseforge/v1/mods/7/files/9 ", ok(file(9, "My 2", url("/my.zip")))},
+            {"GET /my.zip", ok(archive({{"My/My.toc", "## Version: 2"}}))},
+        };
+    }
+
+    std::string url(std::string_view path) { return R"(, "downloadUrl": ")" + services.address(path) + "\""; }
+
+    std::string archive(const std::map<std::string, std::string>& files) {
+        const TemporaryFolder source;
+        for (const auto& [path, bytes] : files) write_file(source.path() / "in" / path, bytes);
+        write_archive(source.path() / "x.zip", items_below(source.path() / "in"));
+        return *read_file(source.path() / "x.zip");
+    }
+
+    InstalledAddon install(Provider provider = Provider::curse_forge, const std::string& id = "7") {
+        services.play(answers);
+        return install_addon(store, catalogues, events, client, provider, id, std::nullopt, std::nullopt);
+    }
+    std::vector<std::string> rollback() { return rollback_addon(store, client, Provider::curse_forge, "7"); }
+
+    TrackedAddon record(std::string_view id = "7") {
+        for (auto& addon : store.tracked_addons_for_client(client.addonsPath)) {
+            if (addon.externalId == id) return addon;
+        }
+        return {};
+    }
+    std::string version() { return read_file(addons / "My/My.toc").value_or("gone"); }
+
+    PlayedServices& services = PlayedServices::get();
+    PlayedServices::Answers answers;
+    TemporaryFolder home;
+    const fs::path addons = home.path() / "AddOns";
+    AppStore store{home.path()};
+    HttpClient http{"test"};
+    Catalogues catalogues{store, http};
+    std::vector<std::string> told;
+    std::mutex tellLock;
+    const Events events{[this](std::string_view, std::string payload) {
+        const std::lock_guard guard(tellLock);
+        told.push_back(std::move(payload));
+    }};
+    const WowClient client{.flavor = Flavor::retail, .addonsPath = addons};
+};
+
+}  // namespace
+
+TEST_F(Install, AnUpdateCanBeRolledBack) {
+    store.set_addon_pinned(client.addonsPath, Provider::curse_forge, "7", true);
+    const auto row = install();
+    EXPECT_EQ(row.id, "curse_forge:7");
+    EXPECT_TRUE(row.pinned && row.hasRollback);
+    EXPECT_EQ(version(), "## Version: 2");
+    EXPECT_EQ(read_file(addons / "Shared/Shared.toc"), "of both");
+    EXPECT_EQ(record().installedFileId, "9");
+    EXPECT_THAT(told,
+        ElementsAre(R"({"key":"CurseForge:7","stage":"downloading","percent":0})",
+            R"({"key":"CurseForge:7","stage":"downloading","percent":99})",
+            R"({"key":"CurseForge:7","stage":"extracting","percent":null})",
+            R"({"key":"CurseForge:7","stage":"done","percent":100})"));
+
+    EXPECT_THAT(rollback(), ElementsAre("My"));
+    EXPECT_EQ(version(), "## Version: 1");
+    EXPECT_EQ(record().installedVersion, "1");
+    EXPECT_EQ(record().installedFileId, std::nullopt);
+    EXPECT_THAT(record().folders, ElementsAre("My"));
+    EXPECT_TRUE(record().pinned);
+}
+
+TEST_F(Install, AFailedUpdateKeepsTheAddonAndItsRollback) {
+    install();
+    answers["GET /my.zip"] = "HTTP/1.1 200 OK\r\nContent-Length: 999\r\n\r\nPK";
+    EXPECT_EQ(
+        failure_of([&] { install(); }), "The download was interrupted before finishing. Please try again.");
+    answers["GET /my.zip"] = ok("no archive");
+    EXPECT_EQ(
+        failure_of([&] { install(); }), "Downloaded file was not a valid .zip archive. Please try again.");
+    answers["GET /my.zip"] = ok(archive({{"My/readme.txt", ""}}));
+    EXPECT_THAT(failure_of([&] { install(); }), HasSubstr("valid World of Warcraft addon"));
+    answers.erase("GET /my.zip");
+    EXPECT_EQ(failure_of([&] { install(); }),
+        "The addon download link is temporarily unavailable. Please try again.");
+    EXPECT_EQ(version(), "## Version: 2");
+    rollback();
+    EXPECT_EQ(version(), "## Version: 1");
+}
+
+TEST_F(Install, BringsWhatItNeeds) {
+    answers["GET /curseforge/v1/mods/7/files/9 "] = ok(file(9,
+        "My 2",
+        url("/my.zip") +
+            R"(, "dependencies": [{"modId": 8, "relationType": 3}, {"modId": 10, "relationType": 2},
+        {"modId": 11, "relationType": 3}])"));
+    answers["GET /curseforge/v1/mods/8 "] = ok(mod(8, "Library"));
+    answers["GET /curseforge/v1/mods/8/files/9 "] = ok(file(9, "Library 1", url("/library.zip")));
+    answers["GET /library.zip"] = ok(archive({{"Library/Library.toc", ""}}));
+    EXPECT_EQ(install().summary, " (+ installed dependencies: Library)");
+    EXPECT_THAT(record("8").folders, ElementsAre("Library"));
+    EXPECT_THAT(services.requests("GET /curseforge/v1/mods/10"), IsEmpty());
+}
+
+TEST_F(Install, TakesWhatCurseForgeWithholdsFromItsOtherHome) {
+    answers["GET /curseforge/v1/mods/7 "] =
+        ok(mod(7, "My", R"(, "links": {"websiteUrl": "w", "sourceUrl": "https://github.com/me/my"})"));
+    answers["GET /curseforge/v1/mods/7/files/9 "] = ok(file(9, "My 2"));
+    answers["GET /github_api/repos/me/my/releases/latest"] =
+        ok(R"({"tag_name": "2", "html_url": "h", "assets": [
+        {"name": "my.zip", "browser_download_url": ")" +
+            services.address("/my.zip") + R"("}]})");
+    EXPECT_EQ(install().provider, Provider::curse_forge);
+    EXPECT_EQ(version(), "## Version: 2");
+}
+
+TEST_F(Install, SaysWhatCannotBeInstalled) {
+    EXPECT_EQ(failure_of([&] { install(Provider::local); }), "Local-only addons cannot be updated online.");
+    for (const auto* id : {"12a", "-5", " 123", "99999999999", ""}) {
+        EXPECT_EQ(failure_of([&] { install(Provider::curse_forge, id); }),
+            "Could not look up that CurseForge addon.");
+    }
+    answers["GET /curseforge/v1/mods/7 "] = ok(R"({"data": {"id": 7, "name": "My", "slug": "my"}})");
+    EXPECT_EQ(failure_of([&] { install(); }), "My does not have a compatible release for Retail yet.");
+    EXPECT_EQ(failure_of([&] { rollback(); }), "No rollback snapshot available for this addon");
+}
+
+TEST_F(Install, TwoUpdatesAtOnceTakeTurns) {
+    services.play(answers);
+    const auto run = [&] {
+        return install_addon(
+            store, catalogues, events, client, Provider::curse_forge, "7", "9", std::nullopt);
+    };
+    std::vector<std::future<InstalledAddon>> runs;
+    for (int i = 0; i != 8; ++i) runs.push_back(std::async(std::launch::async, run));
+    for (auto& each : runs) EXPECT_THAT(each.get().folders, ElementsAre("My"));
+    EXPECT_EQ(version(), "## Version: 2");
+    EXPECT_EQ(std::distance(fs::directory_iterator(addons), fs::directory_iterator()), 2);
+    EXPECT_EQ(std::distance(fs::directory_iterator(home.path() / "rollback"), fs::directory_iterator()), 1);
+}
+
+TEST_F(Install, RemovalSparesTheFoldersOfOthers) {
+    write_file(addons / "Loose/x", "");
+    uninstall_addon(store, client, Provider::curse_forge, "7", {"Loose", "My"});
+    EXPECT_EQ(version(), "gone");
+    EXPECT_TRUE(fs::exists(addons / "Shared"));
+    EXPECT_FALSE(fs::exists(addons / "Loose"));
+    EXPECT_EQ(record().externalId, "");
+    uninstall_addon(store, client, Provider::local, std::nullopt, {"Shared", "../AddOns"});
+    EXPECT_TRUE(fs::exists(addons / "Shared"));
+}
+
+}  // namespace tallowick
