@@ -1,4 +1,4 @@
-#include "saved_variables.h"
+#include "recordings.h"
 
 #include <set>
 
