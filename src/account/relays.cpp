@@ -3,7 +3,7 @@
 #include <chrono>
 
 #include "failure.h"
-#include "record.h"
+#include "server.h"
 #include "session.h"
 #include "url.h"
 
@@ -12,41 +12,19 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// How a relay names the part of the server that it speaks to.
-struct Wording {
-    std::string_view unreachable, refused, unreadable;
-};
-constexpr Wording logs{"Failed reaching Tallowick Logs server: ",
+constexpr ServerWording logs{"Failed reaching Tallowick Logs server: ",
     "Tallowick Logs returned HTTP ",
     "Invalid Tallowick Logs JSON: "};
-constexpr Wording codex{
+constexpr ServerWording codex{
     "Failed reaching Tallowick DB server: ", "Tallowick DB returned HTTP ", "Invalid Tallowick DB JSON: "};
-constexpr Wording server{"Failed reaching Tallowick server: ",
+constexpr ServerWording server{"Failed reaching Tallowick server: ",
     "Tallowick server returned HTTP ",
     "Invalid Tallowick server JSON: "};
 
-JsonValue relay(const AppStore& store, HttpClient& http, const Wording& wording, const std::string& path,
-    HttpRequest request = {}) {
+JsonValue relay(const AppStore& store, HttpClient& http, const ServerWording& wording,
+    const std::string& path, HttpRequest request = {}) {
     if (!path.starts_with('/')) throw Failure("The server path must begin with a slash (/).");
-    request.url = server_base_url(store) + path;
-    for (auto& header : bearer_if_signed_in(store)) request.headers.push_back(std::move(header));
-
-    HttpResponse answer;
-    try {
-        answer = http.send(std::move(request));
-    } catch (const HttpFailure& failure) {
-        throw Failure(
-            std::string(failure.answered ? wording.unreadable : wording.unreachable) + failure.what());
-    }
-    if (!answer.ok()) {
-        throw Failure(
-            server_error_text(answer).value_or(std::string(wording.refused) + std::to_string(answer.status)));
-    }
-    try {
-        return read_json<JsonValue>(answer.body);
-    } catch (const JsonError& error) {
-        throw Failure(std::string(wording.unreadable) + error.what());
-    }
+    return read_server_answer<JsonValue>(ask_server(store, http, wording, path, std::move(request)), wording);
 }
 
 struct HandoffResp {

@@ -8,6 +8,7 @@
 #include "digest.h"
 #include "failure.h"
 #include "files.h"
+#include "server.h"
 #include "session.h"
 #include "settings_restore.h"
 #include "text.h"
@@ -16,56 +17,32 @@
 namespace tallowick {
 namespace {
 
-// How an exchange with the server tells of its failures.
-struct Wording {
-    std::string_view unreachable, refused, refusedEnd, unreadable;
-};
-constexpr Wording listing{"Failed reaching Tallowick Cloud Backups: ",
+constexpr ServerWording listing{"Failed reaching Tallowick Cloud Backups: ",
     "Cloud WTF Backups returned HTTP ",
-    "",
     "Invalid Cloud WTF Backups response: "};
-constexpr Wording uploading{"Failed uploading WTF backup to Tallowick Cloud: ",
+constexpr ServerWording uploading{"Failed uploading WTF backup to Tallowick Cloud: ",
     "Cloud WTF Backup upload failed (HTTP ",
-    ")",
-    "Invalid Cloud WTF Backup upload response: "};
-constexpr Wording downloading{"Failed downloading Cloud WTF backup: ",
+    "Invalid Cloud WTF Backup upload response: ",
+    ")"};
+constexpr ServerWording downloading{"Failed downloading Cloud WTF backup: ",
     "Cloud WTF backup download failed (HTTP ",
-    ")",
-    "Interrupted downloading Cloud WTF backup: "};
-constexpr Wording deleting{"Failed reaching Tallowick Cloud Backups: ",
+    "Interrupted downloading Cloud WTF backup: ",
+    ")"};
+constexpr ServerWording deleting{"Failed reaching Tallowick Cloud Backups: ",
     "Failed deleting Cloud WTF backup (HTTP ",
-    ")",
-    "Failed reaching Tallowick Cloud Backups: "};
+    "Failed reaching Tallowick Cloud Backups: ",
+    ")"};
 
-std::string require_cloud_session(const AppStore& store) {
-    const auto token = session_token(store);
-    if (!token) throw Failure("Sign in with Battle.net first to store or restore Cloud WTF Backups.");
-    return *token;
+void require_cloud_session(const AppStore& store) {
+    if (!session_token(store)) {
+        throw Failure("Sign in with Battle.net first to store or restore Cloud WTF Backups.");
+    }
 }
 
-HttpResponse exchange(const AppStore& store, HttpClient& http, const Wording& wording,
+HttpResponse exchange(const AppStore& store, HttpClient& http, const ServerWording& wording,
     const std::string& path, HttpRequest request) {
-    for (auto& header : bearer(require_cloud_session(store))) request.headers.push_back(std::move(header));
-    request.url = server_base_url(store) + "/api/v1/wtf-backups" + path;
-    HttpResponse answer;
-    try {
-        answer = http.send(std::move(request));
-    } catch (const HttpFailure& failure) {
-        throw Failure(
-            std::string(failure.answered ? wording.unreadable : wording.unreachable) + failure.what());
-    }
-    if (answer.ok()) return answer;
-    throw Failure(server_error_text(answer).value_or(
-        std::string(wording.refused) + std::to_string(answer.status) + std::string(wording.refusedEnd)));
-}
-
-template <class Body>
-Body read_answer(const HttpResponse& answer, const Wording& wording) {
-    try {
-        return read_json<Body>(answer.body);
-    } catch (const JsonError& error) {
-        throw Failure(std::string(wording.unreadable) + error.what());
-    }
+    require_cloud_session(store);
+    return ask_server(store, http, wording, "/api/v1/wtf-backups" + path, std::move(request));
 }
 
 // One piece of the address, written as the server expects it: like a form's value.
@@ -141,7 +118,7 @@ CloudWtfBackupListResponse list_cloud_wtf_backups(
     HttpRequest request;
     if (!wanted.empty()) request.query = {{"flavor", std::string(wanted)}};
     const auto answer = exchange(store, http, listing, "", std::move(request));
-    auto list = read_answer<CloudWtfBackupListResponse>(answer, listing);
+    auto list = read_server_answer<CloudWtfBackupListResponse>(answer, listing);
     try {
         link_cloud_backup_ids(backups_dir(store), list.backups, wanted.empty());
     } catch (const Failure&) {  // the list is good without the links
@@ -160,7 +137,7 @@ CloudWtfBackupSummary upload_wtf_backup_to_cloud(
     const auto meta = load_backups_meta(backups)[backupId];
     const auto answer = exchange(
         store, http, uploading, "/upload", upload_request(client, name_of(client, backupId), meta, file));
-    auto summary = read_answer<CloudWtfBackupSummary>(answer, uploading);
+    auto summary = read_server_answer<CloudWtfBackupSummary>(answer, uploading);
     update_backups_meta(backups, [&](BackupsMeta& all) {
         auto& entry = all[backupId];
         if (entry.sha256.empty()) entry.sha256 = summary.sha256;
