@@ -24,8 +24,6 @@ constexpr std::size_t local_header_size = 30, entry_header_size = 46, end_size =
 constexpr std::uint16_t stored = 0, deflate_method = 8;
 constexpr std::uint16_t flag_encrypted = 1, flag_utf8 = 0x800;
 
-std::string reason_of(int error) { return std::error_code(error, std::generic_category()).message(); }
-
 // Numbers in archives are little-endian. Reads beyond the end throw, so that callers need no checks.
 class Fields {
 public:
@@ -137,7 +135,7 @@ Archive Archive::open(const fs::path& file) {
     archive.file_ = ::open(file.c_str(), O_RDONLY | O_CLOEXEC);
     struct stat status {};
     if (archive.file_ < 0 || ::fstat(archive.file_, &status) != 0)
-        throw FileFailure(Step::read, file, reason_of(errno));
+        throw FileFailure(Step::read, file, last_error());
     archive.size_ = static_cast<std::uint64_t>(status.st_size);
     archive.read_directory();
     return archive;
@@ -261,23 +259,15 @@ std::string Archive::read(const ArchiveEntry& entry) const {
 }
 
 void Archive::extract(const ArchiveEntry& entry, const fs::path& target) const {
-    const int file = ::open(target.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644);
-    if (file < 0) throw FileFailure(Step::create, target, reason_of(errno));
-    int error = 0;
-    try {
-        read(entry, [&](std::string_view piece) {
-            while (!piece.empty()) {
-                const auto count = ::write(file, piece.data(), piece.size());
-                if (count < 0) throw FileFailure(Step::write, target, reason_of(errno));
-                piece.remove_prefix(static_cast<std::size_t>(count));
-            }
-        });
-    } catch (...) {
-        ::close(file);
-        throw;
-    }
-    if (::close(file) != 0) error = errno;
-    if (error != 0) throw FileFailure(Step::write, target, reason_of(error));
+    const OpenFile file(target, O_WRONLY | O_CREAT | O_TRUNC);
+    if (file.number < 0) throw FileFailure(Step::create, target, last_error());
+    read(entry, [&](std::string_view piece) {
+        while (!piece.empty()) {
+            const auto count = ::write(file.number, piece.data(), piece.size());
+            if (count < 0) throw FileFailure(Step::write, target, last_error());
+            piece.remove_prefix(static_cast<std::size_t>(count));
+        }
+    });
 }
 
 }  // namespace tallowick

@@ -24,8 +24,6 @@ constexpr std::size_t most_waiting = 32;  // batches
 
 using Step = FileFailure::Step;
 
-std::string last_reason() { return std::error_code(errno, std::generic_category()).message(); }
-
 struct FreeCompressor {
     void operator()(libdeflate_compressor* compressor) const { libdeflate_free_compressor(compressor); }
 };
@@ -103,7 +101,7 @@ std::vector<Batch> batches_of(const std::vector<fs::path>& files) {
     for (std::size_t file = 0; file < files.size(); ++file) {
         std::error_code error;
         const std::uint64_t size = files[file].empty() ? 0 : fs::file_size(files[file], error);
-        if (error) throw FileFailure(Step::read, files[file], error.message());
+        if (error) throw FileFailure(Step::read, files[file], error);
         std::uint64_t offset = 0;
         for (; size - offset > piece_size; offset += piece_size) add({file, size, offset, piece_size});
         add({file, size, offset, static_cast<std::size_t>(size - offset)});
@@ -114,18 +112,19 @@ std::vector<Batch> batches_of(const std::vector<fs::path>& files) {
 // Valid until the next piece is read on this thread.
 std::string_view read_piece(const fs::path& path, const Piece& piece) {
     thread_local std::string room;
-    const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
-    if (file < 0) throw FileFailure(Step::read, path, last_reason());
+    const OpenFile file(path, O_RDONLY);
+    if (file.number < 0) throw FileFailure(Step::read, path, last_error());
     char* bytes = reused(room, piece.size);
     std::size_t done = 0;
     ssize_t count = 1;
     while (done < piece.size && count > 0) {
-        count = ::pread(file, bytes + done, piece.size - done, static_cast<off_t>(piece.offset + done));
+        count =
+            ::pread(file.number, bytes + done, piece.size - done, static_cast<off_t>(piece.offset + done));
         if (count > 0) done += static_cast<std::size_t>(count);
     }
-    const auto reason = count < 0 ? last_reason() : "The file was changed while it was read";
-    ::close(file);
-    if (done < piece.size) throw FileFailure(Step::read, path, reason);
+    if (count < 0) throw FileFailure(Step::read, path, last_error());
+    const bool shorter = done < piece.size;  // than when the pieces were planned: someone is writing to it
+    if (shorter) throw FileFailure(Step::read, path, std::make_error_code(std::errc::text_file_busy));
     return {bytes, piece.size};
 }
 

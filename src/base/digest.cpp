@@ -6,10 +6,11 @@
 #include <unistd.h>
 
 #include <array>
-#include <cerrno>
 #include <stdexcept>
 #include <system_error>
 #include <vector>
+
+#include "files.h"
 
 namespace tallowick {
 
@@ -38,25 +39,17 @@ std::string sha256_hex(std::string_view bytes) {
     return hash.finish_hex();
 }
 
-std::string sha256_hex_of_file(const std::filesystem::path& file) {
-    const auto failed = [&] { return std::system_error(errno, std::generic_category(), file.string()); };
-    const int input = ::open(file.c_str(), O_RDONLY | O_CLOEXEC);
-    if (input < 0) throw failed();
-
+std::string sha256_hex_of_file(const std::filesystem::path& path) {
+    const OpenFile file(path, O_RDONLY);
+    if (file.number < 0) throw std::system_error(last_error(), path.string());
     Sha256 hash;
     std::vector<char> buffer(1 << 18);
     for (;;) {
-        const auto count = ::read(input, buffer.data(), buffer.size());
-        if (count < 0) {
-            const auto error = failed();
-            ::close(input);
-            throw error;
-        }
-        if (count == 0) break;
+        const auto count = ::read(file.number, buffer.data(), buffer.size());
+        if (count < 0) throw std::system_error(last_error(), path.string());
+        if (count == 0) return hash.finish_hex();
         hash.update({buffer.data(), static_cast<std::size_t>(count)});
     }
-    ::close(input);
-    return hash.finish_hex();
 }
 
 std::string to_hex(std::string_view bytes) {

@@ -5,33 +5,21 @@
 #include <unistd.h>
 
 #include <atomic>
-#include <cerrno>
 
 #include "large_pages.h"
+#include "new_file.h"
 #include "text.h"
 
 namespace tallowick {
 namespace {
 
-std::error_code last_error() { return {errno, std::generic_category()}; }
-
-std::error_code write_whole(int file, std::string_view bytes) {
-    while (!bytes.empty()) {
-        const auto written = ::write(file, bytes.data(), bytes.size());
-        if (written < 0 && errno == EINTR) continue;
-        if (written < 0) return last_error();
-        bytes.remove_prefix(static_cast<std::size_t>(written));
-    }
-    return ::fsync(file) == 0 ? std::error_code() : last_error();
-}
-
 // Puts the file's bytes at the start of `room`, which grows where they do not fit, and gives their number.
 std::size_t read_whole(const fs::path& path, std::string& room, std::error_code& error) {
     error.clear();
-    const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
-    if (file < 0) return error = last_error(), 0;
+    const OpenFile file(path, O_RDONLY);
+    if (file.number < 0) return error = last_error(), 0;
     struct stat status {};
-    ::fstat(file, &status);
+    ::fstat(file.number, &status);
     const auto expected =
         static_cast<std::size_t>(status.st_size) + 1;  // one more, to meet the end in one read
     if (room.size() < expected) {
@@ -41,18 +29,23 @@ std::size_t read_whole(const fs::path& path, std::string& room, std::error_code&
     }
     std::size_t size = 0;
     for (;;) {
-        const auto count = ::read(file, room.data() + size, room.size() - size);
+        const auto count = ::read(file.number, room.data() + size, room.size() - size);
         if (count < 0 && errno == EINTR) continue;
         if (count < 0) error = last_error();
         if (count <= 0) break;
         size += static_cast<std::size_t>(count);
         if (size == room.size()) room.resize(2 * size);
     }
-    ::close(file);
     return size;
 }
 
 }  // namespace
+
+OpenFile::OpenFile(const fs::path& path, int flags) : number(::open(path.c_str(), flags | O_CLOEXEC, 0644)) {}
+
+OpenFile::~OpenFile() {
+    if (number >= 0) ::close(number);
+}
 
 std::optional<std::string> read_file(const fs::path& path, std::error_code& error) {
     std::string bytes;
@@ -75,16 +68,14 @@ std::optional<std::string_view> read_file_into(std::string& room, const fs::path
 }
 
 std::error_code replace_file(const fs::path& path, std::string_view bytes) {
-    static std::atomic<unsigned> count = 0;  // writers of one file never share a temporary name
-    fs::path beside = path;
-    beside += "." + std::to_string(::getpid()) + "-" + std::to_string(++count) + ".tmp";
-    const int file = ::open(beside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644);
-    if (file < 0) return last_error();
-    auto error = write_whole(file, bytes);
-    if (::close(file) != 0 && !error) error = last_error();
-    if (!error && ::rename(beside.c_str(), path.c_str()) != 0) error = last_error();
-    if (error) ::unlink(beside.c_str());
-    return error;
+    try {
+        NewFile file(path);
+        file.append(bytes);
+        file.keep();
+        return {};
+    } catch (const FileFailure& failure) {
+        return failure.reason;
+    }
 }
 
 std::error_code keep_damaged_file(const fs::path& path) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cerrno>
 #include <filesystem>
 #include <optional>
 #include <string>
@@ -9,6 +10,18 @@
 namespace tallowick {
 
 namespace fs = std::filesystem;
+
+// Why the system call that just failed did so.
+inline std::error_code last_error() { return {errno, std::generic_category()}; }
+
+// A file as the system knows it, closed at the end. Below zero when it could not be opened.
+struct OpenFile {
+    OpenFile(const fs::path& path, int flags);
+    ~OpenFile();
+    OpenFile(const OpenFile&) = delete;
+    OpenFile& operator=(const OpenFile&) = delete;
+    const int number;
+};
 
 // The whole file, or nothing when it cannot be read; `error` tells why.
 std::optional<std::string> read_file(const fs::path& path, std::error_code& error);

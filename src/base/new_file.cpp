@@ -4,7 +4,6 @@
 #include <unistd.h>
 
 #include <atomic>
-#include <cerrno>
 
 namespace tallowick {
 
@@ -42,8 +41,6 @@ void NewFile::keep() {
     file_ = -1;
 }
 
-void NewFile::fail(FileFailure::Step step) const {
-    throw FileFailure(step, path_, std::error_code(errno, std::generic_category()).message());
-}
+void NewFile::fail(FileFailure::Step step) const { throw FileFailure(step, path_, last_error()); }
 
 }  // namespace tallowick

@@ -9,16 +9,16 @@
 
 namespace tallowick {
 
-// A file that could not be read, created or written: which one, what was tried, and the system's reason as
-// text.
+// A file that could not be read, created or written. Its text is the system's reason alone.
 class FileFailure : public std::runtime_error {
 public:
     enum class Step { read, create, write };
-    FileFailure(Step step, fs::path file, const std::string& reason)
-        : std::runtime_error(reason), step(step), file(std::move(file)) {}
+    FileFailure(Step step, fs::path file, std::error_code reason)
+        : std::runtime_error(reason.message()), step(step), file(std::move(file)), reason(reason) {}
 
     Step step;
     fs::path file;
+    std::error_code reason;
 };
 
 // A new file that takes its name only when it is whole; without `keep` nothing is left of it.

@@ -118,14 +118,14 @@ void add_items(const fs::path& folder, const std::string& prefix, std::vector<Id
     std::vector<ArchiveItem>& items) {
     struct stat status {};
     std::error_code error;
-    if (::stat(folder.c_str(), &status) != 0) error = {errno, std::generic_category()};
+    if (::stat(folder.c_str(), &status) != 0) error = last_error();
     const Identity identity{status.st_dev, status.st_ino};
     if (std::count(above.begin(), above.end(), identity) > 0) return;
 
     std::vector<fs::path> children;
     for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error))
         children.push_back(entry->path());
-    if (error) throw FileFailure(FileFailure::Step::read, folder, error.message());
+    if (error) throw FileFailure(FileFailure::Step::read, folder, error);
     std::sort(children.begin(), children.end());
 
     above.push_back(identity);
