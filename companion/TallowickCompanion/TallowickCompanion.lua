@@ -100,6 +100,13 @@ function core.isRestrictedApiClient()
     return issecretvalue ~= nil or core.getClientTocVersion() >= 120000 or core.isForeverClient()
 end
 
+-- Calls handle(event, ...) for each event of the table that this client knows. Its errors end there.
+function core.listen(events, handle)
+    local frame = CreateFrame("Frame")
+    frame:SetScript("OnEvent", function(_, event, ...) pcall(handle, event, ...) end)
+    for event in pairs(events) do pcall(frame.RegisterEvent, frame, event) end
+end
+
 local restrictedInstances = { party = true, raid = true, arena = true, pvp = true, scenario = true }
 
 function core.isInRestrictedInstance()
@@ -1015,6 +1022,4 @@ local events = {
     PLAYER_LOGOUT = function() core.captureArmorySnapshot(true) end,
 }
 
-frame:SetScript("OnEvent", function(_, event) ask(events[event]) end)
--- Not every client knows every event.
-for event in pairs(events) do pcall(frame.RegisterEvent, frame, event) end
+core.listen(events, function(event) events[event]() end)

@@ -27,19 +27,14 @@ local function readOldFaction(name, _, standing, lowest, highest, value, _, _, i
     return name, standing, lowest, highest, value, not isHeader or hasRep == true, id
 end
 
-local function listedFaction(index)
-    if C_Reputation and C_Reputation.GetFactionDataByIndex then
-        return readFaction(ask(C_Reputation.GetFactionDataByIndex, index))
-    end
-    return readOldFaction(ask(GetFactionInfo, index))
+local function askFaction(name, oldAction, number)
+    local action = C_Reputation and C_Reputation[name]
+    if action then return readFaction(ask(action, number)) end
+    return readOldFaction(ask(oldAction, number))
 end
 
-local function factionById(id)
-    if C_Reputation and C_Reputation.GetFactionDataByID then
-        return readFaction(ask(C_Reputation.GetFactionDataByID, id))
-    end
-    return readOldFaction(ask(GetFactionInfoByID, id))
-end
+local function listedFaction(index) return askFaction("GetFactionDataByIndex", GetFactionInfo, index) end
+local function factionById(id) return askFaction("GetFactionDataByID", GetFactionInfoByID, id) end
 
 local function addFaction(list, taken, name, standing, lowest, highest, value, counts, id)
     if not counts or not textOr(name) or taken[name:lower()] then return end
@@ -161,9 +156,6 @@ local events = {
 
 core.registerModule("armory", { sweep = captureReputationsAndPvp, onEnable = captureLater })
 
-local frame = CreateFrame("Frame")
--- Not every client knows every event.
-for event in pairs(events) do pcall(frame.RegisterEvent, frame, event) end
-frame:SetScript("OnEvent", function(_, event)
-    if core.isModuleActive("armory") then pcall(events[event]) end
+core.listen(events, function(event)
+    if core.isModuleActive("armory") then events[event]() end
 end)

@@ -668,6 +668,12 @@ local function recordRecipe(id, name, profession, itemId, made)
     return record.reagents
 end
 
+local function addReagent(reagents, link, info, index, number)
+    local id = collectItem(ask(link, index, number))
+    local _, _, needed = ask(info, index, number)
+    if id then reagents[tostring(id)] = amount(needed, 1) end
+end
+
 local function scanTradeSkill()
     if isInCombat() or not isDue("professions", 1.5) then return end
     local profession = textOr((ask(GetTradeSkillLine)))
@@ -682,9 +688,7 @@ local function scanTradeSkill()
             local itemId = collectItem(ask(GetTradeSkillItemLink, index)) or 0
             local reagents = recordRecipe(id, textOr(name, ""), profession, itemId, made)
             for number = 1, min(12, numberOr(ask(GetTradeSkillNumReagents, index), 0)) do
-                local reagentId = collectItem(ask(GetTradeSkillReagentItemLink, index, number))
-                local _, _, needed = ask(GetTradeSkillReagentInfo, index, number)
-                if reagentId then reagents[tostring(reagentId)] = amount(needed, 1) end
+                addReagent(reagents, GetTradeSkillReagentItemLink, GetTradeSkillReagentInfo, index, number)
             end
         end
     end
@@ -700,9 +704,7 @@ local function scanCraft()
             ask(recordCodexSpellById, id)
             local reagents = recordRecipe(id, textOr(name, ""), profession, 0, 1)
             for number = 1, min(8, numberOr(ask(GetCraftNumReagents, index), 0)) do
-                local reagentId = collectItem(ask(GetCraftReagentItemLink, index, number))
-                local _, _, needed = ask(GetCraftReagentInfo, index, number)
-                if reagentId then reagents[tostring(reagentId)] = amount(needed, 1) end
+                addReagent(reagents, GetCraftReagentItemLink, GetCraftReagentInfo, index, number)
             end
         end
     end
@@ -1464,12 +1466,9 @@ core.registerModule("codex", {
 })
 hookTooltips()
 
-local frame = CreateFrame("Frame")
 if not core.isRestrictedApiClient() then
     for event, action in pairs(openEvents) do events[event] = action end
 end
--- Not every client knows every event.
-for event in pairs(events) do pcall(frame.RegisterEvent, frame, event) end
-frame:SetScript("OnEvent", function(_, event, ...)
-    if core.isModuleActive("codex") then pcall(events[event], ...) end
+core.listen(events, function(event, ...)
+    if core.isModuleActive("codex") then events[event](...) end
 end)

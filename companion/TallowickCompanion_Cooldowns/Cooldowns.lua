@@ -370,9 +370,6 @@ local events = {
 
 core.registerModule("cooldowns", { scan = scan, scanKnown = scanKnown, onEnable = scanKnown })
 
-local frame = CreateFrame("Frame")
--- Not every client knows every event.
-for event in pairs(events) do pcall(frame.RegisterEvent, frame, event) end
-frame:SetScript("OnEvent", function(_, event, ...)
-    if core.isModuleActive("cooldowns") then pcall(events[event], ...) end
+core.listen(events, function(event, ...)
+    if core.isModuleActive("cooldowns") then events[event](...) end
 end)

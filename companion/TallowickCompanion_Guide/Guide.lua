@@ -2557,12 +2557,9 @@ function events.MERCHANT_CLOSED(event)
     if wasOpen then advance(event) end
 end
 
-local frame = CreateFrame("Frame")
-frame:SetScript("OnEvent", function(_, event, ...)
-    if isActive() then ask(events[event], event, ...) end
+core.listen(events, function(event, ...)
+    if isActive() then events[event](event, ...) end
 end)
--- Not every client knows every event.
-for event in pairs(events) do pcall(frame.RegisterEvent, frame, event) end
 
 -- The slash command calls these directly: their failures end here.
 local function guarded(action)

@@ -309,8 +309,6 @@ core.registerModule("lootcouncil", { onEnable = createWindow })
 ask(C_ChatInfo and C_ChatInfo.RegisterAddonMessagePrefix, MESSAGE_PREFIX)
 
 local events = { LOOT_OPENED = openLoot, CHAT_MSG_ADDON = receive }
-local frame = CreateFrame("Frame")
-for event in pairs(events) do frame:RegisterEvent(event) end
-frame:SetScript("OnEvent", function(_, event, ...)
-    if core.isModuleActive("lootcouncil") then pcall(events[event], ...) end
+core.listen(events, function(event, ...)
+    if core.isModuleActive("lootcouncil") then events[event](...) end
 end)
