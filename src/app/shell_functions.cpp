@@ -36,8 +36,8 @@ void open_url(const std::string& url) {
     }
     try {
         open_address(url);
-    } catch (const std::system_error& failed) {
-        throw Failure("Could not open the address: " + std::string(failed.what()));
+    } catch (const std::system_error&) {
+        throw Failure("No program on this computer is set up to open that address.");
     }
 }
 
