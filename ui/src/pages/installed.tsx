@@ -1,4 +1,5 @@
-import { useComputed } from "@preact/signals";
+import { useComputed, useSignal } from "@preact/signals";
+import { useEffect } from "preact/hooks";
 import { countLabel } from "../format";
 import { selected } from "../state/clients";
 import { issues, openFolderDoctor } from "../state/doctor";
@@ -126,6 +127,26 @@ function NothingShown() {
   );
 }
 
+const rowsAtOnce = 24;
+
+/** Draws a long list a screenful a frame, so that its beginning is there at once and nothing ever waits for its end. */
+function AddonList() {
+  const drawn = useSignal(rowsAtOnce);
+  const rows = installed.rows.value;
+  useEffect(() => {
+    if (drawn.value >= rows.length) return;
+    const frame = requestAnimationFrame(() => setTimeout(() => (drawn.value += rowsAtOnce)));
+    return () => cancelAnimationFrame(frame);
+  }, [drawn.value, rows.length]);
+  return (
+    <ul class="addon-list">
+      {rows.slice(0, drawn.value).map((addon) => (
+        <AddonRow key={addon.id} addon={addon} />
+      ))}
+    </ul>
+  );
+}
+
 export function InstalledPage() {
   return (
     <>
@@ -137,11 +158,7 @@ export function InstalledPage() {
         <FilterBar />
       </div>
       <div class="stage-content">
-        <ul class="addon-list">
-          {installed.rows.value.map((addon) => (
-            <AddonRow key={addon.id} addon={addon} />
-          ))}
-        </ul>
+        <AddonList />
         <NothingShown />
       </div>
     </>

@@ -39,13 +39,20 @@ export async function refresh(
     for (const remote of scan.checkRemote ? [false, true] : [false]) {
       const found = await desktopApi.scanInstalled(client, remote);
       if (!isLatest()) return;
-      addons.keep(client, remote ? found : withKnownUpdates(found, addons.of(client) ?? []));
+      const known = addons.of(client) ?? [];
+      addons.keep(client, withUnchanged(remote ? found : withKnownUpdates(found, known), known));
     }
   } catch (problem) {
     if (isLatest()) onFailure(problem);
   } finally {
     if (isLatest()) setScan(client, null);
   }
+}
+
+/** Keeps the records that say the same as before, so that a scan draws only the rows that it changed. */
+function withUnchanged(found: InstalledAddon[], known: InstalledAddon[]): InstalledAddon[] {
+  const before = new Map(known.map((addon) => [JSON.stringify(addon), addon]));
+  return found.map((addon) => before.get(JSON.stringify(addon)) ?? addon);
 }
 
 /** Shows a change that was just made. A scan that began before it is out of date. */

@@ -10,7 +10,7 @@ import * as clients from "./clients";
 import { updateCompanions } from "./companion";
 import { config, reloadConfig } from "./config";
 import { scanFolderHealth } from "./doctor";
-import { refresh } from "./installed";
+import { isRead, refresh } from "./installed";
 import { install, showProgress } from "./installing";
 import { machine } from "./machine";
 import * as overlays from "./overlays";
@@ -22,10 +22,8 @@ import * as updates from "./updates";
 const fiveMinutes = 300_000;
 const oneHour = 3_600_000;
 
+/** What the first list needs. */
 async function load(): Promise<void> {
-  desktopApi.getMachineInfo().then((info) => (machine.value = info), () => {});
-  readApiKeyStatus().catch(() => {});
-  account.readStatus(true).catch(() => {});
   const [found, version] = await Promise.all([
     desktopApi.discoverClients(),
     desktopApi.getAppVersion(),
@@ -33,6 +31,13 @@ async function load(): Promise<void> {
   ]);
   updates.appVersion.value = version;
   clients.open(found);
+}
+
+/** What can come a moment later. */
+function loadTheRest(): void {
+  desktopApi.getMachineInfo().then((info) => (machine.value = info), () => {});
+  readApiKeyStatus().catch(() => {});
+  account.readStatus(true).catch(() => {});
 }
 
 /** What is read of a client when it is selected. */
@@ -80,8 +85,9 @@ function followChanges(): void {
     () => void backups.loadCloudBackups(),
   );
   onChange(() => config.value?.marketServerUrl ?? null, setServer);
+  // The list on the screen comes first.
   onChange(
-    () => clients.list.value,
+    () => (isRead.value ? clients.list.value : []),
     (list) => void updateCompanions(list, updates.appVersion.value),
   );
   onChange(
@@ -129,13 +135,15 @@ function startTimers(): void {
 
 /** Brings the interface to life: once, for as long as the page lives. */
 export async function start(): Promise<void> {
-  listenToCore();
-  startTimers();
-  await load().catch((problem) => {
+  // Asked for first, because the core answers in order.
+  const loaded = load().catch((problem) => {
     showError(problem);
     clients.show([]);
   });
+  listenToCore();
+  startTimers();
+  await loaded;
   followChanges();
+  loadTheRest();
   await updates.checkByItself({ announce: false });
 }
-

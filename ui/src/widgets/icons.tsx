@@ -4,20 +4,9 @@ import brandMark from "./brand-mark.svg?raw";
 type Icon = () => JSX.Element;
 
 /** A line icon in the colour of the text around it. */
-function icon(size: number, path: string, style: SVGAttributes<SVGSVGElement> = {}): Icon {
+function icon(size: number, path: string, look: SVGAttributes<SVGSVGElement> = {}): Icon {
   return () => (
-    <svg
-      width={size}
-      height={size}
-      viewBox="0 0 24 24"
-      fill="none"
-      stroke="currentColor"
-      stroke-width={2}
-      stroke-linecap="round"
-      stroke-linejoin="round"
-      aria-hidden="true"
-      {...style}
-    >
+    <svg class="icon" width={size} height={size} viewBox="0 0 24 24" aria-hidden="true" {...look}>
       <path d={path} />
     </svg>
   );
@@ -55,8 +44,8 @@ export const PinIcon = icon(13, "M8 3h8M9 3v7l-3 4h12l-3-4V3M12 14v7");
 export const UndoIcon = icon(13, "M9 5L4 10l5 5M4 10h10a6 6 0 0 1 0 12h-3");
 export const FilterIcon = icon(14, "M3 4h18l-7 9v7l-4-2.5V13z");
 export const SortIcon = icon(14, "M7 20V4M3 8l4-4 4 4M17 4v16M13 16l4 4 4-4");
-export const CheckIcon = icon(11, "M4 12l6 6L20 6", { "stroke-width": 3 });
-export const PlayIcon = icon(13, "M6 4l14 8-14 8z", { fill: "currentColor", "stroke-width": 1.5 });
+export const CheckIcon = icon(11, "M4 12l6 6L20 6", { style: "stroke-width: 3" });
+export const PlayIcon = icon(13, "M6 4l14 8-14 8z", { style: "fill: currentColor; stroke-width: 1.5" });
 export const CopyIcon = icon(14, "M10 8h9a2 2 0 0 1 2 2v9a2 2 0 0 1-2 2h-9a2 2 0 0 1-2-2v-9a2 2 0 0 1 2-2zM4 16a1.5 1.5 0 0 1-1-1.5V5a2 2 0 0 1 2-2h9.5A1.5 1.5 0 0 1 16 4");
 export const FlameIcon = icon(15, "M12 3c.5 4 5.5 6 5.5 11.5a5.5 5.5 0 0 1-11 0c0-2.5 1.2-4 2.5-5.5.5 1.5 1 2.2 2 2.5C11 8.5 10.5 5.5 12 3z");
 export const FolderIcon = icon(14, folder);
@@ -71,7 +60,7 @@ export const CloudIcon = icon(14, "M7 19a4.5 4.5 0 0 1-.6-9 6 6 0 0 1 11.5 1.2A4
 export const MonitorIcon = icon(13, "M5 4h14a2 2 0 0 1 2 2v8a2 2 0 0 1-2 2H5a2 2 0 0 1-2-2V6a2 2 0 0 1 2-2zM8 21h8M12 16v5");
 
 const EmptyStar = icon(13, star);
-const FilledStar = icon(13, star, { fill: "currentColor" });
+const FilledStar = icon(13, star, { style: "fill: currentColor" });
 export const StarIcon = ({ filled = false }: { filled?: boolean }) => (filled ? <FilledStar /> : <EmptyStar />);
 
 export const BrandMark = () => <span class="brand-mark" dangerouslySetInnerHTML={{ __html: brandMark }} />;
