@@ -212,7 +212,9 @@ class Program {
     // The page may draw the element anew between finding and clicking it.
     await until(`a click on ${selector} "${text ?? ""}"`, async () => {
       const element = await this.find(selector, text);
-      return this.ask("POST", `/element/${element[ELEMENT]}/click`, {}).then(
+      // The driver finds no place to click in what the web view has not laid out yet.
+      const scrolled = this.evaluate((element) => element.scrollIntoView({ block: "center" }), element);
+      return scrolled.then(() => this.ask("POST", `/element/${element[ELEMENT]}/click`, {})).then(
         () => true,
         (error) => {
           if (/stale|not interactable|intercepted/.test(error.kind)) return false;

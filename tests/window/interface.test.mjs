@@ -1,11 +1,12 @@
 // What players do with their add-ons and settings, by mouse and keyboard in the real window, with a sample game.
 
 import assert from "node:assert/strict";
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { after, afterEach, before, test } from "node:test";
 
+import { archiveOf, findAddon } from "../services/addons.mjs";
 import { startServices } from "../services/frame.mjs";
 import { makeSampleGame } from "../services/sample_game.mjs";
 import { startDesktop, startProgram, until } from "./harness.mjs";
@@ -33,6 +34,90 @@ async function openClient(name) {
   await program.find(".pill", "Update available");
   return program;
 }
+
+const addonFolder = (flavor, name) => join(game, flavor, "Interface/AddOns", name);
+
+/** The text of the row of an add-on, or null when it is not listed. */
+const rowOf = (program, name) =>
+  program.evaluate(
+    (name) =>
+      [...document.querySelectorAll(".addon-row:not([hidden])")].find((row) => row.textContent.includes(name))?.textContent ?? null,
+    name,
+  );
+const rowSays = (program, name, ...words) =>
+  until(`${words} at ${name}`, async () => {
+    const text = await rowOf(program, name);
+    return words.every((word) => text?.includes(word));
+  });
+const press = (program, label) => program.click(`button[aria-label="${label}"]`);
+
+test("add-ons are updated, one and all, then pinned, rolled back and removed", async () => {
+  const program = await openClient("Retail");
+  await press(program, "Update OmniCC");
+  await program.sees("Installed OmniCC");
+  await rowSays(program, "OmniCC", "Up to date");
+
+  await press(program, "Pin version (ignore updates): WeakAuras");
+  await rowSays(program, "WeakAuras", "Pinned");
+  await program.click("button", "Update All");
+  await until("all updates", async () => !(await program.evaluate(() => document.body.innerText.includes("Update All"))));
+  await rowSays(program, "Plater", "Up to date");
+  await rowSays(program, "WeakAuras", "Pinned");
+
+  await press(program, "Roll back OmniCC to its previous version");
+  await rowSays(program, "OmniCC", "Pinned");
+  await press(program, "Uninstall OmniCC");
+  await until("the removal", async () => (await rowOf(program, "OmniCC")) === null);
+  assert.equal(existsSync(addonFolder("_retail_", "OmniCC")), false);
+});
+
+test("add-ons are found, read about and installed, from a catalogue and from a file", async () => {
+  const program = await openClient("Classic Era");
+  await program.click(".stage-tab", "Browse & Install");
+  await program.type("input[aria-label='Search addons']", "tomtom");
+  await program.click(".card-title", "TomTom");
+  await program.click(".detail-tab", "Changelog");
+  await program.sees("Updated for patch");
+  await program.click(".modal-footer .primary", "Install");
+  await program.sees("Installed TomTom");
+  await desktop.press((await program.windows())[0], "key", "Escape");
+  await program.click(".stage-tab", "My Addons");
+  await rowSays(program, "TomTom", "Up to date");
+
+  const zip = join(folder, "Bagnon.zip");
+  const bagnon = findAddon("name", "Bagnon");
+  writeFileSync(zip, archiveOf(bagnon, bagnon.versions[0]));
+  desktop.choose(zip);
+  await program.click("button", "Tools");
+  await program.click(".dropdown-item", "Install from .zip");
+  await program.sees("from .zip");
+  await rowSays(program, "Bagnon");
+
+  await program.type("input[aria-label='Filter installed addons']", "bag");
+  await until("the filter", async () => (await rowOf(program, "TomTom")) === null);
+  assert.notEqual(await rowOf(program, "Bagnon"), null);
+});
+
+test("a list of add-ons goes from one client to another as a code", async () => {
+  const program = await openClient("Classic Era");
+  const openSharing = async () => {
+    await program.click("button", "Tools");
+    await program.click(".dropdown-item", "Share / Import List");
+  };
+  await openSharing();
+  const code = await until("the code", () => program.evaluate(() => document.querySelector("textarea[readonly]").value || null));
+  assert.match(code, /^TW1:/);
+  await desktop.press((await program.windows())[0], "key", "Escape");
+
+  await program.click(".client-picker-btn");
+  await program.click(".client-item .client-name", "WoW Forever");
+  await openSharing();
+  await program.type("textarea:not([readonly])", code);
+  await program.click("button", "Import & Install All");
+  await program.sees("Imported");
+  await rowSays(program, "BigWigs", "Up to date");
+  assert.ok(existsSync(addonFolder("__forever__", "BigWigs")));
+});
 
 test("settings are kept over a restart, also what was typed at the last moment", async () => {
   const program = await openClient("Retail");

@@ -4,6 +4,7 @@ import * as clients from "../state/clients";
 import * as overlays from "../state/overlays";
 import { page } from "../state/page";
 import { togglePalette } from "../state/palette";
+import { error, info } from "../state/toast";
 import { BrandMark } from "../widgets/icons";
 import { Overlays } from "./overlays";
 import { Sidebar } from "./sidebar";
@@ -61,7 +62,7 @@ export function DesktopShell() {
   }, [isCovered]);
   return (
     <>
-      <div class="app-shell" inert={isCovered}>
+      <div class={`app-shell ${info.value || error.value ? "toasting" : ""}`} inert={isCovered}>
         <Sidebar />
         <main class="main-stage">
           <UpdateBanner />
