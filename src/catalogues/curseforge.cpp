@@ -39,9 +39,9 @@ std::string fetch_proxied_curseforge_key(HttpClient& http) {
     auto request = catalogue_request(service + "/api", {});
     request.timeLimit = short_wait;
     const auto answer = read_answer<ProxiedKeyResponse>(sentences, [&] { return http.send(request); });
-    const auto key = trim(answer.token.value_or(""));
+    std::string key(trim(answer.token.value_or("")));
     if (key.empty()) throw Failure("CurseForge key service is temporarily unavailable.");
-    return std::string(key);
+    return key;
 }
 
 std::string mod_path(std::uint32_t modId) { return "/mods/" + std::to_string(modId); }
