@@ -32,7 +32,7 @@ std::vector<AddonFileEntry> curseforge_details_files(
     for (const auto& index : indexes) {
         if (index.gameVersionTypeId == versionType) add(index);
     }
-    if (files.empty()) std::for_each(indexes.begin(), indexes.end(), add);
+    if (files.empty()) std::ranges::for_each(indexes, add);
     return files;
 }
 

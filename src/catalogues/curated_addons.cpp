@@ -89,7 +89,7 @@ constexpr CuratedGithubAddon curated_addons[] = {
 constexpr std::string_view former_repository = "DeadlyBossMods/DBM-Retail";
 
 bool in_category(const CuratedGithubAddon& addon, const std::vector<std::uint32_t>& ids) {
-    return ids.empty() || std::any_of(ids.begin(), ids.end(), [&](std::uint32_t id) {
+    return ids.empty() || std::ranges::any_of(ids, [&](std::uint32_t id) {
         return id == addon.wowi_category_id || id == addon.curseforge_category_id;
     });
 }
@@ -104,7 +104,7 @@ bool mentions(const CuratedGithubAddon& addon, std::string_view loweredQuery) {
     if (contains(haystack, loweredQuery) || (!key.empty() && contains(addon_name_key(addon.name), key)))
         return true;
     const auto wanted = split_words(loweredQuery);
-    return std::all_of(wanted.begin(), wanted.end(), [&](auto word) { return contains(haystack, word); });
+    return std::ranges::all_of(wanted, [&](auto word) { return contains(haystack, word); });
 }
 
 AddonSearchResult curated_search_result(const CuratedGithubAddon& addon) {

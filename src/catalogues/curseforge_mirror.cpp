@@ -58,21 +58,15 @@ std::vector<CfCompatMod> read_mirror_answer(std::string_view body) {
     return mods;
 }
 
-std::optional<std::string> parse_curseforge_url_slug(std::string_view text) {
+std::optional<std::string> parse_curseforge_slug_input(std::string_view text) {
     constexpr std::string_view page = "curseforge.com/wow/addons/";
-    const std::string lowered = ascii_lower(trim(text));
+    const std::string lowered = ascii_lower(text);
     const auto found = lowered.find(page);
     if (found == std::string::npos) return std::nullopt;
     const auto rest = std::string_view(lowered).substr(found + page.size());
     const auto slug = trim(rest.substr(0, rest.find_first_of("/?#")));
-    if (slug.empty()) return std::nullopt;
+    if (slug.empty() || !std::ranges::all_of(slug, is_slug_character)) return std::nullopt;
     return std::string(slug);
-}
-
-std::optional<std::string> parse_curseforge_slug_input(std::string_view text) {
-    auto slug = parse_curseforge_url_slug(text);
-    if (slug && !std::all_of(slug->begin(), slug->end(), is_slug_character)) slug.reset();
-    return slug;
 }
 
 std::optional<std::string> slugify_query(std::string_view query) {

@@ -112,8 +112,6 @@ std::string build_mirror_search_url(std::string_view base, std::string_view sear
 std::vector<CfCompatMod> read_mirror_answer(std::string_view body);
 
 // The add-on's word in a pasted address of its CurseForge page, when there is one.
-std::optional<std::string> parse_curseforge_url_slug(std::string_view text);
-// The same, but only a word that CurseForge itself would give.
 std::optional<std::string> parse_curseforge_slug_input(std::string_view text);
 
 // The word that CurseForge would give a project of this name.

@@ -29,8 +29,7 @@ std::vector<std::string> versions_to_show(
     std::vector<std::string> versions, others;
     for (const auto& file : files) {
         auto& list = suits(file, versionType, flavor) ? versions : others;
-        if (std::find(list.begin(), list.end(), file.gameVersion) == list.end())
-            list.push_back(file.gameVersion);
+        if (std::ranges::find(list, file.gameVersion) == list.end()) list.push_back(file.gameVersion);
     }
     versions.insert(versions.end(), others.begin(), others.end());
     if (versions.size() > versions_shown) versions.resize(versions_shown);

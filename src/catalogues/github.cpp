@@ -9,6 +9,36 @@
 namespace tallowick {
 namespace {
 
+// What the packager, which builds most add-ons, says about the archives of a release.
+struct PackagerMetadata {
+    std::string flavor;
+};
+
+constexpr auto describe(Type<PackagerMetadata>) {
+    return record("PackagerMetadata", field("flavor", &PackagerMetadata::flavor));
+}
+
+struct PackagerReleaseEntry {
+    std::string filename;
+    bool nolib = false;  // comes without the libraries that other add-ons may bring
+    std::vector<PackagerMetadata> metadata;
+};
+
+constexpr auto describe(Type<PackagerReleaseEntry>) {
+    return record("PackagerReleaseEntry",
+        field("filename", &PackagerReleaseEntry::filename),
+        field("nolib", &PackagerReleaseEntry::nolib, may_be_null),
+        field("metadata", &PackagerReleaseEntry::metadata, may_be_null));
+}
+
+struct PackagerReleaseJson {
+    std::vector<PackagerReleaseEntry> releases;
+};
+
+constexpr auto describe(Type<PackagerReleaseJson>) {
+    return record("PackagerReleaseJson", field("releases", &PackagerReleaseJson::releases, or_default));
+}
+
 constexpr std::string_view manifest_name = "release.json";
 
 HttpRequest github_request(const std::string& path, const std::string& userAgent) {
@@ -18,7 +48,7 @@ HttpRequest github_request(const std::string& path, const std::string& userAgent
 
 const GhAsset* find_asset(const GhRelease& release, std::string_view name) {
     const auto named = [&](const GhAsset& asset) { return asset.name == name; };
-    const auto found = std::find_if(release.assets.begin(), release.assets.end(), named);
+    const auto found = std::ranges::find_if(release.assets, named);
     return found == release.assets.end() ? nullptr : &*found;
 }
 
@@ -40,8 +70,8 @@ PackagerReleaseJson fetch_manifest(HttpClient& http, const GhRelease& release) {
 template <class List, class Nolib, class Test>
 auto first_with_libraries(const List& list, Nolib nolib, Test test) {
     const auto whole = [&](const auto& element) { return test(element) && !nolib(element); };
-    const auto found = std::find_if(list.begin(), list.end(), whole);
-    return found != list.end() ? found : std::find_if(list.begin(), list.end(), test);
+    const auto found = std::ranges::find_if(list, whole);
+    return found != list.end() ? found : std::ranges::find_if(list, test);
 }
 
 const GhAsset& choose_by_name(const GhRelease& release, const std::string& repository) {
@@ -67,6 +97,32 @@ std::vector<std::string_view> release_flavor_keywords(Flavor flavor) {
         default:
             return {"mainline", "retail"};
     }
+}
+
+// Which archive the manifest names for the flavor. Nothing when it names none at all; throws a Failure when
+// it has archives for other flavors only.
+std::optional<std::string> choose_by_manifest(
+    const PackagerReleaseJson& manifest, const std::string& repository, Flavor flavor) {
+    const auto& entries = manifest.releases;
+    const auto keywords = release_flavor_keywords(flavor);
+    const auto nolib = [](const PackagerReleaseEntry& entry) { return entry.nolib; };
+    const auto has_metadata = [](const PackagerReleaseEntry& entry) { return !entry.metadata.empty(); };
+    const auto names_flavor = [&](const PackagerMetadata& metadata) {
+        return std::ranges::any_of(
+            keywords, [&](auto keyword) { return equal_ignoring_case(metadata.flavor, keyword); });
+    };
+    const auto built_for_flavor = [&](const PackagerReleaseEntry& entry) {
+        return std::ranges::any_of(entry.metadata, names_flavor);
+    };
+
+    if (std::ranges::none_of(entries, has_metadata)) {
+        const auto any = first_with_libraries(entries, nolib, [](const auto&) { return true; });
+        return any == entries.end() ? std::nullopt : std::optional(any->filename);
+    }
+    const auto found = first_with_libraries(entries, nolib, built_for_flavor);
+    if (found != entries.end()) return found->filename;
+    throw Failure("'" + repository + "' does not include a build for " +
+                  std::string(traits_of(flavor).label) + " in its latest release.");
 }
 
 std::string first_line(std::string_view text) {
@@ -180,31 +236,6 @@ CatalogueAddon github_addon(const GithubReleaseAsset& release) {
     return addon;
 }
 
-std::optional<std::string> choose_by_manifest(
-    const PackagerReleaseJson& manifest, const std::string& repository, Flavor flavor) {
-    const auto& entries = manifest.releases;
-    const auto keywords = release_flavor_keywords(flavor);
-    const auto nolib = [](const PackagerReleaseEntry& entry) { return entry.nolib; };
-    const auto has_metadata = [](const PackagerReleaseEntry& entry) { return !entry.metadata.empty(); };
-    const auto built_for_flavor = [&](const PackagerReleaseEntry& entry) {
-        return std::any_of(
-            entry.metadata.begin(), entry.metadata.end(), [&](const PackagerMetadata& metadata) {
-                return std::any_of(keywords.begin(), keywords.end(), [&](std::string_view keyword) {
-                    return equal_ignoring_case(metadata.flavor, keyword);
-                });
-            });
-    };
-
-    if (std::none_of(entries.begin(), entries.end(), has_metadata)) {
-        const auto any = first_with_libraries(entries, nolib, [](const auto&) { return true; });
-        return any == entries.end() ? std::nullopt : std::optional(any->filename);
-    }
-    const auto found = first_with_libraries(entries, nolib, built_for_flavor);
-    if (found != entries.end()) return found->filename;
-    throw Failure("'" + repository + "' does not include a build for " +
-                  std::string(traits_of(flavor).label) + " in its latest release.");
-}
-
 std::vector<AddonSearchResult> search_github_repositories(HttpClient& http, std::string_view query) {
     auto request = github_request("/search/repositories", "Tallowick/0.2");
     request.query = {
@@ -237,7 +268,7 @@ std::optional<std::string> parse_github_repo_url(std::string_view text) {
     }
     const auto pieces = split(text, '/');
     const auto is_name = [](std::string_view piece) {
-        return !piece.empty() && std::all_of(piece.begin(), piece.end(), [](char c) {
+        return !piece.empty() && std::ranges::all_of(piece, [](char c) {
             return is_ascii_letter_or_digit(c) || c == '-' || c == '.' || c == '_';
         });
     };

@@ -40,36 +40,6 @@ constexpr auto describe(Type<GhRelease>) {
         field("assets", &GhRelease::assets, or_default));
 }
 
-// What the packager, which builds most add-ons, says about the archives of a release.
-struct PackagerMetadata {
-    std::string flavor;
-};
-
-constexpr auto describe(Type<PackagerMetadata>) {
-    return record("PackagerMetadata", field("flavor", &PackagerMetadata::flavor));
-}
-
-struct PackagerReleaseEntry {
-    std::string filename;
-    bool nolib = false;  // comes without the libraries that other add-ons may bring
-    std::vector<PackagerMetadata> metadata;
-};
-
-constexpr auto describe(Type<PackagerReleaseEntry>) {
-    return record("PackagerReleaseEntry",
-        field("filename", &PackagerReleaseEntry::filename),
-        field("nolib", &PackagerReleaseEntry::nolib, may_be_null),
-        field("metadata", &PackagerReleaseEntry::metadata, may_be_null));
-}
-
-struct PackagerReleaseJson {
-    std::vector<PackagerReleaseEntry> releases;
-};
-
-constexpr auto describe(Type<PackagerReleaseJson>) {
-    return record("PackagerReleaseJson", field("releases", &PackagerReleaseJson::releases, or_default));
-}
-
 // The archive to install from a repository's latest release.
 struct GithubReleaseAsset {
     std::string repo;
@@ -89,11 +59,6 @@ GithubReleaseAsset github_latest_release_asset(
     HttpClient& http, const std::string& repository, Flavor flavor);
 
 CatalogueAddon github_addon(const GithubReleaseAsset& release);
-
-// Which archive the manifest names for the flavor. Nothing when it names none at all; throws a Failure when
-// it has archives for other flavors only.
-std::optional<std::string> choose_by_manifest(
-    const PackagerReleaseJson& manifest, const std::string& repository, Flavor flavor);
 
 // Repositories that carry the topic "world-of-warcraft", the most starred first. Throws a Failure.
 std::vector<AddonSearchResult> search_github_repositories(HttpClient& http, std::string_view query);

@@ -119,9 +119,8 @@ Tokens aliases_of(std::string_view title, const Tokens& baseTokens) {
 
 template <class Test>
 bool each_in_some(const Tokens& wanted, const Tokens& tokens, Test test) {
-    return !wanted.empty() && std::all_of(wanted.begin(), wanted.end(), [&](const auto& word) {
-        return std::any_of(
-            tokens.begin(), tokens.end(), [&](const auto& token) { return test(token, word); });
+    return !wanted.empty() && std::ranges::all_of(wanted, [&](const auto& word) {
+        return std::ranges::any_of(tokens, [&](const auto& token) { return test(token, word); });
     });
 }
 
@@ -184,7 +183,7 @@ int search_match_level(const AddonSearchResult& hit, std::string_view query) {
     const auto base = ascii_lower(normalize_addon_title(hit.name)), baseKey = addon_name_key(base);
     const auto baseTokens = search_tokens(base);
     const auto aliases = aliases_of(hit.name, baseTokens);
-    const bool known = std::find(aliases.begin(), aliases.end(), key) != aliases.end();
+    const bool known = std::ranges::find(aliases, key) != aliases.end();
     const auto begins = [](std::string_view token, std::string_view word) { return token.starts_with(word); };
     const auto in_key = [&](std::string_view other) { return !key.empty() && contains(other, key); };
 
@@ -214,15 +213,13 @@ std::vector<AddonSearchResult> rank_search_matches(
     for (auto& hit : fold_duplicates(std::move(hits))) all.push_back(ranked(std::move(hit), query));
 
     const auto up_to = [&](int level) {
-        return std::count_if(
-            all.begin(), all.end(), [&](const auto& ranked) { return ranked.level <= level; });
+        return std::ranges::count_if(all, [&](const auto& ranked) { return ranked.level <= level; });
     };
     if (up_to(1) >= 1 || up_to(no_match - 1) >= 3) {
         std::erase_if(all, [](const auto& ranked) { return ranked.level == no_match; });
     }
-    std::stable_sort(all.begin(), all.end(), [&](const auto& one, const auto& other) {
-        return compare_search_hits(one, other, sortField);
-    });
+    std::ranges::stable_sort(
+        all, [&](const auto& one, const auto& other) { return compare_search_hits(one, other, sortField); });
 
     std::vector<AddonSearchResult> sorted;
     for (auto& ranked : all) sorted.push_back(std::move(ranked.hit));

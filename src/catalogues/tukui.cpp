@@ -15,7 +15,7 @@ constexpr std::size_t versions_shown = 4;
 
 bool suits(const TukuiEntry& entry, Flavor flavor) {
     const auto fits = [&](const std::string& version) { return flavor_accepts_version(flavor, version); };
-    return entry.patch.empty() || std::any_of(entry.patch.begin(), entry.patch.end(), fits);
+    return entry.patch.empty() || std::ranges::any_of(entry.patch, fits);
 }
 
 AddonSearchResult tukui_search_result(std::string_view slug, const TukuiEntry& entry) {

@@ -57,9 +57,9 @@ bool passes_filters(const WowiEntry& entry, const WowiQuery& query) {
         return flavor_accepts_version(query.flavor, version);
     };
     const auto& versions = entry.gameVersions;
-    if (query.flavor != Flavor::unknown && std::none_of(versions.begin(), versions.end(), fits)) return false;
+    if (query.flavor != Flavor::unknown && std::ranges::none_of(versions, fits)) return false;
     const auto& ids = query.categoryIds;
-    return ids.empty() || std::find(ids.begin(), ids.end(), entry.categoryId) != ids.end();
+    return ids.empty() || std::ranges::find(ids, entry.categoryId) != ids.end();
 }
 
 // 0 for the title itself up to 3 for the author; nothing when the entry does not match.
@@ -76,9 +76,7 @@ std::optional<int> rank_wowinterface_entry(const WowiEntry& entry, const WowiQue
     }
     if (at != std::string::npos || keyAt != std::string::npos) return 2;
 
-    const auto every_word = [&](auto matches) {
-        return std::all_of(query.words.begin(), query.words.end(), matches);
-    };
+    const auto every_word = [&](auto matches) { return std::ranges::all_of(query.words, matches); };
     const auto in_title = [&](std::string_view word) { return contains(entry.loweredTitle, word); };
     const auto in_author = [&](std::string_view word) { return contains(entry.loweredAuthor, word); };
     if (every_word(in_title)) return 2;
@@ -117,8 +115,8 @@ WowInterfaceCatalogue::Entries WowInterfaceCatalogue::entries(HttpClient& http) 
 
 void WowInterfaceCatalogue::correct_version(std::uint64_t id, const std::string& version) {
     entries_.replace([&](const Entries& entries) {
-        const auto found = std::find_if(
-            entries->begin(), entries->end(), [&](const WowiEntry& entry) { return entry.id == id; });
+        const auto found =
+            std::ranges::find_if(*entries, [&](const WowiEntry& entry) { return entry.id == id; });
         if (found == entries->end() || found->version == version) return entries;
         auto corrected = std::make_shared<std::vector<WowiEntry>>(*entries);
         (*corrected)[found - entries->begin()].version = version;
@@ -176,7 +174,7 @@ std::vector<AddonSearchResult> search_wowinterface_catalog(
         const auto date = entry.lastUpdate ? *entry.lastUpdate + 1 : 0;
         matches.push_back({*rank, search.sortField == recently_updated ? date : entry.downloads, &entry});
     }
-    std::stable_sort(matches.begin(), matches.end(), [](const Match& one, const Match& other) {
+    std::ranges::stable_sort(matches, [](const Match& one, const Match& other) {
         return one.rank != other.rank ? one.rank < other.rank : one.weight > other.weight;
     });
 
