@@ -1,7 +1,7 @@
 // What players do with their add-ons and settings, by mouse and keyboard in the real window, with a sample game.
 
 import assert from "node:assert/strict";
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { after, afterEach, before, test } from "node:test";
@@ -17,7 +17,7 @@ before(async () => {
 });
 afterEach(async () => {
   for (const program of desktop.programs.splice(0)) await program.end();
-  rmSync(folder, { recursive: true });
+  rmSync(folder, { recursive: true, force: true });
 });
 after(() => Promise.all([desktop.end(), outside.end()]));
 
@@ -190,4 +190,38 @@ test("settings of the game are saved, restored and deleted, and a grown file is 
   await until("the deletion", () =>
     program.evaluate(() => ![...document.querySelectorAll(".addon-row")].some((row) => row.textContent.includes("before-the-raid"))),
   );
+});
+
+test("a player signs in through the browser, and the next snapshot is kept on the server too", async () => {
+  const program = await openClient("Retail");
+  await program.click(".account-nav-item");
+  await program.sees("Waiting for Battle.net sign-in");
+  const opened = join(program.home, "opened");
+  const address = await until("the browser", () => existsSync(opened) && readFileSync(opened, "utf8").trim());
+  const page = await (await fetch(address)).text();
+  await fetch(new URL(/href="([^"]+)"/.exec(page)[1].replaceAll("&amp;", "&"), address));
+  await program.sees("Signed in with Battle.net as");
+
+  await program.click(".nav-item", "WTF Backups");
+  await program.click("button", "Create Snapshot");
+  await program.sees("locally & to Tallowick Cloud");
+  await program.find(".addon-row .pill", "Cloud Saved");
+});
+
+test("a downloaded interface takes the window, and one that throws gives way to the program's own", async () => {
+  folder = mkdtempSync(join(tmpdir(), "tallowick-home-"));
+  const place = join(folder, ".local/share/Tallowick/ota-ui/current");
+  const install = (script) => {
+    mkdirSync(place, { recursive: true });
+    const manifest = { uiVersion: "9.9.9", backendApiVersion: 32, sha256: "", bundleUrl: "" };
+    writeFileSync(join(place, "manifest.json"), JSON.stringify(manifest));
+    writeFileSync(join(place, "ui-bundle.js"), script);
+  };
+  install('window.__TALLOWICK_MOUNT__ = (element) => element.append("Newer interface");');
+  const program = await startProgram(desktop, { home: folder });
+  await program.sees("Newer interface");
+  install('throw new Error("broken");');
+  await program.evaluate(() => location.reload());
+  await program.find(".brand-title", "Tallowick");
+  assert.equal(existsSync(place), false);
 });
