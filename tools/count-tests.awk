@@ -2,15 +2,16 @@
 
 /^\[  PASSED  \] [0-9]+ test/ { passed += $4 }
 /^ *[0-9]+ FAILED TESTS?$/ { failed += $1 }
-/^(. )?pass [0-9]+$/ { passed += $NF }
-/^(. )?fail [0-9]+$/ { failed += $NF }
+/^([^ ]+ )?pass [0-9]+$/ { passed += $NF }
+/^([^ ]+ )?fail [0-9]+$/ { failed += $NF }
 /^ *Tests .*\([0-9]+\)$/ || /^[0-9]+ passed, [0-9]+ failed$/ {
     for (i = 2; i <= NF; ++i) {
         if ($i ~ /^passed/) passed += $(i - 1)
         if ($i ~ /^failed/) failed += $(i - 1)
     }
 }
-/^Test (Passed|Failed|timed out)/ || /^Test time out/ {
+/^Unable to find executable/ { failed += 1 }  # CTest goes on to say that it passed
+/^Test (Passed|Failed)\.$/ {
     if ($2 == "Passed." && passed + failed == 0) passed = 1
     if ($2 != "Passed." && failed == 0) failed = 1
     all_passed += passed
