@@ -144,6 +144,8 @@ void Transfer::prepare() {
     headers_ = curl_slist_append(headers_, "Content-Type:");
     for (const auto& [name, value] : request_.headers) {
         const auto line = value.empty() ? name + ";" : name + ": " + value;
+        const bool broken = line.find_first_of("\r\n") != line.npos;  // what follows would be another header
+        if (broken) throw HttpFailure(Cause::address, false, "a header cannot be used");
         headers_ = curl_slist_append(headers_, line.c_str());
     }
     set(CURLOPT_HTTPHEADER, headers_);

@@ -161,6 +161,14 @@ TEST(Http, FailuresSayWhatHappened) {
     }
 }
 
+TEST(Http, AKeyWithALineBreakBecomesNoSecondHeader) {
+    LoopbackServer server(echo);
+    HttpClient client("x");
+    const HttpHeaders headers = {{"x-api-key", "1\r\nCookie: 2"}};
+    EXPECT_EQ(
+        failure_of(client, {.url = server.address(), .headers = headers}).cause, HttpFailure::Cause::address);
+}
+
 TEST(Http, ASilentServerAndACancelEndTheWait) {
     std::promise<void> tested;
     auto silence = tested.get_future().share();
