@@ -21,12 +21,25 @@ NewFile::~NewFile() {
     ::unlink(beside_.c_str());
 }
 
+// Small pieces are written together: one call each would cost more than the data.
 void NewFile::append(std::string_view bytes) {
-    write_at(size_, bytes);
+    constexpr std::size_t worth_writing = 1 << 18;
+    waiting_.append(bytes);
     size_ += bytes.size();
+    if (waiting_.size() >= worth_writing) write_waiting();
 }
 
 void NewFile::write_at(std::uint64_t offset, std::string_view bytes) {
+    write_waiting();
+    write(offset, bytes);
+}
+
+void NewFile::write_waiting() {
+    write(size_ - waiting_.size(), waiting_);
+    waiting_.clear();
+}
+
+void NewFile::write(std::uint64_t offset, std::string_view bytes) {
     while (!bytes.empty()) {
         const auto count = ::pwrite(file_, bytes.data(), bytes.size(), static_cast<off_t>(offset));
         if (count < 0) fail(FileFailure::Step::write);
@@ -36,6 +49,7 @@ void NewFile::write_at(std::uint64_t offset, std::string_view bytes) {
 }
 
 void NewFile::keep() {
+    write_waiting();
     if (::fsync(file_) != 0 || ::rename(beside_.c_str(), path_.c_str()) != 0) fail(FileFailure::Step::write);
     ::close(file_);
     file_ = -1;

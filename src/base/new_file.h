@@ -35,11 +35,14 @@ public:
     void keep();
 
 private:
+    void write(std::uint64_t offset, std::string_view bytes);
+    void write_waiting();
     [[noreturn]] void fail(FileFailure::Step step) const;
 
     fs::path path_, beside_;
     int file_;
-    std::uint64_t size_ = 0;
+    std::string waiting_;     // the end of the file, not yet written
+    std::uint64_t size_ = 0;  // with what waits
 };
 
 }  // namespace tallowick
