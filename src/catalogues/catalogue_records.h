@@ -33,10 +33,13 @@ struct AddonScreenshot {
 
 constexpr auto describe(Type<AddonScreenshot>) {
     return record("AddonScreenshot",
-        field("title", &AddonScreenshot::title),
-        field("thumbnailUrl", &AddonScreenshot::thumbnailUrl),
-        field("url", &AddonScreenshot::url));
+        field("title", &AddonScreenshot::title, may_be_null),
+        field("thumbnailUrl", &AddonScreenshot::thumbnailUrl, may_be_null),
+        field("url", &AddonScreenshot::url, may_be_null));
 }
+
+// Leaves out pictures without an address. One without a small picture shows the large one.
+std::vector<AddonScreenshot> usable_screenshots(std::vector<AddonScreenshot> screenshots);
 
 struct AddonFileEntry {
     std::string fileId;

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "catalogue_records.h"
 #include "record.h"
 
 // The answers of the CurseForge API, reduced to what the program uses: the full file records inside a mod
@@ -113,19 +114,6 @@ struct CfNamed {
 
 constexpr auto describe(Type<CfNamed>) { return record("CfNamed", field("name", &CfNamed::name)); }
 
-struct CfScreenshot {
-    std::string title;
-    std::string thumbnailUrl;
-    std::string url;
-};
-
-constexpr auto describe(Type<CfScreenshot>) {
-    return record("CfScreenshot",
-        field("title", &CfScreenshot::title, may_be_null),
-        field("thumbnailUrl", &CfScreenshot::thumbnailUrl, may_be_null),
-        field("url", &CfScreenshot::url, may_be_null));
-}
-
 // One add-on project.
 struct CfMod {
     std::uint32_t id = 0;
@@ -136,7 +124,7 @@ struct CfMod {
     std::optional<bool> allowModDistribution;
     std::optional<CfLinks> links;
     std::optional<CfLogo> logo;
-    std::vector<CfScreenshot> screenshots;
+    std::vector<AddonScreenshot> screenshots;
     std::vector<CfNamed> categories;
     std::optional<std::string> dateModified;
     std::vector<CfNamed> authors;

@@ -36,16 +36,6 @@ std::vector<std::string> versions_to_show(
     return versions;
 }
 
-std::vector<AddonScreenshot> screenshots_of(const std::vector<CfScreenshot>& images) {
-    std::vector<AddonScreenshot> screenshots;
-    for (const auto& image : images) {
-        if (image.url.empty()) continue;
-        const auto& thumbnail = image.thumbnailUrl.empty() ? image.url : image.thumbnailUrl;
-        screenshots.push_back({image.title, thumbnail, image.url});
-    }
-    return screenshots;
-}
-
 // CurseForge sends its download counts as floating-point numbers.
 std::uint64_t whole_count(double count) {
     if (!(count >= 1)) return 0;
@@ -143,7 +133,7 @@ CatalogueAddon curseforge_addon(CfMod& mod, const CfFileIndex* file) {
     addon.allowModDistribution = mod.allowModDistribution.value_or(true);
     for (auto& category : mod.categories) addon.categories.push_back(std::move(category.name));
     addon.lastUpdated = std::move(mod.dateModified);
-    addon.screenshots = screenshots_of(mod.screenshots);
+    addon.screenshots = usable_screenshots(std::move(mod.screenshots));
     if (file == nullptr) return addon;
 
     addon.latestVersion = file->filename;

@@ -96,37 +96,33 @@ AddonSearchResult wowinterface_search_result(const WowiEntry& entry) {
     return hit;
 }
 
+// An add-on's own page may know a newer version than the list did when it was read. Without this, the add-on
+// would count as outdated for ever after its update.
+void correct_version(WowInterfaceCatalogue& catalogue, const WowiFileDetail& addon) {
+    catalogue.replace([&](const WowiEntries& entries) {
+        const auto listed = std::ranges::find(*entries, addon.id, &WowiEntry::id);
+        if (listed == entries->end() || listed->version == addon.version) return entries;
+        auto corrected = std::make_shared<std::vector<WowiEntry>>(*entries);
+        (*corrected)[listed - entries->begin()].version = addon.version;
+        return WowiEntries(corrected);
+    });
+}
+
 }  // namespace
 
-WowInterfaceCatalogue::Entries WowInterfaceCatalogue::entries(HttpClient& http) {
+WowiEntries fetch_wowinterface_catalog(HttpClient& http, WowInterfaceCatalogue& catalogue) {
     const AnswerSentences sentences = {
         .unreachable = "Could not reach WoWInterface right now.",
         .refused = "WoWInterface is temporarily unavailable.",
         .invalid = "Received an unexpected catalog response from WoWInterface.",
     };
-    const auto any = [](const Entries&) { return true; };
-    return entries_.get(any, [&] {
-        auto read = read_answer<std::vector<WowiEntry>>(
+    const auto always = [](const WowiEntries&) { return true; };
+    return catalogue.get(always, [&] {
+        auto entries = read_answer<std::vector<WowiEntry>>(
             sentences, [&] { return http.send(wowinterface_request("filelist.json")); });
-        prepare_wowinterface_search(read);
-        return std::make_shared<const std::vector<WowiEntry>>(std::move(read));
+        prepare_wowinterface_search(entries);
+        return std::make_shared<const std::vector<WowiEntry>>(std::move(entries));
     });
-}
-
-void WowInterfaceCatalogue::correct_version(std::uint64_t id, const std::string& version) {
-    entries_.replace([&](const Entries& entries) {
-        const auto found =
-            std::ranges::find_if(*entries, [&](const WowiEntry& entry) { return entry.id == id; });
-        if (found == entries->end() || found->version == version) return entries;
-        auto corrected = std::make_shared<std::vector<WowiEntry>>(*entries);
-        (*corrected)[found - entries->begin()].version = version;
-        return Entries(corrected);
-    });
-}
-
-WowInterfaceCatalogue::Entries fetch_wowinterface_catalog(
-    HttpClient& http, WowInterfaceCatalogue& catalogue) {
-    return catalogue.entries(http);
 }
 
 WowiFileDetail fetch_wowinterface_file_details(
@@ -143,7 +139,7 @@ WowiFileDetail fetch_wowinterface_file_details(
     auto details = read_answer<std::vector<WowiFileDetail>>(
         sentences, [&] { return http.send(wowinterface_request("filedetails/" + *path + ".json")); });
     if (details.empty()) throw Failure(not_found);
-    catalogue.correct_version(details.back().id, details.back().version);
+    correct_version(catalogue, details.back());
     return std::move(details.back());
 }
 
@@ -204,12 +200,9 @@ std::string wowinterface_page(std::uint64_t id) {
 
 std::vector<AddonScreenshot> wowinterface_screenshots(const std::vector<WowiImage>& images) {
     std::vector<AddonScreenshot> screenshots;
-    for (const auto& image : images) {
-        if (image.imageUrl.empty()) continue;
-        const auto& thumbnail = image.thumbUrl.empty() ? image.imageUrl : image.thumbUrl;
-        screenshots.push_back({image.description, thumbnail, image.imageUrl});
-    }
-    return screenshots;
+    for (const auto& image : images)
+        screenshots.push_back({image.description, image.thumbUrl, image.imageUrl});
+    return usable_screenshots(std::move(screenshots));
 }
 
 }  // namespace tallowick

@@ -81,21 +81,11 @@ constexpr auto describe(Type<WowiFileDetail>) {
 }
 
 // The catalogue, kept from its first reading until the program ends. Every reader shares the same list.
-class WowInterfaceCatalogue {
-public:
-    using Entries = std::shared_ptr<const std::vector<WowiEntry>>;
-
-    Entries entries(HttpClient& http);
-    // An add-on's own page may know a newer version than the list did: without this, the add-on would count
-    // as outdated for ever after its update.
-    void correct_version(std::uint64_t id, const std::string& version);
-
-private:
-    SharedFetch<Entries> entries_;
-};
+using WowiEntries = std::shared_ptr<const std::vector<WowiEntry>>;
+using WowInterfaceCatalogue = SharedFetch<WowiEntries>;
 
 // Both throw a Failure with the sentence for the player.
-WowInterfaceCatalogue::Entries fetch_wowinterface_catalog(HttpClient& http, WowInterfaceCatalogue& catalogue);
+WowiEntries fetch_wowinterface_catalog(HttpClient& http, WowInterfaceCatalogue& catalogue);
 WowiFileDetail fetch_wowinterface_file_details(
     HttpClient& http, WowInterfaceCatalogue& catalogue, std::string_view id);
 
