@@ -33,9 +33,10 @@ test("a scan from before a removal does not bring the add-on back", async () => 
   const slow = later<InstalledAddon[]>();
   const scan = core.answers.scan_installed_addons!;
   core.answers.scan_installed_addons = () => slow.promise;
-  const old = installed.refresh(retail, false);
+  const old = installed.refresh(retail, true);
   core.answers.scan_installed_addons = scan;
   await installing.uninstall(installed.rows.value[0]!);
+  expect(core.called("scan_installed_addons").at(-1)?.checkRemote).toBe(true);
   slow.answer([addon("Bagnon"), addon("ElvUI")]);
   await old;
   expect(names(installed.rows.value)).toEqual(["ElvUI"]);
@@ -84,6 +85,21 @@ test("Update All stays with its client, leaves pinned add-ons alone and counts s
     [retail.id, "b", "200"],
   ]);
   expect(toast.error.value).toBe("Updated 1 addon. B failed: No such file.");
+});
+
+test("a download shows in the client it runs in, not at the same add-on of another", async () => {
+  const { core, clients, installing, classic } = await withAddons(outdated("A"));
+  const slow = later<InstalledAddon>();
+  core.answers.install_addon = () => slow.promise;
+  const run = installing.updateAll();
+  const key = "CurseForge:a";
+  await settled();
+  installing.showProgress({ key, stage: "downloading", percent: 40 });
+  expect([installing.busy(key).value, installing.progress(key).value?.percent]).toEqual([true, 40]);
+  clients.select(classic.id);
+  expect([installing.busy(key).value, installing.progress(key).value]).toEqual([false, null]);
+  slow.answer(addon("A"));
+  await run;
 });
 
 test("a settings snapshot comes before the updates if the user wants one, and cannot stop them", async () => {

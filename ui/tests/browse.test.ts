@@ -44,3 +44,40 @@ test("what another client found is not shown, nor installed into this one", asyn
   clients.select(core.clients[1]!.id);
   expect(browse.results.value).toEqual([]);
 });
+
+test("the drawer shows the details of the add-on that is open, however late others answer", async () => {
+  const slow = later<unknown>();
+  const { core } = await searching(() => []);
+  core.answers.get_addon_details = ({ externalId }) => (externalId === "0" ? slow.promise : { latestFileId: "b" });
+  const details = await import("../src/state/details");
+  const [first, second] = hits(0, 2) as never[];
+  const late = details.openAddonDetails(first!);
+  await details.openAddonDetails(second!);
+  slow.answer({ latestFileId: "a" });
+  await late;
+  expect(details.latestFileId.value).toBe("b");
+});
+
+test("the palette finds commands, goes round at its ends and always offers the catalogues", async () => {
+  const { browse, overlays } = await freshStores();
+  const palette = await import("../src/state/palette");
+  palette.togglePalette();
+  palette.moveSelection(-1);
+  expect(palette.selectedIndex.value).toBe(palette.matches.value.length - 1);
+  palette.setQuery(" nothing like it ");
+  expect(palette.matches.value.map(({ label }) => label)).toEqual(['Search Browse & Install for "nothing like it"']);
+  palette.run();
+  expect(browse.query.value).toBe("nothing like it");
+  expect(overlays.isOpen("palette")).toBe(false);
+});
+
+test("Escape closes one thing at a time, the topmost first", async () => {
+  const { overlays } = await freshStores();
+  overlays.open("shareList");
+  overlays.open("addonDetails");
+  overlays.toggleMenu("tools");
+  const left = () => [overlays.menu.value, overlays.isOpen("addonDetails"), overlays.isOpen("shareList")];
+  const steps = [1, 2, 3].map(() => (overlays.closeTopmost(), left()));
+  expect(steps).toEqual([["", true, true], ["", false, true], ["", false, false]]);
+  expect(overlays.closeTopmost()).toBe(false);
+});

@@ -6,7 +6,7 @@ import { addonKey, busy, install } from "../state/installing";
 import * as overlays from "../state/overlays";
 import { InstallProgressBar, Thumb } from "../widgets/addon";
 import { FilterIcon, GridIcon, ListIcon, SearchIcon, SortIcon } from "../widgets/icons";
-import { Menu, MenuChoice, MenuHeader } from "../widgets/menu";
+import { IconMenu, MenuChoice, MenuHeader } from "../widgets/menu";
 import { EmptyCard } from "../widgets/stage";
 import { AddonsHeader } from "./addons-header";
 
@@ -40,25 +40,14 @@ function CategoryMenu() {
   const { chosenCategories, categories, toggleCategory } = browse;
   const chosen = chosenCategories.value;
   return (
-    <Menu
-      name="browse-filter"
-      class="icon-btn"
-      title="Filter by category"
-      active={chosen.length > 0}
-      button={
-        <>
-          <FilterIcon />
-          {chosen.length > 0 && <span class="icon-count">({chosen.length})</span>}
-        </>
-      }
-    >
+    <IconMenu name="browse-filter" title="Filter by category" icon={<FilterIcon />} count={chosen.length}>
       <MenuHeader title="Categories" clear={chosen.length > 0 && "Clear"} onClear={() => (chosenCategories.value = [])} />
       {categories.map(([label], index) => (
         <MenuChoice key={label} chosen={chosen.includes(index)} onClick={() => toggleCategory(index)}>
           {label}
         </MenuChoice>
       ))}
-    </Menu>
+    </IconMenu>
   );
 }
 
@@ -69,25 +58,14 @@ function SortMenu() {
     overlays.menu.value = "";
   };
   return (
-    <Menu
-      name="browse-sort"
-      class="icon-btn"
-      title="Sort addons"
-      active={isChanged}
-      button={
-        <>
-          <SortIcon />
-          {isChanged && <span class="icon-count">(1)</span>}
-        </>
-      }
-    >
+    <IconMenu name="browse-sort" title="Sort addons" icon={<SortIcon />} count={isChanged ? 1 : 0}>
       <MenuHeader title="Sort By" clear={isChanged && "Reset"} onClear={() => sortBy(browse.defaultSort)} />
       {browse.sorts.map(([field, label]) => (
         <MenuChoice key={field} radio chosen={browse.sortField.value === field} onClick={() => sortBy(field)}>
           {label}
         </MenuChoice>
       ))}
-    </Menu>
+    </IconMenu>
   );
 }
 

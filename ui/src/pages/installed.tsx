@@ -8,7 +8,7 @@ import * as installing from "../state/installing";
 import { goTo } from "../state/page";
 import { openShareList } from "../state/sharing";
 import { FilterIcon, PackageIcon, RefreshIcon, SearchIcon, ShareIcon, ShieldIcon } from "../widgets/icons";
-import { Menu, MenuAction, MenuChoice, MenuHeader } from "../widgets/menu";
+import { IconMenu, Menu, MenuAction, MenuChoice, MenuHeader } from "../widgets/menu";
 import { EmptyCard } from "../widgets/stage";
 import { AddonRow } from "./addon-row";
 import { AddonsHeader } from "./addons-header";
@@ -78,25 +78,14 @@ function FilterBar() {
           </button>
         )}
       </div>
-      <Menu
-        name="installed-filter"
-        class="icon-btn"
-        title="Filter installed addons"
-        active={chosen.size > 0}
-        button={
-          <>
-            <FilterIcon />
-            {chosen.size > 0 && <span class="icon-count">({chosen.size})</span>}
-          </>
-        }
-      >
+      <IconMenu name="installed-filter" title="Filter installed addons" icon={<FilterIcon />} count={chosen.size}>
         <MenuHeader title="Filter Installed" clear={chosen.size > 0 && "Clear"} onClear={() => (filterChips.value = new Set())} />
         {chipLabels.map(([chip, label]) => (
           <MenuChoice key={chip} chosen={chosen.has(chip)} onClick={() => toggleChip(chip)}>
             {label}
           </MenuChoice>
         ))}
-      </Menu>
+      </IconMenu>
     </div>
   );
 }

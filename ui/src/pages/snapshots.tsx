@@ -1,14 +1,13 @@
 import { desktopApi } from "../bridge/desktop";
 import { flavorInfo } from "../bridge/flavors";
 import { formatBytes } from "../format";
-import { battletag, loggedIn, openAccountModal } from "../state/account";
-import * as backups from "../state/backups";
+import { loggedIn } from "../state/account";
 import { selected } from "../state/clients";
 import { machine } from "../state/machine";
 import * as snapshots from "../state/snapshots";
-import { CheckRow } from "../widgets/field";
 import { CloudIcon, FolderIcon, MonitorIcon, TrashIcon, UndoIcon } from "../widgets/icons";
 import { EmptyCard } from "../widgets/stage";
+import { CloudBanner } from "./cloud-banner";
 
 type Row = snapshots.BackupRow;
 
@@ -32,119 +31,6 @@ export function originText({ name, os, arch }: ReturnType<typeof originOf>): str
 
 export const isForeign = ({ local, cloud }: Row): boolean =>
   !local && !!cloud && !!selected.value && !snapshots.isOfClient(cloud, selected.value);
-
-function CloudText() {
-  if (!loggedIn.value) {
-    return (
-      <p>
-        Sign in with Battle.net to back up your <code>WTF/</code> snapshots to Tallowick Cloud so your ElvUI profiles,
-        WeakAuras, and keybinds are never lost across PCs or OS reinstalls.
-      </p>
-    );
-  }
-  const { backups: all, totalBytes } = backups.cloud.value;
-  const mine = snapshots.ofClient.value.length;
-  return (
-    <p>
-      Private to <b>{battletag}</b> • <b>{mine}</b> cloud snapshot{mine === 1 ? "" : "s"} for{" "}
-      <b>{selected.value?.name}</b>
-      {all.length > mine && ` (${all.length} across all WoW editions)`} • {formatBytes(totalBytes)} stored. Each backup
-      keeps the computer name & OS where it was originally created.
-    </p>
-  );
-}
-
-function CloudControls() {
-  const { scope, ofClient, syncsToCloud, setCloudSync } = snapshots;
-  const all = backups.cloud.value.backups.length;
-  const scopes = [
-    ["client", `${selected.value?.name} (${ofClient.value.length})`],
-    ["all", `All Cloud (${all})`],
-  ] as const;
-  return (
-    <div class="wtf-cloud-banner-controls">
-      <CheckRow checked={syncsToCloud.value} onChange={setCloudSync}>
-        Automatically save new snapshots to Tallowick Cloud
-      </CheckRow>
-      {all > ofClient.value.length && (
-        <div class="segmented wtf-scope-toggle">
-          {scopes.map(([id, label]) => (
-            <button
-              key={id}
-              class={`seg-btn ${scope.value === id ? "active" : ""}`}
-              aria-pressed={scope.value === id}
-              onClick={() => (scope.value = id)}
-            >
-              {label}
-            </button>
-          ))}
-        </div>
-      )}
-    </div>
-  );
-}
-
-function CloudActions() {
-  const { unsynced, uploadingAll, uploading, busy, uploadUnsynced } = snapshots;
-  const isLoading = backups.cloudLoading.value;
-  if (!loggedIn.value) {
-    return (
-      <button class="primary" onClick={() => openAccountModal()}>
-        Sign in for Cloud Backups
-      </button>
-    );
-  }
-  return (
-    <div class="wtf-cloud-banner-actions">
-      {unsynced.value.length > 0 && (
-        <button
-          class="primary"
-          title="Upload all local snapshots not yet saved in Tallowick Cloud"
-          disabled={uploadingAll.value || busy.value || uploading.value !== ""}
-          onClick={uploadUnsynced}
-        >
-          {uploadingAll.value ? "Uploading..." : `Upload Unsynced (${unsynced.value.length})`}
-        </button>
-      )}
-      <button
-        title="Refresh local and Cloud WTF snapshots"
-        disabled={isLoading}
-        onClick={() => selected.value && backups.loadLocalBackups(selected.value)}
-      >
-        {isLoading ? "Syncing..." : "Refresh"}
-      </button>
-    </div>
-  );
-}
-
-function CloudBanner() {
-  const here = machine.value;
-  const isOn = snapshots.syncsToCloud.value;
-  return (
-    <section class="card wtf-cloud-banner" aria-label="Tallowick Cloud WTF Storage">
-      <div class="wtf-cloud-banner-main">
-        <div class="title-line">
-          <CloudIcon />
-          <h2>Tallowick Cloud WTF Storage</h2>
-          {loggedIn.value ? (
-            <span class={`pill ${isOn ? "ok" : ""}`}>{isOn ? "Auto-Sync On" : "Manual Cloud Sync"}</span>
-          ) : (
-            <span class="pill">Local Disk Only</span>
-          )}
-        </div>
-        <CloudText />
-        {here && (
-          <span class="pill wtf-machine-pill current" title={`Machine ID: ${here.machineId}`}>
-            This computer: {here.machineName} · {here.machineOs}
-            {here.machineArch && ` (${here.machineArch})`}
-          </span>
-        )}
-        {loggedIn.value && <CloudControls />}
-      </div>
-      <CloudActions />
-    </section>
-  );
-}
 
 function StoragePills({ row }: { row: Row }) {
   const { local, cloud } = row;

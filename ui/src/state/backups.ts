@@ -30,7 +30,9 @@ export async function loadCloudBackups(): Promise<void> {
   }
   cloudLoading.value = true;
   try {
-    cloud.value = await desktopApi.listCloudWtfBackups();
+    const listed = await desktopApi.listCloudWtfBackups();
+    if (!loggedIn.value) return;
+    cloud.value = listed;
     // The listing links local snapshots to the cloud's by their checksums.
     if (selected.value) await loadLocal(selected.value);
   } catch {

@@ -55,9 +55,10 @@ function withUnchanged(found: InstalledAddon[], known: InstalledAddon[]): Instal
   return found.map((addon) => before.get(JSON.stringify(addon)) ?? addon);
 }
 
-/** Shows a change that was just made. A scan that began before it is out of date. */
+/** Shows a change that was just made. A scan that began before it is out of date; the next one does its work. */
 export function change(client: WowClient, changed: (addons: InstalledAddon[]) => InstalledAddon[]): void {
-  setScan(client, null);
+  const outdated = scans.value.get(client.id);
+  if (outdated) setScan(client, { ...outdated });
   addons.keep(client, changed(addons.of(client) ?? []));
 }
 

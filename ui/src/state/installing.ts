@@ -1,20 +1,25 @@
-import { signal } from "@preact/signals";
+import { signal, type Signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
 import type { AddonProgress, InstalledAddon, Provider, WowClient } from "../bridge/records";
 import { countLabel, displayVersion } from "../format";
 import { snapshotBefore } from "./backups";
-import { selected } from "./clients";
+import { selected, selectedId } from "./clients";
 import { change, isPending, isSame, refresh, rows } from "./installed";
 import { keyed } from "./keyed";
 import { attempt, friendlyError, showError, showInfo, showToast } from "./toast";
 import { runWithConcurrency, uninterrupted } from "./work";
 
-/** An install, update, rollback or removal runs for this key. */
-export const busy = keyed(false);
-export const progress = keyed<AddonProgress | null>(null);
+// The same add-on may be installed in two clients, so what runs is kept by client and key.
+const running = keyed(false);
+const downloads = keyed<AddonProgress | null>(null);
+const clientOf = new Map<string, string>();
+
+/** An install, update, rollback or removal runs for this key in the selected client. */
+export const busy = (key: string): Signal<boolean> => running(`${selectedId.value} ${key}`);
+export const progress = (key: string): Signal<AddonProgress | null> => downloads(`${selectedId.value} ${key}`);
 
 export function showProgress(news: AddonProgress): void {
-  progress(news.key).value = news.stage === "done" ? null : news;
+  downloads(`${clientOf.get(news.key)} ${news.key}`).value = news.stage === "done" ? null : news;
 }
 
 export interface WantedAddon {
@@ -37,19 +42,21 @@ export const latestOf = (addon: { provider: Provider; externalId: string; name: 
   key: addonKey(addon),
 });
 
-async function whileBusy<Result>(key: string, work: () => Promise<Result>): Promise<Result> {
-  busy(key).value = true;
+async function whileBusy<Result>(client: WowClient, key: string, work: () => Promise<Result>): Promise<Result> {
+  const place = `${client.id} ${key}`;
+  clientOf.set(key, client.id);
+  running(place).value = true;
   try {
     return await uninterrupted(work);
   } finally {
-    busy(key).value = false;
-    progress(key).value = null;
+    running(place).value = false;
+    downloads(place).value = null;
   }
 }
 
 async function installInto(client: WowClient, wanted: WantedAddon): Promise<InstalledAddon> {
   const { provider, externalId, fileId, key } = wanted;
-  const addon = await whileBusy(key, () => desktopApi.installAddon(client, provider, externalId, fileId, key));
+  const addon = await whileBusy(client, key, () => desktopApi.installAddon(client, provider, externalId, fileId, key));
   change(client, (known) => withInstalled(known, wanted, addon));
   return addon;
 }
@@ -127,8 +134,8 @@ export async function updateAll(): Promise<void> {
 
   updatingAll.value = true;
   await attempt(async () => {
-    await snapshotBefore(client, "pre-update");
     showInfo(`Updating 0/${wanted.length} addons in parallel…`);
+    await snapshotBefore(client, "pre-update");
     const failures = await installAll(client, wanted, (done, { name }, failed) =>
       showInfo(`Updating addons… ${done}/${wanted.length} done (${name} ${failed ? "failed" : "updated"})`),
     );
@@ -156,7 +163,7 @@ export async function rollback(addon: InstalledAddon): Promise<void> {
   const { provider, externalId, name } = addon;
   if (!client || externalId === null) return;
   await attempt(async () => {
-    await whileBusy(addon.id, () => desktopApi.rollbackAddon(client, provider, externalId));
+    await whileBusy(client, addon.id, () => desktopApi.rollbackAddon(client, provider, externalId));
     showInfo(`Restored previous version of ${name} and pinned it`);
   });
   await refresh(client, true);
@@ -166,7 +173,7 @@ export async function uninstall(addon: InstalledAddon): Promise<void> {
   const client = selected.value;
   if (!client) return;
   await attempt(async () => {
-    await whileBusy(addon.id, () =>
+    await whileBusy(client, addon.id, () =>
       desktopApi.uninstallAddon(client, addon.provider, addon.externalId, addon.folders),
     );
     change(client, (known) => known.filter(({ id }) => id !== addon.id));

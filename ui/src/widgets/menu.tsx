@@ -49,6 +49,25 @@ export function Menu({ name, title, active, button, children, ...props }: MenuPr
   );
 }
 
+interface IconMenuProps {
+  name: string;
+  title: string;
+  icon: ComponentChildren;
+  /** How many things are set in it. */
+  count: number;
+  children: ComponentChildren;
+}
+
+export function IconMenu({ icon, count, ...props }: IconMenuProps) {
+  const button = (
+    <>
+      {icon}
+      {count > 0 && <span class="icon-count">({count})</span>}
+    </>
+  );
+  return <Menu class="icon-btn" active={count > 0} button={button} {...props} />;
+}
+
 export function MenuHeader({ title, clear, onClear }: { title: string; clear?: string | false; onClear: () => void }) {
   return (
     <div class="dropdown-header">
