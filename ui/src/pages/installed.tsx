@@ -116,20 +116,19 @@ function NothingShown() {
   );
 }
 
-const rowsAtOnce = 24;
+const firstScreen = 24;
 
-/** Draws a long list a screenful a frame, so that its beginning is there at once and nothing ever waits for its end. */
+/** Draws what fits on the screen at once, and the rest of a long list when that is shown. */
 function AddonList() {
-  const drawn = useSignal(rowsAtOnce);
+  const isShown = useSignal(false);
   const rows = installed.rows.value;
+  const hasRows = rows.length > 0;
   useEffect(() => {
-    if (drawn.value >= rows.length) return;
-    const frame = requestAnimationFrame(() => setTimeout(() => (drawn.value += rowsAtOnce)));
-    return () => cancelAnimationFrame(frame);
-  }, [drawn.value, rows.length]);
+    if (hasRows) requestAnimationFrame(() => setTimeout(() => (isShown.value = true)));
+  }, [hasRows]);
   return (
     <ul class="addon-list">
-      {rows.slice(0, drawn.value).map((addon) => (
+      {(isShown.value ? rows : rows.slice(0, firstScreen)).map((addon) => (
         <AddonRow key={addon.id} addon={addon} />
       ))}
     </ul>
