@@ -1,25 +1,37 @@
 #include "held_addon.h"
 
+#include <atomic>
 #include <map>
 #include <tuple>
+#include <utility>
 
 #include "text.h"
 
 namespace tallowick {
 namespace {
 
-std::mutex& lock_of(const std::string& addonsPath, Provider provider, const std::string& externalId) {
+struct Turns {
+    std::mutex lock;
+    unsigned last = 0;  // guarded by it
+};
+
+Turns& turns_of(const std::string& addonsPath, Provider provider, const std::string& externalId) {
     static std::mutex lock;
-    static std::map<std::tuple<std::string, Provider, std::string>, std::mutex> locks;
+    static std::map<std::tuple<std::string, Provider, std::string>, Turns> all;
     const std::lock_guard guard(lock);
-    return locks[{strip_verbatim_prefix(addonsPath), provider, externalId}];
+    return all[{strip_verbatim_prefix(addonsPath), provider, externalId}];
 }
 
 }  // namespace
 
 HeldAddon::HeldAddon(
-    const AppStore& store, const WowClient& client, Provider provider, const std::string& externalId)
-    : lock_(lock_of(client.addonsPath, provider, externalId)) {
+    const AppStore& store, const WowClient& client, Provider provider, const std::string& externalId) {
+    static std::atomic<unsigned> count = 0;
+    auto& turns = turns_of(client.addonsPath, provider, externalId);
+    lock_ = std::unique_lock(turns.lock);
+    number_ = ++count;
+    before_ = std::exchange(turns.last, number_);
+
     const auto claimed = store.tracked_addon_index(client.addonsPath, provider, externalId);
     for (auto& addon : store.tracked_addons_for_client(client.addonsPath)) {
         if (!addon.is(provider, externalId)) continue;

@@ -20,8 +20,14 @@ public:
     const std::optional<TrackedAddon>& tracked() const { return tracked_; }
     const std::vector<std::string>& folders() const { return folders_; }
 
+    // Every holding has a number of its own. Whoever sees the number of an earlier holding in `before` knows
+    // that the add-on has not changed since.
+    unsigned number() const { return number_; }
+    unsigned before() const { return before_; }
+
 private:
     std::unique_lock<std::mutex> lock_;
+    unsigned number_, before_;
     std::optional<TrackedAddon> tracked_;
     std::vector<std::string> folders_;
 };

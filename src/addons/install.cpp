@@ -1,6 +1,7 @@
 #include "install.h"
 
 #include <algorithm>
+#include <future>
 
 #include "failure.h"
 #include "held_addon.h"
@@ -20,8 +21,14 @@ Archive open_download(std::string_view bytes) {
     }
 }
 
+// A copy of the version that is about to be replaced.
+struct PreviousVersion {
+    unsigned heldAs = 0;
+    std::unique_ptr<NewRollbackSnapshot> copy;
+};
+
 // A copy that cannot be made costs the rollback, not the update.
-std::unique_ptr<NewRollbackSnapshot> keep_previous(
+std::unique_ptr<NewRollbackSnapshot> copy_version(
     const AppStore& store, const WowClient& client, const HeldAddon& held) {
     if (held.folders().empty()) return nullptr;
     const auto& addon = *held.tracked();
@@ -36,13 +43,14 @@ std::unique_ptr<NewRollbackSnapshot> keep_previous(
 }
 
 // Puts the release in the place of the add-on's present version, which stays for a rollback, and tracks it.
-void put_in_place(AppStore& store, const WowClient& client, Release& release) {
+void put_in_place(AppStore& store, const WowClient& client, Release& release, PreviousVersion previous = {}) {
     const auto archive = open_download(release.archive);
     auto& addon = release.addon;
     const HeldAddon held(store, client, addon.provider, addon.externalId);
-    const auto previous = keep_previous(store, client, held);
+    const bool changed = held.before() == 0 || held.before() != previous.heldAs;
+    if (changed) previous.copy = copy_version(store, client, held);
     addon.folders = install_addon_zip(archive, client.addonsPath, held.folders());
-    if (previous) previous->keep();
+    if (previous.copy) previous.copy->keep();
     addon.pinned = held.tracked() && held.tracked()->pinned;
     store.upsert_tracked_addon(client.addonsPath, addon);
 }
@@ -75,9 +83,13 @@ InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Even
     const AddonProgressReporter reporter(
         events, progressKey.value_or(std::string(provider_label(provider)) + ":" + externalId));
     ReleaseFinder finder(catalogues, client, store.read_config().defaultChannel, reporter);
+    auto previous = std::async(std::launch::async, [&] {  // while the new version is on its way
+        const HeldAddon held(store, client, provider, externalId);
+        return PreviousVersion{held.number(), copy_version(store, client, held)};
+    });
     auto release = finder.fetch(provider, externalId, fileId);
     reporter.report("extracting");
-    put_in_place(store, client, release);
+    put_in_place(store, client, release, previous.get());
     const auto also = install_needed(store, client, finder, release.needed);
     reporter.report("done", 100);
 

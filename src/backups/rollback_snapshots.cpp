@@ -1,6 +1,8 @@
 #include "rollback_snapshots.h"
 
+#include <atomic>
 #include <cstdio>
+#include <mutex>
 
 #include "backup_store.h"
 #include "failure.h"
@@ -28,6 +30,17 @@ std::vector<ArchiveItem> items_of(const fs::path& addonsFolder, const std::vecto
         for (auto& item : items_below(*folder, top)) items.push_back(std::move(item));
     }
     return items;
+}
+
+// A name in the folder of the copies that still wait. What an earlier process left there is removed first.
+fs::path new_place(const fs::path& folder) {
+    static std::atomic<unsigned> count = 0;
+    static std::once_flag cleared;
+    std::error_code error;
+    std::call_once(cleared, [&] { fs::remove_all(folder, error); });
+    fs::create_directories(folder, error);
+    if (error) throw Failure("Failed creating rollback dir: " + error.message());
+    return folder / (std::to_string(++count) + ".zip");
 }
 
 }  // namespace
@@ -65,11 +78,8 @@ NewRollbackSnapshot::NewRollbackSnapshot(
     try {
         const auto items = items_of(addonsFolder, folders);
         if (items.empty()) return;
-        std::error_code error;
-        fs::create_directories(snapshot_.parent_path(), error);
-        if (error) throw Failure("Failed creating rollback dir: " + error.message());
-        auto beside = snapshot_;
-        write_archive(beside += ".new", items, fast);
+        auto beside = new_place(snapshot_.parent_path() / "new");
+        write_archive(beside, items, fast);
         beside_ = std::move(beside);
     } catch (const FileFailure& failure) {
         constexpr const char* sentences[] = {// in the order of the steps

@@ -34,6 +34,7 @@ std::size_t read_whole(const fs::path& path, std::string& room, std::error_code&
         if (count < 0) error = last_error();
         if (count <= 0) break;
         size += static_cast<std::size_t>(count);
+        if (size + 1 == expected) break;  // files of the system's own making tell no size: those are read on
         if (size == room.size()) room.resize(2 * size);
     }
     return size;

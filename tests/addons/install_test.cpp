@@ -184,7 +184,7 @@ TEST_F(Install, TwoUpdatesAtOnceTakeTurns) {
     for (auto& each : runs) EXPECT_THAT(each.get().folders, ElementsAre("My"));
     EXPECT_EQ(version(), "## Version: 2");
     EXPECT_EQ(std::distance(fs::directory_iterator(addons), fs::directory_iterator()), 2);
-    EXPECT_EQ(std::distance(fs::directory_iterator(home.path() / "rollback"), fs::directory_iterator()), 1);
+    EXPECT_TRUE(fs::is_empty(home.path() / "rollback/new"));
 }
 
 TEST_F(Install, RemovalSparesTheFoldersOfOthers) {

@@ -48,7 +48,7 @@ TEST(RollbackSnapshots, ReplaceTheEarlierOneOnlyWhenKept) {
     NewRollbackSnapshot(path, addons, {"Gone"}).keep();
     const auto kept = open();
     EXPECT_EQ(kept.read(kept.entries()[1]), "old");
-    EXPECT_EQ(std::distance(fs::directory_iterator(path.parent_path()), fs::directory_iterator()), 1);
+    EXPECT_TRUE(fs::is_empty(path.parent_path() / "new"));
 }
 
 }  // namespace tallowick

@@ -1,0 +1,181 @@
+// What a player with many add-ons waits for, beside the programs that do the same work.
+
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <fstream>
+#include <random>
+#include <thread>
+
+#include "../../tests/loopback_server.h"
+#include "fingerprint.h"
+#include "installer.h"
+#include "rollback_snapshots.h"
+#include "scan.h"
+#include "workers.h"
+
+using namespace tallowick;
+
+namespace {
+
+std::mt19937 randomness(7);
+
+// Code as add-ons have it: indented lines of names that come back.
+std::string lua(std::size_t size) {
+    static const std::string names[] = {
+        "frame", "db.profile", "L[\"Show\"]", "UnitHealth", "tooltip", "self.bars"};
+    const auto name = [] { return names[randomness() % 6]; };
+    std::string text;
+    while (text.size() < size) {
+        text += std::string(4 * (randomness() % 4), ' ') + "local value" +
+                std::to_string(randomness() % 10000) + " = " + name() + "(" + name() + ", " +
+                std::to_string(randomness()) + ")\r\n";
+    }
+    return text;
+}
+
+void put(const fs::path& file, const std::string& content) {
+    fs::create_directories(file.parent_path());
+    std::ofstream(file, std::ios::binary) << content;
+}
+
+void make_addons(const fs::path& folder, int count, int files, std::size_t size) {
+    for (int i = 0; i != count; ++i) {
+        const auto name = "Addon" + std::to_string(i);
+        std::string toc = "## Interface: 120001, 50503\n## Title: |cff33ff99" + name + "|r\n## Version: 1." +
+                          std::to_string(i) + "\n## Author: Someone\n## Notes: Does things\n\n";
+        for (int file = 0; file != files; ++file) {
+            toc += "Modules\\File" + std::to_string(file) + ".lua\r\n";
+            put(folder / name / "Modules" / ("File" + std::to_string(file) + ".lua"), lua(size));
+        }
+        for (const auto* suffix : {"", "_Mainline", "_Mists"})
+            put(folder / name / (name + suffix + ".toc"), toc);
+    }
+}
+
+double best_of(
+    int turns, const std::function<void()>& work, const std::function<void()>& prepare = [] {}) {
+    double best = 1e9;
+    for (int turn = 0; turn != turns; ++turn) {
+        prepare();
+        const auto start = std::chrono::steady_clock::now();
+        work();
+        best =
+            std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+    }
+    return best;
+}
+
+void run(const std::string& command) {
+    if (std::system(command.c_str()) != 0) std::exit(1);
+}
+
+void measure_fingerprints(const fs::path& addons) {
+    std::vector<fs::path> folders(fs::directory_iterator(addons), {});
+    const auto ours = best_of(9,
+        [&] { in_parallel(folders.size(), [&](std::size_t i) { compute_folder_fingerprint(folders[i]); }); });
+    const auto cat =
+        best_of(9, [&] { run("find " + addons.native() + " -type f -exec cat {} + > /dev/null"); });
+    std::printf("fingerprints of 500 add-ons, 240 MB: %.3f s, cat %.3f s\n", ours, cat);
+}
+
+void track(AppStore& store, const WowClient& client, Provider provider, int first, int end) {
+    store.update_state([&](PersistedState& state) {
+        for (int i = first; i != end; ++i) {
+            const auto id = std::to_string(i);
+            client_list(state, client.addonsPath)
+                .push_back({.provider = provider,
+                    .externalId = provider == Provider::git_hub ? "owner/addon" + id : id,
+                    .folders = {"Addon" + id}});
+        }
+    });
+}
+
+void measure_scan(const fs::path& home) {
+    AppStore store(home);
+    HttpClient http("bench");
+    Catalogues catalogues{store, http};
+    const WowClient client{.flavor = Flavor::retail, .addonsPath = home / "AddOns"};
+    track(store, client, Provider::curse_forge, 0, 250);
+    const auto time = best_of(15, [&] { scan_installed_addons(store, catalogues, client, false); });
+    std::printf("scan of 500 add-ons, half of them tracked: %.1f ms\n", 1000 * time);
+}
+
+std::string texture(std::size_t size) {
+    std::string bytes(size, '\0');
+    for (auto& byte : bytes) byte = static_cast<char>(randomness() % 200);
+    return bytes;
+}
+
+void measure_install(const fs::path& place) {
+    make_addons(place / "source", 1, 60, 30'000);
+    for (int i = 0; i != 4000; ++i) {
+        const auto file = place / "source/Addon0" / ("Part" + std::to_string(i % 60)) / std::to_string(i);
+        put(file, i % 2 == 0 ? texture(100'000) : lua(40'000));
+    }
+    const auto zip = place / "addon.zip", addons = place / "AddOns", other = place / "bsdtar";
+    write_archive(zip, items_below(place / "source"));
+    const auto install = [&] { install_addon_zip(Archive::open(zip), addons, {}); };
+    const auto first = best_of(5, install, [&] { fs::remove_all(addons); });
+    const auto update = best_of(5, install);
+    const auto bsdtar = best_of(
+        5,
+        [&] { run("bsdtar -xf " + zip.native() + " -C " + other.native()); },
+        [&] { fs::remove_all(other), fs::create_directories(other); });
+    std::printf("installing %ju MB, 4,000 files: %.2f s, over an older version %.2f s, bsdtar %.2f s\n",
+        fs::file_size(zip) / 1'000'000,
+        first,
+        update,
+        bsdtar);
+    const auto snapshot =
+        best_of(5, [&] { NewRollbackSnapshot(place / "rollback.zip", addons, {"Addon0"}).keep(); });
+    const auto zip1 = best_of(
+        2,
+        [&] { run("cd " + addons.native() + " && zip -1 -q -r ../zip1.zip Addon0"); },
+        [&] { fs::remove(place / "zip1.zip"); });
+    std::printf("its rollback snapshot: %.2f s, zip -1 %.2f s\n", snapshot, zip1);
+}
+
+std::string played_answer(const std::string& request) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    const auto ok = [](std::string_view body) { return LoopbackServer::answer(200, body); };
+    if (request.starts_with("GET /curseforge_keys")) return ok(R"({"token": "key"})");
+    if (request.find("/fingerprints/") != request.npos) return ok(R"({"data": {"exactMatches": []}})");
+    if (!request.starts_with("GET /github_api")) return ok(R"({"data": []})");
+    return ok(
+        R"({"tag_name": "2", "html_url": "", "assets": [{"name": "a.zip", "browser_download_url": "a"}]})");
+}
+
+void measure_remote_scan(const fs::path& home) {
+    LoopbackServer server(played_answer);
+    std::map<std::string, std::string> services;
+    for (const std::string name : {"curseforge", "curseforge_keys", "github_api", "wowinterface", "tukui"}) {
+        services[name] = server.address("/" + name);
+    }
+    put(home / "services.json", write_json(services));
+    ::setenv("TALLOWICK_SERVICES", (home / "services.json").c_str(), 1);
+
+    make_addons(home / "AddOns", 300, 5, 5'000);
+    AppStore store(home);
+    const WowClient client{.flavor = Flavor::retail, .addonsPath = home / "AddOns"};
+    track(store, client, Provider::git_hub, 0, 20);
+    track(store, client, Provider::curse_forge, 20, 200);
+    const auto time = best_of(3, [&] {
+        HttpClient http("bench");
+        Catalogues catalogues{store, http};
+        scan_installed_addons(store, catalogues, client, true);
+    });
+    std::printf("remote scan of 300 add-ons, 20 from GitHub, 100 not tracked: %.2f s\n", time);
+}
+
+}  // namespace
+
+int main() {
+    const TemporaryFolder place;
+    make_addons(place.path() / "many/AddOns", 500, 48, 10'000);
+    measure_fingerprints(place.path() / "many/AddOns");
+    measure_scan(place.path() / "many");
+    fs::remove_all(place.path() / "many");
+    measure_install(place.path() / "one");
+    measure_remote_scan(place.path() / "remote");
+}
