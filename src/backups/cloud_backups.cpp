@@ -98,8 +98,8 @@ BackupName name_of(const WowClient& client, const std::string& backupId) {
 // The archive is checked before it takes its place among the backups.
 std::string check_download(const fs::path& file, const CloudWtfBackupSummary& cloudBackup) {
     std::string start(22, '\0');  // the shortest archive
-    std::ifstream(file).read(start.data(), start.size());
-    if (!start.starts_with("PK\3\4") && !start.starts_with("PK\5\6")) {
+    const bool longEnough = !std::ifstream(file).read(start.data(), start.size()).fail();
+    if (!longEnough || (!start.starts_with("PK\3\4") && !start.starts_with("PK\5\6"))) {
         throw Failure("Downloaded Cloud WTF archive is not a valid ZIP file.");
     }
     const auto sha256 = sha256_hex_of_file(file);

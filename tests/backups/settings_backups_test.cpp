@@ -235,6 +235,8 @@ TEST_F(CloudBackupsTest, KeepsNothingOfADownloadThatIsNotWhole) {
     const std::string empty = "PK\5\6" + std::string(18, '\0');
     answer = [&](const auto&) { return LoopbackServer::answer(200, "<html>").append("x"); };
     EXPECT_EQ(fetch(""), "Downloaded Cloud WTF archive is not a valid ZIP file.");
+    answer = [&](const auto&) { return LoopbackServer::answer(200, empty.substr(0, 21)); };
+    EXPECT_EQ(fetch(""), "Downloaded Cloud WTF archive is not a valid ZIP file.");
     answer = [&](const auto&) { return LoopbackServer::answer(200, empty); };
     EXPECT_THAT(fetch("abc"), StartsWith("Cloud WTF backup checksum mismatch"));
     answer = [&](const auto&) { return LoopbackServer::answer(200, empty).substr(0, 60); };
