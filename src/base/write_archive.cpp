@@ -132,6 +132,9 @@ void add_items(const fs::path& folder, const std::string& prefix, std::vector<Id
     for (const auto& child : children) {
         const auto name = prefix + replace_all(to_utf8(child.filename().native()), "\\", "/");
         const auto kind = fs::status(child, error).type();
+        const bool leadsNowhere = error == std::errc::too_many_symbolic_link_levels;
+        if (kind == fs::file_type::none && !leadsNowhere)
+            throw FileFailure(FileFailure::Step::read, child, error);
         if (kind == fs::file_type::directory) {
             items.push_back({name + "/", {}});
             add_items(child, name + "/", above, items);

@@ -68,17 +68,34 @@ TEST_F(BackupsTest, BringsTheSettingsBackAsTheyWere) {
     EXPECT_THAT(beside_settings(), ElementsAre("WTF"));
 }
 
-TEST_F(BackupsTest, FollowsLinkedFoldersAndFailsOnWhatItCannotRead) {
+TEST_F(BackupsTest, FollowsLinkedFolders) {
     fs::rename(settings / "Account", folder.path() / "elsewhere");
     fs::create_directory_symlink(folder.path() / "elsewhere", settings / "Account");
     const auto backup = create_wtf_backup_zip(store, client, std::nullopt);
     EXPECT_EQ(backup.label, "snapshot");
     EXPECT_EQ(Archive::open(backup.path).entries().size(), 6u);
+}
 
-    if (::geteuid() == 0) return;  // nothing is unreadable to root
-    fs::permissions(settings / "Config.wtf", fs::perms::none);
-    EXPECT_THAT(
-        failure_of([&] { create_wtf_backup_zip(store, client, "x"); }), StartsWith("Failed reading "));
+TEST_F(BackupsTest, FailsOnWhatItCannotRead) {
+    if (::geteuid() == 0) {  // who may read everything, so the test goes on as nobody
+        constexpr uid_t nobody = 65534;
+        ASSERT_EQ(::chown(folder.path().c_str(), nobody, nobody), 0);
+        for (const auto& entry : fs::recursive_directory_iterator(folder.path()))
+            ASSERT_EQ(::chown(entry.path().c_str(), nobody, nobody), 0);
+        ASSERT_EQ(::seteuid(nobody), 0);
+    }
+    const std::pair<const char*, fs::perms> cases[] = {
+        {"Config.wtf", fs::perms::none},
+        {"Account/ME", fs::perms::none},
+        {"Account/ME", fs::perms::owner_read},  // its names can be listed, but no more
+    };
+    for (const auto& [name, rights] : cases) {
+        fs::permissions(settings / name, rights);
+        EXPECT_THAT(failure_of([&] { create_wtf_backup_zip(store, client, "x"); }),
+            StartsWith("Failed reading " + (settings / name).native()));
+        fs::permissions(settings / name, fs::perms::owner_all);
+    }
+    ASSERT_EQ(::seteuid(::getuid()), 0);
 }
 
 TEST_F(BackupsTest, KeepsTenAndAlwaysTheNewOne) {
