@@ -121,8 +121,14 @@ LocalWtfBackup describe_backup(
         meta.cloudId};
 }
 
+std::mutex& settings_lock() {
+    static std::mutex lock;
+    return lock;
+}
+
 LocalWtfBackup create_wtf_backup_zip(
     const AppStore& store, const WowClient& client, const std::optional<std::string>& label) {
+    const std::lock_guard guard(settings_lock());
     const auto backups = backups_dir(store);
     const auto settings = child_ignoring_case(client.path, "WTF");
     std::error_code error;

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <mutex>
 #include <optional>
 #include <string>
 #include <vector>
@@ -64,6 +65,9 @@ LocalWtfBackup describe_backup(const std::filesystem::path& file, const WowClien
 
 // The file of that name among the backups. Throws a Failure for what is no backup's plain name.
 std::filesystem::path backup_file(const std::filesystem::path& backups, const std::string& backupId);
+
+// Held by who copies or replaces the settings of a client, so that no copy is a mixture.
+std::mutex& settings_lock();
 
 // Zips the client's settings. Of more than ten backups of a flavor folder the oldest go.
 LocalWtfBackup create_wtf_backup_zip(

@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <chrono>
 #include <map>
-#include <mutex>
 #include <set>
 
 #include "archive.h"
@@ -20,14 +19,18 @@
 namespace tallowick {
 namespace {
 
-std::mutex oneAtATime;  // over the folders beside the settings
-
+// Beside the settings lie what a restore may throw away, and whole settings that it has not yet replaced.
 constexpr std::string_view stagingName = ".tallowick-wtf-stage-", previousName = ".tallowick-wtf-prev-";
 
 void remove_whole(const fs::path& folder) {
     std::error_code ignored;
     fs::remove_all(folder, ignored);
 }
+
+struct StagingFolder {
+    ~StagingFolder() { remove_whole(path); }
+    const fs::path path;
+};
 
 std::string next_number() {
     const auto time = std::chrono::system_clock::now().time_since_epoch();
@@ -87,9 +90,10 @@ bool exchange(const fs::path& one, const fs::path& other) {
     return ::renameat2(AT_FDCWD, one.c_str(), AT_FDCWD, other.c_str(), RENAME_EXCHANGE) == 0;
 }
 
+// Afterwards the replaced settings lie in the staging folder.
 void swap_in(const fs::path& staging, const fs::path& settings, const fs::path& previous) {
     std::error_code error, ignored;
-    if (exchange(staging, settings)) return remove_whole(staging);
+    if (exchange(staging, settings)) return;
     if (fs::exists(fs::symlink_status(settings, ignored))) {
         fs::rename(settings, previous, error);
         if (error)
@@ -98,7 +102,7 @@ void swap_in(const fs::path& staging, const fs::path& settings, const fs::path& 
     fs::rename(staging, settings, error);
     if (error) fs::rename(previous, settings, ignored);
     if (error) throw Failure("Failed swapping restored WTF: " + error.message());
-    remove_whole(previous);
+    fs::rename(previous, staging, ignored);
 }
 
 }  // namespace
@@ -110,42 +114,34 @@ void refuse_while_game_runs() {
 void restore_local_wtf_backup(const AppStore& store, const WowClient& client, const std::string& backupId) {
     refuse_while_game_runs();
     const auto archive = open_backup(backup_file(backups_dir(store), backupId));
-    const std::lock_guard guard(oneAtATime);
+    const std::lock_guard guard(settings_lock());
     const fs::path folder = client.path;
     const auto number = next_number();
-    const auto staging = folder / (std::string(stagingName) + number);
-    const auto previous = folder / (std::string(previousName) + number);
+    const StagingFolder staging{folder / (std::string(stagingName) + number)};
     std::error_code error;
-    fs::create_directories(staging, error);
+    fs::create_directories(staging.path, error);
     if (error) throw Failure("Failed creating WTF staging dir: " + error.message());
-    try {
-        extract_backup_zip(archive, staging);
-        refuse_while_game_runs();
-        swap_in(staging, child_ignoring_case(folder, "WTF").value_or(folder / "WTF"), previous);
-    } catch (...) {
-        remove_whole(staging);
-        throw;
-    }
+    extract_backup_zip(archive, staging.path);
+    refuse_while_game_runs();
+    swap_in(staging.path,
+        child_ignoring_case(folder, "WTF").value_or(folder / "WTF"),
+        folder / (std::string(previousName) + number));
 }
 
 void finish_interrupted_restore(const WowClient& client) {
-    const std::lock_guard guard(oneAtATime);
+    const std::lock_guard guard(settings_lock());
     const fs::path folder = client.path;
-    std::error_code error;
-    std::vector<fs::path> staged, previous;
+    std::error_code error, ignored;
+    std::vector<fs::path> staged;
+    fs::path previous;  // the latest settings that were in use
     for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
         const auto name = entry->path().filename().string();
         if (name.starts_with(stagingName)) staged.push_back(entry->path());
-        if (name.starts_with(previousName)) previous.push_back(entry->path());
+        if (name.starts_with(previousName)) previous = std::max(previous, entry->path());
     }
-    std::sort(previous.begin(), previous.end());
-    if (!previous.empty() && !child_ignoring_case(folder, "WTF")) {
-        fs::rename(previous.back(), folder / "WTF", error);  // the latest settings that were in use
-        if (!error) previous.pop_back();
-    }
-    if (error) return;
+    if (!previous.empty() && !child_ignoring_case(folder, "WTF"))
+        fs::rename(previous, folder / "WTF", ignored);
     for (const auto& left : staged) remove_whole(left);
-    for (const auto& left : previous) remove_whole(left);
 }
 
 }  // namespace tallowick

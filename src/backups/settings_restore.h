@@ -14,8 +14,8 @@ void restore_local_wtf_backup(const AppStore& store, const WowClient& client, co
 
 void refuse_while_game_runs();  // with the sentence that asks to close it
 
-// Takes back what a process that was killed during a restore left beside the client's settings. To be called
-// before this process restores anything.
+// Clears away what a process that was killed during a restore left beside the client's settings, and puts
+// those back that it had only moved aside.
 void finish_interrupted_restore(const WowClient& client);
 
 }  // namespace tallowick

@@ -6,6 +6,8 @@
 
 #include <csignal>
 #include <fstream>
+#include <future>
+#include <set>
 
 #include "archive.h"
 #include "cloud_backups.h"
@@ -161,6 +163,37 @@ TEST_F(BackupsTest, PutsLoneOlderSettingsBack) {
     finish_interrupted_restore(client);
     EXPECT_THAT(beside_settings(), ElementsAre("WTF"));
     EXPECT_EQ(read_file(settings / "Config.wtf"), "SET one");
+}
+
+// The game makes new settings when it finds none.
+TEST_F(BackupsTest, KeepsOlderSettingsThatTheGameHasReplacedSince) {
+    const auto older = fs::path(client.path) / ".tallowick-wtf-prev-5";
+    fs::rename(settings, older);
+    write_file(settings / "Config.wtf", "SET default");
+    finish_interrupted_restore(client);
+    EXPECT_EQ(read_file(settings / "Config.wtf"), "SET default");
+    EXPECT_EQ(read_file(older / "Config.wtf"), "SET one");
+}
+
+TEST_F(BackupsTest, CopiesNoMixtureWhileABackupIsRestored) {
+    const auto fill = [&](const std::string& text) {
+        for (int i = 0; i != 200; ++i) write_file(settings / "Account/ME" / std::to_string(i), text);
+    };
+    fill("one");
+    const auto one = create_wtf_backup_zip(store, client, "one");
+    fill("two");
+    const auto two = create_wtf_backup_zip(store, client, "two");
+    auto restored = std::async([&] {
+        for (int turn = 0; turn != 20; ++turn)
+            restore_local_wtf_backup(store, client, (turn % 2 ? one : two).id);
+    });
+    while (restored.wait_for(std::chrono::seconds(0)) != std::future_status::ready) {
+        const auto copy = Archive::open(create_wtf_backup_zip(store, client, "copy").path);
+        std::set<std::string> texts;
+        for (const auto& entry : copy.entries())
+            if (entry.size == 3) texts.insert(copy.read(entry));
+        ASSERT_EQ(texts.size(), 1u);
+    }
 }
 
 TEST_F(BackupsTest, ListsAndResetsSavedVariables) {
