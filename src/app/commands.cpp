@@ -3,6 +3,7 @@
 #include <map>
 
 #include "addon_details.h"
+#include "app_update.h"
 #include "catalogue_search.h"
 #include "cloud_backups.h"
 #include "core_commands.h"
@@ -115,6 +116,8 @@ const Command commands[] = {
     {"plugin:notification|request_permission", now, request_permission},
     {"plugin:opener|open_url", now, open_url, {"url"}},
     {"plugin:process|restart", now, restart},
+    {"plugin:updater|check", started, check_app_update},
+    {"plugin:updater|download_and_install", started, install_app_update},
 };
 
 }  // namespace

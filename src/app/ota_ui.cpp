@@ -6,49 +6,22 @@
 
 #include "archive.h"
 #include "build_settings.h"
-#include "clock.h"
 #include "digest.h"
+#include "downloads_host.h"
 #include "failure.h"
 #include "files.h"
 #include "minisign.h"
-#include "services.h"
 #include "system.h"
-#include "url.h"
 #include "version.h"
 
 namespace tallowick {
 namespace {
 
-const Failure unreachable("Could not check for app updates right now.");
-
-// The time in the address keeps caches on the way from answering with an old file.
-std::string with_time(const std::string& address) {
-    return address + (address.find('?') == std::string::npos ? "?t=" : "&t=") +
-           std::to_string(unix_time_secs());
-}
-
-HttpRequest fresh_request(const std::string& address) {
-    HttpRequest request;
-    request.url = with_time(address);
-    request.headers = {{"User-Agent", "Tallowick"}, {"Cache-Control", "no-cache"}};
-    return request;
-}
-
-// Nothing when none is published.
 std::optional<OtaUiManifest> fetch_ui_manifest(HttpClient& http) {
-    auto request = fresh_request(service_address(Service::downloads) + "/latest/download/ui-manifest.json");
-    request.headers.emplace_back("Accept", "application/json");
-    HttpResponse answer;
+    const auto text = fetch_published(http, "ui-manifest.json");
+    if (!text) return std::nullopt;
     try {
-        answer = http.send(std::move(request));
-    } catch (const HttpFailure& failure) {
-        if (!failure.answered) throw unreachable;
-        throw Failure("Received an invalid update manifest.");
-    }
-    if (answer.status == 404) return std::nullopt;
-    if (!answer.ok()) throw Failure("Update server is temporarily unavailable.");
-    try {
-        return read_json<OtaUiManifest>(answer.body);
+        return read_json<OtaUiManifest>(*text);
     } catch (const JsonError&) {
         throw Failure("Received an invalid update manifest.");
     }
@@ -70,43 +43,8 @@ std::optional<OtaUiManifest> installed_manifest() {
     }
 }
 
-// Scripts run with every right of the page, so they arrive encrypted; a stand-in on this machine need not be.
-bool is_safe_address(const std::string& address) {
-    const auto url = parse_url(address);
-    const bool ownStandIn = service_address(Service::downloads) != built_in_address(Service::downloads) &&
-                            address.starts_with(service_address(Service::downloads) + "/");
-    return url && (url->scheme == "https" || ownStandIn);
-}
-
-std::string download_bundle(HttpClient& http, const OtaUiManifest& manifest) {
-    if (!is_safe_address(manifest.bundleUrl)) throw Failure("Received an invalid update manifest.");
-    HttpResponse answer;
-    try {
-        answer = http.send(fresh_request(manifest.bundleUrl));
-    } catch (const HttpFailure& failure) {
-        throw Failure(failure.answered
-                          ? "Interrupted while downloading the update package."
-                          : "Could not download the update package. Check your internet connection.");
-    }
-    if (!answer.ok()) throw Failure("Update download is temporarily unavailable.");
-    return std::move(answer.body);
-}
-
 void check(std::error_code error, const std::string& sentence) {
     if (error) throw Failure(sentence + ": " + error.message());
-}
-
-// Two renames: the old bundle is gone only when the new one stands in its place.
-void activate(const fs::path& staging) {
-    const auto current = active_ui_bundle_dir(), aside = fs::path(staging) += "-old";
-    std::error_code error, ignored;
-    fs::rename(current, aside, error);
-    const bool hadOne = !error;
-    fs::rename(staging, current, error);
-    if (error && hadOne) fs::rename(aside, current, ignored);
-    if (error) fs::remove_all(staging, ignored);
-    check(error, "Failed to activate OTA UI bundle");
-    fs::remove_all(aside, ignored);
 }
 
 }  // namespace
@@ -183,7 +121,7 @@ std::string install_ota_ui_update(HttpClient& http) {
     if (manifest->backendApiVersion != backendApiVersion) {
         throw Failure("A full Tallowick app update is required for this version.");
     }
-    const auto archive = download_bundle(http, *manifest);
+    const auto archive = download_package(http, manifest->bundleUrl);
     check_ui_bundle(*manifest, archive, releaseKey);
 
     static std::mutex lock;  // installs share the staging folder
@@ -198,7 +136,9 @@ std::string install_ota_ui_update(HttpClient& http) {
     unpack_ui_bundle(archive, staging);
     check(replace_file(staging / "manifest.json", write_pretty_json(*manifest)),
         "Failed to write manifest.json");
-    activate(staging);
+    error = replace_folder(active_ui_bundle_dir(), staging);
+    if (error) fs::remove_all(staging);
+    check(error, "Failed to activate OTA UI bundle");
     return manifest->uiVersion;
 }
 

@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <cstdio>
 
 #include "large_pages.h"
 #include "new_file.h"
@@ -77,6 +78,20 @@ std::error_code replace_file(const fs::path& path, std::string_view bytes) {
     } catch (const FileFailure& failure) {
         return failure.reason;
     }
+}
+
+std::error_code replace_folder(const fs::path& target, const fs::path& replacement) {
+    std::error_code error, ignored;
+    // Where the disk can exchange names, there is no moment without a folder.
+    if (::renameat2(AT_FDCWD, replacement.c_str(), AT_FDCWD, target.c_str(), RENAME_EXCHANGE) == 0) {
+        fs::remove_all(replacement, ignored);
+        return {};
+    }
+    const auto aside = fs::path(replacement) += "-old";
+    fs::rename(target, aside, ignored);
+    fs::rename(replacement, target, error);
+    error ? fs::rename(aside, target, ignored) : void(fs::remove_all(aside, ignored));
+    return error;
 }
 
 std::error_code keep_damaged_file(const fs::path& path) {

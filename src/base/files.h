@@ -34,6 +34,9 @@ std::optional<std::string_view> read_file_into(std::string& room, const fs::path
 // crash, finds the old or the new content. On failure the old file stays and nothing is left behind.
 std::error_code replace_file(const fs::path& path, std::string_view bytes);
 
+// Puts one folder in the place of another, or of none, on the same disk. On failure both stay as they are.
+std::error_code replace_folder(const fs::path& target, const fs::path& replacement);
+
 // Renames a file whose content did not parse to "<name>.bad", so that the next write does not destroy it.
 std::error_code keep_damaged_file(const fs::path& path);
 

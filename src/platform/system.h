@@ -21,6 +21,9 @@ std::filesystem::path downloads_folder();  // where browsers save
 std::string protect_secret(std::string_view secret);
 std::optional<std::string> unprotect_secret(std::string_view protected_bytes);
 
+// The file of the running program, where it was at the first call: an update moves it away.
+const std::filesystem::path& program_path();
+
 struct Process {
     int id = 0;
     std::string name;

@@ -8,7 +8,7 @@ namespace tallowick {
 inline constexpr std::string_view programVersion = TALLOWICK_VERSION;
 
 // The minisign public key of releases. Empty: nothing signed is offered or asked for.
-inline constexpr std::string_view releaseKey = TALLOWICK_RELEASE_KEY;
+extern const std::string_view releaseKey;
 
 // "owner/name" of the repository whose releases are offered as updates. Empty: none is asked.
 inline constexpr std::string_view releaseRepository = TALLOWICK_RELEASE_REPOSITORY;

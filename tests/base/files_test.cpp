@@ -20,6 +20,20 @@ TEST(Files, ReplacesAFileWholeOrNotAtAll) {
     EXPECT_EQ(error, std::errc::no_such_file_or_directory);
 }
 
+TEST(Files, PutsAFolderInThePlaceOfAnother) {
+    TemporaryFolder folder;
+    const auto old = folder.path() / "old", replacement = folder.path() / "new";
+    for (const auto text : {"one", "two"}) {  // first where nothing is, then over the first
+        fs::create_directory(replacement);
+        replace_file(replacement / text, text);
+        EXPECT_FALSE(replace_folder(old, replacement));
+        EXPECT_EQ(read_file(old / text), text);
+        EXPECT_EQ(std::distance(fs::recursive_directory_iterator(folder.path()), {}), 2);
+    }
+    EXPECT_TRUE(replace_folder(old, replacement));
+    EXPECT_EQ(read_file(old / "two"), "two");
+}
+
 TEST(Files, FindsChildrenAsTheGameDoes) {
     TemporaryFolder folder;
     fs::create_directories(folder.path() / "Interface" / "addons");

@@ -14,12 +14,14 @@ import { execFile, spawn } from "node:child_process";
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createServer } from "node:net";
 import { tmpdir } from "node:os";
-import { dirname, join } from "node:path";
+import { dirname, join, resolve } from "node:path";
 import { createInterface } from "node:readline";
 import { fileURLToPath, pathToFileURL } from "node:url";
 import { promisify } from "node:util";
 
-const build = process.env.TALLOWICK_BUILD ?? fileURLToPath(new URL("../../build/release", import.meta.url));
+import { startServices } from "../services/frame.mjs";
+
+export const build = process.env.TALLOWICK_BUILD ?? fileURLToPath(new URL("../../build/release", import.meta.url));
 const run = promisify(execFile);
 
 /** Waits until `look` gives something other than false, null or undefined, and returns that. */
@@ -72,8 +74,9 @@ async function freePort() {
   return port;
 }
 
-/** A screen, a message bus, a window manager, a tray panel, notifications and a file manager. */
+/** A screen, a message bus, a window manager, a tray panel, notifications, a file manager and the outside services. */
 export async function startDesktop() {
+  const outside = await startServices();
   const folder = mkdtempSync(join(tmpdir(), "tallowick-desktop-"));
   const size = ["-screen", "0", "1280x800x24"];
   const screen = startInBackground("Xvfb", ["-displayfd", "3", ...size, "-noreset", "-nolisten", "tcp"], {
@@ -101,6 +104,7 @@ export async function startDesktop() {
 
   const desktop = {
     folder,
+    outside,
     environment,
     programs,
     /** The texts of the first call of this method that has not been taken yet, such as "Notify". */
@@ -123,6 +127,7 @@ export async function startDesktop() {
     async end() {
       for (const program of programs) await program.end();
       for (const child of [parts, windows, bus, screen]) await endGroup(child);
+      await outside.end();
       rmSync(folder, { recursive: true, force: true });
     },
   };
@@ -270,7 +275,7 @@ class Program {
 }
 
 /** A home folder of a player who chose a browser, which writes each address it is given into the file "opened". */
-function makeHome({ config, state }) {
+export function makeHome({ config, state } = {}) {
   const home = mkdtempSync(join(tmpdir(), "tallowick-home-"));
   const settings = join(home, ".config/tallowick");
   const applications = join(home, ".local/share/applications");
@@ -286,17 +291,16 @@ function makeHome({ config, state }) {
 }
 
 /**
- * Starts the program, or another one of the build folder. `config` and `state` are the settings files to begin with, `services` the addresses of outside
- * services by name, `arguments` the words of its command line, `home` the folder of an earlier start.
+ * Starts the program, or another one of the build folder. `config` and `state` are the settings files to begin with,
+ * `arguments` the words of its command line, `home` the folder of an earlier start.
  */
-export async function startProgram(desktop, { config, state, services = {}, arguments: args = [], home, program: name = "tallowick" } = {}) {
+export async function startProgram(desktop, { config, state, arguments: args = [], home, program: name = "tallowick" } = {}) {
   home ??= makeHome({ config, state });
   desktop.forget();
-  writeFileSync(join(home, "services.json"), JSON.stringify(services));
   const environment = {
     ...desktop.environment,
     HOME: home,
-    TALLOWICK_SERVICES: join(home, "services.json"),
+    TALLOWICK_SERVICES: desktop.outside.file,
     TALLOWICK_AUTOMATION: "1",
   };
   for (const name of ["XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME"]) delete environment[name];
@@ -308,7 +312,7 @@ export async function startProgram(desktop, { config, state, services = {}, argu
   const program = new Program(desktop, home, environment, driver, address);
   desktop.programs.push(program);
 
-  const browser = { binary: join(build, name), args };
+  const browser = { binary: resolve(build, name), args };
   const { sessionId } = await program.ask("POST", "/session", {
     capabilities: { alwaysMatch: { "webkitgtk:browserOptions": browser } },
   });

@@ -15,6 +15,7 @@
 #include "desktop_entry.h"
 #include "files.h"
 #include "single_instance.h"
+#include "system.h"
 #include "tray.h"
 #include "web_page.h"
 #include "window_thread.h"
@@ -50,7 +51,6 @@ public:
     Window(const ShellSettings& settings, const std::vector<std::string>& arguments, ShellEvents events)
         : settings_(settings),
           events_(std::move(events)),
-          program_(fs::read_symlink("/proc/self/exe")),
           start_links_(links_among(arguments, settings.link_schemes)),
           page_(settings, events_.called) {}
 
@@ -89,7 +89,6 @@ private:
 
     const ShellSettings& settings_;
     const ShellEvents events_;
-    const fs::path program_;  // asked for at the start: an update moves the running file away
     std::mutex start_links_lock_;
     std::vector<std::string> start_links_;
     WebPage page_;
@@ -132,7 +131,7 @@ void Window::open() {
         return G_SOURCE_CONTINUE;
     };
     for (const int signal : {SIGTERM, SIGINT, SIGHUP}) g_unix_signal_add(signal, asked_to_end, this);
-    std::thread([this] { register_with_desktop(settings_, program_); }).detach();
+    std::thread([this, program = program_path()] { register_with_desktop(settings_, program); }).detach();
 }
 
 void Window::come_forward(const std::string& startup_id) {
@@ -153,7 +152,7 @@ void Window::end(std::function<void()> leave) {
 }
 
 void Window::restart() {
-    end([program = program_.string()]() mutable {
+    end([program = program_path().string()]() mutable {
         char* words[] = {program.data(), nullptr};
         execv(program.c_str(), words);
         _exit(1);

@@ -88,6 +88,11 @@ fs::path downloads_folder() {
     return base.empty() ? base : base / "Downloads";
 }
 
+const fs::path& program_path() {
+    static const fs::path path = fs::read_symlink("/proc/self/exe");
+    return path;
+}
+
 std::vector<Process> running_processes() {
     std::vector<Process> processes;
     std::error_code error;

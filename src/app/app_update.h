@@ -1,0 +1,74 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "events.h"
+#include "files.h"
+#include "http.h"
+#include "record.h"
+
+namespace tallowick {
+
+// The newest version of the whole program, as the file "latest.json" of the downloads host tells it. There is
+// one archive for each system, named such as "linux-x86_64".
+struct AppRelease {
+    struct Archive {
+        std::string url;
+        std::string signature;  // minisign
+    };
+    std::string version;
+    std::string notes;
+    std::map<std::string, Archive> archives;
+};
+
+constexpr auto describe(Type<AppRelease::Archive>) {
+    return record("Archive",
+        field("url", &AppRelease::Archive::url),
+        field("signature", &AppRelease::Archive::signature));
+}
+
+constexpr auto describe(Type<AppRelease>) {
+    return record("AppRelease",
+        field("version", &AppRelease::version),
+        field("notes", &AppRelease::notes, or_default),
+        field("archives", &AppRelease::archives));
+}
+
+struct AppUpdate {
+    std::string version;
+    std::string notes;
+};
+
+constexpr auto describe(Type<AppUpdate>) {
+    return record("AppUpdate", field("version", &AppUpdate::version), field("notes", &AppUpdate::notes));
+}
+
+// What the page hears as "updater-progress" while the archive arrives.
+struct UpdaterProgress {
+    std::string stage;  // "started", then "progress" for each piece, then "finished"
+    std::optional<std::uint64_t> totalBytes;
+    std::uint64_t chunkBytes = 0;
+};
+
+constexpr auto describe(Type<UpdaterProgress>) {
+    return record("UpdaterProgress",
+        field("stage", &UpdaterProgress::stage),
+        field("totalBytes", &UpdaterProgress::totalBytes),
+        field("chunkBytes", &UpdaterProgress::chunkBytes));
+}
+
+// A newer version that can take the place of this one. Nothing where the program was built without a release
+// key, does not lie in a folder of its own, or may not write there.
+std::optional<AppUpdate> check_app_update(HttpClient& http);
+
+// Puts that version in this one's place; the next start runs it.
+void install_app_update(HttpClient& http, const Events& events);
+
+// Unpacks a release beside the folder of the program and lets it take that place. The archive holds one
+// folder that is named after the version, so that a signed older one cannot pass for a newer.
+void install_release(std::string_view archive, const std::string& version, const fs::path& programFolder);
+
+}  // namespace tallowick

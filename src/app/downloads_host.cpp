@@ -1,0 +1,63 @@
+#include "downloads_host.h"
+
+#include "clock.h"
+#include "failure.h"
+#include "services.h"
+#include "url.h"
+
+namespace tallowick {
+namespace {
+
+// The time in the address keeps caches on the way from answering with an old file.
+HttpRequest fresh_request(const std::string& address) {
+    HttpRequest request;
+    request.url =
+        address + (address.find('?') == std::string::npos ? "?t=" : "&t=") + std::to_string(unix_time_secs());
+    request.headers = {{"User-Agent", "Tallowick"}, {"Cache-Control", "no-cache"}};
+    return request;
+}
+
+// A stand-in on this machine need not encrypt.
+bool is_safe_address(const std::string& address) {
+    const auto url = parse_url(address);
+    const bool ownStandIn = service_address(Service::downloads) != built_in_address(Service::downloads) &&
+                            address.starts_with(service_address(Service::downloads) + "/");
+    return url && (url->scheme == "https" || ownStandIn);
+}
+
+}  // namespace
+
+std::optional<std::string> fetch_published(HttpClient& http, std::string_view name) {
+    auto request =
+        fresh_request(service_address(Service::downloads) + "/latest/download/" + std::string(name));
+    request.headers.emplace_back("Accept", "application/json");
+    HttpResponse answer;
+    try {
+        answer = http.send(std::move(request));
+    } catch (const HttpFailure& failure) {
+        throw Failure(failure.answered ? "Received an invalid update manifest."
+                                       : "Could not check for app updates right now.");
+    }
+    if (answer.status == 404) return std::nullopt;
+    if (!answer.ok()) throw Failure("Update server is temporarily unavailable.");
+    return std::move(answer.body);
+}
+
+std::string download_package(
+    HttpClient& http, const std::string& address, decltype(HttpRequest::progress) progress) {
+    if (!is_safe_address(address)) throw Failure("Received an invalid update manifest.");
+    auto request = fresh_request(address);
+    request.progress = std::move(progress);
+    HttpResponse answer;
+    try {
+        answer = http.send(std::move(request));
+    } catch (const HttpFailure& failure) {
+        throw Failure(failure.answered
+                          ? "Interrupted while downloading the update package."
+                          : "Could not download the update package. Check your internet connection.");
+    }
+    if (!answer.ok()) throw Failure("Update download is temporarily unavailable.");
+    return std::move(answer.body);
+}
+
+}  // namespace tallowick

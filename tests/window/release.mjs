@@ -1,0 +1,24 @@
+// Signs as the minisign program does, with a key that only tests trust (see release_key.cpp).
+
+import { createHash, createPrivateKey, sign } from "node:crypto";
+
+const keyId = Buffer.from("of tests");
+const seed = createHash("sha256").update("the release key of Tallowick's tests").digest();
+const key = createPrivateKey({
+  key: Buffer.concat([Buffer.from("302e020100300506032b657004220420", "hex"), seed]),
+  format: "der",
+  type: "pkcs8",
+});
+
+/** The text of a signature file for these bytes. */
+export function signatureOf(bytes) {
+  const signature = sign(null, createHash("blake2b512").update(bytes).digest(), key);
+  const comment = "a release of the tests";
+  return [
+    "untrusted comment: made by the tests",
+    Buffer.concat([Buffer.from("ED"), keyId, signature]).toString("base64"),
+    `trusted comment: ${comment}`,
+    sign(null, Buffer.concat([signature, Buffer.from(comment)]), key).toString("base64"),
+    "",
+  ].join("\n");
+}
