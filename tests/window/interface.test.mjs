@@ -7,27 +7,23 @@ import { join } from "node:path";
 import { after, afterEach, before, test } from "node:test";
 
 import { archiveOf, findAddon } from "../services/addons.mjs";
-import { startServices } from "../services/frame.mjs";
 import { makeSampleGame } from "../services/sample_game.mjs";
 import { startDesktop, startProgram, until } from "./harness.mjs";
 
-let desktop, outside, folder, game;
-before(async () => {
-  [desktop, outside] = await Promise.all([startDesktop(), startServices()]);
-});
+let desktop, folder, game;
+before(async () => void (desktop = await startDesktop()));
 afterEach(async () => {
   for (const program of desktop.programs.splice(0)) await program.end();
   rmSync(folder, { recursive: true, force: true });
 });
-after(() => Promise.all([desktop.end(), outside.end()]));
+after(() => desktop.end());
 
 /** The program with the sample game, showing the add-ons of the client with this name. */
 async function openClient(name) {
   folder = mkdtempSync(join(tmpdir(), "tallowick-game-"));
   game = makeSampleGame(folder);
   const config = { customPaths: [game], defaultChannel: "release", closeToTray: false };
-  const services = JSON.parse(readFileSync(outside.file, "utf8"));
-  const program = await startProgram(desktop, { config, services });
+  const program = await startProgram(desktop, { config });
   await program.click(".client-picker-btn");
   await program.click(".client-item .client-name", name);
   await program.find(".stage-subtitle", name);
