@@ -40,7 +40,7 @@ const Command commands[] = {
     {"check_github_app_update", started, check_github_app_update},
     {"launch_uninstaller", now, launch_uninstaller},
     {"parse_deeplink_url", now, parse_deeplink_url, {"url"}},
-    {"reveal_in_file_manager", now, reveal_in_file_manager, {"path"}},
+    {"reveal_in_file_manager", started, reveal_in_file_manager, {"path"}},
     {"export_addon_list", now, export_addon_list, {"client"}},
 
     // Backups of the game's settings
@@ -92,10 +92,10 @@ const Command commands[] = {
         {"client", "provider", "externalId", "fileId", "progressKey"}},
     {"install_local_zip", started, install_local_zip, {"client", "zipPath"}},
     {"rollback_addon", started, rollback_addon, {"client", "provider", "externalId"}},
-    {"uninstall_addon", now, uninstall_addon, {"client", "provider", "externalId", "folders"}},
+    {"uninstall_addon", started, uninstall_addon, {"client", "provider", "externalId", "folders"}},
     {"toggle_pin_addon", now, toggle_pin_addon, {"client", "provider", "externalId", "pinned"}},
     {"scan_addon_health", now, scan_addon_health, {"client"}},
-    {"clean_addon_folders", now, clean_addon_folders, {"client", "folders"}},
+    {"clean_addon_folders", started, clean_addon_folders, {"client", "folders"}},
 
     // Add-on catalogues
     {"search_addons",
@@ -111,7 +111,7 @@ const Command commands[] = {
     // The window
     {"plugin:deep-link|get_current", now, start_links},
     {"plugin:dialog|open", started, open_dialog, {"options"}},
-    {"plugin:notification|notify", now, notify, {"title", "body"}},
+    {"plugin:notification|notify", started, notify, {"title", "body"}},
     {"plugin:notification|is_permission_granted", now, is_permission_granted},
     {"plugin:notification|request_permission", now, request_permission},
     {"plugin:opener|open_url", now, open_url, {"url"}},
