@@ -62,12 +62,10 @@ async function installInto(client: WowClient, wanted: WantedAddon): Promise<Inst
 }
 
 export function withInstalled(known: InstalledAddon[], wanted: WantedAddon, addon: InstalledAddon): InstalledAddon[] {
-  const index = known.findIndex(
-    (other) => other.id === wanted.key || isSame(other, wanted.provider, wanted.externalId),
-  );
-  const before = known[index];
+  const before = known.find((other) => other.id === wanted.key || isSame(other, wanted.provider, wanted.externalId));
   if (!before) return [...known, { ...addon, status: "up_to_date" }];
-  return known.with(index, { ...before, ...addon, status: before.pinned ? "pinned" : "up_to_date" });
+  const after = { ...before, ...addon, status: before.pinned ? ("pinned" as const) : ("up_to_date" as const) };
+  return known.map((other) => (other === before ? after : other));
 }
 
 export async function install(wanted: WantedAddon, client = selected.value, where = ""): Promise<void> {
