@@ -43,7 +43,7 @@ const rowOf = (program, name) =>
 const rowSays = (program, name, ...words) =>
   until(`${words} at ${name}`, async () => {
     const text = await rowOf(program, name);
-    return words.every((word) => text?.includes(word));
+    return text !== null && words.every((word) => text.includes(word));
   });
 const press = (program, label) => program.click(`button[aria-label="${label}"]`);
 
@@ -70,28 +70,28 @@ test("add-ons are updated, one and all, then pinned, rolled back and removed", a
 test("add-ons are found, read about and installed, from a catalogue and from a file", async () => {
   const program = await openClient("Classic Era");
   await program.click(".stage-tab", "Browse & Install");
-  await program.type("input[aria-label='Search addons']", "tomtom");
-  await program.click(".card-title", "TomTom");
+  await program.type("input[aria-label='Search addons']", "plater");
+  await program.click(".card-title", "Plater");
   await program.click(".detail-tab", "Changelog");
   await program.sees("Updated for patch");
   await program.click(".modal-footer .primary", "Install");
-  await program.sees("Installed TomTom");
+  await program.sees("Installed Plater");
   await desktop.press((await program.windows())[0], "key", "Escape");
   await program.click(".stage-tab", "My Addons");
-  await rowSays(program, "TomTom", "Up to date");
+  await rowSays(program, "Plater", "Up to date");
 
-  const zip = join(folder, "Bagnon.zip");
-  const bagnon = findAddon("name", "Bagnon");
-  writeFileSync(zip, archiveOf(bagnon, bagnon.versions[0]));
+  const zip = join(folder, "Dominos.zip");
+  const dominos = findAddon("name", "Dominos");
+  writeFileSync(zip, archiveOf(dominos, dominos.versions[0]));
   desktop.choose(zip);
   await program.click("button", "Tools");
   await program.click(".dropdown-item", "Install from .zip");
   await program.sees("from .zip");
-  await rowSays(program, "Bagnon");
+  await rowSays(program, "Dominos");
 
-  await program.type("input[aria-label='Filter installed addons']", "bag");
-  await until("the filter", async () => (await rowOf(program, "TomTom")) === null);
-  assert.notEqual(await rowOf(program, "Bagnon"), null);
+  await program.type("input[aria-label='Filter installed addons']", "domin");
+  await until("the filter", async () => (await rowOf(program, "Plater")) === null);
+  assert.notEqual(await rowOf(program, "Dominos"), null);
 });
 
 test("a list of add-ons goes from one client to another as a code", async () => {
