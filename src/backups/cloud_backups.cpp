@@ -114,9 +114,9 @@ std::string check_download(const fs::path& file, const CloudWtfBackupSummary& cl
 
 CloudWtfBackupListResponse list_cloud_wtf_backups(
     const AppStore& store, HttpClient& http, const std::optional<std::string>& flavor) {
-    const auto wanted = trim(flavor.value_or(""));
+    const std::string wanted(trim(flavor.value_or("")));
     HttpRequest request;
-    if (!wanted.empty()) request.query = {{"flavor", std::string(wanted)}};
+    if (!wanted.empty()) request.query = {{"flavor", wanted}};
     const auto answer = exchange(store, http, listing, "", std::move(request));
     auto list = read_server_answer<CloudWtfBackupListResponse>(answer, listing);
     try {
