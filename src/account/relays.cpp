@@ -61,8 +61,8 @@ JsonValue server_api_request(const AppStore& store, HttpClient& http, const std:
 std::string get_authenticated_web_url(
     const AppStore& store, HttpClient& http, const std::optional<std::string>& relPath) {
     const auto server = server_base_url(store);
-    const auto path = trim(relPath.value_or("/"));
-    const std::string page = server + (path.starts_with('/') ? std::string(path) : "/");
+    const std::string path(trim(relPath.value_or("/")));
+    const std::string page = server + (path.starts_with('/') ? path : "/");
     const auto token = session_token(store);
     if (!token) return page;
     try {
