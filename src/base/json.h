@@ -106,6 +106,7 @@ public:
 
 private:
     void string_with_escapes(std::string_view value);
+    void make_room();
     void open(char bracket);
     void close(char bracket);
     void member();
