@@ -165,6 +165,7 @@ EventPage query_combat_log_events(LogLines& lines, const EventQuery& query) {
         if (lines.number() < first) continue;
         const auto line = trimmed(raw);
         if (!text.is_empty() && !text.found_in(line)) continue;
+        if (!actor.is_empty() && !actor.found_in(line)) continue;  // and thus in no name
         const auto parts = split_log_line(line);
         if (!parts) continue;
 

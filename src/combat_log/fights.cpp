@@ -43,76 +43,72 @@ std::string make_title(std::string_view wish, const CombatLogAnalysis& analysis)
     return analysis.zoneName + " (" + std::to_string(analysis.bossKills) + " Boss Kills)";
 }
 
+struct LogEvent {
+    std::uint64_t line;
+    std::int64_t time;
+    LogFields fields;
+};
+
 // Reads a log from its first line to its last. At most one pull is open at a time.
 class Analysis {
 public:
-    explicit Analysis(const LogOrigin& origin) : clock_(origin.year), realm_(trim(origin.realm)) {}
+    explicit Analysis(const LogOrigin& origin) : realm_(trim(origin.realm)) {}
 
-    void read(std::string_view line, std::uint64_t number);
+    void read(LogEvent& event);
     CombatLogAnalysis finish(const LogOrigin& origin);
 
 private:
-    void start_encounter();
-    void end_encounter();
-    const UnitMention& meet(std::size_t field);
+    void start_encounter(LogEvent& event);
+    void end_encounter(LogEvent& event);
+    void read_units(LogEvent& line, const EventName& name);
+    const UnitMention& meet(std::string_view guid_and_name);
     void learn(const UnitEvent& event);
-    void read_units(const EventName& name);
     void keep_fighting(const UnitEvent& event);
     void close();
 
     std::shared_ptr<LogNames> names_ = std::make_shared<LogNames>();
-    LogClock clock_;
-    LogFields fields_;
     std::string realm_;
     std::string zone_;
     std::optional<std::int64_t> first_;
-    std::int64_t now_ = 0;
-    std::uint64_t line_ = 0;
+    std::int64_t last_ = 0;
     std::optional<Pull> open_;
     std::vector<Pull> closed_;
 };
 
-void Analysis::read(std::string_view text, std::uint64_t number) {
-    const auto line = split_log_line(text);
-    if (!line) return;
-    const auto now = clock_.read(line->header);
-    if (!now) return;
-    if (!first_) first_ = now;
-    now_ = *now;
-    line_ = number;
-
-    split_log_fields(line->event, fields_);
-    const auto& name = names_->events[fields_[0]];
+void Analysis::read(LogEvent& event) {
+    if (!first_) first_ = event.time;
+    last_ = event.time;
+    const auto& name = names_->events[event.fields[0]];
     switch (name.kind) {
         case EventKind::heading:
             return;
         case EventKind::zone_change:
-            if (const auto zone = trimmed(fields_.find(2).value_or("")); !zone.empty()) zone_ = zone;
+            if (const auto zone = trimmed(event.fields[2]); !zone.empty()) zone_ = zone;
             return;
         case EventKind::encounter_start:
-            return start_encounter();
+            return start_encounter(event);
         case EventKind::encounter_end:
-            return end_encounter();
+            return end_encounter(event);
         default:
-            return read_units(name);
+            return read_units(event, name);
     }
 }
 
-void Analysis::start_encounter() {
+void Analysis::start_encounter(LogEvent& event) {
     close();
-    const auto id = parse_int_field(fields_.find(1));
-    auto name = std::string(fields_.find(2).value_or(""));
+    const auto id = parse_int_field(event.fields.find(1));
+    auto name = std::string(event.fields[2]);
     if (name.empty()) name = "Encounter #" + std::to_string(id);
-    open_ = open_pull(now_, id, names_->store.keep(name), true, line_);
+    open_ = open_pull(event.time, event.line, id, names_->store.keep(name), true);
 }
 
-void Analysis::end_encounter() {
+void Analysis::end_encounter(LogEvent& event) {
     if (!open_) return;
-    open_->lastCombatMs = std::max(open_->lastCombatMs, now_);
+    open_->lastCombatMs = std::max(open_->lastCombatMs, event.time);
     auto& fight = open_->fight.summary;
-    fight.rawEndLine = line_;
-    if (fight.encounterId == 0) fight.encounterId = parse_int_field(fields_.find(1));
-    fight.kill = parse_int_field(fields_.find(5)) == 1;
+    fight.rawEndLine = event.line;
+    if (fight.encounterId == 0) fight.encounterId = parse_int_field(event.fields.find(1));
+    fight.kill = parse_int_field(event.fields.find(5)) == 1;
     close();
 }
 
@@ -122,8 +118,8 @@ void Analysis::close() {
 }
 
 // The unit that two fields name. The first mention tells who a player is.
-const UnitMention& Analysis::meet(std::size_t field) {
-    auto& mention = names_->mentions[fields_.pair(field)];
+const UnitMention& Analysis::meet(std::string_view guid_and_name) {
+    auto& mention = names_->mentions[guid_and_name];
     if (mention.unit != nullptr) return mention;
     Unit& unit = names_->units[mention.guid];
     mention.unit = &unit;
@@ -135,39 +131,38 @@ const UnitMention& Analysis::meet(std::size_t field) {
     return mention;
 }
 
-void Analysis::read_units(const EventName& name) {
-    const auto block = find_unit_block(fields_);
+void Analysis::read_units(LogEvent& line, const EventName& name) {
+    const auto block = find_unit_block(line.fields);
     if (!block) return;
-    const auto& source = meet(1);
-    const auto& target = meet(block->target);
+    const auto& source = meet(line.fields.pair(1));
+    const auto& target = meet(line.fields.pair(block->target));
     if (name.kind == EventKind::summon && source.unit->player && source.named && target.unit->npc) {
         target.unit->owner = source.unit;
     }
     Unit* owner = source.unit->player ? source.unit : source.unit->owner;
-    UnitEvent event{name, fields_, block->base, now_, source, target, owner};
+    UnitEvent event{name, line.fields, block->base, line.time, line.line, source, target, owner};
     learn(event);
     if (event.is_combat()) keep_fighting(event);
-    if (!open_) return;
-    open_->fight.summary.rawEndLine = line_;
-    add_event(*open_, event, *names_);
+    if (open_) add_event(*open_, event, *names_);
 }
 
 void Analysis::learn(const UnitEvent& event) {
     const Unit& unit = *event.source.unit;
     if (!event.name.has_spell || !unit.player || unit.info == nullptr || unit.info->specLocked) return;
-    if (fields_.has(event.base + 1))
-        note_signature_spell(*unit.info, names_->spells[fields_.pair(event.base)].signature);
+    if (!event.fields.has(event.base + 1)) return;
+    note_signature_spell(*unit.info, names_->spells[event.fields.pair(event.base)].signature);
 }
 
 // A blow keeps the open fight going. After a pause it begins a new one.
 void Analysis::keep_fighting(const UnitEvent& event) {
-    if (open_ && !open_->isEncounter && milliseconds_between(open_->lastCombatMs, now_) >= trash_gap_ms)
-        close();
+    const bool paused = open_ && milliseconds_between(open_->lastCombatMs, event.time) >= trash_gap_ms;
+    if (paused && !open_->isEncounter) close();
     if (!open_) {
         const auto& hostile = event.on_hostile() ? event.target : event.source;
-        open_ = open_pull(now_, 0, hostile.name.empty() ? "Combat Pull" : hostile.name, false, line_);
+        const auto name = hostile.name.empty() ? "Combat Pull" : hostile.name;
+        open_ = open_pull(event.time, event.line, 0, name, false);
     }
-    open_->lastCombatMs = now_;
+    open_->lastCombatMs = event.time;
 }
 
 CombatLogAnalysis Analysis::finish(const LogOrigin& origin) {
@@ -178,7 +173,7 @@ CombatLogAnalysis Analysis::finish(const LogOrigin& origin) {
     CombatLogAnalysis analysis{.flavor = origin.flavor, .names = names_};
     analysis.startedAt = *first_ / 1'000;
     analysis.durationMs =
-        static_cast<std::uint64_t>(std::max<std::int64_t>(milliseconds_between(*first_, now_), 0));
+        static_cast<std::uint64_t>(std::max<std::int64_t>(milliseconds_between(*first_, last_), 0));
     for (auto& pull : closed_) {
         if (zone_.empty()) zone_ = pull.zone;
         auto& fight = analysis.fights.emplace_back(finish_fight(std::move(pull), realm_));
@@ -197,7 +192,17 @@ CombatLogAnalysis Analysis::finish(const LogOrigin& origin) {
 
 CombatLogAnalysis analyze_combat_log(LogLines& lines, const LogOrigin& origin) {
     Analysis analysis(origin);
-    for (std::string_view line; lines.next(line);) analysis.read(line, lines.number());
+    LogClock clock(origin.year);
+    LogEvent event;
+    for (std::string_view text; lines.next(text);) {
+        const auto line = split_log_line(text);
+        const auto time = line ? clock.read(line->header) : std::nullopt;
+        if (!time) continue;
+        event.line = lines.number();
+        event.time = *time;
+        split_log_fields(line->event, event.fields);
+        analysis.read(event);
+    }
     return analysis.finish(origin);
 }
 

@@ -11,7 +11,10 @@ namespace tallowick {
 bool FoldedSearch::found_in(std::string_view text) const {
     if (text.size() < wanted_.size()) return false;
     if (has_wide_bytes && wanted_.size() + 63 <= text.size()) return found_wide(text);
-    return contains(ascii_lower(text), wanted_);
+    const auto same = [](char one, char lower_case) {
+        return (one >= 'A' && one <= 'Z' ? one + ('a' - 'A') : one) == lower_case;
+    };
+    return std::search(text.begin(), text.end(), wanted_.begin(), wanted_.end(), same) != text.end();
 }
 
 // A place is compared only where the first and the last character of the wanted text both fit. The last step

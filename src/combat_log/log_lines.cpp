@@ -6,9 +6,9 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
-#include <future>
 #include <memory>
 
+#include "read_ahead.h"
 #include "text.h"
 
 namespace tallowick {
@@ -19,34 +19,27 @@ constexpr std::size_t longest_line = 32 * 1024 * 1024;
 
 using File = std::unique_ptr<std::FILE, decltype([](std::FILE* file) { std::fclose(file); })>;
 
-// Inflates a file block by block, always one block ahead of its reader.
+// Inflates a file on another thread, ahead of its reader.
 class InflatedLog {
 public:
-    explicit InflatedLog(File file) : file_(std::move(file)) { start_member(), inflate_ahead(); }
+    explicit InflatedLog(File file) : file_(std::move(file)) {}
 
     std::size_t read(char* to, std::size_t room) {
-        if (given_ == size_) {
-            if (!coming_size_.valid()) return 0;
-            size_ = coming_size_.get();
+        if (given_ == block_->size && block_->size != 0) {
+            block_ = &blocks_.next();
             given_ = 0;
-            std::swap(block_, coming_);
-            if (size_ != 0) inflate_ahead();
         }
-        const auto size = std::min(room, size_ - given_);
-        std::memcpy(to, block_.data() + given_, size);
+        const auto size = std::min(room, block_->size - given_);
+        std::memcpy(to, block_->bytes.data() + given_, size);
         given_ += size;
         return size;
     }
 
 private:
-    void start_member() {
-        isal_inflate_reset(&inflater_);  // keeps the input
-        inflater_.crc_flag = ISAL_GZIP;
-    }
-
-    void inflate_ahead() {
-        coming_size_ = std::async([this] { return inflate_block(); });
-    }
+    struct Block {
+        std::vector<std::uint8_t> bytes = std::vector<std::uint8_t>(512 * 1024);
+        std::size_t size = 0;  // 0 behind the end
+    };
 
     // Whether compressed bytes are at hand.
     bool feed() {
@@ -57,28 +50,27 @@ private:
         return inflater_.avail_in != 0;
     }
 
-    std::size_t inflate_block() {
-        inflater_.next_out = coming_.data();
-        inflater_.avail_out = static_cast<std::uint32_t>(coming_.size());
+    bool inflate(Block& block) {
+        inflater_.next_out = block.bytes.data();
+        inflater_.avail_out = static_cast<std::uint32_t>(block.bytes.size());
         while (!damaged_ && inflater_.avail_out != 0 && feed()) {
-            if (inflater_.block_state == ISAL_BLOCK_FINISH) start_member();
+            if (inflater_.block_state == ISAL_BLOCK_FINISH) {
+                isal_inflate_reset(&inflater_);  // keeps the input
+                inflater_.crc_flag = ISAL_GZIP;
+            }
             damaged_ = isal_inflate(&inflater_) != ISAL_DECOMP_OK;
         }
-        return coming_.size() - inflater_.avail_out;
+        block.size = block.bytes.size() - inflater_.avail_out;
+        return block.size != 0;
     }
 
-    using Bytes = std::vector<std::uint8_t>;
-
     File file_;
-    Bytes input_ = Bytes(128 * 1024);
-    inflate_state inflater_ = {};
+    std::vector<std::uint8_t> input_ = std::vector<std::uint8_t>(128 * 1024);
+    inflate_state inflater_ = {.block_state = ISAL_BLOCK_FINISH};  // as if behind a member
     bool damaged_ = false;
-
-    Bytes block_ = Bytes(1024 * 1024);
-    Bytes coming_ = Bytes(1024 * 1024);
-    std::size_t size_ = 0;  // of the block that is given out
+    ReadAhead<Block> blocks_{[this](Block& block) { return inflate(block); }};
+    Block* block_ = &blocks_.next();
     std::size_t given_ = 0;
-    std::future<std::size_t> coming_size_;  // the last member: its thread ends before the others go
 };
 
 }  // namespace
@@ -128,7 +120,7 @@ bool LogLines::next_raw(std::string_view& line) {
 bool LogLines::read_more() {
     std::memmove(buffer_.data(), buffer_.data() + begin_, end_ - begin_);
     end_ -= std::exchange(begin_, 0);
-    if (end_ == longest_line) {
+    if (end_ >= longest_line) {
         buffer_[0] = '\xFF';  // stands for all that was read of this line, which thereby is no text
         end_ = 1;
     }

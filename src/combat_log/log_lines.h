@@ -19,7 +19,9 @@ LogBytes open_log(const std::filesystem::path& path, std::error_code& error);
 // Gives a log line by line, without line ends. A line lives until the next call.
 class LogLines {
 public:
-    explicit LogLines(LogBytes bytes) : bytes_(std::move(bytes)) {}
+    // The buffer grows with the longest line.
+    explicit LogLines(LogBytes bytes, std::size_t buffer = 256 * 1024)
+        : bytes_(std::move(bytes)), buffer_(buffer) {}
 
     bool next(std::string_view& line);                // leaves out what is no UTF-8, and does not count it
     std::uint64_t number() const { return number_; }  // of the latest line, from 1
@@ -30,7 +32,7 @@ private:
     bool read_more();
 
     LogBytes bytes_;
-    std::vector<char> buffer_ = std::vector<char>(256 * 1024);
+    std::vector<char> buffer_;
     std::size_t begin_ = 0;  // of the bytes not given out yet
     std::size_t end_ = 0;
     std::uint64_t number_ = 0;

@@ -122,7 +122,11 @@ void sample_position(Pull& pull, UnitEvent& event, std::size_t start, std::size_
     sample.isBoss = is_source ? event.by_creature() : event.on_hostile() && !guid.starts_with("Pet-");
 
     auto& frames = pull.fight.replayFrames;
-    if (frames.size() <= bucket) frames.resize(bucket + 1);
+    if (frames.size() <= bucket) {
+        const auto expected = frames.empty() ? 0 : frames.back().samples.size();
+        frames.resize(bucket + 1);
+        frames.back().samples.reserve(expected);
+    }
     auto& at = place(pull, PlaceOf::sample, *mention.unit, static_cast<std::uint32_t>(bucket));
     row_at(at, frames[bucket].samples, [&] { return sample; }) = sample;
 }
@@ -298,7 +302,7 @@ void add_player_death(Pull& pull, UnitEvent& event) {
 void add_hostile_death(Pull& pull, const UnitEvent& event) {
     place(pull, PlaceOf::death, *event.target.unit) = 1;
     pull.hostileDied = true;
-    pull.lastCombatMs = event.now;
+    pull.lastCombatMs = event.time;
 }
 
 void add_aura(Pull& pull, UnitEvent& event, LogNames& names) {
@@ -329,9 +333,9 @@ void add_aura(Pull& pull, UnitEvent& event, LogNames& names) {
 
 }  // namespace
 
-Pull open_pull(std::int64_t now, std::uint32_t encounter_id, std::string_view name, bool is_encounter,
-    std::uint64_t line) {
-    Pull pull{.startMs = now, .lastCombatMs = now, .isEncounter = is_encounter};
+Pull open_pull(std::int64_t time, std::uint64_t line, std::uint32_t encounter_id, std::string_view name,
+    bool is_encounter) {
+    Pull pull{.startMs = time, .lastCombatMs = time, .isEncounter = is_encounter};
     pull.fight.summary.encounterId = encounter_id;
     pull.fight.summary.name = name;
     pull.fight.summary.rawStartLine = line;
@@ -340,7 +344,8 @@ Pull open_pull(std::int64_t now, std::uint32_t encounter_id, std::string_view na
 }
 
 void add_event(Pull& pull, UnitEvent& event, LogNames& names) {
-    event.offset = std::max<std::int64_t>(milliseconds_between(pull.startMs, event.now), 0);
+    pull.fight.summary.rawEndLine = event.line;
+    event.offset = std::max<std::int64_t>(milliseconds_between(pull.startMs, event.time), 0);
     switch (event.name.kind) {
         case EventKind::damage:
             return add_damage(pull, event, names);

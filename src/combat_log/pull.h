@@ -15,7 +15,8 @@ struct UnitEvent {
     const EventName& name;
     LogFields& fields;
     std::size_t base;  // the first field behind the units
-    std::int64_t now;
+    std::int64_t time;
+    std::uint64_t line;
     const UnitMention& source;
     const UnitMention& target;
     const Unit* owner;        // the player who acts: the source, or who summoned it
@@ -70,8 +71,8 @@ struct Pull {
     PlaceTable places = {};  // of the rows in the lists above and below them
 };
 
-Pull open_pull(std::int64_t now, std::uint32_t encounter_id, std::string_view name, bool is_encounter,
-    std::uint64_t line);
+Pull open_pull(std::int64_t time, std::uint64_t line, std::uint32_t encounter_id, std::string_view name,
+    bool is_encounter);
 
 // Credits an event to the players it concerns.
 void add_event(Pull& pull, UnitEvent& event, LogNames& names);

@@ -11,12 +11,14 @@
 namespace tallowick {
 
 inline LogLines lines_of(std::string text) {
-    return LogLines([text = std::move(text), given = std::size_t{0}](char* to, std::size_t room) mutable {
-        const auto size = std::min(room, text.size() - given);
-        std::memcpy(to, text.data() + given, size);
-        given += size;
-        return size;
-    });
+    return LogLines(
+        [text = std::move(text), given = std::size_t{0}](char* to, std::size_t room) mutable {
+            const auto size = std::min(room, text.size() - given);
+            std::memcpy(to, text.data() + given, size);
+            given += size;
+            return size;
+        },
+        64);
 }
 
 // A line of April 21, 20:00, so many milliseconds later.

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <array>
+#include <atomic>
+#include <functional>
+#include <semaphore>
+#include <thread>
+#include <utility>
+
+namespace tallowick {
+
+// Fills batches on another thread, ahead of whoever uses them. The batches take turns, so that their memory
+// is used again. `fill` tells whether there is more; it must not throw.
+template <class Batch>
+class ReadAhead {
+public:
+    explicit ReadAhead(std::function<bool(Batch&)> fill)
+        : fill_(std::move(fill)), thread_([this] { fill_all(); }) {}
+
+    ~ReadAhead() {
+        stopped_ = true;
+        free_.release();
+        thread_.join();
+    }
+
+    // The next batch, which lives until the next call. Behind the last one there is none to ask for.
+    Batch& next() {
+        if (used_ != 0) free_.release();
+        filled_.acquire();
+        return batches_[used_++ % ahead];
+    }
+
+private:
+    static constexpr std::size_t ahead = 8;
+
+    void fill_all() {
+        bool more = true;
+        for (std::size_t turn = 0; more; ++turn) {
+            free_.acquire();
+            if (stopped_) return;
+            more = fill_(batches_[turn % ahead]);
+            filled_.release();
+        }
+    }
+
+    std::function<bool(Batch&)> fill_;
+    std::array<Batch, ahead> batches_;
+    std::size_t used_ = 0;
+    std::counting_semaphore<2 * ahead> free_{ahead};
+    std::counting_semaphore<2 * ahead> filled_{0};
+    std::atomic<bool> stopped_ = false;
+    std::thread thread_;  // the last member: it uses the others
+};
+
+}  // namespace tallowick
