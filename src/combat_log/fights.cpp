@@ -52,7 +52,7 @@ struct LogEvent {
 // Reads a log from its first line to its last. At most one pull is open at a time.
 class Analysis {
 public:
-    explicit Analysis(const LogOrigin& origin) : realm_(trim(origin.realm)) {}
+    explicit Analysis(const LogOrigin& origin) : realm_(names_->store.keep(trim(origin.realm))) {}
 
     void read(LogEvent& event);
     CombatLogAnalysis finish(const LogOrigin& origin);
@@ -67,7 +67,7 @@ private:
     void close();
 
     std::shared_ptr<LogNames> names_ = std::make_shared<LogNames>();
-    std::string realm_;
+    std::string_view realm_;  // kept with the names, for the players who have none of their own
     std::string zone_;
     std::optional<std::int64_t> first_;
     std::int64_t last_ = 0;
@@ -183,7 +183,7 @@ CombatLogAnalysis Analysis::finish(const LogOrigin& origin) {
     }
     analysis.participants = merge_players(analysis.fights);
     analysis.zoneName = zone_.empty() ? zone_by_boss(analysis.fights) : zone_;
-    analysis.realm = !realm_.empty() ? realm_ : origin.flavor == "forever" ? "Forever" : "Unknown";
+    analysis.realm = !realm_.empty() ? std::string(realm_) : origin.flavor == "forever" ? "Forever" : "Unknown";
     analysis.title = make_title(origin.title, analysis);
     return analysis;
 }

@@ -111,7 +111,7 @@ bool LogLines::next_raw(std::string_view& line) {
         }
         searched = left;
         if (read_more()) continue;
-        line = {begin, left};  // the last line may lack its end
+        line = {buffer_.data() + begin_, left};  // the last line may lack its end
         begin_ = end_;
         return left != 0;
     }

@@ -201,6 +201,7 @@ TEST(Fights, NameTheLogByWhatIsKnown) {
     const auto alone = swing(0, carl, boar, 10) + swing(5'000, carl, boar, 10);
     EXPECT_EQ(analyze(alone, "forever").realm, "Forever");
     EXPECT_EQ(analyze(alone, "retail").realm, "Unknown");
+    EXPECT_EQ(player(analyze(alone + swing(6'000, anna, boar, 1)).fights[0], "Carl").realm, "Emberfall");
 }
 
 TEST(Fights, MeasureAurasUntilTheyEnd) {
