@@ -5,7 +5,12 @@ import { defineConfig } from "vitest/config";
 const bundle = {
   outDir: "build",
   copyPublicDir: false,
-  lib: { entry: "src/app-entry.tsx", formats: ["es" as const], fileName: () => "ui-bundle.js", cssFileName: "ui-bundle" },
+  lib: {
+    entry: "src/app-entry.tsx",
+    formats: ["es" as const],
+    fileName: () => "ui-bundle.js",
+    cssFileName: "ui-bundle",
+  },
   rollupOptions: { output: { inlineDynamicImports: true } },
 };
 

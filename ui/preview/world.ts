@@ -10,21 +10,46 @@ const picture = (hue: number, letters: string): string =>
   )}`;
 
 const names = [
-  "WeakAuras", "Deadly Boss Mods", "Details! Damage Meter", "ElvUI", "Bagnon", "Auctionator", "Questie", "Plater Nameplates",
-  "Bartender4", "Leatrix Plus", "HandyNotes", "Method Dungeon Tools", "OmniCC", "GatherMate2", "Prat 3.0", "MoveAnything",
+  "WeakAuras",
+  "Deadly Boss Mods",
+  "Details! Damage Meter",
+  "ElvUI",
+  "Bagnon",
+  "Auctionator",
+  "Questie",
+  "Plater Nameplates",
+  "Bartender4",
+  "Leatrix Plus",
+  "HandyNotes",
+  "Method Dungeon Tools",
+  "OmniCC",
+  "GatherMate2",
+  "Prat 3.0",
+  "MoveAnything",
   "The Extraordinarily Long Named Collection of Useful Interface Improvements for Healers, Tanks and Everybody Else",
 ];
 
 function installed(index: number): InstalledAddon {
-  const name = names[index % names.length]! + (index >= names.length ? ` ${Math.floor(index / names.length) + 1}` : "");
+  const name =
+    names[index % names.length]! + (index >= names.length ? ` ${Math.floor(index / names.length) + 1}` : "");
   const common = {
     thumbnailUrl: index % 4 === 3 ? null : picture((index * 47) % 360, name.slice(0, 2)),
     folders: index % 3 ? [name] : [name, `${name}_Options`, `${name}_Core`],
     author: ["Stanzilla", "MysticalOS", "Terciob", "Tukz"][index % 4]!,
     hasRollback: index % 5 === 1,
-    installedVersion: index === 16 ? "2026.12.30-release-candidate-17-gdeadbeefcafe.zip" : `${index % 12}.${index % 7}.${index % 3}`,
+    installedVersion:
+      index === 16
+        ? "2026.12.30-release-candidate-17-gdeadbeefcafe.zip"
+        : `${index % 12}.${index % 7}.${index % 3}`,
   };
-  if (index % 9 === 4) return addon(name, { ...common, provider: "local", externalId: null, id: `local:${name}`, status: "unknown" });
+  if (index % 9 === 4)
+    return addon(name, {
+      ...common,
+      provider: "local",
+      externalId: null,
+      id: `local:${name}`,
+      status: "unknown",
+    });
   if (index % 9 === 7) return addon(name, { ...common, pinned: true, status: "pinned" });
   return index % 6 === 0 ? outdated(name, common) : addon(name, common);
 }
@@ -36,7 +61,8 @@ function result(index: number, query: string): AddonSearchResult {
     externalId: `${index}`,
     name: query ? `${name} (${query})` : name,
     author: index % 7 === 6 ? "" : "Somebody with a Name",
-    summary: "Shows what matters at the right moment, and stays out of the way for the rest of the time you play.",
+    summary:
+      "Shows what matters at the right moment, and stays out of the way for the rest of the time you play.",
     downloadCount: [0, 950, 48_000, 312_000_000][index % 4]!,
     thumbnailUrl: picture((index * 31) % 360, name.slice(0, 2)),
     websiteUrl: null,
@@ -49,7 +75,14 @@ function result(index: number, query: string): AddonSearchResult {
     categories: ["Combat", "Boss Encounters", "Raid Frames"].slice(0, index % 4),
     gameVersions: ["12.0.1", "5.5.3", "1.15.8"].slice(0, (index % 3) + 1),
     lastUpdated: `ms:${Date.now() - index * 86_400_000 * 9}`,
-    screenshots: index % 3 ? [] : [1, 2, 3].map((n) => ({ title: `Picture ${n}`, thumbnailUrl: picture(n * 70, `${n}`), url: picture(n * 70, `${n}`) })),
+    screenshots:
+      index % 3
+        ? []
+        : [1, 2, 3].map((n) => ({
+            title: `Picture ${n}`,
+            thumbnailUrl: picture(n * 70, `${n}`),
+            url: picture(n * 70, `${n}`),
+          })),
   };
 }
 
@@ -76,16 +109,38 @@ const signedIn = {
   callbackUrl: "https://tallowick.example/api/v1/auth/bnet/callback",
 };
 
-const here = { machineName: "goldshire", machineOs: "Linux", machineArch: "x86_64", machineId: "0123456789ab" };
+const here = {
+  machineName: "goldshire",
+  machineOs: "Linux",
+  machineArch: "x86_64",
+  machineId: "0123456789ab",
+};
 const backups = [1, 2, 3].map((n) => ({
-  id: `${n}.zip`, label: ["pre-update", null, "before the long raid night with everybody and their alts"][n - 1],
-  flavorDir: "_retail_", createdAt: 1_798_000_000 - n * 90_000, sizeBytes: n * 4_300_000, path: `/backups/${n}.zip`,
-  sha256: `${n}`.repeat(64), ...here, cloudId: n === 1 ? "c1" : null,
+  id: `${n}.zip`,
+  label: ["pre-update", null, "before the long raid night with everybody and their alts"][n - 1],
+  flavorDir: "_retail_",
+  createdAt: 1_798_000_000 - n * 90_000,
+  sizeBytes: n * 4_300_000,
+  path: `/backups/${n}.zip`,
+  sha256: `${n}`.repeat(64),
+  ...here,
+  cloudId: n === 1 ? "c1" : null,
 }));
 const stored = [1, 9].map((n) => ({
-  id: `c${n}`, flavor: n === 9 ? "classic_era" : "retail", flavorDir: n === 9 ? "_classic_era_" : "_retail_", clientName: n === 9 ? "Classic Era" : "Retail",
-  label: n === 9 ? "old computer" : "pre-update", sha256: `${n}`.repeat(64), sizeBytes: 4_300_000, ...here, machineName: "ironforge", machineId: `${n}`,
-  appVersion: "0.107.5", originalTs: 1_797_000_000, uploadedAt: 1_797_100_000, deduplicated: false,
+  id: `c${n}`,
+  flavor: n === 9 ? "classic_era" : "retail",
+  flavorDir: n === 9 ? "_classic_era_" : "_retail_",
+  clientName: n === 9 ? "Classic Era" : "Retail",
+  label: n === 9 ? "old computer" : "pre-update",
+  sha256: `${n}`.repeat(64),
+  sizeBytes: 4_300_000,
+  ...here,
+  machineName: "ironforge",
+  machineId: `${n}`,
+  appVersion: "0.107.5",
+  originalTs: 1_797_000_000,
+  uploadedAt: 1_797_100_000,
+  deduplicated: false,
 }));
 
 /** Fills the played core with what a player might have. */
@@ -100,7 +155,10 @@ export function furnish(core: FakeCore, wishes: URLSearchParams): void {
   ].slice(0, Number(wishes.get("clients") ?? 5));
   core.config.customPaths = ["/home/player/Games/battlenet/drive_c/Program Files (x86)/World of Warcraft"];
   core.addons = Object.fromEntries(
-    core.clients.map(({ id }, place) => [id, Array.from({ length: place ? 4 : count }, (_, index) => installed(index))]),
+    core.clients.map(({ id }, place) => [
+      id,
+      Array.from({ length: place ? 4 : count }, (_, index) => installed(index)),
+    ]),
   );
 
   const install = core.answers.install_addon!;
@@ -122,20 +180,32 @@ export function furnish(core: FakeCore, wishes: URLSearchParams): void {
     get_addon_details: async ({ externalId }: { externalId: string }) => {
       await pause(300);
       const files = Array.from({ length: 9 }, (_, n) => ({
-        fileId: `${n}`, displayName: `Release-${9 - n}.0.${n}-long-file-name-of-a-package.zip`, gameVersion: "12.0.1",
+        fileId: `${n}`,
+        displayName: `Release-${9 - n}.0.${n}-long-file-name-of-a-package.zip`,
+        gameVersion: "12.0.1",
         releaseType: (["release", "beta", "alpha"] as const)[n % 3],
       }));
       return { ...result(Number(externalId) || 3, ""), description, files };
     },
-    get_addon_changelog: async () => "## 3.2.1\n\n- Fixed a thing\n- Improved another\n\n## 3.2.0\n\n- First release",
+    get_addon_changelog: async () =>
+      "## 3.2.1\n\n- Fixed a thing\n- Improved another\n\n## 3.2.0\n\n- First release",
     scan_addon_health: () => [
-      { folderName: "OldAddon", kind: "missing_toc", reason: "Untracked folder with no .toc file (WoW cannot load it)" },
-      { folderName: "Leftover", kind: "empty_folder", reason: "Empty directory left behind in Interface/AddOns" },
+      {
+        folderName: "OldAddon",
+        kind: "missing_toc",
+        reason: "Untracked folder with no .toc file (WoW cannot load it)",
+      },
+      {
+        folderName: "Leftover",
+        kind: "empty_folder",
+        reason: "Empty directory left behind in Interface/AddOns",
+      },
     ],
     clean_addon_folders: ({ folders }: { folders: string[] }) => folders,
     export_addon_list: () => `TW1:${"eyJ2ZXJzaW9uIjoxLCJmbGF2b3IiOiJyZXRhaWwifQ".repeat(9)}==`,
     launch_wow_client: () => "Launching World of Warcraft via Battle.net...",
-    get_tallowick_auth_status: () => (wishes.has("signedIn") ? signedIn : { ...signedIn, loggedIn: false, user: null }),
+    get_tallowick_auth_status: () =>
+      wishes.has("signedIn") ? signedIn : { ...signedIn, loggedIn: false, user: null },
     logout_tallowick_account: () => ({ ...signedIn, loggedIn: false, user: null }),
     start_bnet_oauth_login: () => ({
       authorizeUrl: "https://tallowick.example/auth/login?state=1",
@@ -147,7 +217,12 @@ export function furnish(core: FakeCore, wishes: URLSearchParams): void {
     cancel_bnet_oauth_login: () => null,
     "plugin:opener|open_url": () => null,
     list_wtf_backups: () => backups,
-    list_cloud_wtf_backups: () => ({ backups: stored, totalBytes: 48_000_000, maxBackupsPerFlavor: 10, maxBytesPerBackup: 1 }),
+    list_cloud_wtf_backups: () => ({
+      backups: stored,
+      totalBytes: 48_000_000,
+      maxBackupsPerFlavor: 10,
+      maxBytesPerBackup: 1,
+    }),
     create_wtf_backup: async () => {
       await pause(700);
       return backups[0];
@@ -164,6 +239,11 @@ export function furnish(core: FakeCore, wishes: URLSearchParams): void {
         isBloated: index < 2,
       })),
     reset_saved_variable: () => pause(700),
-    get_machine_info: () => ({ machineName: "goldshire", machineOs: "Linux", machineArch: "x86_64", machineId: "0123456789ab" }),
+    get_machine_info: () => ({
+      machineName: "goldshire",
+      machineOs: "Linux",
+      machineArch: "x86_64",
+      machineId: "0123456789ab",
+    }),
   });
 }

@@ -36,7 +36,8 @@ export function relativeAge(date: string | null): string {
   return days < 365 ? `${Math.floor(days / 30)}mo ago` : `${Math.floor(days / 365)}y ago`;
 }
 
-export const displayVersion = (version: string | null): string => (version ?? "").trim().replace(/\.zip$/i, "");
+export const displayVersion = (version: string | null): string =>
+  (version ?? "").trim().replace(/\.zip$/i, "");
 
 /** The two letters that stand where an add-on has no picture. */
 export const initials = (name: string): string => name.slice(0, 2).toUpperCase();

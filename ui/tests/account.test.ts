@@ -2,7 +2,12 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { FakeCore } from "./fake-core";
 import { freshStores } from "./interface";
 
-const login = { authorizeUrl: "https://login", pollToken: "t", callbackUrl: "http://127.0.0.1/", expiresIn: 600 };
+const login = {
+  authorizeUrl: "https://login",
+  pollToken: "t",
+  callbackUrl: "http://127.0.0.1/",
+  expiresIn: 600,
+};
 const auth = { loggedIn: true, user: { id: 1, battletag: "Chromie#1" } };
 
 beforeEach(() => void vi.useFakeTimers());

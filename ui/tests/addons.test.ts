@@ -17,7 +17,8 @@ async function withAddons(...rows: InstalledAddon[]) {
 test("an answer that comes late stays with the client it was asked for", async () => {
   const { core, clients, installed, retail, classic } = await withAddons(addon("Bagnon"));
   const slow = later<InstalledAddon[]>();
-  core.answers.scan_installed_addons = ({ client }) => (client.id === retail.id ? slow.promise : [addon("Questie")]);
+  core.answers.scan_installed_addons = ({ client }) =>
+    client.id === retail.id ? slow.promise : [addon("Questie")];
   const first = installed.refresh(retail, false);
   clients.select(classic.id);
   await installed.refresh(classic, false);
@@ -59,7 +60,11 @@ test("a scan without the catalogues forgets no update of an unchanged add-on", a
 
 test("the filter takes any chosen chip and the text together", async () => {
   const { installed } = await freshStores();
-  const rows = [outdated("Bagnon"), outdated("ElvUI", { pinned: true }), addon("Mine", { provider: "local", author: "Bag" })];
+  const rows = [
+    outdated("Bagnon"),
+    outdated("ElvUI", { pinned: true }),
+    addon("Mine", { provider: "local", author: "Bag" }),
+  ];
   const cases = [
     ["", [], ["Bagnon", "ElvUI", "Mine"]],
     [" bag ", [], ["Bagnon", "Mine"]],
@@ -73,14 +78,22 @@ test("the filter takes any chosen chip and the text together", async () => {
 });
 
 test("Update All stays with its client, leaves pinned add-ons alone and counts successes only", async () => {
-  const rows = [outdated("A"), outdated("B"), outdated("Pinned", { pinned: true }), outdated("Unknown", { externalId: null })];
+  const rows = [
+    outdated("A"),
+    outdated("B"),
+    outdated("Pinned", { pinned: true }),
+    outdated("Unknown", { externalId: null }),
+  ];
   const { core, clients, installing, toast, retail, classic } = await withAddons(...rows);
   const install = core.answers.install_addon!;
-  core.answers.install_addon = (args) => (args.externalId === "b" ? Promise.reject("No such file.") : install(args));
+  core.answers.install_addon = (args) =>
+    args.externalId === "b" ? Promise.reject("No such file.") : install(args);
   const run = installing.updateAll();
   clients.select(classic.id);
   await run;
-  expect(core.called("install_addon").map(({ client, externalId, fileId }) => [client.id, externalId, fileId])).toEqual([
+  expect(
+    core.called("install_addon").map(({ client, externalId, fileId }) => [client.id, externalId, fileId]),
+  ).toEqual([
     [retail.id, "a", "200"],
     [retail.id, "b", "200"],
   ]);
@@ -117,7 +130,10 @@ test("installing a pinned add-on again leaves it pinned, and a new one appears a
   const pinned = addon("A", { pinned: true, status: "pinned" });
   const wanted = installing.latestOf({ provider: "curse_forge", externalId: "a", name: "A" });
   const fresh = addon("A", { installedVersion: "3" });
-  expect(installing.withInstalled([pinned], wanted, fresh)[0]).toMatchObject({ status: "pinned", installedVersion: "3" });
+  expect(installing.withInstalled([pinned], wanted, fresh)[0]).toMatchObject({
+    status: "pinned",
+    installedVersion: "3",
+  });
   expect(installing.withInstalled([], wanted, fresh)).toHaveLength(1);
 });
 
@@ -135,7 +151,10 @@ test("a share code without add-ons installs nothing and leaves the dialog open",
 });
 
 test("a clean clone brings what was ticked before the client was emptied", async () => {
-  const { core, installed, retail, classic } = await withAddons(addon("Bagnon"), addon("Local", { provider: "local", externalId: null }));
+  const { core, installed, retail, classic } = await withAddons(
+    addon("Bagnon"),
+    addon("Local", { provider: "local", externalId: null }),
+  );
   core.addons[classic.id] = [addon("Bagnon"), addon("Questie")];
   const cloning = await import("../src/state/cloning");
   cloning.openCloneSetup();
@@ -144,6 +163,8 @@ test("a clean clone brings what was ticked before the client was emptied", async
   cloning.cleanFirst.value = true;
   await cloning.clone();
   expect(core.called("uninstall_addon")).toHaveLength(2);
-  expect(core.called("install_addon").map(({ client, externalId }) => [client.id, externalId])).toEqual([[retail.id, "questie"]]);
+  expect(core.called("install_addon").map(({ client, externalId }) => [client.id, externalId])).toEqual([
+    [retail.id, "questie"],
+  ]);
   expect(names(installed.rows.value)).toEqual(["questie"]);
 });

@@ -13,7 +13,8 @@ async function withUpdates(rows: InstalledAddon[], config = {}) {
   Object.assign(core.answers, {
     create_wtf_backup: () => ({}),
     "plugin:notification|is_permission_granted": () => true,
-    "plugin:notification|notify": ({ title, body }: { title: string; body: string }) => void notes.push(`${title}: ${body}`),
+    "plugin:notification|notify": ({ title, body }: { title: string; body: string }) =>
+      void notes.push(`${title}: ${body}`),
   });
   const stores = await freshStores(core);
   const run = async (gameRuns = false) => {
@@ -35,7 +36,10 @@ test("an add-on that cannot be installed is tried once, without a word of succes
 });
 
 test("only what needs no hand is installed, and successes are counted", async () => {
-  const { core, toast, notes, run } = await withUpdates([outdated("A"), outdated("B", { manualDownloadUrl: "https://x" })]);
+  const { core, toast, notes, run } = await withUpdates([
+    outdated("A"),
+    outdated("B", { manualDownloadUrl: "https://x" }),
+  ]);
   await run();
   expect(core.called("install_addon").map(({ externalId }) => externalId)).toEqual(["a"]);
   expect(toast.info.value).toBe("Updated 1 addon in the background for Retail: Midnight");

@@ -3,7 +3,11 @@ import { FakeCore } from "./fake-core";
 import { freshStores, later } from "./interface";
 
 const hits = (from: number, count: number) =>
-  Array.from({ length: count }, (_, index) => ({ provider: "curse_forge", externalId: `${from + index}`, name: "x" }));
+  Array.from({ length: count }, (_, index) => ({
+    provider: "curse_forge",
+    externalId: `${from + index}`,
+    name: "x",
+  }));
 
 async function searching(answer: (args: Record<string, any>) => unknown) {
   const core = new FakeCore();
@@ -48,7 +52,8 @@ test("what another client found is not shown, nor installed into this one", asyn
 test("the drawer shows the details of the add-on that is open, however late others answer", async () => {
   const slow = later<unknown>();
   const { core } = await searching(() => []);
-  core.answers.get_addon_details = ({ externalId }) => (externalId === "0" ? slow.promise : { latestFileId: "b" });
+  core.answers.get_addon_details = ({ externalId }) =>
+    externalId === "0" ? slow.promise : { latestFileId: "b" };
   const details = await import("../src/state/details");
   const [first, second] = hits(0, 2) as never[];
   const late = details.openAddonDetails(first!);
@@ -65,7 +70,9 @@ test("the palette finds commands, goes round at its ends and always offers the c
   palette.moveSelection(-1);
   expect(palette.selectedIndex.value).toBe(palette.matches.value.length - 1);
   palette.setQuery(" nothing like it ");
-  expect(palette.matches.value.map(({ label }) => label)).toEqual(['Search Browse & Install for "nothing like it"']);
+  expect(palette.matches.value.map(({ label }) => label)).toEqual([
+    'Search Browse & Install for "nothing like it"',
+  ]);
   palette.run();
   expect(browse.query.value).toBe("nothing like it");
   expect(overlays.isOpen("palette")).toBe(false);
@@ -78,6 +85,10 @@ test("Escape closes one thing at a time, the topmost first", async () => {
   overlays.toggleMenu("tools");
   const left = () => [overlays.menu.value, overlays.isOpen("addonDetails"), overlays.isOpen("shareList")];
   const steps = [1, 2, 3].map(() => (overlays.closeTopmost(), left()));
-  expect(steps).toEqual([["", true, true], ["", false, true], ["", false, false]]);
+  expect(steps).toEqual([
+    ["", true, true],
+    ["", false, true],
+    ["", false, false],
+  ]);
   expect(overlays.closeTopmost()).toBe(false);
 });

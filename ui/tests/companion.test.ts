@@ -3,7 +3,9 @@ import { addon, FakeCore } from "./fake-core";
 import { freshStores } from "./interface";
 
 const core = "TallowickCompanion";
-const folders = ["", "_Codex", "_Guide", "_Cooldowns", "_Armory", "_LootCouncil"].map((module) => core + module);
+const folders = ["", "_Codex", "_Guide", "_Cooldowns", "_Armory", "_LootCouncil"].map(
+  (module) => core + module,
+);
 
 test("an old or incomplete companion is installed anew, once a version; a client without one is left alone", async () => {
   await freshStores();

@@ -4,8 +4,15 @@ import { freshStores, settled } from "./interface";
 test("a change is saved on what the core holds by then, so that other writers lose nothing", async () => {
   const { core, config } = await freshStores();
   core.config.customPaths = ["/added/by/the/core"];
-  await Promise.all([config.changeConfig({ closeToTray: false }), config.changeConfig({ marketRegion: "eu" })]);
-  expect(core.config).toMatchObject({ customPaths: ["/added/by/the/core"], closeToTray: false, marketRegion: "eu" });
+  await Promise.all([
+    config.changeConfig({ closeToTray: false }),
+    config.changeConfig({ marketRegion: "eu" }),
+  ]);
+  expect(core.config).toMatchObject({
+    customPaths: ["/added/by/the/core"],
+    closeToTray: false,
+    marketRegion: "eu",
+  });
   expect(config.config.value).toEqual(core.config);
 });
 

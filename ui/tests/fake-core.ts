@@ -82,7 +82,8 @@ export class FakeCore implements Shell {
     scan_installed_addons: ({ client }) => structuredClone(this.addons[client.id] ?? []),
     scan_addon_health: () => [],
     list_wtf_backups: () => [],
-    install_addon: ({ client, provider, externalId, fileId }) => this.install(client, provider, externalId, fileId),
+    install_addon: ({ client, provider, externalId, fileId }) =>
+      this.install(client, provider, externalId, fileId),
     uninstall_addon: ({ client, folders }) => {
       this.addons[client.id] = (this.addons[client.id] ?? []).filter((row) => row.folders[0] !== folders[0]);
     },
@@ -107,11 +108,20 @@ export class FakeCore implements Shell {
 
   called = (name: string): Args[] => this.calls.filter((call) => call.name === name).map(({ args }) => args);
 
-  private install(client: WowClient, provider: string, externalId: string, fileId: string | null): InstalledAddon {
+  private install(
+    client: WowClient,
+    provider: string,
+    externalId: string,
+    fileId: string | null,
+  ): InstalledAddon {
     const rows = (this.addons[client.id] ??= []);
     const before = rows.find((row) => row.externalId === externalId && row.provider === provider);
     const version = fileId === "200" ? "2.0.0" : "1.0.0";
-    const row = { ...(before ?? addon(externalId)), installedVersion: version, status: "up_to_date" as const };
+    const row = {
+      ...(before ?? addon(externalId)),
+      installedVersion: version,
+      status: "up_to_date" as const,
+    };
     this.addons[client.id] = [...rows.filter((other) => other !== before), row];
     return row;
   }

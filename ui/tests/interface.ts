@@ -9,23 +9,47 @@ export async function freshStores(core = new FakeCore()) {
   vi.resetModules();
   localStorage.clear();
   window.__TALLOWICK_SHELL__ = core;
-  const [account, background, browse, clients, config, installed, installing, overlays, settings, toast, updates] =
-    await Promise.all([
-      import("../src/state/account"),
-      import("../src/state/background"),
-      import("../src/state/browse"),
-      import("../src/state/clients"),
-      import("../src/state/config"),
-      import("../src/state/installed"),
-      import("../src/state/installing"),
-      import("../src/state/overlays"),
-      import("../src/state/settings"),
-      import("../src/state/toast"),
-      import("../src/state/updates"),
-    ]);
+  const [
+    account,
+    background,
+    browse,
+    clients,
+    config,
+    installed,
+    installing,
+    overlays,
+    settings,
+    toast,
+    updates,
+  ] = await Promise.all([
+    import("../src/state/account"),
+    import("../src/state/background"),
+    import("../src/state/browse"),
+    import("../src/state/clients"),
+    import("../src/state/config"),
+    import("../src/state/installed"),
+    import("../src/state/installing"),
+    import("../src/state/overlays"),
+    import("../src/state/settings"),
+    import("../src/state/toast"),
+    import("../src/state/updates"),
+  ]);
   await config.reloadConfig();
   clients.open(core.clients);
-  return { core, account, background, browse, clients, config, installed, installing, overlays, settings, toast, updates };
+  return {
+    core,
+    account,
+    background,
+    browse,
+    clients,
+    config,
+    installed,
+    installing,
+    overlays,
+    settings,
+    toast,
+    updates,
+  };
 }
 
 /** An answer that comes when the test says so. */

@@ -7,8 +7,12 @@ import { settled } from "./interface";
 test("an install link that arrives in several ways installs once; a sign-in link never does", async () => {
   const core = new FakeCore();
   Object.assign(core.answers, {
-    "plugin:deep-link|get_current": () => ["curseforge://install?addonId=7", "tallowick://auth/callback?code=1"],
-    handle_auth_deeplink_url: ({ url }: { url: string }) => (url.includes("callback") ? { loggedIn: true } : null),
+    "plugin:deep-link|get_current": () => [
+      "curseforge://install?addonId=7",
+      "tallowick://auth/callback?code=1",
+    ],
+    handle_auth_deeplink_url: ({ url }: { url: string }) =>
+      url.includes("callback") ? { loggedIn: true } : null,
     parse_deeplink_url: ({ url }: { url: string }) =>
       url.includes("broken") ? Promise.reject("no") : { addonId: url.split("=")[1], fileId: null },
   });

@@ -1,31 +1,53 @@
 import { expect, test } from "vitest";
 import { renderDescriptionHtml, unwrapLinkOut } from "../src/widgets/rich-text";
 
-const link = (address: string, text = address) => `<a href="${address}" rel="noopener noreferrer">${text}</a>`;
+const link = (address: string, text = address) =>
+  `<a href="${address}" rel="noopener noreferrer">${text}</a>`;
 
 const cases: [what: string, text: string, html: string][] = [
   ["nothing", "  ", ""],
   ["emphasis", "a **b** *c* snake*case*d", "<p>a <strong>b</strong> <em>c</em> snake*case*d</p>"],
   ["code keeps its signs", "`<frame> **x**`", "<p><code>&lt;frame&gt; **x**</code></p>"],
   ["a fence without an end", "```lua\na < b\n# c", "<pre><code>a &lt; b\n# c</code></pre>"],
-  ["lists end paragraphs", "a\n- b\n- c\n1. d", "<p>a</p>\n<ul><li>b</li><li>c</li></ul>\n<ol><li>d</li></ol>"],
+  [
+    "lists end paragraphs",
+    "a\n- b\n- c\n1. d",
+    "<p>a</p>\n<ul><li>b</li><li>c</li></ul>\n<ol><li>d</li></ol>",
+  ],
   ["an empty heading", "# \nnext", "<h1></h1>\n<p>next</p>"],
-  ["links", "[the **guide**](https://x.y/a_b__c__d)", `<p>${link("https://x.y/a_b__c__d", "the <strong>guide</strong>")}</p>`],
+  [
+    "links",
+    "[the **guide**](https://x.y/a_b__c__d)",
+    `<p>${link("https://x.y/a_b__c__d", "the <strong>guide</strong>")}</p>`,
+  ],
   ["bare addresses", "(https://x.y/**a**)", `<p>(${link("https://x.y/")}<strong>a</strong>)</p>`],
   ["an address as link text", "[https://x.y](https://x.y)", `<p>${link("https://x.y")}</p>`],
   ["HTML keeps asterisks", "a<br>**b**", "a<br>**b**"],
-  ["dangerous HTML", '<p onclick="x()" class="y">a<script>b</script><style>c</style><svg><g>d</g></svg></p>', "<p>a</p>"],
+  [
+    "dangerous HTML",
+    '<p onclick="x()" class="y">a<script>b</script><style>c</style><svg><g>d</g></svg></p>',
+    "<p>a</p>",
+  ],
   ["unknown tags leave their text", "<p><font color=red>a</font></p>", "<p>a</p>"],
   ["links elsewhere", '<a href="javascript:x()">a</a><a href="/b">b</a>', "<a>a</a><a>b</a>"],
-  ["pictures from elsewhere", '<p><img src="data:x"><img src="https://x.y/z" alt="z" style="a"></p>', '<p><img src="https://x.y/z" alt="z" loading="lazy"></p>'],
+  [
+    "pictures from elsewhere",
+    '<p><img src="data:x"><img src="https://x.y/z" alt="z" style="a"></p>',
+    '<p><img src="https://x.y/z" alt="z" loading="lazy"></p>',
+  ],
 ];
 
 test.each(cases)("%s", (_, text, html) => expect(renderDescriptionHtml(text)).toBe(html));
 
 test("a link over CurseForge's own page leads straight to its target", () => {
-  const over = (target: string) => `https://www.curseforge.com/linkout?remoteUrl=${encodeURIComponent(target)}`;
+  const over = (target: string) =>
+    `https://www.curseforge.com/linkout?remoteUrl=${encodeURIComponent(target)}`;
   expect(unwrapLinkOut(over("https%3a%2f%2fgithub.com%2fa"))).toBe("https://github.com/a");
-  for (const kept of [over("javascript:x"), "https://evil.example/linkout?remoteUrl=https://a.b", "not an address"]) {
+  for (const kept of [
+    over("javascript:x"),
+    "https://evil.example/linkout?remoteUrl=https://a.b",
+    "not an address",
+  ]) {
     expect(unwrapLinkOut(kept)).toBe(kept);
   }
 });

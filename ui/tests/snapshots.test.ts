@@ -3,7 +3,8 @@ import type { CloudWtfBackupSummary, LocalWtfBackup } from "../src/bridge/record
 import { client } from "./fake-core";
 import { freshStores } from "./interface";
 
-const onDisk = (id: string, changes: Partial<LocalWtfBackup>) => ({ id, createdAt: 5, ...changes }) as LocalWtfBackup;
+const onDisk = (id: string, changes: Partial<LocalWtfBackup>) =>
+  ({ id, createdAt: 5, ...changes }) as LocalWtfBackup;
 const stored = (id: string, changes: Partial<CloudWtfBackupSummary>) =>
   ({ id, flavor: "retail", flavorDir: "_retail_", originalTs: 3, ...changes }) as CloudWtfBackupSummary;
 
@@ -19,7 +20,11 @@ test("a snapshot on the disk and in the cloud is one row, other flavors show onl
   ];
   const rows = (scope: "client" | "all") =>
     mergeBackups(local, cloud, client("Retail"), scope).map((row) => [row.key, row.cloud?.id]);
-  const ofClient = [["local:a", "c1"], ["local:b", "c3"], ["local:c", undefined]];
+  const ofClient = [
+    ["local:a", "c1"],
+    ["local:b", "c3"],
+    ["local:c", undefined],
+  ];
   expect(rows("client")).toEqual(ofClient);
   expect(rows("all")).toEqual([...ofClient, ["cloud:c2", "c2"], ["cloud:c4", "c4"]]);
 });

@@ -21,7 +21,9 @@ test("the core reads for the window; what anybody may read the page can ask for 
   core.answers.codex_fetch_json = () => Promise.reject("Failed reaching Tallowick DB server");
   core.answers.logs_fetch_json = () => Promise.reject("Sign in first");
   expect(await webApi.listCodexZones()).toBe("from the server");
-  expect(server.mock.calls.map(([address]) => address)).toEqual(["https://mine.example/api/v1/db/zones?flavor=forever"]);
+  expect(server.mock.calls.map(([address]) => address)).toEqual([
+    "https://mine.example/api/v1/db/zones?flavor=forever",
+  ]);
   await expect(webApi.getLogReportOverview("ab")).rejects.toBe("Sign in first");
   expect(server).toHaveBeenCalledOnce();
 });
@@ -39,9 +41,15 @@ test("queries hold what was given and nothing else", async () => {
   core.answers.codex_fetch_json = core.answers.logs_fetch_json = ({ relPathAndQuery }) => relPathAndQuery;
   const cases = [
     [webApi.searchCodex({ q: " a&b ", slot: 20 }), "/api/v1/db/search?q=a%26b&flavor=forever"],
-    [webApi.searchCodex({ slot: 19, includeUnverified: false }), "/api/v1/db/search?flavor=forever&slot=19&includeUnverified=false"],
+    [
+      webApi.searchCodex({ slot: 19, includeUnverified: false }),
+      "/api/v1/db/search?flavor=forever&slot=19&includeUnverified=false",
+    ],
     [webApi.listLogReports({ scope: "public", mine: false }), "/api/v1/logs/reports"],
-    [webApi.getLogRawEvents({ code: "x", fightId: 0, eventType: "all", offset: 0 }), "/api/v1/logs/reports/x/events?offset=0"],
+    [
+      webApi.getLogRawEvents({ code: "x", fightId: 0, eventType: "all", offset: 0 }),
+      "/api/v1/logs/reports/x/events?offset=0",
+    ],
   ] as const;
   for (const [asked, path] of cases) expect(await asked).toBe(path);
 });

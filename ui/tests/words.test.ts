@@ -6,7 +6,10 @@ test("failures become sentences that help", () => {
   const cases = [
     ["", "Something went wrong. Please try again."],
     [undefined, "Something went wrong. Please try again."],
-    ["Error: os error 32 (sharing violation)", "A file is currently locked by World of Warcraft. Try again after closing WoW."],
+    [
+      "Error: os error 32 (sharing violation)",
+      "A file is currently locked by World of Warcraft. Try again after closing WoW.",
+    ],
     [new Error("Permission denied"), "Tallowick doesn't have permission to write to that WoW folder."],
     ["Failed: DNS error", "Could not connect right now. Check your internet connection and try again."],
     ["error: Addon is not tracked yet", "Addon is not tracked yet"],

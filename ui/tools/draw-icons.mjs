@@ -12,8 +12,19 @@ function png(size) {
   const picture = join(folder, `${size}.png`);
   const style = `html,body{margin:0;overflow:hidden}svg{display:block;width:${size}px;height:${size}px}`;
   writeFileSync(page, `<!doctype html><style>${style}</style>${drawing}`);
-  execFileSync("chromium", ["--headless", "--no-sandbox", "--hide-scrollbars", "--default-background-color=00000000",
-    `--window-size=${size},${size}`, `--screenshot=${picture}`, page], { stdio: "ignore" });
+  execFileSync(
+    "chromium",
+    [
+      "--headless",
+      "--no-sandbox",
+      "--hide-scrollbars",
+      "--default-background-color=00000000",
+      `--window-size=${size},${size}`,
+      `--screenshot=${picture}`,
+      page,
+    ],
+    { stdio: "ignore" },
+  );
   return readFileSync(picture);
 }
 

@@ -90,7 +90,12 @@ export async function getJson<Answer>(path: string): Promise<Answer> {
 
 type Method = "GET" | "POST" | "DELETE";
 
-export async function sendOverHttp<Answer>(method: Method, path: string, body: unknown, failure?: string): Promise<Answer> {
+export async function sendOverHttp<Answer>(
+  method: Method,
+  path: string,
+  body: unknown,
+  failure?: string,
+): Promise<Answer> {
   const headers = { "Content-Type": "application/json" };
   const content = body === null ? {} : { body: JSON.stringify(body), headers };
   return jsonOf<Answer>(await request(apiBase() + path, { method, ...content }), failure);

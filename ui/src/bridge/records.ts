@@ -12,7 +12,8 @@ export type Flavor =
   | "retail_beta"
   | "classic_ptr"
   | "unknown";
-export type AddonStatus = "up_to_date" | "update_available" | "pinned" | "manual_download_required" | "unknown";
+export type AddonStatus =
+  "up_to_date" | "update_available" | "pinned" | "manual_download_required" | "unknown";
 
 export interface AppConfig {
   curseforgeApiKey: string | null;

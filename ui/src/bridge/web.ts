@@ -112,7 +112,15 @@ const codex = {
   listCodexZones: <Answer>(flavor = anyFlavor) => getJson<Answer>(withQuery("/api/v1/db/zones", { flavor })),
   getCodexZoneOverview: <Answer>(name: string, flavor = anyFlavor) =>
     getJson<Answer>(withQuery("/api/v1/db/zone", { flavor, name })),
-  searchCodex: <Answer>({ q, kind, flavor = anyFlavor, zone, slot = 0, limit, includeUnverified }: CodexQuery) =>
+  searchCodex: <Answer>({
+    q,
+    kind,
+    flavor = anyFlavor,
+    zone,
+    slot = 0,
+    limit,
+    includeUnverified,
+  }: CodexQuery) =>
     getJson<Answer>(
       withQuery("/api/v1/db/search", {
         ...{ q, kind, flavor, zone },
@@ -128,12 +136,23 @@ const codex = {
   getCodexSpell: codexEntity("spell"),
   listCodexAreas: <Answer>({ flavor = anyFlavor, q, limit }: CodexQuery) =>
     getJson<Answer>(withQuery("/api/v1/db/areas", { flavor, q, limit })),
-  listCodexComments: <Answer>({ flavor = anyFlavor, kind, id }: { flavor?: string; kind: string; id: number }) =>
-    getJson<Answer>(withQuery("/api/v1/db/comments", { flavor, kind, id })),
+  listCodexComments: <Answer>({
+    flavor = anyFlavor,
+    kind,
+    id,
+  }: {
+    flavor?: string;
+    kind: string;
+    id: number;
+  }) => getJson<Answer>(withQuery("/api/v1/db/comments", { flavor, kind, id })),
   listCodexFactions: <Answer>({ flavor, q, limit }: CodexQuery) =>
     getJson<Answer>(withQuery("/api/v1/db/factions", { flavor, q, limit })),
   /** Asked of the service itself, whatever server the settings name: only it has the guides. */
-  async listGuidesForEntity<Guide>(query: { flavor: string; kind: string; id: number }): Promise<{ guides: Guide[] }> {
+  async listGuidesForEntity<Guide>(query: {
+    flavor: string;
+    kind: string;
+    id: number;
+  }): Promise<{ guides: Guide[] }> {
     const path = withQuery("/api/v1/db/guides-for", query);
     return request(serviceOrigin + path)
       .then((response) => jsonOf<{ guides: Guide[] }>(response))
@@ -213,8 +232,15 @@ const logs = {
     ),
   getLogRankings: <Answer>({ flavor = anyFlavor, encounterId, className, specName, metric }: RankingsQuery) =>
     getJson<Answer>(withQuery("/api/v1/logs/rankings", { flavor, encounterId, className, specName, metric })),
-  getCharacterLogsProfile: <Answer>({ flavor = anyFlavor, realm, name }: { flavor?: string; realm?: string; name: string }) =>
-    getJson<Answer>(withQuery("/api/v1/logs/character", { flavor, realm, name })),
+  getCharacterLogsProfile: <Answer>({
+    flavor = anyFlavor,
+    realm,
+    name,
+  }: {
+    flavor?: string;
+    realm?: string;
+    name: string;
+  }) => getJson<Answer>(withQuery("/api/v1/logs/character", { flavor, realm, name })),
   updateLogReportVisibility: <Answer>(change: { code: string; visibility: string; guildId?: number }) =>
     send<Answer>("POST", `${reportPath(change.code)}/visibility`, {
       visibility: change.visibility,
@@ -272,7 +298,10 @@ const session = {
     if (response?.status === 401) storeWebSession(null);
     if (response?.status === 401) return null;
     if (!response?.ok) return stored;
-    const verified = { token: stored?.token ?? "cookie", user: (await response.json()) as WebAuthSession["user"] };
+    const verified = {
+      token: stored?.token ?? "cookie",
+      user: (await response.json()) as WebAuthSession["user"],
+    };
     storeWebSession(verified);
     return verified;
   },

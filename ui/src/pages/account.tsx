@@ -22,8 +22,8 @@ function SignedIn() {
         </span>
       </div>
       <p>
-        Your synced Character Armory profiles, private Cloud WTF Backups, Leveling Packs, Addon Packs, Combat Logs, and
-        Auction House market uploads are linked to <b>{battletag}</b> across Desktop and Web.
+        Your synced Character Armory profiles, private Cloud WTF Backups, Leveling Packs, Addon Packs, Combat
+        Logs, and Auction House market uploads are linked to <b>{battletag}</b> across Desktop and Web.
       </p>
       <button onClick={showCloudBackups}>Cloud WTF Backups</button>
       <footer class="modal-footer">
@@ -49,7 +49,9 @@ function Waiting({ authorizeUrl, callbackUrl }: { authorizeUrl: string; callback
         <code>{callbackUrl}</code>).
       </p>
       <div class="settings-actions">
-        <button onClick={() => desktopApi.openExternal(authorizeUrl).catch(() => {})}>Re-open Login Page</button>
+        <button onClick={() => desktopApi.openExternal(authorizeUrl).catch(() => {})}>
+          Re-open Login Page
+        </button>
         <button class="ghost" onClick={account.cancelLogin}>
           Cancel
         </button>
@@ -65,8 +67,8 @@ function SignedOut() {
     <>
       <p>
         Sign in via the Tallowick server page with Blizzard Battle.net to link your BattleTag across{" "}
-        <b>Leveling Packs</b>, <b>Addon Packs</b>, <b>Market Uploads</b>, and <b>Combat Logs</b>. Your browser will
-        return to Tallowick automatically.
+        <b>Leveling Packs</b>, <b>Addon Packs</b>, <b>Market Uploads</b>, and <b>Combat Logs</b>. Your browser
+        will return to Tallowick automatically.
       </p>
       {account.problem.value && (
         <p class="error-banner" role="alert">

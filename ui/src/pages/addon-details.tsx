@@ -22,7 +22,14 @@ function openLink(event: MouseEvent): void {
 function RichText({ text, whenEmpty }: { text: string; whenEmpty: string }) {
   const html = useMemo(() => renderDescriptionHtml(text), [text]);
   if (!html) return <p class="detail-empty-tab">{whenEmpty}</p>;
-  return <div class="detail-desc" onClick={openLink} onAuxClick={openLink} dangerouslySetInnerHTML={{ __html: html }} />;
+  return (
+    <div
+      class="detail-desc"
+      onClick={openLink}
+      onAuxClick={openLink}
+      dangerouslySetInnerHTML={{ __html: html }}
+    />
+  );
 }
 
 const Note = ({ text }: { text: string }) => <p class="detail-empty-tab">{text}</p>;
@@ -65,7 +72,11 @@ function Gallery({ result }: { result: AddonSearchResult }) {
   const { galleryIndex } = drawer;
   const shown = screenshots[galleryIndex.value] ?? screenshots[0];
   if (!shown) {
-    return <Note text={drawer.loading.value ? "Loading screenshots..." : "No screenshots provided for this addon."} />;
+    return (
+      <Note
+        text={drawer.loading.value ? "Loading screenshots..." : "No screenshots provided for this addon."}
+      />
+    );
   }
   return (
     <div class="detail-gallery">
@@ -145,7 +156,11 @@ function Header({ result }: { result: AddonSearchResult }) {
   const version = details?.latestVersion ?? result.latestVersion;
   const age = relativeAge(details?.lastUpdated ?? result.lastUpdated);
   const downloads = formatDownloads(details?.downloadCount || result.downloadCount);
-  const about = [result.author && `by ${result.author}`, version && `Latest: ${version}`, age && `Updated ${age}`];
+  const about = [
+    result.author && `by ${result.author}`,
+    version && `Latest: ${version}`,
+    age && `Updated ${age}`,
+  ];
   return (
     <header class="detail-header">
       <Thumb url={result.thumbnailUrl} name={result.name} />

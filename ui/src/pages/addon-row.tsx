@@ -29,7 +29,12 @@ function RowActions({ addon }: { addon: InstalledAddon }) {
   return (
     <div class="actions">
       {update && (
-        <button class="primary" disabled={isBusy} aria-label={`Update ${addon.name}`} onClick={() => installing.install(update)}>
+        <button
+          class="primary"
+          disabled={isBusy}
+          aria-label={`Update ${addon.name}`}
+          onClick={() => installing.install(update)}
+        >
           {isBusy ? "Updating..." : "Update"}
         </button>
       )}

@@ -28,7 +28,13 @@ function SearchBox() {
       />
       {searching.value && <span class="search-status">Searching...</span>}
       {!searching.value && query.value && (
-        <button type="button" class="search-clear" title="Clear search" aria-label="Clear search" onClick={() => (query.value = "")}>
+        <button
+          type="button"
+          class="search-clear"
+          title="Clear search"
+          aria-label="Clear search"
+          onClick={() => (query.value = "")}
+        >
           ✕
         </button>
       )}
@@ -41,7 +47,11 @@ function CategoryMenu() {
   const chosen = chosenCategories.value;
   return (
     <IconMenu name="browse-filter" title="Filter by category" icon={<FilterIcon />} count={chosen.length}>
-      <MenuHeader title="Categories" clear={chosen.length > 0 && "Clear"} onClear={() => (chosenCategories.value = [])} />
+      <MenuHeader
+        title="Categories"
+        clear={chosen.length > 0 && "Clear"}
+        onClear={() => (chosenCategories.value = [])}
+      />
       {categories.map(([label], index) => (
         <MenuChoice key={label} chosen={chosen.includes(index)} onClick={() => toggleCategory(index)}>
           {label}
@@ -131,7 +141,11 @@ function GridCard({ result }: { result: AddonSearchResult }) {
         <InstallProgressBar id={addonKey(result)} />
       </div>
       <div class="card-footer actions">
-        <button class="ghost" aria-label={`Details of ${result.name}`} onClick={() => openAddonDetails(result)}>
+        <button
+          class="ghost"
+          aria-label={`Details of ${result.name}`}
+          onClick={() => openAddonDetails(result)}
+        >
           {screenshots.length > 0 ? pictures : "Details"}
         </button>
         <InstallButton result={result} again="Installed" />
@@ -169,10 +183,14 @@ function Results() {
   const results = browse.results.value;
   const isSearching = browse.searching.value;
   if (results.length === 0 && isSearching) {
-    return <EmptyCard title="Loading addons..." text="Fetching compatible addons for your selected WoW client." />;
+    return (
+      <EmptyCard title="Loading addons..." text="Fetching compatible addons for your selected WoW client." />
+    );
   }
   if (results.length === 0) {
-    return <EmptyCard title="No matching addons" text="Try a different search query, category, or addon source." />;
+    return (
+      <EmptyCard title="No matching addons" text="Try a different search query, category, or addon source." />
+    );
   }
   const isGrid = browse.view.value === "grid";
   const Result = isGrid ? GridCard : ListRow;

@@ -11,8 +11,8 @@ function CloudText() {
   if (!loggedIn.value) {
     return (
       <p>
-        Sign in with Battle.net to back up your <code>WTF/</code> snapshots to Tallowick Cloud so your ElvUI profiles,
-        WeakAuras, and keybinds are never lost across PCs or OS reinstalls.
+        Sign in with Battle.net to back up your <code>WTF/</code> snapshots to Tallowick Cloud so your ElvUI
+        profiles, WeakAuras, and keybinds are never lost across PCs or OS reinstalls.
       </p>
     );
   }
@@ -22,8 +22,8 @@ function CloudText() {
     <p>
       Private to <b>{battletag}</b> • <b>{mine}</b> cloud snapshot{mine === 1 ? "" : "s"} for{" "}
       <b>{selected.value?.name}</b>
-      {all.length > mine && ` (${all.length} across all WoW editions)`} • {formatBytes(totalBytes)} stored. Each backup
-      keeps the computer name & OS where it was originally created.
+      {all.length > mine && ` (${all.length} across all WoW editions)`} • {formatBytes(totalBytes)} stored.
+      Each backup keeps the computer name & OS where it was originally created.
     </p>
   );
 }

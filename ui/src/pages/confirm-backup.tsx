@@ -11,8 +11,8 @@ type Row = snapshots.BackupRow;
 function RestoreText({ row }: { row: Row }) {
   return (
     <p>
-      This will overwrite your current <code>WTF/</code> folder for <b>{selected.value?.name}</b> with snapshot{" "}
-      <b>{snapshots.labelOf(row)}</b> ({formatBytes(snapshots.sizeOf(row))})
+      This will overwrite your current <code>WTF/</code> folder for <b>{selected.value?.name}</b> with
+      snapshot <b>{snapshots.labelOf(row)}</b> ({formatBytes(snapshots.sizeOf(row))})
       {!row.local && " downloaded from Tallowick Cloud"}.
     </p>
   );
@@ -24,7 +24,8 @@ function DeleteText({ row }: { row: Row }) {
   if (row.local && row.cloud) {
     return (
       <p>
-        Snapshot <b>{name}</b> ({size}) is stored both on local disk and in Tallowick Cloud. Choose where to remove it:
+        Snapshot <b>{name}</b> ({size}) is stored both on local disk and in Tallowick Cloud. Choose where to
+        remove it:
       </p>
     );
   }
@@ -40,8 +41,9 @@ function ForeignNote({ row }: { row: Row }) {
   const { cloud } = row;
   return (
     <p class="error-banner">
-      Note: This Cloud backup was captured from <b>{cloud?.clientName || flavorInfo(cloud?.flavor).shortLabel}</b> (
-      <code>{cloud?.flavorDir}</code>), which differs from <b>{selected.value?.name}</b>.
+      Note: This Cloud backup was captured from{" "}
+      <b>{cloud?.clientName || flavorInfo(cloud?.flavor).shortLabel}</b> (<code>{cloud?.flavorDir}</code>),
+      which differs from <b>{selected.value?.name}</b>.
     </p>
   );
 }

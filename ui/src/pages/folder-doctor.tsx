@@ -11,10 +11,12 @@ export function FolderDoctorModal() {
     <Modal overlay="folderDoctor" class="share-modal" title={title}>
       <h2>{title}</h2>
       <p>
-        Scans <code>Interface/AddOns</code> for empty or broken folders missing a <code>.toc</code> file (never touches
-        Blizzard or valid addons).
+        Scans <code>Interface/AddOns</code> for empty or broken folders missing a <code>.toc</code> file
+        (never touches Blizzard or valid addons).
       </p>
-      {issues.length === 0 && <p class="detail-empty-tab">All clean! No empty or broken addon folders detected.</p>}
+      {issues.length === 0 && (
+        <p class="detail-empty-tab">All clean! No empty or broken addon folders detected.</p>
+      )}
       <ul class="pack-addon-list">
         {issues.map(({ folderName, reason }) => (
           <li key={folderName} class="pack-addon-row">

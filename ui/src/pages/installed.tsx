@@ -40,7 +40,11 @@ function MainAction() {
   const isScanning = installed.scanning.value;
   if (pending > 0) {
     return (
-      <button class="primary" disabled={isScanning || installing.updatingAll.value} onClick={installing.updateAll}>
+      <button
+        class="primary"
+        disabled={isScanning || installing.updatingAll.value}
+        onClick={installing.updateAll}
+      >
         Update All ({pending})
       </button>
     );
@@ -73,13 +77,27 @@ function FilterBar() {
           onInput={(event) => (filterText.value = event.currentTarget.value)}
         />
         {filterText.value && (
-          <button class="search-clear" title="Clear filter" aria-label="Clear filter" onClick={() => (filterText.value = "")}>
+          <button
+            class="search-clear"
+            title="Clear filter"
+            aria-label="Clear filter"
+            onClick={() => (filterText.value = "")}
+          >
             ✕
           </button>
         )}
       </div>
-      <IconMenu name="installed-filter" title="Filter installed addons" icon={<FilterIcon />} count={chosen.size}>
-        <MenuHeader title="Filter Installed" clear={chosen.size > 0 && "Clear"} onClear={() => (filterChips.value = new Set())} />
+      <IconMenu
+        name="installed-filter"
+        title="Filter installed addons"
+        icon={<FilterIcon />}
+        count={chosen.size}
+      >
+        <MenuHeader
+          title="Filter Installed"
+          clear={chosen.size > 0 && "Clear"}
+          onClear={() => (filterChips.value = new Set())}
+        />
         {chipLabels.map(([chip, label]) => (
           <MenuChoice key={chip} chosen={chosen.has(chip)} onClick={() => toggleChip(chip)}>
             {label}
@@ -93,14 +111,25 @@ function FilterBar() {
 function NothingShown() {
   const { rows, scanning, isRead } = installed;
   const nothingPasses = useComputed(
-    () => !rows.value.some((addon) => installed.passesFilter(addon, installed.filterText.value, installed.filterChips.value)),
+    () =>
+      !rows.value.some((addon) =>
+        installed.passesFilter(addon, installed.filterText.value, installed.filterChips.value),
+      ),
   );
   if (rows.value.length === 0 && (scanning.value || !isRead.value)) {
-    return <EmptyCard title="Scanning Interface/AddOns..." text="Checking installed folders and remote versions." />;
+    return (
+      <EmptyCard
+        title="Scanning Interface/AddOns..."
+        text="Checking installed folders and remote versions."
+      />
+    );
   }
   if (rows.value.length === 0) {
     return (
-      <EmptyCard title="No addons installed yet" text="Head over to Browse & Install to add your favorite WoW addons.">
+      <EmptyCard
+        title="No addons installed yet"
+        text="Head over to Browse & Install to add your favorite WoW addons."
+      >
         <button class="primary" onClick={() => goTo("search")}>
           Browse Addons
         </button>
@@ -110,7 +139,10 @@ function NothingShown() {
   if (!nothingPasses.value) return null;
   const total = countLabel(rows.value.length, "installed addon");
   return (
-    <EmptyCard title="No installed addons match your filter" text={`Clear your search or filter selection to see all ${total}.`}>
+    <EmptyCard
+      title="No installed addons match your filter"
+      text={`Clear your search or filter selection to see all ${total}.`}
+    >
       <button onClick={installed.clearFilter}>Reset Filters</button>
     </EmptyCard>
   );

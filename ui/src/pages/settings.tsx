@@ -141,11 +141,12 @@ function BackgroundCard() {
         Auto-backup <code>WTF/</code> before Update All
       </Toggle>
       <Toggle setting="cloudSyncWtfBackups">
-        Sync <code>WTF/</code> snapshots to Tallowick Cloud when signed into Battle.net (tagged with this computer's
-        info)
+        Sync <code>WTF/</code> snapshots to Tallowick Cloud when signed into Battle.net (tagged with this
+        computer's info)
       </Toggle>
       <p class="meta">
-        Addon updates are checked automatically every 5 minutes and Tallowick app updates every hour while open.
+        Addon updates are checked automatically every 5 minutes and Tallowick app updates every hour while
+        open.
       </p>
       <Toggle setting="autoUpdateInBackground">
         Auto-update unpinned addons in background (only when WoW is not running)
@@ -176,9 +177,9 @@ function ServerCard({ current }: { current: AppConfig }) {
   return (
     <Card title="Community Market Server">
       <p class="meta">
-        Automatically loads historic Auction House prices and checks local scan file SHA-256 hashes every 10 minutes to
-        auto-upload new scans by <b>Ruleset</b> (WoW Forever) or <b>Server</b> (Retail & Classic) under your Battle.net
-        BattleTag.
+        Automatically loads historic Auction House prices and checks local scan file SHA-256 hashes every 10
+        minutes to auto-upload new scans by <b>Ruleset</b> (WoW Forever) or <b>Server</b> (Retail & Classic)
+        under your Battle.net BattleTag.
       </p>
       <TextField setting="marketServerUrl" label="Server URL" placeholder={serviceOrigin} />
       <Choice
@@ -196,9 +197,9 @@ function CompanionCard() {
   return (
     <Card title="Tallowick Companion Suite">
       <p class="meta">
-        Modular 4-addon in-game WoW suite (compatible with WoW Forever, Retail, Classic, Anniversary & Era): Core minimap
-        & module manager (<code>/tc</code>), passive <b>Codex Collector</b>, synced 1–60 <b>Leveling Guide HUD</b> (
-        <code>/twguide</code>), and 1h+ <b>Tradeskill Cooldowns</b>.
+        Modular 4-addon in-game WoW suite (compatible with WoW Forever, Retail, Classic, Anniversary & Era):
+        Core minimap & module manager (<code>/tc</code>), passive <b>Codex Collector</b>, synced 1–60{" "}
+        <b>Leveling Guide HUD</b> (<code>/twguide</code>), and 1h+ <b>Tradeskill Cooldowns</b>.
       </p>
       <div class="settings-actions">
         {companion.value ? (
@@ -257,7 +258,10 @@ export function SettingsPage() {
   const current = config.value;
   return (
     <>
-      <StageHeader title="Settings" subtitle="Preferred addon source, background updates, and desktop behavior">
+      <StageHeader
+        title="Settings"
+        subtitle="Preferred addon source, background updates, and desktop behavior"
+      >
         <span role="status">
           <SaveStatus />
         </span>

@@ -16,7 +16,9 @@ export function ShareListModal() {
   return (
     <Modal overlay="shareList" class="share-modal" title="Share & Import Addon List">
       <h2>Share & Import Addon List</h2>
-      <Field label={`Export your current ${selected.value?.name} addon list (paste in Discord or another PC)`}>
+      <Field
+        label={`Export your current ${selected.value?.name} addon list (paste in Discord or another PC)`}
+      >
         <textarea readOnly rows={4} value={exportCode} onFocus={(event) => event.currentTarget.select()} />
       </Field>
       <button disabled={!exportCode.value} onClick={sharing.copyCode}>

@@ -56,7 +56,9 @@ function StoragePills({ row }: { row: Row }) {
       >
         Cloud
       </span>
-      {isForeign(row) && <span class="pill gold">{cloud?.clientName || flavorInfo(cloud?.flavor).shortLabel}</span>}
+      {isForeign(row) && (
+        <span class="pill gold">{cloud?.clientName || flavorInfo(cloud?.flavor).shortLabel}</span>
+      )}
     </>
   );
 }
@@ -80,7 +82,9 @@ function RowActions({ row }: { row: Row }) {
   const isBusy = snapshots.busy.value;
   const isUploading = snapshots.uploading.value === local?.id;
   const name = snapshots.labelOf(row);
-  const restoreTitle = local ? "Restore WTF snapshot" : "Download from Tallowick Cloud and restore WTF snapshot";
+  const restoreTitle = local
+    ? "Restore WTF snapshot"
+    : "Download from Tallowick Cloud and restore WTF snapshot";
   const uploadTitle = loggedIn.value
     ? "Upload this WTF snapshot to Tallowick Cloud"
     : "Sign in with Battle.net to save this snapshot to Tallowick Cloud";
@@ -151,9 +155,11 @@ function NoSnapshots() {
       title="No WTF backups yet"
       text={
         <>
-          Create a 1-click snapshot of your <code>WTF/</code> folder to safeguard ElvUI profiles, WeakAuras, and addon
-          settings
-          {loggedIn.value ? " — automatically backed up to Tallowick Cloud under your Battle.net login." : "."}
+          Create a 1-click snapshot of your <code>WTF/</code> folder to safeguard ElvUI profiles, WeakAuras,
+          and addon settings
+          {loggedIn.value
+            ? " — automatically backed up to Tallowick Cloud under your Battle.net login."
+            : "."}
         </>
       }
     >

@@ -43,7 +43,8 @@ export const pages: Page[] = [
       label: "Addons",
       icon: PackageIcon,
       activeFor: ["search", "packs"],
-      badge: () => (pending.value.length > 0 ? { text: pending.value.length, accent: true } : { text: rows.value.length }),
+      badge: () =>
+        pending.value.length > 0 ? { text: pending.value.length, accent: true } : { text: rows.value.length },
     },
   },
   { id: "search", draw: BrowsePage },

@@ -24,7 +24,9 @@ function pressed(event: PointerEvent, client: WowClient): void {
 function moved(event: PointerEvent): void {
   const current = drag.value;
   if (!current || (!current.moving && Math.abs(event.clientY - current.startY) < dragStartsAt)) return;
-  const below = document.elementFromPoint(event.clientX, event.clientY)?.closest<HTMLElement>("[data-client]");
+  const below = document
+    .elementFromPoint(event.clientX, event.clientY)
+    ?.closest<HTMLElement>("[data-client]");
   drag.value = { ...current, moving: true, target: below?.dataset.client ?? current.target };
 }
 
@@ -61,7 +63,9 @@ function ClientRow({ client }: { client: WowClient }) {
     drag.value?.moving && drag.value.id === client.id && "dragging",
     drag.value?.moving && drag.value.target === client.id && drag.value.id !== client.id && "drag-over",
   ];
-  const starTitle = isFavorite ? "Default favorite client (click to clear)" : "Set as default favorite client";
+  const starTitle = isFavorite
+    ? "Default favorite client (click to clear)"
+    : "Set as default favorite client";
   return (
     <div
       class={`client-item ${state.filter(Boolean).join(" ")}`}
@@ -70,7 +74,11 @@ function ClientRow({ client }: { client: WowClient }) {
       onPointerDown={(event) => pressed(event, client)}
       onKeyDown={(event) => moveWithKeys(event, client)}
     >
-      <button class="client-name" aria-keyshortcuts="Alt+ArrowUp Alt+ArrowDown" onClick={() => choose(client)}>
+      <button
+        class="client-name"
+        aria-keyshortcuts="Alt+ArrowUp Alt+ArrowDown"
+        onClick={() => choose(client)}
+      >
         <span class={`flavor-dot ${client.flavor}`} />
         <span>{client.name}</span>
       </button>

@@ -18,8 +18,8 @@ function NoClient() {
         <BrandMark />
         <h2>No World of Warcraft client found</h2>
         <p>
-          Point Tallowick to your World of Warcraft directory (or any flavor folder like <code>_retail_</code> or{" "}
-          <code>__forever__</code>).
+          Point Tallowick to your World of Warcraft directory (or any flavor folder like <code>_retail_</code>{" "}
+          or <code>__forever__</code>).
         </p>
         <button class="primary" onClick={clients.addFolder}>
           Select WoW Folder

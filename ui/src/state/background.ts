@@ -27,7 +27,11 @@ function announceUpdates(client: WowClient, ready: InstalledAddon[]): void {
   void desktopApi.sendDesktopNotification(title, `${names.join(", ")}${more} for ${client.name}`);
 }
 
-async function installQuietly(client: WowClient, ready: InstalledAddon[], wording: (count: string) => string) {
+async function installQuietly(
+  client: WowClient,
+  ready: InstalledAddon[],
+  wording: (count: string) => string,
+) {
   await snapshotBefore(client, "auto-update");
   const failures = await installAll(client, updatesOf(ready));
   const failed = new Set(failures.map(({ addon }) => addon.key));
@@ -54,7 +58,9 @@ export async function updateInBackground(
     await refresh(client, true, ignore);
     if (selectedId.value !== client.id) return;
     const ready = rows.value.filter((addon) => isPending(addon) && addon.externalId !== null);
-    const installable = ready.filter((addon) => !addon.manualDownloadUrl && !failedVersions.has(versionOf(addon)));
+    const installable = ready.filter(
+      (addon) => !addon.manualDownloadUrl && !failedVersions.has(versionOf(addon)),
+    );
     const mayInstall = config.value.autoUpdateInBackground && installable.length > 0;
     if (mayInstall && !(await gameRuns().catch(() => true))) {
       await installQuietly(client, installable, (count) => wording(count, client.name));

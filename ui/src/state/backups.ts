@@ -9,7 +9,12 @@ import { uninterrupted } from "./work";
 const localBackups = perClient<LocalWtfBackup[]>([]);
 export const local = localBackups.current;
 
-const nothingStored: CloudWtfBackupList = { backups: [], totalBytes: 0, maxBackupsPerFlavor: 0, maxBytesPerBackup: 0 };
+const nothingStored: CloudWtfBackupList = {
+  backups: [],
+  totalBytes: 0,
+  maxBackupsPerFlavor: 0,
+  maxBytesPerBackup: 0,
+};
 export const cloud = signal(nothingStored);
 export const cloudLoading = signal(false);
 export const count = computed(() => local.value.length);

@@ -13,7 +13,9 @@ export const isKnown = computed(() => found.value !== null);
 export const list = computed(() => orderClients(found.value ?? [], config.value?.clientOrder ?? []));
 
 /** The client that every page works on. A list that lost the chosen one falls back to its first. */
-export const selected = computed(() => list.value.find(({ id }) => id === chosenId.value) ?? list.value[0] ?? null);
+export const selected = computed(
+  () => list.value.find(({ id }) => id === chosenId.value) ?? list.value[0] ?? null,
+);
 export const selectedId = computed(() => selected.value?.id ?? "");
 
 export function orderClients(clients: WowClient[], order: string[]): WowClient[] {

@@ -21,8 +21,10 @@ export const cloning = signal(false);
 
 /** What the user ticked or cleared; all else follows from what is installed. */
 const choices = signal<Readonly<Record<string, boolean>>>({});
-export const isInstalledHere = (addon: Clonable): boolean => isAddonInstalled(addon.provider, addon.externalId);
-export const isChecked = (addon: Clonable): boolean => choices.value[addonKey(addon)] ?? !isInstalledHere(addon);
+export const isInstalledHere = (addon: Clonable): boolean =>
+  isAddonInstalled(addon.provider, addon.externalId);
+export const isChecked = (addon: Clonable): boolean =>
+  choices.value[addonKey(addon)] ?? !isInstalledHere(addon);
 export const checked = computed(() => addons.value.filter(isChecked));
 
 export function check(addon: Clonable, isWanted: boolean): void {

@@ -8,7 +8,10 @@ import { uninterrupted } from "./work";
 
 const core = "tallowickcompanion";
 /** Every folder of the companion add-on that runs in the game. */
-const folders = [core, ..."codex guide cooldowns armory lootcouncil".split(" ").map((module) => `${core}_${module}`)];
+const folders = [
+  core,
+  ..."codex guide cooldowns armory lootcouncil".split(" ").map((module) => `${core}_${module}`),
+];
 
 const owns = (addon: InstalledAddon, folder: string): boolean =>
   addon.folders.some((name) => name.toLowerCase() === folder);

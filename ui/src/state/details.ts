@@ -23,7 +23,10 @@ export const galleryIndex = signal(0);
 /** The details where they came, else what the search or the installed list knew. */
 export const latestFileId = computed(() => (details.value ?? opened.value?.result)?.latestFileId ?? null);
 
-export async function openAddonDetails(result: AddonSearchResult, firstTab: DetailsTab = "description"): Promise<void> {
+export async function openAddonDetails(
+  result: AddonSearchResult,
+  firstTab: DetailsTab = "description",
+): Promise<void> {
   const client = selected.value;
   if (!client) return;
   const addon = { client, result };
@@ -35,7 +38,9 @@ export async function openAddonDetails(result: AddonSearchResult, firstTab: Deta
   overlays.open("addonDetails", () => (opened.value = null));
   chooseTab(firstTab);
   // Without details the drawer still shows what the list knew.
-  const answer = await desktopApi.getAddonDetails(client, result.provider, result.externalId).catch(() => null);
+  const answer = await desktopApi
+    .getAddonDetails(client, result.provider, result.externalId)
+    .catch(() => null);
   if (opened.value !== addon) return;
   details.value = answer;
   loading.value = false;

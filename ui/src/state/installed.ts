@@ -88,7 +88,8 @@ export function isAddonInstalled(provider: Provider, externalId: string): boolea
   );
 }
 
-export const isPending = (addon: InstalledAddon): boolean => addon.status === "update_available" && !addon.pinned;
+export const isPending = (addon: InstalledAddon): boolean =>
+  addon.status === "update_available" && !addon.pinned;
 export const pending = computed(() => rows.value.filter(isPending));
 
 // --- Filtering ---

@@ -16,7 +16,8 @@ const clientOf = new Map<string, string>();
 
 /** An install, update, rollback or removal runs for this key in the selected client. */
 export const busy = (key: string): Signal<boolean> => running(`${selectedId.value} ${key}`);
-export const progress = (key: string): Signal<AddonProgress | null> => downloads(`${selectedId.value} ${key}`);
+export const progress = (key: string): Signal<AddonProgress | null> =>
+  downloads(`${selectedId.value} ${key}`);
 
 export function showProgress(news: AddonProgress): void {
   downloads(`${clientOf.get(news.key)} ${news.key}`).value = news.stage === "done" ? null : news;
@@ -42,7 +43,11 @@ export const latestOf = (addon: { provider: Provider; externalId: string; name: 
   key: addonKey(addon),
 });
 
-async function whileBusy<Result>(client: WowClient, key: string, work: () => Promise<Result>): Promise<Result> {
+async function whileBusy<Result>(
+  client: WowClient,
+  key: string,
+  work: () => Promise<Result>,
+): Promise<Result> {
   const place = `${client.id} ${key}`;
   clientOf.set(key, client.id);
   running(place).value = true;
@@ -56,15 +61,27 @@ async function whileBusy<Result>(client: WowClient, key: string, work: () => Pro
 
 async function installInto(client: WowClient, wanted: WantedAddon): Promise<InstalledAddon> {
   const { provider, externalId, fileId, key } = wanted;
-  const addon = await whileBusy(client, key, () => desktopApi.installAddon(client, provider, externalId, fileId, key));
+  const addon = await whileBusy(client, key, () =>
+    desktopApi.installAddon(client, provider, externalId, fileId, key),
+  );
   change(client, (known) => withInstalled(known, wanted, addon));
   return addon;
 }
 
-export function withInstalled(known: InstalledAddon[], wanted: WantedAddon, addon: InstalledAddon): InstalledAddon[] {
-  const before = known.find((other) => other.id === wanted.key || isSame(other, wanted.provider, wanted.externalId));
+export function withInstalled(
+  known: InstalledAddon[],
+  wanted: WantedAddon,
+  addon: InstalledAddon,
+): InstalledAddon[] {
+  const before = known.find(
+    (other) => other.id === wanted.key || isSame(other, wanted.provider, wanted.externalId),
+  );
   if (!before) return [...known, { ...addon, status: "up_to_date" }];
-  const after = { ...before, ...addon, status: before.pinned ? ("pinned" as const) : ("up_to_date" as const) };
+  const after = {
+    ...before,
+    ...addon,
+    status: before.pinned ? ("pinned" as const) : ("up_to_date" as const),
+  };
   return known.map((other) => (other === before ? after : other));
 }
 
@@ -110,7 +127,10 @@ export function reportRun(verb: string, total: number, failures: Failure[]): voi
   const [first] = failures;
   if (!first) return showInfo(success);
   const { name } = first.addon;
-  const who = failures.length > 1 ? `${countLabel(failures.length, "addon")} failed, among them ${name}` : `${name} failed`;
+  const who =
+    failures.length > 1
+      ? `${countLabel(failures.length, "addon")} failed, among them ${name}`
+      : `${name} failed`;
   const trouble = `${who}: ${friendlyError(first.problem)}`;
   showToast(success ? `${success}. ${trouble}` : trouble, true);
 }
@@ -121,9 +141,11 @@ export const updatingAll = signal(false);
 
 /** What it takes to bring the add-ons to their latest versions; one that no catalogue knows cannot be updated. */
 export const updatesOf = (outdated: InstalledAddon[]): WantedAddon[] =>
-  outdated.filter(isPending).flatMap(({ provider, externalId, name, latestFileId, id }) =>
-    externalId === null ? [] : [{ provider, externalId, name, fileId: latestFileId, key: id }],
-  );
+  outdated
+    .filter(isPending)
+    .flatMap(({ provider, externalId, name, latestFileId, id }) =>
+      externalId === null ? [] : [{ provider, externalId, name, fileId: latestFileId, key: id }],
+    );
 
 export async function updateAll(): Promise<void> {
   const client = selected.value;
@@ -185,8 +207,12 @@ export async function installFromZip(): Promise<void> {
   const zipPath = client && (await desktopApi.pickZipFile().catch(showError));
   if (!client || !zipPath) return;
   await attempt(async () => {
-    const [first = "addon", ...others] = await uninterrupted(() => desktopApi.installLocalZip(client, zipPath));
-    showInfo(`Installed ${first} from .zip${others.length > 0 ? ` (+${countLabel(others.length, "other folder")})` : ""}`);
+    const [first = "addon", ...others] = await uninterrupted(() =>
+      desktopApi.installLocalZip(client, zipPath),
+    );
+    showInfo(
+      `Installed ${first} from .zip${others.length > 0 ? ` (+${countLabel(others.length, "other folder")})` : ""}`,
+    );
   });
   await refresh(client, true);
 }

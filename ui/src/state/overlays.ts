@@ -52,7 +52,13 @@ export function closeTopmost(): boolean {
 }
 
 /** These show something of the selected client, and go with it. */
-const ofClient: readonly Overlay[] = ["addonDetails", "confirmBackup", "cloneSetup", "folderDoctor", "shareList"];
+const ofClient: readonly Overlay[] = [
+  "addonDetails",
+  "confirmBackup",
+  "cloneSetup",
+  "folderDoctor",
+  "shareList",
+];
 
 export function closeOfClient(): void {
   ofClient.filter(isOpen).forEach(close);

@@ -19,7 +19,10 @@ export async function scanSavedVariablesList(client = selected.value): Promise<v
   if (client) scanned.keep(client, await desktopApi.scanSavedVariables(client).catch(() => []));
 }
 
-export async function reset(file: SavedVariablesFile, client: WowClient | null = selected.value): Promise<void> {
+export async function reset(
+  file: SavedVariablesFile,
+  client: WowClient | null = selected.value,
+): Promise<void> {
   if (!client || resetting.value) return;
   resetting.value = file.path;
   await attempt(async () => {

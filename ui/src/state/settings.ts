@@ -75,7 +75,9 @@ export function type(key: TextSetting, text: string): void {
 
 function changedTexts(): Partial<AppConfig> {
   const typed = Object.entries(drafts.value).map(([key, text]) => [key, text.trim() || null] as const);
-  return Object.fromEntries(typed.filter(([key, text]) => text !== (config.value?.[key as TextSetting] ?? null)));
+  return Object.fromEntries(
+    typed.filter(([key, text]) => text !== (config.value?.[key as TextSetting] ?? null)),
+  );
 }
 
 export async function saveTexts(): Promise<void> {

@@ -60,7 +60,9 @@ export const scope = signal<"client" | "all">("client");
 export const rows = computed(() =>
   selected.value ? mergeBackups(local.value, cloud.value.backups, selected.value, scope.value) : [],
 );
-export const unsynced = computed(() => rows.value.flatMap((row) => (row.local && !row.cloud ? [row.local] : [])));
+export const unsynced = computed(() =>
+  rows.value.flatMap((row) => (row.local && !row.cloud ? [row.local] : [])),
+);
 export const ofClient = computed(() =>
   cloud.value.backups.filter((entry) => selected.value && isOfClient(entry, selected.value)),
 );

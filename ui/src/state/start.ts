@@ -35,7 +35,10 @@ async function load(): Promise<void> {
 
 /** What can come a moment later. */
 function loadTheRest(): void {
-  desktopApi.getMachineInfo().then((info) => (machine.value = info), () => {});
+  desktopApi.getMachineInfo().then(
+    (info) => (machine.value = info),
+    () => {},
+  );
   readApiKeyStatus().catch(() => {});
   account.readStatus(true).catch(() => {});
 }
@@ -65,7 +68,13 @@ async function installLink(link: DeepLinkInstall): Promise<void> {
   }
   showInfo("Installing addon from CurseForge link...");
   const { addonId: externalId, fileId } = link;
-  const wanted = { provider: "curse_forge" as const, externalId, fileId, name: "", key: `curse_forge:${externalId}` };
+  const wanted = {
+    provider: "curse_forge" as const,
+    externalId,
+    fileId,
+    name: "",
+    key: `curse_forge:${externalId}`,
+  };
   await install(wanted, client, ` in ${client.name}`);
 }
 
@@ -127,7 +136,10 @@ function listenToCore(): void {
 
 function startTimers(): void {
   const rescan = () =>
-    updateInBackground(desktopApi.isWowRunning, (count, client) => `Automatically updated ${count} for ${client}`);
+    updateInBackground(
+      desktopApi.isWowRunning,
+      (count, client) => `Automatically updated ${count} for ${client}`,
+    );
   setInterval(rescan, fiveMinutes);
   setInterval(() => updates.checkByItself({ announce: true }), oneHour);
   addEventListener("beforeunload", saveTextsBeforeUnload);

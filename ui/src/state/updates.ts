@@ -85,7 +85,10 @@ async function installSigned(report: (percent: number) => void): Promise<void> {
   await desktopApi.restart();
 }
 
-export async function installAppUpdate(update: AppUpdateOffer, report: (percent: number) => void): Promise<void> {
+export async function installAppUpdate(
+  update: AppUpdateOffer,
+  report: (percent: number) => void,
+): Promise<void> {
   if (update.kind === "fallback") {
     await desktopApi.openExternal(update.fallback.downloadUrl ?? update.fallback.releaseUrl);
   } else if (update.kind === "binary_ota") {

@@ -24,7 +24,13 @@ export function InstallProgressBar({ id }: { id: string }) {
   if (!news) return null;
   const { width, label } = progressLook(news);
   return (
-    <div class="progress-wrap" role="progressbar" aria-valuenow={width} aria-valuetext={label} aria-label="Installing">
+    <div
+      class="progress-wrap"
+      role="progressbar"
+      aria-valuenow={width}
+      aria-valuetext={label}
+      aria-label="Installing"
+    >
       <div class="progress-track">
         <div class="progress-fill" style={{ width: `${width}%` }} />
       </div>

@@ -68,7 +68,15 @@ export function IconMenu({ icon, count, ...props }: IconMenuProps) {
   return <Menu class="icon-btn" active={count > 0} button={button} {...props} />;
 }
 
-export function MenuHeader({ title, clear, onClear }: { title: string; clear?: string | false; onClear: () => void }) {
+export function MenuHeader({
+  title,
+  clear,
+  onClear,
+}: {
+  title: string;
+  clear?: string | false;
+  onClear: () => void;
+}) {
   return (
     <div class="dropdown-header">
       <span>{title}</span>

@@ -26,7 +26,14 @@ export function Modal({ overlay, title, children, ...props }: ModalProps) {
   const box = useFocus();
   return (
     <div class="modal-backdrop" onMouseDown={(event) => event.target === event.currentTarget && close()}>
-      <div ref={box} class={`detail-modal ${props.class ?? ""}`} role="dialog" aria-modal aria-label={title} tabIndex={-1}>
+      <div
+        ref={box}
+        class={`detail-modal ${props.class ?? ""}`}
+        role="dialog"
+        aria-modal
+        aria-label={title}
+        tabIndex={-1}
+      >
         {children}
         <button class="modal-close-btn" title="Close (Esc)" aria-label="Close" onClick={close}>
           ✕

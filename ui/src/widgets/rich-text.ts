@@ -5,10 +5,10 @@ const allowedRichTags = [
   ..."ul ol li a img hr table thead tbody tr th td".split(" "),
 ];
 /** These go with everything in them; any other tag goes alone and leaves its content. */
-const droppedRichTags = "script style iframe object embed form input button textarea select svg noscript".split(" ");
+const droppedRichTags =
+  "script style iframe object embed form input button textarea select svg noscript".split(" ");
 
-const looksLikeHtml =
-  /<\/?(p|div|br|h[1-6]|ul|ol|li|a|img|strong|b|em|i|blockquote|pre|table)\b[^>]*>/i;
+const looksLikeHtml = /<\/?(p|div|br|h[1-6]|ul|ol|li|a|img|strong|b|em|i|blockquote|pre|table)\b[^>]*>/i;
 
 export const isHttpUrl = (text: string): boolean => /^https?:\/\//i.test(text.trim());
 
@@ -124,14 +124,24 @@ export function renderInlineMarkdown(line: string): string {
   const link = (address: string) => keep(`<a href="${address}">`);
 
   const marked = escapeHtml(
-    line.replace(/\0/g, "").replace(/`([^`]+)`/g, (_, code: string) => keep(`<code>${escapeHtml(code)}</code>`)),
+    line
+      .replace(/\0/g, "")
+      .replace(/`([^`]+)`/g, (_, code: string) => keep(`<code>${escapeHtml(code)}</code>`)),
   )
-    .replace(/!\[([^\]]*)\]\((https?:\/\/[^\s)]+)\)/g, (_, alt, src) => keep(`<img src="${src}" alt="${alt}" />`))
-    .replace(/\[([^\]]+)\]\((https?:\/\/[^\s)]+)\)/g, (_, text, href) => `${link(href)}${text}${keep("</a>")}`)
+    .replace(/!\[([^\]]*)\]\((https?:\/\/[^\s)]+)\)/g, (_, alt, src) =>
+      keep(`<img src="${src}" alt="${alt}" />`),
+    )
+    .replace(
+      /\[([^\]]+)\]\((https?:\/\/[^\s)]+)\)/g,
+      (_, text, href) => `${link(href)}${text}${keep("</a>")}`,
+    )
     .replace(/\*\*([^*]+)\*\*/g, "<strong>$1</strong>")
     .replace(/__([^_]+)__/g, "<strong>$1</strong>")
     .replace(/~~([^~]+)~~/g, "<del>$1</del>")
     .replace(/(^|[\s(])\*([^*\n]+)\*(?=$|[\s).,!?:;])/g, "$1<em>$2</em>")
-    .replace(/(^|[\s(>])(https?:\/\/[^\s<)"'\0]+)/g, (_, before, href) => `${before}${link(href)}${href}${keep("</a>")}`);
+    .replace(
+      /(^|[\s(>])(https?:\/\/[^\s<)"'\0]+)/g,
+      (_, before, href) => `${before}${link(href)}${href}${keep("</a>")}`,
+    );
   return marked.replace(/\0(\d+)\0/g, (_, index) => aside[Number(index)] ?? "");
 }

@@ -52,7 +52,15 @@ export function StageTabs<Id extends string>({ label, tabs, active, onChoose }: 
 }
 
 /** What stands where a list would be. */
-export function EmptyCard({ title, text, children }: { title: string; text: ComponentChildren; children?: ComponentChildren }) {
+export function EmptyCard({
+  title,
+  text,
+  children,
+}: {
+  title: string;
+  text: ComponentChildren;
+  children?: ComponentChildren;
+}) {
   return (
     <div class="card empty-card">
       <h2>{title}</h2>
