@@ -115,7 +115,8 @@ std::string_view trim(std::string_view text) {
     while (end != begin) {
         std::size_t last = end - 1;
         while (last != begin && (bytes[last] & 0xC0) == 0x80) --last;
-        if (!is_white_space(character_at(text, last))) break;
+        const bool whole = last + character_length(bytes + last, bytes + end) == end;
+        if (!whole || !is_white_space(character_at(text, last))) break;
         end = last;
     }
     return text.substr(begin, end - begin);
