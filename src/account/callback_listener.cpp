@@ -6,17 +6,14 @@
 #include <unistd.h>
 
 #include <array>
-#include <cerrno>
-#include <system_error>
 
 #include "failure.h"
+#include "files.h"
 #include "text.h"
 #include "url.h"
 
 namespace tallowick {
 namespace {
-
-std::string last_error() { return std::generic_category().message(errno); }
 
 bool wait_for(int socket, std::chrono::milliseconds limit) {
     pollfd wanted{socket, POLLIN, 0};
@@ -95,12 +92,12 @@ CallbackListener::CallbackListener() {
     auto* generic = reinterpret_cast<sockaddr*>(&address);
     socket_ = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
     if (socket_ < 0 || ::bind(socket_, generic, size) != 0 || ::listen(socket_, 16) != 0) {
-        const Failure failure("Failed binding local OAuth callback listener: " + last_error());
+        const Failure failure("Failed binding local OAuth callback listener: " + last_error().message());
         ::close(socket_);
         throw failure;
     }
     if (::getsockname(socket_, generic, &size) != 0) {
-        const Failure failure("Failed reading local callback port: " + last_error());
+        const Failure failure("Failed reading local callback port: " + last_error().message());
         ::close(socket_);
         throw failure;
     }

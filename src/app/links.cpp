@@ -10,8 +10,7 @@ namespace tallowick {
 namespace {
 
 bool is_digits(std::string_view text) {
-    return !text.empty() &&
-           std::all_of(text.begin(), text.end(), [](char c) { return c >= '0' && c <= '9'; });
+    return !text.empty() && std::all_of(text.begin(), text.end(), is_digit);
 }
 
 // The last value under one of the names that is not blank, and all digits where that is asked.

@@ -67,9 +67,7 @@ std::string sanitize_backup_name_part(std::string_view text) {
     std::string part;
     for (const char c : text) {
         if ((c & 0xC0) == 0x80) continue;  // its character has its "_" already
-        const bool kept =
-            (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '-';
-        part += kept ? c : '_';
+        part += is_ascii_letter_or_digit(c) || c == '-' ? c : '_';
     }
     return part;
 }

@@ -1,7 +1,6 @@
 #include "settings_backups.h"
 
 #include <algorithm>
-#include <charconv>
 
 #include "archive.h"
 #include "clock.h"
@@ -14,14 +13,6 @@ namespace {
 
 constexpr std::string_view separator = "__", ending = ".zip";
 constexpr std::size_t keptBackups = 10;
-
-std::uint64_t parse_seconds(std::string_view digits) {
-    if (digits.starts_with('+')) digits.remove_prefix(1);
-    std::uint64_t seconds = 0;
-    const auto* end = digits.data() + digits.size();
-    const auto read = std::from_chars(digits.data(), end, seconds);
-    return read.ec == std::errc() && read.ptr == end ? seconds : 0;
-}
 
 std::string checksum_of(const fs::path& file) {
     try {
@@ -93,7 +84,7 @@ std::optional<BackupName> parse_backup_file_entry(const WowClient& client, std::
     fileName.remove_prefix(std::min(prefix.size(), fileName.size()));
     const auto end = fileName.find(separator);
     return BackupName{flavorPart,
-        parse_seconds(fileName.substr(0, end)),
+        parse_whole<std::uint64_t>(fileName.substr(0, end)).value_or(0),
         end == fileName.npos ? "snapshot" : std::string(fileName.substr(end + separator.size()))};
 }
 

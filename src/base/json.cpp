@@ -16,7 +16,11 @@ namespace {
 constexpr std::size_t long_text = 1024 * 1024;
 constexpr int deepest = 128;  // brackets inside brackets; a hostile text must not overflow the stack
 
-bool is_digit(char c) { return c >= '0' && c <= '9'; }
+template <class Number>
+bool is_number(const char* begin, const char* end, Number& number) {
+    const auto read = std::from_chars(begin, end, number);
+    return read.ec == std::errc() && read.ptr == end;
+}
 
 }  // namespace
 
@@ -126,13 +130,11 @@ JsonNumber JsonReader::read_number(std::string_view expected) {
     skip_number();
 
     JsonNumber number;
-    if (first != '-' && std::from_chars(begin, at_, number.whole_value).ptr == at_ &&
-        std::from_chars(begin, at_, number.whole_value).ec == std::errc()) {
+    if (first != '-' && is_number(begin, at_, number.whole_value)) {
         number.floating_value = static_cast<double>(number.whole_value);
         return number;
     }
-    const auto negative = std::from_chars(begin, at_, number.negative_value);
-    if (first == '-' && negative.ptr == at_ && negative.ec == std::errc() && number.negative_value != 0) {
+    if (first == '-' && is_number(begin, at_, number.negative_value) && number.negative_value != 0) {
         number.kind = JsonNumber::negative;
         number.floating_value = static_cast<double>(number.negative_value);
         return number;

@@ -45,7 +45,6 @@ constexpr auto classes = [] {
 }();
 
 Class class_of(char c) { return classes[static_cast<unsigned char>(c)]; }
-bool is_digit(char c) { return c >= '0' && c <= '9'; }
 
 // The decimal texts of the first list positions, which most lists do not pass.
 constexpr std::uint32_t written_positions = 1000;

@@ -16,9 +16,9 @@ void append_utf8(std::string& text, char32_t character);
 std::string_view trim(std::string_view text);  // Unicode white space, both ends
 std::string_view trim_ascii(std::string_view text);
 
-constexpr bool is_ascii_letter_or_digit(char c) {
-    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9');
-}
+constexpr bool is_digit(char c) { return c >= '0' && c <= '9'; }
+constexpr bool is_ascii_letter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
+constexpr bool is_ascii_letter_or_digit(char c) { return is_ascii_letter(c) || is_digit(c); }
 std::string ascii_lower(std::string_view text);
 bool equal_ignoring_case(std::string_view one, std::string_view other);  // ASCII letters only
 std::string lower(std::string_view text);                                // full Unicode

@@ -8,9 +8,6 @@
 namespace tallowick {
 namespace {
 
-bool is_letter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
-bool is_digit(char c) { return c >= '0' && c <= '9'; }
-
 void append_escaped(std::string& text, char byte) {
     constexpr std::string_view digits = "0123456789ABCDEF";
     const auto value = static_cast<unsigned char>(byte);
@@ -156,12 +153,12 @@ std::optional<Url> parse_url(std::string_view text) {
     const std::string address = without_blanks(text);
     std::string_view rest = address;
     const auto colon = rest.find(':');
-    if (colon == rest.npos || colon == 0 || !is_letter(rest[0])) return std::nullopt;
+    if (colon == rest.npos || colon == 0 || !is_ascii_letter(rest[0])) return std::nullopt;
 
     Url url;
     url.scheme = ascii_lower(rest.substr(0, colon));
     const auto allowed = [](char c) {
-        return is_letter(c) || is_digit(c) || c == '+' || c == '-' || c == '.';
+        return is_ascii_letter_or_digit(c) || c == '+' || c == '-' || c == '.';
     };
     if (!std::all_of(url.scheme.begin(), url.scheme.end(), allowed)) return std::nullopt;
     rest.remove_prefix(colon + 1);
@@ -189,7 +186,7 @@ std::optional<Url> parse_url(std::string_view text) {
 std::string percent_encode(std::string_view text) {
     std::string result;
     for (const char c : text) {
-        if (is_letter(c) || is_digit(c) || c == '-' || c == '.' || c == '_' || c == '~')
+        if (is_ascii_letter_or_digit(c) || c == '-' || c == '.' || c == '_' || c == '~')
             result += c;
         else
             append_escaped(result, c);
@@ -200,7 +197,7 @@ std::string percent_encode(std::string_view text) {
 std::string form_encode(const QueryPairs& pairs) {
     const auto append = [](std::string& result, std::string_view text) {
         for (const char c : text) {
-            if (is_letter(c) || is_digit(c) || c == '*' || c == '-' || c == '.' || c == '_')
+            if (is_ascii_letter_or_digit(c) || c == '*' || c == '-' || c == '.' || c == '_')
                 result += c;
             else if (c == ' ')
                 result += '+';

@@ -109,7 +109,6 @@ fs::path custom_folder(std::string_view path) {
 
 std::vector<std::string> install_paths(std::string_view productDatabase) {
     const auto printable = [](char c) { return c >= 0x20 && c <= 0x7E; };
-    const auto letter = [](char c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); };
     std::vector<std::string> paths;
     for (auto at = productDatabase.begin(); at != productDatabase.end();) {
         const auto begin = std::find_if(at, productDatabase.end(), printable);
@@ -118,7 +117,8 @@ std::vector<std::string> install_paths(std::string_view productDatabase) {
         if (!contains(run, "World of Warcraft")) continue;
         // A printable length byte may stand before the drive.
         for (std::size_t i = 0; i + 2 < run.size(); ++i) {
-            if (!letter(run[i]) || run[i + 1] != ':' || (run[i + 2] != '/' && run[i + 2] != '\\')) continue;
+            if (!is_ascii_letter(run[i]) || run[i + 1] != ':' || (run[i + 2] != '/' && run[i + 2] != '\\'))
+                continue;
             paths.emplace_back(trim(run.substr(i)));
             break;
         }

@@ -15,10 +15,8 @@ namespace {
 
 // The code reaches command lines and addresses.
 bool is_code(std::string_view text) {
-    return std::all_of(text.begin(), text.end(), [](char c) {
-        return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_' ||
-               c == '-';
-    });
+    return std::all_of(
+        text.begin(), text.end(), [](char c) { return is_ascii_letter_or_digit(c) || c == '_' || c == '-'; });
 }
 
 std::string forever_code(const fs::path& flavorFolder) {
