@@ -173,6 +173,7 @@ local function recordsByAge(codex)
 end
 
 local function keepLoadable()
+    if type(core.ensureDB().codex) ~= "table" then return end
     local codex = ensureCodexStore()
     if codex.constants and codex.constants <= MAX_CONSTANTS then return end
     local uses = {}
@@ -1402,7 +1403,6 @@ local function completeQuest() scanOpenQuest("end") end
 local events = {
     PLAYER_LOGIN = enterWorld,
     PLAYER_ENTERING_WORLD = enterWorld,
-    PLAYER_LOGOUT = keepLoadable,
     ZONE_CHANGED_NEW_AREA = enterZone,
     BAG_UPDATE_DELAYED = function() scheduleCodexPassiveSweep(3.0) end,
     BANKFRAME_OPENED = function()
@@ -1472,3 +1472,5 @@ end
 core.listen(events, function(event, ...)
     if core.isModuleActive("codex") then events[event](...) end
 end)
+-- What was recorded before the player switched the module off must load again too.
+core.listen({ PLAYER_LOGOUT = true }, keepLoadable)

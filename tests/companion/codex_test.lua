@@ -303,6 +303,7 @@ test("a store that the game could not load again loses its oldest records", func
         for drop = id * 100, id * 100 + 99 do npc.drops[tostring(drop)] = drop end
         npcs[tostring(id)] = npc
     end
+    game:type("/tc disable codex")
     local kept = codex(game).npcs
     same({ nil, true }, { kept["1"], kept["1400"] ~= nil })
     game:login()
