@@ -31,13 +31,11 @@ local refresh, showWindow
 
 local function ownName() return textOr((ask(UnitName, "player"))) end
 
-local function ownRealm()
-    return textOr(ask(GetNormalizedRealmName)) or textOr(ask(GetRealmName), ""):gsub("[%s%-]", "")
-end
-
+-- The name as senders of messages have it: with the realm, without its blanks and dashes.
 local function fullName(name, realm)
     if name:find("-", 1, true) then return name end
-    return name .. "-" .. (textOr(realm) or ownRealm())
+    realm = textOr(realm) or textOr(ask(GetRealmName), "")
+    return name .. "-" .. realm:gsub("[%s%-]", "")
 end
 
 local function shortName(name) return (name:match("^[^-]+")) end
@@ -48,14 +46,14 @@ end
 
 local function isLootManager() return not ask(IsInGroup) or isLeading("player") end
 
-local function isFromLeader(sender)
+-- The unit of the group member who sent a message; nothing for anybody else.
+local function findMember(sender)
     local kind = ask(IsInRaid) and "raid" or "party"
     for index = 1, numberOr(ask(GetNumGroupMembers), 0) do
         local unit = kind .. index
         local name, realm = ask(UnitName, unit)
-        if textOr(name) and fullName(name, realm) == sender then return isLeading(unit) end
+        if textOr(name) and fullName(name, realm) == sender then return unit end
     end
-    return false
 end
 
 local function send(pattern, ...)
@@ -65,6 +63,9 @@ end
 
 ------------------------------------------------------------------------------------------------------------
 -- Sessions
+
+-- The id in a text of digits; 0 for anything else, also for numbers that no item has.
+local function readItemId(text) return text and #text < 10 and tonumber(text:match("^%d+$")) or 0 end
 
 local function newSession(itemId, itemName, bossName)
     local name, _, quality, _, _, _, _, _, _, icon = core.getItemInfo(itemId)
@@ -87,8 +88,8 @@ local function activateNext()
 end
 
 local function startSessionForLink(link, bossName)
-    local itemId = tonumber(textOr(link, ""):match("item:(%d+)"))
-    if not core.isModuleActive("lootcouncil") or not itemId or itemId <= 0 then return end
+    local itemId = readItemId(textOr(link, ""):match("item:(%d+)"))
+    if not core.isModuleActive("lootcouncil") or itemId == 0 then return end
     local session = newSession(itemId, nil, bossName)
     session.itemLink = link
     if activeSession then
@@ -162,29 +163,33 @@ end
 -- Messages of the other members
 
 local reactions = {
-    S = function(sender, itemId, itemName, bossName)
-        if itemId <= 0 or not isFromLeader(sender) then return end
+    S = function(_, itemId, itemName, bossName)
+        if itemId == 0 then return end
         activeSession = newSession(itemId, itemName, bossName)
         showWindow()
     end,
-    V = function(sender, itemId, voter, response, note)
-        local name = shortName(sender)
+    V = function(name, itemId, voter, response, note)
         if not activeSession or itemId ~= activeSession.itemId then return end
         if voter ~= "" and voter ~= name then return end
-        activeSession.votes[name] = { response = response, note = note, ts = time() }
+        -- After a "|" the game would draw pictures and links.
+        activeSession.votes[name] = { response = response, note = note:gsub("|", ""), ts = time() }
         refresh()
     end,
-    A = function(sender, itemId)
-        if activeSession and itemId == activeSession.itemId and isFromLeader(sender) then activateNext() end
+    A = function(_, itemId)
+        if activeSession and itemId == activeSession.itemId then activateNext() end
     end,
 }
+local leadersOnly = { S = true, A = true }
 
+-- Everybody in the game can send such messages, by whisper too.
 local function receive(prefix, text, _, sender)
     if prefix ~= MESSAGE_PREFIX or not core.isSafeString(text) or not textOr(sender) then return end
     local kind, itemId, second, third, fourth = text:match("^([^|]+)|([^|]*)|([^|]*)|([^|]*)|?(.*)$")
     sender = fullName(sender)
     if not reactions[kind] or sender == fullName(ownName() or "") then return end
-    reactions[kind](sender, tonumber(itemId) or 0, second, third, fourth)
+    local member = findMember(sender)
+    if not member or leadersOnly[kind] and not isLeading(member) then return end
+    reactions[kind](shortName(sender), readItemId(itemId), second, third, fourth)
 end
 
 ------------------------------------------------------------------------------------------------------------

@@ -11,7 +11,7 @@ local function play(rights)
     if rights then
         world.raid = true
         world.group = { { name = "Thrall", [rights] = true }, { name = "Jaina", leader = rights ~= "leader" },
-            { name = "Jaina", realm = "Firemaw" }, { name = "Rexxar", realm = "Firemaw" } }
+            { name = "Jaina", realm = "Firemaw" }, { name = "Rexxar", realm = "Area 52" } }
     end
     return game:login()
 end
@@ -24,8 +24,8 @@ test("loot opens sessions one after the other, and the raid hears of each when i
     game:fire("LOOT_OPENED")
     same({ "TWLC1 RAID S|18832|Brutality Blade|Ragnaros" }, game.sent)
     receive(game, "S|18832|Brutality Blade|Ragnaros", "Thrall-Everlook")
-    receive(game, "V|18832|Rexxar|MAJOR|two-hander", "Rexxar-Firemaw")
-    receive(game, "V|18832|Jaina|BIS|", "Rexxar-Firemaw")
+    receive(game, "V|18832|Rexxar|MAJOR|two-hander", "Rexxar-Area52")
+    receive(game, "V|18832|Jaina|BIS|", "Rexxar-Area52")
     receive(game, "V|17063|Jaina|BIS|", "Jaina-Everlook")
     receive(game, "V|18832||TRANSMOG|", "Jaina-Everlook")
     local window = game.env.TallowickLootCouncilFrame
@@ -63,16 +63,37 @@ test("members follow the leader and nobody else", function()
     same("Tallowick Loot Council", window.title:GetText())
 end)
 
+test("only the group is heard, and nothing it sends does harm", function()
+    local game = play("leader")
+    local group = game.world.group
+    group[2].assistant = true
+    game:type("/twlc add " .. game.world.link(18832))
+    receive(game, "V|18832||BIS|", "Stranger-Everlook")
+    receive(game, "V|18832||OS|Hi |TInterface\\Icons\\Temp:900|t", "Jaina-Everlook")
+    for _, itemId in ipairs { "nan", "1e3", "99999999999" } do
+        receive(game, "S|" .. itemId .. "|Free Gold|", "Jaina-Everlook")
+    end
+    local window = game.env.TallowickLootCouncilFrame
+    same({ "Brutality Blade", "Jaina", "Hi TInterface\\Icons\\Temp:900t", false }, { window.title:GetText(),
+        window.rows[1].name:GetText(), window.rows[1].note:GetText(), window.rows[2]:IsShown() })
+    for index = 1, 10 do
+        group[#group + 1] = { name = ("Voter%c"):format(64 + index) }
+        game.world.units["raid" .. #group] = group[#group]
+        receive(game, "V|18832||BIS|", group[#group].name .. "-Everlook")
+    end
+    same("VoterH", window.rows[8].name:GetText())
+end)
+
 test("alone, the player tries it out without a message", function()
     local game = play()
     game:type("/twlc add " .. game.world.link(18832, nil, "Brutality Blade"))
-    for index = 1, 10 do receive(game, "V|18832||OS|", ("Voter%c-Everlook"):format(64 + index)) end
-    game.env.TallowickLootCouncilFrame.rows[8].award:Click()
+    game:click("OS")
+    game:click("Award")
     same({}, game.sent)
     game:type("/twlc history")
     same({
         "|cFFD4A853Tallowick LC:|r Awarded " .. game.world.link(18832, nil, "Brutality Blade")
-            .. " to |cFFFFFFFFVoterH|r (OS).",
+            .. " to |cFFFFFFFFThrall|r (OS).",
         "|cFFD4A853Tallowick LC:|r 1 saved award(s) ready for Desktop sync.",
     }, game.printed)
 end)

@@ -17,7 +17,6 @@ return function(game, world)
         GetNumGroupMembers = function() return #world.group end,
         UnitIsGroupLeader = function(unit) return member(unit).leader == true end,
         UnitIsGroupAssistant = function(unit) return member(unit).assistant == true end,
-        GetNormalizedRealmName = function() return (world.realm:gsub("[%s%-]", "")) end,
         C_ChatInfo = {
             RegisterAddonMessagePrefix = function() return true end,
             SendAddonMessage = function(prefix, text, channel)
