@@ -102,20 +102,24 @@ end
 
 local function targetName() return textOr((ask(UnitName, "target")), "") end
 
--- A loot window that is opened again shows the same slots of the same corpse.
-local openedSlots = {}
+-- How many pieces of an item a corpse has brought to the council: a loot window that opens again shows what
+-- is left, in other slots.
+local broughtPieces = {}
 
 local function openLoot()
     if not isLootManager() then return end
-    local bossName = targetName()
+    local bossName, shownPieces = targetName(), {}
     for slot = 1, numberOr(ask(GetNumLootItems), 0) do
         local link = textOr((ask(GetLootSlotLink, slot)))
         local _, _, quality = core.getItemInfo(link)
-        local source = textOr((ask(GetLootSourceInfo, slot)))
-        local key = source and link and source .. slot .. link
-        if link and numberOr(quality, 0) >= MIN_QUALITY and not (key and openedSlots[key]) then
-            if key then openedSlots[key] = true end
-            startSessionForLink(link, bossName)
+        if link and numberOr(quality, 0) >= MIN_QUALITY then
+            local source = textOr((ask(GetLootSourceInfo, slot)))
+            local key = (source or "") .. link
+            shownPieces[key] = (shownPieces[key] or 0) + 1
+            if not source or shownPieces[key] > (broughtPieces[key] or 0) then
+                broughtPieces[key] = shownPieces[key]
+                startSessionForLink(link, bossName)
+            end
         end
     end
 end

@@ -1,7 +1,7 @@
 local Game = require "game"
 
 -- A raid with a namesake of its leader from another realm; the player has the given rights.
-local function play(rights)
+local function play(rights, interface)
     local game = Game.new()
     local world = game.world
     world.items[18832] = { name = "Brutality Blade", quality = 4 }
@@ -13,7 +13,7 @@ local function play(rights)
         world.group = { { name = "Thrall", [rights] = true }, { name = "Jaina", leader = rights ~= "leader" },
             { name = "Jaina", realm = "Firemaw" }, { name = "Rexxar", realm = "Area 52" } }
     end
-    return game:login()
+    return game:login(interface)
 end
 
 local function receive(game, text, sender) game:fire("CHAT_MSG_ADDON", "TWLC1", text, "RAID", sender) end
@@ -43,6 +43,21 @@ test("loot opens sessions one after the other, and the raid hears of each when i
         itemId = 18832, itemName = "Brutality Blade", bossName = "Ragnaros", awardedTo = "Rexxar",
         response = "MAJOR", note = "two-hander", awardedBy = "Thrall", realm = "Everlook", ts = game:time(),
     } }, game:logout().TallowickCompanionDB.lootCouncil.awards)
+end)
+
+test("a loot window that opens again brings nothing twice", function()
+    local game = play("leader", 20505)
+    local from = { "Creature-0-3783-1-43-11502-0000000001" }
+    local blade = { item = 18832, from = from }
+    for _, slots in ipairs { { { from = from }, blade, blade }, { blade, blade }, { blade } } do
+        game.world.loot = slots
+        game:fire("LOOT_OPENED")
+    end
+    for _ = 1, 2 do
+        game:click("BiS")
+        game:click("Award")
+    end
+    same("Tallowick Loot Council", game.env.TallowickLootCouncilFrame.title:GetText())
 end)
 
 test("members follow the leader and nobody else", function()
