@@ -397,10 +397,13 @@ local newRecords = {
 
 local function findOrNew(kind, id) return find(kind, id) or newRecords[kind](id) end
 
-local function unitName(unit)
-    local name = textOr((ask(UnitName, unit)))
+-- Nothing for the word that stands in for a name the client has not heard yet.
+local function knownName(name)
+    name = textOr(name)
     return name ~= "Unknown" and name or nil
 end
+
+local function unitName(unit) return knownName((ask(UnitName, unit))) end
 
 -- Restricted clients hide units in combat and in instances.
 local function areUnitsHidden()
@@ -471,7 +474,13 @@ end
 
 local lastObject = { name = nil, at = 0 }
 
-local function noteObjectName(name) lastObject.name, lastObject.at = name, GetTime() end
+-- Notes the text as the name of an object when it can be one; returns the name then.
+local function noteObjectName(text)
+    local name = knownName(strip(text))
+    if not name or #name < 3 or #name > 64 then return nil end
+    lastObject.name, lastObject.at = name, GetTime()
+    return name
+end
 
 -- Records the object behind a unit, which some quests are taken from or brought to.
 local function recordCodexWorldObjectUnit(unit)
@@ -489,11 +498,11 @@ end
 -- Herbs, veins and chests have no unit: the player's cast names them.
 local function recordCastTarget(unit, target)
     if not core.isSafeString(unit) or unit ~= "player" or isInCombat() or areUnitsHidden() then return end
-    local name = strip(target)
-    if #name < 3 or #name > 64 or name == unitName("target") then return end
-    noteObjectName(name)
+    -- The player and the group are units under their names.
+    if strip(target) == unitName("target") or ask(UnitExists, target) then return end
+    local name = noteObjectName(target)
     local zone, _, x, y = core.getPlayerMapCoords()
-    if not zone or not x or x <= 0 or y <= 0 then return end
+    if not name or not zone or not x or x <= 0 or y <= 0 then return end
     local key = "n:" .. name:lower()
     local record = find("objects", key) or { id = 0, name = name, zone = zone, opens = 0 }
     record.zone = record.zone or zone
@@ -1285,8 +1294,7 @@ end
 -- A tooltip without a unit under the mouse is that of an object.
 local function hoverObject()
     if not core.isModuleActive("codex") or ask(UnitExists, "mouseover") then return end
-    local name = strip(GameTooltipTextLeft1 and GameTooltipTextLeft1:GetText())
-    if #name >= 3 and #name <= 64 then noteObjectName(name) end
+    noteObjectName(GameTooltipTextLeft1 and GameTooltipTextLeft1:GetText())
 end
 
 local function hookTooltips()
@@ -1346,7 +1354,7 @@ local seenCasts, seenDeaths = {}, {}
 
 local function npcFromLog(id, name)
     local zone = core.getPlayerMapCoords()
-    return find("npcs", id) or { id = id, name = textOr(name, "NPC #" .. id), zone = zone or "" }
+    return find("npcs", id) or { id = id, name = knownName(name) or "NPC #" .. id, zone = zone or "" }
 end
 
 local function recordCast(guid, name, spellId)

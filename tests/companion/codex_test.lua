@@ -90,13 +90,16 @@ end)
 
 test("herbs and chests are named by the player's cast", function()
     local game = play(20505)
-    game:fire("UNIT_SPELLCAST_SENT", "player", "Peacebloom", "Cast-1", 2366)
+    for _, target in ipairs { "Peacebloom", "Thrall", "Unknown", "Elder Mottled Boar" } do
+        game:fire("UNIT_SPELLCAST_SENT", "player", target, "Cast-1", 2366)
+    end
     game.world.loot = { { item = 774, from = { guid("GameObject", 1618) } } }
     game:fire("LOOT_READY")
     game:fire("LOOT_OPENED")
     local objects = codex(game).objects
     local spawns = { ["Durotar:100:80"] = { zone = "Durotar", x = 50, y = 40, c = 1 } }
     same({ id = 0, name = "Peacebloom", spawns = spawns }, pick(objects["n:peacebloom"], "id name spawns"))
+    same({}, { objects["n:thrall"], objects["n:unknown"], objects["n:elder mottled boar"] })
     same({ id = 1618, name = "Peacebloom", opens = 1, drops = { ["774"] = 1 }, spawns = spawns },
         pick(objects["1618"], "id name opens drops spawns"))
 end)

@@ -1,7 +1,10 @@
 -- The player and the units around: names, levels, combat. Restricted clients hide what they tell of other
 -- units in combat and in instances.
 return function(game, world, client)
-    local function unit(token) return token == "player" and world.player or world.units[token] end
+    -- The game takes the names of the player and the group for units too.
+    local function unit(token)
+        return (token == "player" or token == world.player.name) and world.player or world.units[token]
+    end
 
     local function tell(token, value)
         local hidden = client.secrets and token ~= "player" and (world.combat or world.instance)
