@@ -1,5 +1,5 @@
--- What the Codex Collector and the Cooldowns module cost in the game, with a store of 20,000 items, 5,000
--- creatures and 3,000 quests:
+-- What the modules that record cost in the game, with a store of 20,000 items, 5,000 creatures and 3,000
+-- quests:
 --     lua5.1 bench/companion/collector.lua [interface number of the client]
 package.path = "tests/companion/?.lua;bench/companion/?.lua;" .. package.path
 local Game = require "game"
@@ -19,6 +19,10 @@ end
 for bag = 0, 4 do
     world.bags[bag] = {}
     for slot = 1, 16 do world.bags[bag][slot] = bag * 100 + slot end
+end
+for id = 1, 100 do
+    world.factions[id] = { id = id, name = "Faction " .. id, standing = 4, lowest = 0, highest = 3000,
+        value = 10 }
 end
 for quest = 1, 20 do
     world.quests[quest] = { title = "Quest " .. quest, objectives = { { text = "Boars slain: 0/8" } } }
@@ -85,6 +89,10 @@ end)
 report("100 cooldown events and their scan", function()
     for _ = 1, 100 do game:fire("SPELL_UPDATE_COOLDOWN") end
     game:advance(0.6)
+end)
+report("20 reputation events and their capture", function()
+    for _ = 1, 20 do game:fire("UPDATE_FACTION") end
+    game:advance(4.6)
 end)
 local new = ITEMS
 report("merchant with 100 new items", function()

@@ -140,21 +140,33 @@ end
 ------------------------------------------------------------------------------------------------------------
 -- Events
 
-local function captureLater() pcall(captureReputationsAndPvp) end
+local isCapturePending = false
+
+local function capturePending()
+    isCapturePending = false
+    pcall(captureReputationsAndPvp)
+end
+
+-- The game tells of reputations in bursts, and a capture reads hundreds: one answers them all.
+local function captureSoon()
+    if isCapturePending then return end
+    isCapturePending = true
+    C_Timer.After(4.5, capturePending)
+end
 
 local function enterWorld()
     captureReputationsAndPvp()
-    C_Timer.After(4.5, captureLater)
+    captureSoon()
 end
 
 local events = {
     PLAYER_LOGIN = enterWorld, PLAYER_ENTERING_WORLD = enterWorld,
-    UPDATE_FACTION = captureReputationsAndPvp, PLAYER_LOGOUT = captureReputationsAndPvp,
-    PLAYER_PVP_KILLS_CHANGED = captureReputationsAndPvp, PLAYER_PVP_RANK_CHANGED = captureReputationsAndPvp,
+    UPDATE_FACTION = captureSoon, PLAYER_LOGOUT = captureReputationsAndPvp,
+    PLAYER_PVP_KILLS_CHANGED = captureSoon, PLAYER_PVP_RANK_CHANGED = captureSoon,
     TRADE_SKILL_SHOW = captureKnownTradeSkillRecipes, CRAFT_SHOW = captureKnownCraftRecipes,
 }
 
-core.registerModule("armory", { sweep = captureReputationsAndPvp, onEnable = captureLater })
+core.registerModule("armory", { sweep = captureReputationsAndPvp, onEnable = captureReputationsAndPvp })
 
 core.listen(events, function(event)
     if core.isModuleActive("armory") then events[event]() end

@@ -21,6 +21,7 @@ test("reputations are listed once, hidden ones too, and kept when none are found
         game:login(interface):advance(5)
         thunderBluff.value = 4500
         game:fire("UPDATE_FACTION")
+        game:advance(5)
         game.world.factions = {}
         same({
             { name = "Thunder Bluff", factionId = 81, standingId = 5,
@@ -29,6 +30,15 @@ test("reputations are listed once, hidden ones too, and kept when none are found
                 barMin = 0, barMax = 3000, barValue = 0 },
         }, armory(game).reputations, interface)
     end
+end)
+
+test("a burst of events is answered by one capture", function()
+    local game, captures = Game.new():login(11507), 0
+    game:advance(5)
+    rawset(game.env, "GetPVPRankProgress", function() captures = captures + 1 end)
+    for _ = 1, 20 do game:fire("UPDATE_FACTION") end
+    game:advance(10)
+    same(1, captures)
 end)
 
 test("the PvP rank comes with its name, and a capture in combat changes nothing", function()
