@@ -47,13 +47,11 @@ DownloadsWatch::DownloadsWatch(fs::path downloads, const BrowserRelease& release
 
 DownloadsWatch::Archives DownloadsWatch::archives() const {
     Archives found;
-    std::error_code error;
-    for (fs::directory_iterator entry(downloads_, error), end; !error && entry != end;
-         entry.increment(error)) {
-        if (!has_extension(entry->path(), ".zip")) continue;
+    for (const auto& entry : entries_of(downloads_)) {
+        if (!has_extension(entry.path(), ".zip")) continue;
         std::error_code gone;
-        const State state{entry->file_size(gone), entry->last_write_time(gone)};
-        if (!gone) found.emplace(entry->path(), state);
+        const State state{entry.file_size(gone), entry.last_write_time(gone)};
+        if (!gone) found.emplace(entry.path(), state);
     }
     return found;
 }

@@ -92,11 +92,11 @@ std::optional<fs::path> resolve_relative_path(const fs::path& folder, std::strin
 
 std::vector<fs::path> first_files(const fs::path& folder) {
     std::vector<fs::path> files;
-    std::error_code error, unreadable;
-    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
-        const auto name = entry->path().filename();
+    for (const auto& entry : entries_of(folder)) {
+        const auto name = entry.path().filename();
+        std::error_code unreadable;
         if (!has_extension(name, ".toc") && !equal_ignoring_case(name.native(), "bindings.xml")) continue;
-        if (entry->is_regular_file(unreadable)) files.push_back(entry->path());
+        if (entry.is_regular_file(unreadable)) files.push_back(entry.path());
     }
     return files;
 }

@@ -1,5 +1,7 @@
 #include "health.h"
 
+#include <algorithm>
+
 #include "failure.h"
 #include "files.h"
 #include "sort.h"
@@ -13,15 +15,12 @@ bool is_of_the_game(std::string_view name) { return ascii_lower(name).starts_wit
 
 std::optional<AddonHealthIssue> issue_of(const fs::path& folder, const std::string& name, bool tracked) {
     std::error_code error;
-    bool empty = true, hasToc = false;
-    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
-        empty = false;
-        hasToc |= has_extension(entry->path(), ".toc");
-    }
+    const auto entries = entries_of(folder, error);
     if (error) return std::nullopt;  // what cannot be looked into is not called empty
-    if (empty)
+    if (entries.empty())
         return AddonHealthIssue{name, "empty_folder", "Empty directory left behind in Interface/AddOns"};
-    if (hasToc || tracked) return std::nullopt;
+    const auto isToc = [](const fs::directory_entry& entry) { return has_extension(entry.path(), ".toc"); };
+    if (tracked || std::any_of(entries.begin(), entries.end(), isToc)) return std::nullopt;
     return AddonHealthIssue{name, "missing_toc", "Untracked folder with no .toc file (WoW cannot load it)"};
 }
 
@@ -31,11 +30,10 @@ std::vector<AddonHealthIssue> scan_addon_health(const AppStore& store, const Wow
     const auto tracked = store.tracked_addon_index(client.addonsPath, Provider::local, std::nullopt);
     std::vector<AddonHealthIssue> issues;
     std::error_code error, unreadable;
-    for (fs::directory_iterator entry(client.addonsPath, error), end; !error && entry != end;
-         entry.increment(error)) {
-        const auto name = to_utf8(entry->path().filename().native());
-        if (name.starts_with('.') || is_of_the_game(name) || !entry->is_directory(unreadable)) continue;
-        auto issue = issue_of(entry->path(), name, tracked.contains(ascii_lower(name)));
+    for (const auto& entry : entries_of(client.addonsPath, error)) {
+        const auto name = to_utf8(entry.path().filename().native());
+        if (name.starts_with('.') || is_of_the_game(name) || !entry.is_directory(unreadable)) continue;
+        auto issue = issue_of(entry.path(), name, tracked.contains(ascii_lower(name)));
         if (issue) issues.push_back(std::move(*issue));
     }
     if (error && error != std::errc::no_such_file_or_directory)

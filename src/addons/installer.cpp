@@ -17,6 +17,7 @@ namespace {
 
 // Swaps and deletions take turns.
 std::mutex addonsInstallLock;
+std::set<std::string> numbersUnderWay;  // of this process's installations; guarded by the lock
 
 constexpr std::string_view stagingName = ".tallowick-stage-", backupName = ".tallowick-backup-";
 constexpr std::string_view movesFile = ".moves.json";  // no add-on's folder begins with a dot
@@ -46,16 +47,6 @@ bool move(const fs::path& from, const fs::path& to) {
 void remove_whole(const fs::path& path) {
     std::error_code ignored;
     fs::remove_all(path, ignored);
-}
-
-std::vector<std::string> names_in(const fs::path& folder) {
-    std::vector<std::string> names;
-    std::error_code error;
-    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
-        names.push_back(entry->path().filename());
-    }
-    std::sort(names.begin(), names.end());
-    return names;
 }
 
 // One installation's two folders inside the add-ons folder. Their names begin with a dot, so that no scan
@@ -89,7 +80,7 @@ public:
         if (!move(backup_, staging_ / ".replaced")) fail("Could not prepare temporary backup folder.", moves);
     }
 
-    // Whatever cannot be moved back stays in the backup folder, with the list, for the next start.
+    // Whatever cannot be moved back stays in the backup folder, with the list, and is tried again later.
     void take_back(const Moves& moves) {
         bool whole = true;
         for (const auto& name : moves.arriving) {
@@ -101,8 +92,9 @@ public:
         }
         if (!whole) return;
         std::error_code ignored;
-        for (const auto& name : names_in(backup_)) {
-            if (name.starts_with('.')) fs::remove(backup_ / name, ignored);  // the list, or a part of it
+        for (const auto& entry : entries_of(backup_)) {
+            const bool isAddon = is_plain_name(entry.path().filename().native());
+            if (!isAddon) fs::remove(entry.path(), ignored);  // the list, or a part of it
         }
         fs::remove(backup_, ignored);  // only when empty
         remove_whole(staging_);
@@ -127,22 +119,36 @@ private:
 };
 
 // To the game a folder with other letter case is the same one.
-std::vector<std::string> present_folders(const fs::path& addons, std::vector<std::string> wanted) {
+std::vector<std::string> present_folders(const fs::path& addons, const std::vector<std::string>& wanted) {
     std::set<std::string> lowered;
     for (const auto& name : wanted) {
         if (is_plain_name(name)) lowered.insert(ascii_lower(name));
     }
-    auto names = names_in(addons);
-    std::erase_if(names, [&](const std::string& name) { return !lowered.contains(ascii_lower(name)); });
-    return names;
+    std::vector<std::string> present;
+    for (const auto& entry : entries_of(addons)) {
+        std::string name = entry.path().filename();
+        if (lowered.contains(ascii_lower(name))) present.push_back(std::move(name));
+    }
+    return present;
 }
 
-std::string next_number() {
-    static std::atomic<unsigned> count = 0;
-    const auto time = std::chrono::system_clock::now().time_since_epoch();
-    const auto milliseconds = std::chrono::duration_cast<std::chrono::milliseconds>(time).count();
-    return std::to_string(milliseconds) + "-" + std::to_string(count++);
-}
+// The number in the names of an installation's folders, under way as long as this lives.
+class Number {
+public:
+    Number() {
+        static std::atomic<unsigned> count = 0;
+        const auto time = std::chrono::system_clock::now().time_since_epoch();
+        const auto milliseconds = std::chrono::duration_cast<std::chrono::milliseconds>(time).count();
+        text = std::to_string(milliseconds) + "-" + std::to_string(count++);
+        const std::lock_guard guard(addonsInstallLock);
+        numbersUnderWay.insert(text);
+    }
+    ~Number() {
+        const std::lock_guard guard(addonsInstallLock);
+        numbersUnderWay.erase(text);
+    }
+    std::string text;
+};
 
 void write_addon_files(const Archive& archive, const InstallPlan& plan, const fs::path& staging) {
     for (const auto& folder : plan.folders) {
@@ -156,9 +162,9 @@ void write_addon_files(const Archive& archive, const InstallPlan& plan, const fs
     } catch (const DamagedArchive&) {
         throw Failure("Could not extract a file from the addon archive.");
     } catch (const FileFailure& failure) {
-        const bool created = failure.step == FileFailure::Step::write;
+        const bool opened = failure.step == FileFailure::Step::write;
         throw Failure(
-            created ? "Failed while writing addon files to disk." : "Could not write addon files to disk.");
+            opened ? "Failed while writing addon files to disk." : "Could not write addon files to disk.");
     }
 }
 
@@ -172,7 +178,8 @@ std::vector<std::string> install_addon_zip(
     if (error) throw Failure("Could not access your World of Warcraft AddOns folder.");
     finish_interrupted_installs(addonsFolder);
 
-    Swap swap(addonsFolder, next_number());
+    const Number number;
+    Swap swap(addonsFolder, number.text);
     fs::create_directory(swap.staging(), error);
     if (error) throw Failure("Could not create temporary folder inside AddOns (check folder permissions).");
     try {
@@ -186,7 +193,7 @@ std::vector<std::string> install_addon_zip(
     replaced.insert(replaced.end(), plan.addons.begin(), plan.addons.end());
     {
         const std::lock_guard guard(addonsInstallLock);
-        swap.run({present_folders(addonsFolder, std::move(replaced)), plan.addons});
+        swap.run({present_folders(addonsFolder, replaced), plan.addons});
     }
     remove_whole(swap.staging());
     return plan.addons;
@@ -208,14 +215,17 @@ void remove_addon_folders(const fs::path& addonsFolder, const std::vector<std::s
 }
 
 void finish_interrupted_installs(const fs::path& addonsFolder) {
-    static std::mutex lock;
-    static std::set<fs::path> finished;
-    const std::lock_guard guard(lock);
-    if (!finished.insert(addonsFolder).second) return;
-    for (const std::string_view kind : {backupName, stagingName}) {
-        for (const std::string_view name : names_in(addonsFolder)) {
-            if (name.starts_with(kind)) Swap(addonsFolder, name.substr(kind.size())).finish_interrupted();
+    std::set<std::string> numbers;
+    for (const auto& entry : entries_of(addonsFolder)) {
+        const std::string name = entry.path().filename();
+        for (const auto kind : {stagingName, backupName}) {
+            if (name.starts_with(kind)) numbers.insert(name.substr(kind.size()));
         }
+    }
+    if (numbers.empty()) return;
+    const std::lock_guard guard(addonsInstallLock);
+    for (const auto& number : numbers) {
+        if (!numbersUnderWay.contains(number)) Swap(addonsFolder, number).finish_interrupted();
     }
 }
 

@@ -17,8 +17,8 @@ std::vector<std::string> install_addon_zip(const Archive& archive, const std::fi
 // Failure.
 void remove_addon_folders(const std::filesystem::path& addonsFolder, const std::vector<std::string>& folders);
 
-// Takes back what a process that was killed while it installed left half done. To be called before the
-// add-ons folder is first read or changed; the later calls of a process do nothing.
+// Takes back what was left half done, by a process that was killed or because the game held a file. To be
+// called before the add-ons folder is read or changed.
 void finish_interrupted_installs(const std::filesystem::path& addonsFolder);
 
 }  // namespace tallowick

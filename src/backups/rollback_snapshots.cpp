@@ -1,6 +1,5 @@
 #include "rollback_snapshots.h"
 
-#include <atomic>
 #include <cstdio>
 #include <mutex>
 
@@ -32,15 +31,15 @@ std::vector<ArchiveItem> items_of(const fs::path& addonsFolder, const std::vecto
     return items;
 }
 
-// A name in the folder of the copies that still wait. What an earlier process left there is removed first.
-fs::path new_place(const fs::path& folder) {
-    static std::atomic<unsigned> count = 0;
+// Where copies wait. What an earlier process left there is removed first.
+fs::path waiting_folder(const fs::path& snapshot) {
     static std::once_flag cleared;
+    const auto folder = snapshot.parent_path() / "new";
     std::error_code error;
     std::call_once(cleared, [&] { fs::remove_all(folder, error); });
     fs::create_directories(folder, error);
     if (error) throw Failure("Failed creating rollback dir: " + error.message());
-    return folder / (std::to_string(++count) + ".zip");
+    return folder;
 }
 
 }  // namespace
@@ -73,14 +72,11 @@ Archive open_rollback_snapshot(
 
 NewRollbackSnapshot::NewRollbackSnapshot(
     fs::path snapshot, const fs::path& addonsFolder, const std::vector<std::string>& folders)
-    : snapshot_(std::move(snapshot)) {
-    constexpr int fast = 1;  // the player waits for it
+    : snapshot_(std::move(snapshot)), copy_(waiting_folder(snapshot_)) {
+    constexpr int fast = 1;
     try {
         const auto items = items_of(addonsFolder, folders);
-        if (items.empty()) return;
-        auto beside = new_place(snapshot_.parent_path() / "new");
-        write_archive(beside, items, fast);
-        beside_ = std::move(beside);
+        if (!items.empty()) write_archive(copy_.path(), items, fast);
     } catch (const FileFailure& failure) {
         constexpr const char* sentences[] = {// in the order of the steps
             "Rollback zip read failed: ",
@@ -90,16 +86,9 @@ NewRollbackSnapshot::NewRollbackSnapshot(
     }
 }
 
-NewRollbackSnapshot::~NewRollbackSnapshot() {
-    std::error_code ignored;
-    if (!beside_.empty()) fs::remove(beside_, ignored);
-}
-
 void NewRollbackSnapshot::keep() {
-    if (beside_.empty()) return;
-    std::error_code error;
-    fs::rename(beside_, snapshot_, error);
-    if (!error) beside_.clear();
+    std::error_code ignored;
+    fs::rename(copy_.path(), snapshot_, ignored);
 }
 
 }  // namespace tallowick

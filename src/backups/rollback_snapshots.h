@@ -28,14 +28,13 @@ public:
     // Copies those of the folders that exist. Throws a Failure.
     NewRollbackSnapshot(std::filesystem::path snapshot, const std::filesystem::path& addonsFolder,
         const std::vector<std::string>& folders);
-    ~NewRollbackSnapshot();
-    NewRollbackSnapshot(const NewRollbackSnapshot&) = delete;
-    NewRollbackSnapshot& operator=(const NewRollbackSnapshot&) = delete;
 
-    void keep();  // in the place of the earlier one, which stays when there were no folders
+    // Puts it in the place of the earlier one, which stays when there were no folders to copy.
+    void keep();
 
 private:
-    std::filesystem::path snapshot_, beside_;
+    std::filesystem::path snapshot_;
+    TemporaryFile copy_;
 };
 
 }  // namespace tallowick

@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cstdio>
 
@@ -100,6 +101,24 @@ std::error_code keep_damaged_file(const fs::path& path) {
     std::error_code error;
     fs::rename(path, kept, error);
     return error;
+}
+
+std::vector<fs::directory_entry> entries_of(const fs::path& folder, std::error_code& error) {
+    std::vector<fs::directory_entry> entries;
+    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
+        entries.push_back(*entry);
+    }
+    if (error) entries.clear();
+    std::sort(
+        entries.begin(), entries.end(), [](const fs::directory_entry& one, const fs::directory_entry& other) {
+            return one.path().native() < other.path().native();
+        });
+    return entries;
+}
+
+std::vector<fs::directory_entry> entries_of(const fs::path& folder) {
+    std::error_code error;
+    return entries_of(folder, error);
 }
 
 std::optional<fs::path> child_ignoring_case(const fs::path& folder, std::string_view name) {

@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 #include <system_error>
+#include <vector>
 
 namespace tallowick {
 
@@ -39,6 +40,10 @@ std::error_code replace_folder(const fs::path& target, const fs::path& replaceme
 
 // Renames a file whose content did not parse to "<name>.bad", so that the next write does not destroy it.
 std::error_code keep_damaged_file(const fs::path& path);
+
+// What lies in a folder, by name. Nothing when it cannot be listed; `error` tells why.
+std::vector<fs::directory_entry> entries_of(const fs::path& folder, std::error_code& error);
+std::vector<fs::directory_entry> entries_of(const fs::path& folder);
 
 // The child of this name, else the one that differs only in the case of ASCII letters, as the game would find
 // it. A name with several components is followed one by one. Nothing when there is none.

@@ -39,12 +39,11 @@ std::vector<Root> usual_roots() {
 
 std::vector<std::string> folder_names(const fs::path& folder) {
     std::vector<std::string> names;
-    std::error_code error, unreadable;
-    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
-        std::string name = entry->path().filename();
-        if (entry->is_directory(unreadable) && is_utf8(name)) names.push_back(std::move(name));
+    for (const auto& entry : entries_of(folder)) {
+        std::string name = entry.path().filename();
+        std::error_code unreadable;
+        if (entry.is_directory(unreadable) && is_utf8(name)) names.push_back(std::move(name));
     }
-    std::sort(names.begin(), names.end());
     return names;
 }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <functional>
 
 #include "files.h"
 #include "sort.h"
@@ -91,25 +90,24 @@ void fill_gaps(TocInfo& info, const TocInfo& other) {
     fill(info.curseProjectId, other.curseProjectId);
 }
 
-std::vector<std::string> names_in(
-    const fs::path& folder, const std::function<bool(const fs::directory_entry&)>& wanted) {
+using Entry = fs::directory_entry;
+
+std::vector<std::string> names_in(const fs::path& folder, bool (*wanted)(const Entry& entry)) {
     std::vector<std::string> names;
-    std::error_code error;
-    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
-        if (wanted(*entry)) names.push_back(entry->path().filename());
+    for (const auto& entry : entries_of(folder)) {
+        if (wanted(entry)) names.push_back(entry.path().filename());
     }
-    std::sort(names.begin(), names.end());
     return names;
 }
 
-bool is_addon_folder(const fs::directory_entry& entry) {
+bool is_addon_folder(const Entry& entry) {
     const std::string name = entry.path().filename();
     std::error_code unreadable;
     return !name.starts_with('.') && !name.starts_with("Blizzard_") && is_utf8(name) &&
            entry.is_directory(unreadable);
 }
 
-bool is_toc_file(const fs::directory_entry& entry) {
+bool is_toc_file(const Entry& entry) {
     std::error_code unreadable;
     return has_extension(entry.path(), ".toc") && entry.is_regular_file(unreadable);
 }

@@ -10,16 +10,6 @@
 namespace tallowick {
 namespace {
 
-std::vector<fs::path> children(const fs::path& folder) {
-    std::vector<fs::path> paths;
-    std::error_code error;
-    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
-        paths.push_back(entry->path());
-    }
-    std::sort(paths.begin(), paths.end());
-    return paths;
-}
-
 // Where Lutris installs games: the folder of its settings, else the one that it proposes.
 fs::path lutris_games() {
     for (const auto& folder : {config_home(), data_home()}) {
@@ -60,14 +50,14 @@ std::vector<fs::path> possible_prefixes() {
         {home / ".PlayOnLinux/wineprefix", "."},
     };
     for (const auto& [folder, inner] : collections) {
-        for (const auto& child : children(folder)) places.push_back(child / inner);
+        for (const auto& child : entries_of(folder)) places.push_back(child.path() / inner);
     }
     return places;
 }
 
 // Whether a drive of the prefix other than the whole file system holds the place.
 bool has_on_a_drive(const fs::path& prefix, const fs::path& place) {
-    for (const auto& link : children(prefix / "dosdevices")) {
+    for (const auto& link : entries_of(prefix / "dosdevices")) {
         std::error_code error;
         const auto drive = fs::canonical(link, error);
         if (error || drive == drive.root_path()) continue;

@@ -130,17 +130,15 @@ TEST_F(Installer, AMoveThatFailsTakesTheOthersBack) {
     }
 }
 
-TEST_F(Installer, WhatCannotBeMovedBackIsKeptForTheNextStart) {
+TEST_F(Installer, WhatCannotBeMovedBackIsKeptAndTriedAgain) {
     trouble = Trouble::refused_from_then_on;
     renamesUntilTrouble = 3;  // the list and both old folders have moved
     EXPECT_EQ(failure_of_update(), "Could not move 'My' into your AddOns folder.");
     EXPECT_FALSE(fs::exists(addons / "My"));
 
     trouble = Trouble::none;
-    const auto restarted = folder.path() / "restarted";  // this process has looked at the folder already
-    fs::rename(addons, restarted);
-    finish_interrupted_installs(restarted);
-    EXPECT_EQ(contents_of(restarted), before);
+    finish_interrupted_installs(addons);
+    EXPECT_EQ(contents_of(addons), before);
 }
 
 TEST_F(Installer, ADamagedArchiveChangesNothing) {
