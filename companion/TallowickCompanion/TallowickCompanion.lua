@@ -995,7 +995,7 @@ frame:SetScript("OnUpdate", function(_, elapsed)
 end)
 
 local function scheduleCapture(delay)
-    countdown = delay or 3.5
+    countdown = delay
     frame:Show()
 end
 

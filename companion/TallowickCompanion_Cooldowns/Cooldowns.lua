@@ -128,18 +128,6 @@ end
 
 local function entryKey(label) return "cd:" .. label:lower() end
 
--- Removes entries of the same name under other keys; tells the latest time one of them becomes ready.
-local function dropNamesakes(cooldowns, key, label, now)
-    local latest = 0
-    for otherKey, entry in pairs(cooldowns) do
-        if otherKey ~= key and type(entry.name) == "string" and entry.name:lower() == label:lower() then
-            latest = max(latest, core.sanitizeReadyAt(entry.readyAt, now))
-            cooldowns[otherKey] = nil
-        end
-    end
-    return latest
-end
-
 -- Records one cooldown. A reading of "ready" is authoritative when the game cannot mean "not loaded yet".
 local function recordCooldown(cooldowns, now, label, profession, remaining, duration, isAuthoritative)
     remaining = max(0, numberOr(remaining, 0))
@@ -147,9 +135,7 @@ local function recordCooldown(cooldowns, now, label, profession, remaining, dura
     local key = entryKey(label)
     local tracked = cooldowns[key]
     local readyAt = floor(now + remaining)
-    local namesakeReadyAt = dropNamesakes(cooldowns, key, label, now)
     if remaining == 0 then
-        if not isAuthoritative then readyAt = max(readyAt, namesakeReadyAt) end
         local stored = core.sanitizeReadyAt(tracked and tracked.readyAt, now)
         if stored > 0 and (stored <= now or not isAuthoritative) then readyAt = stored end
     end
@@ -318,7 +304,7 @@ end
 local function scheduleScan(delay)
     if isScanPending or not isIdle() then return end
     isScanPending = true
-    C_Timer.After(delay or 0.45, runPendingScan)
+    C_Timer.After(delay, runPendingScan)
 end
 
 local function scanKnownLater()
