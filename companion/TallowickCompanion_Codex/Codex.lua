@@ -1300,7 +1300,7 @@ end
 local function hookTooltips()
     if TooltipDataProcessor and Enum and Enum.TooltipDataType then
         ask(TooltipDataProcessor.AddTooltipPostCall, Enum.TooltipDataType.Item, function(_, data)
-            pcall(hoverItem, data and numberOr(data.id, nil))
+            if data and not core.isSecretValue(data) then pcall(hoverItem, numberOr(data.id)) end
         end)
     elseif not core.isRestrictedApiClient() then
         ask(GameTooltip.HookScript, GameTooltip, "OnTooltipSetItem", function(tooltip)

@@ -141,6 +141,17 @@ test("an item that the client loads late is recorded then", function()
     same("Silk Cloth", codex(game).items["4306"].name)
 end)
 
+test("an item under the mouse is recorded, unless the client hides it or the player fights", function()
+    local game = play(120001)
+    game.tooltipPostCall(nil, game:secret "table")
+    game.tooltipPostCall(nil, { id = game:secret "number" })
+    game.tooltipPostCall(nil, { id = 769 })
+    game.world.combat = true
+    game.tooltipPostCall(nil, { id = 774 })
+    local items = codex(game).items
+    same({ "Chunk of Boar Meat", nil }, { items["769"].name, items["774"] })
+end)
+
 test("a merchant's prices are those of one piece", function()
     local game = play()
     game.world.units.npc = { name = "Zlagk", guid = guid("Creature", 5878) }
