@@ -1218,8 +1218,9 @@ local function visitSpellBook(visit)
         local _, _, offset, count = ask(GetSpellTabInfo, tab)
         offset = numberOr(offset, 0)
         for slot = offset + 1, offset + numberOr(count, 0) do
-            local _, id = ask(GetSpellBookItemInfo, slot, "spell")
-            visit(id, id and ask(GetSpellSubtext, id))
+            local kind, id = ask(GetSpellBookItemInfo, slot, "spell")
+            -- A flyout gathers several spells under an id of its own.
+            if kind ~= "FLYOUT" then visit(id, id and ask(GetSpellSubtext, id)) end
         end
     end
 end

@@ -236,7 +236,8 @@ test("the log, the spell book and the zone map are swept", function()
         world.quests[6] = { title = "Meat", level = 4, objectives = { { text = "Meat: 1/4" } } }
         world.questLog = { "Razor Hill", 6 }
         world.spells[78] = { name = "Heroic Strike", icon = 132282, rank = "Rank 1" }
-        world.spellBook = { 78 }
+        world.spells[10] = { name = "Blizzard", icon = 135857 }
+        world.spellBook = { { flyout = 10 }, 78 }
         world.maps[1411].layers = { { layerWidth = 1002, layerHeight = 668, tileWidth = 256 } }
         world.maps[1411].textures = { 271443, 0, 271445 }
         game:login(interface):advance(5)
@@ -244,6 +245,7 @@ test("the log, the spell book and the zone map are swept", function()
         same({ name = "Meat", qlvl = 4, zone = "Razor Hill" }, pick(store.quests["6"], "name qlvl zone"))
         same({ name = "Heroic Strike", rank = "Rank 1", cls = "Warrior" },
             pick(store.spells["78"], "name rank cls"))
+        same(nil, store.spells["10"])
         same({ zone = "Durotar", lw = 1002, th = 256, tiles = { 271443, 0, 271445 } },
             pick(store.zoneMaps["1411"], "zone lw th tiles"))
     end

@@ -1,5 +1,5 @@
 -- Spells and the player's book. world.spells[id] = { name, rank, icon, tooltip }; world.spellBook lists
--- ids.
+-- ids, and { flyout = id } for a button that opens several spells.
 return function(_, world, client)
     local function find(spell)
         if world.spells[spell] then return spell, world.spells[spell] end
@@ -39,6 +39,7 @@ return function(_, world, client)
                 end,
                 GetSpellBookItemInfo = function(slot)
                     local id = world.spellBook[slot]
+                    if type(id) == "table" then return { actionID = id.flyout } end
                     return { spellID = id, subName = world.spells[id].rank, name = world.spells[id].name }
                 end,
             },
@@ -56,6 +57,10 @@ return function(_, world, client)
         IsPlayerSpell = isKnown,
         GetNumSpellTabs = function() return 1 end,
         GetSpellTabInfo = function() return "General", 136830, 0, #world.spellBook end,
-        GetSpellBookItemInfo = function(slot) return "SPELL", world.spellBook[slot] end,
+        GetSpellBookItemInfo = function(slot)
+            local id = world.spellBook[slot]
+            if type(id) == "table" then return "FLYOUT", id.flyout end
+            return "SPELL", id
+        end,
     }
 end
