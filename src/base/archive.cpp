@@ -100,7 +100,8 @@ ArchiveEntry read_entry(Fields& fields) {
     Fields extra(fields.take_bytes(extraSize));
     while (extra.left() >= 4) {
         const auto kind = extra.take<std::uint16_t>();
-        Fields wide(extra.take_bytes(std::min<std::size_t>(extra.take<std::uint16_t>(), extra.left())));
+        const std::size_t size = extra.take<std::uint16_t>();
+        Fields wide(extra.take_bytes(std::min(size, extra.left())));
         if (kind != 1) continue;
         for (auto* value : {&entry.size, &entry.packedSize, &entry.headerOffset})
             if (*value == in_wide_field) *value = wide.take<std::uint64_t>();

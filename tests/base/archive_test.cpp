@@ -130,6 +130,21 @@ TEST(Archive, ADamagedOneIsRefusedAndNeverCrashes) {
     }
 }
 
+// Some programs end the extra fields of an entry before the size that these tell.
+TEST(Archive, AnUnknownExtraFieldMayBeCutOff) {
+    const TemporaryFolder place;
+    put(place.path() / "f/a", "content");
+    write_archive(place.path() / "a.zip", items_below(place.path() / "f"));
+    auto bytes = read_file(place.path() / "a.zip").value();
+    const std::string_view extra("UT\x09\0\x03", 5);
+    const auto entry = bytes.find("PK\x01\x02"), end = bytes.find("PK\x05\x06");
+    bytes[entry + 30] = static_cast<char>(extra.size());
+    bytes[end + 12] = static_cast<char>(bytes[end + 12] + extra.size());
+    bytes.insert(entry + 46 + 1, extra);
+    const auto archive = Archive::of_bytes(bytes);
+    EXPECT_EQ(archive.read(archive.entries().at(0)), "content");
+}
+
 TEST(Gzip, ComesBackFromTextAndFromFiles) {
     const TemporaryFolder place;
     const auto text = long_text(3'000'000);
