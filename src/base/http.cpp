@@ -37,6 +37,15 @@ std::string origin_of(const std::string& address) {
     return origin;
 }
 
+// A proxy that knows the outside world cannot reach services on this machine. "*" counts only when it stands
+// alone.
+std::string hosts_without_proxy() {
+    const char* hosts = std::getenv("no_proxy");
+    if (!hosts) hosts = std::getenv("NO_PROXY");
+    if (!hosts) hosts = "";
+    return hosts == std::string_view("*") ? "*" : "localhost,127.0.0.1,::1," + std::string(hosts);
+}
+
 // Words that people and the interface recognise; libcurl's own would name files and options.
 HttpFailure failure_of(CURLcode code, bool answered) {
     struct {
@@ -132,11 +141,7 @@ void Transfer::prepare() {
     set(CURLOPT_LOW_SPEED_LIMIT, 1L);
     set(CURLOPT_LOW_SPEED_TIME, static_cast<long>(request_.silenceLimit.count()));
     if (request_.timeLimit) set(CURLOPT_TIMEOUT_MS, static_cast<long>(request_.timeLimit->count()));
-
-    // A proxy that knows the outside world cannot reach services on this machine.
-    const char* direct = std::getenv("no_proxy");
-    const std::string noProxy = (direct ? direct + std::string(",") : "") + "localhost,127.0.0.1,::1";
-    set(CURLOPT_NOPROXY, noProxy.c_str());
+    set(CURLOPT_NOPROXY, hosts_without_proxy().c_str());
 
     curl_slist_free_all(headers_);
     // Empty ones take back what libcurl adds to a body by itself.

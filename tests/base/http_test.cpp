@@ -108,6 +108,28 @@ TEST(Http, CredentialsStayWithTheHostTheyWereMeantFor) {
     EXPECT_THAT(far, Not(HasSubstr("X-Api-Key")));
 }
 
+TEST(Http, ReachesTheHostsThatNeedNoProxy) {
+    LoopbackServer proxy(echo);
+    ::setenv("http_proxy", proxy.address().c_str(), 1);
+    HttpClient client("x");
+    const auto uses_proxy = [&] {
+        try {
+            return client.send({.url = "http://near.invalid/"}).ok();
+        } catch (const HttpFailure&) {
+            return false;
+        }
+    };
+    EXPECT_TRUE(uses_proxy());
+    const std::pair<const char*, const char*> settings[] = {
+        {"no_proxy", "far.invalid,near.invalid"}, {"NO_PROXY", "near.invalid"}, {"no_proxy", "*"}};
+    for (const auto& [name, hosts] : settings) {
+        ::setenv(name, hosts, 1);
+        EXPECT_FALSE(uses_proxy()) << name << hosts;
+        ::unsetenv(name);
+    }
+    ::unsetenv("http_proxy");
+}
+
 TEST(Http, RequestsOfASearchAreUnderWayTogether) {
     std::barrier all(10);  // no answer before every request has arrived
     LoopbackServer server([&](const std::string& request) {
