@@ -106,6 +106,7 @@ private:
     CURL* handle_ = curl_easy_init();
     curl_slist* headers_ = nullptr;
     File input_, output_;
+    bool createdTarget_ = false;
     std::uint64_t received_ = 0;
     int redirects_ = 0;
 };
@@ -244,7 +245,7 @@ bool Transfer::store(std::string_view piece) {
 
 bool Transfer::open_target() {
     output_.reset(std::fopen(request_.saveTo.c_str(), "wbe"));
-    return output_ != nullptr;
+    return createdTarget_ = output_ != nullptr;
 }
 
 // A compressed answer announces the length before it is unpacked, which says nothing of the bytes counted
@@ -301,7 +302,7 @@ void Transfer::finish(CURLcode code) {
 }
 
 void Transfer::fail(const HttpFailure& failure) {
-    if (output_) {
+    if (createdTarget_) {
         output_.reset();
         std::error_code ignored;
         std::filesystem::remove(request_.saveTo, ignored);

@@ -1,8 +1,10 @@
 #include "http.h"
 
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 
 #include <barrier>
+#include <csignal>
 #include <fstream>
 
 #include "loopback_server.h"
@@ -216,6 +218,21 @@ TEST(Http, ASilentServerAndACancelEndTheWait) {
     client.reset();
     EXPECT_THROW(abandoned.get(), HttpFailure);
     tested.set_value();
+}
+
+TEST(Http, AFileThatDoesNotFitOnTheDiskIsRemoved) {
+    LoopbackServer server([](const std::string&) { return LoopbackServer::answer(200, "longer than that"); });
+    HttpClient client("x");
+    const std::filesystem::path down = testing::TempDir() + "full";
+    ::signal(SIGXFSZ, SIG_IGN);
+    rlimit before;
+    ::getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit small = {4, before.rlim_max};
+    ::setrlimit(RLIMIT_FSIZE, &small);
+    const auto failure = failure_of(client, {.url = server.address(), .saveTo = down});
+    ::setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_EQ(failure.cause, HttpFailure::Cause::file);
+    EXPECT_FALSE(std::filesystem::exists(down));
 }
 
 TEST(Http, WhatTheCallersOwnFunctionThrowsComesBack) {
