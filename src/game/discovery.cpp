@@ -51,6 +51,8 @@ std::vector<std::string> folder_names(const fs::path& folder) {
 class Search {
 public:
     void probe(const Root& root) {
+        std::error_code error;
+        if (!fs::is_directory(root.folder, error)) return;
         const auto name = root.folder.filename().native();
         const auto flavor = flavor_from_folder_name(name);
         if (flavor && add(root.folder, *flavor, name, root.manual)) return;

@@ -83,6 +83,13 @@ TEST_F(Discovery, TakesAPlayersFolderOfAddons) {
     EXPECT_THAT(names(discover_wow_installs({folder / "Interface/AddOns"})), ElementsAre("Custom (AddOns)"));
 }
 
+TEST_F(Discovery, MakesNoFolderForAFlavorThatIsGone) {
+    write_file(home.path() / "game/.build.info", "");
+    const auto gone = home.path() / "game/_classic_";
+    EXPECT_THAT(names(discover_wow_installs({gone})), ElementsAre());
+    EXPECT_FALSE(fs::exists(gone));
+}
+
 TEST_F(Discovery, KeepsThePlayersFoldersInTheSettings) {
     AppStore store(home.path());
     fs::create_directories(home.path() / "_retail_/WTF");
