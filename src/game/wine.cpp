@@ -55,16 +55,16 @@ std::vector<fs::path> possible_prefixes() {
     return places;
 }
 
-// Whether a drive of the prefix other than the whole file system holds the place.
-bool has_on_a_drive(const fs::path& prefix, const fs::path& place) {
+// How many folders deep the prefix's innermost drive lies that holds the place; 0 when none does.
+std::ptrdiff_t depth_of_drive(const fs::path& prefix, const fs::path& place) {
+    std::ptrdiff_t deepest = 0;
     for (const auto& link : entries_of(prefix / "dosdevices")) {
         std::error_code error;
         const auto drive = fs::canonical(link, error);
-        if (error || drive == drive.root_path()) continue;
         if (std::mismatch(drive.begin(), drive.end(), place.begin(), place.end()).first == drive.end())
-            return true;
+            deepest = std::max(deepest, std::distance(drive.begin(), drive.end()));
     }
-    return false;
+    return deepest;
 }
 
 }  // namespace
@@ -93,10 +93,13 @@ std::optional<fs::path> find_in_prefix(const fs::path& prefix, std::string_view 
 }
 
 std::optional<fs::path> prefix_of(const fs::path& place) {
+    std::optional<fs::path> nearest;
+    std::ptrdiff_t deepest = 1;  // that is the whole file system, which nearly every prefix has as Z:
     for (const auto& prefix : wine_prefixes()) {
-        if (has_on_a_drive(prefix, place)) return prefix;
+        const auto depth = depth_of_drive(prefix, place);
+        if (depth > deepest) nearest = prefix, deepest = depth;
     }
-    return std::nullopt;
+    return nearest;
 }
 
 }  // namespace tallowick

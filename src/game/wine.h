@@ -17,7 +17,7 @@ std::vector<std::filesystem::path> wine_prefixes();
 std::optional<std::filesystem::path> find_in_prefix(
     const std::filesystem::path& prefix, std::string_view windowsPath);
 
-// The prefix in which the game at this place runs.
+// The prefix in which the game at this place runs: another one may have the player's whole home as a drive.
 std::optional<std::filesystem::path> prefix_of(const std::filesystem::path& place);
 
 }  // namespace tallowick

@@ -90,6 +90,14 @@ TEST_F(Discovery, MakesNoFolderForAFlavorThatIsGone) {
     EXPECT_FALSE(fs::exists(gone));
 }
 
+TEST_F(Discovery, TellsThePrefixThatTheGameLiesIn) {
+    const auto other = home.path() / ".wine", game = prefix / "drive_c/World of Warcraft/_retail_";
+    fs::create_directories(other / "dosdevices");
+    fs::create_directory_symlink(home.path(), other / "dosdevices/h:");
+    fs::create_directories(game);
+    EXPECT_EQ(prefix_of(fs::canonical(game)), fs::canonical(prefix));
+}
+
 TEST_F(Discovery, KeepsThePlayersFoldersInTheSettings) {
     AppStore store(home.path());
     fs::create_directories(home.path() / "_retail_/WTF");
