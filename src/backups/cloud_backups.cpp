@@ -1,5 +1,6 @@
 #include "cloud_backups.h"
 
+#include <chrono>
 #include <fstream>
 #include <map>
 
@@ -32,6 +33,8 @@ constexpr ServerWording deleting{"Failed reaching Tallowick Cloud Backups: ",
     "Failed deleting Cloud WTF backup (HTTP ",
     "Failed reaching Tallowick Cloud Backups: ",
     ")"};
+
+constexpr std::chrono::seconds shortExchange{15};  // for what carries no archive
 
 void require_cloud_session(const AppStore& store) {
     if (!session_token(store)) {
@@ -115,7 +118,7 @@ std::string check_download(const fs::path& file, const CloudWtfBackupSummary& cl
 CloudWtfBackupListResponse list_cloud_wtf_backups(
     const AppStore& store, HttpClient& http, const std::optional<std::string>& flavor) {
     const std::string wanted(trim(flavor.value_or("")));
-    HttpRequest request;
+    HttpRequest request{.timeLimit = shortExchange};
     if (!wanted.empty()) request.query = {{"flavor", wanted}};
     const auto answer = exchange(store, http, listing, "", std::move(request));
     auto list = read_server_answer<CloudWtfBackupListResponse>(answer, listing);
@@ -190,7 +193,8 @@ LocalWtfBackup restore_cloud_wtf_backup(const AppStore& store, HttpClient& http,
 }
 
 void delete_cloud_wtf_backup(const AppStore& store, HttpClient& http, const std::string& cloudBackupId) {
-    exchange(store, http, deleting, cloud_path(cloudBackupId), {.method = "DELETE"});
+    exchange(
+        store, http, deleting, cloud_path(cloudBackupId), {.method = "DELETE", .timeLimit = shortExchange});
     try {
         update_backups_meta(backups_dir(store), [&](BackupsMeta& all) {
             for (auto& [name, meta] : all) {
