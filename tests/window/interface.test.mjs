@@ -94,6 +94,22 @@ test("add-ons are found, read about and installed, from a catalogue and from a f
   assert.notEqual(await rowOf(program, "Dominos"), null);
 });
 
+test("a dialog opened with the keyboard, from a menu or the palette, gives the keyboard back", async () => {
+  const program = await openClient("Retail");
+  const [window] = await program.windows();
+  const keys = (...names) => desktop.press(window, "key", ...names);
+  const closeDoctor = async () => {
+    await program.find("h2", "AddOn Folder Doctor");
+    await keys("Escape");
+    await until("the keyboard", () => program.evaluate(() => document.activeElement.title === "Tools"), 5);
+  };
+  await program.evaluate(() => document.querySelector("[title=Tools]").focus());
+  await keys("Return", "Down", "Down", "Down", "Down", "Return");
+  await closeDoctor();
+  await keys("ctrl+k", "d", "o", "c", "t", "o", "r", "Return");
+  await closeDoctor();
+});
+
 test("a list of add-ons goes from one client to another as a code", async () => {
   const program = await openClient("Classic Era");
   const openSharing = async () => {

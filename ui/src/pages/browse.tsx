@@ -65,7 +65,7 @@ function SortMenu() {
   const isChanged = browse.sortField.value !== browse.defaultSort;
   const sortBy = (field: number) => {
     browse.sortField.value = field;
-    overlays.menu.value = "";
+    overlays.closeMenu();
   };
   return (
     <IconMenu name="browse-sort" title="Sort addons" icon={<SortIcon />} count={isChanged ? 1 : 0}>

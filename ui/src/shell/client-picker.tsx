@@ -52,7 +52,7 @@ function moveWithKeys(event: KeyboardEvent, client: WowClient): void {
 
 function choose(client: WowClient): void {
   if (Date.now() - dragEnded < clickIgnoredMs) return;
-  overlays.menu.value = "";
+  overlays.closeMenu();
   clients.select(client.id);
 }
 

@@ -41,28 +41,27 @@ function onKeyDown(event: KeyboardEvent): void {
   event.preventDefault();
 }
 
-function closeMenuOutside(event: MouseEvent): void {
+/** A press outside the open menu closes it, and so does the keyboard when it leaves. */
+function closeMenuOutside(event: Event): void {
   const { value: menu } = overlays.menu;
-  const pressed = (event.target as Element).closest<HTMLElement>("[data-menu]");
-  if (menu && pressed?.dataset.menu !== menu) overlays.menu.value = "";
+  const reached = (event.target as Element).closest<HTMLElement>("[data-menu]");
+  if (menu && reached?.dataset.menu !== menu) overlays.closeMenu();
 }
 
 export function DesktopShell() {
   useEffect(() => {
     addEventListener("keydown", onKeyDown);
     addEventListener("mousedown", closeMenuOutside);
+    addEventListener("focusin", closeMenuOutside);
     return () => {
       removeEventListener("keydown", onKeyDown);
       removeEventListener("mousedown", closeMenuOutside);
+      removeEventListener("focusin", closeMenuOutside);
     };
   }, []);
-  const isCovered = overlays.anyOpen.value;
-  useEffect(() => {
-    if (!isCovered) overlays.returnFocus();
-  }, [isCovered]);
   return (
     <>
-      <div class={`app-shell ${info.value || error.value ? "toasting" : ""}`} inert={isCovered}>
+      <div class={`app-shell ${info.value || error.value ? "toasting" : ""}`} inert={overlays.topmost.value !== undefined}>
         <Sidebar />
         <main class="main-stage">
           <UpdateBanner />

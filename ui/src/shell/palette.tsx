@@ -1,4 +1,4 @@
-import { useEffect, useRef } from "preact/hooks";
+import { useEffect, useLayoutEffect, useRef } from "preact/hooks";
 import * as overlays from "../state/overlays";
 import * as palette from "../state/palette";
 import { SearchIcon } from "../widgets/icons";
@@ -36,11 +36,8 @@ export function CommandPalette() {
   const input = useRef<HTMLInputElement>(null);
   const list = useRef<HTMLDivElement>(null);
   const index = palette.selectedIndex.value;
-  useEffect(() => {
-    const before = document.activeElement as HTMLElement | null;
-    input.current?.focus();
-    return () => before?.focus();
-  }, []);
+  // At once, or the first letters that follow Ctrl+K are lost.
+  useLayoutEffect(() => input.current?.focus(), []);
   useEffect(() => list.current?.children[index]?.scrollIntoView({ block: "nearest" }), [index]);
 
   const onKeyDown = (event: KeyboardEvent) => {

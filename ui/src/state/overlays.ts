@@ -12,43 +12,62 @@ export const overlayOrder = [
 ] as const;
 export type Overlay = (typeof overlayOrder)[number];
 
-const closers = signal<ReadonlyMap<Overlay, () => void>>(new Map());
+interface Opened {
+  onClose: () => void;
+  /** What had the keyboard before, and gets it back. */
+  before: HTMLElement | null;
+}
+const opened = signal<ReadonlyMap<Overlay, Opened>>(new Map());
 
-/** The one menu that is open. */
-export const menu = signal("");
+export const isOpen = (overlay: Overlay): boolean => opened.value.has(overlay);
+/** The one that can be used. The page and whatever else is open wait below it. */
+export const topmost = computed(() => overlayOrder.find(isOpen));
 
-export const isOpen = (overlay: Overlay): boolean => closers.value.has(overlay);
-export const anyOpen = computed(() => closers.value.size > 0);
+/** Gets the keyboard as soon as the page is drawn without the overlay that was closed. */
+let waiting: HTMLElement | null = null;
 
-/** What had the keyboard before anything lay over the page; it gets it back. */
-let focused: HTMLElement | null = null;
-export const returnFocus = (): void => focused?.focus({ preventScroll: true });
+export function returnFocus(): void {
+  waiting?.focus({ preventScroll: true });
+  waiting = null;
+}
 
 export function open(overlay: Overlay, onClose: () => void = () => {}): void {
-  menu.value = "";
-  if (!anyOpen.value) focused = document.activeElement as HTMLElement | null;
-  closers.value = new Map(closers.value).set(overlay, onClose);
+  closeMenu();
+  const focused = waiting ?? (document.activeElement as HTMLElement | null);
+  const before = opened.value.get(overlay)?.before ?? focused;
+  waiting = null;
+  opened.value = new Map(opened.value).set(overlay, { onClose, before });
 }
 
 export function close(overlay: Overlay): void {
-  const onClose = closers.value.get(overlay);
-  closers.value = new Map([...closers.value].filter(([other]) => other !== overlay));
-  onClose?.();
+  const closed = opened.value.get(overlay);
+  if (!closed) return;
+  if (topmost.value === overlay) waiting = closed.before;
+  opened.value = new Map([...opened.value].filter(([other]) => other !== overlay));
+  closed.onClose();
 }
+
+/** The one menu that is open. */
+export const menu = signal("");
 
 export function toggleMenu(name: string): void {
   menu.value = menu.value === name ? "" : name;
 }
 
+/** The menu's button takes the keyboard back from what is inside. */
+export function closeMenu(): void {
+  const box = document.querySelector(`[data-menu="${menu.value}"]`);
+  if (box?.contains(document.activeElement)) box.querySelector("button")?.focus();
+  menu.value = "";
+}
+
 /** Closes the one thing that lies on top. False if nothing is open. */
 export function closeTopmost(): boolean {
-  if (menu.value) {
-    menu.value = "";
-    return true;
-  }
-  const topmost = overlayOrder.find(isOpen);
-  if (topmost) close(topmost);
-  return topmost !== undefined;
+  const overlay = topmost.value;
+  if (!menu.value && !overlay) return false;
+  if (menu.value) closeMenu();
+  else if (overlay) close(overlay);
+  return true;
 }
 
 /** These show something of the selected client, and go with it. */

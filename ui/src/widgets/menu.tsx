@@ -1,5 +1,4 @@
 import type { ComponentChildren } from "preact";
-import { useEffect, useRef } from "preact/hooks";
 import * as overlays from "../state/overlays";
 import { CheckIcon } from "./icons";
 
@@ -26,16 +25,9 @@ interface MenuProps {
 /** A button and the menu that it opens. A press elsewhere and Escape close it. */
 export function Menu({ name, title, active, button, children, ...props }: MenuProps) {
   const isOpen = overlays.menu.value === name;
-  const opener = useRef<HTMLButtonElement>(null);
-  const wasOpen = useRef(false);
-  useEffect(() => {
-    if (wasOpen.current && !isOpen && document.activeElement === document.body) opener.current?.focus();
-    wasOpen.current = isOpen;
-  }, [isOpen]);
   return (
     <div class="dropdown-anchor" data-menu={name} onKeyDown={walkWithArrows}>
       <button
-        ref={opener}
         class={`${props.class ?? ""} ${active || isOpen ? "active" : ""}`}
         title={title}
         aria-label={title}
@@ -113,7 +105,7 @@ export function MenuChoice({ chosen, radio, onClick, children }: ChoiceProps) {
 /** Does one thing and closes the menu. */
 export function MenuAction({ onClick, children }: { onClick: () => void; children: ComponentChildren }) {
   const run = () => {
-    overlays.menu.value = "";
+    overlays.closeMenu();
     onClick();
   };
   return (

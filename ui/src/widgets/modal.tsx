@@ -1,17 +1,6 @@
 import type { ComponentChildren } from "preact";
-import { useEffect, useRef } from "preact/hooks";
+import { useLayoutEffect, useRef } from "preact/hooks";
 import * as overlays from "../state/overlays";
-
-/** Takes the keyboard while it is shown and gives it back afterwards. */
-function useFocus() {
-  const box = useRef<HTMLDivElement>(null);
-  useEffect(() => {
-    const before = document.activeElement as HTMLElement | null;
-    if (!box.current?.contains(before)) box.current?.focus();
-    return () => before?.focus();
-  }, []);
-  return box;
-}
 
 interface ModalProps {
   overlay: overlays.Overlay;
@@ -23,7 +12,8 @@ interface ModalProps {
 
 export function Modal({ overlay, title, children, ...props }: ModalProps) {
   const close = () => overlays.close(overlay);
-  const box = useFocus();
+  const box = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => box.current?.focus(), []);
   return (
     <div class="modal-backdrop" onMouseDown={(event) => event.target === event.currentTarget && close()}>
       <div
