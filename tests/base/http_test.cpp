@@ -1,11 +1,14 @@
 #include "http.h"
 
+#include <dlfcn.h>
 #include <gmock/gmock.h>
+#include <netdb.h>
 #include <sys/resource.h>
 
 #include <barrier>
 #include <csignal>
 #include <fstream>
+#include <semaphore>
 
 #include "loopback_server.h"
 
@@ -22,6 +25,8 @@ std::string content_of(const std::filesystem::path& file) {
     return {std::istreambuf_iterator<char>(input), {}};
 }
 
+std::binary_semaphore nameServerAnswers{0};  // for slow.invalid
+
 std::string echo(const std::string& request) { return LoopbackServer::answer(200, request); }
 
 HttpFailure failure_of(HttpClient& client, HttpRequest request) {
@@ -35,6 +40,13 @@ HttpFailure failure_of(HttpClient& client, HttpRequest request) {
 }
 
 }  // namespace
+
+// Stands before the system's own.
+extern "C" int getaddrinfo(const char* name, const char* port, const addrinfo* hints, addrinfo** found) {
+    if (name && name == std::string("slow.invalid")) nameServerAnswers.acquire();
+    static const auto next = reinterpret_cast<decltype(&getaddrinfo)>(::dlsym(RTLD_NEXT, "getaddrinfo"));
+    return next(name, port, hints, found);
+}
 
 TEST(Http, SendsWhatWasAskedAndNothingElse) {
     LoopbackServer server(echo);
@@ -218,6 +230,15 @@ TEST(Http, ASilentServerAndACancelEndTheWait) {
     client.reset();
     EXPECT_THROW(abandoned.get(), HttpFailure);
     tested.set_value();
+}
+
+TEST(Http, ASlowNameServerHoldsUpNobody) {
+    HttpClient client("x");
+    const auto lost =
+        client.start({.url = "http://slow.invalid/", .timeLimit = std::chrono::milliseconds(20)});
+    const auto ended = lost.wait_for(std::chrono::seconds(10));
+    nameServerAnswers.release();
+    EXPECT_EQ(ended, std::future_status::ready);
 }
 
 TEST(Http, AFileThatDoesNotFitOnTheDiskIsRemoved) {
