@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { client, FakeCore } from "./fake-core";
-import { freshStores } from "./interface";
+import { freshStores, later, settled } from "./interface";
 
 const [a, b, c] = [client("A"), client("B"), client("C")] as const;
 const core = (changes: object) => Object.assign(new FakeCore(), { clients: [a, b, c] }, changes);
@@ -43,4 +43,25 @@ test("a dragged client takes the place of the one it is dropped on, in both dire
   expect(names()).toEqual(["B", "C", "A"]);
   clients.move(a.id, b.id);
   expect(names()).toEqual(["A", "B", "C"]);
+});
+
+test("every page shows the selected client's own, however late the answers for others or before come", async () => {
+  const { clients, core } = await freshStores();
+  const [retail, era] = core.clients as [typeof a, typeof a];
+  const early = later<object[]>();
+  const listings = [early.promise, [{ id: "new" }]];
+  core.answers.list_wtf_backups = ({ client }) => (client.id === era.id ? listings.shift() : []);
+  core.answers.scan_saved_variables = ({ client }) => [{ path: client.id }];
+  const backups = await import("../src/state/backups");
+  const saved = await import("../src/state/saved-variables");
+  const { start } = await import("../src/state/start");
+  await start();
+  expect(clients.selectedId.value).toBe(retail.id);
+
+  clients.select(era.id);
+  await backups.loadLocalBackups(era);
+  early.answer([{ id: "old" }]);
+  await settled();
+  expect(backups.local.value).toEqual([{ id: "new" }]);
+  expect(saved.files.value).toEqual([{ path: era.id }]);
 });

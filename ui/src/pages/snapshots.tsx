@@ -2,6 +2,7 @@ import { desktopApi } from "../bridge/desktop";
 import { flavorInfo } from "../bridge/flavors";
 import { formatBytes } from "../format";
 import { loggedIn } from "../state/account";
+import { isRead } from "../state/backups";
 import { selected } from "../state/clients";
 import { machine } from "../state/machine";
 import * as snapshots from "../state/snapshots";
@@ -175,15 +176,12 @@ export function Snapshots() {
   return (
     <>
       <CloudBanner />
-      {rows.length === 0 ? (
-        <NoSnapshots />
-      ) : (
-        <ul class="addon-list">
-          {rows.map((row) => (
-            <SnapshotRow key={row.key} row={row} />
-          ))}
-        </ul>
-      )}
+      {rows.length === 0 && isRead.value && <NoSnapshots />}
+      <ul class="addon-list">
+        {rows.map((row) => (
+          <SnapshotRow key={row.key} row={row} />
+        ))}
+      </ul>
     </>
   );
 }

@@ -61,7 +61,10 @@ export function DesktopShell() {
   }, []);
   return (
     <>
-      <div class={`app-shell ${info.value || error.value ? "toasting" : ""}`} inert={overlays.topmost.value !== undefined}>
+      <div
+        class={`app-shell ${info.value || error.value ? "toasting" : ""}`}
+        inert={overlays.topmost.value !== undefined}
+      >
         <Sidebar />
         <main class="main-stage">
           <UpdateBanner />

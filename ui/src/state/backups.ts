@@ -1,4 +1,4 @@
-import { computed, signal } from "@preact/signals";
+import { signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
 import type { CloudWtfBackupList, LocalWtfBackup, WowClient } from "../bridge/records";
 import { loggedIn } from "./account";
@@ -8,6 +8,7 @@ import { uninterrupted } from "./work";
 
 const localBackups = perClient<LocalWtfBackup[]>([]);
 export const local = localBackups.current;
+export const isRead = localBackups.isKnown;
 
 const nothingStored: CloudWtfBackupList = {
   backups: [],
@@ -17,11 +18,13 @@ const nothingStored: CloudWtfBackupList = {
 };
 export const cloud = signal(nothingStored);
 export const cloudLoading = signal(false);
-export const count = computed(() => local.value.length);
+let latestListing = 0;
 
-async function loadLocal(client: WowClient): Promise<void> {
-  localBackups.keep(client, await desktopApi.listWtfBackups(client).catch(() => []));
-}
+const loadLocal = (client: WowClient): Promise<void> =>
+  localBackups.read(
+    client,
+    desktopApi.listWtfBackups(client).catch(() => []),
+  );
 
 export async function loadLocalBackups(client: WowClient): Promise<void> {
   await loadLocal(client);
@@ -29,22 +32,20 @@ export async function loadLocalBackups(client: WowClient): Promise<void> {
 }
 
 export async function loadCloudBackups(): Promise<void> {
+  const listing = ++latestListing;
+  cloudLoading.value = loggedIn.value;
   if (!loggedIn.value) {
     cloud.value = nothingStored;
     return;
   }
-  cloudLoading.value = true;
-  try {
-    const listed = await desktopApi.listCloudWtfBackups();
-    if (!loggedIn.value) return;
-    cloud.value = listed;
-    // The listing links local snapshots to the cloud's by their checksums.
-    if (selected.value) await loadLocal(selected.value);
-  } catch {
-    // What was listed before is still the best that is known.
-  } finally {
-    cloudLoading.value = false;
-  }
+  // Without an answer, what was listed before is still the best that is known.
+  const listed = await desktopApi.listCloudWtfBackups().catch(() => null);
+  if (listing !== latestListing) return;
+  cloudLoading.value = false;
+  if (!listed) return;
+  cloud.value = listed;
+  // The listing links local snapshots to the cloud's by their checksums.
+  if (selected.value) await loadLocal(selected.value);
 }
 
 /** The snapshot that the user may have asked for before add-ons change. Its failure never stops what follows. */

@@ -30,14 +30,28 @@ export function orderClients(clients: WowClient[], order: string[]): WowClient[]
 /** Something each client has its own of. A late answer lands under the client it was asked for, not the selected one. */
 export function perClient<Value>(unknown: Value): {
   current: ReadonlySignal<Value>;
+  /** There was an answer for the selected client, so that an empty one is the truth. */
+  isKnown: ReadonlySignal<boolean>;
   of(client: WowClient): Value;
   keep(client: WowClient, value: Value): void;
+  /** Keeps what is being read, unless it was read again meanwhile: answers may overtake each other. */
+  read(client: WowClient, answer: Promise<Value>): Promise<void>;
 } {
   const known = signal<Record<string, Value>>({});
+  const latest = new Map<string, Promise<Value>>();
+  const keep = (client: WowClient, value: Value) => {
+    known.value = { ...known.value, [client.id]: value };
+  };
   return {
     current: computed(() => known.value[selectedId.value] ?? unknown),
+    isKnown: computed(() => selectedId.value in known.value),
     of: (client) => known.value[client.id] ?? unknown,
-    keep: (client, value) => (known.value = { ...known.value, [client.id]: value }),
+    keep,
+    async read(client, answer) {
+      latest.set(client.id, answer);
+      const value = await answer;
+      if (latest.get(client.id) === answer) keep(client, value);
+    },
   };
 }
 

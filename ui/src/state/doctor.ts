@@ -5,21 +5,23 @@ import { countLabel } from "../format";
 import { perClient, selected } from "./clients";
 import { refresh } from "./installed";
 import * as overlays from "./overlays";
-import { attempt, showInfo } from "./toast";
+import { attempt, showError, showInfo } from "./toast";
 import { uninterrupted } from "./work";
 
 const found = perClient<AddonHealthIssue[]>([]);
 export const issues = found.current;
+export const isScanned = found.isKnown;
 export const cleaning = signal(false);
 
-export async function scanFolderHealth(client: WowClient): Promise<void> {
-  found.keep(client, await desktopApi.scanAddonHealth(client).catch(() => []));
-}
+/** A folder that cannot be read says nothing of its health. */
+export const scanFolderHealth = (client: WowClient): Promise<void> =>
+  found.read(client, desktopApi.scanAddonHealth(client));
 
 export function openFolderDoctor(): void {
-  if (!selected.value) return;
+  const client = selected.value;
+  if (!client) return;
   overlays.open("folderDoctor");
-  void scanFolderHealth(selected.value);
+  void attempt(() => scanFolderHealth(client));
 }
 
 export async function clean(folders: string[]): Promise<void> {
@@ -30,6 +32,6 @@ export async function clean(folders: string[]): Promise<void> {
     const removed = await uninterrupted(() => desktopApi.cleanAddonFolders(client, folders));
     showInfo(`Removed ${countLabel(removed.length, "unused folder")}`);
   });
-  await Promise.all([scanFolderHealth(client), refresh(client, false)]);
+  await Promise.all([scanFolderHealth(client).catch(showError), refresh(client, false)]);
   cleaning.value = false;
 }

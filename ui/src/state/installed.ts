@@ -4,11 +4,10 @@ import type { InstalledAddon, Provider, WowClient } from "../bridge/records";
 import { perClient, selectedId } from "./clients";
 import { showError } from "./toast";
 
-const addons = perClient<InstalledAddon[] | null>(null);
+const addons = perClient<InstalledAddon[]>([]);
 
-export const rows = computed(() => addons.current.value ?? []);
-/** The client's list was read at least once, so that an empty one is the truth. */
-export const isRead = computed(() => addons.current.value !== null);
+export const rows = addons.current;
+export const isRead = addons.isKnown;
 
 // --- Reading the list ---
 
@@ -39,7 +38,7 @@ export async function refresh(
     for (const remote of scan.checkRemote ? [false, true] : [false]) {
       const found = await desktopApi.scanInstalled(client, remote);
       if (!isLatest()) return;
-      const known = addons.of(client) ?? [];
+      const known = addons.of(client);
       addons.keep(client, withUnchanged(remote ? found : withKnownUpdates(found, known), known));
     }
   } catch (problem) {
@@ -59,7 +58,7 @@ function withUnchanged(found: InstalledAddon[], known: InstalledAddon[]): Instal
 export function change(client: WowClient, changed: (addons: InstalledAddon[]) => InstalledAddon[]): void {
   const outdated = scans.value.get(client.id);
   if (outdated) setScan(client, { ...outdated });
-  addons.keep(client, changed(addons.of(client) ?? []));
+  addons.keep(client, changed(addons.of(client)));
 }
 
 export const isSame = (addon: InstalledAddon, provider: Provider, externalId: string | null): boolean =>

@@ -10,13 +10,18 @@ import { uninterrupted } from "./work";
 const scanned = perClient<SavedVariablesFile[]>([]);
 
 export const files = scanned.current;
+export const isRead = scanned.isKnown;
 export const bloated = computed(() => files.value.filter(({ isBloated }) => isBloated));
 /** The file whose reset waits for a second click, and the one that is being reset. */
 export const asked = signal("");
 export const resetting = signal("");
 
 export async function scanSavedVariablesList(client = selected.value): Promise<void> {
-  if (client) scanned.keep(client, await desktopApi.scanSavedVariables(client).catch(() => []));
+  if (!client) return;
+  await scanned.read(
+    client,
+    desktopApi.scanSavedVariables(client).catch(() => []),
+  );
 }
 
 export async function reset(

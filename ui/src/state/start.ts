@@ -15,6 +15,7 @@ import { install, showProgress } from "./installing";
 import { machine } from "./machine";
 import * as overlays from "./overlays";
 import { goTo, page } from "./page";
+import { scanSavedVariablesList } from "./saved-variables";
 import { readApiKeyStatus, saveTexts, saveTextsBeforeUnload } from "./settings";
 import { showError, showInfo } from "./toast";
 import * as updates from "./updates";
@@ -46,8 +47,9 @@ function loadTheRest(): void {
 /** What is read of a client when it is selected. */
 function openClient(client: WowClient): void {
   void refresh(client, true);
-  void scanFolderHealth(client);
+  scanFolderHealth(client).catch(() => {});
   void backups.loadLocalBackups(client);
+  void scanSavedVariablesList(client);
 }
 
 /** Runs on each change of the value, and only of that value. */
