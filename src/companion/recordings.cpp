@@ -28,10 +28,10 @@ std::vector<fs::path> companion_account_dirs(const WowClient& client) {
     std::vector<fs::path> folders;
     std::set<fs::path> known;
     for (const auto& candidate : candidates) {
-        const auto folder = candidate / "WTF" / "Account";
+        const auto folder = child_ignoring_case(candidate, "WTF/Account");
         std::error_code error;
-        if (fs::is_directory(folder, error) && known.insert(identity(folder)).second)
-            folders.push_back(folder);
+        if (folder && fs::is_directory(*folder, error) && known.insert(identity(*folder)).second)
+            folders.push_back(*folder);
     }
     return folders;
 }

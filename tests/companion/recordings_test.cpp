@@ -16,7 +16,7 @@ using testing::UnorderedElementsAre;
 
 TEST(CompanionSavedVariables, AreFoundOnceInEveryAccount) {
     const TemporaryFolder folder;
-    const auto flavor = folder.path() / "_retail_", accounts = flavor / "WTF/Account";
+    const auto flavor = folder.path() / "_retail_", accounts = flavor / "Wtf/Account";
     WowClient client;
     client.path = flavor;
     client.addonsPath = flavor / "Interface/AddOns";
