@@ -1,7 +1,6 @@
 #include "curseforge.h"
 
 #include <array>
-#include <charconv>
 #include <map>
 
 #include "catalogue_answer.h"
@@ -218,12 +217,7 @@ std::uint32_t curseforge_version_type_id(const CurseForgeAccess& access, Flavor 
 }
 
 std::optional<std::uint32_t> parse_optional_u32(const std::optional<std::string>& text) {
-    std::string_view digits = text ? std::string_view(*text) : std::string_view();
-    if (digits.starts_with('+')) digits.remove_prefix(1);
-    std::uint32_t number = 0;
-    const auto* end = digits.data() + digits.size();
-    const auto [rest, error] = std::from_chars(digits.data(), end, number);
-    return error == std::errc() && rest == end ? std::optional(number) : std::nullopt;
+    return text ? parse_whole<std::uint32_t>(*text) : std::nullopt;
 }
 
 }  // namespace tallowick
