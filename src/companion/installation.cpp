@@ -148,9 +148,10 @@ std::optional<std::vector<CompanionFile>> unpack_companion(
             const auto pieces = split(entry.name, '/');
             if (pieces.size() != 2 || std::ranges::find(modules, pieces[0]) == modules.end()) continue;
             if (!is_plain_name(pieces[1])) continue;
-            auto content = archive.read(entry);
             const auto sum = sums.find(entry.name);
-            if (sum == sums.end() || sum->second != sha256_hex(content)) return std::nullopt;
+            if (sum == sums.end()) return std::nullopt;  // before it is unpacked to any size
+            auto content = archive.read(entry);
+            if (sum->second != sha256_hex(content)) return std::nullopt;
             if (pieces[0] == core && pieces[1] == coreContents)
                 version = read_toc_version(content).value_or("");
             hasGuide = hasGuide || pieces[0] == "TallowickCompanion_Guide";
