@@ -10,6 +10,7 @@
 #include "discovery.h"
 #include "failure.h"
 #include "links.h"
+#include "new_file.h"
 #include "queue.h"
 #include "settings_restore.h"
 #include "url.h"
@@ -41,14 +42,19 @@ public:
     void start(Shell& shell) {
         program_.shell = &shell;
         std::thread([this] {
-            for (const auto& client : discover_wow_installs(state_.store.read_config().customPaths)) {
-                finish_interrupted_restore(client);
-            }
+            finish_interrupted_work();
             background_update_tick_task(state_.store, events_);
         }).detach();
     }
 
 private:
+    // The last process may have been ended in the middle of anything.
+    void finish_interrupted_work() {
+        for (const auto* folder : {"", "backups", "rollback"})
+            remove_unfinished_files(state_.store.app_data_dir() / folder);
+        for (const auto& client : discover_wow_clients(state_.store)) finish_interrupted_restore(client);
+    }
+
     void answer(const PageCall& call) {
         const Command* command = find_command(call.command);
         const auto run = [this, command, call] {

@@ -5,7 +5,6 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <atomic>
 #include <cstdio>
 
 #include "large_pages.h"
@@ -151,10 +150,7 @@ bool is_plain_name(std::string_view name) {
            !contains(name, "..") && name.find('\0') == std::string_view::npos;
 }
 
-TemporaryFile::TemporaryFile(const fs::path& folder) {
-    static std::atomic<unsigned> count = 0;
-    path_ = folder / (".part-" + std::to_string(::getpid()) + "-" + std::to_string(++count));
-}
+TemporaryFile::TemporaryFile(const fs::path& folder) : path_(unfinished_name(folder / ".part")) {}
 
 TemporaryFile::~TemporaryFile() { ::unlink(path_.c_str()); }
 

@@ -7,10 +7,22 @@
 
 namespace tallowick {
 
-NewFile::NewFile(fs::path path) : path_(std::move(path)) {
+fs::path unfinished_name(fs::path file) {
     static std::atomic<unsigned> count = 0;
-    beside_ = path_;
-    beside_ += "." + std::to_string(::getpid()) + "-" + std::to_string(++count) + ".tmp";
+    return file += "." + std::to_string(::getpid()) + "-" + std::to_string(++count) + ".tmp";
+}
+
+void remove_unfinished_files(const fs::path& folder) {
+    const auto ours = "." + std::to_string(::getpid()) + "-";
+    std::error_code error, ignored;
+    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
+        const auto writer = entry->path().stem().extension().native();
+        const bool unfinished = entry->path().extension() == ".tmp" && !writer.empty();
+        if (unfinished && !writer.starts_with(ours)) fs::remove(entry->path(), ignored);
+    }
+}
+
+NewFile::NewFile(fs::path path) : path_(std::move(path)), beside_(unfinished_name(path_)) {
     file_ = ::open(beside_.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644);
     if (file_ < 0) fail(FileFailure::Step::create);
 }

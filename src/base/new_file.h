@@ -21,6 +21,12 @@ public:
     std::error_code reason;
 };
 
+// A name of its own beside a file's, for as long as this process has not finished it.
+fs::path unfinished_name(fs::path file);
+
+// Removes what other processes had not finished in a folder when they ended.
+void remove_unfinished_files(const fs::path& folder);
+
 // A new file that takes its name only when it is whole; without `keep` nothing is left of it.
 class NewFile {
 public:

@@ -1,8 +1,10 @@
 #include "files.h"
 
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
-#include <fstream>
+#include "new_file.h"
 
 namespace tallowick {
 
@@ -32,6 +34,24 @@ TEST(Files, PutsAFolderInThePlaceOfAnother) {
     }
     EXPECT_TRUE(replace_folder(old, replacement));
     EXPECT_EQ(read_file(old / "two"), "two");
+}
+
+TEST(Files, ClearsAwayWhatAnEndedProcessHadBegun) {
+    TemporaryFolder folder;
+    const auto child = fork();
+    if (child == 0) {
+        const TemporaryFile download(folder.path());
+        replace_file(download.path(), "half");
+        const NewFile archive(folder.path() / "old.zip");
+        _exit(0);
+    }
+    waitpid(child, nullptr, 0);
+    const auto count = [&] { return std::distance(fs::directory_iterator(folder.path()), {}); };
+    EXPECT_EQ(count(), 2);
+    NewFile ours(folder.path() / "new.zip");
+    remove_unfinished_files(folder.path());
+    EXPECT_EQ(count(), 1);
+    ours.keep();
 }
 
 TEST(Files, FindsChildrenAsTheGameDoes) {
