@@ -28,6 +28,16 @@ test("only the answer to the latest search counts, and an earlier one's failure 
   expect(toast.error.value).toBe("");
 });
 
+test("a list that is about to be searched anew is not called empty, and earlier answers leave it alone", async () => {
+  const slow = later<unknown>();
+  const { browse } = await searching(() => slow.promise);
+  const first = browse.search();
+  browse.searchSoon();
+  slow.answer(hits(0, 3));
+  await first;
+  expect([browse.searching.value, browse.results.value]).toEqual([true, []]);
+});
+
 test("further pages are added without repeats, as long as the answers are full", async () => {
   const { browse } = await searching(({ page }) => (page === 0 ? hits(0, 18) : hits(10, 17)));
   await browse.search();

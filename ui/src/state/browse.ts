@@ -101,8 +101,10 @@ export async function loadMore(): Promise<void> {
   if (client && !searching.value) await run(client, found.of(client).page + 1);
 }
 
-/** Searches when the user stopped typing. */
+/** Searches when the user stopped typing. What was found until then answers another question. */
 export function searchSoon(): void {
   clearTimeout(pause);
+  latestSearch++;
+  searching.value = true;
   pause = setTimeout(search, typingPauseMs);
 }
