@@ -116,11 +116,19 @@ function NothingShown() {
         installed.passesFilter(addon, installed.filterText.value, installed.filterChips.value),
       ),
   );
-  if (rows.value.length === 0 && (scanning.value || !isRead.value)) {
+  if (rows.value.length === 0 && scanning.value) {
     return (
       <EmptyCard
         title="Scanning Interface/AddOns..."
         text="Checking installed folders and remote versions."
+      />
+    );
+  }
+  if (!isRead.value) {
+    return (
+      <EmptyCard
+        title="Installed addons could not be read"
+        text="Check that the folder named above can be opened, then scan again."
       />
     );
   }
