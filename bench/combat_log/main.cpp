@@ -1,14 +1,19 @@
-// How long the combat log engine takes, against a bare pass of the same reader over the same warm file.
+// How long the combat-log engine takes, against a bare pass of its reader over the same warm file.
 //
-//     bench-combat_log [megabytes] [file to keep the log in]
+//     bench-combat_log [megabytes] [file that keeps the log for the next time]
+
+#include <isa-l/igzip_lib.h>
+#include <sys/resource.h>
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
-#include <filesystem>
+#include <cstring>
+#include <ctime>
 #include <fstream>
 #include <functional>
+#include <limits>
 #include <string>
+#include <vector>
 
 #include "combat_log.h"
 #include "files.h"
@@ -18,24 +23,77 @@ using namespace tallowick;
 
 namespace {
 
-constexpr int rounds = 5;
+constexpr int rounds = 7;
 
-// The fastest of some rounds: whatever else the computer does can only add to it.
-double seconds(const std::function<void()>& work) {
-    double best = 1e9;
-    for (int round = 0; round != rounds; ++round) {
-        const auto start = std::chrono::steady_clock::now();
-        work();
-        best =
-            std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
-    }
-    return best;
+struct Task {
+    const char* name;
+    std::function<void()> work;
+    // Of the fastest rounds: all else can only add to them. The second leaves out what other programs took.
+    double seconds = std::numeric_limits<double>::infinity();
+    double thread_seconds = std::numeric_limits<double>::infinity();
+};
+
+double clock_seconds(clockid_t clock) {
+    timespec time{};
+    clock_gettime(clock, &time);
+    return time.tv_sec + time.tv_nsec / 1e9;
 }
 
-void read_bare(const std::string& path) {
+// All tasks take turns, so that a busy moment of the computer does not fall on one of them alone.
+void measure(std::vector<Task>& tasks) {
+    for (int round = 0; round != rounds; ++round) {
+        for (auto& task : tasks) {
+            const double start = clock_seconds(CLOCK_MONOTONIC);
+            const double thread_start = clock_seconds(CLOCK_THREAD_CPUTIME_ID);
+            task.work();
+            task.seconds = std::min(task.seconds, clock_seconds(CLOCK_MONOTONIC) - start);
+            task.thread_seconds =
+                std::min(task.thread_seconds, clock_seconds(CLOCK_THREAD_CPUTIME_ID) - thread_start);
+        }
+    }
+}
+
+void pack(const std::string& path, const std::string& packed_path) {
+    std::ifstream file(path, std::ios::binary);
+    std::ofstream packed(packed_path, std::ios::binary);
+    std::vector<std::uint8_t> in(1 << 20), out(1 << 20), level_buffer(ISAL_DEF_LVL2_DEFAULT);
+    isal_zstream stream;
+    isal_deflate_init(&stream);
+    stream.gzip_flag = IGZIP_GZIP;
+    stream.level = 2;
+    stream.level_buf = level_buffer.data();
+    stream.level_buf_size = static_cast<std::uint32_t>(level_buffer.size());
+    while (stream.internal_state.state != ZSTATE_END) {
+        if (stream.avail_in == 0) {
+            file.read(reinterpret_cast<char*>(in.data()), in.size());
+            stream.next_in = in.data();
+            stream.avail_in = static_cast<std::uint32_t>(file.gcount());
+            stream.end_of_stream = file.eof();
+        }
+        stream.next_out = out.data();
+        stream.avail_out = static_cast<std::uint32_t>(out.size());
+        isal_deflate(&stream);
+        packed.write(reinterpret_cast<char*>(out.data()), out.size() - stream.avail_out);
+    }
+}
+
+void search_line_ends(const std::string& path) {
+    std::vector<char> buffer(256 * 1024);
+    std::error_code error;
+    const auto read = open_log(path, error);
+    while (const auto size = read(buffer.data(), buffer.size())) {
+        const char* end = buffer.data() + size;
+        for (const void* at = buffer.data(); at != nullptr;) {
+            const auto* next = static_cast<const char*>(at) + 1;
+            at = std::memchr(next, '\n', end - next);
+        }
+    }
+}
+
+void read_lines(const std::string& path) {
     std::error_code error;
     LogLines lines(open_log(path, error));
-    for (std::string_view line; lines.next_raw(line);) continue;
+    for (std::string_view line; lines.next(line);) continue;
 }
 
 }  // namespace
@@ -48,21 +106,38 @@ int main(int count, char** values) {
         std::ofstream file(path, std::ios::binary);
         write_raid_night(7, megabytes << 20, [&](std::string_view text) { file << text; });
     }
+    const std::string packed_path = path + ".gz";
+    if (!fs::exists(packed_path)) pack(path, packed_path);
 
-    const double bare = seconds([&] { read_bare(path); });
-    const auto report = [&](const char* name, const std::function<void()>& work) {
-        const double took = seconds(work);
-        std::printf("%-28s %7.3f s %6.1f x\n", name, took, took / bare);
-    };
-    const auto far_page = [&](const char* type, const char* actor, const char* q) {
+    const auto analyze = [](const std::string& path) { return preview_combat_log("classic_era", path, {}); };
+    const auto last_page = [&](const char* type, const char* actor, const char* q) {
         return [=] { query_local_combat_log_events(path, {}, {}, type, actor, q, 1'000'000'000, {}); };
     };
-    std::printf("%-28s %7.3f s\n", "read and find the lines", bare);
-    report("preview, as JSON", [&] { write_json(preview_combat_log("classic_era", path, {})); });
-    report("preview, without its JSON", [&] { preview_combat_log("classic_era", path, {}); });
-    report("first page", [&] { query_local_combat_log_events(path, {}, {}, {}, {}, {}, {}, {}); });
-    report("last page of everything", far_page("all", "", ""));
-    report("last page of damage", far_page("damage", "", ""));
-    report("last page of a player", far_page("all", "thaldor", ""));
-    report("last page of a text", far_page("all", "", "shadow bolt"));
+    analyze(path);
+    rusage usage{};
+    getrusage(RUSAGE_SELF, &usage);
+
+    std::vector<Task> tasks = {
+        {"read the lines", [&] { read_lines(path); }},
+        {"read and memchr alone", [&] { search_line_ends(path); }},
+        {"preview, as JSON", [&] { write_json(analyze(path)); }},
+        {"the same of a gzip log", [&] { write_json(analyze(packed_path)); }},
+        {"preview without its JSON", [&] { analyze(path); }},
+        {"first page of events", [&] { query_local_combat_log_events(path, {}, {}, {}, {}, {}, {}, {}); }},
+        {"last page of all", last_page("all", "", "")},
+        {"last page of damage", last_page("damage", "", "")},
+        {"last page of a player", last_page("all", "thaldor", "")},
+        {"last page of a text", last_page("all", "", "shadow bolt")},
+    };
+    measure(tasks);
+    std::printf("%-26s %9s %11s\n", "", "time", "own thread");
+    for (const auto& [name, work, seconds, thread_seconds] : tasks) {
+        std::printf("%-26s %7.3f s %5.1f x %7.3f s %5.1f x\n",
+            name,
+            seconds,
+            seconds / tasks[0].seconds,
+            thread_seconds,
+            thread_seconds / tasks[0].thread_seconds);
+    }
+    std::printf("%-26s %7ld MB\n", "memory after one preview", usage.ru_maxrss / 1'024);
 }

@@ -349,7 +349,7 @@ void JsonWriter::close(char bracket) {
 // A long text is costly to move when it outgrows its memory, while memory that was never written costs
 // nothing. Getting it from the system in large pages halves the time that a text of many megabytes takes.
 void JsonWriter::make_room() {
-    text_.reserve(4 * text_.capacity());
+    text_.reserve(std::max(64 * long_text, 4 * text_.capacity()));
     constexpr std::uintptr_t page = 2 * 1024 * 1024;
     const auto begin = (reinterpret_cast<std::uintptr_t>(text_.data()) + page - 1) / page * page;
     const auto end = reinterpret_cast<std::uintptr_t>(text_.data()) + text_.capacity();

@@ -21,17 +21,14 @@ struct Bytes64 {
           high(_mm256_loadu_si256(reinterpret_cast<const __m256i*>(text) + 1)) {}
 
     // One bit for each byte that is this character.
-    TALLOWICK_WIDE std::uint64_t marks(char character) const {
-        const auto wanted = _mm256_set1_epi8(character);
+    TALLOWICK_WIDE std::uint64_t marks(__m256i wanted) const {
         return join(_mm256_cmpeq_epi8(low, wanted), _mm256_cmpeq_epi8(high, wanted));
     }
 
-    // The same for a lower-case character, found in either case when it is a letter.
-    TALLOWICK_WIDE std::uint64_t folded_marks(char character) const {
-        const auto fold = _mm256_set1_epi8(character >= 'a' && character <= 'z' ? 0x20 : 0);
-        const auto wanted = _mm256_set1_epi8(character);
-        return join(_mm256_cmpeq_epi8(_mm256_or_si256(low, fold), wanted),
-            _mm256_cmpeq_epi8(_mm256_or_si256(high, fold), wanted));
+    // The same once some bits of every byte are set.
+    TALLOWICK_WIDE std::uint64_t marks(__m256i wanted, __m256i set) const {
+        return join(_mm256_cmpeq_epi8(_mm256_or_si256(low, set), wanted),
+            _mm256_cmpeq_epi8(_mm256_or_si256(high, set), wanted));
     }
 
     TALLOWICK_WIDE static std::uint64_t join(__m256i low, __m256i high) {

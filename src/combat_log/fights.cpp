@@ -183,7 +183,9 @@ CombatLogAnalysis Analysis::finish(const LogOrigin& origin) {
     }
     analysis.participants = merge_players(analysis.fights);
     analysis.zoneName = zone_.empty() ? zone_by_boss(analysis.fights) : zone_;
-    analysis.realm = !realm_.empty() ? std::string(realm_) : origin.flavor == "forever" ? "Forever" : "Unknown";
+    analysis.realm = !realm_.empty()              ? std::string(realm_)
+                     : origin.flavor == "forever" ? "Forever"
+                                                  : "Unknown";
     analysis.title = make_title(origin.title, analysis);
     return analysis;
 }

@@ -7,6 +7,12 @@
 #include "text.h"
 
 namespace tallowick {
+namespace {
+
+// The bit that tells the two cases of a letter apart.
+char fold(char character) { return character >= 'a' && character <= 'z' ? 0x20 : 0; }
+
+}  // namespace
 
 bool FoldedSearch::found_in(std::string_view text) const {
     if (text.size() < wanted_.size()) return false;
@@ -20,11 +26,14 @@ bool FoldedSearch::found_in(std::string_view text) const {
 // A place is compared only where the first and the last character of the wanted text both fit. The last step
 // goes back to end with the text.
 TALLOWICK_WIDE bool FoldedSearch::found_wide(std::string_view text) const {
+    const auto first = _mm256_set1_epi8(wanted_.front()),
+               fold_first = _mm256_set1_epi8(fold(wanted_.front()));
+    const auto last = _mm256_set1_epi8(wanted_.back()), fold_last = _mm256_set1_epi8(fold(wanted_.back()));
     const auto last_step = text.size() - wanted_.size() - 63;
     for (std::size_t begin = 0;; begin = std::min(begin + 64, last_step)) {
         const char* at = text.data() + begin;
-        auto marks = Bytes64(at).folded_marks(wanted_.front()) &
-                     Bytes64(at + wanted_.size() - 1).folded_marks(wanted_.back());
+        auto marks =
+            Bytes64(at).marks(first, fold_first) & Bytes64(at + wanted_.size() - 1).marks(last, fold_last);
         for (; marks != 0; marks &= marks - 1) {
             const auto place = begin + std::countr_zero(marks);
             if (equal_ignoring_case(text.substr(place, wanted_.size()), wanted_)) return true;

@@ -38,6 +38,8 @@ void LogFields::split_up_to(std::size_t index) {
 // As long as quotes hold whole fields and no brackets are met, the commas of 64 bytes are found at once. The
 // end of the text counts as one.
 TALLOWICK_WIDE void LogFields::split_blocks(std::size_t index) {
+    const auto comma = _mm256_set1_epi8(','), quote = _mm256_set1_epi8('"');
+    const auto round = _mm256_set1_epi8('('), square = _mm256_set1_epi8('[');
     std::uint64_t inside = in_quotes_, after_comma = after_comma_, after_quotes = after_quotes_;
     while (!finished_ && count_ <= index) {
         const char* at = text_.data() + block_;
@@ -51,13 +53,13 @@ TALLOWICK_WIDE void LogFields::split_blocks(std::size_t index) {
             end_mark = std::uint64_t{1} << left;
         }
         const Bytes64 bytes(at);
-        const auto quotes = bytes.marks('"');
+        const auto quotes = bytes.marks(quote);
         const auto quoted = between(quotes) ^ -inside;
         const auto closing = quotes & ~quoted;
-        auto commas = (bytes.marks(',') | end_mark) & ~quoted;
+        auto commas = (bytes.marks(comma) | end_mark) & ~quoted;
         const auto unusual = (quotes & quoted & ~(commas << 1 | after_comma)) |
                              ((closing << 1 | after_quotes) & ~commas) | (end_mark & quoted) |
-                             ((bytes.marks('(') | bytes.marks('[')) & ~quoted);
+                             ((bytes.marks(round) | bytes.marks(square)) & ~quoted);
         if (unusual) {
             careful_ = true;
             return;

@@ -30,14 +30,15 @@ public:
             given_ = 0;
         }
         const auto size = std::min(room, block_->size - given_);
-        std::memcpy(to, block_->bytes.data() + given_, size);
+        std::memcpy(to, block_->bytes.get() + given_, size);
         given_ += size;
         return size;
     }
 
 private:
     struct Block {
-        std::vector<std::uint8_t> bytes = std::vector<std::uint8_t>(512 * 1024);
+        static constexpr std::uint32_t room = 512 * 1024;
+        std::unique_ptr<std::uint8_t[]> bytes = std::make_unique_for_overwrite<std::uint8_t[]>(room);
         std::size_t size = 0;  // 0 behind the end
     };
 
@@ -51,8 +52,8 @@ private:
     }
 
     bool inflate(Block& block) {
-        inflater_.next_out = block.bytes.data();
-        inflater_.avail_out = static_cast<std::uint32_t>(block.bytes.size());
+        inflater_.next_out = block.bytes.get();
+        inflater_.avail_out = Block::room;
         while (!damaged_ && inflater_.avail_out != 0 && feed()) {
             if (inflater_.block_state == ISAL_BLOCK_FINISH) {
                 isal_inflate_reset(&inflater_);  // keeps the input
@@ -60,7 +61,7 @@ private:
             }
             damaged_ = isal_inflate(&inflater_) != ISAL_DECOMP_OK;
         }
-        block.size = block.bytes.size() - inflater_.avail_out;
+        block.size = Block::room - inflater_.avail_out;
         return block.size != 0;
     }
 
@@ -92,7 +93,7 @@ LogBytes open_log(const std::filesystem::path& path, std::error_code& error) {
 
 bool LogLines::next(std::string_view& line) {
     while (next_raw(line)) {
-        if (!is_utf8(line)) continue;
+        if (!all_text_ && !is_utf8(line)) continue;
         ++number_;
         return true;
     }
@@ -113,6 +114,7 @@ bool LogLines::next_raw(std::string_view& line) {
         if (read_more()) continue;
         line = {buffer_.data() + begin_, left};  // the last line may lack its end
         begin_ = end_;
+        all_text_ = false;  // it was not looked at yet
         return left != 0;
     }
 }
@@ -127,6 +129,9 @@ bool LogLines::read_more() {
     if (end_ == buffer_.size()) buffer_.resize(2 * end_);
     const auto size = bytes_(buffer_.data() + end_, buffer_.size() - end_);
     end_ += size;
+    // Nearly always all lines are text, which is found out faster at once than line by line.
+    const void* last_end = memrchr(buffer_.data(), '\n', end_);
+    all_text_ = last_end != nullptr && is_utf8({buffer_.data(), static_cast<const char*>(last_end)});
     return size != 0;
 }
 

@@ -26,15 +26,15 @@ public:
     bool next(std::string_view& line);                // leaves out what is no UTF-8, and does not count it
     std::uint64_t number() const { return number_; }  // of the latest line, from 1
 
-    bool next_raw(std::string_view& line);
-
 private:
+    bool next_raw(std::string_view& line);
     bool read_more();
 
     LogBytes bytes_;
     std::vector<char> buffer_;
     std::size_t begin_ = 0;  // of the bytes not given out yet
     std::size_t end_ = 0;
+    bool all_text_ = false;  // every whole line in the buffer is UTF-8
     std::uint64_t number_ = 0;
 };
 

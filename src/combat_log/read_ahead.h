@@ -31,7 +31,7 @@ public:
     }
 
 private:
-    static constexpr std::size_t ahead = 8;
+    static constexpr std::size_t ahead = 16;
 
     void fill_all() {
         bool more = true;
