@@ -116,14 +116,16 @@ private:
 
 int run(const std::vector<std::string>& arguments) {
     if (hand_over_to_running_instance(arguments)) return 0;
+    const char* failed = "Failed to initialize Tallowick state: ";
     try {
         // Commands may still run when the process ends, so what they use is never destroyed.
         auto& state = *new AppState;
         const auto settings = main_window();
         auto& program = *new RunningProgram(state, settings);
+        failed = "error while building Tallowick: ";
         return run_shell(settings, arguments, program.events(), [&](Shell& shell) { program.start(shell); });
     } catch (const std::exception& failure) {
-        std::cerr << "Failed to initialize Tallowick state: " << failure.what() << '\n';
+        std::cerr << failed << failure.what() << '\n';
         return 101;
     }
 }
