@@ -17,6 +17,7 @@ namespace {
 using Cause = HttpFailure::Cause;
 
 constexpr int most_redirects = 10;
+constexpr std::size_t largest_body = 512 << 20;  // in memory: a few packed bytes may unpack to any size
 
 struct CloseFile {
     void operator()(std::FILE* file) const { std::fclose(file); }
@@ -240,6 +241,7 @@ bool Transfer::store(std::string_view piece) {
     if (response_.ok() && !request_.saveTo.empty())
         return (output_ || open_target()) &&
                std::fwrite(piece.data(), 1, piece.size(), output_.get()) == piece.size();
+    if (response_.body.size() + piece.size() > largest_body) return false;
     response_.body.append(piece);
     return true;
 }
