@@ -99,13 +99,33 @@ export function fingerprintOf(addon, version, folder) {
   return known.get(key);
 }
 
+const colourOf = ({ name }) => [...name].reduce((sum, letter) => sum + letter.charCodeAt(0) * 37, 0) % 360;
+
+const picture = (width, height, content) =>
+  `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}">${content}</svg>`)}`;
+
 /** A logo that needs no other server: the add-on's first letter on a colour of its own. */
-export function logoOf({ name }) {
-  const hue = [...name].reduce((sum, letter) => sum + letter.charCodeAt(0) * 37, 0) % 360;
-  const drawing =
-    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 64 64"><rect width="64" height="64" rx="12" fill="hsl(${hue} 45% 38%)"/>` +
-    `<text x="32" y="43" font-family="sans-serif" font-size="32" text-anchor="middle" fill="#fff">${name[0]}</text></svg>`;
-  return `data:image/svg+xml,${encodeURIComponent(drawing)}`;
+export const logoOf = (addon) =>
+  picture(
+    64,
+    64,
+    `<rect width="64" height="64" rx="12" fill="hsl(${colourOf(addon)} 45% 38%)"/>` +
+      `<text x="32" y="43" font-family="sans-serif" font-size="32" text-anchor="middle" fill="#fff">${addon.name[0]}</text>`,
+  );
+
+/** What the game could look like with it: hills at dusk, and the add-on's bars before them. */
+export function screenshotOf(addon) {
+  const colour = colourOf(addon);
+  const bars = [150, 118, 96, 60].map((width, row) => {
+    const place = `x="24" y="${116 + row * 15}" height="11" rx="2"`;
+    return `<rect ${place} width="160" fill="#0008"/><rect ${place} width="${width}" fill="hsl(${colour + row * 28} 60% 52%)"/>`;
+  });
+  return picture(
+    480,
+    270,
+    `<rect width="480" height="270" fill="hsl(${colour} 35% 24%)"/><circle cx="372" cy="96" r="26" fill="hsl(${colour + 40} 70% 72%)"/>` +
+      `<path d="M0 190 90 128l70 44 96-84 110 92 114-52v142H0z" fill="hsl(${colour} 32% 16%)"/>${bars.join("")}`,
+  );
 }
 
 /** What changed in each version, newest first. */

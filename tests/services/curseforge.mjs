@@ -1,4 +1,4 @@
-import { addons, archiveOf, dateOf, findAddon, fingerprintOf, flavors, logoOf, nameOfArchive, notesOf } from "./addons.mjs";
+import { addons, archiveOf, dateOf, findAddon, fingerprintOf, flavors, logoOf, nameOfArchive, notesOf, screenshotOf } from "./addons.mjs";
 import { Reply } from "./reply.mjs";
 
 const projects = addons.filter((addon) => addon.curseforge);
@@ -68,7 +68,7 @@ function modOf(addon, address) {
     categories: categories.filter(([, name]) => name === addon.category).map(([id, name]) => ({ id, gameId: 1, name })),
     authors: [{ id: addon.curseforge + 7, name: addon.author }],
     logo: { id: 1, title: "", thumbnailUrl: logoOf(addon), url: logoOf(addon) },
-    screenshots: addon.lines > 4000 ? [{ title: `${addon.name} in a raid`, thumbnailUrl: null, url: logoOf(addon) }] : null,
+    screenshots: addon.downloads > 2e7 ? [{ title: `${addon.name} in a raid`, thumbnailUrl: null, url: screenshotOf(addon) }] : null,
     mainFileId: fileId(addon, addon.versions[0]),
     latestFiles: [fileOf(addon, addon.versions[0], address)],
     latestFilesIndexes: indexesOf(addon),

@@ -71,6 +71,9 @@ test("add-ons are found, read about and installed, from a catalogue and from a f
   const program = await openClient("Classic Era");
   await program.click(".stage-tab", "Browse & Install");
   await program.type("input[aria-label='Search addons']", "plater");
+  // The cards of the earlier list stay until the search has ended, and a click on one that moves goes astray.
+  const onlyHits = () => [...document.querySelectorAll(".card-title")].every((card) => card.textContent.includes("Plater"));
+  await until("the hits", () => program.evaluate(onlyHits));
   await program.click(".card-title", "Plater");
   await program.click(".detail-tab", "Changelog");
   await program.sees("Updated for patch");
