@@ -241,6 +241,15 @@ class Program {
   }
 
   async screenshot(path) {
+    // The driver takes the picture when the page is drawn next, so something invisible has to change for a while.
+    await this.evaluate(() => {
+      let left = 100;
+      const change = () => {
+        document.documentElement.style.opacity = left % 2 ? "0.9999" : "";
+        if (left--) setTimeout(change, 20);
+      };
+      change();
+    });
     mkdirSync(dirname(path), { recursive: true });
     writeFileSync(path, Buffer.from(await this.ask("GET", "/screenshot"), "base64"));
   }

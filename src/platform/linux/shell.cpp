@@ -104,6 +104,8 @@ void Window::open() {
     gtk_window_set_default_size(window_, settings_.width, settings_.height);
     gtk_widget_set_size_request(page_.widget(), settings_.smallest_width, settings_.smallest_height);
     gtk_container_add(GTK_CONTAINER(window_), page_.widget());
+    g_autoptr(GdkPixbuf) icon = load_icon(settings_);
+    if (icon) gtk_window_set_icon(window_, icon);
     const auto close = +[](GtkWidget*, GdkEvent*, Window* window) -> gboolean {
         window->events_.close_requested();
         return true;
@@ -112,8 +114,6 @@ void Window::open() {
     gtk_widget_show_all(GTK_WIDGET(window_));
     gtk_widget_grab_focus(page_.widget());
 
-    g_autoptr(GdkPixbuf) icon = load_icon(settings_);
-    if (icon) gtk_window_set_icon(window_, icon);
     tray_ = std::make_unique<Tray>(settings_,
         icon,
         Tray::Events{.clicked = [this] { come_forward(""); },
