@@ -115,6 +115,18 @@ test("a download shows in the client it runs in, not at the same add-on of anoth
   await run;
 });
 
+test("Update All leaves alone what is being updated already", async () => {
+  const { core, installing, installed } = await withAddons(outdated("A"), outdated("B"));
+  const slow = later<InstalledAddon>();
+  const install = core.answers.install_addon!;
+  core.answers.install_addon = (args) => (args.externalId === "a" ? slow.promise : install(args));
+  const first = installing.install(installing.updatesOf(installed.rows.value)[0]!);
+  const all = installing.updateAll();
+  slow.answer(addon("A"));
+  await Promise.all([first, all]);
+  expect(core.called("install_addon").map(({ externalId }) => externalId)).toEqual(["a", "b"]);
+});
+
 test("a settings snapshot comes before the updates if the user wants one, and cannot stop them", async () => {
   const { core, config, installing, toast } = await withAddons(outdated("A"));
   await config.changeConfig({ autoBackupWtf: true });

@@ -149,7 +149,7 @@ export const updatesOf = (outdated: InstalledAddon[]): WantedAddon[] =>
 
 export async function updateAll(): Promise<void> {
   const client = selected.value;
-  const wanted = updatesOf(rows.value);
+  const wanted = updatesOf(rows.value).filter(({ key }) => !busy(key).value);
   if (!client || wanted.length === 0 || updatingAll.value) return;
 
   updatingAll.value = true;
