@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { FakeCore } from "./fake-core";
-import { freshStores } from "./interface";
+import { freshStores, later } from "./interface";
 
 const login = {
   authorizeUrl: "https://login",
@@ -49,6 +49,30 @@ test("closing the dialog with Escape cancels the sign-in and ends the asking", a
   await vi.advanceTimersByTimeAsync(6000);
   expect(core.called("cancel_bnet_oauth_login")).toHaveLength(1);
   expect(core.called("poll_bnet_oauth_login")).toHaveLength(0);
+});
+
+test("a dialog that was closed before the server answered opens no browser", async () => {
+  const { core, account, overlays } = await signingIn({ status: "pending" });
+  overlays.close("account");
+  const slow = later<typeof login>();
+  core.answers.start_bnet_oauth_login = () => slow.promise;
+  core.calls.length = 0;
+  account.openAccountModal();
+  overlays.close("account");
+  slow.answer(login);
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(core.calls.map(({ name }) => name)).toEqual(["start_bnet_oauth_login", "cancel_bnet_oauth_login"]);
+});
+
+test("news of a sign-in outlives an older question for the status", async () => {
+  const { core, account } = await signingIn({ status: "pending" });
+  const slow = later<object>();
+  core.answers.get_tallowick_auth_status = () => slow.promise;
+  const asked = account.readStatus(true);
+  account.signedIn(auth as never);
+  slow.answer({ loggedIn: false, user: null });
+  await asked;
+  expect(account.loggedIn.value).toBe(true);
 });
 
 test("a sign-in that arrives twice is told once", async () => {

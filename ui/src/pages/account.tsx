@@ -1,6 +1,6 @@
-import { desktopApi } from "../bridge/desktop";
 import * as account from "../state/account";
 import { openBackups } from "../state/backups-page";
+import { openInBrowser } from "../state/machine";
 import * as overlays from "../state/overlays";
 import { Modal } from "../widgets/modal";
 
@@ -49,9 +49,7 @@ function Waiting({ authorizeUrl, callbackUrl }: { authorizeUrl: string; callback
         <code>{callbackUrl}</code>).
       </p>
       <div class="settings-actions">
-        <button onClick={() => desktopApi.openExternal(authorizeUrl).catch(() => {})}>
-          Re-open Login Page
-        </button>
+        <button onClick={() => openInBrowser(authorizeUrl)}>Re-open Login Page</button>
         <button class="ghost" onClick={account.cancelLogin}>
           Cancel
         </button>

@@ -1,10 +1,10 @@
 import { useMemo } from "preact/hooks";
 import type { AddonFileEntry, AddonSearchResult, ReleaseChannel } from "../bridge/records";
 import { formatDownloads, providerLabel, relativeAge } from "../format";
-import { desktopApi } from "../bridge/desktop";
 import { isInstalled } from "../state/browse";
 import * as drawer from "../state/details";
 import { addonKey, busy, install } from "../state/installing";
+import { openInBrowser } from "../state/machine";
 import * as overlays from "../state/overlays";
 import { Thumb } from "../widgets/addon";
 import { Modal } from "../widgets/modal";
@@ -16,7 +16,7 @@ function openLink(event: MouseEvent): void {
   if (!link) return;
   event.preventDefault();
   const address = link.getAttribute("href") ?? "";
-  if (isHttpUrl(address)) desktopApi.openExternal(address).catch(() => {});
+  if (isHttpUrl(address)) openInBrowser(address);
 }
 
 function RichText({ text, whenEmpty }: { text: string; whenEmpty: string }) {

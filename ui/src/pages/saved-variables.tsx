@@ -1,6 +1,6 @@
-import { desktopApi } from "../bridge/desktop";
 import type { SavedVariablesFile } from "../bridge/records";
 import { countLabel, formatBytes } from "../format";
+import { showInFileManager } from "../state/machine";
 import * as saved from "../state/saved-variables";
 import { EmptyCard } from "../widgets/stage";
 
@@ -44,7 +44,7 @@ function Actions({ file }: { file: SavedVariablesFile }) {
         class="ghost"
         title="Reveal file in Finder / Explorer"
         aria-label={`Reveal ${file.fileName}`}
-        onClick={() => desktopApi.revealInFileManager(file.path).catch(() => {})}
+        onClick={() => showInFileManager(file.path)}
       >
         Reveal
       </button>

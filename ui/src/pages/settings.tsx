@@ -1,14 +1,11 @@
 import type { ComponentChildren } from "preact";
-import { signal } from "@preact/signals";
-import { desktopApi } from "../bridge/desktop";
 import { serviceOrigin } from "../bridge/http";
 import type { AppConfig } from "../bridge/records";
 import { removeFolder, selected } from "../state/clients";
 import { companion, installCompanion, installing } from "../state/companion";
 import { config } from "../state/config";
 import * as settings from "../state/settings";
-import { attempt, showInfo } from "../state/toast";
-import { checkForUser } from "../state/updates";
+import { checkForUser, checking } from "../state/updates";
 import { CheckRow, Choice, Field } from "../widgets/field";
 import { StageHeader } from "../widgets/stage";
 
@@ -214,20 +211,14 @@ function CompanionCard() {
   );
 }
 
-const asksToUninstall = signal(false);
-
-const uninstall = () =>
-  attempt(async () => {
-    const text = await desktopApi.launchUninstaller();
-    asksToUninstall.value = false;
-    showInfo(text);
-  });
-
 function ApplicationCard() {
+  const { asksToUninstall, uninstall } = settings;
   return (
     <Card title="Tallowick Application">
       <div class="settings-actions">
-        <button onClick={checkForUser}>Check for App Updates</button>
+        <button disabled={checking.value} onClick={checkForUser}>
+          Check for App Updates
+        </button>
         {asksToUninstall.value ? (
           <>
             <button class="danger" onClick={uninstall}>

@@ -1,10 +1,9 @@
-import { desktopApi } from "../bridge/desktop";
 import { flavorInfo } from "../bridge/flavors";
 import { formatBytes } from "../format";
 import { loggedIn } from "../state/account";
 import { isRead } from "../state/backups";
 import { selected } from "../state/clients";
-import { machine } from "../state/machine";
+import { machine, showInFileManager } from "../state/machine";
 import * as snapshots from "../state/snapshots";
 import { CloudIcon, FolderIcon, MonitorIcon, TrashIcon, UndoIcon } from "../widgets/icons";
 import { EmptyCard } from "../widgets/stage";
@@ -102,7 +101,7 @@ function RowActions({ row }: { row: Row }) {
           title="Show backup .zip in Explorer / Finder"
           aria-label={`Show the file of ${name}`}
           disabled={isBusy}
-          onClick={() => desktopApi.revealInFileManager(local.path).catch(() => {})}
+          onClick={() => showInFileManager(local.path)}
         >
           <FolderIcon />
         </button>

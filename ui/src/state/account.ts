@@ -2,6 +2,7 @@ import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
 import type { AccountAuthStatus, BnetLoginStart } from "../bridge/records";
 import { reloadConfig } from "./config";
+import { openInBrowser } from "./machine";
 import * as overlays from "./overlays";
 import { attempt, friendlyError, showInfo } from "./toast";
 
@@ -20,7 +21,10 @@ export const problem = signal("");
 let followUp: (() => void) | undefined;
 
 export async function readStatus(verify: boolean): Promise<void> {
-  status.value = await desktopApi.getTallowickAuthStatus(verify);
+  const before = status.value;
+  const answer = await desktopApi.getTallowickAuthStatus(verify);
+  // Who signed in or out meanwhile knows better.
+  if (status.value === before) status.value = answer;
 }
 
 /** Opens the account dialog. The follow-up runs once, after the next sign-in. */
@@ -37,9 +41,11 @@ export async function startLogin(): Promise<void> {
   starting.value = true;
   problem.value = "";
   try {
-    pendingLogin.value = await desktopApi.startBnetOAuthLogin();
-    poll(pendingLogin.value);
-    await desktopApi.openExternal(pendingLogin.value.authorizeUrl);
+    const login = await desktopApi.startBnetOAuthLogin();
+    if (!overlays.isOpen("account")) return await cancelLogin();
+    pendingLogin.value = login;
+    poll(login);
+    await desktopApi.openExternal(login.authorizeUrl);
   } catch (failure) {
     problem.value = friendlyError(failure);
   } finally {
@@ -100,5 +106,5 @@ export const signOut = () =>
 
 export async function openWebApp(): Promise<void> {
   const address = await desktopApi.getAuthenticatedWebUrl("/").catch(() => status.value?.serverUrl);
-  if (address) await attempt(async () => void (await desktopApi.openExternal(address)));
+  if (address) openInBrowser(address);
 }

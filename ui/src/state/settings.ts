@@ -4,13 +4,15 @@ import type { ApiKeyStatus, AppConfig } from "../bridge/records";
 import { selected } from "./clients";
 import { changeConfig, config, saveBeforeUnload } from "./config";
 import { refresh } from "./installed";
-import { showError } from "./toast";
+import { attempt, showInfo } from "./toast";
 
 const typingPauseMs = 450;
 const savedShownMs = 1800;
 
 export const saving = signal<"idle" | "saving" | "saved">("idle");
 export const apiKeyStatus = signal<ApiKeyStatus | null>(null);
+/** The uninstaller waits for a second click. */
+export const asksToUninstall = signal(false);
 
 let fading: ReturnType<typeof setTimeout> | undefined;
 
@@ -19,13 +21,15 @@ export async function readApiKeyStatus(): Promise<void> {
 }
 
 /** What else has to happen after a setting was saved. */
-const followUps: Partial<Record<keyof AppConfig, (saved: Partial<AppConfig>) => void | Promise<void>>> = {
+const followUps: Partial<Record<keyof AppConfig, () => void | Promise<void>>> = {
   preferredProvider: rescan,
   defaultChannel: rescan,
   curseforgeApiKey: async () => {
     await readApiKeyStatus();
     rescan();
   },
+  wclClientId: syncWarcraftLogs,
+  wclClientSecret: syncWarcraftLogs,
 };
 
 function rescan(): void {
@@ -43,18 +47,15 @@ function syncWarcraftLogs(): void {
 export async function patchConfig(patch: Partial<AppConfig>): Promise<boolean> {
   clearTimeout(fading);
   saving.value = "saving";
-  try {
+  asksToUninstall.value = false;
+  const isSaved = await attempt(async () => {
     await changeConfig({ ...patch, backgroundCheckMinutes: 0 });
-    for (const key of Object.keys(patch) as (keyof AppConfig)[]) await followUps[key]?.(patch);
-    if ("wclClientId" in patch || "wclClientSecret" in patch) syncWarcraftLogs();
-    saving.value = "saved";
-    fading = setTimeout(() => (saving.value = "idle"), savedShownMs);
-    return true;
-  } catch (problem) {
-    saving.value = "idle";
-    showError(problem);
-    return false;
-  }
+    const next = new Set((Object.keys(patch) as (keyof AppConfig)[]).map((key) => followUps[key]));
+    for (const followUp of next) await followUp?.();
+  });
+  saving.value = isSaved ? "saved" : "idle";
+  if (isSaved) fading = setTimeout(() => (saving.value = "idle"), savedShownMs);
+  return isSaved;
 }
 
 // --- Text fields: saved when the user pauses or leaves them ---
@@ -95,3 +96,10 @@ export function saveTextsBeforeUnload(): void {
   saveBeforeUnload(changedTexts());
   drafts.value = {};
 }
+
+export const uninstall = () =>
+  attempt(async () => {
+    const text = await desktopApi.launchUninstaller();
+    asksToUninstall.value = false;
+    showInfo(text);
+  });

@@ -6,7 +6,7 @@ import { selected } from "./clients";
 import { copyText } from "./clipboard";
 import { installSetup, latestOf } from "./installing";
 import * as overlays from "./overlays";
-import { attempt, showInfo, showToast } from "./toast";
+import { attempt, showInfo } from "./toast";
 import { uninterrupted } from "./work";
 
 export const exportCode = signal("");
@@ -26,10 +26,11 @@ export async function openShareList(): Promise<void> {
   });
 }
 
-export async function copyCode(): Promise<void> {
-  const copied = await copyText(exportCode.value);
-  showToast(copied ? "Copied share code to clipboard!" : "Could not access clipboard.", !copied);
-}
+export const copyCode = () =>
+  attempt(async () => {
+    if (!(await copyText(exportCode.value))) throw "Could not access clipboard.";
+    showInfo("Copied share code to clipboard!");
+  });
 
 export async function importList(): Promise<void> {
   const client = selected.value;

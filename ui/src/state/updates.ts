@@ -2,7 +2,7 @@ import { signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
 import type { GithubAppUpdate } from "../bridge/records";
 import { invoke, listen } from "../bridge/shell";
-import { friendlyError, showInfo, showToast } from "./toast";
+import { attempt, friendlyError, showInfo, showToast } from "./toast";
 import { mustNotBeInterrupted } from "./work";
 
 export type AppUpdateOffer =
@@ -18,6 +18,8 @@ type UpdaterProgress =
 export const appVersion = signal("");
 /** The offer in the banner. */
 export const offer = signal<AppUpdateOffer | null>(null);
+/** The user asked for updates, and the sources are slow to answer. */
+export const checking = signal(false);
 export const updating = signal(false);
 export const percent = signal<number | null>(null);
 
@@ -136,9 +138,13 @@ export async function checkByItself({ announce }: { announce: boolean }): Promis
 }
 
 export async function checkForUser(): Promise<void> {
-  const found = await checkAppUpdate();
-  if (found) offer.value = found;
-  else showInfo("Tallowick is up to date.");
+  checking.value = true;
+  await attempt(async () => {
+    const found = await checkAppUpdate();
+    if (found) offer.value = found;
+    else showInfo("Tallowick is up to date.");
+  });
+  checking.value = false;
 }
 
 export async function applyOffer(): Promise<void> {
