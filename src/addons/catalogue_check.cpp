@@ -106,13 +106,14 @@ private:
             if (provider == Provider::wow_interface) wowinterface = true;
             if (provider == Provider::tuk_ui) {
                 plan([this, id] {
-                    put(Provider::tuk_ui, id, {fetch_tukui_addon(catalogues_.http, id).version, ""});
+                    put(Provider::tuk_ui, id, {fetch_tukui_addon(catalogues_.http, id).version});
                 });
             }
             if (provider == Provider::git_hub) {
                 plan([this, id] {
-                    const auto release = github_latest_release_asset(catalogues_.http, id, client_.flavor);
-                    put(Provider::git_hub, id, {release.version, release.release_url});
+                    put(Provider::git_hub,
+                        id,
+                        {github_latest_release_asset(catalogues_.http, id, client_.flavor).version});
                 });
             }
         }
@@ -165,8 +166,8 @@ private:
     const Findings& findings_;
 
     std::vector<std::uint32_t> fingerprints_;  // each once
-    std::unordered_map<std::uint32_t, std::vector<std::string>>
-        foldersOf_;                                         // the lowered names, by fingerprint
+    // The lowered names of the folders that have a fingerprint.
+    std::unordered_map<std::uint32_t, std::vector<std::string>> foldersOf_;
     std::vector<std::vector<CfFingerprintMatch>> matches_;  // for each request
     std::vector<std::function<void()>> questions_;
     std::mutex lock_;  // of answers_.newest, which many questions fill

@@ -29,7 +29,7 @@ struct CatalogueAnswers {
 
     struct Release {
         std::string version;
-        std::string page;
+        std::string page;  // where the catalogue names one
     };
     std::map<std::pair<Provider, std::string>, Release> newest;  // of the other catalogues, by identifier
 };

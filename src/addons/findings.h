@@ -14,8 +14,6 @@ public:
     Findings(std::vector<TocInfo> folders, const std::vector<TrackedAddon>& tracked);
     Findings(const Findings&) = delete;  // its parts point at each other
 
-    const std::vector<TocInfo>& folders() const { return folders_; }  // by title
-
     // The tracked add-ons that have at least one of their folders left.
     const std::vector<TrackedAddon>& tracked() const { return tracked_; }
 
@@ -29,11 +27,11 @@ public:
     std::vector<std::string> with_parts(const std::vector<const TocInfo*>& owners) const;
 
 private:
-    std::vector<TocInfo> folders_;
+    std::vector<TocInfo> folders_;  // by title
     std::vector<TrackedAddon> tracked_;
     std::vector<const TocInfo*> unclaimed_;
-    std::unordered_map<std::string, std::vector<const TocInfo*>>
-        parts_;  // by the lowered name of each folder
+    // By the lowered name of each folder, those that say to be a part of it.
+    std::unordered_map<std::string, std::vector<const TocInfo*>> parts_;
 };
 
 }  // namespace tallowick

@@ -37,7 +37,7 @@ std::unique_ptr<NewRollbackSnapshot> copy_version(
             rollback_snapshot_path(store, client.addonsPath, addon.provider, addon.externalId),
             client.addonsPath,
             held.folders());
-    } catch (const Failure&) {
+    } catch (const std::exception&) {
         return nullptr;
     }
 }

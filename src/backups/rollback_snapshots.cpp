@@ -1,7 +1,6 @@
 #include "rollback_snapshots.h"
 
 #include <cstdio>
-#include <mutex>
 
 #include "backup_store.h"
 #include "failure.h"
@@ -31,15 +30,12 @@ std::vector<ArchiveItem> items_of(const fs::path& addonsFolder, const std::vecto
     return items;
 }
 
-// Where copies wait. What an earlier process left there is removed first.
-fs::path waiting_folder(const fs::path& snapshot) {
-    static std::once_flag cleared;
-    const auto folder = snapshot.parent_path() / "new";
+// The snapshot's folder, made when missing.
+fs::path folder_of(const fs::path& snapshot) {
     std::error_code error;
-    std::call_once(cleared, [&] { fs::remove_all(folder, error); });
-    fs::create_directories(folder, error);
+    fs::create_directories(snapshot.parent_path(), error);
     if (error) throw Failure("Failed creating rollback dir: " + error.message());
-    return folder;
+    return snapshot.parent_path();
 }
 
 }  // namespace
@@ -72,7 +68,7 @@ Archive open_rollback_snapshot(
 
 NewRollbackSnapshot::NewRollbackSnapshot(
     fs::path snapshot, const fs::path& addonsFolder, const std::vector<std::string>& folders)
-    : snapshot_(std::move(snapshot)), copy_(waiting_folder(snapshot_)) {
+    : snapshot_(std::move(snapshot)), copy_(folder_of(snapshot_)) {
     constexpr int fast = 1;
     try {
         const auto items = items_of(addonsFolder, folders);

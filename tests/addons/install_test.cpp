@@ -183,8 +183,8 @@ TEST_F(Install, TwoUpdatesAtOnceTakeTurns) {
     for (int i = 0; i != 8; ++i) runs.push_back(std::async(std::launch::async, run));
     for (auto& each : runs) EXPECT_THAT(each.get().folders, ElementsAre("My"));
     EXPECT_EQ(version(), "## Version: 2");
-    EXPECT_EQ(std::distance(fs::directory_iterator(addons), fs::directory_iterator()), 2);
-    EXPECT_TRUE(fs::is_empty(home.path() / "rollback/new"));
+    EXPECT_EQ(entries_of(addons).size(), 2u);
+    EXPECT_EQ(entries_of(home.path() / "rollback").size(), 1u);
 }
 
 TEST_F(Install, RemovalSparesTheFoldersOfOthers) {

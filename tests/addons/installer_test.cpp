@@ -81,7 +81,7 @@ protected:
 TEST_F(Installer, ReplacesTheOldFolders) {
     EXPECT_EQ(failure_of_update(), "");
     EXPECT_EQ(contents_of(addons), after);
-    EXPECT_EQ(std::distance(fs::directory_iterator(addons), fs::directory_iterator()), 3);
+    EXPECT_EQ(entries_of(addons).size(), 3u);
 }
 
 TEST_F(Installer, ReplacesAFolderThatDiffersInLetterCase) {
@@ -108,7 +108,7 @@ TEST_F(Installer, AnAddonIsWholeAfterBeingKilledAtAnyMove) {
         finished = WEXITSTATUS(status) == 0;
         finish_interrupted_installs(place);
         EXPECT_EQ(contents_of(place), finished ? after : before) << "killed at move " << killed;
-        EXPECT_EQ(std::distance(fs::directory_iterator(place), fs::directory_iterator()), 3);
+        EXPECT_EQ(entries_of(place).size(), 3u);
     }
     EXPECT_GE(killed, 6);
 }

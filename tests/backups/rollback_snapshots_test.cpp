@@ -48,7 +48,7 @@ TEST(RollbackSnapshots, ReplaceTheEarlierOneOnlyWhenKept) {
     NewRollbackSnapshot(path, addons, {"Gone"}).keep();
     const auto kept = open();
     EXPECT_EQ(kept.read(kept.entries()[1]), "old");
-    EXPECT_TRUE(fs::is_empty(path.parent_path() / "new"));
+    EXPECT_EQ(entries_of(path.parent_path()).size(), 1u);
 }
 
 }  // namespace tallowick
