@@ -199,11 +199,16 @@ std::vector<AddonSearchResult> search_curseforge(const CurseForgeAccess& access,
         if (!hits.empty()) return hits;
     }
 
+    const auto find = [&](std::uint32_t versionType) {
+        if (pastedSlug) return curseforge_get(access, slug_query(*pastedSlug));
+        if (anyText && search.page == 0) return search_first_page(access, search, versionType);
+        return curseforge_get(access, build_curseforge_search_query(search, versionType, page_size));
+    };
+    // The number of a flavor hardly ever changes, so the search goes out with the known one while we ask.
+    const auto known = curseforge_flavor(search.flavor).builtInTypeId;
+    auto early = std::async(std::launch::async, find, known);
     const auto versionType = curseforge_version_type_id(access, search.flavor);
-    auto mods = pastedSlug ? curseforge_get(access, slug_query(*pastedSlug))
-                : anyText && search.page == 0
-                    ? search_first_page(access, search, versionType)
-                    : curseforge_get(access, build_curseforge_search_query(search, versionType, page_size));
+    auto mods = pastedSlug || versionType == known ? early.get() : find(versionType);
 
     std::vector<AddonSearchResult> hits;
     std::set<std::uint32_t> taken;

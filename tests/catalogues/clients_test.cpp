@@ -259,6 +259,16 @@ TEST_F(Clients, ReadWhatCurseForgeSends) {
     }
 }
 
+TEST_F(Clients, SearchWithTheNumberThatCurseForgeHasForTheFlavor) {
+    const std::string asked = "GET /curseforge/v1/mods/search?gameId=1&classId=1&gameVersionTypeId=";
+    services.play({{"GET /curseforge_keys/api", key_answer},
+        {"GET /curseforge/v1/games/1/version-types",
+            ok(R"({"data": [{"id": 5, "slug": "wow-retail", "name": ""}]})")},
+        {asked + "517&", status(400)},
+        {asked + "5&", ok("{\"data\":[" + mod + "]}")}});
+    EXPECT_THAT(search("", "curseforge"), SizeIs(1));
+}
+
 TEST_F(Clients, AskTheMirrorForPopularAddons) {
     const auto popular = [&] {
         return search_addons(catalogues, client, "weak auras", "", 2, std::nullopt, std::nullopt);
