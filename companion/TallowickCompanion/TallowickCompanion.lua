@@ -346,6 +346,45 @@ function core.ensureCharacterRecord()
 end
 
 ------------------------------------------------------------------------------------------------------------
+-- Completed quests
+
+local completedQuests = setmetatable({}, { __mode = "k" })
+
+-- The quests that a character has completed: `known` by id, and their `ids` in the order they were learned.
+function core.completedQuestsOf(record)
+    local quests = completedQuests[record]
+    if quests then return quests end
+    quests = { known = {}, ids = {}, ascending = {} }
+    completedQuests[record] = quests
+    for id in textOr(record.quests.completedCsv, ""):gmatch("%d+") do
+        core.addCompletedQuest(quests, tonumber(id))
+    end
+    return quests
+end
+
+-- There can be ten thousand: the texts of the ids are kept in their order, and nobody sorts them again.
+function core.addCompletedQuest(quests, id)
+    id = numberOr(id, 0)
+    if id <= 0 or quests.known[id] then return end
+    quests.known[id], quests.csv = true, nil
+    quests.ids[#quests.ids + 1] = id
+    local texts = quests.ascending
+    local first, last = 1, #texts + 1
+    if last > 1 and tonumber(texts[last - 1]) < id then first = last end
+    while first < last do
+        local middle = floor((first + last) / 2)
+        if tonumber(texts[middle]) < id then first = middle + 1 else last = middle end
+    end
+    table.insert(texts, first, tostring(id))
+end
+
+-- The ids as the desktop reads them.
+function core.joinCompletedQuests(quests)
+    quests.csv = quests.csv or table.concat(quests.ascending, ",")
+    return quests.csv
+end
+
+------------------------------------------------------------------------------------------------------------
 -- Armory snapshot: equipment
 
 function core.getItemInfo(item)

@@ -1036,41 +1036,34 @@ end
 ------------------------------------------------------------------------------------------------------------
 -- Completed quests
 
--- The ids known as completed, kept for the session: only new ones are worth a new list.
-local completed = { ids = {}, known = {} }
-
-local function noteCompleted(id)
-    id = numberOr(id, 0)
-    if id <= 0 or completed.known[id] then return end
-    completed.known[id] = true
-    completed.ids[#completed.ids + 1] = id
-end
+-- How many of the completed quests were handed to the back-scan.
+local offeredQuests = 0
 
 -- Brings the character's list of completed quests up to date; tells how many there are.
 function harvestCharacterCompletedQuests()
     if not core.isModuleActive("codex") then return 0 end
     local record = core.ensureCharacterRecord()
     if not record then return 0 end
-    local before = #completed.ids
-    for _, id in ipairs(C_QuestLog and ask(C_QuestLog.GetAllCompletedQuestIDs) or {}) do noteCompleted(id) end
+    local completed = core.completedQuestsOf(record)
+    for _, id in ipairs(C_QuestLog and ask(C_QuestLog.GetAllCompletedQuestIDs) or {}) do
+        if not completed.known[id] then core.addCompletedQuest(completed, id) end
+    end
     for id, isCompleted in pairs(ask(GetQuestsCompleted) or {}) do
-        if isCompleted == true then noteCompleted(id) end
+        if isCompleted == true and not completed.known[id] then core.addCompletedQuest(completed, id) end
     end
-    local quests = ensureTable(record, "quests")
-    if quests.completedCsv ~= completed.csv then
-        for id in textOr(quests.completedCsv, ""):gmatch("%d+") do noteCompleted(tonumber(id)) end
-    end
-    if #completed.ids == 0 then return 0 end
+    local count = #completed.ids
+    if count == 0 then return 0 end
 
-    if #completed.ids > before then
-        table.sort(completed.ids)
-        completed.csv = table.concat(completed.ids, ",")
-        startErrand("completed quests", enqueueQuestForBackscan, function(offer)
-            for _, id in ipairs(completed.ids) do offer(id) end
-        end)
-    end
-    quests.completedCsv, quests.completedCount, quests.updatedAt = completed.csv, #completed.ids, time()
-    return #completed.ids
+    startErrand("completed quests", enqueueQuestForBackscan, function(offer)
+        while offeredQuests < count do
+            offeredQuests = offeredQuests + 1
+            offer(completed.ids[offeredQuests])
+        end
+    end)
+    local quests = record.quests
+    quests.completedCsv, quests.completedCount = core.joinCompletedQuests(completed), count
+    quests.updatedAt = time()
+    return count
 end
 
 ------------------------------------------------------------------------------------------------------------

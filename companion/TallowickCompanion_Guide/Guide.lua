@@ -458,26 +458,19 @@ end
 ------------------------------------------------------------------------------------------------------------
 -- Quests
 
--- What a character has done and has in its log. `ids` lists the keys of `completed`; `active` maps a quest
--- id to { complete, lines, title }, `byTitle` a title to the same, for steps that name no quest id.
-local function newQuests()
-    return { completed = {}, ids = {}, active = {}, byTitle = {}, turnedInTitles = {} }
-end
-
-local function addCompleted(quests, id)
-    if id == 0 or quests.completed[id] then return false end
-    quests.completed[id] = true
-    quests.ids[#quests.ids + 1] = id
-    return true
+-- What a character has done and has in its log: `active` maps a quest id to { complete, lines, title },
+-- `byTitle` a title to the same, for steps that name no quest id.
+local function newQuests(record)
+    return { completed = core.completedQuestsOf(record), active = {}, byTitle = {}, turnedInTitles = {} }
 end
 
 -- The record of the character that plays, and its quests as the game tells them.
-local me
-local live = newQuests()
+local me, live
 local reachedLevel = 0
 
 local function findMe()
     me = core.ensureCharacterRecord() or me
+    live = live or me and newQuests(me)
     -- The game tells a new level in the event first.
     if me and (me.level or 0) < reachedLevel then me.level = reachedLevel end
     return me
@@ -489,8 +482,7 @@ local savedQuests = setmetatable({}, { __mode = "k" })
 local function questsOf(record)
     if record == me then return live end
     if not savedQuests[record] then
-        local quests = newQuests()
-        for id in (record.quests.completedCsv or ""):gmatch("%d+") do addCompleted(quests, tonumber(id)) end
+        local quests = newQuests(record)
         for id, quest in pairs(record.quests.active or NONE) do
             local isComplete = type(quest) == "table" and quest.complete == true
             quests.active[tonumber(id) or 0] = { complete = isComplete, lines = {} }
@@ -736,7 +728,7 @@ local function voteForStart(race, quests)
     for _, step in ipairs(guideData().steps) do
         local quest = step.qids and step.qids[1]
         local legs = step.aud and step.aud.legs
-        if quest and legs and (quests.completed[quest] or quests.active[quest]) then
+        if quest and legs and (quests.completed.known[quest] or quests.active[quest]) then
             if contains(legs, "mulgore") then
                 mulgore = mulgore + 1
             elseif contains(legs, "durotar") then
@@ -772,7 +764,7 @@ end
 ------------------------------------------------------------------------------------------------------------
 -- What the quests and the character itself prove about a step
 
-local function isCompleted(quests, id) return quests.completed[id] == true end
+local function isCompleted(quests, id) return quests.completed.known[id] == true end
 local function isLogged(quests, id) return quests.active[id] ~= nil end
 local function isTaken(quests, id) return isCompleted(quests, id) or isLogged(quests, id) end
 local function isFulfilled(quests, id)
@@ -1180,8 +1172,8 @@ end
 
 -- The quests of this session that the game's own lists show late.
 local turnedIn, accepted = {}, {}
--- The log and the completed quests as the desktop reads them.
-local savedActive, savedCsv, savedCount = {}, "", 0
+-- The log as the desktop reads it.
+local savedActive = {}
 -- The number of the latest reading of the log, and how often something about a quest was new.
 local scan, changes = 0, 0
 
@@ -1202,10 +1194,22 @@ local function forgetQuest(id)
     touchQuest(id, quest.title)
 end
 
+-- How many of the completed quests the route knows of.
+local learnedQuests = 0
+
+-- Other modules learn of completed quests too.
+local function learnCompletedQuests()
+    local ids = live.completed.ids
+    while learnedQuests < #ids do
+        learnedQuests = learnedQuests + 1
+        forgetQuest(ids[learnedQuests])
+        touchQuest(ids[learnedQuests])
+    end
+end
+
 local function completeQuest(id)
-    if not addCompleted(live, id) then return end
-    forgetQuest(id)
-    touchQuest(id)
+    core.addCompletedQuest(live.completed, id)
+    learnCompletedQuests()
 end
 
 local function isFlaggedCompleted(id)
@@ -1293,7 +1297,7 @@ end
 -- Asks the game about one quest that its log did not list.
 local function checkQuest(id)
     local quest = live.active[id]
-    if live.completed[id] then return end
+    if isCompleted(live, id) then return end
     if isFlaggedCompleted(id) then
         completeQuest(id)
     elseif isInLog(id) then
@@ -1306,8 +1310,8 @@ end
 local function readQuestLog()
     scan = scan + 1
     for index = 1, core.getQuestLogSize() do
-        local title, _, isHeader, id, complete = core.getQuestLogEntry(index)
-        if not isHeader and isId(id) and not live.completed[id] then readQuest(id, title, index, complete) end
+        local title, _, isHeader, id, flag = core.getQuestLogEntry(index)
+        if not isHeader and isId(id) and not isCompleted(live, id) then readQuest(id, title, index, flag) end
     end
     -- A quest that is not listed is gone, hidden under a folded header, or too new for the list.
     for id, quest in pairs(live.active) do
@@ -1326,24 +1330,15 @@ local function checkAllQuests()
     for _, id in ipairs(guideData().allQuests or NONE) do checkQuest(id) end
 end
 
--- Other modules add to the saved list of completed quests too.
-local function learnSavedQuests(record)
-    if record.quests.completedCsv == savedCsv then return end
-    for id in (record.quests.completedCsv or ""):gmatch("%d+") do completeQuest(tonumber(id)) end
-end
-
 local function saveQuests(record)
-    if savedCount ~= #live.ids then
-        table.sort(live.ids)
-        savedCount, savedCsv = #live.ids, table.concat(live.ids, ",")
-    end
-    if record.quests.completedCsv ~= savedCsv or record.quests.active ~= savedActive then
-        record.quests = { completedCsv = savedCsv, active = savedActive }
+    local csv = core.joinCompletedQuests(live.completed)
+    if record.quests.completedCsv ~= csv or record.quests.active ~= savedActive then
+        record.quests = { completedCsv = csv, active = savedActive }
     end
 end
 
 local function syncRoute(record, force)
-    local catchUp = force or next(record.guide.progress) == nil and live.ids[1] ~= nil
+    local catchUp = force or next(record.guide.progress) == nil and live.completed.ids[1] ~= nil
     if not catchUp and record.guide.hud.autoSync == false then
         guide.inferRouteSettingsIfNeeded(record)
         return 0
@@ -1357,7 +1352,7 @@ local function scanQuests(force, everything)
     local record = findMe()
     if not record or not guideData() then return 0 end
     local before = changes
-    learnSavedQuests(record)
+    learnCompletedQuests()
     readQuestLog()
     if everything then checkAllQuests() end
     saveQuests(record)
@@ -1378,7 +1373,7 @@ local latestCheck = 0
 -- Turning in a quest can complete others unseen. The guide's quests are asked again a few a frame, never in
 -- combat; a later check takes the place of one that still runs.
 local function checkQuestsFrom(first, check)
-    if check ~= latestCheck or not isActive() or not guideData() then return end
+    if check ~= latestCheck or not live or not isActive() or not guideData() then return end
     local quests = guideData().allQuests or NONE
     local isFighting = core.isInCombat()
     local last = isFighting and first - 1 or math.min(first + QUESTS_A_FRAME - 1, #quests)
@@ -1403,7 +1398,7 @@ function guide.triggerManualLevelCatchUp()
     if changed == 0 then table.remove(history) end
     trimHistory(history)
 
-    local completed = #questsOf(record).ids
+    local completed = #questsOf(record).completed.ids
     local where = core.textOr(record.zone) and " in " .. record.zone or ""
     local found = ("Synced Level %d%s (%d completed quest%s detected) — ")
         :format(record.level or 1, where, completed, plural(completed))
@@ -2500,7 +2495,7 @@ local events = {
 }
 
 function events.QUEST_TURNED_IN(_, id)
-    if not core.isSafeNumber(id) then return end
+    if not live or not core.isSafeNumber(id) then return end
     local quest = live.active[id]
     local title = quest and quest.title
         or guide.normalizeQuestTitle(core.textOr(ask(questLog.GetTitleForQuestID, id)))

@@ -609,6 +609,18 @@ test("a failing game function never reaches the player", function()
     end
 end)
 
+test("a character whose name the game does not know yet is left alone", function()
+    local game = play(valley)
+    game.world.player.name = "Unknown"
+    game:login(16001)
+    for _, event in ipairs { "QUEST_TURNED_IN", "QUEST_ACCEPTED", "ZONE_CHANGED", "PLAYER_LEVEL_UP" } do
+        game:fire(event, 788)
+    end
+    game:advance(3)
+    game:type("/tc catchup")
+    same(nil, thrall(game).guide.progress)
+end)
+
 test("an event costs the same on a guide ten times as long", function()
     local accept = 'cat="accept",sec="A",txt="Accept Quest %d from X.",lvl=%d,qids={%d}'
     local turnIn = 'cat="turn-in",sec="A",txt="Turn in Quest %d to X.",lvl=%d,qids={%d}'
