@@ -1,11 +1,7 @@
 #include "shell_functions.h"
 
-#include <algorithm>
-#include <array>
-
 #include "failure.h"
 #include "system.h"
-#include "url.h"
 
 namespace tallowick {
 
@@ -29,11 +25,7 @@ bool is_permission_granted() { return true; }
 std::string request_permission() { return "granted"; }
 
 void open_url(const std::string& url) {
-    constexpr std::array schemes = {"http", "https", "mailto", "tel"};
-    const auto address = parse_url(url);
-    if (!address || std::find(schemes.begin(), schemes.end(), address->scheme) == schemes.end()) {
-        throw Failure("Only web, mail and phone addresses can be opened.");
-    }
+    if (!is_outside_address(url)) throw Failure("Only web, mail and phone addresses can be opened.");
     try {
         open_address(url);
     } catch (const std::system_error&) {

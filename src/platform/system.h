@@ -37,6 +37,9 @@ std::vector<Process> running_processes();
 void start_program(const std::filesystem::path& program, const std::vector<std::string>& arguments = {},
     const std::map<std::string, std::string>& environment = {});
 
+// Whether it is an address of the web, of mail or a telephone: the page may have no others opened.
+bool is_outside_address(const std::string& address);
+
 // Opens an address with the program that the user chose for its kind. Throws std::system_error when there is
 // none.
 void open_address(const std::string& address);

@@ -141,6 +141,18 @@ test("the page reaches the desktop: dialogs, notifications, downloads, the file 
   assert.equal((await desktop.called("ShowItems"))[0], String(pathToFileURL(pack)));
 });
 
+test("long answers arrive as they are, and a page that crashed comes back", async () => {
+  const program = await startProgram(desktop);
+  const config = { ...(await program.call("get_config")), marketServerUrl: `Grüße "${"ß€😀\\".repeat(50_000)}` };
+  await program.call("save_config", { config });
+  assert.deepEqual(await program.call("get_config"), config);
+
+  const page = async () => (await program.processes("WebKitWebProces")).at(-1);
+  const before = await page();
+  process.kill(before, "SIGKILL");
+  await until("a new page", async () => ![before, undefined].includes(await page()));
+});
+
 test("a restart gives a fresh window that later starts find", async () => {
   const program = await startProgram(desktop);
   const page = async () => (await program.processes("WebKitWebProces")).at(-1);

@@ -9,6 +9,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <array>
 #include <charconv>
 #include <cstdlib>
 #include <system_error>
@@ -16,6 +18,7 @@
 
 #include "files.h"
 #include "text.h"
+#include "url.h"
 
 namespace tallowick {
 
@@ -134,6 +137,12 @@ void start_program(const fs::path& program, const std::vector<std::string>& argu
     posix_spawnattr_destroy(&attributes);
     if (error != 0) throw std::system_error(error, std::generic_category(), program.string());
     std::thread([id] { waitpid(id, nullptr, 0); }).detach();  // or it would stay behind as a zombie
+}
+
+bool is_outside_address(const std::string& address) {
+    const auto url = parse_url(address);
+    constexpr std::array schemes = {"http", "https", "mailto", "tel"};
+    return url && std::ranges::find(schemes, url->scheme) != schemes.end();
 }
 
 void open_address(const std::string& address) {

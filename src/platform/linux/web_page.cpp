@@ -118,13 +118,6 @@ bool is_the_page(std::string_view address) {
     return address.substr(0, address.find_first_of("?#")) == page_address;
 }
 
-bool goes_to_the_system(std::string_view address) {
-    for (const std::string_view start : {"http://", "https://", "mailto:", "tel:"}) {
-        if (address.starts_with(start)) return true;
-    }
-    return false;
-}
-
 // "notes.json", then "notes (1).json", as browsers name them.
 fs::path free_name(const fs::path& folder, const fs::path& name) {
     fs::path path = folder / name;
@@ -203,6 +196,11 @@ WebPage::WebPage(const ShellSettings& settings, std::function<void(PageCall)> ca
     g_signal_connect(view_, "decide-policy", G_CALLBACK(decide), this);
     const auto loading = +[](WebKitWebView*, WebKitLoadEvent event, WebPage* page) { page->loading(event); };
     g_signal_connect(view_, "load-changed", G_CALLBACK(loading), this);
+    // One that crashes before it shows anything would do so again.
+    const auto crashed = +[](WebKitWebView*, WebKitWebProcessTerminationReason, WebPage* page) {
+        if (page->listening_) page->load();
+    };
+    g_signal_connect(view_, "web-process-terminated", G_CALLBACK(crashed), this);
     g_signal_connect(view_, "context-menu", G_CALLBACK(hide_browser_menu), nullptr);
 }
 
@@ -255,7 +253,10 @@ void WebPage::answer(JSCContext* context, WebKitScriptMessageReply* reply, bool 
 
 void WebPage::emit(const std::string& event, const std::string& payload) {
     std::string script = "__TALLOWICK_SHELL__.deliver(\"" + event + "\"," + payload + ")";
-    if (!listening_) return waiting_.push_back(std::move(script));
+    listening_ ? run(script) : waiting_.push_back(std::move(script));
+}
+
+void WebPage::run(const std::string& script) {
     webkit_web_view_evaluate_javascript(
         view_, script.data(), gssize(script.size()), nullptr, nullptr, nullptr, nullptr, nullptr);
 }
@@ -264,10 +265,7 @@ void WebPage::loading(WebKitLoadEvent event) {
     if (event == WEBKIT_LOAD_STARTED) listening_ = false;
     if (event != WEBKIT_LOAD_COMMITTED) return;
     listening_ = true;
-    for (const std::string& script : std::exchange(waiting_, {})) {
-        webkit_web_view_evaluate_javascript(
-            view_, script.data(), gssize(script.size()), nullptr, nullptr, nullptr, nullptr, nullptr);
-    }
+    for (const std::string& script : std::exchange(waiting_, {})) run(script);
 }
 
 bool WebPage::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) {
@@ -280,7 +278,7 @@ bool WebPage::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType ty
     // The page saves texts as files through links to its own data.
     if (address.starts_with("blob:")) return webkit_policy_decision_download(decision), true;
     webkit_policy_decision_ignore(decision);
-    if (goes_to_the_system(address)) {
+    if (is_outside_address(address)) {
         try {
             open_address(address);
         } catch (const std::exception& error) {

@@ -32,6 +32,7 @@ private:
     void answer(JSCContext* context, WebKitScriptMessageReply* reply, bool worked, std::string json);
     bool decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type);
     void loading(WebKitLoadEvent event);
+    void run(const std::string& script);
     void finish_closing();
 
     const ShellSettings& settings_;
