@@ -5,39 +5,26 @@ import { openAddonDetails } from "../state/details";
 import { addonKey, busy, install } from "../state/installing";
 import * as overlays from "../state/overlays";
 import { InstallProgressBar, Thumb } from "../widgets/addon";
-import { FilterIcon, GridIcon, ListIcon, SearchIcon, SortIcon } from "../widgets/icons";
+import { SearchInput } from "../widgets/field";
+import { FilterIcon, GridIcon, ListIcon, SortIcon } from "../widgets/icons";
 import { IconMenu, MenuChoice, MenuHeader } from "../widgets/menu";
 import { EmptyCard } from "../widgets/stage";
 import { AddonsHeader } from "./addons-header";
 
 function SearchBox() {
-  const { query, searching } = browse;
   const submit = (event: Event) => {
     event.preventDefault();
     void browse.search();
   };
   return (
     <form class="search-input-box" role="search" onSubmit={submit}>
-      <SearchIcon />
-      <input
-        type="text"
-        aria-label="Search addons"
+      <SearchInput
+        text={browse.query}
+        label="Search addons"
         placeholder="Search addons or paste a CurseForge or GitHub link..."
-        value={query}
-        onInput={(event) => (query.value = event.currentTarget.value)}
+        clearTitle="Clear search"
+        status={browse.searching.value && "Searching..."}
       />
-      {searching.value && <span class="search-status">Searching...</span>}
-      {!searching.value && query.value && (
-        <button
-          type="button"
-          class="search-clear"
-          title="Clear search"
-          aria-label="Clear search"
-          onClick={() => (query.value = "")}
-        >
-          ✕
-        </button>
-      )}
     </form>
   );
 }

@@ -7,7 +7,8 @@ import * as installed from "../state/installed";
 import * as installing from "../state/installing";
 import { goTo } from "../state/page";
 import { openShareList } from "../state/sharing";
-import { FilterIcon, PackageIcon, RefreshIcon, SearchIcon, ShareIcon, ShieldIcon } from "../widgets/icons";
+import { SearchInput } from "../widgets/field";
+import { FilterIcon, PackageIcon, RefreshIcon, ShareIcon, ShieldIcon } from "../widgets/icons";
 import { IconMenu, Menu, MenuAction, MenuChoice, MenuHeader } from "../widgets/menu";
 import { EmptyCard } from "../widgets/stage";
 import { AddonRow } from "./addon-row";
@@ -68,24 +69,12 @@ function FilterBar() {
   return (
     <div class="search-row">
       <div class="search-input-box">
-        <SearchIcon />
-        <input
-          type="text"
-          aria-label="Filter installed addons"
+        <SearchInput
+          text={filterText}
+          label="Filter installed addons"
           placeholder="Filter installed addons by name, author, or folder..."
-          value={filterText}
-          onInput={(event) => (filterText.value = event.currentTarget.value)}
+          clearTitle="Clear filter"
         />
-        {filterText.value && (
-          <button
-            class="search-clear"
-            title="Clear filter"
-            aria-label="Clear filter"
-            onClick={() => (filterText.value = "")}
-          >
-            ✕
-          </button>
-        )}
       </div>
       <IconMenu
         name="installed-filter"

@@ -1,4 +1,7 @@
+import type { Signal } from "@preact/signals";
 import type { ComponentChildren } from "preact";
+import { useRef } from "preact/hooks";
+import { SearchIcon } from "./icons";
 
 /** A label above its control. */
 export function Field({ label, children }: { label: ComponentChildren; children: ComponentChildren }) {
@@ -49,5 +52,41 @@ export function Choice<Value extends string>({ label, value, options, onChange }
         ))}
       </select>
     </Field>
+  );
+}
+
+interface SearchInputProps {
+  text: Signal<string>;
+  label: string;
+  placeholder: string;
+  clearTitle: string;
+  /** Stands where the text is cleared otherwise. */
+  status?: string | false;
+}
+
+export function SearchInput({ text, label, placeholder, clearTitle, status }: SearchInputProps) {
+  const input = useRef<HTMLInputElement>(null);
+  const clear = () => {
+    text.value = "";
+    input.current?.focus();
+  };
+  return (
+    <>
+      <SearchIcon />
+      <input
+        ref={input}
+        type="text"
+        aria-label={label}
+        placeholder={placeholder}
+        value={text}
+        onInput={(event) => (text.value = event.currentTarget.value)}
+      />
+      {status && <span class="search-status">{status}</span>}
+      {!status && text.value && (
+        <button type="button" class="search-clear" title={clearTitle} aria-label={clearTitle} onClick={clear}>
+          ✕
+        </button>
+      )}
+    </>
   );
 }
