@@ -1345,6 +1345,8 @@ local castEvents = { SPELL_CAST_SUCCESS = true, SPELL_AURA_APPLIED = true, SPELL
 -- The log repeats itself by the hundred a second: what a GUID has shown already is dropped before anything
 -- is read.
 local seenCasts, seenDeaths = {}, {}
+-- The GUIDs of players and their pets, who cast most, begin with it.
+local PLAYER_OR_PET = ("P"):byte()
 
 local function npcFromLog(id, name)
     local zone = core.getPlayerMapCoords()
@@ -1352,6 +1354,7 @@ local function npcFromLog(id, name)
 end
 
 local function recordCast(guid, name, spellId)
+    if guid:byte() == PLAYER_OR_PET then return end
     local seen = ensureTable(seenCasts, spellId)
     if seen[guid] then return end
     seen[guid] = true

@@ -265,6 +265,20 @@ test("chat links and the combat log tell of items, spells and creatures", functi
     same({ name = "Steeljaw Snapper", casts = { ["3391"] = 1 } }, pick(store.npcs["14123"], "name casts"))
 end)
 
+test("the spells of a crowd of players take no memory", function()
+    local game, players = play(20505), {}
+    local entry = { 0, "SPELL_CAST_SUCCESS", false, "", "Someone", 0, 0, "", "", 0, 0, 133 }
+    game.world.combatLogEntry = entry
+    for number = 1, 500 do players[number] = "Player-4440-" .. number end
+    local _, bytes = game:cost(function()
+        for _, player in ipairs(players) do
+            entry[4] = player
+            game:fire("COMBAT_LOG_EVENT_UNFILTERED")
+        end
+    end)
+    assert(bytes < 2000, bytes .. " bytes")
+end)
+
 test("nothing is recorded while the module is switched off", function()
     local game = play()
     game:type("/tc disable codex")
