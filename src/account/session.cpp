@@ -25,12 +25,7 @@ constexpr auto describe(Type<RemoteAuthConfig>) {
 // The answer's record, or nothing when there is no usable one.
 template <class Body>
 std::optional<Body> read_answer(const std::optional<HttpResponse>& answer) {
-    if (!answer || !answer->ok()) return std::nullopt;
-    try {
-        return read_json<Body>(answer->body);
-    } catch (const JsonError&) {
-        return std::nullopt;
-    }
+    return answer && answer->ok() ? try_read_json<Body>(answer->body) : std::nullopt;
 }
 
 std::optional<HttpResponse> try_to_send(HttpClient& http, HttpRequest request) {
@@ -90,13 +85,9 @@ HttpHeaders bearer_if_signed_in(const AppStore& store) {
 }
 
 std::optional<std::string> server_error_text(const HttpResponse& answer) {
-    try {
-        const auto body = read_json<JsonValue>(answer.body);
-        const auto* error = body.find("error");
-        if (error != nullptr && error->text() != nullptr) return *error->text();
-    } catch (const JsonError&) {
-    }
-    return std::nullopt;
+    const auto body = try_read_json<JsonValue>(answer.body).value_or(JsonValue{});
+    const auto* error = body.find("error");
+    return error != nullptr && error->text() != nullptr ? std::optional(*error->text()) : std::nullopt;
 }
 
 std::string read_server_error(const HttpResponse& answer, std::string_view fallback) {

@@ -9,22 +9,11 @@ void binding::Arguments::fail(std::string_view key, const std::string& reason) c
         "invalid args `" + std::string(key) + "` for command `" + std::string(command_) + "`: " + reason);
 }
 
-namespace {
-
-// What is no JSON has no keys: commands without arguments answer all the same.
-JsonValue parse_arguments(std::string_view text) {
-    try {
-        return read_json<JsonValue>(text);
-    } catch (const JsonError&) {
-        return {};
-    }
-}
-
-}  // namespace
-
 Answer answer_call(Program& program, const Command& command, std::string_view arguments) {
     try {
-        return {true, command.run(program, parse_arguments(arguments))};
+        // What is no JSON has no keys: commands without arguments answer all the same.
+        const auto given = try_read_json<JsonValue>(arguments).value_or(JsonValue{});
+        return {true, command.run(program, given)};
     } catch (const std::exception& failure) {
         return {false, write_json(std::string_view(failure.what()))};
     }

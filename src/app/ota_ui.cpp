@@ -35,12 +35,7 @@ bool is_usable(const OtaUiManifest& manifest) {
 
 std::optional<OtaUiManifest> installed_manifest() {
     const auto text = read_file(active_ui_bundle_dir() / "manifest.json");
-    if (!text) return std::nullopt;
-    try {
-        return read_json<OtaUiManifest>(*text);
-    } catch (const JsonError&) {
-        return std::nullopt;
-    }
+    return text ? try_read_json<OtaUiManifest>(*text) : std::nullopt;
 }
 
 void check(std::error_code error, const std::string& sentence) {

@@ -5,7 +5,7 @@
 
 #include "digest.h"
 #include "failure.h"
-#include "files.h"
+#include "json_file.h"
 #include "system.h"
 #include "text.h"
 
@@ -13,14 +13,6 @@ namespace tallowick {
 namespace {
 
 constexpr std::string_view metaFile = "backups_meta.json";
-
-std::optional<BackupsMeta> parse_meta(std::string_view text) {
-    try {
-        return read_json<BackupsMeta>(text);
-    } catch (const JsonError&) {
-        return std::nullopt;
-    }
-}
 
 std::string found_machine_name() {
     for (const auto* variable : {"COMPUTERNAME", "HOSTNAME"}) {
@@ -49,18 +41,13 @@ fs::path backups_dir(const AppStore& store) {
 }
 
 BackupsMeta load_backups_meta(const fs::path& backups) {
-    return parse_meta(read_file(backups / metaFile).value_or("")).value_or(BackupsMeta());
+    return try_read_json<BackupsMeta>(read_file(backups / metaFile).value_or("")).value_or(BackupsMeta());
 }
 
 void update_backups_meta(const fs::path& backups, const std::function<void(BackupsMeta&)>& change) {
     static std::mutex lock;
     const std::lock_guard guard(lock);
-    const auto text = read_file(backups / metaFile);
-    auto meta = parse_meta(text.value_or("{}"));
-    if (!meta) keep_damaged_file(backups / metaFile);
-    if (!meta) meta.emplace();
-    change(*meta);
-    replace_file(backups / metaFile, write_pretty_json(*meta));
+    update_json_file(backups / metaFile, change);
 }
 
 std::string sanitize_backup_name_part(std::string_view text) {

@@ -149,7 +149,9 @@ void write_value(JsonWriter& writer, const T& value);
 
 inline void read_value(JsonReader& reader, bool& value) { value = reader.read_bool(); }
 inline void read_value(JsonReader& reader, std::string& value) { value = reader.read_string(); }
-inline void read_value(JsonReader& reader, std::string_view&) { reader.fail("borrowed texts are only written"); }
+inline void read_value(JsonReader& reader, std::string_view&) {
+    reader.fail("borrowed texts are only written");
+}
 inline void read_value(JsonReader& reader, std::filesystem::path& value) { value = reader.read_string(); }
 
 template <std::integral T>
@@ -333,6 +335,16 @@ T read_json(std::string_view text, const Secrets* secrets = nullptr) {
     read_value(reader, value);
     reader.finish();
     return value;
+}
+
+// The same, but nothing when the text does not read.
+template <class T>
+std::optional<T> try_read_json(std::string_view text, const Secrets* secrets = nullptr) {
+    try {
+        return read_json<T>(text, secrets);
+    } catch (const JsonError&) {
+        return std::nullopt;
+    }
 }
 
 template <class T>

@@ -5,7 +5,7 @@
 
 #include "digest.h"
 #include "failure.h"
-#include "files.h"
+#include "json_file.h"
 #include "system.h"
 
 namespace tallowick {
@@ -25,36 +25,20 @@ constexpr Secrets fileSecrets{
     }};
 
 template <class Content>
-std::optional<Content> read_content(std::string_view text) {
-    try {
-        return read_json<Content>(text, &fileSecrets);
-    } catch (const JsonError&) {
-        return std::nullopt;
-    }
+Content read_content(const fs::path& path) {
+    return try_read_json<Content>(read_file(path).value_or(""), &fileSecrets).value_or(Content{});
 }
 
-// Reads, changes and replaces a file. What did not parse is kept beside it; what cannot be opened is not
-// overwritten.
 template <class Content>
-void update_file(const fs::path& path, const std::string& what, const std::function<void(Content&)>& change) {
-    const auto check = [&](std::error_code error) {
-        if (error) throw Failure("Failed to write " + what + ": " + error.message());
-    };
+void update_content(
+    const fs::path& path, const std::string& what, const std::function<void(Content&)>& change) {
     std::error_code error;
-    const auto text = read_file(path, error);
-    if (error != std::errc::no_such_file_or_directory) check(error);
-    auto content = text ? read_content<Content>(*text) : std::nullopt;
-
-    Content changed = content ? std::move(*content) : Content{};
-    change(changed);
-    std::string written;
     try {
-        written = write_pretty_json(changed, &fileSecrets);
-    } catch (const std::system_error& failed) {
+        error = update_json_file(path, change, &fileSecrets);
+    } catch (const std::system_error& failed) {  // no secret can be protected
         throw Failure("Failed to serialize " + what + ": " + failed.what());
     }
-    if (text && !content) check(keep_damaged_file(path));
-    check(replace_file(path, written));
+    if (error) throw Failure("Failed to write " + what + ": " + error.message());
 }
 
 std::string environment(const char* name) {
@@ -84,23 +68,21 @@ AppStore::AppStore(fs::path folder)
     : config_path(folder / "config.json"), state_path(folder / "state.json") {}
 
 AppConfig AppStore::read_config() const {
-    auto config = read_content<AppConfig>(read_file(config_path).value_or("")).value_or(AppConfig{});
+    auto config = read_content<AppConfig>(config_path);
     if (config.authSession && config.authSession->token.empty()) config.authSession.reset();
     return config;
 }
 
 void AppStore::update_config(const std::function<void(AppConfig&)>& change) {
     const std::lock_guard guard(configLock_);
-    update_file<AppConfig>(config_path, "config", change);
+    update_content(config_path, "config", change);
 }
 
-PersistedState AppStore::read_state() const {
-    return read_content<PersistedState>(read_file(state_path).value_or("")).value_or(PersistedState{});
-}
+PersistedState AppStore::read_state() const { return read_content<PersistedState>(state_path); }
 
 void AppStore::update_state(const std::function<void(PersistedState&)>& change) {
     const std::lock_guard guard(stateLock_);
-    update_file<PersistedState>(state_path, "state", change);
+    update_content(state_path, "state", change);
 }
 
 std::string strip_verbatim_prefix(std::string_view clientKey) {
