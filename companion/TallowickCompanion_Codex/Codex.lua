@@ -1285,9 +1285,10 @@ local function hoverItem(item)
     recordCodexItem(item)
 end
 
--- A tooltip without a unit under the mouse is that of an object.
-local function hoverObject()
+-- A tooltip of no unit, item or spell is that of an object.
+local function hoverObject(tooltip)
     if not core.isModuleActive("codex") or ask(UnitExists, "mouseover") then return end
+    if ask(tooltip.GetItem, tooltip) or ask(tooltip.GetSpell, tooltip) then return end
     noteObjectName(GameTooltipTextLeft1 and GameTooltipTextLeft1:GetText())
 end
 
@@ -1301,7 +1302,7 @@ local function hookTooltips()
             local _, link = ask(tooltip.GetItem, tooltip)
             pcall(hoverItem, link)
         end)
-        ask(GameTooltip.HookScript, GameTooltip, "OnShow", function() pcall(hoverObject) end)
+        ask(GameTooltip.HookScript, GameTooltip, "OnShow", function(tooltip) pcall(hoverObject, tooltip) end)
     end
 end
 

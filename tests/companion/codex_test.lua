@@ -93,6 +93,12 @@ test("herbs and chests are named by the player's cast", function()
     for _, target in ipairs { "Peacebloom", "Thrall", "Unknown", "Elder Mottled Boar" } do
         game:fire("UNIT_SPELLCAST_SENT", "player", target, "Cast-1", 2366)
     end
+    game.world.spells[78] = { name = "Heroic Strike" }
+    for _, link in ipairs { "spell:78", "item:769" } do
+        game.env.GameTooltip:SetHyperlink(link)
+        game.env.GameTooltip:Show()
+        game.env.GameTooltip:Hide()
+    end
     game.world.loot = { { item = 774, from = { guid("GameObject", 1618) } } }
     game:fire("LOOT_READY")
     game:fire("LOOT_OPENED")

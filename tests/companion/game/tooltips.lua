@@ -61,7 +61,16 @@ return function(game, world, client)
         return { subject.name or subject.title, unpack(subject.tooltip or {}) }
     end
 
-    function Widget:SetHyperlink(link) showLines(self, linesOf(link)) end
+    function Widget:SetHyperlink(link)
+        self.link = link
+        showLines(self, linesOf(link))
+    end
+    function Widget:GetItem()
+        if self.link and self.link:find("item:", 1, true) then return linesOf(self.link)[1], self.link end
+    end
+    function Widget:GetSpell()
+        if self.link and self.link:find("spell:", 1, true) then return linesOf(self.link)[1] end
+    end
     function Widget:SetItemByID(id) showLines(self, linesOf("item:" .. id)) end
     function Widget:SetSpellByID(id) showLines(self, linesOf("spell:" .. id)) end
     function Widget:SetInventoryItem(token, slot)
