@@ -38,4 +38,8 @@ struct Bytes64 {
 };
 
 }  // namespace tallowick
+#else
+namespace tallowick {
+inline constexpr bool has_wide_bytes = false;
+}
 #endif

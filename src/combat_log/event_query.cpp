@@ -32,13 +32,13 @@ constexpr TypeFilter type_filters[] = {
         [](std::string_view event) {
             return event == "SPELL_INTERRUPT" || event == "SPELL_DISPEL" || event == "SPELL_STOLEN";
         }},
-    {"", [](std::string_view) { return true; }},
+    {"", [](std::string_view) { return true; }},  // for any other keyword
 };
 
 const TypeFilter& filter_for(std::string_view event_type) {
     const auto keyword = ascii_lower(trim(event_type));
-    const auto* filter = std::ranges::find(type_filters, keyword, &TypeFilter::keyword);
-    return filter == std::end(type_filters) ? filter[-1] : *filter;
+    return *std::ranges::find_if(type_filters,
+        [&](const auto& filter) { return filter.keyword == keyword || filter.keyword.empty(); });
 }
 
 struct Units {

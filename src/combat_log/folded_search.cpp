@@ -7,13 +7,6 @@
 #include "text.h"
 
 namespace tallowick {
-namespace {
-
-// The bit that tells the two cases of a letter apart.
-char fold(char character) { return character >= 'a' && character <= 'z' ? 0x20 : 0; }
-
-}  // namespace
-
 bool FoldedSearch::found_in(std::string_view text) const {
     if (text.size() < wanted_.size()) return false;
     if (has_wide_bytes && wanted_.size() + 63 <= text.size()) return found_wide(text);
@@ -23,9 +16,13 @@ bool FoldedSearch::found_in(std::string_view text) const {
     return std::search(text.begin(), text.end(), wanted_.begin(), wanted_.end(), same) != text.end();
 }
 
+#ifdef TALLOWICK_WIDE
+
 // A place is compared only where the first and the last character of the wanted text both fit. The last step
 // goes back to end with the text.
 TALLOWICK_WIDE bool FoldedSearch::found_wide(std::string_view text) const {
+    // The bit that tells the two cases of a letter apart.
+    const auto fold = [](char character) { return character >= 'a' && character <= 'z' ? 0x20 : 0; };
     const auto first = _mm256_set1_epi8(wanted_.front()),
                fold_first = _mm256_set1_epi8(fold(wanted_.front()));
     const auto last = _mm256_set1_epi8(wanted_.back()), fold_last = _mm256_set1_epi8(fold(wanted_.back()));
@@ -41,5 +38,9 @@ TALLOWICK_WIDE bool FoldedSearch::found_wide(std::string_view text) const {
         if (begin == last_step) return false;
     }
 }
+
+#else
+bool FoldedSearch::found_wide(std::string_view) const { return false; }
+#endif
 
 }  // namespace tallowick

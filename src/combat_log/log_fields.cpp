@@ -33,8 +33,8 @@ void LogFields::split_up_to(std::size_t index) {
     while (careful_ && !finished_ && count_ <= index) split_with_care();
 }
 
-// As long as quotes hold whole fields and no brackets are met, the commas of 64 bytes are found at once. The
-// end of the text counts as one.
+#ifdef TALLOWICK_WIDE
+
 // As long as quotes hold whole fields and no brackets are met, the commas of 64 bytes are found at once. The
 // end of the text counts as one.
 TALLOWICK_WIDE void LogFields::split_blocks(std::size_t index) {
@@ -68,8 +68,7 @@ TALLOWICK_WIDE void LogFields::split_blocks(std::size_t index) {
         after_comma = commas >> 63;
         after_quotes = closing >> 63;
 
-        // Eight places a step, used or not: a loop that ends at the last comma would be guessed wrong each
-        // time.
+        // Eight places a step, used or not: where the last comma stands, no processor guesses right.
         const std::size_t found = std::popcount(commas);
         if (ends_.size() < count_ + 80) ends_.resize(2 * ends_.size());
         auto* end = ends_.data() + count_ + 1;
@@ -84,6 +83,10 @@ TALLOWICK_WIDE void LogFields::split_blocks(std::size_t index) {
     }
     in_quotes_ = inside, after_comma_ = after_comma, after_quotes_ = after_quotes;
 }
+
+#else
+void LogFields::split_blocks(std::size_t) {}
+#endif
 
 void LogFields::split_with_care() {
     std::size_t end = ends_[count_] + 1;

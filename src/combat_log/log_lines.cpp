@@ -101,21 +101,20 @@ bool LogLines::next(std::string_view& line) {
 }
 
 bool LogLines::next_raw(std::string_view& line) {
-    for (std::size_t searched = 0;;) {
+    for (searched_ = begin_;;) {
         const char* begin = buffer_.data() + begin_;
-        const auto left = end_ - begin_;
-        if (const void* line_end = std::memchr(begin + searched, '\n', left - searched)) {
+        const char* from = buffer_.data() + searched_;
+        if (const void* line_end = std::memchr(from, '\n', end_ - searched_)) {
             line = {begin, static_cast<const char*>(line_end)};
             begin_ += line.size() + 1;
             if (line.ends_with('\r')) line.remove_suffix(1);
             return true;
         }
-        searched = left;
         if (read_more()) continue;
-        line = {buffer_.data() + begin_, left};  // the last line may lack its end
+        line = {buffer_.data() + begin_, end_ - begin_};  // the last line may lack its end
         begin_ = end_;
         all_text_ = false;  // it was not looked at yet
-        return left != 0;
+        return !line.empty();
     }
 }
 
@@ -126,6 +125,7 @@ bool LogLines::read_more() {
         buffer_[0] = '\xFF';  // stands for all that was read of this line, which thereby is no text
         end_ = 1;
     }
+    searched_ = end_;
     if (end_ == buffer_.size()) buffer_.resize(2 * end_);
     const auto size = bytes_(buffer_.data() + end_, buffer_.size() - end_);
     end_ += size;

@@ -5,6 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "log_samples.h"
+
 namespace tallowick {
 namespace {
 
@@ -94,6 +96,14 @@ TEST(LogLine, PassesNewYearOnceALineWasRead) {
     EXPECT_EQ(clock.read("no time"), std::nullopt);
     EXPECT_EQ(clock.read("1/1 0:00:00.000"), december + 1'000);
     EXPECT_EQ(clock.read("1/1 0:00:00.7501-4"), december + 1'750);
+}
+
+TEST(LogLines, LeaveOutWhatIsNoText) {
+    auto lines = lines_of("one\r\n\xC3(\n\n" + std::string(33 << 20, 'x') + "\nthr\xC3\xA9\xC3\xA9");
+    std::vector<std::string> texts;
+    for (std::string_view line; lines.next(line);) texts.emplace_back(line);
+    EXPECT_THAT(texts, ElementsAreArray({"one", "", "thréé"}));
+    EXPECT_EQ(lines.number(), 3u);
 }
 
 TEST(LogFields, SplitAtCommasOutsideQuotesAndBrackets) {
