@@ -437,11 +437,13 @@ local function updateTraits(record, unit)
     end
 end
 
--- The game shows a creature's subtitle only in the second line of the tooltip under the mouse.
+-- The game shows a creature's subtitle only in the second line of its tooltip. The one under the mouse may
+-- still hold what it showed before.
 local function updateSubtitle(record, unit)
     if unit ~= "mouseover" or client.restricted or isFilled(record.sub) then return end
-    local line = GameTooltipTextLeft2
-    local text = strip(line and line:GetText())
+    local title, line = GameTooltipTextLeft1, GameTooltipTextLeft2
+    if not line or not strip(title:GetText()):find(record.name, 1, true) then return end
+    local text = strip(line:GetText())
     if #text >= 2 and #text <= 48 and not text:match("^Level ") then record.sub = text end
 end
 

@@ -51,6 +51,21 @@ test("spawn cells count sightings, and 64 of them are enough", function()
     same({ 2, 1, 64 }, { spawns["Durotar:83:127"].c, spawns["Durotar:83:128"].c, count })
 end)
 
+test("a creature's subtitle is read from its own tooltip", function()
+    local game = play(11507)
+    local tooltip = game.env.GameTooltip
+    game.world.units.mouseover = { name = "Zlagk", guid = guid("Creature", 5878) }
+    local function hover(...)
+        tooltip:ClearLines()
+        for _, line in ipairs { ... } do tooltip:AddLine(line) end
+        game:fire("UPDATE_MOUSEOVER_UNIT")
+        game:advance(16)
+        return game.env.TallowickCompanionDB.codex.npcs["5878"].sub
+    end
+    same({ nil, nil, "Butcher" }, { hover("Linen Cloth", "Crafting Reagent"), hover("Zlagk", "Level 7 Humanoid"),
+        hover("Zlagk", "|cffffffffButcher|r", "Level 7 Humanoid") })
+end)
+
 test("a boss raises only the highest level", function()
     local game = play()
     game:fire("PLAYER_TARGET_CHANGED")
