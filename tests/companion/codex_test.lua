@@ -62,8 +62,9 @@ test("a creature's subtitle is read from its own tooltip", function()
         game:advance(16)
         return game.env.TallowickCompanionDB.codex.npcs["5878"].sub
     end
-    same({ nil, nil, "Butcher" }, { hover("Linen Cloth", "Crafting Reagent"), hover("Zlagk", "Level 7 Humanoid"),
-        hover("Zlagk", "|cffffffffButcher|r", "Level 7 Humanoid") })
+    same(nil, hover("Linen Cloth", "Crafting Reagent"))
+    same(nil, hover("Zlagk", "Level 7 Humanoid"))
+    same("Butcher", hover("Zlagk", "|cffffffffButcher|r", "Level 7 Humanoid"))
 end)
 
 test("a boss raises only the highest level", function()
