@@ -583,7 +583,8 @@ local function scanLootSlot(window, slot, corpse)
     local first, _, second = ask(GetLootSourceInfo, slot)
     local credited = creditLoot(window, first, itemId, isQuestItem)
     credited = creditLoot(window, second, itemId, isQuestItem) or credited
-    if credited or not corpse or lootedGuids[corpse] then return end
+    -- What comes out of a clam, or of an item that is disenchanted, tells that item as its source.
+    if credited or first or not corpse or lootedGuids[corpse] then return end
     creditLoot(window, corpse, itemId, isQuestItem)
 end
 

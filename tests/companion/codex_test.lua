@@ -104,6 +104,18 @@ test("clients that do not tell the source of loot credit the dead target", funct
     same({ kills = 1, drops = { ["769"] = 1 } }, pick(codex(game).npcs["3100"], "kills drops"))
 end)
 
+test("what an opened item holds is no creature's loot", function()
+    local game = play(20505)
+    local boar = game.world.units.target
+    boar.dead = true
+    for _, slot in ipairs { { item = 774, from = { "Item-4440-0-4000000012345678" } },
+        { item = 769, from = { boar.guid } } } do
+        game.world.loot = { slot }
+        game:fire("LOOT_READY")
+    end
+    same({ kills = 1, drops = { ["769"] = 1 } }, pick(codex(game).npcs["3100"], "kills drops"))
+end)
+
 test("herbs and chests are named by the player's cast", function()
     local game = play(20505)
     for _, target in ipairs { "Peacebloom", "Thrall", "Unknown", "Elder Mottled Boar" } do
