@@ -584,7 +584,7 @@ local function scanLootSlot(window, slot, corpse)
     local credited = creditLoot(window, first, itemId, isQuestItem)
     credited = creditLoot(window, second, itemId, isQuestItem) or credited
     -- What comes out of a clam, or of an item that is disenchanted, tells that item as its source.
-    if credited or first or not corpse or lootedGuids[corpse] then return end
+    if credited or not corpse or first or lootedGuids[corpse] then return end
     creditLoot(window, corpse, itemId, isQuestItem)
 end
 
