@@ -775,6 +775,12 @@ local function noteQuestSource(record, stage)
     end
 end
 
+-- Once the dialog is closed the target may be anybody: it counts only when no dialog has told the source.
+local function guessQuestSource(record, stage)
+    if record[stage .. "NpcId"] or record[stage .. "ObjectId"] then return end
+    noteQuestSource(record, stage)
+end
+
 local function collectRewards(kind, count)
     local ids = {}
     for index = 1, min(8, numberOr(ask(count), 0)) do
@@ -808,7 +814,7 @@ local function questAccepted(first, second)
     if not id then return end
     local record = questRecord(id)
     local zone, _, x, y = core.getPlayerMapCoords()
-    noteQuestSource(record, "start")
+    guessQuestSource(record, "start")
     fill(record, "zone", zone)
     if x and numberOr(record.x, 0) == 0 then record.x, record.y = x, y end
     store("quests", id, record)
@@ -821,7 +827,7 @@ local function questTurnedIn(id, experience, money)
     id = questIdOf(id)
     if id then
         local record = questRecord(id)
-        noteQuestSource(record, "end")
+        guessQuestSource(record, "end")
         record.xp, record.money = amount(experience, record.xp), amount(money, record.money)
         store("quests", id, record)
         enqueueQuestForBackscan(id)

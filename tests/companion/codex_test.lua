@@ -249,6 +249,16 @@ test("a quest knows who gives it, who takes it, and what it pays", function()
     same("x" .. ("é"):rep(249), codex(game).quests["788"].obj)
 end)
 
+test("a quest from a poster has no creature as its giver", function()
+    local game = play(11507)
+    game.world.units.questnpc = { name = "Wanted Poster", guid = guid("GameObject", 55) }
+    game.world.questDialog = { id = 176, title = "Wanted" }
+    game:fire("QUEST_DETAIL")
+    game.world.units.questnpc = nil
+    game:fire("QUEST_ACCEPTED", 1, 176)
+    same({ startObjectId = 55 }, pick(codex(game).quests["176"], "startObjectId startNpcId startNpc"))
+end)
+
 test("the completed quests only grow, and are looked up", function()
     local game = Game.new()
     game.world.quests[788] = { title = "Cutting Teeth", objectives = { { text = "Boars slain: 10/10" } } }
