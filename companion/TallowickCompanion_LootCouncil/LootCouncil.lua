@@ -82,7 +82,16 @@ local function activate(session)
     send("S|%d|%s|%s", session.itemId, session.itemName, session.bossName)
 end
 
+-- When another leader's session ends, the same item may wait here: both have opened the corpse.
+local function dropWaitingTwin()
+    if activeSession.itemLink then return end
+    for index, session in ipairs(waitingSessions) do
+        if session.itemId == activeSession.itemId then return table.remove(waitingSessions, index) end
+    end
+end
+
 local function activateNext()
+    dropWaitingTwin()
     activate(table.remove(waitingSessions, 1))
     refresh()
 end

@@ -60,6 +60,15 @@ test("a loot window that opens again brings nothing twice", function()
     same("Tallowick Loot Council", game.env.TallowickLootCouncilFrame.title:GetText())
 end)
 
+test("an item that two leaders have opened is voted on once", function()
+    local game = play("assistant")
+    receive(game, "S|18832|Brutality Blade|Ragnaros", "Jaina-Everlook")
+    game.world.loot = { { item = 18832 }, { item = 17063 } }
+    game:fire("LOOT_OPENED")
+    receive(game, "A|18832|Brutality Blade|Rexxar|BIS", "Jaina-Everlook")
+    same({ "TWLC1 RAID S|17063|Band of Accuria|Ragnaros" }, game.sent)
+end)
+
 test("members follow the leader and nobody else", function()
     local game = play("member")
     game.world.loot = { { item = 18832 } }
