@@ -21,6 +21,18 @@ test("a source that fails is passed over", async () => {
   expect(await updates.checkAppUpdate()).toMatchObject({ kind: "fallback", version: "0.109.0" });
 });
 
+test("the program is called up to date only by sources that answered", async () => {
+  const nothing = () => null;
+  const core = coreWith({ "plugin:updater|check": nothing, check_github_app_update: nothing });
+  core.answers.check_ota_ui_update = () => Promise.reject("error sending request: connect error");
+  const { updates, toast } = await freshStores(core);
+  await updates.checkForUser();
+  expect([toast.info.value, toast.error.value]).toEqual(["", expect.stringContaining("Could not connect")]);
+  core.answers.check_ota_ui_update = nothing;
+  await updates.checkForUser();
+  expect([toast.info.value, toast.error.value]).toEqual(["Tallowick is up to date.", ""]);
+});
+
 test("a downloaded interface is applied by itself once, and only offered when it did not stay", async () => {
   const { core, updates } = await freshStores(coreWith(bundle));
   await updates.checkByItself({ announce: false });

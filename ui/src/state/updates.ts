@@ -50,10 +50,15 @@ const sources: (() => Promise<AppUpdateOffer | null>)[] = [
   },
 ];
 
-/** Never fails: a source that cannot be asked offers nothing. */
-export async function checkAppUpdate(): Promise<AppUpdateOffer | null> {
+/** Never fails: a source that cannot be asked offers nothing, and tells why. */
+export async function checkAppUpdate(
+  onFailure: (problem: unknown) => void = () => {},
+): Promise<AppUpdateOffer | null> {
   for (const source of sources) {
-    const found = await source().catch(() => null);
+    const found = await source().catch((problem: unknown) => {
+      onFailure(problem);
+      return null;
+    });
     if (found) return found;
   }
   return null;
@@ -140,8 +145,10 @@ export async function checkByItself({ announce }: { announce: boolean }): Promis
 export async function checkForUser(): Promise<void> {
   checking.value = true;
   await attempt(async () => {
-    const found = await checkAppUpdate();
+    const failures: unknown[] = [];
+    const found = await checkAppUpdate((problem) => failures.push(problem));
     if (found) offer.value = found;
+    else if (failures.length > 0) throw failures[0];
     else showInfo("Tallowick is up to date.");
   });
   checking.value = false;
