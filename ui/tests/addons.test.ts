@@ -43,8 +43,12 @@ test("a scan from before a removal does not bring the add-on back", async () => 
   expect(names(installed.rows.value)).toEqual(["ElvUI"]);
 });
 
-test("a scan without the catalogues forgets no update of an unchanged add-on", async () => {
-  const { installed } = await freshStores();
+test("a scan that asks or reaches no catalogue forgets no update of an unchanged add-on", async () => {
+  const { core, installed, retail } = await withAddons(outdated("A"));
+  core.addons[retail.id] = [addon("A", { status: "unknown" })];
+  await installed.refresh(retail, true);
+  expect(installed.pending.value).toHaveLength(1);
+
   const known = [outdated("A"), outdated("B"), addon("C")];
   const found = [
     addon("A", { status: "unknown" }),

@@ -39,7 +39,7 @@ export async function refresh(
       const found = await desktopApi.scanInstalled(client, remote);
       if (!isLatest()) return;
       const known = addons.of(client);
-      addons.keep(client, withUnchanged(remote ? found : withKnownUpdates(found, known), known));
+      addons.keep(client, withUnchanged(withKnownUpdates(found, known), known));
     }
   } catch (problem) {
     if (isLatest()) onFailure(problem);
@@ -64,7 +64,7 @@ export function change(client: WowClient, changed: (addons: InstalledAddon[]) =>
 export const isSame = (addon: InstalledAddon, provider: Provider, externalId: string | null): boolean =>
   externalId !== null && addon.provider === provider && addon.externalId === externalId;
 
-/** A scan that asks no catalogue says nothing of updates: what was known of an unchanged add-on still holds. */
+/** A scan that reaches no catalogue says nothing of updates: what was known of an unchanged add-on still holds. */
 export function withKnownUpdates(found: InstalledAddon[], known: InstalledAddon[]): InstalledAddon[] {
   return found.map((addon) => {
     const before = known.find((other) => isSame(other, addon.provider, addon.externalId));
