@@ -18,8 +18,8 @@ namespace {
 
 using Step = FileFailure::Step;
 
-constexpr std::uint32_t in_wide_field =
-    0xffffffff;  // a value too large for 32 bits stands in the ZIP64 fields
+// Stands for a value too large for 32 bits, which is in the ZIP64 fields.
+constexpr std::uint32_t in_wide_field = 0xffffffff;
 constexpr std::size_t local_header_size = 30, entry_header_size = 46, end_size = 22;
 constexpr std::uint16_t stored = 0, deflate_method = 8;
 constexpr std::uint16_t flag_encrypted = 1, flag_utf8 = 0x800;

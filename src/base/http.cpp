@@ -38,8 +38,8 @@ std::string origin_of(const std::string& address) {
     return origin;
 }
 
-// A proxy that knows the outside world cannot reach services on this machine. "*" counts only when it stands
-// alone.
+// A proxy that knows the outside world cannot reach services on this machine. "*" counts only when
+// it stands alone.
 std::string hosts_without_proxy() {
     const char* hosts = std::getenv("no_proxy");
     if (!hosts) hosts = std::getenv("NO_PROXY");
@@ -251,8 +251,8 @@ bool Transfer::open_target() {
     return createdTarget_ = output_ != nullptr;
 }
 
-// A compressed answer announces the length before it is unpacked, which says nothing of the bytes counted
-// here.
+// A compressed answer announces the length before it is unpacked, which says nothing of the
+// bytes counted here.
 std::optional<std::uint64_t> Transfer::length() const {
     curl_off_t length = -1;
     curl_easy_getinfo(handle_, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &length);

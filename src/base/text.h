@@ -24,8 +24,8 @@ bool equal_ignoring_case(std::string_view one, std::string_view other);  // ASCI
 std::string lower(std::string_view text);                                // full Unicode
 std::string upper(std::string_view text);                                // full Unicode
 
-// A whole number written in decimal digits, perhaps after a "+". Nothing for any other text, or one too
-// large.
+// A whole number written in decimal digits, perhaps after a "+". Nothing for any other text
+// or a number too large.
 template <std::unsigned_integral Number>
 std::optional<Number> parse_whole(std::string_view digits) {
     if (digits.starts_with('+')) digits.remove_prefix(1);

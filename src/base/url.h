@@ -13,8 +13,8 @@ using QueryPairs = std::vector<std::pair<std::string, std::string>>;
 // An absolute address, taken apart as browsers do.
 struct Url {
     std::string scheme;  // lower case, without ":"
-    std::optional<std::string>
-        host;  // absent without "//"; in its own letter case unless the scheme is a web one
+    // Absent without "//". In its own letter case unless the scheme is a web one.
+    std::optional<std::string> host;
     std::optional<unsigned> port;  // as written, absent where it is the scheme's own
     std::string path;              // begins with "/" unless the address has no host and no slash
     std::string query;             // still encoded, without "?"

@@ -96,8 +96,8 @@ void mark_installed(Hits& hits, std::vector<TrackedAddon> addons) {
     for (auto& hit : hits) hit.installed = tracked.contains({hit.provider, hit.externalId});
 }
 
-// The repository whose address the query is. Any other two words with a slash between them are taken for one,
-// too.
+// The repository whose address the query is. So is any other text of two words with a
+// slash between them.
 std::optional<std::string> pasted_repository(const std::string& query) {
     if (!contains(query, "/") || parse_curseforge_slug_input(query)) return std::nullopt;
     return parse_github_repo_url(query);

@@ -8,8 +8,7 @@
 
 #include "record.h"
 
-// The Tallowick server's mirror of the CurseForge search: it needs no key and answers in CurseForge's own
-// form.
+// The Tallowick server's mirror of the CurseForge search: it answers in the same form and needs no key.
 namespace tallowick {
 
 struct CfCompatCategory {

@@ -20,8 +20,7 @@ std::optional<AddonSearchResult> curseforge_search_result(
     CfMod mod, std::uint32_t versionType, Flavor flavor, ReleaseChannel channel);
 AddonSearchResult mirror_search_result(CfCompatMod mod);
 
-// The project with `file` as its newest, if it has one. Takes the texts out of `mod`, but leaves its file
-// list.
+// The project with `file` as its newest, if it has one. Takes the texts out of `mod`, not its file list.
 CatalogueAddon curseforge_addon(CfMod& mod, const CfFileIndex* file);
 
 // The query for one page of `search` in CurseForge's own search.

@@ -9,8 +9,8 @@
 // Makes one list of what several catalogues found.
 namespace tallowick {
 
-// Folds hits of the same add-on into one, drops what does not match when enough does, and puts the best
-// first.
+// Folds hits of the same add-on into one, drops what does not match when enough does, and
+// puts the best first.
 std::vector<AddonSearchResult> rank_search_matches(
     std::vector<AddonSearchResult> hits, std::string_view query, std::uint32_t sortField);
 

@@ -93,8 +93,8 @@ const ArchiveEntry* find_entry(const Archive& archive, std::string_view name) {
     return found == archive.entries().end() ? nullptr : &*found;
 }
 
-// Each line holds a digest, two blanks and a path, as sha256sum writes them. Empty unless the signature
-// holds.
+// Each line holds a digest, two blanks and a path, as sha256sum writes them. Empty unless the
+// signature holds.
 std::map<std::string, std::string, std::less<>> read_sums(
     const Archive& archive, std::string_view releaseKey) {
     std::map<std::string, std::string, std::less<>> sums;

@@ -21,8 +21,8 @@ GameScope build_game_scope(
 GameScope game_scope_for_flavor(
     Flavor flavor, std::string_view region, std::string_view ruleset, std::string_view realm);
 
-// Worlds of the "forever" flavor are told by their ruleset, all others by their realm; regions do not part
-// them.
+// Worlds of the "forever" flavor are told by their ruleset, all others by their realm; the region
+// does not matter.
 bool same_game_scope(const GameScope& one, const GameScope& other);
 std::string scope_realm_key(const GameScope& scope);
 
