@@ -107,6 +107,22 @@ function core.listen(events, handle)
     for event in pairs(events) do pcall(frame.RegisterEvent, frame, event) end
 end
 
+-- Returns schedule(seconds), which runs the action then. While it waits, further calls are dropped: the game
+-- tells of many things in bursts.
+function core.postpone(action)
+    local isWaiting = false
+    local function run()
+        isWaiting = false
+        ask(action)
+    end
+    return function(seconds)
+        if isWaiting then return end
+        if not C_Timer then return run() end
+        isWaiting = true
+        C_Timer.After(seconds, run)
+    end
+end
+
 local restrictedInstances = { party = true, raid = true, arena = true, pvp = true, scenario = true }
 
 function core.isInRestrictedInstance()

@@ -140,19 +140,10 @@ end
 ------------------------------------------------------------------------------------------------------------
 -- Events
 
-local isCapturePending = false
+local scheduleCapture = core.postpone(captureReputationsAndPvp)
 
-local function capturePending()
-    isCapturePending = false
-    pcall(captureReputationsAndPvp)
-end
-
--- The game tells of reputations in bursts, and a capture reads hundreds: one answers them all.
-local function captureSoon()
-    if isCapturePending then return end
-    isCapturePending = true
-    C_Timer.After(4.5, capturePending)
-end
+-- A capture reads hundreds of reputations: one answers a burst of events.
+local function captureSoon() scheduleCapture(4.5) end
 
 local function enterWorld()
     captureReputationsAndPvp()

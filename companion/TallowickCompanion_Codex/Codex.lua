@@ -1255,16 +1255,7 @@ local function scanCodexPassivePlayerState()
     end)
 end
 
-local isSweepPending = false
-
-local function scheduleCodexPassiveSweep(delay)
-    if isSweepPending then return end
-    isSweepPending = true
-    C_Timer.After(delay, function()
-        isSweepPending = false
-        pcall(scanCodexPassivePlayerState)
-    end)
-end
+local scheduleCodexPassiveSweep = core.postpone(scanCodexPassivePlayerState)
 
 local function triggerManualBackscanAndReport()
     lastRuns.sweep = nil

@@ -276,7 +276,7 @@ local function scan()
 end
 
 ------------------------------------------------------------------------------------------------------------
--- Events. The timers' functions are made once: cooldown events come with every spell.
+-- Events
 
 local function isIdle() return core.isModuleActive("cooldowns") and not ask(InCombatLockdown) end
 
@@ -294,17 +294,10 @@ local function scanInBackground()
     if isIdle() then pcall(isProfessionWindowShown() and scan or scanKnown) end
 end
 
-local isScanPending = false
-
-local function runPendingScan()
-    isScanPending = false
-    scanInBackground()
-end
+local postponeScan = core.postpone(scanInBackground)
 
 local function scheduleScan(delay)
-    if isScanPending or not isIdle() then return end
-    isScanPending = true
-    C_Timer.After(delay, runPendingScan)
+    if isIdle() then postponeScan(delay) end
 end
 
 local function scanKnownLater()

@@ -2424,7 +2424,7 @@ end
 ------------------------------------------------------------------------------------------------------------
 -- Events
 
-local isScanPending, isTrainerOpen, isMerchantOpen = false, false, false
+local isTrainerOpen, isMerchantOpen = false, false
 
 local function scanNow()
     if isActive() then ask(scanQuests) end
@@ -2437,18 +2437,7 @@ local function scanLate()
     ask(checkQuestsInBackground)
 end
 
-local function runPendingScan()
-    isScanPending = false
-    scanNow()
-end
-
--- The game tells of its quest log in bursts: one scan answers them all.
-function guide.scheduleQuestGuideScan(delay)
-    if isScanPending then return end
-    if not C_Timer then return scanNow() end
-    isScanPending = true
-    C_Timer.After(delay, runPendingScan)
-end
+guide.scheduleQuestGuideScan = core.postpone(scanNow)
 
 local function after(delay, action)
     if C_Timer then C_Timer.After(delay, action) end
