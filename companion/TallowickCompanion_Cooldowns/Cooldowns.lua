@@ -294,11 +294,7 @@ local function scanInBackground()
     if isIdle() then pcall(isProfessionWindowShown() and scan or scanKnown) end
 end
 
-local postponeScan = core.postpone(scanInBackground)
-
-local function scheduleScan(delay)
-    if isIdle() then postponeScan(delay) end
-end
+local scheduleScan = core.postpone(scanInBackground)
 
 local function scanKnownLater()
     if isIdle() then pcall(scanKnown) end
