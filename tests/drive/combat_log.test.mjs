@@ -1,0 +1,29 @@
+import assert from "node:assert/strict";
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { test } from "node:test";
+
+import { startProgram } from "./program.mjs";
+
+test("a combat log becomes a fight, and the fight's lines can be read", async () => {
+  const program = await startProgram();
+  const logPath = join(program.home, "WoWCombatLog.txt");
+  const swing = (second) =>
+    `4/21 20:00:0${second}.000  SWING_DAMAGE,Player-1-0A,"Anna-Emberfall",0x511,0x0,` +
+    `Creature-0-1-0-0-3100-01,"Elder Boar",0x10a48,0x0,${second + 1}00,-1,1,0,0,0,nil,nil,nil\r\n`;
+  writeFileSync(logPath, `4/21 20:00:00.000  ZONE_CHANGE,1,"Durotar",0\r\n${swing(0)}${swing(5)}`);
+  const client = { id: "a", name: "Forever", flavor: "forever", flavorDir: "a", path: "a", addonsPath: "a", manual: false };
+
+  const { sourcePath, overview, fights } = await program.call("preview_local_combat_log", { client, logPath });
+  assert.equal(sourcePath, logPath);
+  assert.deepEqual([overview.title, overview.flavor, overview.realm], ["Durotar Combat Log", "forever", "Emberfall"]);
+  assert.deepEqual(overview.fights, [fights[0].summary]);
+  assert.equal(fights[0].players[0].dps, 140);
+
+  const { rawStartLine: startLine, rawEndLine: endLine } = fights[0].summary;
+  const page = await program.call("query_local_combat_log_events", { logPath, startLine, endLine, eventType: "damage" });
+  assert.deepEqual(page.events.map(({ lineNo, amount }) => [lineNo, amount]), [[2, 100], [3, 600]]);
+
+  await assert.rejects(program.call("preview_local_combat_log", { client, logPath: program.home }), /^Error: Combat log file not found: /);
+  await program.end();
+});
