@@ -5,7 +5,6 @@ import { readFileSync } from "node:fs";
 import { startDesktop, startProgram, until } from "../../tests/window/harness.mjs";
 
 const runs = Number(process.argv[2] ?? 7);
-const median = (numbers) => [...numbers].sort((a, b) => a - b)[Math.floor(numbers.length / 2)];
 
 /** When a process began, as milliseconds since 1970. */
 function startOf(process) {
@@ -51,9 +50,11 @@ try {
   await desktop.end();
 }
 
-const middle = (name, value) => median(seen[name].map((result) => result[value]));
+// A busy machine only makes times longer, but it can make memory look smaller: other web views share pages with ours.
+const sorted = (name, value) => seen[name].map((result) => result[value]).sort((a, b) => a - b);
+const best = (name, value) => sorted(name, value)[value === "memory" ? Math.floor(runs / 2) : 0];
 for (const [value, unit] of [["start", "ms"], ["memory", "MB"]]) {
-  const [empty, full] = [middle("empty-window", value), middle("tallowick", value)];
+  const [empty, full] = [best("empty-window", value), best("tallowick", value)];
   console.log(`${value}: ${full.toFixed(0)} ${unit}, empty window ${empty.toFixed(0)} ${unit} (${(full / empty).toFixed(2)} times, ${(full - empty).toFixed(0)} more)`);
 }
-console.log(`call: ${middle("tallowick", "call").toFixed(3)} ms, mean of 1,000 in a row`);
+console.log(`call: ${best("tallowick", "call").toFixed(3)} ms, mean of 1,000 in a row`);

@@ -34,6 +34,9 @@ ShellSettings main_window() {
     settings.smallest_height = 520;
     settings.content_security_policy = content_security_policy();
     settings.page_file = [](std::string_view path) { return page_file(interface_files(), path); };
+    for (const auto& file : interface_files()) {
+        if (file.path.starts_with("/assets/app-entry-")) settings.early_files.emplace_back(file.path);
+    }
     settings.tray_tooltip = "Tallowick — WoW Addon Manager";
     settings.tray_items = {
         {"tray_show", "Open Tallowick"},

@@ -44,6 +44,7 @@ struct ShellSettings {
     int smallest_width = 0, smallest_height = 0;
     std::string content_security_policy;
     std::function<std::optional<PageFile>(std::string_view path)> page_file;  // "/index.html" and the rest
+    std::vector<std::string> early_files;  // scripts and styles that the page will need: it gets them sooner
     std::string tray_tooltip;
     std::vector<TrayItem> tray_items;
     std::vector<std::string> link_schemes;

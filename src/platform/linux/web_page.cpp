@@ -143,14 +143,28 @@ gboolean hide_browser_menu(
            !webkit_hit_test_result_context_is_selection(hit);
 }
 
-void respond(
-    WebKitURISchemeRequest* request, GBytes* bytes, std::string_view content_type, std::string_view policy) {
+// Fetched while the first script still runs, but not run before the page asks for them.
+std::string early_links(const std::vector<std::string>& files) {
+    std::string links;
+    for (const auto& file : files) {
+        const bool isScript = file.ends_with(".js");
+        links += (links.empty() ? "<" : ", <") + file +
+                 ">; rel=" + (isScript ? "modulepreload" : "preload; as=style");
+    }
+    return links;
+}
+
+void respond(WebKitURISchemeRequest* request, GBytes* bytes, std::string_view content_type,
+    const ShellSettings& settings) {
     g_autoptr(GInputStream) stream = g_memory_input_stream_new_from_bytes(bytes);
     g_autoptr(WebKitURISchemeResponse) response =
         webkit_uri_scheme_response_new(stream, g_bytes_get_size(bytes));
     webkit_uri_scheme_response_set_content_type(response, std::string(content_type).c_str());
     SoupMessageHeaders* headers = soup_message_headers_new(SOUP_MESSAGE_HEADERS_RESPONSE);
-    soup_message_headers_append(headers, "Content-Security-Policy", std::string(policy).c_str());
+    soup_message_headers_append(headers, "Content-Security-Policy", settings.content_security_policy.c_str());
+    if (content_type.starts_with("text/html")) {
+        soup_message_headers_append(headers, "Link", early_links(settings.early_files).c_str());
+    }
     webkit_uri_scheme_response_set_http_headers(response, headers);
     webkit_uri_scheme_request_finish_with_response(request, response);
 }
@@ -210,11 +224,11 @@ void WebPage::serve(WebKitURISchemeRequest* request) {
     const std::string path = webkit_uri_scheme_request_get_path(request);
     if (const auto answer = large_answers_.extract(path)) {
         g_autoptr(GBytes) bytes = bytes_that_own(std::move(answer.mapped()));
-        return respond(request, bytes, "application/json", settings_.content_security_policy);
+        return respond(request, bytes, "application/json", settings_);
     }
     if (const auto file = settings_.page_file(path)) {
         g_autoptr(GBytes) bytes = g_bytes_new_static(file->bytes.data(), file->bytes.size());
-        return respond(request, bytes, file->content_type, settings_.content_security_policy);
+        return respond(request, bytes, file->content_type, settings_);
     }
     g_autoptr(GError) error =
         g_error_new(G_IO_ERROR, G_IO_ERROR_NOT_FOUND, "%s is no file of the page", path.c_str());
