@@ -94,6 +94,18 @@ report("20 reputation events and their capture", function()
     for _ = 1, 20 do game:fire("UPDATE_FACTION") end
     game:advance(4.6)
 end)
+local recipes = {}
+for index = 1, 300 do
+    recipes[index] = { name = "Recipe " .. index, spell = 1000 + index, item = index,
+        reagents = { { item = index + 1, count = 2 }, { item = index + 2, count = 1 } } }
+end
+world.profession = { name = "Tailoring", rank = 300, recipes = recipes }
+game:fire("TRADE_SKILL_SHOW")
+report("craft with 300 recipes in the window", function()
+    game:advance(2)
+    game:fire("TRADE_SKILL_UPDATE")
+end)
+game:advance(5)
 local new = ITEMS
 report("merchant with 100 new items", function()
     for index = 1, 100 do world.merchant[index] = { item = new + index, price = 10 } end

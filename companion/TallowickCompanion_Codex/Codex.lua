@@ -672,19 +672,18 @@ local function scanTrainer()
     if changed then store("npcs", id, trainer) end
 end
 
--- Fills the recipe's record in place: the profession window is read again after every craft.
-local function recordRecipe(id, name, profession, itemId, made)
-    local record = find("recipes", id) or { id = id }
-    record.name, record.prof, record.outId, record.outCnt = name, profession, itemId, made
-    for key in pairs(ensureTable(record, "reagents")) do record.reagents[key] = nil end
-    store("recipes", id, record)
-    return record.reagents
-end
+-- The profession window is read again after every craft: what was read whole this session is left alone.
+local wholeRecipes = {}
 
-local function addReagent(reagents, link, info, index, number)
-    local id = collectItem(ask(link, index, number))
-    local _, _, needed = ask(info, index, number)
-    if id then reagents[tostring(id)] = amount(needed, 1) end
+-- Reads the reagents of a line of the window; tells whether the client knew them all.
+local function readReagents(index, count, link, info)
+    local reagents, isWhole = {}, true
+    for number = 1, count do
+        local id = collectItem(ask(link, index, number))
+        local _, _, needed = ask(info, index, number)
+        if id then reagents[tostring(id)] = amount(needed, 1) else isWhole = false end
+    end
+    return reagents, isWhole
 end
 
 local function scanTradeSkill()
@@ -694,15 +693,17 @@ local function scanTradeSkill()
     for index = 1, min(400, numberOr(ask(GetNumTradeSkills), 0)) do
         local name, kind = ask(GetTradeSkillInfo, index)
         local id = linkId(ask(GetTradeSkillRecipeLink, index), "enchant", "spell")
-        if id and kind ~= "header" and kind ~= "subheader" then
+        if id and not wholeRecipes[id] and kind ~= "header" and kind ~= "subheader" then
             local least, most = ask(GetTradeSkillNumMade, index)
             least = numberOr(least, 0)
             local made = least > 0 and max(1, floor((least + numberOr(most, least)) / 2)) or 1
-            local itemId = collectItem(ask(GetTradeSkillItemLink, index)) or 0
-            local reagents = recordRecipe(id, textOr(name, ""), profession, itemId, made)
-            for number = 1, min(12, numberOr(ask(GetTradeSkillNumReagents, index), 0)) do
-                addReagent(reagents, GetTradeSkillReagentItemLink, GetTradeSkillReagentInfo, index, number)
-            end
+            local product = ask(GetTradeSkillItemLink, index)
+            local count = min(12, numberOr(ask(GetTradeSkillNumReagents, index), 0))
+            local reagents, isWhole =
+                readReagents(index, count, GetTradeSkillReagentItemLink, GetTradeSkillReagentInfo)
+            store("recipes", id, { id = id, name = textOr(name, ""), prof = profession,
+                outId = collectItem(product) or 0, outCnt = made, reagents = reagents })
+            wholeRecipes[id] = isWhole and product ~= nil
         end
     end
 end
@@ -713,12 +714,13 @@ local function scanCraft()
     for index = 1, min(400, numberOr(ask(GetNumCrafts), 0)) do
         local name, _, kind = ask(GetCraftInfo, index)
         local id = linkId(ask(GetCraftItemLink, index), "enchant", "spell") or select(4, spellInfo(name))
-        if id and kind ~= "header" then
+        if id and not wholeRecipes[id] and kind ~= "header" then
             ask(recordCodexSpellById, id)
-            local reagents = recordRecipe(id, textOr(name, ""), profession, 0, 1)
-            for number = 1, min(8, numberOr(ask(GetCraftNumReagents, index), 0)) do
-                addReagent(reagents, GetCraftReagentItemLink, GetCraftReagentInfo, index, number)
-            end
+            local count = min(8, numberOr(ask(GetCraftNumReagents, index), 0))
+            local reagents, isWhole = readReagents(index, count, GetCraftReagentItemLink, GetCraftReagentInfo)
+            store("recipes", id, { id = id, name = textOr(name, ""), prof = profession, outId = 0, outCnt = 1,
+                reagents = reagents })
+            wholeRecipes[id] = isWhole
         end
     end
 end

@@ -229,6 +229,20 @@ test("recipes keep their product and reagents", function()
         reagents = {}, ts = now }, recipes["7418"])
 end)
 
+test("a recipe is read again until the client knows all its parts", function()
+    local game = play()
+    local roast = { name = "Roast", spell = 1, item = 774, reagents = { { item = 769, count = 2 } } }
+    local stew = { name = "Stew", spell = 2, item = 774, reagents = { { count = 1 } } }
+    game.world.profession = { name = "Cooking", recipes = { roast, stew } }
+    game:fire("TRADE_SKILL_SHOW")
+    local known = game:time()
+    stew.reagents[1].item = 769
+    game:advance(10)
+    game:fire("TRADE_SKILL_UPDATE")
+    local recipes = codex(game).recipes
+    same({ known, { ["769"] = 1 } }, { recipes["1"].ts, recipes["2"].reagents })
+end)
+
 test("a quest knows who gives it, who takes it, and what it pays", function()
     local game = play(16001)
     local world = game.world
