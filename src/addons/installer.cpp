@@ -199,18 +199,26 @@ std::vector<std::string> install_addon_zip(
     return plan.addons;
 }
 
+// They leave in one step each and are deleted out of sight, so that no half of an add-on stays behind.
 void remove_addon_folders(const fs::path& addonsFolder, const std::vector<std::string>& folders) {
     finish_interrupted_installs(addonsFolder);
-    const std::lock_guard guard(addonsInstallLock);
-    for (const auto& name : folders) {
-        for (const auto& present : present_folders(addonsFolder, {name})) {
-            std::error_code error;
-            fs::remove_all(addonsFolder / present, error);
-            if (error) {
-                throw Failure(
-                    "Could not delete '" + name + "' — close World of Warcraft if it is open and try again.");
-            }
+    const Number number;
+    const auto bin = Swap(addonsFolder, number.text).staging();
+    std::string refused;
+    {
+        const std::lock_guard guard(addonsInstallLock);
+        for (const auto& name : present_folders(addonsFolder, folders)) {
+            std::error_code ignored;
+            fs::create_directory(bin, ignored);
+            if (move(addonsFolder / name, bin / name)) continue;
+            refused = name;
+            break;
         }
+    }
+    remove_whole(bin);
+    if (!refused.empty()) {
+        throw Failure(
+            "Could not delete '" + refused + "' — close World of Warcraft if it is open and try again.");
     }
 }
 

@@ -8,7 +8,7 @@
 
 #include <cerrno>
 
-#include "failure.h"
+#include "failure_of.h"
 #include "write_file.h"
 
 // Every rename of the program goes through here, so that a test can end the process or let the disk refuse at
@@ -60,14 +60,7 @@ protected:
         return Archive::open(folder.path() / "addon.zip");
     }
 
-    std::string failure_of_update() {
-        try {
-            install_addon_zip(newVersion, addons, {"My", "My_Old"});
-            return "";
-        } catch (const Failure& failure) {
-            return failure.what();
-        }
-    }
+    void update() { install_addon_zip(newVersion, addons, {"My", "My_Old"}); }
 
     const TemporaryFolder folder;
     const fs::path addons = folder.path() / "AddOns";
@@ -79,7 +72,7 @@ protected:
 }  // namespace
 
 TEST_F(Installer, ReplacesTheOldFolders) {
-    EXPECT_EQ(failure_of_update(), "");
+    update();
     EXPECT_EQ(contents_of(addons), after);
     EXPECT_EQ(entries_of(addons).size(), 3u);
 }
@@ -117,8 +110,8 @@ TEST_F(Installer, AMoveThatFailsTakesTheOthersBack) {
     for (int move = 0;; ++move) {
         trouble = Trouble::refused;
         renamesUntilTrouble = move;
-        const auto failure = failure_of_update();
-        if (failure.empty()) break;
+        const auto failure = failure_of([&] { update(); });
+        if (contents_of(addons) == after) break;
         EXPECT_THAT(failure,
             AnyOf("Could not prepare temporary backup folder.",
                 "Could not replace 'My' — close World of Warcraft if it is using the file, then try again.",
@@ -133,7 +126,7 @@ TEST_F(Installer, AMoveThatFailsTakesTheOthersBack) {
 TEST_F(Installer, WhatCannotBeMovedBackIsKeptAndTriedAgain) {
     trouble = Trouble::refused_from_then_on;
     renamesUntilTrouble = 3;  // the list and both old folders have moved
-    EXPECT_EQ(failure_of_update(), "Could not move 'My' into your AddOns folder.");
+    EXPECT_EQ(failure_of([&] { update(); }), "Could not move 'My' into your AddOns folder.");
     EXPECT_FALSE(fs::exists(addons / "My"));
 
     trouble = Trouble::none;
@@ -154,6 +147,14 @@ TEST_F(Installer, RemovesFoldersButNeverWhatALinkNames) {
     remove_addon_folders(addons, {"my", "Link", "Gone", "..", "", "../AddOns", addons / "Other"});
     EXPECT_EQ(contents_of(addons), (Contents{{"My_Old/My_Old.toc", "1"}, {"Other/Other.toc", "1"}}));
     EXPECT_FALSE(fs::is_symlink(addons / "Link"));
+
+    trouble = Trouble::refused;
+    renamesUntilTrouble = 1;
+    EXPECT_EQ(failure_of([&] {
+        remove_addon_folders(addons, {"My_Old", "Other"});
+    }),
+        "Could not delete 'Other' — close World of Warcraft if it is open and try again.");
+    EXPECT_EQ(contents_of(addons), (Contents{{"Other/Other.toc", "1"}}));
 }
 
 }  // namespace tallowick
