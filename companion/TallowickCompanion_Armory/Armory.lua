@@ -45,11 +45,10 @@ local function addFaction(list, taken, name, standing, lowest, highest, value, c
     }
 end
 
--- The ids that this client has factions for: only the first capture probes them all.
-local factionIds
+-- The ids that this client has factions for: only the first capture that finds some probes them all.
+local factionIds = {}
 
 local function findFactionIds()
-    factionIds = {}
     for id = 1, LAST_FACTION_ID do
         if textOr((factionById(id))) then factionIds[#factionIds + 1] = id end
     end
@@ -69,7 +68,7 @@ local function captureReputations()
     for index = 1, min(numberOr(count, 0), MAX_LISTED_FACTIONS) do
         addFaction(list, taken, listedFaction(index))
     end
-    if not factionIds then findFactionIds() end
+    if not factionIds[1] then findFactionIds() end
     for _, id in ipairs(factionIds) do addHiddenFaction(list, taken, id) end
     return list
 end

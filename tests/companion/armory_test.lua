@@ -32,13 +32,15 @@ test("reputations are listed once, hidden ones too, and kept when none are found
     end
 end)
 
-test("a burst of events is answered by one capture", function()
+test("a burst of events is answered by one capture, and factions may come late", function()
     local game, captures = Game.new():login(11507), 0
     game:advance(5)
     rawset(game.env, "GetPVPRankProgress", function() captures = captures + 1 end)
+    game.world.factions = { { id = 21, name = "Booty Bay", standing = 4, highest = 3000, hidden = true } }
     for _ = 1, 20 do game:fire("UPDATE_FACTION") end
     game:advance(10)
     same(1, captures)
+    same("Booty Bay", armory(game).reputations[1].name)
 end)
 
 test("the PvP rank comes with its name, and a capture in combat changes nothing", function()
