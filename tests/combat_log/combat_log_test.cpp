@@ -79,6 +79,24 @@ TEST_F(CombatLog, ReadsZippedFilesOfSeveralMembersAsFarAsTheyGo) {
         "No valid combat encounters or damage events were found in this WoWCombatLog file.");
 }
 
+TEST_F(CombatLog, ReadsADamagedZippedFileToTheDamage) {
+    const auto text_of = [&](const std::string& content) {
+        std::error_code error;
+        const auto read = open_log(write("log.gz", content), error);
+        std::string text(2 * fight.size(), '\0');
+        std::size_t size = 0;
+        while (const auto more = read(text.data() + size, text.size() - size)) size += more;
+        return text.substr(0, size);
+    };
+    const auto whole = zipped(fight);
+    for (std::size_t i = 0; i < whole.size(); i += 5) {
+        EXPECT_TRUE(fight.starts_with(text_of(whole.substr(0, i)))) << i;
+        auto flipped = whole;
+        flipped[i] = static_cast<char>(~flipped[i]);
+        text_of(flipped);  // whatever it is now, it has an end
+    }
+}
+
 TEST_F(CombatLog, TakesTheYearFromTheFile) {
     const auto changed_in = [&](const std::string& log, int year, int month) {
         const auto path = write("log.txt", log);
