@@ -1,6 +1,7 @@
 #include "settings_backups.h"
 
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -98,6 +99,24 @@ TEST_F(BackupsTest, FailsOnWhatItCannotRead) {
         fs::permissions(settings / name, fs::perms::owner_all);
     }
     ASSERT_EQ(::seteuid(::getuid()), 0);
+}
+
+TEST_F(BackupsTest, AFullDiskCostsNeitherSettingsNorBackups) {
+    write_file(settings / "large", random_bytes(3 << 20));
+    const auto backup = create_wtf_backup_zip(store, client, "whole");
+    rlimit limit;
+    getrlimit(RLIMIT_FSIZE, &limit);
+    const rlimit full{1 << 20, limit.rlim_max};
+    signal(SIGXFSZ, SIG_IGN);  // writing beyond the limit then fails, as on a full disk
+    setrlimit(RLIMIT_FSIZE, &full);
+    EXPECT_THAT(failure_of([&] { create_wtf_backup_zip(store, client, "half"); }),
+        StartsWith("Failed creating WTF backup: "));
+    EXPECT_THAT(failure_of([&] { restore_local_wtf_backup(store, client, backup.id); }),
+        StartsWith("Failed writing "));
+    setrlimit(RLIMIT_FSIZE, &limit);
+    EXPECT_EQ(fs::file_size(settings / "large"), 3u << 20);
+    EXPECT_THAT(beside_settings(), ElementsAre("WTF"));
+    EXPECT_EQ(std::distance(fs::directory_iterator(backups_dir(store)), {}), 2);  // with the metadata
 }
 
 TEST_F(BackupsTest, KeepsTenAndAlwaysTheNewOne) {
