@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <isa-l/igzip_lib.h>
 #include <libdeflate.h>
+#include <sys/stat.h>
 #include <unistd.h>
 #include <zlib.h>
 
@@ -78,6 +79,7 @@ void open_end(std::string& data, std::size_t contentSize) {
 
 struct Piece {
     std::size_t file;
+    ino_t identity;  // of the file when its pieces were planned
     std::uint64_t fileSize, offset;
     std::size_t size;
     bool last() const { return offset + size == fileSize; }
@@ -99,12 +101,14 @@ std::vector<Batch> batches_of(const std::vector<fs::path>& files) {
         held += piece.size;
     };
     for (std::size_t file = 0; file < files.size(); ++file) {
-        std::error_code error;
-        const std::uint64_t size = files[file].empty() ? 0 : fs::file_size(files[file], error);
-        if (error) throw FileFailure(Step::read, files[file], error);
+        struct stat status {};
+        if (!files[file].empty() && ::stat(files[file].c_str(), &status) != 0)
+            throw FileFailure(Step::read, files[file], last_error());
+        const auto size = static_cast<std::uint64_t>(status.st_size);
         std::uint64_t offset = 0;
-        for (; size - offset > piece_size; offset += piece_size) add({file, size, offset, piece_size});
-        add({file, size, offset, static_cast<std::size_t>(size - offset)});
+        for (; size - offset > piece_size; offset += piece_size)
+            add({file, status.st_ino, size, offset, piece_size});
+        add({file, status.st_ino, size, offset, static_cast<std::size_t>(size - offset)});
     }
     return batches;
 }
@@ -123,8 +127,11 @@ std::string_view read_piece(const fs::path& path, const Piece& piece) {
         if (count > 0) done += static_cast<std::size_t>(count);
     }
     if (count < 0) throw FileFailure(Step::read, path, last_error());
-    const bool shorter = done < piece.size;  // than when the pieces were planned: someone is writing to it
-    if (shorter) throw FileFailure(Step::read, path, std::make_error_code(std::errc::text_file_busy));
+    // Pieces of the file that was there before and of the one that took its place would make neither.
+    struct stat status {};
+    const bool replaced = ::fstat(file.number, &status) != 0 || status.st_ino != piece.identity;
+    if (replaced || done < piece.size)
+        throw FileFailure(Step::read, path, std::make_error_code(std::errc::text_file_busy));
     return {bytes, piece.size};
 }
 

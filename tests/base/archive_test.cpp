@@ -4,6 +4,7 @@
 
 #include <fstream>
 #include <random>
+#include <thread>
 
 #include "gzip.h"
 
@@ -41,6 +42,25 @@ std::vector<std::string> names_of(const Archive& archive) {
 }
 
 }  // namespace
+
+// The game saves its settings whenever it likes.
+TEST(Archive, HoldsNoFileThatIsHalfOldAndHalfNew) {
+    const TemporaryFolder place;
+    const auto file = place.path() / "large.lua", zip = place.path() / "a.zip";
+    const std::string one(3 << 20, '1'), two(3 << 20, '2');
+    for (int turn = 0; turn < 50; ++turn) {
+        ASSERT_FALSE(replace_file(file, one));
+        const std::jthread game([&] { replace_file(file, two); });
+        try {
+            write_archive(zip, {{"large.lua", file}});
+        } catch (const FileFailure&) {
+            continue;
+        }
+        const auto archive = Archive::open(zip);
+        const auto text = archive.read(archive.entries()[0]);
+        ASSERT_EQ(text.find_first_not_of(text[0]), text.npos);
+    }
+}
 
 TEST(Archive, KeepsAFolderWholeAndOthersCanReadIt) {
     const TemporaryFolder place;
