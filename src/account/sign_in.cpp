@@ -67,12 +67,8 @@ std::optional<std::string> present(const std::optional<std::string>& text) {
 BnetLoginStart BnetSignIn::start(AppStore& store, HttpClient& http, SignedIn signedIn) {
     auto listener = std::make_shared<CallbackListener>();
     const auto state = to_hex(random_bytes(24));
-    cancel();
-    {
-        const std::lock_guard guard(lock_);
-        pending_ =
-            Pending{.listener = listener, .state = state, .expiresAt = unix_time_secs() + lifetime.count()};
-    }
+    replace_pending(
+        Pending{.listener = listener, .state = state, .expiresAt = unix_time_secs() + lifetime.count()});
     std::thread([=, this, &store, &http] { listen(store, http, state, listener, signedIn); }).detach();
     return {server_base_url(store) + "/auth/login?app_callback=" + percent_encode(listener->address()) +
                 "&state=" + percent_encode(state),
@@ -166,10 +162,12 @@ BnetLoginPoll BnetSignIn::poll(AppStore& store, HttpClient& http, std::string_vi
     return {BnetLoginStatus::expired, std::nullopt, std::string(expiredText)};
 }
 
-void BnetSignIn::cancel() {
+void BnetSignIn::cancel() { replace_pending(std::nullopt); }
+
+void BnetSignIn::replace_pending(std::optional<Pending> next) {
     const std::lock_guard guard(lock_);
     if (pending_) pending_->listener->stop();
-    pending_.reset();
+    pending_ = std::move(next);
     exchange_.reset();
 }
 

@@ -74,6 +74,7 @@ private:
         std::shared_future<AccountAuthStatus> answer;
     };
 
+    void replace_pending(std::optional<Pending> next);
     void listen(AppStore& store, HttpClient& http, const std::string& state,
         const std::shared_ptr<CallbackListener>& listener, const SignedIn& signedIn);
     void finish(const std::string& state, BnetLoginStatus status, std::optional<std::string> error);
@@ -82,8 +83,8 @@ private:
 
     std::mutex lock_;  // over both members; never held while something waits
     std::optional<Pending> pending_;
-    std::optional<Exchange>
-        exchange_;  // a code works once, so whoever brings it again gets the first one's answer
+    // A code works once, so whoever brings it again gets the first one's answer.
+    std::optional<Exchange> exchange_;
 };
 
 }  // namespace tallowick

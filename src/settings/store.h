@@ -67,9 +67,8 @@ public:
     ApiKeyStatus api_key_status() const;
 
 private:
-    std::mutex
-        configLock_;  // held while a file is read, changed and written, never across a wait on the network
-    std::mutex stateLock_;
+    // Held while a file is read, changed and written, never across a wait on the network.
+    std::mutex configLock_, stateLock_;
 };
 
 // Finds and creates the application folder. Throws a Failure when there can be none.
