@@ -372,19 +372,22 @@ function core.completedQuestsOf(record)
     if quests then return quests end
     quests = { known = {}, ids = {}, ascending = {} }
     completedQuests[record] = quests
-    for id in textOr(record.quests.completedCsv, ""):gmatch("%d+") do
-        core.addCompletedQuest(quests, tonumber(id))
+    for text in textOr(record.quests.completedCsv, ""):gmatch("%d+") do
+        if core.addCompletedQuest(quests, tonumber(text)) then quests.ascending[#quests.ids] = text end
     end
     return quests
 end
 
--- There can be ten thousand: the texts of the ids are kept in their order, and nobody sorts them again.
+-- Tells whether the quest was new.
 function core.addCompletedQuest(quests, id)
     id = numberOr(id, 0)
-    if id <= 0 or quests.known[id] then return end
+    if id <= 0 or quests.known[id] then return false end
     quests.known[id], quests.csv = true, nil
     quests.ids[#quests.ids + 1] = id
-    local texts = quests.ascending
+    return true
+end
+
+local function insertInOrder(texts, id)
     local first, last = 1, #texts + 1
     if last > 1 and tonumber(texts[last - 1]) < id then first = last end
     while first < last do
@@ -394,9 +397,14 @@ function core.addCompletedQuest(quests, id)
     table.insert(texts, first, tostring(id))
 end
 
--- The ids as the desktop reads them.
+-- The ids as the desktop reads them. There can be ten thousand: only the new ones are sorted.
 function core.joinCompletedQuests(quests)
-    quests.csv = quests.csv or table.concat(quests.ascending, ",")
+    if quests.csv then return quests.csv end
+    local new = {}
+    for index = #quests.ascending + 1, #quests.ids do new[#new + 1] = quests.ids[index] end
+    table.sort(new)
+    for _, id in ipairs(new) do insertInOrder(quests.ascending, id) end
+    quests.csv = table.concat(quests.ascending, ",")
     return quests.csv
 end
 
