@@ -58,7 +58,9 @@ TEST_F(System, SecretsComeBackOnlyWithTheirKeyAndUnchanged) {
     struct stat about;
     ASSERT_EQ(stat(key.c_str(), &about), 0);
     EXPECT_EQ(about.st_mode & 0777, 0600u);
-    fs::remove(key);
+    fs::resize_file(key, 5);
+    EXPECT_FALSE(unprotect_secret(hidden));
+    EXPECT_EQ(unprotect_secret(protect_secret("new")), "new");
     EXPECT_FALSE(unprotect_secret(hidden));
 }
 

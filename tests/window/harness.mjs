@@ -259,6 +259,11 @@ class Program {
     return run(join(build, "tallowick"), args, { env: this.environment });
   }
 
+  /** Opens a link as a browser does, with the program that the desktop has for it. */
+  openLink(link) {
+    return run("gio", ["open", link], { env: { ...this.environment, GTK_USE_PORTAL: "0" } });
+  }
+
   /** The ids of its processes: those of this name, or all with those of the web view. */
   async processes(name) {
     const { stdout } = await run("ps", ["-o", "pgid=,pid=,comm=", "-A"]);

@@ -55,6 +55,12 @@ test("a second start brings the window forward and hands over its links", async 
     ["deep-link-install", { addonId: "12", fileId: "34" }],
   ]);
   assert.equal((await program.processes("tallowick")).length, 1);
+
+  // The desktop knows by now who opens such links.
+  const entry = join(program.home, ".local/share/applications/tallowick.desktop");
+  await until("the desktop entry", () => existsSync(entry) && readFileSync(join(program.home, ".config/mimeapps.list"), "utf8").includes("tallowick="));
+  await program.openLink("curseforge://install?addonId=56");
+  assert.deepEqual((await heard(program, 4))[3], ["deep-link-install", { addonId: "56", fileId: null }]);
 });
 
 test("closing hides the window, and the tray brings it back and ends the program", async () => {

@@ -23,8 +23,8 @@ constexpr int key_size = 32, nonce_size = 12, tag_size = 16;
 using Key = std::array<unsigned char, key_size>;
 using Cipher = std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)>;
 
-[[noreturn]] void fail(const fs::path& path, int error = errno) {
-    throw std::system_error(error, std::generic_category(), path.string());
+[[noreturn]] void fail(const fs::path& path) {
+    throw std::system_error(errno, std::generic_category(), path.string());
 }
 
 void fill_randomly(unsigned char* bytes, int size) {
@@ -44,7 +44,8 @@ std::optional<Key> read_key() {
     return whole ? std::optional(key) : std::nullopt;
 }
 
-// Two processes may make the first key at once: whoever links first wins, and both read that one.
+// Two processes may make the first key at once: whoever links first wins, and both read that one. A damaged
+// key opens nothing any more, so it is replaced.
 Key make_key() {
     const fs::path path = key_path();
     std::error_code ignored;
@@ -55,17 +56,13 @@ Key make_key() {
     fill_randomly(key.data(), key_size);
     std::string draft = path.string() + ".XXXXXX";
     const int file = mkostemp(draft.data(), O_CLOEXEC);  // made with mode 0600
-    if (file < 0) fail(draft);
+    if (file < 0) fail(path);
     const bool written = write(file, key.data(), key.size()) == key_size && fsync(file) == 0;
-    const int write_error = errno;
     close(file);
-    const bool linked = written && (link(draft.c_str(), path.c_str()) == 0 || errno == EEXIST);
-    const int link_error = errno;
+    if (written && link(draft.c_str(), path.c_str()) != 0 && !read_key()) rename(draft.c_str(), path.c_str());
     unlink(draft.c_str());
-    if (!written) fail(path, write_error);
-    if (!linked) fail(path, link_error);
     if (const auto stored = read_key()) return *stored;
-    throw std::system_error(std::make_error_code(std::errc::io_error), path.string() + " is damaged");
+    throw std::system_error(std::make_error_code(std::errc::io_error), path.string());
 }
 
 Cipher cipher() { return {EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free}; }

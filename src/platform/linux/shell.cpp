@@ -12,6 +12,7 @@
 #include <thread>
 #include <utility>
 
+#include "desktop_call.h"
 #include "desktop_entry.h"
 #include "files.h"
 #include "single_instance.h"
@@ -189,32 +190,16 @@ std::optional<fs::path> Window::pick_file(const std::string& filter_name, const 
 }
 
 bool Window::notify(const std::string& title, const std::string& body) {
-    g_autoptr(GDBusConnection) bus = g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr);
-    if (!bus) return false;
     g_autofree char* plain_body = g_markup_escape_text(body.c_str(), -1);  // the desktop reads tags in it
     GVariantBuilder hints;
     g_variant_builder_init(&hints, G_VARIANT_TYPE_VARDICT);
     g_variant_builder_add(&hints, "{sv}", "desktop-entry", g_variant_new_string(g_get_prgname()));
-    g_autoptr(GVariant) answer = g_dbus_connection_call_sync(bus,
-        "org.freedesktop.Notifications",
-        "/org/freedesktop/Notifications",
-        "org.freedesktop.Notifications",
-        "Notify",
-        g_variant_new("(susssasa{sv}i)",
-            settings_.title.c_str(),
-            0,
-            g_get_prgname(),
-            title.c_str(),
-            plain_body,
-            nullptr,
-            &hints,
-            -1),
-        nullptr,
-        G_DBUS_CALL_FLAGS_NONE,
-        5000,
-        nullptr,
-        nullptr);
-    return answer != nullptr;
+    // clang-format off
+    GVariant* notification = g_variant_new("(susssasa{sv}i)", settings_.title.c_str(), 0, g_get_prgname(),
+        title.c_str(), plain_body, nullptr, &hints, -1);
+    // clang-format on
+    return call_desktop(
+        "org.freedesktop.Notifications", "/org/freedesktop/Notifications", "Notify", notification);
 }
 
 }  // namespace

@@ -8,7 +8,6 @@
 #include <cstddef>
 #include <cstdlib>
 #include <cstring>
-#include <optional>
 
 #include "shell.h"
 #include "system.h"
@@ -38,8 +37,8 @@ Address address_of_instance() {
 
     Address address;
     address.name.sun_family = AF_UNIX;
-    std::memcpy(
-        address.name.sun_path + 1, name.data(), name.size());  // a zero byte in front makes it abstract
+    // A zero byte in front makes it abstract.
+    std::memcpy(address.name.sun_path + 1, name.data(), name.size());
     address.size = socklen_t(offsetof(sockaddr_un, sun_path) + 1 + name.size());
     return address;
 }

@@ -16,6 +16,7 @@
 #include <system_error>
 #include <thread>
 
+#include "desktop_call.h"
 #include "files.h"
 #include "text.h"
 #include "url.h"
@@ -55,22 +56,20 @@ std::vector<char*> pointers(std::vector<std::string>& texts) {
     throw std::system_error(std::make_error_code(std::errc::no_such_file_or_directory), message);
 }
 
-bool file_manager_shows(const std::string& address) {
-    g_autoptr(GDBusConnection) bus = g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr);
-    if (!bus) return false;
+std::string address_of(const fs::path& path) {
+    GError* error = nullptr;
+    g_autofree char* address = g_filename_to_uri(path.c_str(), nullptr, &error);
+    if (!address) fail(error);
+    return address;
+}
+
+bool file_manager_shows(const fs::path& path) {
+    const std::string address = address_of(path);
     const char* addresses[] = {address.c_str(), nullptr};
-    g_autoptr(GVariant) answer = g_dbus_connection_call_sync(bus,
-        "org.freedesktop.FileManager1",
+    return call_desktop("org.freedesktop.FileManager1",
         "/org/freedesktop/FileManager1",
-        "org.freedesktop.FileManager1",
         "ShowItems",
-        g_variant_new("(^ass)", addresses, ""),
-        nullptr,
-        G_DBUS_CALL_FLAGS_NONE,
-        3000,
-        nullptr,
-        nullptr);
-    return answer != nullptr;
+        g_variant_new("(^ass)", addresses, ""));
 }
 
 }  // namespace
@@ -151,18 +150,13 @@ void open_address(const std::string& address) {
 }
 
 void reveal_file(const fs::path& path) {
-    const auto address_of = [](const fs::path& path) {
-        GError* error = nullptr;
-        g_autofree char* address = g_filename_to_uri(path.c_str(), nullptr, &error);
-        return address ? std::string(address) : (fail(error), std::string());
-    };
     const fs::path whole = fs::absolute(path);
-    if (!fs::exists(whole))
-        throw fs::filesystem_error(
-            "cannot show", whole, std::make_error_code(std::errc::no_such_file_or_directory));
-    if (!file_manager_shows(address_of(whole))) {
-        open_address(address_of(fs::is_directory(whole) ? whole : whole.parent_path()));
+    if (!fs::exists(whole)) {
+        const auto error = std::make_error_code(std::errc::no_such_file_or_directory);
+        throw fs::filesystem_error("cannot show", whole, error);
     }
+    if (file_manager_shows(whole)) return;
+    open_address(address_of(fs::is_directory(whole) ? whole : whole.parent_path()));
 }
 
 std::string machine_name() {
