@@ -17,6 +17,12 @@ constexpr std::uint64_t least_unknown_boss_damage = 45'000;
 constexpr std::uint64_t bucket_ms = 2'000;
 constexpr std::uint64_t longest_timeline = 1'800;
 
+// Gives back the memory, which clearing a list would not.
+template <class... Lists>
+void let_go(Lists&... lists) {
+    ((lists = Lists()), ...);
+}
+
 double share(std::uint64_t part, std::uint64_t whole) {
     return whole == 0 ? 0 : one_decimal(static_cast<double>(part) / static_cast<double>(whole) * 100);
 }
@@ -124,9 +130,7 @@ void finish_player(PlayerTotals& player, const FightSummary& fight) {
     keep_highest(summary.damageAbilities, &AbilityRow::total, 20);
     keep_highest(summary.healingAbilities, &AbilityRow::total, 16);
     keep_highest(summary.damageTakenAbilities, &AbilityRow::total, 12);
-    player.buffs = {};
-    player.activeSeconds = {};
-    player.recap = {};
+    let_go(player.buffs, player.activeSeconds, player.recap);
 }
 
 bool took_part(const PlayerTotals& player) {
@@ -163,9 +167,7 @@ bool close_pull(Pull& pull) {
     for (auto& player : pull.players) finish_player(player, fight);
     fight.raidSize = static_cast<std::uint32_t>(pull.players.size());
 
-    pull.targets = {};
-    pull.timelineDamage = pull.timelineHealing = {};
-    pull.places = {};
+    let_go(pull.targets, pull.timelineDamage, pull.timelineHealing, pull.places);
     return true;
 }
 
