@@ -136,6 +136,7 @@ void Transfer::prepare() {
     set(CURLOPT_PRIVATE, this);
     set(CURLOPT_URL, request_.url.c_str());
     set(CURLOPT_PROTOCOLS_STR, "http,https");
+    set(CURLOPT_DEFAULT_PROTOCOL, "none");  // else an address without a scheme is asked in the clear
     set(CURLOPT_NOSIGNAL, 1L);
     set(CURLOPT_QUICK_EXIT, 1L);  // else one given up holds all others until the name server answers
     set(CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);

@@ -176,6 +176,7 @@ TEST(Http, FailuresSayWhatHappened) {
         {"http://127.0.0.1:" + std::to_string(closedPort), "", Cause::connect, false, "connection refused"},
         {"file:///etc/passwd", "", Cause::address, false, "address"},
         {"", "", Cause::address, false, "address"},
+        {server.address().substr(7), "", Cause::address, false, "address"},  // without "http://"
         {server.address(), "", Cause::closed, false, "connection closed before message completed"},
         {server.address(),
             "HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nhalf",
