@@ -21,6 +21,7 @@ std::error_code update_json_file(
     if (damaged) content.emplace();
     change(*content);
     const auto written = write_pretty_json(*content, secrets);
+    if (text == written) return {};
     if (damaged && (error = keep_damaged_file(path))) return error;
     return replace_file(path, written);
 }
