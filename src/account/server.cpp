@@ -12,8 +12,11 @@ HttpResponse ask_server(const AppStore& store, HttpClient& http, const ServerWor
     try {
         answer = http.send(std::move(request));
     } catch (const HttpFailure& failure) {
-        throw Failure(
-            std::string(failure.answered ? wording.unreadable : wording.unreachable) + failure.what());
+        const bool wrongAddress = failure.cause == HttpFailure::Cause::address;
+        const auto beginning = failure.answered ? wording.unreadable
+                               : wrongAddress   ? wording.unusableAddress
+                                                : wording.unreachable;
+        throw Failure(std::string(beginning) + failure.what());
     }
     if (answer.ok()) return answer;
     throw Failure(server_error_text(answer).value_or(

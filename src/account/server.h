@@ -17,6 +17,7 @@ struct ServerWording {
     std::string_view refused;      // a status that is no success, where the server gives no text of its own
     std::string_view unreadable;   // an answer that breaks off or is not what was expected
     std::string_view refusedEnd = "";
+    std::string_view unusableAddress = unreachable;
 };
 
 // Sends a request to a path of the server, with the session of a player who is signed in, and waits for the

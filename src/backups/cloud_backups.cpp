@@ -20,11 +20,14 @@ namespace {
 
 constexpr ServerWording listing{"Failed reaching Tallowick Cloud Backups: ",
     "Cloud WTF Backups returned HTTP ",
-    "Invalid Cloud WTF Backups response: "};
+    "Invalid Cloud WTF Backups response: ",
+    "",
+    "Invalid server URL: "};
 constexpr ServerWording uploading{"Failed uploading WTF backup to Tallowick Cloud: ",
     "Cloud WTF Backup upload failed (HTTP ",
     "Invalid Cloud WTF Backup upload response: ",
-    ")"};
+    ")",
+    "Invalid server URL: "};
 constexpr ServerWording downloading{"Failed downloading Cloud WTF backup: ",
     "Cloud WTF backup download failed (HTTP ",
     "Interrupted downloading Cloud WTF backup: ",

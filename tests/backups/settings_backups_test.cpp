@@ -315,6 +315,11 @@ TEST_F(CloudBackupsTest, KeepsNothingOfADownloadThatIsNotWhole) {
     EXPECT_TRUE(fs::is_empty(backups_dir(store)));
     EXPECT_EQ(read_file(settings / "Config.wtf"), "SET one");
     EXPECT_EQ(failure_of([&] { delete_cloud_wtf_backup(store, http, ".."); }), "Invalid backup ID");
+
+    store.update_config([](AppConfig& config) { config.marketServerUrl = "server"; });
+    EXPECT_THAT(fetch(""), StartsWith("Failed downloading Cloud WTF backup: "));
+    EXPECT_THAT(failure_of([&] { list_cloud_wtf_backups(store, http, std::nullopt); }),
+        StartsWith("Invalid server URL: "));
 }
 
 }  // namespace
