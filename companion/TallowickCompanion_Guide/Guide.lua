@@ -1346,6 +1346,9 @@ local function syncRoute(record, force)
     return guide.applyLiveQuestInference(record, catchUp) + advanceJourney(record)
 end
 
+-- The level and experience that the window shows.
+local drawn = {}
+
 -- Reads the quest log and brings the route up to date. An event reads the log alone; everything that the
 -- guide refers to is asked at login and when the player wants it.
 local function scanQuests(force, everything)
@@ -1357,7 +1360,8 @@ local function scanQuests(force, everything)
     if everything then checkAllQuests() end
     saveQuests(record)
     local changed = syncRoute(record, force)
-    if everything or changed > 0 or changes ~= before then
+    local hasAdvanced = drawn.level ~= record.level or drawn.xp ~= record.xp
+    if everything or changed > 0 or changes ~= before or hasAdvanced then
         guide.refreshGuideHUD()
     else
         guide.refreshDirection()
@@ -2338,7 +2342,9 @@ end
 
 function guide.refreshGuideHUD()
     local record = guide.getShownCharacter()
-    if not record or not hud and not me.guide.hud.shown then return end
+    if not record then return end
+    drawn.level, drawn.xp = me.level, me.xp
+    if not hud and not me.guide.hud.shown then return end
     if not hud then window.create() end
     local own = me.guide.hud
     window.takePlace(own)

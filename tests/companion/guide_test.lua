@@ -395,6 +395,19 @@ test("the window tells how far the character is", function()
     sees(game, "Note 48.", true)
 end)
 
+test("the window follows the character's level and experience", function()
+    local game = resume(play { 'cat="note",sec="A",txt="Later.",lvl=14' }, "", 10)
+    sees(game, "Level to 14")
+    sees(game, "~7500 XP (99%) remaining to Lv 11.")
+    game.world.player.xp = 3800
+    game:fire("QUEST_LOG_UPDATE")
+    game:advance(1)
+    sees(game, "~3800 XP (50%) remaining to Lv 11.")
+    game.world.player.level = 12
+    game:fire("PLAYER_LEVEL_UP", 12)
+    sees(game, "#1 · Lv 14 · A")
+end)
+
 test("steps that are too early wait, and the card names the level", function()
     local game = play { 'cat="note",sec="A",txt="Now.",lvl=27', 'cat="note",sec="A",txt="Later.",lvl=28',
         'cat="train",sec="A",txt="Train level 26 skills.",lvl=26' }
