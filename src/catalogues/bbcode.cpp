@@ -62,9 +62,11 @@ std::string without_tags(std::string_view text) {
     return replace_tags(text, [](const Tag&) { return std::optional<std::string_view>(""); });
 }
 
-// An address comes from a stranger: nothing in it may end the attribute or be taken for a tag later on.
+// An address comes from a stranger: nothing in it may end the attribute, or begin or end a tag later on.
 std::string attribute(std::string_view address) {
-    return '"' + replace_all(replace_all(without_tags(address), "[", "%5B"), "\"", "&quot;") + '"';
+    auto text = replace_all(without_tags(address), "\"", "&quot;");
+    text = replace_all(replace_all(text, "[", "%5B"), "]", "%5D");
+    return '"' + text + '"';
 }
 
 std::string link(std::string_view address, std::string_view text) {

@@ -100,6 +100,8 @@ TEST(Bbcode, BecomesHtml) {
         {"[url=a[b c]t[/url]", "<a href=\"a%5Bb c\">t</a>"},
         {"[img]x[i]y[/i][b[/img]", "<img src=\"xy%5Bb\" alt=\"\" />"},
         {"[img][url=x]y[/url][/img]", "<img src=\"<a href=&quot;x&quot;>y</a>\" alt=\"\" />"},
+        {"[x=[img]][url=a onclick=b]c[/url][/img]",
+            "[x=<img src=\"%5D<a href=&quot;a onclick=b&quot;>c</a>\" alt=\"\" />"},
     };
     for (const auto& [bbcode, html] : cases) EXPECT_EQ(bbcode_to_html(bbcode), html) << bbcode;
 }
