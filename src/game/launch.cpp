@@ -28,13 +28,24 @@ std::string forever_code(const fs::path& flavorFolder) {
     return std::string(traits_of(Flavor::forever).product);
 }
 
-template <class Start>
-std::string attempt(const char* failed, Start start) {
-    try {
-        return start();
-    } catch (const std::system_error& error) {
-        throw Failure(std::string(failed) + error.what());
+// A program in the game's prefix that starts it.
+struct Starter {
+    fs::path program;
+    std::string argument;
+    const char* failed;  // what the player is told before the reason
+};
+
+std::optional<Starter> find_starter(
+    const fs::path& prefix, const WowClient& client, const std::string& code) {
+    for (const auto* place :
+        {"C:/Program Files (x86)/Battle.net/Battle.net.exe", "C:/Program Files/Battle.net/Battle.net.exe"}) {
+        const auto program = find_in_prefix(prefix, place);
+        if (program) return Starter{*program, "--exec=launch " + code, "Failed launching Battle.net: "};
     }
+    const auto launcher =
+        child_ignoring_case(fs::path(client.path).parent_path(), "World of Warcraft Launcher.exe");
+    if (!launcher) return std::nullopt;
+    return Starter{*launcher, "--productcode=" + ascii_lower(code), "Failed launching WoW Launcher: "};
 }
 
 }  // namespace
@@ -50,28 +61,24 @@ std::string product_code(const WowClient& client) {
 std::string launch_wow_client(const WowClient& client) {
     const auto code = product_code(client);
     const auto prefix = prefix_of(client.path);
-    const auto run = [&](const fs::path& program, const std::string& argument) {
-        start_program("wine", {program, argument}, {{"WINEPREFIX", *prefix}});
-        return "Launching " + client.name + " via Battle.net...";
-    };
-    if (prefix) {
-        for (const auto* place : {"C:/Program Files (x86)/Battle.net/Battle.net.exe",
-                 "C:/Program Files/Battle.net/Battle.net.exe"}) {
-            const auto program = find_in_prefix(*prefix, place);
-            if (program)
-                return attempt(
-                    "Failed launching Battle.net: ", [&] { return run(*program, "--exec=launch " + code); });
+    const auto starter = prefix ? find_starter(*prefix, client, code) : std::nullopt;
+    std::string failure;
+    if (starter) {
+        try {
+            start_program("wine", {starter->program, starter->argument}, {{"WINEPREFIX", *prefix}});
+            return "Launching " + client.name + " via Battle.net...";
+        } catch (const std::system_error& error) {
+            // Game managers bring a Wine of their own. One may have taken the address over.
+            failure = starter->failed + std::string(error.what());
         }
-        const auto launcher =
-            child_ignoring_case(fs::path(client.path).parent_path(), "World of Warcraft Launcher.exe");
-        if (launcher)
-            return attempt("Failed launching WoW Launcher: ",
-                [&] { return run(*launcher, "--productcode=" + ascii_lower(code)); });
     }
-    return attempt("Failed opening Battle.net URI: ", [&] {
+    try {
         open_address("battlenet://" + code);
         return "Opening Battle.net for " + client.name + "...";
-    });
+    } catch (const std::system_error& error) {
+        if (failure.empty()) failure = "Failed opening Battle.net URI: " + std::string(error.what());
+        throw Failure(failure);
+    }
 }
 
 }  // namespace tallowick
