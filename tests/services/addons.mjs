@@ -8,19 +8,41 @@ import { zip } from "./zip.mjs";
 /** What the program's flavors are called by the game and by each catalogue. */
 export const flavors = {
   retail: { version: "12.0.1", interface: 120001, type: 517, slug: "wow_retail", packager: "mainline" },
-  classic: { version: "5.5.3", interface: 50503, type: 79434, slug: "wow-mists-of-pandaria-classic", packager: "mists" },
+  classic: {
+    version: "5.5.3",
+    interface: 50503,
+    type: 79434,
+    slug: "wow-mists-of-pandaria-classic",
+    packager: "mists",
+  },
   classic_era: { version: "1.15.8", interface: 11508, type: 67408, slug: "wow_classic", packager: "vanilla" },
-  classic_anniversary: { version: "2.5.5", interface: 20505, type: 73246, slug: "wow-burning-crusade-classic", packager: "bcc" },
+  classic_anniversary: {
+    version: "2.5.5",
+    interface: 20505,
+    type: 73246,
+    slug: "wow-burning-crusade-classic",
+    packager: "bcc",
+  },
   forever: { version: "1.60.0", interface: 16000, type: 88568, slug: "wow-forever", packager: "forever" },
 };
 
-const defaults = { folders: [], versions: [], flavors: Object.keys(flavors), lines: 400, distribution: true, channel: 1 };
+const defaults = {
+  folders: [],
+  versions: [],
+  flavors: Object.keys(flavors),
+  lines: 400,
+  distribution: true,
+  channel: 1,
+};
 
 /** Newest versions first. `lines` says how large the code is, so that a download can be watched. */
 export const addons = JSON.parse(readFileSync(new URL("addons.json", import.meta.url))).map((addon) => ({
   ...defaults,
   ...addon,
-  slug: addon.name.toLowerCase().replace(/[^a-z0-9]+/g, "-").replace(/^-|-$/g, ""),
+  slug: addon.name
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, "-")
+    .replace(/^-|-$/g, ""),
 }));
 
 export const findAddon = (key, value) => addons.find((addon) => String(addon[key]) === String(value));
@@ -28,11 +50,16 @@ export const nameOfArchive = (addon, version) => `${addon.folders[0]}-${version}
 
 /** Days before the last day of 2026, so that dates and versions agree. */
 export const dateOf = (addon, version) =>
-  new Date(Date.UTC(2026, 11, 30, 18, 5) - (addon.versions.indexOf(version) * 17 + (addon.name.length % 23)) * 86_400_000);
+  new Date(
+    Date.UTC(2026, 11, 30, 18, 5) -
+      (addon.versions.indexOf(version) * 17 + (addon.name.length % 23)) * 86_400_000,
+  );
 
 function tocOf(addon, folder, version) {
   const main = folder === addon.folders[0];
-  const title = main ? `|cff33ff99${addon.name}|r` : `${addon.name} |cffaaaaaa${folder.split(/[-_]/).pop()}|r`;
+  const title = main
+    ? `|cff33ff99${addon.name}|r`
+    : `${addon.name} |cffaaaaaa${folder.split(/[-_]/).pop()}|r`;
   return [
     `## Interface: ${addon.flavors.map((flavor) => flavors[flavor].interface).join(", ")}`,
     `## Title: ${title}`,
@@ -53,7 +80,10 @@ function tocOf(addon, folder, version) {
 function codeOf(folder, version, lines) {
   let random = lines + version.length;
   const next = () => (random = (random * 48271) % 2147483647);
-  const rows = Array.from({ length: lines }, () => `    [${next()}] = { spell = ${next() % 470000}, sound = "${next().toString(36)}" },`);
+  const rows = Array.from(
+    { length: lines },
+    () => `    [${next()}] = { spell = ${next() % 470000}, sound = "${next().toString(36)}" },`,
+  );
   return `local _, addon = ...\n\naddon.version = "${version}"\naddon.data = {\n${rows.join("\n")}\n}\n`;
 }
 
@@ -62,13 +92,15 @@ export function filesOf(addon, version) {
   const files = {};
   for (const folder of addon.folders) {
     files[`${folder}/${folder}.toc`] = tocOf(addon, folder, version);
-    files[`${folder}/Core.lua`] = `local name, addon = ...\n\n${folder.replace(/\W/g, "")} = addon\naddon.name = name\n`;
+    files[`${folder}/Core.lua`] =
+      `local name, addon = ...\n\n${folder.replace(/\W/g, "")} = addon\naddon.name = name\n`;
     files[`${folder}/Data.lua`] = codeOf(folder, version, folder === addon.folders[0] ? addon.lines : 200);
   }
   return files;
 }
 
-export const archiveOf = (addon, version) => (addon.versions.includes(version) ? zip(filesOf(addon, version)) : undefined);
+export const archiveOf = (addon, version) =>
+  addon.versions.includes(version) ? zip(filesOf(addon, version)) : undefined;
 
 /** MurmurHash2 without white space, by which CurseForge knows files. */
 export function fileHash(text) {

@@ -1,4 +1,15 @@
-import { addons, archiveOf, dateOf, findAddon, fingerprintOf, flavors, logoOf, nameOfArchive, notesOf, screenshotOf } from "./addons.mjs";
+import {
+  addons,
+  archiveOf,
+  dateOf,
+  findAddon,
+  fingerprintOf,
+  flavors,
+  logoOf,
+  nameOfArchive,
+  notesOf,
+  screenshotOf,
+} from "./addons.mjs";
 import { Reply } from "./reply.mjs";
 
 const projects = addons.filter((addon) => addon.curseforge);
@@ -16,7 +27,8 @@ const categories = [
 ];
 
 // The newest version of a project has the highest file id.
-const fileId = (addon, version) => addon.curseforge * 100 + addon.versions.length - addon.versions.indexOf(version);
+const fileId = (addon, version) =>
+  addon.curseforge * 100 + addon.versions.length - addon.versions.indexOf(version);
 const versionOf = (addon, id) => addon.versions.find((version) => String(fileId(addon, version)) === id);
 
 function fileOf(addon, version, address) {
@@ -31,10 +43,15 @@ function fileOf(addon, version, address) {
     fileName,
     releaseType: addon.channel,
     fileDate: dateOf(addon, version).toISOString(),
-    downloadUrl: addon.distribution ? address("curseforge", `/files/${id}/${encodeURIComponent(fileName)}`) : null,
+    downloadUrl: addon.distribution
+      ? address("curseforge", `/files/${id}/${encodeURIComponent(fileName)}`)
+      : null,
     gameVersions: addon.flavors.map((flavor) => flavors[flavor].version),
     dependencies: [],
-    modules: addon.folders.map((folder) => ({ name: folder, fingerprint: fingerprintOf(addon, version, folder) })),
+    modules: addon.folders.map((folder) => ({
+      name: folder,
+      fingerprint: fingerprintOf(addon, version, folder),
+    })),
   };
 }
 
@@ -65,10 +82,15 @@ function modOf(addon, address) {
     summary: addon.summary,
     status: 4,
     downloadCount: addon.downloads,
-    categories: categories.filter(([, name]) => name === addon.category).map(([id, name]) => ({ id, gameId: 1, name })),
+    categories: categories
+      .filter(([, name]) => name === addon.category)
+      .map(([id, name]) => ({ id, gameId: 1, name })),
     authors: [{ id: addon.curseforge + 7, name: addon.author }],
     logo: { id: 1, title: "", thumbnailUrl: logoOf(addon), url: logoOf(addon) },
-    screenshots: addon.downloads > 2e7 ? [{ title: `${addon.name} in a raid`, thumbnailUrl: null, url: screenshotOf(addon) }] : null,
+    screenshots:
+      addon.downloads > 2e7
+        ? [{ title: `${addon.name} in a raid`, thumbnailUrl: null, url: screenshotOf(addon) }]
+        : null,
     mainFileId: fileId(addon, addon.versions[0]),
     latestFiles: [fileOf(addon, addon.versions[0], address)],
     latestFilesIndexes: indexesOf(addon),
@@ -87,12 +109,19 @@ const byDownloads = (one, other) => other.downloads - one.downloads;
 function search({ query, address }) {
   const words = (query.get("searchFilter") ?? "").toLowerCase().split(/\s+/).filter(Boolean);
   const type = Number(query.get("gameVersionTypeId") ?? 0);
-  const wanted = [query.get("categoryId"), ...(query.get("categoryIds") ?? "").split(/[[\],]/)].filter(Boolean).map(Number);
+  const wanted = [query.get("categoryId"), ...(query.get("categoryIds") ?? "").split(/[[\],]/)]
+    .filter(Boolean)
+    .map(Number);
   const found = projects
     .filter((addon) => !query.has("slug") || addon.slug === query.get("slug"))
-    .filter((addon) => words.every((word) => `${addon.name} ${addon.summary} ${addon.author}`.toLowerCase().includes(word)))
+    .filter((addon) =>
+      words.every((word) => `${addon.name} ${addon.summary} ${addon.author}`.toLowerCase().includes(word)),
+    )
     .filter((addon) => !type || addon.flavors.some((flavor) => flavors[flavor].type === type))
-    .filter((addon) => !wanted.length || categories.some(([id, name]) => name === addon.category && wanted.includes(id)))
+    .filter(
+      (addon) =>
+        !wanted.length || categories.some(([id, name]) => name === addon.category && wanted.includes(id)),
+    )
     .sort(order[query.get("sortField")] ?? byDownloads);
   const index = Number(query.get("index") ?? 0);
   const pageSize = Number(query.get("pageSize") ?? 50);
@@ -109,18 +138,35 @@ function matches({ body, address }) {
     addon.versions
       .map((version) => fileOf(addon, version, address))
       .filter((file) => file.modules.some(({ fingerprint }) => asked.has(fingerprint)))
-      .map((file) => ({ id: addon.curseforge, file, latestFiles: [fileOf(addon, addon.versions[0], address)] })),
+      .map((file) => ({
+        id: addon.curseforge,
+        file,
+        latestFiles: [fileOf(addon, addon.versions[0], address)],
+      })),
   );
-  return { data: { isCacheBuilt: true, exactMatches, exactFingerprints: [], partialMatches: [], partialMatchFingerprints: {} } };
+  return {
+    data: {
+      isCacheBuilt: true,
+      exactMatches,
+      exactFingerprints: [],
+      partialMatches: [],
+      partialMatchFingerprints: {},
+    },
+  };
 }
 
 function changelog({ addon, params }) {
   const change = notesOf(addon).find(({ version }) => version === versionOf(addon, params.file));
-  return change && { data: `<h2>${change.version}</h2><ul>${change.notes.map((note) => `<li>${note}</li>`).join("")}</ul>` };
+  return (
+    change && {
+      data: `<h2>${change.version}</h2><ul>${change.notes.map((note) => `<li>${note}</li>`).join("")}</ul>`,
+    }
+  );
 }
 
 /** Only with a key, as the real one. */
-const withKey = (handle) => (request) => (request.headers["x-api-key"] ? handle(request) : new Reply(403, ""));
+const withKey = (handle) => (request) =>
+  request.headers["x-api-key"] ? handle(request) : new Reply(403, "");
 
 /** For routes below one project. */
 const ofProject = (handle) =>
@@ -135,7 +181,13 @@ const description = ({ name, summary }) =>
 
 export default {
   "GET /v1/games/1/version-types": withKey(() => ({
-    data: Object.values(flavors).map(({ type, slug }) => ({ id: type, gameId: 1, name: slug, slug, status: 1 })),
+    data: Object.values(flavors).map(({ type, slug }) => ({
+      id: type,
+      gameId: 1,
+      name: slug,
+      slug,
+      status: 1,
+    })),
   })),
   "GET /v1/mods/search": withKey(search),
   "GET /v1/mods/:id": ofProject(({ addon, address }) => ({ data: modOf(addon, address) })),
@@ -147,7 +199,11 @@ export default {
   "GET /v1/mods/:id/files/:file/changelog": ofProject(changelog),
   "POST /v1/mods": withKey(({ body, address }) => {
     const { modIds } = JSON.parse(body);
-    return { data: projects.filter(({ curseforge }) => modIds.includes(curseforge)).map((addon) => modOf(addon, address)) };
+    return {
+      data: projects
+        .filter(({ curseforge }) => modIds.includes(curseforge))
+        .map((addon) => modOf(addon, address)),
+    };
   }),
   "POST /v1/fingerprints/1": withKey(matches),
   "GET /files/:file/:name": ({ params }) => {

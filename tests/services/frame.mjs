@@ -38,15 +38,22 @@ function bytesOf({ body }) {
 /** "GET /v1/mods/:id" with its handler, as something that matches a request. A last ":rest*" takes what is left. */
 function compile([pattern, handle]) {
   const [method, path] = pattern.split(" ");
-  const text = path.replaceAll(".", "\\.").replace(/:(\w+)(\*?)/g, (_, name, rest) => `(?<${name}>${rest ? ".+" : "[^/]+"})`);
+  const text = path
+    .replaceAll(".", "\\.")
+    .replace(/:(\w+)(\*?)/g, (_, name, rest) => `(?<${name}>${rest ? ".+" : "[^/]+"})`);
   return { method, path: new RegExp(`^${text}$`), handle };
+}
+
+function typeOf(answer) {
+  if (Buffer.isBuffer(answer)) return "application/octet-stream";
+  return typeof answer === "string" ? "text/html" : "application/json";
 }
 
 function toReply(answer) {
   if (answer instanceof Reply) return answer;
-  if (answer === undefined) return new Reply(404, { error: "Not found" }, { "Content-Type": "application/json" });
-  const type = Buffer.isBuffer(answer) ? "application/octet-stream" : typeof answer === "string" ? "text/html" : "application/json";
-  return new Reply(200, answer, { "Content-Type": type });
+  if (answer === undefined)
+    return new Reply(404, { error: "Not found" }, { "Content-Type": "application/json" });
+  return new Reply(200, answer, { "Content-Type": typeOf(answer) });
 }
 
 async function bodyOf(request) {
@@ -56,7 +63,9 @@ async function bodyOf(request) {
 }
 
 export async function startServices({ port = 0 } = {}) {
-  const routes = Object.fromEntries(Object.entries(services).map(([name, table]) => [name, Object.entries(table).map(compile)]));
+  const routes = Object.fromEntries(
+    Object.entries(services).map(([name, table]) => [name, Object.entries(table).map(compile)]),
+  );
   const requests = [];
   const orders = [];
   const waiting = new Set();
@@ -70,7 +79,9 @@ export async function startServices({ port = 0 } = {}) {
     for (const { method, path, handle } of routes[request.service] ?? []) {
       const match = method === request.method && path.exec(request.path);
       if (!match) continue;
-      const params = Object.fromEntries(Object.entries(match.groups ?? {}).map(([name, text]) => [name, decodeURIComponent(text)]));
+      const params = Object.fromEntries(
+        Object.entries(match.groups ?? {}).map(([name, text]) => [name, decodeURIComponent(text)]),
+      );
       return toReply(await handle({ ...request, params, address }));
     }
     return toReply(undefined);
@@ -80,7 +91,12 @@ export async function startServices({ port = 0 } = {}) {
   const control = {
     POST: (body) => misbehave(JSON.parse(body)),
     DELETE: () => (forgive(), void (requests.length = 0)),
-    GET: () => requests.map(({ body, ...request }) => ({ ...request, query: Object.fromEntries(request.query), body: body.toString() })),
+    GET: () =>
+      requests.map(({ body, ...request }) => ({
+        ...request,
+        query: Object.fromEntries(request.query),
+        body: body.toString(),
+      })),
   };
 
   const server = createServer(async (incoming, response) => {
@@ -89,9 +105,18 @@ export async function startServices({ port = 0 } = {}) {
     const [, service, rest = ""] = /^\/([^/]*)(.*)$/.exec(pathname);
     if (service === "control") return response.end(JSON.stringify(control[incoming.method](body) ?? null));
 
-    const request = { service, method: incoming.method, path: rest, query: searchParams, headers: incoming.headers, body };
+    const request = {
+      service,
+      method: incoming.method,
+      path: rest,
+      query: searchParams,
+      headers: incoming.headers,
+      body,
+    };
     requests.push(request);
-    const order = orders.find((order) => order.times > 0 && order.service === service && rest.startsWith(order.path));
+    const order = orders.find(
+      (order) => order.times > 0 && order.service === service && rest.startsWith(order.path),
+    );
     if (order) order.times -= 1;
     const reply = await answer(request).catch((error) => new Reply(500, String(error.stack)));
     if (order?.delay) await new Promise((resolve) => waiting.add(setTimeout(resolve, order.delay)));
@@ -105,7 +130,10 @@ export async function startServices({ port = 0 } = {}) {
 
   const folder = mkdtempSync(join(tmpdir(), "tallowick-services-"));
   const file = join(folder, "services.json");
-  writeFileSync(file, JSON.stringify(Object.fromEntries(Object.keys(services).map((name) => [name, address(name)])), null, 2));
+  writeFileSync(
+    file,
+    JSON.stringify(Object.fromEntries(Object.keys(services).map((name) => [name, address(name)])), null, 2),
+  );
 
   async function end() {
     for (const timer of waiting) clearTimeout(timer);

@@ -8,14 +8,18 @@ const repositories = addons.filter((addon) => addon.github);
 
 function latestRelease({ params, address }) {
   const repository = `${params.owner}/${params.name}`;
-  if (renamed[repository]) return redirect(address("github_api", `/repos/${renamed[repository]}/releases/latest`));
+  if (renamed[repository])
+    return redirect(address("github_api", `/repos/${renamed[repository]}/releases/latest`));
   const addon = findAddon("github", repository);
   if (!addon) return undefined;
   const [{ version, notes }] = notesOf(addon);
   const asset = (name) => ({
     name,
     content_type: name.endsWith(".zip") ? "application/zip" : "application/json",
-    browser_download_url: address("github", `/${addon.github}/releases/download/${encodeURIComponent(version)}/${name}`),
+    browser_download_url: address(
+      "github",
+      `/${addon.github}/releases/download/${encodeURIComponent(version)}/${name}`,
+    ),
   });
   return {
     tag_name: version,
@@ -25,14 +29,24 @@ function latestRelease({ params, address }) {
     html_url: `https://github.com/${addon.github}/releases/tag/${version}`,
     published_at: dateOf(addon, version).toISOString(),
     body: `## ${version}\r\n\r\n${notes.map((note) => `- ${note}`).join("\r\n")}`,
-    assets: [asset(nameOfArchive(addon, `${version}-nolib`)), asset(nameOfArchive(addon, version)), asset("release.json")],
+    assets: [
+      asset(nameOfArchive(addon, `${version}-nolib`)),
+      asset(nameOfArchive(addon, version)),
+      asset("release.json"),
+    ],
   };
 }
 
 function search({ query }) {
-  const words = query.get("q").toLowerCase().split(/\s+/).filter((word) => word && !word.startsWith("topic:"));
+  const words = query
+    .get("q")
+    .toLowerCase()
+    .split(/\s+/)
+    .filter((word) => word && !word.startsWith("topic:"));
   const found = repositories
-    .filter((addon) => words.every((word) => `${addon.github} ${addon.name} ${addon.summary}`.toLowerCase().includes(word)))
+    .filter((addon) =>
+      words.every((word) => `${addon.github} ${addon.name} ${addon.summary}`.toLowerCase().includes(word)),
+    )
     .sort((one, other) => other.downloads - one.downloads);
   return {
     total_count: found.length,

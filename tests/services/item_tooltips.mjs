@@ -10,6 +10,13 @@ const names = {
 export default {
   "GET /tooltip/item/:id": ({ params }) => {
     const name = names[params.id];
-    return name && { name, quality: 1, icon: "inv_misc_questionmark", tooltip: `<table><tr><td><b>${name}</b></td></tr></table>` };
+    return (
+      name && {
+        name,
+        quality: 1,
+        icon: "inv_misc_questionmark",
+        tooltip: `<table><tr><td><b>${name}</b></td></tr></table>`,
+      }
+    );
   },
 };

@@ -28,7 +28,10 @@ const installed = {
     },
     leftovers: { "Recount-master/Recount/Recount.toc": "## Title: Recount\n", "OldSkins/button.tga": "" },
   },
-  _classic_: { flavor: "classic", addons: { Questie: 1, WeakAuras: 0, "Details! Damage Meter": 1, "AtlasLoot Classic": 1, TomTom: 0 } },
+  _classic_: {
+    flavor: "classic",
+    addons: { Questie: 1, WeakAuras: 0, "Details! Damage Meter": 1, "AtlasLoot Classic": 1, TomTom: 0 },
+  },
   _classic_era_: {
     flavor: "classic_era",
     addons: {
@@ -43,7 +46,10 @@ const installed = {
       Mapster: 0,
       "Quest Herald": 1,
     },
-    leftovers: { "MyRaidNotes/MyRaidNotes.toc": "## Title: My Raid Notes\n## Version: 1\n", "OldSkins/button.tga": "" },
+    leftovers: {
+      "MyRaidNotes/MyRaidNotes.toc": "## Title: My Raid Notes\n## Version: 1\n",
+      "OldSkins/button.tga": "",
+    },
   },
   __forever__: { flavor: "forever", addons: { Questie: 0, "Attune Notes": 0, "Leatrix Plus": 1 } },
 };
@@ -56,14 +62,25 @@ function write(path, content) {
 }
 
 const buildInfo = () => {
-  const products = { retail: "wow", classic: "wow_classic", classic_era: "wow_classic_era", forever: "wow_forever" };
-  const rows = Object.entries(products).map(([flavor, product]) => `eu|1|${flavors[flavor].version}.62012|${product}`);
+  const products = {
+    retail: "wow",
+    classic: "wow_classic",
+    classic_era: "wow_classic_era",
+    forever: "wow_forever",
+  };
+  const rows = Object.entries(products).map(
+    ([flavor, product]) => `eu|1|${flavors[flavor].version}.62012|${product}`,
+  );
   return ["Branch!STRING:0|Active!DEC:1|Version!STRING:0|Product!STRING:0", ...rows, ""].join("\n");
 };
 
 /** What an add-on remembers: a table that grows with the years. */
 function savedVariables(name, entries) {
-  const rows = Array.from({ length: entries }, (_, at) => `\t\t["entry${at}"] = {\n\t\t\t["seen"] = ${1.7e9 + at * 977},\n\t\t\t["count"] = ${at % 17},\n\t\t},`);
+  const rows = Array.from(
+    { length: entries },
+    (_, at) =>
+      `\t\t["entry${at}"] = {\n\t\t\t["seen"] = ${1.7e9 + at * 977},\n\t\t\t["count"] = ${at % 17},\n\t\t},`,
+  );
   return `\n${name}DB = {\n\t["profileKeys"] = {\n\t\t["Maerwyn - Sylvanas"] = "Default",\n\t},\n\t["history"] = {\n${rows.join("\n")}\n\t},\n}\n`;
 }
 
@@ -71,21 +88,35 @@ function savedVariables(name, entries) {
 function playSession(file, flavor) {
   const clients = { retail: "120001", classic: "50500", classic_era: "11507", forever: "16001" };
   const root = fileURLToPath(new URL("../..", import.meta.url));
-  execFileSync("lua5.1", ["tests/companion/played_session.lua", resolve(file), clients[flavor]], { cwd: root });
+  execFileSync("lua5.1", ["tests/companion/played_session.lua", resolve(file), clients[flavor]], {
+    cwd: root,
+  });
 }
 
 function writeSettings(folder, addons, flavor) {
-  write(join(folder, "Config.wtf"), 'SET portal "EU"\nSET locale "enUS"\nSET realmName "Sylvanas"\nSET gxMaximize "1"\nSET Sound_MasterVolume "0.4"\n');
+  write(
+    join(folder, "Config.wtf"),
+    'SET portal "EU"\nSET locale "enUS"\nSET realmName "Sylvanas"\nSET gxMaximize "1"\nSET Sound_MasterVolume "0.4"\n',
+  );
   const account = join(folder, "Account", "PLAYER#1");
   write(join(account, "bindings-cache.wtf"), "bind W MOVEFORWARD\nbind SHIFT-1 ACTIONPAGE1\n");
   const names = addons.flatMap((addon) => addon.folders);
   for (const [at, name] of names.entries())
-    write(join(account, "SavedVariables", `${name}.lua`), savedVariables(name.replace(/\W/g, ""), 40 + (at % 5) * 900));
+    write(
+      join(account, "SavedVariables", `${name}.lua`),
+      savedVariables(name.replace(/\W/g, ""), 40 + (at % 5) * 900),
+    );
   playSession(join(account, "SavedVariables", "TallowickCompanion.lua"), flavor);
   for (const [realm, own] of Object.entries(characters)) {
     for (const character of own) {
-      write(join(account, realm, character, "AddOns.txt"), names.map((name) => `${name}: enabled\n`).join(""));
-      write(join(account, realm, character, "SavedVariables", "Details.lua"), savedVariables("DetailsCharacter", 60));
+      write(
+        join(account, realm, character, "AddOns.txt"),
+        names.map((name) => `${name}: enabled\n`).join(""),
+      );
+      write(
+        join(account, realm, character, "SavedVariables", "Details.lua"),
+        savedVariables("DetailsCharacter", 60),
+      );
     }
   }
 }
@@ -105,10 +136,15 @@ export function makeSampleGame(home) {
     mkdirSync(join(here, "Skada"), { recursive: true });
     const all = Object.entries(addons).map(([name, age]) => ({ addon: findAddon("name", name), age }));
     for (const { addon, age } of all) {
-      for (const [path, content] of Object.entries(filesOf(addon, addon.versions[age]))) write(join(here, path), content);
+      for (const [path, content] of Object.entries(filesOf(addon, addon.versions[age])))
+        write(join(here, path), content);
     }
     for (const [path, content] of Object.entries(leftovers)) write(join(here, path), content);
-    writeSettings(join(place, "WTF"), all.map(({ addon }) => addon), flavor);
+    writeSettings(
+      join(place, "WTF"),
+      all.map(({ addon }) => addon),
+      flavor,
+    );
   }
   return game;
 }

@@ -19,7 +19,8 @@ const reports = new Set();
 const isSignedIn = ({ headers }) => sessions.has(headers.authorization?.replace(/^Bearer /, ""));
 
 /** A handler that only answers players who are signed in. */
-const forPlayers = (handle) => (request) => (isSignedIn(request) ? handle(request) : refused(401, "Please sign in again."));
+const forPlayers = (handle) => (request) =>
+  isSignedIn(request) ? handle(request) : refused(401, "Please sign in again.");
 
 function newCode() {
   const code = randomUUID();
@@ -29,8 +30,10 @@ function newCode() {
 
 /** The page on which a player allows the program to sign in. It sends the browser back to where the program listens. */
 function loginPage({ query }) {
-  const back = (values) => `${query.get("app_callback")}?${new URLSearchParams({ state: query.get("state") ?? "", ...values })}`;
-  if (!/^http:\/\/127\.0\.0\.1:\d+\//.test(query.get("app_callback") ?? "")) return refused(400, "Unknown application.");
+  const back = (values) =>
+    `${query.get("app_callback")}?${new URLSearchParams({ state: query.get("state") ?? "", ...values })}`;
+  if (!/^http:\/\/127\.0\.0\.1:\d+\//.test(query.get("app_callback") ?? ""))
+    return refused(400, "Unknown application.");
   if (query.has("allow")) return redirect(back({ code: newCode() }));
   const allow = `?${new URLSearchParams([...query, ["allow", "1"]])}`;
   return `<!doctype html><meta charset="utf-8"><title>Sign in</title>
@@ -42,7 +45,8 @@ a{display:inline-block;margin:8px;padding:10px 18px;border-radius:8px;background
 }
 
 function exchange({ body }) {
-  if (!codes.delete(JSON.parse(body).code)) return refused(400, "This sign-in code was used already or is unknown.");
+  if (!codes.delete(JSON.parse(body).code))
+    return refused(400, "This sign-in code was used already or is unknown.");
   const token = randomUUID();
   sessions.add(token);
   return { token, user: player };
@@ -52,7 +56,17 @@ function storeBackup({ query, body }) {
   const sha256 = createHash("sha256").update(body).digest("hex");
   const known = [...backups.values()].find(({ summary }) => summary.sha256 === sha256);
   if (known) return { ...known.summary, deduplicated: true };
-  const texts = ["flavor", "flavorDir", "clientName", "label", "machineName", "machineOs", "machineArch", "machineId", "appVersion"];
+  const texts = [
+    "flavor",
+    "flavorDir",
+    "clientName",
+    "label",
+    "machineName",
+    "machineOs",
+    "machineArch",
+    "machineId",
+    "appVersion",
+  ];
   const summary = {
     id: randomUUID(),
     ...Object.fromEntries(texts.map((key) => [key, query.get(key) ?? ""])),
@@ -98,8 +112,9 @@ function searchPacks(request) {
   const { query } = request;
   const isOwner = isSignedIn(request);
   const wanted = ({ pack }) =>
-    ["kind", "flavor", "faction"].every((key) => !query.has(key) || [query.get(key), "all"].includes(pack[key])) &&
-    pack.name.toLowerCase().includes((query.get("q") ?? "").toLowerCase());
+    ["kind", "flavor", "faction"].every(
+      (key) => !query.has(key) || [query.get(key), "all"].includes(pack[key]),
+    ) && pack.name.toLowerCase().includes((query.get("q") ?? "").toLowerCase());
   const found = [...packs.values()].filter(wanted).map(({ pack }) => ({ ...pack, isOwner }));
   return { total: found.length, packs: found.slice(0, Number(query.get("limit") ?? 60)) };
 }
@@ -130,7 +145,9 @@ export default {
   }),
   "POST /api/v1/auth/exchange": exchange,
   "GET /api/v1/auth/me": forPlayers(() => player),
-  "POST /api/v1/auth/logout": ({ headers }) => ({ ok: sessions.delete(headers.authorization?.slice("Bearer ".length)) }),
+  "POST /api/v1/auth/logout": ({ headers }) => ({
+    ok: sessions.delete(headers.authorization?.slice("Bearer ".length)),
+  }),
   "POST /api/v1/auth/web-handoff": forPlayers(() => ({ code: newCode() })),
 
   "GET /api/v1/wtf-backups": forPlayers(listBackups),

@@ -25,7 +25,12 @@ test("every service has an address, and what catalogues offer can be downloaded"
     json(`${addresses.wowinterface}/v4/game/WOW/filedetails/8814.json`),
   ]);
   assert.equal(version, "14.07");
-  for (const address of [data[0].latestFiles[0].downloadUrl, url, release.assets[1].browser_download_url, details.downloadUri]) {
+  for (const address of [
+    data[0].latestFiles[0].downloadUrl,
+    url,
+    release.assets[1].browser_download_url,
+    details.downloadUri,
+  ]) {
     const bytes = Buffer.from(await (await fetch(address)).arrayBuffer());
     assert.equal(bytes.toString("latin1", 0, 2), "PK", address);
   }
@@ -36,8 +41,15 @@ test("a folder is known by its fingerprint", async () => {
   const addon = findAddon("name", "Questie");
   const fingerprint = fingerprintOf(addon, addon.versions[1], "Questie");
   const body = JSON.stringify({ fingerprints: [fingerprint] });
-  const { data } = await json(outside.address("curseforge", "/v1/fingerprints/1"), { ...key, method: "POST", body });
-  assert.deepEqual(data.exactMatches.map(({ id, file }) => [id, file.displayName]), [[334372, "Questie 11.14.1"]]);
+  const { data } = await json(outside.address("curseforge", "/v1/fingerprints/1"), {
+    ...key,
+    method: "POST",
+    body,
+  });
+  assert.deepEqual(
+    data.exactMatches.map(({ id, file }) => [id, file.displayName]),
+    [[334372, "Questie 11.14.1"]],
+  );
 });
 
 test("a service misbehaves as it is told to, as often as it is told to", async () => {

@@ -1,4 +1,5 @@
 // What the program opens in the player's browser.
 export default {
-  "GET /:path*": ({ params }) => `<!doctype html><title>Tallowick</title><p>The page ${params.path.replace(/[<&]/g, "")}</p>`,
+  "GET /:path*": ({ params }) =>
+    `<!doctype html><title>Tallowick</title><p>The page ${params.path.replace(/[<&]/g, "")}</p>`,
 };

@@ -21,7 +21,15 @@ const published = (addon) => ({
 });
 
 // The real list has entries like these from before the site knew more about add-ons.
-const forgotten = { id: 4, categoryId: null, version: "R1", lastUpdate: 1136073600000, title: "Old Minimap Button", author: "", downloads: null };
+const forgotten = {
+  id: 4,
+  categoryId: null,
+  version: "R1",
+  lastUpdate: 1136073600000,
+  title: "Old Minimap Button",
+  author: "",
+  downloads: null,
+};
 
 const fileList = () => [
   ...addons
@@ -42,7 +50,9 @@ function fileDetails({ params, address }) {
   const addon = findAddon("wowinterface", params.id);
   if (!addon) return [];
   const archive = nameOfArchive(addon, addon.versions[0]);
-  const changes = notesOf(addon).map(({ version, notes }) => `[b]${version}[/b][list][*]${notes.join("[*]")}[/list]`);
+  const changes = notesOf(addon).map(
+    ({ version, notes }) => `[b]${version}[/b][list][*]${notes.join("[*]")}[/list]`,
+  );
   return [
     {
       ...published(addon),
