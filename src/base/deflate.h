@@ -8,7 +8,7 @@
 
 #include "new_file.h"
 
-// What zip and gzip have in common.
+// Deflate streams: how files are packed inside an archive.
 namespace tallowick {
 
 // One piece of a file as it stands in its deflate stream. The pieces of a file in a row are one valid stream.

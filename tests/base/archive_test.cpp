@@ -6,8 +6,6 @@
 #include <random>
 #include <thread>
 
-#include "gzip.h"
-
 using namespace tallowick;
 using testing::ElementsAre;
 
@@ -163,21 +161,4 @@ TEST(Archive, AnUnknownExtraFieldMayBeCutOff) {
     bytes.insert(entry + 46 + 1, extra);
     const auto archive = Archive::of_bytes(bytes);
     EXPECT_EQ(archive.read(archive.entries().at(0)), "content");
-}
-
-TEST(Gzip, ComesBackFromTextAndFromFiles) {
-    const TemporaryFolder place;
-    const auto text = long_text(3'000'000);
-    EXPECT_EQ(gunzip(gzip(text)), text);
-    EXPECT_EQ(gunzip(gzip("a") + gzip("") + gzip("b", 9)), "ab");
-    EXPECT_EQ(gunzip(""), std::nullopt);
-    EXPECT_EQ(gunzip("plain text"), std::nullopt);
-    const auto packed = gzip("some text");
-    for (std::size_t size = 0; size < packed.size(); ++size)
-        EXPECT_EQ(gunzip(packed.substr(0, size)), std::nullopt) << size;
-
-    put(place.path() / "log", text);
-    gzip_file(place.path() / "log", place.path() / "log.gz");
-    EXPECT_EQ(gunzip(read_file(place.path() / "log.gz").value()), text);
-    EXPECT_EQ(shell("gzip -t " + (place.path() / "log.gz").string()), "");
 }
