@@ -177,7 +177,9 @@ end
 
 local reactions = {
     S = function(_, itemId, itemName, bossName)
-        if itemId == 0 then return end
+        -- Two leaders who have opened one corpse come to an item at the same time: each keeps its session.
+        local isOwn = activeSession and activeSession.itemLink and activeSession.itemId == itemId
+        if itemId == 0 or isOwn then return end
         activeSession = newSession(itemId, itemName, bossName)
         showWindow()
     end,

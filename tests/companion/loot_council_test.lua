@@ -67,6 +67,14 @@ test("an item that two leaders have opened is voted on once", function()
     game:fire("LOOT_OPENED")
     receive(game, "A|18832|Brutality Blade|Rexxar|BIS", "Jaina-Everlook")
     same({ "TWLC1 RAID S|17063|Band of Accuria|Ragnaros" }, game.sent)
+
+    game = play("leader")
+    game.world.group[2].assistant = true
+    game.world.loot = { { item = 18832 }, { item = 18832 } }
+    game:fire("LOOT_OPENED")
+    receive(game, "S|18832|Brutality Blade|Ragnaros", "Jaina-Everlook")
+    receive(game, "A|18832|Brutality Blade|Rexxar|BIS", "Jaina-Everlook")
+    same("Brutality Blade", game.env.TallowickLootCouncilFrame.title:GetText())
 end)
 
 test("members follow the leader and nobody else", function()
