@@ -17,7 +17,9 @@ namespace {
 using Cause = HttpFailure::Cause;
 
 constexpr int most_redirects = 10;
-constexpr std::size_t largest_body = 512 << 20;  // in memory: a few packed bytes may unpack to any size
+
+// A small answer that arrives packed could fill the memory.
+constexpr std::size_t most_unpacked = 512 << 20;
 
 struct CloseFile {
     void operator()(std::FILE* file) const { std::fclose(file); }
@@ -242,7 +244,8 @@ bool Transfer::store(std::string_view piece) {
     if (response_.ok() && !request_.saveTo.empty())
         return (output_ || open_target()) &&
                std::fwrite(piece.data(), 1, piece.size(), output_.get()) == piece.size();
-    if (response_.body.size() + piece.size() > largest_body) return false;
+    if (response_.body.size() + piece.size() > most_unpacked && response_.header("Content-Encoding"))
+        return false;
     response_.body.append(piece);
     return true;
 }

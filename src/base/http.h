@@ -46,7 +46,7 @@ struct HttpRequest {
 struct HttpResponse {
     int status = 0;
     HttpHeaders headers;
-    std::string body;  // 512 MB at most, else there is no answer
+    std::string body;  // at most 512 MB if it arrives packed
 
     bool ok() const { return status >= 200 && status <= 299; }
     // The first header of that name, without regard to letter case.
