@@ -92,6 +92,10 @@ constexpr Raid raids[] = {
         {"Crypt Reaver", "Patchwork Golem", "Death Knight Captain"}},
 };
 
+constexpr const char* hits[] = {"SPELL_DAMAGE", "SPELL_DAMAGE", "SPELL_DAMAGE", "RANGE_DAMAGE"};
+constexpr const char* misses[] = {"SPELL_MISSED", "RANGE_MISSED", "SPELL_PERIODIC_MISSED"};
+constexpr const char* renewals[] = {"SPELL_AURA_REFRESH", "SPELL_AURA_APPLIED_DOSE"};
+
 constexpr const char* nobody = "0000000000000000,nil,0x80000000,0x80000000";
 
 template <class... Values>
@@ -222,7 +226,7 @@ void RaidNight::attack(int player, const Unit& enemy) {
                 : roll(2) ? "PARRY"
                           : "MISS");
         case 1:
-            return line("SPELL_MISSED", unit, enemy, "%d,\"%s\",0x1,RESIST,nil", id, name);
+            return line(any_of(misses), unit, enemy, "%d,\"%s\",0x1,RESIST,nil", id, name);
         case 2:
         case 3:
             return line("SPELL_CAST_SUCCESS", unit, enemy, "%d,\"%s\",0x1,%s", id, name, state(unit).c_str());
@@ -249,7 +253,7 @@ void RaidNight::attack(int player, const Unit& enemy) {
                 crit,
                 roll(4) ? "nil" : "1");
         default:
-            return line("SPELL_DAMAGE",
+            return line(any_of(hits),
                 unit,
                 enemy,
                 "%d,\"%s\",0x1,%s,%d,%d,4,0,0,0,%s,nil,nil,nil",
@@ -275,7 +279,7 @@ void RaidNight::heal(int player) {
         case 1:
             return line("SPELL_AURA_APPLIED", unit, target, "%d,\"%s\",0x2,BUFF", buff.id, buff.name);
         case 2:
-            return line("SPELL_AURA_REFRESH", unit, target, "%d,\"%s\",0x2,BUFF", buff.id, buff.name);
+            return line(any_of(renewals), unit, target, "%d,\"%s\",0x2,BUFF", buff.id, buff.name);
         case 3:
             return line("SPELL_AURA_REMOVED", unit, target, "%d,\"%s\",0x2,BUFF", buff.id, buff.name);
         case 4:
