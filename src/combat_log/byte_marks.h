@@ -7,11 +7,18 @@
 #if defined(__x86_64__) && defined(__GNUC__)
 #include <immintrin.h>
 
-#define TALLOWICK_WIDE [[gnu::target("avx2,bmi,popcnt")]]
+#define TALLOWICK_WIDE [[gnu::target("avx2,bmi,popcnt,pclmul")]]
 
 namespace tallowick {
 
-inline const bool has_wide_bytes = __builtin_cpu_supports("avx2") && __builtin_cpu_supports("bmi");
+inline const bool has_wide_bytes =
+    __builtin_cpu_supports("avx2") && __builtin_cpu_supports("bmi") && __builtin_cpu_supports("pclmul");
+
+// Turns marks of quotes into marks of everything from an opening quote to before its closing one.
+TALLOWICK_WIDE inline std::uint64_t marks_between(std::uint64_t quotes) {
+    const auto all = _mm_set1_epi8(-1);
+    return _mm_cvtsi128_si64(_mm_clmulepi64_si128(_mm_cvtsi64_si128(quotes), all, 0));
+}
 
 struct Bytes64 {
     __m256i low, high;

@@ -8,16 +8,6 @@
 #include "log_text.h"
 
 namespace tallowick {
-namespace {
-
-// Turns marks of quotes into marks of everything from an opening quote to before its closing one.
-std::uint64_t between(std::uint64_t quotes) {
-    for (int distance = 1; distance != 64; distance *= 2) quotes ^= quotes << distance;
-    return quotes;
-}
-
-}  // namespace
-
 void split_log_fields(std::string_view event, LogFields& fields) {
     fields.text_ = event;
     fields.ends_[0] = UINT32_MAX;  // the first field begins at 0
@@ -54,7 +44,7 @@ TALLOWICK_WIDE void LogFields::split_blocks(std::size_t index) {
         }
         const Bytes64 bytes(at);
         const auto quotes = bytes.marks(quote);
-        const auto quoted = between(quotes) ^ -inside;
+        const auto quoted = marks_between(quotes) ^ -inside;
         const auto closing = quotes & ~quoted;
         auto commas = (bytes.marks(comma) | end_mark) & ~quoted;
         const auto unusual = (quotes & quoted & ~(commas << 1 | after_comma)) |

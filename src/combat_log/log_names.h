@@ -64,6 +64,10 @@ struct Unit {
     bool npc;
     UnitInfo* info = nullptr;  // of players whose name was seen
     Unit* owner = nullptr;     // the player who summoned it
+
+    // The first line of the latest pull that the unit was met in, and its place in that pull's list.
+    std::uint64_t pull = 0;
+    std::uint32_t place = 0;
 };
 
 // A unit as events name it: GUID and name.

@@ -13,21 +13,17 @@ constexpr std::int64_t recap_ms = 12'000;
 constexpr std::size_t most_mechanics = 120;
 
 // What a place in a pull's lists is for, beside the unit and the spell or time it belongs to.
-enum class PlaceOf : std::uint64_t {
-    player,
-    target,
-    death,
-    damage,
-    pet_damage,
-    healing,
-    taken,
-    buff,
-    consumable,
-    sample
-};
+enum class PlaceOf : std::uint64_t { death, damage, pet_damage, healing, taken, buff, consumable, sample };
 
 std::uint32_t& place(Pull& pull, PlaceOf kind, const Unit& unit, std::uint32_t detail = 0) {
     return pull.places[static_cast<std::uint64_t>(kind) << 60 | std::uint64_t{unit.number} << 32 | detail];
+}
+
+// The place of a player among the players, and of a hostile among the targets.
+std::uint32_t& place(const Pull& pull, Unit& unit) {
+    const auto first_line = pull.fight.summary.rawStartLine;
+    if (std::exchange(unit.pull, first_line) != first_line) unit.place = 0;
+    return unit.place;
 }
 
 // The row that stands at a place; the first use of the place adds one.
@@ -40,8 +36,8 @@ Row& row_at(std::uint32_t& place, std::vector<Row>& rows, Make make) {
     return rows[place - 1];
 }
 
-PlayerTotals& player_entry(Pull& pull, const Unit& unit) {
-    return row_at(place(pull, PlaceOf::player, unit), pull.players, [&] {
+PlayerTotals& player_entry(Pull& pull, Unit& unit) {
+    return row_at(place(pull, unit), pull.players, [&] {
         PlayerTotals player{&unit};
         player.summary.guid = unit.text;
         player.summary.name = unit.info ? unit.info->name : "Player";
@@ -154,13 +150,13 @@ void deal(Pull& pull, const UnitEvent& event, const Blow& blow, LogNames& names)
     row.glancing += blow.glancing;
     row.maxHit = std::max(row.maxHit, effective);
 
-    const Unit& target = *event.target.unit;
+    Unit& target = *event.target.unit;
     const auto make_target = [&] { return TargetTotals{&target, event.target.name}; };
-    row_at(place(pull, PlaceOf::target, target), pull.targets, make_target).damage += effective;
+    row_at(place(pull, target), pull.targets, make_target).damage += effective;
 }
 
 void suffer(Pull& pull, const UnitEvent& event, const Blow& blow) {
-    const Unit& victim = *event.target.unit;
+    Unit& victim = *event.target.unit;
     auto& player = player_entry(pull, victim);
     player.summary.damageTaken += blow.amount;
 

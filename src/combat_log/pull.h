@@ -19,7 +19,7 @@ struct UnitEvent {
     std::uint64_t line;
     const UnitMention& source;
     const UnitMention& target;
-    const Unit* owner;        // the player who acts: the source, or who summoned it
+    Unit* owner;              // the player who acts: the source, or who summoned it
     std::int64_t offset = 0;  // since the pull began
 
     bool by_pet() const { return owner != nullptr && owner != source.unit; }
