@@ -83,8 +83,6 @@ public:
 
     CURL* handle() const { return handle_; }
     std::future<HttpResponse> answer() { return answer_.get_future(); }
-    bool stopped() const { return request_.stop.stop_requested(); }
-    void wake_on_stop(std::function<void()> wake) { onStop_.emplace(request_.stop, std::move(wake)); }
 
     void prepare();
     // True when the answer sent us elsewhere and the transfer has to run once more.
@@ -105,7 +103,6 @@ private:
     HttpResponse response_;
     std::promise<HttpResponse> answer_;
     std::exception_ptr thrown_;  // by the caller's own functions, and given back to the caller
-    std::optional<std::stop_callback<std::function<void()>>> onStop_;
     CURL* handle_ = curl_easy_init();
     curl_slist* headers_ = nullptr;
     File input_, output_;
@@ -125,7 +122,6 @@ Transfer::Transfer(HttpRequest request, const std::string& userAgent) : request_
 }
 
 Transfer::~Transfer() {
-    onStop_.reset();
     curl_easy_cleanup(handle_);
     curl_slist_free_all(headers_);
 }
@@ -237,10 +233,6 @@ bool Transfer::take_piece(std::string_view piece) {
 }
 
 bool Transfer::store(std::string_view piece) {
-    if (response_.ok() && request_.sink) {
-        request_.sink(piece);
-        return true;
-    }
     if (response_.ok() && !request_.saveTo.empty())
         return (output_ || open_target()) &&
                std::fwrite(piece.data(), 1, piece.size(), output_.get()) == piece.size();
@@ -302,7 +294,7 @@ bool Transfer::redirected() {
 
 void Transfer::finish(CURLcode code) {
     if (code != CURLE_OK) return fail(failure_of(code, response_.status >= 200));
-    const bool toFile = response_.ok() && !request_.saveTo.empty() && !request_.sink;
+    const bool toFile = response_.ok() && !request_.saveTo.empty();
     const bool stored = !toFile || ((output_ || open_target()) && std::fclose(output_.release()) == 0);
     if (!stored) return fail(failure_of(CURLE_WRITE_ERROR, true));
     answer_.set_value(std::move(response_));
@@ -355,7 +347,6 @@ private:
     void run(std::stop_token stop) {
         while (!stop.stop_requested()) {
             take_arrived();
-            drop_stopped();
             int running = 0;
             curl_multi_perform(multi_, &running);
             take_finished();
@@ -371,10 +362,7 @@ private:
             const std::lock_guard guard(lock_);
             arrived.swap(arrived_);
         }
-        for (auto& transfer : arrived) {
-            transfer->wake_on_stop([this] { curl_multi_wakeup(multi_); });
-            begin(std::move(transfer));
-        }
+        for (auto& transfer : arrived) begin(std::move(transfer));
     }
 
     void begin(std::unique_ptr<Transfer> transfer) {
@@ -386,13 +374,6 @@ private:
         CURL* handle = transfer->handle();
         running_[handle] = std::move(transfer);
         curl_multi_add_handle(multi_, handle);
-    }
-
-    void drop_stopped() {
-        std::vector<CURL*> stopped;
-        for (const auto& [handle, transfer] : running_)
-            if (transfer->stopped()) stopped.push_back(handle);
-        for (CURL* handle : stopped) end(handle, CURLE_ABORTED_BY_CALLBACK);
     }
 
     void take_finished() {

@@ -8,7 +8,6 @@
 #include <memory>
 #include <optional>
 #include <stdexcept>
-#include <stop_token>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -31,16 +30,14 @@ struct HttpRequest {
     // Where the body of a 2xx answer goes instead of into HttpResponse::body; others always go there. A file
     // that did not arrive whole is removed.
     std::filesystem::path saveTo = {};
-    std::function<void(std::string_view)> sink = {};
 
     // Called after each arrived piece of a 2xx answer with the bytes so far and, when announced, the whole
-    // length. This and `sink` run on the client's own thread: every other transfer waits for them.
+    // length. Runs on the client's own thread: every other transfer waits for it.
     std::function<void(std::uint64_t received, std::optional<std::uint64_t> length)> progress = {};
 
     std::chrono::seconds connectLimit{20};
     std::chrono::seconds silenceLimit{90};                    // the longest time without a byte
     std::optional<std::chrono::milliseconds> timeLimit = {};  // for the whole exchange, none by default
-    std::stop_token stop = {};  // ends the transfer with HttpFailure::Cause::cancelled
 };
 
 struct HttpResponse {

@@ -206,12 +206,10 @@ TEST(Http, AKeyWithALineBreakBecomesNoSecondHeader) {
         failure_of(client, {.url = server.address(), .headers = headers}).cause, HttpFailure::Cause::address);
 }
 
-TEST(Http, ASilentServerAndACancelEndTheWait) {
+TEST(Http, NobodyWaitsForASilentServerForEver) {
     std::promise<void> tested;
     auto silence = tested.get_future().share();
-    std::promise<void> asked;
-    LoopbackServer server([&](const std::string& request) {
-        if (request.starts_with("GET /cancel")) asked.set_value();
+    LoopbackServer server([&](const std::string&) {
         silence.wait();
         return std::string();
     });
@@ -220,12 +218,6 @@ TEST(Http, ASilentServerAndACancelEndTheWait) {
         failure_of(*client, {.url = server.address(), .timeLimit = std::chrono::milliseconds(20)});
     EXPECT_EQ(late.cause, HttpFailure::Cause::timeout);
     EXPECT_THAT(late.what(), HasSubstr("timed out"));
-
-    std::stop_source stop;
-    auto cancelled = client->start({.url = server.address("/cancel"), .stop = stop.get_token()});
-    asked.get_future().wait();
-    stop.request_stop();
-    EXPECT_THROW(cancelled.get(), HttpFailure);
 
     auto abandoned = client->start({.url = server.address()});
     client.reset();
@@ -260,7 +252,7 @@ TEST(Http, AFileThatDoesNotFitOnTheDiskIsRemoved) {
 TEST(Http, WhatTheCallersOwnFunctionThrowsComesBack) {
     LoopbackServer server(echo);
     HttpClient client("x");
-    EXPECT_THROW(
-        client.send({.url = server.address(), .sink = [](auto) { throw std::out_of_range("full"); }}),
+    EXPECT_THROW(client.send({.url = server.address(),
+                     .progress = [](auto, auto) { throw std::out_of_range("full"); }}),
         std::out_of_range);
 }
