@@ -82,17 +82,29 @@ local function activate(session)
     send("S|%d|%s|%s", session.itemId, session.itemName, session.bossName)
 end
 
--- When another leader's session ends, the same item may wait here: both have opened the corpse.
-local function dropWaitingTwin()
-    if activeSession.itemLink then return end
+-- Drops a waiting session for an item that another leader has shared out: both have opened the corpse.
+local function dropWaiting(itemId)
     for index, session in ipairs(waitingSessions) do
-        if session.itemId == activeSession.itemId then return table.remove(waitingSessions, index) end
+        if session.itemId == itemId then return table.remove(waitingSessions, index) end
     end
 end
 
 local function activateNext()
-    dropWaitingTwin()
+    if activeSession then return end
     activate(table.remove(waitingSessions, 1))
+    refresh()
+end
+
+local activateNextLater = core.postpone(activateNext)
+
+-- The leader who opened the session goes on with the next one at once. The others leave the time for that, so
+-- that the raid is asked about one item at a time.
+local function endSession()
+    local ended = activeSession
+    activeSession = nil
+    if ended.itemLink then return activateNext() end
+    dropWaiting(ended.itemId)
+    activateNextLater(2)
     refresh()
 end
 
@@ -156,7 +168,7 @@ local function award(candidate)
     send("A|%d|%s|%s|%s", session.itemId, session.itemName, candidate.name, candidate.response.id)
     print(PRINT_PREFIX .. ("Awarded %s to |cFFFFFFFF%s|r (%s)."):format(session.itemLink or session.itemName,
         candidate.name, candidate.response.label))
-    activateNext()
+    endSession()
 end
 
 -- One candidate a vote, by priority and name.
@@ -191,7 +203,7 @@ local reactions = {
         refresh()
     end,
     A = function(_, itemId)
-        if activeSession and itemId == activeSession.itemId then activateNext() end
+        if activeSession and itemId == activeSession.itemId then endSession() end
     end,
 }
 local leadersOnly = { S = true, A = true }

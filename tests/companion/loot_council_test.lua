@@ -60,12 +60,17 @@ test("a loot window that opens again brings nothing twice", function()
     same("Tallowick Loot Council", game.env.TallowickLootCouncilFrame.title:GetText())
 end)
 
-test("an item that two leaders have opened is voted on once", function()
+test("two leaders who have both opened loot take turns", function()
     local game = play("assistant")
     receive(game, "S|18832|Brutality Blade|Ragnaros", "Jaina-Everlook")
     game.world.loot = { { item = 18832 }, { item = 17063 } }
     game:fire("LOOT_OPENED")
     receive(game, "A|18832|Brutality Blade|Rexxar|BIS", "Jaina-Everlook")
+    receive(game, "S|4306|Silk Cloth|", "Jaina-Everlook")
+    game:advance(3)
+    same({}, game.sent)
+    receive(game, "A|4306|Silk Cloth|Rexxar|BIS", "Jaina-Everlook")
+    game:advance(3)
     same({ "TWLC1 RAID S|17063|Band of Accuria|Ragnaros" }, game.sent)
 
     game = play("leader")
