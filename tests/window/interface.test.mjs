@@ -37,7 +37,7 @@ const addonFolder = (flavor, name) => join(game, flavor, "Interface/AddOns", nam
 const rowOf = (program, name) =>
   program.evaluate(
     (name) =>
-      [...document.querySelectorAll(".addon-row:not([hidden])")].find((row) => row.textContent.includes(name))?.textContent ?? null,
+      [...document.querySelectorAll(".addon-row")].find((row) => row.textContent.includes(name))?.textContent ?? null,
     name,
   );
 const rowSays = (program, name, ...words) =>

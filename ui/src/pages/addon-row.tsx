@@ -1,8 +1,6 @@
-import { useComputed } from "@preact/signals";
 import type { InstalledAddon } from "../bridge/records";
 import { countLabel, displayVersion, providerLabel } from "../format";
 import { hasDetails, openInstalledAddonDetails } from "../state/details";
-import * as installed from "../state/installed";
 import * as installing from "../state/installing";
 import { InstallProgressBar, Thumb } from "../widgets/addon";
 import { PinIcon, TrashIcon, UndoIcon } from "../widgets/icons";
@@ -75,17 +73,13 @@ function RowActions({ addon }: { addon: InstalledAddon }) {
   );
 }
 
-/** Stays in the page while the filter hides it, so that typing in the filter builds nothing anew. */
 export function AddonRow({ addon }: { addon: InstalledAddon }) {
-  const isHidden = useComputed(
-    () => !installed.passesFilter(addon, installed.filterText.value, installed.filterChips.value),
-  );
   const pill = statusPills[addon.status];
   const isTracked = hasDetails(addon);
   const open = (event: MouseEvent) =>
     (event.target as Element).closest(".actions") ?? openInstalledAddonDetails(addon);
   return (
-    <li class={`addon-row ${isTracked ? "clickable" : ""}`} hidden={isHidden} onClick={open}>
+    <li class={`addon-row ${isTracked ? "clickable" : ""}`} onClick={open}>
       <Thumb url={addon.thumbnailUrl} name={addon.name} />
       <div class="info">
         <div class="title-line">

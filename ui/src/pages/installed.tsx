@@ -1,7 +1,7 @@
-import { useComputed, useSignal } from "@preact/signals";
-import { useEffect } from "preact/hooks";
+import { useSignal } from "@preact/signals";
+import { useEffect, useLayoutEffect, useRef } from "preact/hooks";
 import { countLabel } from "../format";
-import { selected } from "../state/clients";
+import { selected, selectedId } from "../state/clients";
 import { issues, openFolderDoctor } from "../state/doctor";
 import * as installed from "../state/installed";
 import * as installing from "../state/installing";
@@ -99,12 +99,6 @@ function FilterBar() {
 
 function NothingShown() {
   const { rows, scanning, isRead } = installed;
-  const nothingPasses = useComputed(
-    () =>
-      !rows.value.some((addon) =>
-        installed.passesFilter(addon, installed.filterText.value, installed.filterChips.value),
-      ),
-  );
   if (rows.value.length === 0 && scanning.value) {
     return (
       <EmptyCard
@@ -133,7 +127,7 @@ function NothingShown() {
       </EmptyCard>
     );
   }
-  if (!nothingPasses.value) return null;
+  if (installed.filtered.value.length > 0) return null;
   const total = countLabel(rows.value.length, "installed addon");
   return (
     <EmptyCard
@@ -145,21 +139,37 @@ function NothingShown() {
   );
 }
 
-const firstScreen = 24;
+const firstScreen = 16;
+const rowHeight = 72;
 
-/** Draws what fits on the screen at once, and the rest of a long list when that is shown. */
+/**
+ * Draws the rows that can be seen and some more; the others follow when the user scrolls towards them. The web view
+ * needs several frames to show or hide hundreds of rows, and each letter typed into the filter may do that.
+ */
 function AddonList() {
-  const isShown = useSignal(false);
-  const rows = installed.rows.value;
-  const hasRows = rows.length > 0;
+  const rows = installed.filtered.value;
+  const wanted = [selectedId.value, ...installed.filterChips.value, installed.filterText.value].join();
+  const reached = useSignal({ wanted, count: firstScreen });
+  const count = reached.value.wanted === wanted ? reached.value.count : firstScreen;
+  const waiting = Math.max(0, rows.length - count);
+  const list = useRef<HTMLUListElement>(null);
+  const page = () => list.current!.closest(".stage-content")!;
+  useLayoutEffect(() => void (page().scrollTop = 0), [wanted]);
   useEffect(() => {
-    if (hasRows) requestAnimationFrame(() => setTimeout(() => (isShown.value = true)));
-  }, [hasRows]);
+    if (waiting === 0) return;
+    const follow = ([place]: IntersectionObserverEntry[]) => {
+      if (place?.isIntersecting) reached.value = { wanted, count: count + firstScreen };
+    };
+    const observer = new IntersectionObserver(follow, { root: page(), rootMargin: "600px" });
+    observer.observe(list.current!.lastElementChild!);
+    return () => observer.disconnect();
+  }, [wanted, count, waiting > 0]);
   return (
-    <ul class="addon-list">
-      {(isShown.value ? rows : rows.slice(0, firstScreen)).map((addon) => (
+    <ul ref={list} class="addon-list">
+      {rows.slice(0, count).map((addon) => (
         <AddonRow key={addon.id} addon={addon} />
       ))}
+      {waiting > 0 && <li aria-hidden="true" style={{ height: `${waiting * rowHeight}px` }} />}
     </ul>
   );
 }

@@ -119,3 +119,7 @@ export function passesFilter(addon: InstalledAddon, text: string, chosen: Readon
   const about = `${addon.name} ${addon.author} ${addon.folders.join(" ")}`.toLowerCase();
   return about.includes(wanted) && (chosen.size === 0 || [...chosen].some((chip) => chips[chip](addon)));
 }
+
+export const filtered = computed(() =>
+  rows.value.filter((addon) => passesFilter(addon, filterText.value, filterChips.value)),
+);
