@@ -1,6 +1,8 @@
 // Measures the program's window against an empty one with the same web view: node bench/window/measure.mjs [runs]
 
-import { readFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 
 import { startDesktop, startProgram, until } from "../../tests/window/harness.mjs";
 
@@ -19,16 +21,40 @@ function memoryOf(processes) {
   return kilobytes.reduce((sum, size) => sum + size, 0) / 1024;
 }
 
-async function measure(desktop, name) {
-  const program = await startProgram(desktop, { program: name });
-  const painted = await until("the first paint", () =>
-    program.evaluate(() => {
-      const [paint] = performance.getEntriesByName("first-contentful-paint");
-      return paint ? performance.timeOrigin + paint.startTime : null;
-    }),
-  );
+/** The settings of a player with so many add-ons, which lie in this folder. */
+function playerWithAddons(folder, count) {
+  const place = join(folder, "_retail_/Interface/AddOns");
+  const addons = Array.from({ length: count }, (_, at) => {
+    const name = `Addon${at}`;
+    mkdirSync(join(place, name), { recursive: true });
+    writeFileSync(join(place, name, `${name}.toc`), `## Interface: 120001\n## Title: ${name}\n## Version: 1.${at}\n`);
+    const tracked = { provider: "curse_forge", externalId: `${at + 1}`, name, author: "Somebody", installedVersion: `1.${at}` };
+    return { ...tracked, installedFileId: null, folders: [name], websiteUrl: null, thumbnailUrl: null, releaseChannel: "release" };
+  });
+  return { config: { customPaths: [folder], defaultChannel: "release", closeToTray: false }, state: { clients: { [place]: addons } } };
+}
+
+/** When the page first showed anything, as milliseconds since 1970. */
+const firstPaint = () => {
+  const [paint] = performance.getEntriesByName("first-contentful-paint");
+  return paint ? performance.timeOrigin + paint.startTime : null;
+};
+
+/** When the page showed the first add-ons. Asked too late, it gives a later time. */
+const firstAddons = () =>
+  document.querySelector("#app") &&
+  new Promise((resolve) => {
+    const painted = () => resolve(performance.timeOrigin + performance.now());
+    const look = () => (document.querySelector(".addon-row") ? setTimeout(painted) : requestAnimationFrame(look));
+    requestAnimationFrame(look);
+  });
+
+async function measure(desktop, name, look, settings) {
+  const program = await startProgram(desktop, { program: name, ...settings });
+  // The page may be on its way, and then it does not answer.
+  const time = await until("the page", () => program.evaluate(look).catch(() => null));
   const [main] = await program.processes(name);
-  const result = { start: painted - startOf(main), memory: memoryOf(await program.processes()) };
+  const result = { start: time - startOf(main), memory: memoryOf(await program.processes()) };
   if (name === "tallowick") {
     result.call = await program.evaluate(async () => {
       const { invoke } = window.__TALLOWICK_SHELL__;
@@ -41,20 +67,56 @@ async function measure(desktop, name) {
   return result;
 }
 
+/** What each letter typed into the filter costs until the rows have their places, in milliseconds. */
+async function typeInFilter(desktop, settings) {
+  const program = await startProgram(desktop, settings);
+  await program.find(".addon-row");
+  const costs = await program.evaluate(async () => {
+    const input = document.querySelector("input[type=text]");
+    const costs = [];
+    for (const text of ["a", "ad", "add", "addon4", "addon49", "addon499", "addon", "", "9", "99", "x", ""]) {
+      await new Promise(requestAnimationFrame);
+      const begin = performance.now();
+      input.value = text;
+      input.dispatchEvent(new Event("input", { bubbles: true }));
+      await null; // the page draws what changed in a microtask
+      await null;
+      document.querySelector(".addon-list").getBoundingClientRect();
+      costs.push(performance.now() - begin);
+    }
+    return costs;
+  });
+  await program.end();
+  return costs;
+}
+
+const folder = mkdtempSync(join(tmpdir(), "tallowick-game-"));
 const desktop = await startDesktop();
-const seen = { "empty-window": [], tallowick: [] };
+const cases = {
+  "empty window": ["empty-window", firstPaint],
+  "first paint": ["tallowick", firstPaint],
+  "300 add-ons": ["tallowick", firstAddons, playerWithAddons(join(folder, "300"), 300)],
+};
+let costs;
+const seen = Object.fromEntries(Object.keys(cases).map((name) => [name, []]));
 try {
-  // Turn by turn, so that whatever else the machine does meets both.
-  for (let i = 0; i < runs; i++) for (const name of Object.keys(seen)) seen[name].push(await measure(desktop, name));
+  // Turn by turn, so that whatever else the machine does meets all of them.
+  for (let i = 0; i < runs; i++) for (const name in cases) seen[name].push(await measure(desktop, ...cases[name]));
+  costs = await typeInFilter(desktop, playerWithAddons(join(folder, "500"), 500));
 } finally {
   await desktop.end();
+  rmSync(folder, { recursive: true });
 }
 
 // A busy machine only makes times longer, but it can make memory look smaller: other web views share pages with ours.
 const sorted = (name, value) => seen[name].map((result) => result[value]).sort((a, b) => a - b);
 const best = (name, value) => sorted(name, value)[value === "memory" ? Math.floor(runs / 2) : 0];
-for (const [value, unit] of [["start", "ms"], ["memory", "MB"]]) {
-  const [empty, full] = [best("empty-window", value), best("tallowick", value)];
-  console.log(`${value}: ${full.toFixed(0)} ${unit}, empty window ${empty.toFixed(0)} ${unit} (${(full / empty).toFixed(2)} times, ${(full - empty).toFixed(0)} more)`);
+for (const name in cases) {
+  const [start, memory] = [best(name, "start"), best(name, "memory")];
+  const times = (start / best("empty window", "start")).toFixed(2);
+  const more = (memory - best("empty window", "memory")).toFixed(0);
+  console.log(`${name}: ${start.toFixed(0)} ms, ${times} times; ${memory.toFixed(0)} MB, ${more} more`);
 }
-console.log(`call: ${best("tallowick", "call").toFixed(3)} ms, mean of 1,000 in a row`);
+console.log(`call: ${best("first paint", "call").toFixed(3)} ms, mean of 1,000 in a row`);
+const middle = costs.sort((a, b) => a - b)[Math.floor(costs.length / 2)];
+console.log(`a letter in the filter over 500 add-ons: ${middle.toFixed(1)} ms, at most ${costs.at(-1).toFixed(1)} ms`);
