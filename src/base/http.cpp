@@ -109,6 +109,7 @@ private:
     bool createdTarget_ = false;
     std::uint64_t received_ = 0;
     int redirects_ = 0;
+    const std::chrono::steady_clock::time_point begin_ = std::chrono::steady_clock::now();
 };
 
 Transfer::Transfer(HttpRequest request, const std::string& userAgent) : request_(std::move(request)) {
@@ -142,7 +143,10 @@ void Transfer::prepare() {
     set(CURLOPT_CONNECTTIMEOUT, static_cast<long>(request_.connectLimit.count()));
     set(CURLOPT_LOW_SPEED_LIMIT, 1L);
     set(CURLOPT_LOW_SPEED_TIME, static_cast<long>(request_.silenceLimit.count()));
-    if (request_.timeLimit) set(CURLOPT_TIMEOUT_MS, static_cast<long>(request_.timeLimit->count()));
+    if (request_.timeLimit) {
+        const auto left = *request_.timeLimit - (std::chrono::steady_clock::now() - begin_);
+        set(CURLOPT_TIMEOUT_MS, std::max(1L, static_cast<long>(left / std::chrono::milliseconds(1))));
+    }
     set(CURLOPT_NOPROXY, hosts_without_proxy().c_str());
 
     curl_slist_free_all(headers_);
