@@ -7,9 +7,10 @@ let isStarted = false;
 
 /** Draws the interface into the element. A second call draws again into the same root. */
 export function mountTallowick(element: HTMLElement): void {
-  render(<DesktopShell />, element);
+  // The core looks for the game while the first page is drawn.
   if (!isStarted) void start();
   isStarted = true;
+  render(<DesktopShell />, element);
 }
 
 window.__TALLOWICK_MOUNT__ = mountTallowick;

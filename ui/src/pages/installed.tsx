@@ -1,5 +1,5 @@
 import { useSignal } from "@preact/signals";
-import { useEffect, useLayoutEffect, useRef } from "preact/hooks";
+import { useEffect, useRef } from "preact/hooks";
 import { countLabel } from "../format";
 import { selected, selectedId } from "../state/clients";
 import { issues, openFolderDoctor } from "../state/doctor";
@@ -154,7 +154,7 @@ function AddonList() {
   const waiting = Math.max(0, rows.length - count);
   const list = useRef<HTMLUListElement>(null);
   const page = () => list.current!.closest(".stage-content")!;
-  useLayoutEffect(() => void (page().scrollTop = 0), [wanted]);
+  useEffect(() => void (page().scrollTop = 0), [wanted]);
   useEffect(() => {
     if (waiting === 0) return;
     const follow = ([place]: IntersectionObserverEntry[]) => {

@@ -25,13 +25,20 @@ const oneHour = 3_600_000;
 
 /** What the first list needs. */
 async function load(): Promise<void> {
-  const [found, version] = await Promise.all([
-    desktopApi.discoverClients(),
-    desktopApi.getAppVersion(),
-    reloadConfig(),
-  ]);
-  updates.appVersion.value = version;
-  clients.open(found);
+  try {
+    const [found, version] = await Promise.all([
+      desktopApi.discoverClients(),
+      desktopApi.getAppVersion(),
+      reloadConfig(),
+    ]);
+    updates.appVersion.value = version;
+    clients.open(found);
+  } catch (problem) {
+    showError(problem);
+    clients.show([]);
+  }
+  // Without a pause, so that the core reads the list while the page is drawn.
+  followChanges();
 }
 
 /** What can come a moment later. */
@@ -150,14 +157,10 @@ function startTimers(): void {
 /** Brings the interface to life: once, for as long as the page lives. */
 export async function start(): Promise<void> {
   // Asked for first, because the core answers in order.
-  const loaded = load().catch((problem) => {
-    showError(problem);
-    clients.show([]);
-  });
+  const loaded = load();
   listenToCore();
   startTimers();
   await loaded;
-  followChanges();
   loadTheRest();
   await updates.checkByItself({ announce: false });
 }
