@@ -91,7 +91,12 @@ function RowActions({ row }: { row: Row }) {
   return (
     <div class="actions">
       {local && !cloud && (
-        <button title={uploadTitle} disabled={isBusy || isUploading} onClick={() => snapshots.upload(local)}>
+        <button
+          title={uploadTitle}
+          aria-label={`Save to Cloud: ${name}`}
+          disabled={isBusy || isUploading}
+          onClick={() => snapshots.upload(local)}
+        >
           {isUploading ? "Saving..." : "Save to Cloud"}
         </button>
       )}

@@ -1,10 +1,12 @@
+import { useSignal } from "@preact/signals";
 import type { AddonProgress } from "../bridge/records";
 import { initials } from "../format";
 import { progress } from "../state/installing";
 
 export function Thumb({ url, name }: { url: string | null; name: string }) {
-  return url ? (
-    <img class="thumb" src={url} alt="" loading="lazy" />
+  const missing = useSignal("");
+  return url && missing.value !== url ? (
+    <img class="thumb" src={url} alt="" loading="lazy" onError={() => (missing.value = url)} />
   ) : (
     <span class="thumb thumb-placeholder" aria-hidden="true">
       {initials(name)}
