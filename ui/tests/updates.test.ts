@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { FakeCore } from "./fake-core";
-import { freshStores } from "./interface";
+import { freshStores, later, settled } from "./interface";
 
 const reload = vi.fn();
 vi.stubGlobal("location", { reload, protocol: "http:" });
@@ -48,6 +48,27 @@ test("no update cuts off a running installation", async () => {
   await uninterrupted(() => updates.checkByItself({ announce: false }));
   expect(core.called("install_ota_ui_update")).toHaveLength(0);
   expect(updates.offer.value).not.toBeNull();
+});
+
+test("the restart waits for an installation that began while the update was downloaded", async () => {
+  const download = later<null>();
+  const core = coreWith({
+    "plugin:updater|check": () => ({ version: "0.110.0" }),
+    "plugin:updater|download_and_install": () => download.promise,
+    "plugin:process|restart": () => null,
+  });
+  const { updates } = await freshStores(core);
+  const { uninterrupted } = await import("../src/state/work");
+  await updates.checkForUser();
+  const update = updates.applyOffer();
+  const installation = later<void>();
+  const installing = uninterrupted(() => installation.promise);
+  download.answer(null);
+  await settled();
+  expect(core.called("plugin:process|restart")).toHaveLength(0);
+  installation.answer();
+  await Promise.all([installing, update]);
+  expect(core.called("plugin:process|restart")).toHaveLength(1);
 });
 
 test("a release to download by hand is announced once a version", async () => {

@@ -3,7 +3,7 @@ import { desktopApi } from "../bridge/desktop";
 import type { GithubAppUpdate } from "../bridge/records";
 import { invoke, listen } from "../bridge/shell";
 import { attempt, friendlyError, showInfo, showToast } from "./toast";
-import { mustNotBeInterrupted } from "./work";
+import { idle, mustNotBeInterrupted } from "./work";
 
 export type AppUpdateOffer =
   | { kind: "binary_ota" | "ota_ui"; version: string }
@@ -89,6 +89,7 @@ async function installSigned(report: (percent: number) => void): Promise<void> {
   } finally {
     unsubscribe();
   }
+  await idle();
   await desktopApi.restart();
 }
 
@@ -105,6 +106,7 @@ export async function installAppUpdate(
     report(50);
     await desktopApi.installOtaUiUpdate();
     report(100);
+    await idle();
     rememberApplied(update);
     location.reload();
   }

@@ -14,6 +14,16 @@ export async function uninterrupted<Result>(work: () => Promise<Result>): Promis
   }
 }
 
+/** Resolves as soon as a reload or a restart cuts nothing off. */
+export const idle = (): Promise<void> =>
+  new Promise((resolve) => {
+    const dispose = mustNotBeInterrupted.subscribe((mustWait) => {
+      if (mustWait) return;
+      resolve();
+      queueMicrotask(() => dispose());
+    });
+  });
+
 /** Runs the task for every item, at most `limit` at a time, in the order of the list. */
 export async function runWithConcurrency<Item>(
   items: readonly Item[],
