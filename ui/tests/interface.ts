@@ -9,47 +9,22 @@ export async function freshStores(core = new FakeCore()) {
   vi.resetModules();
   localStorage.clear();
   window.__TALLOWICK_SHELL__ = core;
-  const [
-    account,
-    background,
-    browse,
-    clients,
-    config,
-    installed,
-    installing,
-    overlays,
-    settings,
-    toast,
-    updates,
-  ] = await Promise.all([
-    import("../src/state/account"),
-    import("../src/state/background"),
-    import("../src/state/browse"),
-    import("../src/state/clients"),
-    import("../src/state/config"),
-    import("../src/state/installed"),
-    import("../src/state/installing"),
-    import("../src/state/overlays"),
-    import("../src/state/settings"),
-    import("../src/state/toast"),
-    import("../src/state/updates"),
-  ]);
-  await config.reloadConfig();
-  clients.open(core.clients);
-  return {
-    core,
-    account,
-    background,
-    browse,
-    clients,
-    config,
-    installed,
-    installing,
-    overlays,
-    settings,
-    toast,
-    updates,
+  const stores = {
+    account: await import("../src/state/account"),
+    background: await import("../src/state/background"),
+    browse: await import("../src/state/browse"),
+    clients: await import("../src/state/clients"),
+    config: await import("../src/state/config"),
+    installed: await import("../src/state/installed"),
+    installing: await import("../src/state/installing"),
+    overlays: await import("../src/state/overlays"),
+    settings: await import("../src/state/settings"),
+    toast: await import("../src/state/toast"),
+    updates: await import("../src/state/updates"),
   };
+  await stores.config.reloadConfig();
+  stores.clients.open(core.clients);
+  return { core, ...stores };
 }
 
 /** An answer that comes when the test says so. */
