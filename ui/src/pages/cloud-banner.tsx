@@ -1,6 +1,7 @@
 import { formatBytes } from "../format";
 import { battletag, loggedIn, openAccountModal } from "../state/account";
 import * as backups from "../state/backups";
+import { refreshSnapshots } from "../state/backups-page";
 import { selected } from "../state/clients";
 import { machine } from "../state/machine";
 import * as snapshots from "../state/snapshots";
@@ -80,11 +81,7 @@ function CloudActions() {
           {uploadingAll.value ? "Uploading..." : `Upload Unsynced (${unsynced.value.length})`}
         </button>
       )}
-      <button
-        title="Refresh local and Cloud WTF snapshots"
-        disabled={isLoading}
-        onClick={() => selected.value && backups.loadLocalBackups(selected.value)}
-      >
+      <button title="Refresh local and Cloud WTF snapshots" disabled={isLoading} onClick={refreshSnapshots}>
         {isLoading ? "Syncing..." : "Refresh"}
       </button>
     </div>

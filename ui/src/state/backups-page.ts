@@ -3,6 +3,7 @@ import { loadLocalBackups } from "./backups";
 import { selected } from "./clients";
 import { goTo } from "./page";
 import { scanSavedVariablesList } from "./saved-variables";
+import { attempt } from "./toast";
 
 export type BackupsTab = "snapshots" | "savedvars";
 export const tab = signal<BackupsTab>("snapshots");
@@ -17,6 +18,14 @@ export function reload(): void {
   if (selected.value) void loadLocalBackups(selected.value);
   void scanSavedVariablesList();
 }
+
+/** The user asked for it, and hears of a failure. */
+export const refreshSnapshots = () =>
+  attempt(async () => {
+    const failures: unknown[] = [];
+    if (selected.value) await loadLocalBackups(selected.value, (problem) => failures.push(problem));
+    if (failures.length > 0) throw failures[0];
+  });
 
 export function openBackups(chosen: BackupsTab): void {
   tab.value = chosen;

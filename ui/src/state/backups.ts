@@ -26,12 +26,14 @@ const loadLocal = (client: WowClient): Promise<void> =>
     desktopApi.listWtfBackups(client).catch(() => []),
   );
 
-export async function loadLocalBackups(client: WowClient): Promise<void> {
+type OnFailure = (problem: unknown) => void;
+
+export async function loadLocalBackups(client: WowClient, onFailure?: OnFailure): Promise<void> {
   await loadLocal(client);
-  await loadCloudBackups();
+  await loadCloudBackups(onFailure);
 }
 
-export async function loadCloudBackups(): Promise<void> {
+export async function loadCloudBackups(onFailure: OnFailure = () => {}): Promise<void> {
   const listing = ++latestListing;
   cloudLoading.value = loggedIn.value;
   if (!loggedIn.value) {
@@ -39,7 +41,10 @@ export async function loadCloudBackups(): Promise<void> {
     return;
   }
   // Without an answer, what was listed before is still the best that is known.
-  const listed = await desktopApi.listCloudWtfBackups().catch(() => null);
+  const listed = await desktopApi.listCloudWtfBackups().catch((problem: unknown) => {
+    onFailure(problem);
+    return null;
+  });
   if (listing !== latestListing) return;
   cloudLoading.value = false;
   if (!listed) return;
