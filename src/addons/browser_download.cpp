@@ -82,7 +82,7 @@ fs::path download_in_browser(const BrowserRelease& release, const AddonProgressR
     reporter.report("browser_download");
     try {
         open_address(release.page);
-    } catch (const std::system_error&) {
+    } catch (const std::runtime_error&) {
         throw Failure("Could not open your browser to download " + release.addonName + ".");
     }
     constexpr int mostLooks = 180;

@@ -30,7 +30,7 @@ void reveal_in_file_manager(const std::string& path) {
     if (!fs::exists(path, error)) throw Failure("File or folder no longer exists");
     try {
         reveal_file(path);
-    } catch (const std::system_error& failed) {
+    } catch (const std::runtime_error& failed) {
         throw Failure("Failed to reveal in Explorer: " + std::string(failed.what()));
     }
 }

@@ -28,7 +28,7 @@ void open_url(const std::string& url) {
     if (!is_outside_address(url)) throw Failure("Only web, mail and phone addresses can be opened.");
     try {
         open_address(url);
-    } catch (const std::system_error&) {
+    } catch (const std::runtime_error&) {
         throw Failure("No program on this computer is set up to open that address.");
     }
 }

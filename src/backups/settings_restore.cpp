@@ -119,7 +119,7 @@ void restore_local_wtf_backup(const AppStore& store, const WowClient& client, co
     const auto number = next_number();
     const StagingFolder staging{folder / (std::string(stagingName) + number)};
     std::error_code error;
-    fs::create_directories(staging.path, error);
+    fs::create_directory(staging.path, error);  // fails where the game's disk is not there
     if (error) throw Failure("Failed creating WTF staging dir: " + error.message());
     extract_backup_zip(archive, staging.path);
     refuse_while_game_runs();

@@ -75,7 +75,7 @@ std::string launch_wow_client(const WowClient& client) {
     try {
         open_address("battlenet://" + code);
         return "Opening Battle.net for " + client.name + "...";
-    } catch (const std::system_error& error) {
+    } catch (const std::runtime_error& error) {
         if (failure.empty()) failure = "Failed opening Battle.net URI: " + std::string(error.what());
         throw Failure(failure);
     }

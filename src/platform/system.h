@@ -40,12 +40,12 @@ void start_program(const std::filesystem::path& program, const std::vector<std::
 // Whether it is an address of the web, of mail or a telephone: the page may have no others opened.
 bool is_outside_address(const std::string& address);
 
-// Opens an address with the program that the user chose for its kind. Throws std::system_error when there is
-// none.
+// Opens an address with the program that the user chose for its kind. Throws std::runtime_error with the
+// reason when that does not work, mostly because there is none.
 void open_address(const std::string& address);
 
 // Shows the file or folder selected in the file manager, or at least the folder that holds it. Throws
-// std::system_error when neither works.
+// std::runtime_error when neither works.
 void reveal_file(const std::filesystem::path& path);
 
 std::string machine_name();  // may be empty

@@ -51,9 +51,10 @@ std::vector<char*> pointers(std::vector<std::string>& texts) {
 }
 
 [[noreturn]] void fail(GError* error) {
-    const std::string message = error ? error->message : "unknown error";
+    const bool noProgram = g_error_matches(error, G_IO_ERROR, G_IO_ERROR_NOT_SUPPORTED);
+    const std::string reason = noProgram ? "no program opens such addresses" : error->message;
     g_clear_error(&error);
-    throw std::system_error(std::make_error_code(std::errc::no_such_file_or_directory), message);
+    throw std::runtime_error(reason);
 }
 
 std::string address_of(const fs::path& path) {
