@@ -212,7 +212,7 @@ export function AddonDetailsDrawer() {
     <Modal overlay="addonDetails" title={result.name}>
       <Header result={result} />
       <Tabs result={result} />
-      <div class="detail-tab-body" role="tabpanel">
+      <div class="detail-tab-body" role="tabpanel" aria-label={tab} tabIndex={0}>
         {tab === "description" && <Description result={result} />}
         {tab === "gallery" && <Gallery result={result} />}
         {tab === "files" && <Files addon={addon} />}
