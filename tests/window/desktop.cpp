@@ -5,6 +5,7 @@
 #include <gio/gio.h>
 
 #include <iostream>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -53,8 +54,32 @@ void collect_texts(GVariant* value, std::vector<std::string>& texts) {
     }
 }
 
-// A dialog answers with a signal, at a place that both sides know from the caller's name and its token.
-void choose_file(
+// An open file dialog. It answers with a signal, at a place that both sides know from the asker and its
+// token.
+struct Dialog {
+    GDBusConnection* bus;
+    std::string asker;
+    std::string request;
+};
+
+gboolean choose(gpointer data) {
+    const std::unique_ptr<Dialog> dialog(static_cast<Dialog*>(data));
+    const auto chosen = tallowick::read_file(std::string(g_get_user_runtime_dir()) + "/chosen").value_or("");
+    const char* addresses[] = {chosen.c_str(), nullptr};
+    GVariantBuilder results;
+    g_variant_builder_init(&results, G_VARIANT_TYPE_VARDICT);
+    if (!chosen.empty()) g_variant_builder_add(&results, "{sv}", "uris", g_variant_new_strv(addresses, -1));
+    g_dbus_connection_emit_signal(dialog->bus,
+        dialog->asker.c_str(),
+        dialog->request.c_str(),
+        "org.freedesktop.portal.Request",
+        "Response",
+        g_variant_new("(ua{sv})", chosen.empty() ? 1 : 0, &results),
+        nullptr);
+    return G_SOURCE_REMOVE;
+}
+
+void open_dialog(
     GDBusConnection* bus, const std::string& asker, GVariant* arguments, GDBusMethodInvocation* call) {
     const char* token = nullptr;
     g_autoptr(GVariant) options = g_variant_get_child_value(arguments, 2);
@@ -62,19 +87,8 @@ void choose_file(
     const std::string place = tallowick::replace_all(asker.substr(1), ".", "_") + "/" + token;
     const std::string request = "/org/freedesktop/portal/desktop/request/" + place;
     g_dbus_method_invocation_return_value(call, g_variant_new("(o)", request.c_str()));
-
-    const auto chosen = tallowick::read_file(std::string(g_get_user_runtime_dir()) + "/chosen").value_or("");
-    const char* addresses[] = {chosen.c_str(), nullptr};
-    GVariantBuilder results;
-    g_variant_builder_init(&results, G_VARIANT_TYPE_VARDICT);
-    if (!chosen.empty()) g_variant_builder_add(&results, "{sv}", "uris", g_variant_new_strv(addresses, -1));
-    g_dbus_connection_emit_signal(bus,
-        asker.c_str(),
-        request.c_str(),
-        "org.freedesktop.portal.Request",
-        "Response",
-        g_variant_new("(ua{sv})", chosen.empty() ? 1 : 0, &results),
-        nullptr);
+    // Players take a moment, and GTK crashes when a choice overtakes the news that the dialog is open.
+    g_timeout_add(100, choose, new Dialog{bus, asker, request});
 }
 
 GVariant* version(GDBusConnection*, const char*, const char*, const char*, const char*, GError**, gpointer) {
@@ -86,7 +100,7 @@ void answer(GDBusConnection* bus, const char* caller, const char*, const char*, 
     std::vector<std::string> line{method};
     collect_texts(arguments, line);
     std::cout << tallowick::write_json(line) << std::endl;
-    if (std::string_view(method) == "OpenFile") return choose_file(bus, caller, arguments, call);
+    if (std::string_view(method) == "OpenFile") return open_dialog(bus, caller, arguments, call);
     const bool numbered = std::string_view(method) == "Notify";
     g_dbus_method_invocation_return_value(call, numbered ? g_variant_new("(u)", 1) : nullptr);
 }
