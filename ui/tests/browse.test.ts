@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { FakeCore } from "./fake-core";
+import { addon, FakeCore } from "./fake-core";
 import { freshStores, later } from "./interface";
 
 const hits = (from: number, count: number) =>
@@ -74,11 +74,16 @@ test("the drawer shows the details of the add-on that is open, however late othe
 });
 
 test("the palette finds commands, goes round at its ends and always offers the catalogues", async () => {
-  const { browse, overlays } = await freshStores();
+  const core = new FakeCore();
+  core.addons[core.clients[0]!.id] = Array.from({ length: 40 }, (_, index) => addon(`Addon${index}`));
+  const { browse, installed, overlays } = await freshStores(core);
+  await installed.refresh(core.clients[0]!, false);
   const palette = await import("../src/state/palette");
   palette.togglePalette();
   palette.moveSelection(-1);
   expect(palette.selectedIndex.value).toBe(palette.matches.value.length - 1);
+  expect(palette.drawn.value).toHaveLength(30);
+  expect(palette.drawn.value.at(-1)?.label).toBe("Addon39");
   palette.setQuery(" nothing like it ");
   expect(palette.matches.value.map(({ label }) => label)).toEqual([
     'Search Browse & Install for "nothing like it"',

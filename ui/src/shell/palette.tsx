@@ -20,7 +20,7 @@ function Entry({ command, index }: { command: palette.PaletteCommand; index: num
       role="option"
       aria-selected={isSelected}
       tabIndex={-1}
-      onMouseMove={() => (palette.selectedIndex.value = index)}
+      onMouseMove={() => palette.select(index)}
       onClick={() => palette.run(command)}
     >
       <span class="palette-item-left">
@@ -38,7 +38,8 @@ export function CommandPalette() {
   const index = palette.selectedIndex.value;
   // At once, or the first letters that follow Ctrl+K are lost.
   useLayoutEffect(() => input.current?.focus(), []);
-  useEffect(() => list.current?.children[index]?.scrollIntoView({ block: "nearest" }), [index]);
+  const first = palette.firstDrawn.value;
+  useEffect(() => list.current?.children[index - first]?.scrollIntoView({ block: "nearest" }), [index]);
 
   const onKeyDown = (event: KeyboardEvent) => {
     const act = keys[event.key];
@@ -68,7 +69,7 @@ export function CommandPalette() {
         </div>
         <div ref={list} id="palette-list" class="palette-list" role="listbox" aria-label="Commands">
           {palette.drawn.value.map((command, place) => (
-            <Entry key={command.id} command={command} index={place} />
+            <Entry key={command.id} command={command} index={first + place} />
           ))}
         </div>
         <footer class="palette-footer">

@@ -128,24 +128,31 @@ export const matches = computed((): PaletteCommand[] => {
   return [...commands.filter(fits), search];
 });
 
-export const drawn = computed(() => matches.value.slice(0, drawnAtMost));
+/** The first entries, unless the keys went on to later ones. */
+export const firstDrawn = signal(0);
+export const drawn = computed(() => matches.value.slice(firstDrawn.value, firstDrawn.value + drawnAtMost));
+
+/** What is selected is always drawn. */
+export function select(index: number): void {
+  selectedIndex.value = index;
+  firstDrawn.value = Math.min(index, Math.max(firstDrawn.value, index + 1 - drawnAtMost));
+}
 
 export function togglePalette(): void {
   if (overlays.isOpen("palette")) return overlays.close("palette");
-  query.value = "";
-  selectedIndex.value = 0;
+  setQuery("");
   overlays.open("palette");
 }
 
 export function setQuery(text: string): void {
   query.value = text;
-  selectedIndex.value = 0;
+  select(0);
 }
 
 /** Past either end the selection goes on at the other. */
 export function moveSelection(step: number): void {
   const { length } = matches.value;
-  selectedIndex.value = (selectedIndex.value + step + length) % length;
+  select((selectedIndex.value + step + length) % length);
 }
 
 export function run(command = matches.value[selectedIndex.value]): void {
