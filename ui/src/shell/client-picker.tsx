@@ -139,7 +139,7 @@ export function ClientPicker() {
           onClick={() => overlays.toggleMenu("clients")}
         >
           {client && <span class={`flavor-dot ${client.flavor}`} />}
-          <span class="client-name">{client?.name ?? "No WoW Client"}</span>
+          <span class="client-name">{client?.name ?? (clients.isKnown.value && "No WoW Client")}</span>
           <span class="client-picker-chevron">▾</span>
         </button>
         {isOpen && <ClientMenu />}
