@@ -28,9 +28,9 @@ std::optional<Body> read_answer(const std::optional<HttpResponse>& answer) {
     return answer && answer->ok() ? try_read_json<Body>(answer->body) : std::nullopt;
 }
 
-std::optional<HttpResponse> try_to_send(HttpClient& http, HttpRequest request) {
+std::optional<HttpResponse> wait_for(std::future<HttpResponse> answer) {
     try {
-        return http.send(std::move(request));
+        return answer.get();
     } catch (const HttpFailure&) {
         return std::nullopt;
     }
@@ -45,9 +45,7 @@ void update_session(AppStore& store, const std::string& token,
     });
 }
 
-void verify_session(AppStore& store, HttpClient& http, const std::string& server, const std::string& token) {
-    const auto answer =
-        try_to_send(http, {.url = server + "/api/v1/auth/me", .headers = bearer(token), .timeLimit = 6s});
+void keep_verified(AppStore& store, const std::string& token, const std::optional<HttpResponse>& answer) {
     const bool refused = answer && answer->status == 401;
     const auto user = read_answer<TallowickAuthUser>(answer);
     if (!refused && !user) return;
@@ -101,15 +99,19 @@ AccountAuthStatus fetch_auth_status(AppStore& store, HttpClient& http, bool veri
     status.loginUrl = status.serverUrl + "/auth/login";
     status.callbackUrl = status.serverUrl + "/api/v1/auth/bnet/callback";
 
-    const auto answer = try_to_send(http, {.url = status.serverUrl + "/api/v1/auth/config", .timeLimit = 6s});
-    if (const auto config = read_answer<RemoteAuthConfig>(answer)) {
+    const auto session = verify ? store.read_config().authSession : std::nullopt;
+    auto configAnswer = http.start({.url = status.serverUrl + "/api/v1/auth/config", .timeLimit = 6s});
+    if (session) {
+        const auto headers = bearer(session->token);
+        const auto answer = wait_for(
+            http.start({.url = status.serverUrl + "/api/v1/auth/me", .headers = headers, .timeLimit = 6s}));
+        keep_verified(store, session->token, answer);
+    }
+    if (const auto config = read_answer<RemoteAuthConfig>(wait_for(std::move(configAnswer)))) {
         status.serverBnetConfigured = config->bnetConfigured;
         if (!config->loginUrl.empty()) status.loginUrl = config->loginUrl;
         status.callbackUrl = config->callbackUrl;
     }
-    const auto session = store.read_config().authSession;
-    if (verify && session) verify_session(store, http, status.serverUrl, session->token);
-
     if (const auto current = store.read_config().authSession) status.user = current->user;
     status.loggedIn = status.user.has_value();
     return status;
@@ -118,11 +120,10 @@ AccountAuthStatus fetch_auth_status(AppStore& store, HttpClient& http, bool veri
 AccountAuthStatus logout_tallowick_account(AppStore& store, HttpClient& http) {
     if (const auto session = store.read_config().authSession) {
         // Signed out here whatever the server says to it.
-        try_to_send(http,
-            {.method = "POST",
-                .url = server_base_url(store) + "/api/v1/auth/logout",
-                .headers = bearer(session->token),
-                .timeLimit = 5s});
+        wait_for(http.start({.method = "POST",
+            .url = server_base_url(store) + "/api/v1/auth/logout",
+            .headers = bearer(session->token),
+            .timeLimit = 5s}));
         update_session(
             store, session->token, [](std::optional<TallowickAuthSession>& session) { session.reset(); });
     }

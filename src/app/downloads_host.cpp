@@ -31,6 +31,7 @@ std::optional<std::string> fetch_published(HttpClient& http, std::string_view na
     auto request =
         fresh_request(service_address(Service::downloads) + "/latest/download/" + std::string(name));
     request.headers.emplace_back("Accept", "application/json");
+    request.silenceLimit = std::chrono::seconds(10);  // the player waits for all sources of updates together
     HttpResponse answer;
     try {
         answer = http.send(std::move(request));

@@ -2,7 +2,9 @@
 
 #include <chrono>
 #include <fstream>
+#include <future>
 #include <map>
+#include <thread>
 
 #include "build_settings.h"
 #include "clock.h"
@@ -116,6 +118,24 @@ std::string check_download(const fs::path& file, const CloudWtfBackupSummary& cl
     return sha256;
 }
 
+// Sends the backup to the server and gives the copy's id. Over a slow line that takes its time, and the
+// player may wait for the update that the backup was made for: then, as after a failure, there is no id yet.
+std::optional<std::string> upload_meanwhile(
+    const AppStore& store, HttpClient& http, const WowClient& client, const std::string& backupId) {
+    constexpr std::chrono::seconds patience{20};
+    std::packaged_task<std::string()> upload([&store, &http, client, backupId] {
+        return upload_wtf_backup_to_cloud(store, http, client, backupId).id;
+    });
+    auto cloudId = upload.get_future();
+    std::thread(std::move(upload)).detach();
+    if (cloudId.wait_for(patience) != std::future_status::ready) return std::nullopt;
+    try {
+        return cloudId.get();
+    } catch (const std::exception&) {
+        return std::nullopt;
+    }
+}
+
 }  // namespace
 
 CloudWtfBackupListResponse list_cloud_wtf_backups(
@@ -161,10 +181,8 @@ CloudWtfBackupSummary upload_wtf_backup_to_cloud(
 LocalWtfBackup create_wtf_backup(const AppStore& store, HttpClient& http, const WowClient& client,
     const std::optional<std::string>& label) {
     auto backup = create_wtf_backup_zip(store, client, label);
-    if (!session_token(store) || !store.read_config().cloudSyncWtfBackups) return backup;
-    try {
-        backup.cloudId = upload_wtf_backup_to_cloud(store, http, client, backup.id).id;
-    } catch (const Failure&) {  // the page shows that this backup has no copy on the server
+    if (session_token(store) && store.read_config().cloudSyncWtfBackups) {
+        backup.cloudId = upload_meanwhile(store, http, client, backup.id);
     }
     return backup;
 }

@@ -1,7 +1,7 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
 import type { AccountAuthStatus, BnetLoginStart } from "../bridge/records";
-import { reloadConfig } from "./config";
+import { config, reloadConfig } from "./config";
 import { openInBrowser } from "./machine";
 import * as overlays from "./overlays";
 import { attempt, friendlyError, showInfo } from "./toast";
@@ -9,8 +9,10 @@ import { attempt, friendlyError, showInfo } from "./toast";
 const pollEveryMs = 1500;
 
 export const status = signal<AccountAuthStatus | null>(null);
-export const loggedIn = computed(() => status.value?.loggedIn === true);
-export const battletag = computed(() => status.value?.user?.battletag || "Account");
+/** Until the server has answered, the session in the settings tells who is signed in. */
+const user = computed(() => (status.value ? status.value.user : config.value?.authSession?.user));
+export const loggedIn = computed(() => status.value?.loggedIn ?? user.value !== undefined);
+export const battletag = computed(() => user.value?.battletag || "Account");
 
 /** The sign-in that waits for the browser. */
 export const pendingLogin = signal<BnetLoginStart | null>(null);
