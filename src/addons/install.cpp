@@ -51,8 +51,14 @@ void put_in_place(AppStore& store, const WowClient& client, Release& release, Pr
     if (changed) previous.copy = copy_version(store, client, held);
     addon.folders = install_addon_zip(archive, client.addonsPath, held.folders());
     if (previous.copy) previous.copy->keep();
-    addon.pinned = held.tracked() && held.tracked()->pinned;
-    store.upsert_tracked_addon(client.addonsPath, addon);
+    store.update_state([&](PersistedState& state) {
+        auto& tracked = client_list(state, client.addonsPath);
+        // Asked only now: the player may have pinned it while its files were written.
+        addon.pinned = std::any_of(tracked.begin(), tracked.end(), [&](const TrackedAddon& other) {
+            return other.pinned && other.is(addon.provider, addon.externalId);
+        });
+        put_tracked_addon(tracked, addon);
+    });
 }
 
 // Installs what is needed and not there yet, and gives the names. One that cannot be had is passed over.

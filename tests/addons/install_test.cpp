@@ -1,6 +1,8 @@
 #include "install.h"
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 
 #include <future>
 
@@ -185,6 +187,20 @@ TEST_F(Install, TwoUpdatesAtOnceTakeTurns) {
     EXPECT_EQ(version(), "## Version: 2");
     EXPECT_EQ(entries_of(addons).size(), 2u);
     EXPECT_EQ(entries_of(home.path() / "rollback").size(), 1u);
+}
+
+TEST_F(Install, APinSetWhileFilesAreWrittenStays) {
+    // The installation stops at the list of an interrupted one, until it has been written here.
+    const auto interrupted = addons / ".tallowick-backup-1-0";
+    fs::create_directory(interrupted);
+    ASSERT_EQ(::mkfifo((interrupted / ".moves.json").c_str(), 0600), 0);
+    auto update = std::async(std::launch::async, [&] { return install(); });
+    {
+        const OpenFile list(interrupted / ".moves.json", O_WRONLY);
+        store.set_addon_pinned(client.addonsPath, Provider::curse_forge, "7", true);
+    }
+    EXPECT_TRUE(update.get().pinned);
+    EXPECT_TRUE(record().pinned);
 }
 
 TEST_F(Install, RemovalSparesTheFoldersOfOthers) {
