@@ -67,10 +67,13 @@ std::vector<std::string> install_needed(AppStore& store, const WowClient& client
     std::vector<std::string> names;
     const auto tracked = store.tracked_addons_for_client(client.addonsPath);
     for (const auto project : projects) {
-        const auto isIt = [&](const TrackedAddon& addon) {
-            return addon.is(Provider::curse_forge, std::to_string(project));
+        const auto isThere = [&](const TrackedAddon& addon) {
+            return addon.is(Provider::curse_forge, std::to_string(project)) &&
+                   std::any_of(addon.folders.begin(), addon.folders.end(), [&](const std::string& name) {
+                       return child_ignoring_case(client.addonsPath, name).has_value();
+                   });
         };
-        if (std::any_of(tracked.begin(), tracked.end(), isIt)) continue;
+        if (std::any_of(tracked.begin(), tracked.end(), isThere)) continue;
         try {
             auto release = finder.fetch_needed(project);
             put_in_place(store, client, release);

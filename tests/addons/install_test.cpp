@@ -147,8 +147,11 @@ TEST_F(Install, BringsWhatItNeeds) {
     answers["GET /curseforge/v1/mods/8 "] = ok(mod(8, "Library"));
     answers["GET /curseforge/v1/mods/8/files/9 "] = ok(file(9, "Library 1", url("/library.zip")));
     answers["GET /library.zip"] = ok(archive({{"Library/Library.toc", ""}}));
+    store.upsert_tracked_addon(client.addonsPath,  // the player has deleted its folder by hand
+        {.provider = Provider::curse_forge, .externalId = "8", .folders = {"Library"}});
     EXPECT_EQ(install().summary, " (+ installed dependencies: Library)");
-    EXPECT_THAT(record("8").folders, ElementsAre("Library"));
+    EXPECT_TRUE(fs::exists(addons / "Library/Library.toc"));
+    EXPECT_EQ(install().summary, "");  // it is there now
     EXPECT_THAT(services.requests("GET /curseforge/v1/mods/10"), IsEmpty());
 }
 
