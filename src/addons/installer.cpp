@@ -33,6 +33,10 @@ constexpr auto describe(Type<Moves>) {
     return record("Moves", field("replaced", &Moves::replaced), field("arriving", &Moves::arriving));
 }
 
+bool all_plain(const std::vector<std::string>& names) {
+    return std::all_of(names.begin(), names.end(), is_plain_name);
+}
+
 bool is_there(const fs::path& path) {
     std::error_code error;
     return fs::exists(fs::symlink_status(path, error));
@@ -101,12 +105,12 @@ public:
     }
 
     void finish_interrupted() {
-        const auto list = read_file(backup_ / movesFile);
-        try {
-            take_back(list ? read_json<Moves>(*list) : Moves{});
-        } catch (const JsonError&) {
-            // Written by another version: nothing in the folder is touched.
-        }
+        std::error_code error;
+        const auto list = read_file(backup_ / movesFile, error);
+        if (!list && error != std::errc::no_such_file_or_directory) return;
+        const auto moves = list ? try_read_json<Moves>(*list) : Moves{};
+        // Nothing is touched for a list of another version, or one that reaches out of the add-ons folder.
+        if (moves && all_plain(moves->replaced) && all_plain(moves->arriving)) take_back(*moves);
     }
 
 private:

@@ -134,6 +134,15 @@ TEST_F(Installer, WhatCannotBeMovedBackIsKeptAndTriedAgain) {
     EXPECT_EQ(contents_of(addons), before);
 }
 
+TEST_F(Installer, AListOfMovesThatIsNotItsOwnMovesNothing) {
+    write_file(addons / ".tallowick-backup-1-0/.moves.json", R"({"replaced": ["../Other"], "arriving": []})");
+    fs::create_directories(addons / ".tallowick-backup-2-0/.moves.json");  // cannot be read
+    const auto there = contents_of(addons);
+    finish_interrupted_installs(addons);
+    EXPECT_EQ(contents_of(addons), there);
+    EXPECT_TRUE(fs::exists(addons / ".tallowick-backup-2-0/.moves.json"));
+}
+
 TEST_F(Installer, ADamagedArchiveChangesNothing) {
     auto bytes = *read_file(folder.path() / "addon.zip");
     bytes[bytes.find("My/My.toc") + 9 + 1] ^= 1;
