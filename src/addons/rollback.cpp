@@ -36,19 +36,21 @@ void uninstall_addon(AppStore& store, const WowClient& client, Provider provider
     const std::optional<std::string>& externalId, std::vector<std::string> folders) {
     std::optional<HeldAddon> held;
     if (externalId) held.emplace(store, client, provider, *externalId);
-    const auto claimed = store.tracked_addon_index(client.addonsPath, provider, externalId);
-    if (held && held->tracked()) {
+    const bool tracked = held && held->tracked();
+    if (tracked) {
         for (const auto& name : held->tracked()->folders) {
             if (std::find(folders.begin(), folders.end(), name) == folders.end()) folders.push_back(name);
         }
-        try {
-            store.remove_tracked_addon(client.addonsPath, provider, *externalId);
-        } catch (const Failure&) {
-            // Without its folders the add-on is not listed either.
-        }
     }
+    const auto claimed = store.tracked_addon_index(client.addonsPath, provider, externalId);
     std::erase_if(folders, [&](const std::string& name) { return claimed.contains(ascii_lower(name)); });
     remove_addon_folders(client.addonsPath, folders);
+    if (!tracked) return;
+    try {
+        store.remove_tracked_addon(client.addonsPath, provider, *externalId);
+    } catch (const Failure&) {
+        // Without its folders the add-on is not listed either.
+    }
 }
 
 bool toggle_pin_addon(

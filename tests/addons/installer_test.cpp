@@ -9,6 +9,7 @@
 #include <cerrno>
 
 #include "failure_of.h"
+#include "rollback.h"
 #include "write_file.h"
 
 // Every rename of the program goes through here, so that a test can end the process or let the disk refuse at
@@ -164,6 +165,17 @@ TEST_F(Installer, RemovesFoldersButNeverWhatALinkNames) {
     }),
         "Could not delete 'Other' — close World of Warcraft if it is open and try again.");
     EXPECT_EQ(contents_of(addons), (Contents{{"Other/Other.toc", "1"}}));
+}
+
+TEST_F(Installer, AnAddonThatCannotBeRemovedStaysTracked) {
+    AppStore store(folder.path());
+    const WowClient client{.addonsPath = addons};
+    store.upsert_tracked_addon(client.addonsPath,
+        {.provider = Provider::git_hub, .externalId = "me/my", .folders = {"My", "My_Old"}});
+    trouble = Trouble::refused;
+    renamesUntilTrouble = 1;
+    EXPECT_THROW(uninstall_addon(store, client, Provider::git_hub, "me/my", {}), Failure);
+    EXPECT_EQ(store.tracked_addons_for_client(client.addonsPath).size(), 1u);
 }
 
 }  // namespace tallowick
