@@ -26,8 +26,8 @@ struct ShellEvents {
     std::function<void()> close_requested;  // the program answers with hide() or quit()
     std::function<void(std::vector<std::string> arguments)> started_again;  // by a second start, its own
     std::function<void(std::string item)> tray_chosen;
-    // After quit() or restart(): the page has made its last calls and is gone. The program finishes what it
-    // was asked before and then calls `leave`, from any thread, which ends the process.
+    // After quit() or restart(): the page has made its last calls. The program finishes what it was asked
+    // before and then calls `leave`, from any thread, which ends the process.
     std::function<void(std::function<void()> leave)> page_closed;
 };
 

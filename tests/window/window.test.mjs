@@ -88,6 +88,7 @@ test("closing ends the program when the setting says so, after the page has save
   await program.call("save_config", { config: { ...config, closeToTray: false } });
   await program.evaluate((config) => {
     window.addEventListener("beforeunload", () => {
+      for (const busy = Date.now() + 300; Date.now() < busy; );
       window.__TALLOWICK_SHELL__.invoke("save_config", { config: { ...config, marketRegion: "last word" } });
     });
   }, config);

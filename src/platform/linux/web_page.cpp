@@ -302,13 +302,16 @@ bool WebPage::decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType ty
     return true;
 }
 
+// webkit_web_view_try_close() would give the page 50 ms: a busy one could not save any more.
 void WebPage::close(std::function<void()> closed) {
     if (closed_) return;
     closed_ = std::move(closed);
-    const auto finish = +[](WebKitWebView*, WebPage* page) { page->finish_closing(); };
-    g_signal_connect(view_, "close", G_CALLBACK(finish), this);
+    const auto finish = +[](GObject*, GAsyncResult*, gpointer page) {
+        static_cast<WebPage*>(page)->finish_closing();
+    };
+    constexpr const char* script = "dispatchEvent(new Event('beforeunload')), null";
+    webkit_web_view_evaluate_javascript(view_, script, -1, nullptr, nullptr, nullptr, finish, this);
     on_window_thread_after(1000, [this] { finish_closing(); });
-    webkit_web_view_try_close(view_);
 }
 
 void WebPage::finish_closing() {

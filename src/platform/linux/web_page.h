@@ -23,7 +23,7 @@ public:
     void load();
     void emit(const std::string& event, const std::string& payload);
 
-    // Lets the page make its last calls, for a second at most, and calls back when it is gone.
+    // Lets the page make its last calls, for a second at most, and then calls back.
     void close(std::function<void()> closed);
 
 private:
