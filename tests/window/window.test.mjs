@@ -169,3 +169,23 @@ test("a restart gives a fresh window that later starts find", async () => {
   await program.startAgain();
   assert.equal((await program.processes("tallowick")).length, 1);
 });
+
+test("a start while the program still ends opens it anew", async () => {
+  const program = await startProgram(desktop);
+  const tray = await desktop.tray();
+  await program.evaluate(() => {
+    window.addEventListener("beforeunload", () => {
+      for (const end = Date.now() + 900; Date.now() < end; );
+    });
+  });
+  await tray.choose("Quit Tallowick");
+  await until("the hidden window", () => isHidden(program));
+  const later = program.startAgain();
+  try {
+    await program.ended();
+    await until("the new window", () => isVisible(program), 10);
+  } finally {
+    later.catch(() => "it was ended here");
+    later.child.kill("SIGKILL");
+  }
+});

@@ -147,6 +147,7 @@ void Window::come_forward(const std::string& startup_id) {
 
 void Window::end(std::function<void()> leave) {
     on_window_thread([this, leave = std::move(leave)] {
+        let_later_starts_wait();
         gtk_widget_hide(GTK_WIDGET(window_));
         page_.close([this, leave] { events_.page_closed(leave); });
     });

@@ -8,6 +8,7 @@
 #include <cstddef>
 #include <cstdlib>
 #include <cstring>
+#include <utility>
 
 #include "shell.h"
 #include "system.h"
@@ -24,6 +25,7 @@ namespace tallowick {
 namespace {
 
 int listening_socket = -1;
+guint listening = 0;  // its source in the window thread's loop
 
 struct Address {
     sockaddr_un name{};
@@ -147,7 +149,11 @@ void hear_later_starts(std::function<void(std::vector<std::string>, std::string)
         close(connection);
         return G_SOURCE_CONTINUE;
     };
-    g_unix_fd_add(listening_socket, G_IO_IN, ready, new Callback(std::move(started_again)));
+    listening = g_unix_fd_add(listening_socket, G_IO_IN, ready, new Callback(std::move(started_again)));
+}
+
+void let_later_starts_wait() {
+    if (listening != 0) g_source_remove(std::exchange(listening, 0));
 }
 
 }  // namespace tallowick

@@ -11,4 +11,7 @@ namespace tallowick {
 void hear_later_starts(
     std::function<void(std::vector<std::string> arguments, std::string startup_id)> started_again);
 
+// Later starts are heard no more: they wait for the end of this process and then open the program anew.
+void let_later_starts_wait();
+
 }  // namespace tallowick
