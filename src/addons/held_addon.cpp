@@ -5,7 +5,9 @@
 #include <tuple>
 #include <utility>
 
+#include "files.h"
 #include "text.h"
+#include "toc.h"
 
 namespace tallowick {
 namespace {
@@ -40,6 +42,13 @@ HeldAddon::HeldAddon(
         tracked_ = std::move(addon);
         break;
     }
+}
+
+void take_version_from_folders(TrackedAddon& addon, const WowClient& client) {
+    const auto folder = child_ignoring_case(client.addonsPath, addon.folders.front());
+    const auto info = folder ? read_addon_folder(*folder, client.flavor) : std::nullopt;
+    addon.installedVersion = info ? info->version : "";
+    addon.installedFileId.reset();
 }
 
 }  // namespace tallowick

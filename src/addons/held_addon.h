@@ -32,4 +32,8 @@ private:
     std::vector<std::string> folders_;
 };
 
+// For folders that came from no catalogue: they tell the add-on's version themselves, and are of no known
+// file.
+void take_version_from_folders(TrackedAddon& addon, const WowClient& client);
+
 }  // namespace tallowick

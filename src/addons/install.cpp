@@ -84,6 +84,16 @@ std::vector<std::string> install_needed(AppStore& store, const WowClient& client
     return names;
 }
 
+std::vector<std::string> install_own_archive(const WowClient& client, const std::string& zipPath) {
+    try {
+        return install_addon_zip(Archive::open(zipPath), client.addonsPath, {});
+    } catch (const FileFailure&) {
+        throw Failure("Could not open the selected .zip file.");
+    } catch (const DamagedArchive&) {
+        throw Failure("Downloaded file was not a valid .zip archive. Please try again.");
+    }
+}
+
 }  // namespace
 
 InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Events& events,
@@ -115,14 +125,26 @@ InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Even
     return row;
 }
 
-std::vector<std::string> install_local_zip(const WowClient& client, const std::string& zipPath) {
+std::vector<std::string> install_local_zip(
+    AppStore& store, const WowClient& client, const std::string& zipPath) {
+    const auto folders = install_own_archive(client, zipPath);
+    const auto isReplaced = [&](const std::string& name) {
+        return std::any_of(folders.begin(), folders.end(), [&](const std::string& folder) {
+            return equal_ignoring_case(folder, name);
+        });
+    };
     try {
-        return install_addon_zip(Archive::open(zipPath), client.addonsPath, {});
-    } catch (const FileFailure&) {
-        throw Failure("Could not open the selected .zip file.");
-    } catch (const DamagedArchive&) {
-        throw Failure("Downloaded file was not a valid .zip archive. Please try again.");
+        store.update_state([&](PersistedState& state) {
+            for (auto& addon : client_list(state, client.addonsPath)) {
+                const auto& own = addon.folders;
+                if (!own.empty() && std::all_of(own.begin(), own.end(), isReplaced))
+                    take_version_from_folders(addon, client);
+            }
+        });
+    } catch (const Failure&) {
+        // The folders are in place all the same.
     }
+    return folders;
 }
 
 }  // namespace tallowick

@@ -17,8 +17,9 @@ InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Even
     const WowClient& client, Provider provider, const std::string& externalId,
     const std::optional<std::string>& fileId, const std::optional<std::string>& progressKey);
 
-// The command: installs the player's own archive and gives its folders. Nothing is tracked: the next scan
-// finds them.
-std::vector<std::string> install_local_zip(const WowClient& client, const std::string& zipPath);
+// The command: installs the player's own archive and gives its folders. They are not tracked, the next scan
+// finds them; but a tracked add-on that they replace has their version from now on.
+std::vector<std::string> install_local_zip(
+    AppStore& store, const WowClient& client, const std::string& zipPath);
 
 }  // namespace tallowick

@@ -7,7 +7,6 @@
 #include "installer.h"
 #include "rollback_snapshots.h"
 #include "text.h"
-#include "toc.h"
 
 namespace tallowick {
 
@@ -19,10 +18,8 @@ std::vector<std::string> rollback_addon(
     if (!held.tracked()) return folders;
 
     auto addon = *held.tracked();
-    const auto info = read_addon_folder(fs::path(client.addonsPath) / folders.front(), client.flavor);
-    addon.installedVersion = info ? info->version : "";
-    addon.installedFileId.reset();
     addon.folders = folders;
+    take_version_from_folders(addon, client);
     addon.pinned = true;
     try {
         store.upsert_tracked_addon(client.addonsPath, addon);

@@ -192,6 +192,15 @@ TEST_F(Install, TwoUpdatesAtOnceTakeTurns) {
     EXPECT_EQ(entries_of(home.path() / "rollback").size(), 1u);
 }
 
+TEST_F(Install, AnArchiveOfThePlayersOwnIsKnownByItsVersion) {
+    install();
+    write_file(home.path() / "my.zip", archive({{"My/My.toc", "## Version: 3"}}));
+    EXPECT_THAT(install_local_zip(store, client, home.path() / "my.zip"), ElementsAre("My"));
+    EXPECT_EQ(record().installedVersion, "3");
+    EXPECT_EQ(record().installedFileId, std::nullopt);
+    EXPECT_EQ(store.tracked_addons_for_client(client.addonsPath).size(), 2u);
+}
+
 TEST_F(Install, APinSetWhileFilesAreWrittenStays) {
     // The installation stops at the list of an interrupted one, until it has been written here.
     const auto interrupted = addons / ".tallowick-backup-1-0";
