@@ -54,7 +54,9 @@ private:
     bool inflate(Block& block) {
         inflater_.next_out = block.bytes.get();
         inflater_.avail_out = Block::room;
-        while (!damaged_ && inflater_.avail_out != 0 && feed()) {
+        // Text that found no room in the block before is still to come when no compressed bytes are left.
+        bool left_over = inflater_.block_state != ISAL_BLOCK_FINISH;
+        while (!damaged_ && inflater_.avail_out != 0 && (feed() || std::exchange(left_over, false))) {
             if (inflater_.block_state == ISAL_BLOCK_FINISH) {
                 isal_inflate_reset(&inflater_);  // keeps the input
                 inflater_.crc_flag = ISAL_GZIP;

@@ -83,10 +83,10 @@ TEST_F(CombatLog, ReadsADamagedZippedFileToTheDamage) {
     const auto text_of = [&](const std::string& content) {
         std::error_code error;
         const auto read = open_log(write("log.gz", content), error);
-        std::string text(2 * fight.size(), '\0');
-        std::size_t size = 0;
-        while (const auto more = read(text.data() + size, text.size() - size)) size += more;
-        return text.substr(0, size);
+        std::string text;
+        char part[1'000];
+        while (const auto size = read(part, sizeof part)) text.append(part, size);
+        return text;
     };
     const auto whole = zipped(fight);
     for (std::size_t i = 0; i < whole.size(); i += 5) {
@@ -95,6 +95,9 @@ TEST_F(CombatLog, ReadsADamagedZippedFileToTheDamage) {
         flipped[i] = static_cast<char>(~flipped[i]);
         text_of(flipped);  // whatever it is now, it has an end
     }
+    // Wherever the members meet the blocks that the log is inflated in.
+    const std::string before(512 * 1024 - 10, '\n');
+    EXPECT_TRUE(text_of(zipped(before) + whole.substr(0, whole.size() - 8)) == before + fight);
 }
 
 TEST_F(CombatLog, TakesTheYearFromTheFile) {
