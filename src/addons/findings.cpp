@@ -28,20 +28,17 @@ bool Findings::is_part(const TocInfo& folder) const {
            parts_.contains(ascii_lower(*folder.partOf));
 }
 
-std::vector<std::string> Findings::with_parts(const std::vector<const TocInfo*>& owners) const {
+std::vector<const TocInfo*> Findings::with_parts(std::vector<const TocInfo*> owners) const {
     std::vector<const TocInfo*> parts;
     for (const auto* owner : owners) {
         const auto& own = parts_.at(ascii_lower(owner->folder));
         parts.insert(parts.end(), own.begin(), own.end());
     }
     std::sort(parts.begin(), parts.end());  // as they stand in the list of all folders
-
-    std::vector<std::string> names;
-    for (const auto* owner : owners) names.push_back(owner->folder);
     for (const auto* part : parts) {
-        if (std::find(names.begin(), names.end(), part->folder) == names.end()) names.push_back(part->folder);
+        if (std::find(owners.begin(), owners.end(), part) == owners.end()) owners.push_back(part);
     }
-    return names;
+    return owners;
 }
 
 }  // namespace tallowick

@@ -23,8 +23,8 @@ public:
     // Whether the folder says that it is a part of another one that is there.
     bool is_part(const TocInfo& folder) const;
 
-    // The names of these folders and, after them, of all that say to be a part of one.
-    std::vector<std::string> with_parts(const std::vector<const TocInfo*>& owners) const;
+    // These folders and, after them, all that say to be a part of one.
+    std::vector<const TocInfo*> with_parts(std::vector<const TocInfo*> owners) const;
 
 private:
     std::vector<TocInfo> folders_;  // by title

@@ -23,21 +23,26 @@ const CatalogueAnswers::Match* match_of(const TocInfo& folder, const CatalogueAn
     return found == answers.matches.end() ? nullptr : &found->second;
 }
 
+// The project of CurseForge that a folder belongs to by itself.
+std::optional<std::uint32_t> project_of(const TocInfo& folder, const ScanFacts& facts) {
+    if (facts.config.preferredProvider == Provider::wow_interface && folder.wowiId) return std::nullopt;
+    if (const auto* match = match_of(folder, facts.answers)) return match->projectId;
+    return folder.curseProjectId;
+}
+
 Groups group_folders(const ScanFacts& facts) {
-    const bool wowinterfaceFirst = facts.config.preferredProvider == Provider::wow_interface;
     Groups groups;
     for (const auto* folder : facts.findings.unclaimed()) {
-        if (wowinterfaceFirst && folder->wowiId) {
-            groups.rest.push_back(folder);
-        } else if (const auto* match = match_of(*folder, facts.answers)) {
-            groups.projects[match->projectId].push_back(folder);
-        } else if (folder->curseProjectId) {
-            groups.projects[*folder->curseProjectId].push_back(folder);
-        } else {
-            groups.rest.push_back(folder);
-        }
+        const auto project = project_of(*folder, facts);
+        (project ? groups.projects[*project] : groups.rest).push_back(folder);
     }
     return groups;
+}
+
+std::vector<std::string> names_of(const Folders& folders) {
+    std::vector<std::string> names;
+    for (const auto* folder : folders) names.push_back(folder->folder);
+    return names;
 }
 
 InstalledAddon checked_row_of(const TrackedAddon& addon, const ScanFacts& facts) {
@@ -83,7 +88,7 @@ InstalledAddon row_of_rest(const TocInfo& folder, const ScanFacts& facts) {
         const bool hasPage = release != facts.answers.newest.end() && !release->second.page.empty();
         if (hasPage) row.websiteUrl = release->second.page;
     } else {
-        row.folders = facts.findings.with_parts({&folder});
+        row.folders = names_of(facts.findings.with_parts({&folder}));
     }
     return row;
 }
@@ -94,7 +99,8 @@ void recognise(std::uint32_t project, const Folders& folders, const ScanFacts& f
     row.id = "cf:" + std::to_string(project);
     row.provider = Provider::curse_forge;
     row.externalId = std::to_string(project);
-    row.folders = facts.findings.with_parts(folders);
+    auto all = facts.findings.with_parts(folders);
+    row.folders = names_of(all);
     row.hasRollback = facts.hasRollback(row.provider, *row.externalId);
 
     std::optional<std::string> fileId;
@@ -115,13 +121,16 @@ void recognise(std::uint32_t project, const Folders& folders, const ScanFacts& f
         row.status = AddonStatus::unknown;
         row.manualDownloadUrl.reset();
     }
+    // A plugin with a project of its own is not to be replaced by an update of the add-on that it extends.
+    std::erase_if(
+        all, [&](const TocInfo* part) { return project_of(*part, facts).value_or(project) != project; });
     list.recognised.push_back({row.provider,
         *row.externalId,
         row.name,
         row.author,
         row.installedVersion,
         fileId,
-        row.folders,
+        names_of(all),
         row.websiteUrl,
         row.thumbnailUrl,
         channel,

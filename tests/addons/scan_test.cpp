@@ -66,6 +66,14 @@ TEST(Scan, MakesOneRowOfTheFoldersThatBelongTogether) {
         "local:A unknown A,a_Options\nlocal:Alone unknown Alone\nlocal:Myself unknown Myself\n");
 }
 
+TEST(Scan, APluginWithAProjectOfItsOwnIsTrackedByItself) {
+    const auto lists = list({folder("A", 7), folder("A_Options", {}, "A"), folder("A_Plugin", 8, "A")});
+    EXPECT_EQ(lists.rows, "cf:7 unknown A,A_Options,A_Plugin\ncf:8 unknown A_Plugin\n");
+    ASSERT_EQ(lists.recognised.size(), 2u);
+    EXPECT_THAT(lists.recognised[0].folders, ElementsAre("A", "A_Options"));
+    EXPECT_THAT(lists.recognised[1].folders, ElementsAre("A_Plugin"));
+}
+
 TEST(Scan, TrackedAddonsKeepTheirFolders) {
     const auto lists = list({folder("A", 7), folder("Part", {}, "A"), folder("Other")},
         {tracked(Provider::git_hub, "me/a", {"a", "Deleted"}),
