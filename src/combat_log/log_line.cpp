@@ -134,7 +134,9 @@ std::optional<std::int64_t> parse_log_timestamp(
 std::optional<std::int64_t> LogClock::read(std::string_view header) {
     const std::string_view second(second_text_, second_size_);
     const bool same_second = !second.empty() && header.starts_with(second);
-    auto time = same_second ? second_ms_ + fraction_ms(header.substr(second.size())) : read_anew(header);
+    auto time = same_second
+                    ? (Wrapping{second_ms_} + Wrapping{fraction_ms(header.substr(second.size()))}).value
+                    : read_anew(header);
     if (!time) return std::nullopt;
 
     if (started_) time = rolled(*time, previous_ms_);

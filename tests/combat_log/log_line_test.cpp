@@ -96,6 +96,12 @@ TEST(LogLine, PassesNewYearOnceALineWasRead) {
     EXPECT_EQ(clock.read("no time"), std::nullopt);
     EXPECT_EQ(clock.read("1/1 0:00:00.000"), december + 1'000);
     EXPECT_EQ(clock.read("1/1 0:00:00.7501-4"), december + 1'750);
+
+    // The second in which the milliseconds outgrow 64 bits.
+    LogClock last(2026);
+    EXPECT_EQ(last.read("8/17/292278994 7:12:55.807"), INT64_MAX);
+    EXPECT_EQ(last.read("8/17/292278994 7:12:55.808"),
+        parse_log_timestamp("8/17/292278994 7:12:55.808", 2026, true, INT64_MAX));
 }
 
 TEST(LogLines, LeaveOutWhatIsNoText) {
