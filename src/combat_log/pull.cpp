@@ -74,7 +74,8 @@ void remember(PlayerTotals& player, const DeathEvent& event) {
 Spell& used_spell(UnitEvent& event, LogNames& names, std::string_view unnamed) {
     if (event.name.swing) return names.melee;
     if (event.fields.has(event.base + 1)) return names.spells[event.fields.pair(event.base)];
-    return names.spells[std::string(event.fields[event.base]).append(",").append(unnamed)];
+    const auto id = parse_int_field(event.fields.find(event.base));
+    return names.spells[std::to_string(id).append(",").append(unnamed)];
 }
 
 // The first field behind the spell.

@@ -294,6 +294,16 @@ TEST(Fights, ReadOldLogsWithoutRaidFlags) {
     EXPECT_EQ(mage.damageAbilities.at(0).crits, 1u);
 }
 
+TEST(Fights, CallASpellWithoutANameAnAttack) {
+    const auto log =
+        analyze(start(0) + swing(0, anna, ragnaros, 10) + spell(0, "SPELL_DAMAGE", anna, ragnaros, "116") +
+                spell(0, "SPELL_DAMAGE", anna, ragnaros, "(117,\"Frostbolt\",0x10,5") + end(9'000));
+    std::vector<std::string> spells;
+    for (const auto& row : log.fights.at(0).players.at(0).damageAbilities)
+        spells.push_back(std::to_string(row.spellId) + " " + std::string(row.name));
+    EXPECT_THAT(spells, ElementsAre("1 Melee", "116 Attack", "0 Attack"));
+}
+
 TEST(Fights, CountOnlyLinesThatAreText) {
     const auto log = analyze(
         "\xFF\n\n" + swing(0, anna, boar, 10) + "4/21 20:00:01.000  \xC3(\n" + swing(5'000, anna, boar, 10));
