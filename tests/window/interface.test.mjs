@@ -18,12 +18,17 @@ afterEach(async () => {
 });
 after(() => desktop.end());
 
-/** The program with the sample game, showing the add-ons of the client with this name. */
-async function openClient(name) {
+/** The program with the sample game, started with these words. */
+function startWithGame(...words) {
   folder = mkdtempSync(join(tmpdir(), "tallowick-game-"));
   game = makeSampleGame(folder);
   const config = { customPaths: [game], defaultChannel: "release", closeToTray: false };
-  const program = await startProgram(desktop, { config });
+  return startProgram(desktop, { config, arguments: words });
+}
+
+/** The same, showing the add-ons of the client with this name. */
+async function openClient(name) {
+  const program = await startWithGame();
   await program.click(".client-picker-btn");
   await program.click(".client-item .client-name", name);
   await program.find(".stage-subtitle", name);
@@ -95,6 +100,11 @@ test("add-ons are found, read about and installed, from a catalogue and from a f
   await program.type("input[aria-label='Filter installed addons']", "domin");
   await until("the filter", async () => (await rowOf(program, "Plater")) === null);
   assert.notEqual(await rowOf(program, "Dominos"), null);
+});
+
+test("a link that starts the program installs its add-on", async () => {
+  const program = await startWithGame(`curseforge://install?addonId=${findAddon("name", "Dominos").curseforge}`);
+  await rowSays(program, "Dominos", "Up to date");
 });
 
 test("a dialog opened with the keyboard, from a menu or the palette, gives the keyboard back", async () => {

@@ -41,10 +41,7 @@ async function closeWindow(program) {
 }
 
 test("a second start brings the window forward and hands over its links", async () => {
-  const program = await startProgram(desktop, { arguments: ["curseforge://install?addonId=7"] });
-  assert.deepEqual(await program.call("plugin:deep-link|get_current"), ["curseforge://install?addonId=7"]);
-  assert.deepEqual(await program.call("plugin:deep-link|get_current"), []);
-
+  const program = await startProgram(desktop);
   await record(program, "deep-link://new-url", "deep-link-install");
   const [window] = await program.windows();
   await desktop.run("xdotool", "windowminimize", "--sync", window);
