@@ -241,28 +241,31 @@ void WebPage::receive(JSCValue* message, WebKitScriptMessageReply* reply) {
     const auto line_end = call.rfind('\n');
     if (line_end == call.npos) return;
 
-    // The answer may come from any thread and long after; the copies of the function share what it needs.
-    const std::shared_ptr<JSCContext> context(JSC_CONTEXT(g_object_ref(jsc_value_get_context(message))),
-        [](JSCContext* context) { g_object_unref(context); });
-    const std::shared_ptr<WebKitScriptMessageReply> kept(
-        webkit_script_message_reply_ref(reply), webkit_script_message_reply_unref);
-    const auto answer = [this, context, kept](bool worked, std::string json) {
-        on_window_thread([this, context, kept, worked, json = std::move(json)]() mutable {
-            this->answer(context.get(), kept.get(), worked, std::move(json));
+    // The answer may come from any thread and long after, but what it needs of the web view never leaves the
+    // window's thread.
+    const int id = ++last_call_;
+    auto* context = JSC_CONTEXT(g_object_ref(jsc_value_get_context(message)));
+    unanswered_.emplace(id, Asker{context, webkit_script_message_reply_ref(reply)});
+    const auto answer = [this, id](bool worked, std::string json) {
+        on_window_thread([this, id, worked, json = std::move(json)]() mutable {
+            this->answer(id, worked, std::move(json));
         });
     };
     called_({std::string(call.substr(0, line_end)), std::string(call.substr(line_end + 1)), answer});
 }
 
-void WebPage::answer(JSCContext* context, WebKitScriptMessageReply* reply, bool worked, std::string json) {
+void WebPage::answer(int call, bool worked, std::string json) {
     std::string text = (worked ? "+" : "-") + json;
     if (worked && json.size() > largest_message) {
-        const std::string path = "/answers/" + std::to_string(++next_answer_);
+        const std::string path = "/answers/" + std::to_string(call);
         large_answers_.emplace(path, std::move(json));
         text = "@" + path;
     }
+    const Asker asker = unanswered_.extract(call).mapped();
+    g_autoptr(JSCContext) context = asker.context;
     g_autoptr(JSCValue) value = jsc_value_new_string(context, text.c_str());
-    webkit_script_message_reply_return_value(reply, value);
+    webkit_script_message_reply_return_value(asker.reply, value);
+    webkit_script_message_reply_unref(asker.reply);
 }
 
 void WebPage::emit(const std::string& event, const std::string& payload) {

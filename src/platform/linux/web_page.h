@@ -29,7 +29,7 @@ public:
 private:
     void serve(WebKitURISchemeRequest* request);
     void receive(JSCValue* message, WebKitScriptMessageReply* reply);
-    void answer(JSCContext* context, WebKitScriptMessageReply* reply, bool worked, std::string json);
+    void answer(int call, bool worked, std::string json);
     bool decide(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type);
     void loading(WebKitLoadEvent event);
     void run(const std::string& script);
@@ -39,8 +39,13 @@ private:
     std::function<void(PageCall)> called_;
     WebKitWebView* view_;
 
+    struct Asker {
+        JSCContext* context;
+        WebKitScriptMessageReply* reply;
+    };
+    std::unordered_map<int, Asker> unanswered_;  // by the number of the call
+    int last_call_ = 0;
     std::unordered_map<std::string, std::string> large_answers_;  // fetched once each, by their path
-    int next_answer_ = 0;
     bool listening_ = false;            // whether a document is there that events can reach
     std::vector<std::string> waiting_;  // events for the document that is loading
     std::function<void()> closed_;
