@@ -78,7 +78,7 @@ public:
         return std::exchange(start_links_, {});
     }
     std::optional<fs::path> pick_folder() override {
-        return pick(GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER, nullptr);
+        return pick(GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER, [](GtkFileChooser*) {});
     }
     std::optional<fs::path> pick_file(const std::string& filter_name, const std::string& extension) override;
     bool notify(const std::string& title, const std::string& body) override;
@@ -86,7 +86,7 @@ public:
 private:
     void come_forward(const std::string& startup_id);
     void end(std::function<void()> leave);
-    std::optional<fs::path> pick(GtkFileChooserAction action, GtkFileFilter* filter);
+    std::optional<fs::path> pick(GtkFileChooserAction action, std::function<void(GtkFileChooser*)> prepare);
 
     const ShellSettings& settings_;
     const ShellEvents events_;
@@ -161,7 +161,8 @@ void Window::restart() {
     });
 }
 
-std::optional<fs::path> Window::pick(GtkFileChooserAction action, GtkFileFilter* filter) {
+std::optional<fs::path> Window::pick(
+    GtkFileChooserAction action, std::function<void(GtkFileChooser*)> prepare) {
     std::promise<std::optional<fs::path>> choice;
     const auto answered = +[](GtkNativeDialog* dialog, int response, decltype(choice)* choice) {
         g_autofree char* path = response == GTK_RESPONSE_ACCEPT
@@ -174,7 +175,7 @@ std::optional<fs::path> Window::pick(GtkFileChooserAction action, GtkFileFilter*
         const char* title = action == GTK_FILE_CHOOSER_ACTION_OPEN ? "Choose a file" : "Choose a folder";
         auto* dialog = gtk_file_chooser_native_new(title, window_, action, nullptr, nullptr);
         gtk_native_dialog_set_modal(GTK_NATIVE_DIALOG(dialog), true);
-        if (filter) gtk_file_chooser_add_filter(GTK_FILE_CHOOSER(dialog), filter);
+        prepare(GTK_FILE_CHOOSER(dialog));
         g_signal_connect(dialog, "response", G_CALLBACK(answered), &choice);
         gtk_native_dialog_show(GTK_NATIVE_DIALOG(dialog));
     });
@@ -184,10 +185,12 @@ std::optional<fs::path> Window::pick(GtkFileChooserAction action, GtkFileFilter*
 std::optional<fs::path> Window::pick_file(const std::string& filter_name, const std::string& extension) {
     std::string pattern = "*.";
     for (const char c : extension) pattern += {'[', g_ascii_tolower(c), g_ascii_toupper(c), ']'};
-    GtkFileFilter* filter = gtk_file_filter_new();
-    gtk_file_filter_set_name(filter, filter_name.c_str());
-    gtk_file_filter_add_pattern(filter, pattern.c_str());
-    return pick(GTK_FILE_CHOOSER_ACTION_OPEN, filter);
+    return pick(GTK_FILE_CHOOSER_ACTION_OPEN, [&](GtkFileChooser* chooser) {
+        GtkFileFilter* filter = gtk_file_filter_new();
+        gtk_file_filter_set_name(filter, filter_name.c_str());
+        gtk_file_filter_add_pattern(filter, pattern.c_str());
+        gtk_file_chooser_add_filter(chooser, filter);
+    });
 }
 
 bool Window::notify(const std::string& title, const std::string& body) {
