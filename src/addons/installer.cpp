@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <atomic>
 #include <chrono>
-#include <mutex>
 #include <set>
 
 #include "failure.h"
@@ -240,5 +239,7 @@ void finish_interrupted_installs(const fs::path& addonsFolder) {
         if (!numbersUnderWay.contains(number)) Swap(addonsFolder, number).finish_interrupted();
     }
 }
+
+std::unique_lock<std::mutex> hold_addon_folders() { return std::unique_lock(addonsInstallLock); }
 
 }  // namespace tallowick

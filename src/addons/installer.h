@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -20,5 +21,8 @@ void remove_addon_folders(const std::filesystem::path& addonsFolder, const std::
 // Takes back what was left half done, by a process that was killed or because the game held a file. To be
 // called before the add-ons folder is read or changed.
 void finish_interrupted_installs(const std::filesystem::path& addonsFolder);
+
+// As long as it is held, no add-on's folders move: one that is just being replaced would seem to be gone.
+std::unique_lock<std::mutex> hold_addon_folders();
 
 }  // namespace tallowick
