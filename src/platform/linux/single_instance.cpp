@@ -5,9 +5,11 @@
 #include <sys/un.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <cstddef>
 #include <cstdlib>
 #include <cstring>
+#include <thread>
 #include <utility>
 
 #include "shell.h"
@@ -75,12 +77,12 @@ std::string receive_all(int connection) {
     return bytes;
 }
 
-enum class Outcome { handed_over, nobody_there, ended_meanwhile };
+enum class Outcome { handed_over, nobody_there, not_heard };
 
 Outcome hand_over(const Address& address, const std::string& message) {
     const int connection = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
     set_patience(connection, 10);
-    Outcome outcome = Outcome::ended_meanwhile;
+    Outcome outcome = Outcome::not_heard;
     if (connect(connection, reinterpret_cast<const sockaddr*>(&address.name), address.size) == 0) {
         char answer = 0;
         if (!same_user(connection)) {
@@ -124,7 +126,8 @@ bool hand_over_to_running_instance(const std::vector<std::string>& arguments) {
     std::string message = own_startup_id() + '\0';
     for (const auto& argument : arguments) message += argument + '\0';
 
-    // The other one may end between the two attempts: then this process is the first after all.
+    // The other one may end between the two attempts: then this process is the first after all. Or it has
+    // just begun and does not listen yet.
     for (int attempt = 0; attempt < 100; ++attempt) {
         const int listener = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0);
         if (bind(listener, reinterpret_cast<const sockaddr*>(&address.name), address.size) == 0 &&
@@ -134,7 +137,8 @@ bool hand_over_to_running_instance(const std::vector<std::string>& arguments) {
         }
         close(listener);
         const Outcome outcome = hand_over(address, message);
-        if (outcome != Outcome::ended_meanwhile) return outcome == Outcome::handed_over;
+        if (outcome != Outcome::not_heard) return outcome == Outcome::handed_over;
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
     }
     return false;
 }
