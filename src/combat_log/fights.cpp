@@ -176,10 +176,11 @@ CombatLogAnalysis Analysis::finish(const LogOrigin& origin) {
         static_cast<std::uint64_t>(std::max<std::int64_t>(milliseconds_between(*first_, last_), 0));
     for (auto& pull : closed_) {
         if (zone_.empty()) zone_ = pull.zone;
-        auto& fight = analysis.fights.emplace_back(finish_fight(std::move(pull), realm_));
-        fight.summary.fightId = static_cast<std::uint32_t>(analysis.fights.size());
-        fight.summary.startOffsetMs = std::max<std::int64_t>(milliseconds_between(*first_, pull.startMs), 0);
-        if (fight.summary.isBoss) (fight.summary.kill ? analysis.bossKills : analysis.wipes) += 1;
+        auto& fight = pull.fight.summary;
+        fight.fightId = static_cast<std::uint32_t>(analysis.fights.size() + 1);
+        fight.startOffsetMs = std::max<std::int64_t>(milliseconds_between(*first_, pull.startMs), 0);
+        if (fight.isBoss) (fight.kill ? analysis.bossKills : analysis.wipes) += 1;
+        analysis.fights.push_back(finish_fight(std::move(pull), realm_));
     }
     analysis.participants = merge_players(analysis.fights);
     analysis.zoneName = zone_.empty() ? zone_by_boss(analysis.fights) : zone_;
