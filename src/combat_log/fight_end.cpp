@@ -14,8 +14,6 @@ constexpr std::int64_t shortest_encounter_ms = 1'001;
 constexpr std::int64_t shortest_trash_ms = 5'000;
 constexpr std::int64_t shortest_unknown_boss_ms = 18'000;
 constexpr std::uint64_t least_unknown_boss_damage = 45'000;
-constexpr std::uint64_t bucket_ms = 2'000;
-constexpr std::uint64_t longest_timeline = 1'800;
 
 // Gives back the memory, which clearing a list would not.
 template <class... Lists>
@@ -67,7 +65,7 @@ void judge_trash(Pull& pull) {
 }
 
 std::vector<std::uint32_t> per_second(const std::vector<std::uint64_t>& timeline, std::uint64_t duration) {
-    std::vector<std::uint32_t> rates(std::min(duration / bucket_ms + 1, longest_timeline));
+    std::vector<std::uint32_t> rates(std::min(duration / bucket_ms + 1, most_buckets));
     for (std::size_t i = 0; i != std::min(rates.size(), timeline.size()); ++i) {
         rates[i] = static_cast<std::uint32_t>(std::min<std::uint64_t>(timeline[i] / 2, 0xFFFFFFFF));
     }

@@ -5,8 +5,6 @@
 namespace tallowick {
 namespace {
 
-constexpr std::int64_t bucket_ms = 2'000;
-constexpr std::int64_t last_bucket = 1'800;
 constexpr std::uint64_t last_sampled_bucket = 179;
 constexpr std::size_t recap_size = 14;
 constexpr std::int64_t recap_ms = 12'000;
@@ -53,7 +51,8 @@ AbilityRow& ability_row(std::uint32_t& place, std::vector<AbilityRow>& rows, std
 }
 
 void add_to_timeline(std::vector<std::uint64_t>& timeline, std::int64_t offset, std::uint64_t amount) {
-    const auto bucket = static_cast<std::size_t>(std::min(offset / bucket_ms, last_bucket));
+    const auto bucket = offset / bucket_ms;
+    if (bucket >= most_buckets) return;
     if (timeline.size() <= bucket) timeline.resize(bucket + 1);
     timeline[bucket] += amount;
 }
@@ -101,7 +100,7 @@ bool flag(UnitEvent& event, std::size_t index) {
 // Where a unit stood: the state that advanced logging puts before an amount is that of one of the event's
 // units.
 void sample_position(Pull& pull, UnitEvent& event, std::size_t start, std::size_t amount_index) {
-    const auto bucket = static_cast<std::uint64_t>(event.offset / bucket_ms);
+    const auto bucket = event.offset / bucket_ms;
     if (bucket > last_sampled_bucket) return;
     const auto state = read_advanced_unit_state(event.fields, start, amount_index);
     if (!state) return;

@@ -10,6 +10,10 @@
 
 namespace tallowick {
 
+// The steps of timelines and replays.
+constexpr std::uint64_t bucket_ms = 2'000;
+constexpr std::uint64_t most_buckets = 1'800;  // of a timeline
+
 // An event between two units, and what they are to each other.
 struct UnitEvent {
     const EventName& name;
@@ -64,7 +68,7 @@ struct Pull {
 
     std::vector<PlayerTotals> players = {};
     std::vector<TargetTotals> targets = {};
-    std::vector<std::uint64_t> timelineDamage = {};  // by two seconds
+    std::vector<std::uint64_t> timelineDamage = {};  // by bucket
     std::vector<std::uint64_t> timelineHealing = {};
     std::uint32_t uiMapId = 0;
     bool hostileDied = false;
