@@ -34,7 +34,6 @@ struct Wrapping {
 
 constexpr std::int64_t day_ms = 86'400'000;
 constexpr std::int64_t half_year_ms = 180 * day_ms;
-constexpr std::int64_t year_ms = 365 * day_ms;
 
 // The pieces between separators, one after the other; nothing once they are used up.
 std::optional<std::string_view> next_piece(std::optional<std::string_view>& rest, char separator) {
@@ -97,9 +96,14 @@ std::optional<std::int64_t> written_time(std::string_view header, std::int64_t d
     return (Wrapping{*days} * Wrapping{day_ms} + *time).value;
 }
 
-std::int64_t rolled(std::int64_t time, std::int64_t previous) {
+std::int64_t rolled(std::int64_t time, std::int64_t previous, std::int64_t default_year) {
     const bool passed_new_year = (Wrapping{time} + Wrapping{half_year_ms}).value < previous;
-    return passed_new_year ? (Wrapping{time} + Wrapping{year_ms}).value : time;
+    if (!passed_new_year) return time;
+    // The January of a leap year is a day further from the next one.
+    const auto february_end = days_from_civil(default_year, 2, 29);
+    const bool leap_day_ahead =
+        february_end != days_from_civil(default_year, 3, 1) && time / day_ms < february_end;
+    return (Wrapping{time} + Wrapping{(leap_day_ahead ? 366 : 365) * day_ms}).value;
 }
 
 }  // namespace
@@ -128,7 +132,7 @@ std::int64_t days_from_civil(std::int64_t year, std::int64_t month, std::int64_t
 std::optional<std::int64_t> parse_log_timestamp(
     std::string_view header, std::int64_t default_year, bool roll_enabled, std::int64_t previous_ms) {
     const auto time = written_time(header, default_year);
-    return time && roll_enabled ? rolled(*time, previous_ms) : time;
+    return time && roll_enabled ? rolled(*time, previous_ms, default_year) : time;
 }
 
 std::optional<std::int64_t> LogClock::read(std::string_view header) {
@@ -139,7 +143,7 @@ std::optional<std::int64_t> LogClock::read(std::string_view header) {
                     : read_anew(header);
     if (!time) return std::nullopt;
 
-    if (started_) time = rolled(*time, previous_ms_);
+    if (started_) time = rolled(*time, previous_ms_, default_year_);
     started_ = true;
     previous_ms_ = *time;
     return time;

@@ -90,6 +90,9 @@ TEST(LogLine, PassesNewYearOnceALineWasRead) {
     EXPECT_EQ(parse_log_timestamp("1/1 0:00:00.000", 2026, true, december), december + 1'000);
     EXPECT_EQ(parse_log_timestamp("12/31 23:59:59.000", 2026, true, december + 180 * 86'400'000LL), december);
 
+    const auto leap_december = *parse_log_timestamp("12/31 23:59:59.000", 2028, false, 0);
+    EXPECT_EQ(parse_log_timestamp("1/1 0:00:00.000", 2028, true, leap_december), leap_december + 1'000);
+
     LogClock clock(2026);
     EXPECT_EQ(clock.read("12/31 23:59:59.250"), december + 250);
     EXPECT_EQ(clock.read("12/31 23:59:59.5"), december + 500);
