@@ -67,6 +67,9 @@ TEST(InstallPlan, RefusesWhatIsUnsafeOrNoAddon) {
             << name;
     }
     EXPECT_NE(refusal({"My/My.toc", std::string("My/\0x", 5)}), "");
+    std::string endless = "My";
+    while (endless.size() < 0xffff) endless += "/a";
+    EXPECT_NE(refusal({"My/My.toc", endless}), "");
     EXPECT_EQ(refusal({"My/My.toc", "My/./a/../b"}), "");
     const std::string noAddon = "This .zip file doesn't appear to be a valid World of Warcraft addon.";
     EXPECT_EQ(refusal({}), noAddon);
