@@ -59,8 +59,8 @@ constexpr auto describe(Type<EventPage>) {
 struct EventQuery {
     std::uint64_t startLine = 1;
     std::optional<std::uint64_t> endLine;
-    std::string eventType =
-        "all";  // "damage", "heal", "cast", "aura", "death", "interrupt"; others keep all events
+    // "damage", "heal", "cast", "aura", "death" or "interrupt"; anything else keeps all events.
+    std::string eventType = "all";
     std::string actor;
     std::string q;
     std::uint64_t offset = 0;

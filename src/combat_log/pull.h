@@ -72,7 +72,7 @@ struct Pull {
     std::vector<std::uint64_t> timelineHealing = {};
     std::uint32_t uiMapId = 0;
     bool hostileDied = false;
-    PlaceTable places = {};  // of the rows in the lists above and below them
+    PlaceTable places = {};  // where the row of a unit and its spell stands in its list
 };
 
 Pull open_pull(std::int64_t time, std::uint64_t line, std::uint32_t encounter_id, std::string_view name,
