@@ -107,7 +107,7 @@ void ReadCurseForgeMods(benchmark::State& state) {
 BENCHMARK(ReadWowInterfaceCatalogue)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(SearchWowInterfaceCatalogue, everything, "")->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(SearchWowInterfaceCatalogue, two_words, "raid timer")->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(SearchWowInterfaceCatalogue, no_match, "zzz yyy")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(SearchWowInterfaceCatalogue, noMatch, "zzz yyy")->Unit(benchmark::kMillisecond);
 BENCHMARK_TEMPLATE(ReadCurseForgeMods, ApiResponse<std::vector<CfMod>>)->Unit(benchmark::kMillisecond);
 BENCHMARK_TEMPLATE(ReadCurseForgeMods, JsonValue)->Unit(benchmark::kMillisecond);
 

@@ -68,7 +68,7 @@ public:
         } catch (const JsonError& error) {
             fail(key, error.what());
         }
-        if constexpr (records::is_optional<T>) {
+        if constexpr (records::isOptional<T>) {
             return std::nullopt;
         } else {
             fail(key, "command " + std::string(command_) + " missing required key " + std::string(key));

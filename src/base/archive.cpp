@@ -19,10 +19,10 @@ namespace {
 using Step = FileFailure::Step;
 
 // Stands for a value too large for 32 bits, which is in the ZIP64 fields.
-constexpr std::uint32_t in_wide_field = 0xffffffff;
-constexpr std::size_t local_header_size = 30, entry_header_size = 46, end_size = 22;
-constexpr std::uint16_t stored = 0, deflate_method = 8;
-constexpr std::uint16_t flag_encrypted = 1, flag_utf8 = 0x800;
+constexpr std::uint32_t inWideField = 0xffffffff;
+constexpr std::size_t localHeaderSize = 30, entryHeaderSize = 46, endSize = 22;
+constexpr std::uint16_t stored = 0, deflateMethod = 8;
+constexpr std::uint16_t flagEncrypted = 1, flagUtf8 = 0x800;
 
 // Numbers in archives are little-endian. Reads beyond the end throw, so that callers need no checks.
 class Fields {
@@ -69,7 +69,7 @@ struct Directory {
 Directory find_directory(std::string_view tail, std::uint64_t tailOffset) {
     for (auto at = tail.rfind("PK\x05\x06"); at != tail.npos;
          at = at == 0 ? tail.npos : tail.rfind("PK\x05\x06", at - 1)) {
-        if (tail.size() - at < end_size) continue;
+        if (tail.size() - at < endSize) continue;
         Fields fields(tail.substr(at + 10));
         const std::uint64_t count = fields.take<std::uint16_t>();
         const std::uint64_t size = fields.take<std::uint32_t>();
@@ -84,7 +84,7 @@ ArchiveEntry read_entry(Fields& fields) {
     fields.take_bytes(4);
     const auto flags = fields.take<std::uint16_t>();
     ArchiveEntry entry;
-    entry.encrypted = flags & flag_encrypted;
+    entry.encrypted = flags & flagEncrypted;
     entry.method = fields.take<std::uint16_t>();
     fields.take_bytes(4);
     entry.crc = fields.take<std::uint32_t>();
@@ -95,7 +95,7 @@ ArchiveEntry read_entry(Fields& fields) {
     const auto commentSize = fields.take<std::uint16_t>();
     fields.take_bytes(8);
     entry.headerOffset = fields.take<std::uint32_t>();
-    entry.name = decoded_name(fields.take_bytes(nameSize), flags & flag_utf8);
+    entry.name = decoded_name(fields.take_bytes(nameSize), flags & flagUtf8);
 
     Fields extra(fields.take_bytes(extraSize));
     while (extra.left() >= 4) {
@@ -104,7 +104,7 @@ ArchiveEntry read_entry(Fields& fields) {
         Fields wide(extra.take_bytes(std::min(size, extra.left())));
         if (kind != 1) continue;
         for (auto* value : {&entry.size, &entry.packedSize, &entry.headerOffset})
-            if (*value == in_wide_field) *value = wide.take<std::uint64_t>();
+            if (*value == inWideField) *value = wide.take<std::uint64_t>();
     }
     fields.take_bytes(commentSize);
     return entry;
@@ -175,18 +175,18 @@ std::string_view Archive::read_at(std::uint64_t offset, std::size_t count, std::
 }
 
 void Archive::read_directory() {
-    constexpr std::uint64_t longest_tail = end_size + 0xffff;
+    constexpr std::uint64_t longestTail = endSize + 0xffff;
     std::string room;
-    const auto tailOffset = size_ - std::min(size_, longest_tail);
-    auto directory = find_directory(read_at(tailOffset, longest_tail, room), tailOffset);
+    const auto tailOffset = size_ - std::min(size_, longestTail);
+    auto directory = find_directory(read_at(tailOffset, longestTail, room), tailOffset);
 
-    constexpr std::size_t wide_end_size = 56, locator_size = 20;
-    if (directory.end >= locator_size + wide_end_size) {
-        Fields locator(read_at(directory.end - locator_size, locator_size, room));
+    constexpr std::size_t wideEndSize = 56, locatorSize = 20;
+    if (directory.end >= locatorSize + wideEndSize) {
+        Fields locator(read_at(directory.end - locatorSize, locatorSize, room));
         if (locator.take<std::uint32_t>() == 0x07064b50) {
             locator.take_bytes(4);
             const auto wideEnd = locator.take<std::uint64_t>();
-            Fields fields(read_at(wideEnd, wide_end_size, room));
+            Fields fields(read_at(wideEnd, wideEndSize, room));
             if (fields.take<std::uint32_t>() != 0x06064b50) throw DamagedArchive("The archive is damaged");
             fields.take_bytes(28);
             directory.count = fields.take<std::uint64_t>();
@@ -201,7 +201,7 @@ void Archive::read_directory() {
         throw DamagedArchive("The archive is damaged");
     const auto start = directory.end - directory.size - directory.offset;
     Fields fields(read_at(start + directory.offset, directory.size, room));
-    if (directory.count > directory.size / entry_header_size) throw DamagedArchive("The archive is damaged");
+    if (directory.count > directory.size / entryHeaderSize) throw DamagedArchive("The archive is damaged");
     entries_.reserve(directory.count);
     for (std::uint64_t i = 0; i < directory.count; ++i) {
         entries_.push_back(read_entry(fields));
@@ -211,25 +211,25 @@ void Archive::read_directory() {
 
 void Archive::read(const ArchiveEntry& entry, const std::function<void(std::string_view)>& take) const {
     if (entry.encrypted) throw DamagedArchive("The archive is encrypted");
-    if (entry.method != stored && entry.method != deflate_method)
+    if (entry.method != stored && entry.method != deflateMethod)
         throw DamagedArchive("The archive is packed in an unknown way");
 
     // Header and content are read in one go: most files are small.
-    constexpr std::size_t most_at_once = 1 << 18, longest_header = 512;
+    constexpr std::size_t mostAtOnce = 1 << 18, longestHeader = 512;
     thread_local std::string room;
     auto ahead = read_at(entry.headerOffset,
-        static_cast<std::size_t>(std::min<std::uint64_t>(entry.packedSize + longest_header, most_at_once)),
+        static_cast<std::size_t>(std::min<std::uint64_t>(entry.packedSize + longestHeader, mostAtOnce)),
         room);
     Fields header(ahead);
     if (header.take<std::uint32_t>() != 0x04034b50) throw DamagedArchive("The archive is damaged");
     header.take_bytes(22);
     const std::size_t nameSize = header.take<std::uint16_t>();
-    const std::size_t headerSize = local_header_size + nameSize + header.take<std::uint16_t>();
+    const std::size_t headerSize = localHeaderSize + nameSize + header.take<std::uint16_t>();
     ahead.remove_prefix(std::min(ahead.size(), headerSize));
 
     std::uint64_t offset = entry.headerOffset + headerSize, left = entry.packedSize;
     const auto more = [&]() -> std::string_view {
-        if (ahead.empty()) ahead = read_at(offset, most_at_once, room);
+        if (ahead.empty()) ahead = read_at(offset, mostAtOnce, room);
         const auto piece = ahead.substr(0, left);
         ahead = {};
         offset += piece.size();
@@ -246,7 +246,7 @@ void Archive::read(const ArchiveEntry& entry, const std::function<void(std::stri
         take(piece);
     };
     bool whole = true;
-    if (entry.method == deflate_method)
+    if (entry.method == deflateMethod)
         whole = inflate_stream(more, check);
     else
         for (auto piece = more(); !piece.empty(); piece = more()) check(piece);

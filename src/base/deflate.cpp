@@ -20,8 +20,8 @@ namespace tallowick {
 namespace {
 
 // Small enough to keep all processors busy with one large file, large enough to lose nothing of the ratio.
-constexpr std::size_t piece_size = 1 << 20;
-constexpr std::size_t most_waiting = 32;  // batches
+constexpr std::size_t pieceSize = 1 << 20;
+constexpr std::size_t mostWaiting = 32;  // batches
 
 using Step = FileFailure::Step;
 
@@ -63,10 +63,10 @@ void open_end(std::string& data, std::size_t contentSize) {
     stream.avail_out = static_cast<uInt>(contentSize);
 
     std::size_t lastBlock = 0, end = 0;  // in bits
-    constexpr int in_last_block = 64, unused_bits = 7;
+    constexpr int inLastBlock = 64, unusedBits = 7;
     while (inflate(&stream, Z_BLOCK) == Z_OK) {
-        end = stream.total_in * 8 - (stream.data_type & unused_bits);
-        if (stream.data_type & in_last_block) break;
+        end = stream.total_in * 8 - (stream.data_type & unusedBits);
+        if (stream.data_type & inLastBlock) break;
         lastBlock = end;
     }
     inflateEnd(&stream);
@@ -89,11 +89,11 @@ struct Piece {
 using Batch = std::vector<Piece>;
 
 std::vector<Batch> batches_of(const std::vector<fs::path>& files) {
-    constexpr std::size_t most_pieces = 64;
+    constexpr std::size_t mostPieces = 64;
     std::vector<Batch> batches;
     std::size_t held = 0;  // bytes in the last batch
     const auto add = [&](const Piece& piece) {
-        if (batches.empty() || held + piece.size > piece_size || batches.back().size() == most_pieces) {
+        if (batches.empty() || held + piece.size > pieceSize || batches.back().size() == mostPieces) {
             batches.emplace_back();
             held = 0;
         }
@@ -106,8 +106,8 @@ std::vector<Batch> batches_of(const std::vector<fs::path>& files) {
             throw FileFailure(Step::read, files[file], last_error());
         const auto size = static_cast<std::uint64_t>(status.st_size);
         std::uint64_t offset = 0;
-        for (; size - offset > piece_size; offset += piece_size)
-            add({file, status.st_ino, size, offset, piece_size});
+        for (; size - offset > pieceSize; offset += pieceSize)
+            add({file, status.st_ino, size, offset, pieceSize});
         add({file, status.st_ino, size, offset, static_cast<std::size_t>(size - offset)});
     }
     return batches;
@@ -154,7 +154,7 @@ public:
 
     void bring(std::size_t index, DeflatedBatch batch) {
         std::unique_lock guard(lock_);
-        changed_.wait(guard, [&] { return stopped_ || index < next_ + most_waiting; });
+        changed_.wait(guard, [&] { return stopped_ || index < next_ + mostWaiting; });
         if (stopped_) return;
         waiting_.emplace(index, std::move(batch));
         for (auto ready = waiting_.begin(); ready != waiting_.end() && ready->first == next_;

@@ -65,14 +65,14 @@ std::string to_hex(std::string_view bytes) {
 
 namespace {
 
-constexpr std::string_view base64_alphabet =
+constexpr std::string_view base64Alphabet =
     "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
 
-constexpr auto base64_values = [] {
+constexpr auto base64Values = [] {
     std::array<signed char, 256> values;
     values.fill(-1);
-    for (std::size_t i = 0; i < base64_alphabet.size(); ++i)
-        values[static_cast<unsigned char>(base64_alphabet[i])] = static_cast<signed char>(i);
+    for (std::size_t i = 0; i < base64Alphabet.size(); ++i)
+        values[static_cast<unsigned char>(base64Alphabet[i])] = static_cast<signed char>(i);
     return values;
 }();
 
@@ -87,7 +87,7 @@ std::string to_base64(std::string_view bytes) {
         for (std::size_t i = 0; i < 3; ++i)
             bits = bits << 8 | (i < group.size() ? static_cast<unsigned char>(group[i]) : 0u);
         for (std::size_t i = 0; i < 4; ++i)
-            text += i <= group.size() ? base64_alphabet[bits >> (18 - 6 * i) & 63] : '=';
+            text += i <= group.size() ? base64Alphabet[bits >> (18 - 6 * i) & 63] : '=';
     }
     return text;
 }
@@ -105,7 +105,7 @@ std::optional<std::string> from_base64(std::string_view text) {
     unsigned bits = 0;
     int held = 0;
     for (const unsigned char letter : text) {
-        const int value = base64_values[letter];
+        const int value = base64Values[letter];
         if (value < 0) return std::nullopt;
         bits = bits << 6 | static_cast<unsigned>(value);
         held += 6;

@@ -16,10 +16,10 @@ namespace {
 
 using Cause = HttpFailure::Cause;
 
-constexpr int most_redirects = 10;
+constexpr int mostRedirects = 10;
 
 // A small answer that arrives packed could fill the memory.
-constexpr std::size_t most_unpacked = 512 << 20;
+constexpr std::size_t mostUnpacked = 512 << 20;
 
 struct CloseFile {
     void operator()(std::FILE* file) const { std::fclose(file); }
@@ -240,7 +240,7 @@ bool Transfer::store(std::string_view piece) {
     if (response_.ok() && !request_.saveTo.empty())
         return (output_ || open_target()) &&
                std::fwrite(piece.data(), 1, piece.size(), output_.get()) == piece.size();
-    if (response_.body.size() + piece.size() > most_unpacked && response_.header("Content-Encoding"))
+    if (response_.body.size() + piece.size() > mostUnpacked && response_.header("Content-Encoding"))
         return false;
     response_.body.append(piece);
     return true;
@@ -271,7 +271,7 @@ bool Transfer::redirected() {
     char* target = nullptr;
     curl_easy_getinfo(handle_, CURLINFO_REDIRECT_URL, &target);
     if (!target) return false;
-    if (++redirects_ > most_redirects) throw HttpFailure(Cause::redirects, true, "too many redirects");
+    if (++redirects_ > mostRedirects) throw HttpFailure(Cause::redirects, true, "too many redirects");
 
     const std::string next = target;
     if (origin_of(next) != origin_of(request_.url)) {

@@ -36,10 +36,10 @@ JsonReader::JsonReader(std::string_view text, const Secrets* secrets, Source sou
 void JsonReader::fail(const std::string& message) const {
     if (source_ == Source::value) throw JsonError(message);
     const auto line = std::count(start_, at_, '\n') + 1;
-    const char* line_start = at_;
-    while (line_start != start_ && line_start[-1] != '\n') --line_start;
+    const char* lineStart = at_;
+    while (lineStart != start_ && lineStart[-1] != '\n') --lineStart;
     throw JsonError(
-        message + " at line " + std::to_string(line) + " column " + std::to_string(at_ - line_start));
+        message + " at line " + std::to_string(line) + " column " + std::to_string(at_ - lineStart));
 }
 
 void JsonReader::fail_type(std::string_view expected) {
@@ -67,9 +67,9 @@ void JsonReader::fail_type(std::string_view expected) {
             if (first != '-' && !is_digit(first)) fail("expected value");
             const auto number = read_number("");
             JsonWriter writer;
-            if (number.kind == JsonNumber::whole) writer.whole(number.whole_value);
-            if (number.kind == JsonNumber::negative) writer.negative(number.negative_value);
-            if (number.kind == JsonNumber::floating) writer.floating(number.floating_value);
+            if (number.kind == JsonNumber::whole) writer.whole(number.wholeValue);
+            if (number.kind == JsonNumber::negative) writer.negative(number.negativeValue);
+            if (number.kind == JsonNumber::floating) writer.floating(number.floatingValue);
             found = (number.kind == JsonNumber::floating ? "floating point `" : "integer `") + writer.take() +
                     "`";
         }
@@ -130,24 +130,24 @@ JsonNumber JsonReader::read_number(std::string_view expected) {
     skip_number();
 
     JsonNumber number;
-    if (first != '-' && is_number(begin, at_, number.whole_value)) {
-        number.floating_value = static_cast<double>(number.whole_value);
+    if (first != '-' && is_number(begin, at_, number.wholeValue)) {
+        number.floatingValue = static_cast<double>(number.wholeValue);
         return number;
     }
-    if (first == '-' && is_number(begin, at_, number.negative_value) && number.negative_value != 0) {
+    if (first == '-' && is_number(begin, at_, number.negativeValue) && number.negativeValue != 0) {
         number.kind = JsonNumber::negative;
-        number.floating_value = static_cast<double>(number.negative_value);
+        number.floatingValue = static_cast<double>(number.negativeValue);
         return number;
     }
     number.kind = JsonNumber::floating;
-    if (std::from_chars(begin, at_, number.floating_value).ec == std::errc()) return number;
+    if (std::from_chars(begin, at_, number.floatingValue).ec == std::errc()) return number;
     // Beyond a double's range: too small a value is zero, too large a one is an error.
     long double wide = 0;
     const bool tiny = std::from_chars(begin, at_, wide).ec == std::errc()
                           ? std::fabs(wide) < 1
                           : std::string_view(begin, at_ - begin).find('-', 1) != std::string_view::npos;
     if (!tiny) fail("number out of range");
-    number.floating_value = first == '-' ? -0.0 : 0.0;
+    number.floatingValue = first == '-' ? -0.0 : 0.0;
     return number;
 }
 
@@ -383,12 +383,12 @@ template <std::floating_point Number>
 void JsonWriter::floating(Number value) {
     if (!std::isfinite(value)) return null();
     const auto size = std::fabs(value);
-    const bool in_full = size == 0 || (size >= Number(1e-5) && size < Number(1e16));
+    const bool inFull = size == 0 || (size >= Number(1e-5) && size < Number(1e16));
     char form[32];
     char* end = std::to_chars(
-        form, form + sizeof form, value, in_full ? std::chars_format::fixed : std::chars_format::scientific)
+        form, form + sizeof form, value, inFull ? std::chars_format::fixed : std::chars_format::scientific)
                     .ptr;
-    if (in_full) {
+    if (inFull) {
         text_.append(form, end);
         if (std::find(form, end, '.') == end) text_ += ".0";
         return;
@@ -401,10 +401,10 @@ template void JsonWriter::floating(float value);
 template void JsonWriter::floating(double value);
 
 void JsonWriter::string(std::string_view value) {
-    const auto is_plain = [](char character) {
+    const auto isPlain = [](char character) {
         return static_cast<signed char>(character) >= 0x20 && character != '"' && character != '\\';
     };
-    if (!std::all_of(value.begin(), value.end(), is_plain)) return string_with_escapes(value);
+    if (!std::all_of(value.begin(), value.end(), isPlain)) return string_with_escapes(value);
     text_ += '"';
     text_ += value;
     text_ += '"';
@@ -471,9 +471,9 @@ void read_value(JsonReader& reader, JsonValue& value) {
         }
         default: {
             const auto number = reader.read_number("a value");
-            if (number.kind == JsonNumber::whole) value.held = number.whole_value;
-            if (number.kind == JsonNumber::negative) value.held = number.negative_value;
-            if (number.kind == JsonNumber::floating) value.held = number.floating_value;
+            if (number.kind == JsonNumber::whole) value.held = number.wholeValue;
+            if (number.kind == JsonNumber::negative) value.held = number.negativeValue;
+            if (number.kind == JsonNumber::floating) value.held = number.floatingValue;
         }
     }
 }

@@ -25,9 +25,9 @@ struct Secrets {
 
 struct JsonNumber {
     enum Kind { whole, negative, floating } kind = whole;
-    std::uint64_t whole_value = 0;    // when whole
-    std::int64_t negative_value = 0;  // when negative
-    double floating_value = 0;        // always set
+    std::uint64_t wholeValue = 0;    // when whole
+    std::int64_t negativeValue = 0;  // when negative
+    double floatingValue = 0;        // always set
 };
 
 // Reads JSON text from front to back, one value at a time. Any error throws JsonError.

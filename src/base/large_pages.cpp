@@ -9,11 +9,11 @@
 namespace tallowick {
 namespace {
 
-constexpr std::size_t large_page = 2 << 20;
+constexpr std::size_t largePage = 2 << 20;
 
 class LargePageMemory : public std::pmr::memory_resource {
     static std::align_val_t alignment_of(std::size_t size, std::size_t alignment) {
-        return std::align_val_t(size >= large_page ? large_page : alignment);
+        return std::align_val_t(size >= largePage ? largePage : alignment);
     }
 
     void* do_allocate(std::size_t size, std::size_t alignment) override {
@@ -33,8 +33,8 @@ class LargePageMemory : public std::pmr::memory_resource {
 
 void prefer_large_pages(void* start, std::size_t size) {
     const auto address = reinterpret_cast<std::uintptr_t>(start);
-    const auto from = (address + large_page - 1) / large_page * large_page;
-    const auto to = (address + size) / large_page * large_page;
+    const auto from = (address + largePage - 1) / largePage * largePage;
+    const auto to = (address + size) / largePage * largePage;
     if (from < to) ::madvise(reinterpret_cast<void*>(from), to - from, MADV_HUGEPAGE);
 }
 

@@ -18,17 +18,17 @@
 namespace tallowick {
 namespace {
 
-constexpr int deepest_level = 200;
-constexpr std::size_t largest_text = std::size_t(1) << 30;
-constexpr std::uint32_t most_without_index = 16;
+constexpr int deepestLevel = 200;
+constexpr std::size_t largestText = std::size_t(1) << 30;
+constexpr std::uint32_t mostWithoutIndex = 16;
 
 // In place of the number of index slots: the entries are a list, so that the key tells the place.
-constexpr std::uint32_t is_list = 1;
+constexpr std::uint32_t isList = 1;
 
 enum Class : unsigned char { other, blank, word, digit };
 
 // What may end a text or change its bytes: quotes, backslashes, the end, and all that is not ASCII.
-constexpr auto plain_in_texts = [] {
+constexpr auto plainInTexts = [] {
     std::array<bool, 256> plain{};
     for (int c = 1; c != 128; ++c) plain[c] = c != '"' && c != '\'' && c != '\\';
     return plain;
@@ -47,10 +47,10 @@ constexpr auto classes = [] {
 Class class_of(char c) { return classes[static_cast<unsigned char>(c)]; }
 
 // The decimal texts of the first list positions, which most lists do not pass.
-constexpr std::uint32_t written_positions = 1000;
-constexpr auto position_texts = [] {
-    std::array<std::array<char, 3>, written_positions> texts{};
-    for (std::uint32_t number = 1; number != written_positions; ++number) {
+constexpr std::uint32_t writtenPositions = 1000;
+constexpr auto positionTexts = [] {
+    std::array<std::array<char, 3>, writtenPositions> texts{};
+    for (std::uint32_t number = 1; number != writtenPositions; ++number) {
         std::uint32_t rest = number;
         for (int place = number >= 100 ? 2 : number >= 10 ? 1 : 0; place >= 0; --place, rest /= 10) {
             texts[number][place] = static_cast<char>('0' + rest % 10);
@@ -59,7 +59,7 @@ constexpr auto position_texts = [] {
     return texts;
 }();
 
-constexpr double powers_of_ten[] = {
+constexpr double powersOfTen[] = {
     1e0, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6, 1e7, 1e8, 1e9, 1e10, 1e11, 1e12, 1e13, 1e14, 1e15, 1e16, 1e17, 1e18};
 
 double to_exponent(std::string_view text) {
@@ -174,7 +174,7 @@ private:
     std::string_view read_text() {
         const char quote = *at_++;
         const char* start = at_;
-        while (plain_in_texts[static_cast<unsigned char>(*at_)]) ++at_;
+        while (plainInTexts[static_cast<unsigned char>(*at_)]) ++at_;
         if (*at_ != quote) return read_special_text<keep>(start, quote);
         return {start, static_cast<std::size_t>(at_++ - start)};
     }
@@ -229,7 +229,7 @@ private:
             at_ = start;
             return read_long_number(number);
         }
-        number = static_cast<double>(whole) / powers_of_ten[places];
+        number = static_cast<double>(whole) / powersOfTen[places];
         if (*start == '-') number = -number;
         return true;
     }
@@ -249,7 +249,7 @@ private:
 
     template <bool keep>
     bool read_table(LuaValue& value) {
-        if (level_ == deepest_level) return false;
+        if (level_ == deepestLevel) return false;
         ++at_;
         ++level_;
         const auto first = open_.size();
@@ -352,9 +352,9 @@ private:
     template <bool keep>
     std::string_view position_text(std::uint32_t position) {
         if (!keep) return {};
-        if (position < written_positions) {
+        if (position < writtenPositions) {
             const std::size_t size = position >= 100 ? 3 : position >= 10 ? 2 : 1;
-            return {position_texts[position].data(), size};
+            return {positionTexts[position].data(), size};
         }
         return memory_.keep(std::to_string(position));
     }
@@ -376,7 +376,7 @@ private:
 const LuaTable* LuaReader::close_table(std::size_t first, bool isList) {
     if (open_.size() == first) return &LuaTable::none;
     slots_.clear();
-    if (!isList) open_.size() - first <= most_without_index ? drop_repeated_keys(first) : index_keys(first);
+    if (!isList) open_.size() - first <= mostWithoutIndex ? drop_repeated_keys(first) : index_keys(first);
 
     const std::size_t count = open_.size() - first;
     const std::size_t entrySize = count * sizeof(LuaValue), indexSize = slots_.size() * sizeof(slots_[0]);
@@ -384,7 +384,7 @@ const LuaTable* LuaReader::close_table(std::size_t first, bool isList) {
         memory_.tables.allocate(sizeof(LuaTable) + entrySize + indexSize, alignof(LuaValue)));
     auto* table = new (place) LuaTable;
     table->size_ = count;
-    table->slots_ = isList ? is_list : slots_.size();
+    table->slots_ = isList ? isList : slots_.size();
     std::memcpy(place + sizeof(LuaTable), &open_[first], entrySize);
     if (indexSize) std::memcpy(place + sizeof(LuaTable) + entrySize, slots_.data(), indexSize);
     return table;
@@ -425,7 +425,7 @@ void LuaReader::index_keys(std::size_t first) {
 const LuaTable LuaTable::none;
 
 const LuaValue* LuaTable::find(std::string_view key) const {
-    if (slots_ == is_list) {
+    if (slots_ == isList) {
         if (key.empty() || key[0] < '1' || key[0] > '9') return nullptr;
         const auto position = parse_whole<std::uint32_t>(key);
         return position && *position <= size_ ? begin() + *position - 1 : nullptr;
@@ -480,7 +480,7 @@ std::optional<LuaFile> parse_lua_global_table(
     std::string text, std::string_view name, std::span<const std::string_view> members) {
     const auto found = text.find(name);
     const auto assigned = found == text.npos ? found : text.find('=', found + name.size());
-    if (assigned == text.npos || text.size() >= largest_text) return std::nullopt;
+    if (assigned == text.npos || text.size() >= largestText) return std::nullopt;
     LuaFile file;
     file.memory_.reset(new LuaFile::Memory(std::move(text)));
     file.table_ = LuaReader(*file.memory_, assigned + 1, members).global_table();

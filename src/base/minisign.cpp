@@ -12,7 +12,7 @@
 namespace tallowick {
 namespace {
 
-constexpr std::size_t name_size = 2, key_id_size = 8, key_size = 32, signature_size = 64;
+constexpr std::size_t nameSize = 2, keyIdSize = 8, keySize = 32, signatureSize = 64;
 
 // The lines of one of minisign's files, which release manifests carry as Base64 of the whole.
 std::vector<std::string> lines_of(std::string_view text) {
@@ -51,22 +51,22 @@ std::string blake2b(std::string_view bytes) {
 bool is_signed(std::string_view bytes, std::string_view signature, std::string_view publicKey) {
     const auto keyLines = lines_of(publicKey);
     const auto lines = lines_of(signature);
-    constexpr std::string_view comment_mark = "trusted comment: ";
-    if (keyLines.empty() || lines.size() != 4 || !lines[2].starts_with(comment_mark)) return false;
+    constexpr std::string_view commentMark = "trusted comment: ";
+    if (keyLines.empty() || lines.size() != 4 || !lines[2].starts_with(commentMark)) return false;
 
     const auto key = from_base64(keyLines.back()).value_or("");
     const auto signedBytes = from_base64(lines[1]).value_or("");
     const auto signedComment = from_base64(lines[3]).value_or("");
-    if (key.size() != name_size + key_id_size + key_size || !key.starts_with("Ed")) return false;
-    if (signedBytes.size() != name_size + key_id_size + signature_size) return false;
-    if (signedBytes.substr(name_size, key_id_size) != key.substr(name_size, key_id_size)) return false;
+    if (key.size() != nameSize + keyIdSize + keySize || !key.starts_with("Ed")) return false;
+    if (signedBytes.size() != nameSize + keyIdSize + signatureSize) return false;
+    if (signedBytes.substr(nameSize, keyIdSize) != key.substr(nameSize, keyIdSize)) return false;
 
-    const auto keyBytes = key.substr(name_size + key_id_size);
-    const auto ownSignature = signedBytes.substr(name_size + key_id_size);
+    const auto keyBytes = key.substr(nameSize + keyIdSize);
+    const auto ownSignature = signedBytes.substr(nameSize + keyIdSize);
     const bool hashed = signedBytes.starts_with("ED");  // the newer form signs the digest
     if (!hashed && !signedBytes.starts_with("Ed")) return false;
     return verifies(hashed ? blake2b(bytes) : std::string(bytes), ownSignature, keyBytes) &&
-           verifies(ownSignature + lines[2].substr(comment_mark.size()), signedComment, keyBytes);
+           verifies(ownSignature + lines[2].substr(commentMark.size()), signedComment, keyBytes);
 }
 
 }  // namespace tallowick

@@ -35,10 +35,10 @@ NewFile::~NewFile() {
 
 // Small pieces are written together: one call each would cost more than the data.
 void NewFile::append(std::string_view bytes) {
-    constexpr std::size_t worth_writing = 1 << 18;
+    constexpr std::size_t worthWriting = 1 << 18;
     waiting_.append(bytes);
     size_ += bytes.size();
-    if (waiting_.size() >= worth_writing) write_waiting();
+    if (waiting_.size() >= worthWriting) write_waiting();
 }
 
 void NewFile::write_at(std::uint64_t offset, std::string_view bytes) {

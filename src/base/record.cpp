@@ -118,11 +118,10 @@ namespace {
 [[noreturn]] void fail_number(JsonReader& reader, const JsonNumber& number, std::string_view kind) {
     JsonWriter found;
     if (number.kind == JsonNumber::floating) {
-        found.floating(number.floating_value);
+        found.floating(number.floatingValue);
         reader.fail("invalid type: floating point `" + found.take() + "`, expected " + std::string(kind));
     }
-    number.kind == JsonNumber::whole ? found.whole(number.whole_value)
-                                     : found.negative(number.negative_value);
+    number.kind == JsonNumber::whole ? found.whole(number.wholeValue) : found.negative(number.negativeValue);
     reader.fail("invalid value: integer `" + found.take() + "`, expected " + std::string(kind));
 }
 
@@ -130,18 +129,18 @@ namespace {
 
 std::uint64_t read_whole(JsonReader& reader, std::string_view kind, std::uint64_t most) {
     const auto number = reader.read_number(kind);
-    if (number.kind != JsonNumber::whole || number.whole_value > most) fail_number(reader, number, kind);
-    return number.whole_value;
+    if (number.kind != JsonNumber::whole || number.wholeValue > most) fail_number(reader, number, kind);
+    return number.wholeValue;
 }
 
 std::int64_t read_signed(JsonReader& reader, std::string_view kind, std::int64_t least, std::int64_t most) {
     const auto number = reader.read_number(kind);
-    if (number.kind == JsonNumber::whole && number.whole_value <= static_cast<std::uint64_t>(most)) {
-        return static_cast<std::int64_t>(number.whole_value);
+    if (number.kind == JsonNumber::whole && number.wholeValue <= static_cast<std::uint64_t>(most)) {
+        return static_cast<std::int64_t>(number.wholeValue);
     }
-    if (number.kind != JsonNumber::negative || number.negative_value < least)
+    if (number.kind != JsonNumber::negative || number.negativeValue < least)
         fail_number(reader, number, kind);
-    return number.negative_value;
+    return number.negativeValue;
 }
 
 }  // namespace tallowick::records

@@ -47,7 +47,7 @@ constexpr Words operator|(Words one, Words other) {
 }
 
 // Outside services send null where they have nothing.
-constexpr Words may_be_null = or_default | null_is_missing;
+constexpr Words mayBeNull = or_default | null_is_missing;
 
 template <class Owner, class Member>
 struct Field {
@@ -136,9 +136,9 @@ constexpr std::string_view kind_of_number() {
 }
 
 template <class T>
-constexpr bool is_optional = false;
+constexpr bool isOptional = false;
 template <class T>
-constexpr bool is_optional<std::optional<T>> = true;
+constexpr bool isOptional<std::optional<T>> = true;
 
 }  // namespace records
 
@@ -167,7 +167,7 @@ void read_value(JsonReader& reader, T& value) {
 
 template <std::floating_point T>
 void read_value(JsonReader& reader, T& value) {
-    value = static_cast<T>(reader.read_number(records::kind_of_number<T>()).floating_value);
+    value = static_cast<T>(reader.read_number(records::kind_of_number<T>()).floatingValue);
 }
 
 template <class T>
@@ -251,9 +251,9 @@ template <class T, std::size_t index>
 struct MemberOf {
     static constexpr auto field = std::get<index>(describe(Type<T>{}).fields);
     using Value = std::remove_reference_t<decltype(std::declval<T&>().*field.member)>;
-    static constexpr bool optional = is_optional<Value>;
+    static constexpr bool optional = isOptional<Value>;
     static constexpr bool hidden = (field.words & secret) != 0;
-    static constexpr bool may_be_left_out = (field.words & left_out) != 0;
+    static constexpr bool mayBeLeftOut = (field.words & left_out) != 0;
 
     static void read(JsonReader& reader, void* owner) {
         Value& value = static_cast<T*>(owner)->*field.member;
@@ -280,7 +280,7 @@ struct MemberOf {
         const Value& value = static_cast<const T*>(owner)->*field.member;
         if constexpr (optional) {
             return !value.has_value();
-        } else if constexpr (may_be_left_out) {
+        } else if constexpr (mayBeLeftOut) {
             return value.empty();
         } else {
             return false;
@@ -288,7 +288,7 @@ struct MemberOf {
     }
 
     static constexpr Row row() {
-        return {field.key, field.words, optional, read, write, may_be_left_out ? empty : nullptr};
+        return {field.key, field.words, optional, read, write, mayBeLeftOut ? empty : nullptr};
     }
 };
 

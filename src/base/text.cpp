@@ -26,14 +26,14 @@ int character_length(const unsigned char* at, const unsigned char* end) {
 }
 
 const unsigned char* skip_ascii(const unsigned char* at, const unsigned char* end) {
-    constexpr std::uint64_t high_bits = 0x8080808080808080;
+    constexpr std::uint64_t highBits = 0x8080808080808080;
     for (std::uint64_t eights[4]; end - at >= 32; at += 32) {
         std::memcpy(eights, at, 32);
-        if ((eights[0] | eights[1] | eights[2] | eights[3]) & high_bits) break;
+        if ((eights[0] | eights[1] | eights[2] | eights[3]) & highBits) break;
     }
     for (std::uint64_t eight; end - at >= 8; at += 8) {
         std::memcpy(&eight, at, 8);
-        if (eight & high_bits) break;
+        if (eight & highBits) break;
     }
     while (at != end && *at < 0x80) ++at;
     return at;
@@ -193,11 +193,20 @@ std::string escape_html(std::string_view text) {
     std::string escaped;
     for (const char character : text) {
         switch (character) {
-            case '&': escaped += "&amp;"; break;
-            case '<': escaped += "&lt;"; break;
-            case '>': escaped += "&gt;"; break;
-            case '"': escaped += "&quot;"; break;
-            default: escaped += character;
+            case '&':
+                escaped += "&amp;";
+                break;
+            case '<':
+                escaped += "&lt;";
+                break;
+            case '>':
+                escaped += "&gt;";
+                break;
+            case '"':
+                escaped += "&quot;";
+                break;
+            default:
+                escaped += character;
         }
     }
     return escaped;

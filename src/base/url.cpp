@@ -65,13 +65,13 @@ struct WebScheme {
     std::string_view name;
     unsigned port;
 };
-constexpr std::array<WebScheme, 5> web_schemes = {
+constexpr std::array<WebScheme, 5> webSchemes = {
     {{"https", 443}, {"http", 80}, {"wss", 443}, {"ws", 80}, {"ftp", 21}}};
 
 const WebScheme* web_scheme(std::string_view scheme) {
     const auto* found = std::find_if(
-        web_schemes.begin(), web_schemes.end(), [&](const WebScheme& known) { return known.name == scheme; });
-    return found == web_schemes.end() ? nullptr : found;
+        webSchemes.begin(), webSchemes.end(), [&](const WebScheme& known) { return known.name == scheme; });
+    return found == webSchemes.end() ? nullptr : found;
 }
 
 // Reads "user@host:port"; the user is dropped, nothing here signs in that way.

@@ -14,7 +14,7 @@ std::size_t worker_threads() { return std::clamp(std::thread::hardware_concurren
 void in_parallel(std::size_t count, const std::function<void(std::size_t)>& work, std::size_t threads) {
     std::atomic<std::size_t> next = 0;
     std::mutex lock;
-    std::size_t failed_at = count;
+    std::size_t failedAt = count;
     std::exception_ptr failure;
 
     const auto take_turns = [&] {
@@ -24,7 +24,7 @@ void in_parallel(std::size_t count, const std::function<void(std::size_t)>& work
             } catch (...) {
                 next = count;
                 const std::lock_guard guard(lock);
-                if (index < failed_at) failed_at = index, failure = std::current_exception();
+                if (index < failedAt) failedAt = index, failure = std::current_exception();
             }
         }
     };

@@ -9,8 +9,8 @@
 namespace tallowick {
 namespace {
 
-constexpr std::uint32_t in_wide_field = 0xffffffff;
-constexpr std::uint32_t midnight_1980 = 0x00210000;  // the earliest time the format knows: none is kept
+constexpr std::uint32_t inWideField = 0xffffffff;
+constexpr std::uint32_t midnight1980 = 0x00210000;  // the earliest time the format knows: none is kept
 
 // Little-endian numbers in a row, as all records of the format are.
 template <class... Numbers>
@@ -24,7 +24,7 @@ using U16 = std::uint16_t;
 using U32 = std::uint32_t;
 using U64 = std::uint64_t;
 
-U32 narrow(U64 value) { return static_cast<U32>(std::min<U64>(value, in_wide_field)); }
+U32 narrow(U64 value) { return static_cast<U32>(std::min<U64>(value, inWideField)); }
 
 // Writes the records of the format around the pieces of the files.
 class Writer {
@@ -52,7 +52,7 @@ public:
     void finish() {
         const U64 offset = file_.size(), size = directory_.size();
         file_.append(directory_);
-        if (offset >= in_wide_field || count_ >= 0xffff) {
+        if (offset >= inWideField || count_ >= 0xffff) {
             const U64 wideEnd = file_.size();
             file_.append(fields(
                 U32(0x06064b50), U64(44), U16(45), U16(45), U32(0), U32(0), count_, count_, size, offset));
@@ -68,13 +68,13 @@ private:
     // What both headers of an entry share, up to the checksum.
     std::string common_fields() const {
         const bool ascii = std::none_of(entry_.name.begin(), entry_.name.end(), [](char c) { return c < 0; });
-        return fields(U16(wide_ ? 45 : 20), U16(ascii ? 0 : 0x800), entry_.method, midnight_1980, entry_.crc);
+        return fields(U16(wide_ ? 45 : 20), U16(ascii ? 0 : 0x800), entry_.method, midnight1980, entry_.crc);
     }
 
     std::string local_header() const {
         const auto wideFields = wide_ ? fields(U16(1), U16(16), entry_.size, entry_.packedSize) : "";
-        const auto size = wide_ ? in_wide_field : narrow(entry_.size);
-        const auto packed = wide_ ? in_wide_field : narrow(entry_.packedSize);
+        const auto size = wide_ ? inWideField : narrow(entry_.size);
+        const auto packed = wide_ ? inWideField : narrow(entry_.packedSize);
         return fields(U32(0x04034b50)) + common_fields() +
                fields(packed, size, U16(entry_.name.size()), U16(wideFields.size())) + entry_.name +
                wideFields;
@@ -83,11 +83,11 @@ private:
     void list_entry() {
         std::string values;
         for (const U64 value : {entry_.size, entry_.packedSize, entry_.headerOffset})
-            if (value >= in_wide_field) values += fields(value);
+            if (value >= inWideField) values += fields(value);
         const auto wideFields = values.empty() ? "" : fields(U16(1), U16(values.size())) + values;
         const U32 rights = entry_.is_folder() ? 040755u << 16 | 0x10 : 0100644u << 16;
-        constexpr U16 made_on_unix = 3 << 8 | 45;
-        directory_ += fields(U32(0x02014b50), made_on_unix) + common_fields() +
+        constexpr U16 madeOnUnix = 3 << 8 | 45;
+        directory_ += fields(U32(0x02014b50), madeOnUnix) + common_fields() +
                       fields(narrow(entry_.packedSize),
                           narrow(entry_.size),
                           U16(entry_.name.size()),

@@ -33,9 +33,9 @@ struct AddonScreenshot {
 
 constexpr auto describe(Type<AddonScreenshot>) {
     return record("AddonScreenshot",
-        field("title", &AddonScreenshot::title, may_be_null),
-        field("thumbnailUrl", &AddonScreenshot::thumbnailUrl, may_be_null),
-        field("url", &AddonScreenshot::url, may_be_null));
+        field("title", &AddonScreenshot::title, mayBeNull),
+        field("thumbnailUrl", &AddonScreenshot::thumbnailUrl, mayBeNull),
+        field("url", &AddonScreenshot::url, mayBeNull));
 }
 
 // Leaves out pictures without an address. One without a small picture shows the large one.

@@ -18,7 +18,7 @@ namespace {
 
 using Hits = std::vector<AddonSearchResult>;
 
-constexpr std::uint32_t first_curseforge_category = 1000;  // WoWInterface's are below
+constexpr std::uint32_t firstCurseforgeCategory = 1000;  // WoWInterface's are below
 
 Hits search_curseforge(Catalogues& catalogues, const AddonSearch& search) {
     return search_curseforge(configured_curseforge_key(catalogues), search);
@@ -49,7 +49,7 @@ Hits search_github(Catalogues& catalogues, const AddonSearch& search, std::size_
 // All catalogues at the same time. Those that cannot tell the wanted categories or pages are not asked.
 Hits search_everywhere(Catalogues& catalogues, const AddonSearch& search) {
     AddonSearch curseforge = search, wowinterface = search;
-    const auto others = [](std::uint32_t id) { return id < first_curseforge_category; };
+    const auto others = [](std::uint32_t id) { return id < firstCurseforgeCategory; };
     std::erase_if(curseforge.categoryIds, others);
     std::erase_if(wowinterface.categoryIds, std::not_fn(others));
     const bool anyCategory = search.categoryIds.empty();

@@ -35,7 +35,7 @@ struct CuratedGithubAddon {
 };
 
 // clang-format off
-constexpr CuratedGithubAddon curated_addons[] = {
+constexpr CuratedGithubAddon curatedAddons[] = {
     {"BigWigsMods/BigWigs", "BigWigs Bossmods", "BigWigsMods", "Boss Encounters", 26, 1014, all,
         "Modular, lightweight, non-intrusive raid boss encounter warnings and timers."},
     {"BigWigsMods/LittleWigs", "LittleWigs", "BigWigsMods", "Boss Encounters", 26, 1014, retail,
@@ -86,7 +86,7 @@ constexpr CuratedGithubAddon curated_addons[] = {
 // clang-format on
 
 // Deadly Boss Mods has moved; add-ons installed before are still tracked under this name.
-constexpr std::string_view former_repository = "DeadlyBossMods/DBM-Retail";
+constexpr std::string_view formerRepository = "DeadlyBossMods/DBM-Retail";
 
 bool in_category(const CuratedGithubAddon& addon, const std::vector<std::uint32_t>& ids) {
     return ids.empty() || std::ranges::any_of(ids, [&](std::uint32_t id) {
@@ -125,7 +125,7 @@ AddonSearchResult curated_search_result(const CuratedGithubAddon& addon) {
 std::vector<AddonSearchResult> curated_github_search(const AddonSearch& search) {
     const std::string lowered = ascii_lower(trim(search.query));
     std::vector<AddonSearchResult> hits;
-    for (const auto& addon : curated_addons) {
+    for (const auto& addon : curatedAddons) {
         if (!admits(addon.flavors, search.flavor) || !in_category(addon, search.categoryIds)) continue;
         if (mentions(addon, lowered)) hits.push_back(curated_search_result(addon));
     }
@@ -136,14 +136,14 @@ bool is_curated_github_repo(std::string_view repository) {
     const auto same = [&](const CuratedGithubAddon& addon) {
         return equal_ignoring_case(addon.repo, repository);
     };
-    return std::any_of(std::begin(curated_addons), std::end(curated_addons), same) ||
-           equal_ignoring_case(former_repository, repository);
+    return std::any_of(std::begin(curatedAddons), std::end(curatedAddons), same) ||
+           equal_ignoring_case(formerRepository, repository);
 }
 
 std::optional<std::string> curated_github_entry(std::string_view addonName, Flavor flavor) {
     const auto key = addon_name_key(addonName);
     if (key.empty()) return std::nullopt;
-    for (const auto& addon : curated_addons) {
+    for (const auto& addon : curatedAddons) {
         if (!admits(addon.flavors, flavor)) continue;
         const auto name = addon_name_key(addon.name);
         const auto repository = addon_name_key(addon.repo.substr(addon.repo.find('/')));

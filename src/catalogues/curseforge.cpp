@@ -10,10 +10,10 @@
 namespace tallowick {
 namespace {
 
-constexpr std::chrono::hours service_key_lifetime{12};
+constexpr std::chrono::hours serviceKeyLifetime{12};
 
 // For small answers that a search or the details wait for before or beside the one that counts.
-constexpr std::chrono::seconds short_wait{4};
+constexpr std::chrono::seconds shortWait{4};
 
 struct ProxiedKeyResponse {
     std::optional<std::string> token;
@@ -24,19 +24,19 @@ constexpr auto describe(Type<ProxiedKeyResponse>) {
 }
 
 std::string fetch_proxied_curseforge_key(HttpClient& http) {
-    constexpr auto no_key =
+    constexpr auto noKey =
         "Could not reach CurseForge right now. Check your internet connection or add a personal "
         "API key in Settings.";
     const AnswerSentences sentences = {
-        .unreachable = no_key,
-        .refused = no_key,
+        .unreachable = noKey,
+        .refused = noKey,
         .invalid = "Received an invalid key response while connecting to CurseForge.",
     };
     const auto& service = service_address(Service::curseforge_keys);
-    if (service.empty()) throw Failure(no_key);
+    if (service.empty()) throw Failure(noKey);
 
     auto request = catalogue_request(service + "/api", {});
-    request.timeLimit = short_wait;
+    request.timeLimit = shortWait;
     const auto answer = read_answer<ProxiedKeyResponse>(sentences, [&] { return http.send(request); });
     std::string key(trim(answer.token.value_or("")));
     if (key.empty()) throw Failure("CurseForge key service is temporarily unavailable.");
@@ -73,7 +73,7 @@ template <class Data>
 std::optional<Data> get_optional(const CurseForgeAccess& access, const std::string& path) {
     const auto build = [&](const std::string& key) {
         auto request = curseforge_request(path, key);
-        request.timeLimit = short_wait;
+        request.timeLimit = shortWait;
         return request;
     };
     try {
@@ -88,7 +88,7 @@ std::optional<Data> get_optional(const CurseForgeAccess& access, const std::stri
 
 std::string proxied_curseforge_key(HttpClient& http, ProxiedKeyCache& cache, std::string_view rejected) {
     const auto usable = [&](const ProxiedKeyCache::Entry& entry) {
-        return entry.key != rejected && cache.now() - entry.fetchedAt < service_key_lifetime;
+        return entry.key != rejected && cache.now() - entry.fetchedAt < serviceKeyLifetime;
     };
     const auto fetch = [&] {
         return ProxiedKeyCache::Entry{fetch_proxied_curseforge_key(http), cache.now()};

@@ -136,16 +136,16 @@ constexpr auto describe(Type<CfMod>) {
         field("id", &CfMod::id),
         field("name", &CfMod::name),
         field("slug", &CfMod::slug),
-        field("summary", &CfMod::summary, may_be_null),
-        field("downloadCount", &CfMod::downloadCount, may_be_null),
+        field("summary", &CfMod::summary, mayBeNull),
+        field("downloadCount", &CfMod::downloadCount, mayBeNull),
         field("allowModDistribution", &CfMod::allowModDistribution),
         field("links", &CfMod::links),
         field("logo", &CfMod::logo),
-        field("screenshots", &CfMod::screenshots, may_be_null),
-        field("categories", &CfMod::categories, may_be_null),
+        field("screenshots", &CfMod::screenshots, mayBeNull),
+        field("categories", &CfMod::categories, mayBeNull),
         field("dateModified", &CfMod::dateModified),
-        field("authors", &CfMod::authors, may_be_null),
-        field("latestFilesIndexes", &CfMod::latestFilesIndexes, may_be_null));
+        field("authors", &CfMod::authors, mayBeNull),
+        field("latestFilesIndexes", &CfMod::latestFilesIndexes, mayBeNull));
 }
 
 struct CfFingerprintMatch {

@@ -12,11 +12,11 @@
 namespace tallowick {
 namespace {
 
-constexpr std::uint32_t page_size = 50;
-constexpr std::uint32_t featured_page_size = 25;
-constexpr std::chrono::milliseconds mirror_time_limit{2500};
-constexpr std::size_t categories_shown = 3;
-constexpr std::size_t versions_shown = 4;
+constexpr std::uint32_t pageSize = 50;
+constexpr std::uint32_t featuredPageSize = 25;
+constexpr std::chrono::milliseconds mirrorTimeLimit{2500};
+constexpr std::size_t categoriesShown = 3;
+constexpr std::size_t versionsShown = 4;
 
 bool suits(const CfFileIndex& file, std::uint32_t versionType, Flavor flavor) {
     return file.gameVersionTypeId == versionType ||
@@ -32,7 +32,7 @@ std::vector<std::string> versions_to_show(
         if (std::ranges::find(list, file.gameVersion) == list.end()) list.push_back(file.gameVersion);
     }
     versions.insert(versions.end(), others.begin(), others.end());
-    if (versions.size() > versions_shown) versions.resize(versions_shown);
+    if (versions.size() > versionsShown) versions.resize(versionsShown);
     return versions;
 }
 
@@ -50,10 +50,10 @@ std::vector<AddonSearchResult> search_mirror(HttpClient& http, const AddonSearch
             .url = build_mirror_search_url(curseforge_mirror_base_url(),
                 search.query,
                 curseforge_flavor(search.flavor).mirrorCode,
-                search.page * page_size,
-                page_size),
+                search.page * pageSize,
+                pageSize),
             .headers = {{"Accept", "application/json"}},
-            .timeLimit = mirror_time_limit,
+            .timeLimit = mirrorTimeLimit,
         });
         if (!response.ok()) return hits;
         for (auto& mod : read_mirror_answer(response.body))
@@ -88,9 +88,9 @@ std::vector<CfMod> search_first_page(
         auto other = search;
         other.sortField = featured;
         featuredRequest =
-            search_beside(access, build_curseforge_search_query(other, versionType, featured_page_size));
+            search_beside(access, build_curseforge_search_query(other, versionType, featuredPageSize));
     }
-    auto found = curseforge_get(access, build_curseforge_search_query(search, versionType, page_size));
+    auto found = curseforge_get(access, build_curseforge_search_query(search, versionType, pageSize));
 
     std::vector<CfMod> mods;
     if (exactRequest.valid()) mods = exactRequest.get();
@@ -148,7 +148,7 @@ std::optional<AddonSearchResult> curseforge_search_result(
     const auto* file = pick_file_index_for_flavor(mod.latestFilesIndexes, versionType, flavor, channel);
     if (file == nullptr) return std::nullopt;
     AddonSearchResult hit{curseforge_addon(mod, file)};
-    if (hit.categories.size() > categories_shown) hit.categories.resize(categories_shown);
+    if (hit.categories.size() > categoriesShown) hit.categories.resize(categoriesShown);
     hit.gameVersions = versions_to_show(mod.latestFilesIndexes, versionType, flavor);
     return hit;
 }
@@ -202,7 +202,7 @@ std::vector<AddonSearchResult> search_curseforge(const CurseForgeAccess& access,
     const auto find = [&](std::uint32_t versionType) {
         if (pastedSlug) return curseforge_get(access, slug_query(*pastedSlug));
         if (anyText && search.page == 0) return search_first_page(access, search, versionType);
-        return curseforge_get(access, build_curseforge_search_query(search, versionType, page_size));
+        return curseforge_get(access, build_curseforge_search_query(search, versionType, pageSize));
     };
     // The number of a flavor hardly ever changes, so the search goes out with the known one while we ask.
     const auto known = curseforge_flavor(search.flavor).builtInTypeId;

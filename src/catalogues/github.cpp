@@ -27,8 +27,8 @@ struct PackagerReleaseEntry {
 constexpr auto describe(Type<PackagerReleaseEntry>) {
     return record("PackagerReleaseEntry",
         field("filename", &PackagerReleaseEntry::filename),
-        field("nolib", &PackagerReleaseEntry::nolib, may_be_null),
-        field("metadata", &PackagerReleaseEntry::metadata, may_be_null));
+        field("nolib", &PackagerReleaseEntry::nolib, mayBeNull),
+        field("metadata", &PackagerReleaseEntry::metadata, mayBeNull));
 }
 
 struct PackagerReleaseJson {
@@ -39,7 +39,7 @@ constexpr auto describe(Type<PackagerReleaseJson>) {
     return record("PackagerReleaseJson", field("releases", &PackagerReleaseJson::releases, or_default));
 }
 
-constexpr std::string_view manifest_name = "release.json";
+constexpr std::string_view manifestName = "release.json";
 
 HttpRequest github_request(const std::string& path, const std::string& userAgent) {
     return catalogue_request(service_address(Service::github_api) + path,
@@ -54,7 +54,7 @@ const GhAsset* find_asset(const GhRelease& release, std::string_view name) {
 
 // The release's manifest, empty when it has none that can be used.
 PackagerReleaseJson fetch_manifest(HttpClient& http, const GhRelease& release) {
-    const auto* asset = find_asset(release, manifest_name);
+    const auto* asset = find_asset(release, manifestName);
     if (asset == nullptr) return {};
     try {
         const auto request =
@@ -75,9 +75,9 @@ auto first_with_libraries(const List& list, Nolib nolib, Test test) {
 }
 
 const GhAsset& choose_by_name(const GhRelease& release, const std::string& repository) {
-    const auto is_zip = [](const GhAsset& asset) { return ascii_lower(asset.name).ends_with(".zip"); };
+    const auto isZip = [](const GhAsset& asset) { return ascii_lower(asset.name).ends_with(".zip"); };
     const auto nolib = [](const GhAsset& asset) { return contains(ascii_lower(asset.name), "nolib"); };
-    const auto found = first_with_libraries(release.assets, nolib, is_zip);
+    const auto found = first_with_libraries(release.assets, nolib, isZip);
     if (found != release.assets.end()) return *found;
     throw Failure("No downloadable addon .zip was found in the latest release of '" + repository + "'.");
 }
@@ -106,20 +106,20 @@ std::optional<std::string> choose_by_manifest(
     const auto& entries = manifest.releases;
     const auto keywords = release_flavor_keywords(flavor);
     const auto nolib = [](const PackagerReleaseEntry& entry) { return entry.nolib; };
-    const auto has_metadata = [](const PackagerReleaseEntry& entry) { return !entry.metadata.empty(); };
-    const auto names_flavor = [&](const PackagerMetadata& metadata) {
+    const auto hasMetadata = [](const PackagerReleaseEntry& entry) { return !entry.metadata.empty(); };
+    const auto namesFlavor = [&](const PackagerMetadata& metadata) {
         return std::ranges::any_of(
             keywords, [&](auto keyword) { return equal_ignoring_case(metadata.flavor, keyword); });
     };
-    const auto built_for_flavor = [&](const PackagerReleaseEntry& entry) {
-        return std::ranges::any_of(entry.metadata, names_flavor);
+    const auto builtForFlavor = [&](const PackagerReleaseEntry& entry) {
+        return std::ranges::any_of(entry.metadata, namesFlavor);
     };
 
-    if (std::ranges::none_of(entries, has_metadata)) {
+    if (std::ranges::none_of(entries, hasMetadata)) {
         const auto any = first_with_libraries(entries, nolib, [](const auto&) { return true; });
         return any == entries.end() ? std::nullopt : std::optional(any->filename);
     }
-    const auto found = first_with_libraries(entries, nolib, built_for_flavor);
+    const auto found = first_with_libraries(entries, nolib, builtForFlavor);
     if (found != entries.end()) return found->filename;
     throw Failure("'" + repository + "' does not include a build for " +
                   std::string(traits_of(flavor).label) + " in its latest release.");

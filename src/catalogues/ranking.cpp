@@ -15,7 +15,7 @@
 namespace tallowick {
 namespace {
 
-constexpr int no_match = 7;
+constexpr int noMatch = 7;
 
 using Tokens = std::vector<std::string>;
 
@@ -204,7 +204,7 @@ int search_match_level(const AddonSearchResult& hit, std::string_view query) {
     const auto author = ascii_lower(hit.author), summary = ascii_lower(hit.summary);
     if (author == wanted || (key.size() >= 3 && contains(author, wanted))) return 5;
     if (contains(summary, wanted) || each_in_some(tokens, {summary}, contains)) return 6;
-    return no_match;
+    return noMatch;
 }
 
 std::vector<AddonSearchResult> rank_search_matches(
@@ -215,8 +215,8 @@ std::vector<AddonSearchResult> rank_search_matches(
     const auto up_to = [&](int level) {
         return std::ranges::count_if(all, [&](const auto& ranked) { return ranked.level <= level; });
     };
-    if (up_to(1) >= 1 || up_to(no_match - 1) >= 3) {
-        std::erase_if(all, [](const auto& ranked) { return ranked.level == no_match; });
+    if (up_to(1) >= 1 || up_to(noMatch - 1) >= 3) {
+        std::erase_if(all, [](const auto& ranked) { return ranked.level == noMatch; });
     }
     std::ranges::stable_sort(
         all, [&](const auto& one, const auto& other) { return compare_search_hits(one, other, sortField); });

@@ -11,7 +11,7 @@
 namespace tallowick {
 namespace {
 
-constexpr std::size_t versions_shown = 4;
+constexpr std::size_t versionsShown = 4;
 
 bool suits(const TukuiEntry& entry, Flavor flavor) {
     const auto fits = [&](const std::string& version) { return flavor_accepts_version(flavor, version); };
@@ -21,7 +21,7 @@ bool suits(const TukuiEntry& entry, Flavor flavor) {
 AddonSearchResult tukui_search_result(std::string_view slug, const TukuiEntry& entry) {
     AddonSearchResult hit{tukui_addon(slug, entry)};
     hit.summary = entry.small_desc.value_or("Official UI replacement from Tukui");
-    if (hit.gameVersions.size() > versions_shown) hit.gameVersions.resize(versions_shown);
+    if (hit.gameVersions.size() > versionsShown) hit.gameVersions.resize(versionsShown);
     return hit;
 }
 

@@ -34,7 +34,7 @@ constexpr auto describe(Type<TukuiEntry>) {
         field("small_desc", &TukuiEntry::small_desc),
         field("desc", &TukuiEntry::desc),
         field("last_update", &TukuiEntry::last_update),
-        field("patch", &TukuiEntry::patch, may_be_null));
+        field("patch", &TukuiEntry::patch, mayBeNull));
 }
 
 // Throws a Failure with the sentence for the player.

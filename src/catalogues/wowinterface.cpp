@@ -11,8 +11,8 @@
 namespace tallowick {
 namespace {
 
-constexpr std::size_t page_size = 24;
-constexpr std::size_t versions_shown = 4;
+constexpr std::size_t pageSize = 24;
+constexpr std::size_t versionsShown = 4;
 
 HttpRequest wowinterface_request(std::string_view path) {
     return catalogue_request(service_address(Service::wowinterface) + "/v4/game/WOW/" + std::string(path),
@@ -92,7 +92,7 @@ AddonSearchResult wowinterface_search_result(const WowiEntry& entry) {
     const auto category = wowinterface_category_name(entry.categoryId);
     if (!category.empty()) hit.categories.emplace_back(category);
     hit.gameVersions = entry.gameVersions;
-    if (hit.gameVersions.size() > versions_shown) hit.gameVersions.resize(versions_shown);
+    if (hit.gameVersions.size() > versionsShown) hit.gameVersions.resize(versionsShown);
     return hit;
 }
 
@@ -127,9 +127,9 @@ WowiEntries fetch_wowinterface_catalog(HttpClient& http, WowInterfaceCatalogue& 
 
 WowiFileDetail fetch_wowinterface_file_details(
     HttpClient& http, WowInterfaceCatalogue& catalogue, std::string_view id) {
-    const auto not_found = "Addon was not found on WoWInterface.";
+    const auto notFound = "Addon was not found on WoWInterface.";
     const auto path = path_of_identifier(id);
-    if (!path) throw Failure(not_found);
+    if (!path) throw Failure(notFound);
 
     const AnswerSentences sentences = {
         .unreachable = "Could not reach WoWInterface to load addon details.",
@@ -138,7 +138,7 @@ WowiFileDetail fetch_wowinterface_file_details(
     };
     auto details = read_answer<std::vector<WowiFileDetail>>(
         sentences, [&] { return http.send(wowinterface_request("filedetails/" + *path + ".json")); });
-    if (details.empty()) throw Failure(not_found);
+    if (details.empty()) throw Failure(notFound);
     correct_version(catalogue, details.back());
     return std::move(details.back());
 }
@@ -175,7 +175,7 @@ std::vector<AddonSearchResult> search_wowinterface_catalog(
     });
 
     std::vector<AddonSearchResult> hits;
-    for (std::size_t i = search.page * page_size; i < matches.size() && hits.size() != page_size; ++i) {
+    for (std::size_t i = search.page * pageSize; i < matches.size() && hits.size() != pageSize; ++i) {
         hits.push_back(wowinterface_search_result(*matches[i].entry));
     }
     return hits;

@@ -39,14 +39,14 @@ struct WowiEntry : WowiAddon {
 constexpr auto describe(Type<WowiEntry>) {
     return record("WowiEntry",
         field("id", &WowiEntry::id),
-        field("categoryId", &WowiEntry::categoryId, may_be_null),
-        field("title", &WowiEntry::title, may_be_null),
-        field("author", &WowiEntry::author, may_be_null),
-        field("version", &WowiEntry::version, may_be_null),
+        field("categoryId", &WowiEntry::categoryId, mayBeNull),
+        field("title", &WowiEntry::title, mayBeNull),
+        field("author", &WowiEntry::author, mayBeNull),
+        field("version", &WowiEntry::version, mayBeNull),
         field("lastUpdate", &WowiEntry::lastUpdate),
-        field("fileInfoUri", &WowiEntry::fileInfoUri, may_be_null),
-        field("downloads", &WowiEntry::downloads, may_be_null),
-        field("gameVersions", &WowiEntry::gameVersions, may_be_null));
+        field("fileInfoUri", &WowiEntry::fileInfoUri, mayBeNull),
+        field("downloads", &WowiEntry::downloads, mayBeNull),
+        field("gameVersions", &WowiEntry::gameVersions, mayBeNull));
 }
 
 struct WowiImage {
@@ -57,9 +57,9 @@ struct WowiImage {
 
 constexpr auto describe(Type<WowiImage>) {
     return record("WowiImage",
-        field("thumbUrl", &WowiImage::thumbUrl, may_be_null),
-        field("imageUrl", &WowiImage::imageUrl, may_be_null),
-        field("description", &WowiImage::description, may_be_null));
+        field("thumbUrl", &WowiImage::thumbUrl, mayBeNull),
+        field("imageUrl", &WowiImage::imageUrl, mayBeNull),
+        field("description", &WowiImage::description, mayBeNull));
 }
 
 struct WowiFileDetail : WowiAddon {
@@ -71,13 +71,13 @@ struct WowiFileDetail : WowiAddon {
 constexpr auto describe(Type<WowiFileDetail>) {
     return record("WowiFileDetail",
         field("id", &WowiFileDetail::id),
-        field("title", &WowiFileDetail::title, may_be_null),
-        field("author", &WowiFileDetail::author, may_be_null),
-        field("version", &WowiFileDetail::version, may_be_null),
+        field("title", &WowiFileDetail::title, mayBeNull),
+        field("author", &WowiFileDetail::author, mayBeNull),
+        field("version", &WowiFileDetail::version, mayBeNull),
         field("downloadUri", &WowiFileDetail::downloadUri),
-        field("description", &WowiFileDetail::description, may_be_null),
+        field("description", &WowiFileDetail::description, mayBeNull),
         field("lastUpdate", &WowiFileDetail::lastUpdate),
-        field("images", &WowiFileDetail::images, may_be_null));
+        field("images", &WowiFileDetail::images, mayBeNull));
 }
 
 // The catalogue, kept from its first reading until the program ends. Every reader shares the same list.

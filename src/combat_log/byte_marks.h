@@ -11,7 +11,7 @@
 
 namespace tallowick {
 
-inline const bool has_wide_bytes =
+inline const bool hasWideBytes =
     __builtin_cpu_supports("avx2") && __builtin_cpu_supports("bmi") && __builtin_cpu_supports("pclmul");
 
 // Turns marks of quotes into marks of everything from an opening quote to before its closing one.
@@ -47,6 +47,6 @@ struct Bytes64 {
 }  // namespace tallowick
 #else
 namespace tallowick {
-inline constexpr bool has_wide_bytes = false;
+inline constexpr bool hasWideBytes = false;
 }
 #endif

@@ -12,7 +12,7 @@ struct SignatureSpells {
 };
 
 // A spec named like its class says the class only.
-const SignatureSpells signature_spells[] = {
+const SignatureSpells signatureSpells[] = {
     {{"Warrior", "Arms", "dps"}, {"Mortal Strike", "Sweeping Strikes"}},
     {{"Warrior", "Fury", "dps"}, {"Bloodthirst", "Death Wish"}},
     {{"Warrior", "Protection", "tank"}, {"Concussion Blow", "Last Stand", "Shield Slam"}},
@@ -75,7 +75,7 @@ const SignatureSpells signature_spells[] = {
     {{"Evoker", "Devastation", "dps"}, {"Disintegrate", "Pyre"}},
 };
 
-constexpr std::string_view tank_spells[] = {"Maul",
+constexpr std::string_view tankSpells[] = {"Maul",
     "Taunt",
     "Growl",
     "Revenge",
@@ -104,14 +104,14 @@ std::string_view tank_spec(const ClassSpecRole& player) {
 }  // namespace
 
 const ClassSpecRole* infer_class_spec(std::string_view spell) {
-    for (const auto& [of, spells] : signature_spells) {
+    for (const auto& [of, spells] : signatureSpells) {
         if (std::ranges::find(spells, spell) != spells.end()) return &of;
     }
     return nullptr;
 }
 
 bool is_tank_spell(std::string_view spell) {
-    return std::ranges::find(tank_spells, spell) != std::end(tank_spells);
+    return std::ranges::find(tankSpells, spell) != std::end(tankSpells);
 }
 
 void note_signature_spell(UnitInfo& player, const ClassSpecRole* signature) {

@@ -9,8 +9,8 @@
 namespace tallowick {
 namespace {
 
-constexpr std::size_t deaths_examined = 4;
-constexpr int most_consumable_tips = 3;
+constexpr std::size_t deathsExamined = 4;
+constexpr int mostConsumableTips = 3;
 
 // Adds up a figure over a list.
 template <class Rows, class Figure>
@@ -33,7 +33,7 @@ bool is_defensive(std::string_view consumable) {
 
 void warn_of_deaths(std::vector<CoachTip>& tips, const std::vector<PlayerSummary>& players,
     const std::vector<DeathRecord>& deaths) {
-    for (std::size_t i = 0; i != std::min(deaths.size(), deaths_examined); ++i) {
+    for (std::size_t i = 0; i != std::min(deaths.size(), deathsExamined); ++i) {
         const auto& death = deaths[i];
         const auto player = std::ranges::find(players, death.playerName, &PlayerSummary::name);
         if (player != players.end() && std::ranges::any_of(player->consumables, is_defensive)) continue;
@@ -55,9 +55,9 @@ void warn_of_deaths(std::vector<CoachTip>& tips, const std::vector<PlayerSummary
 void warn_of_crushing_blows(std::vector<CoachTip>& tips, const PlayerSummary& player) {
     if (player.role != "tank") return;
     const auto crushing = sum(player.damageTakenAbilities, [](const auto& row) { return row.crushing; });
-    const auto melee_hits = count_melee_hits(player.damageTakenAbilities);
-    if (crushing < 3 || melee_hits == 0) return;
-    const double share = static_cast<double>(crushing) / melee_hits * 100;
+    const auto meleeHits = count_melee_hits(player.damageTakenAbilities);
+    if (crushing < 3 || meleeHits == 0) return;
+    const double share = static_cast<double>(crushing) / meleeHits * 100;
     if (share < 15) return;
 
     const std::string ability = player.className == "Paladin" ? "Holy Shield" : "Shield Block";
@@ -83,7 +83,7 @@ void suggest_consumables(std::vector<CoachTip>& tips, const std::vector<PlayerSu
     int made = 0;
     for (const auto& player : players) {
         if (player.role != "dps" || !player.consumables.empty()) continue;
-        if (made++ == most_consumable_tips) return;
+        if (made++ == mostConsumableTips) return;
         const auto elixir = fitting_elixir(player);
         tips.push_back({"medium",
             "Consumables",
@@ -122,14 +122,14 @@ void suggest_throughput(std::vector<CoachTip>& tips, const PlayerSummary& player
 
 CoachTip praise(const std::vector<PlayerSummary>& players) {
     const auto interrupts = sum(players, [](const auto& player) { return player.interrupts; });
-    const auto with_interrupts =
+    const auto withInterrupts =
         interrupts == 0 ? "" : " with " + std::to_string(interrupts) + " successful interrupts";
     return {"good",
         "Survival",
         std::nullopt,
         "Deathless pull — 0 player deaths recorded!",
         "Clean survival execution across all " + std::to_string(players.size()) + " raid members" +
-            with_interrupts + "."};
+            withInterrupts + "."};
 }
 
 }  // namespace
@@ -143,15 +143,15 @@ std::uint32_t count_attack_attempts(const std::vector<AbilityRow>& abilities) {
 }
 
 std::vector<CoachTip> build_coach_tips(const std::vector<PlayerSummary>& players,
-    const std::vector<DeathRecord>& deaths, std::uint64_t duration_ms, bool is_boss) {
+    const std::vector<DeathRecord>& deaths, std::uint64_t durationMs, bool isBoss) {
     std::vector<CoachTip> tips;
     warn_of_deaths(tips, players, deaths);
     for (const auto& player : players) warn_of_crushing_blows(tips, player);
-    if (is_boss && duration_ms >= 25'000) suggest_consumables(tips, players);
-    if (duration_ms >= 30'000) {
+    if (isBoss && durationMs >= 25'000) suggest_consumables(tips, players);
+    if (durationMs >= 30'000) {
         for (const auto& player : players) suggest_throughput(tips, player);
     }
-    if (is_boss && deaths.empty()) tips.push_back(praise(players));
+    if (isBoss && deaths.empty()) tips.push_back(praise(players));
     return tips;
 }
 

@@ -9,7 +9,7 @@ namespace tallowick {
 
 // Advice on one fight, from its finished players and deaths.
 std::vector<CoachTip> build_coach_tips(const std::vector<PlayerSummary>& players,
-    const std::vector<DeathRecord>& deaths, std::uint64_t duration_ms, bool is_boss);
+    const std::vector<DeathRecord>& deaths, std::uint64_t durationMs, bool isBoss);
 
 std::uint32_t count_melee_hits(const std::vector<AbilityRow>& abilities);
 std::uint32_t count_attack_attempts(const std::vector<AbilityRow>& abilities);

@@ -9,16 +9,16 @@
 namespace tallowick {
 namespace {
 
-constexpr std::uint64_t largest_page = 400;
-constexpr std::uint64_t counted_beyond_page = 5'000;
-constexpr std::size_t longest_raw_line = 360;  // characters
+constexpr std::uint64_t largestPage = 400;
+constexpr std::uint64_t countedBeyondPage = 5'000;
+constexpr std::size_t longestRawLine = 360;  // characters
 
 struct TypeFilter {
     std::string_view keyword;
     bool (*keeps)(std::string_view event);
 };
 
-constexpr TypeFilter type_filters[] = {
+constexpr TypeFilter typeFilters[] = {
     {"damage",
         [](std::string_view event) { return event.ends_with("_DAMAGE") || event.ends_with("_MISSED"); }},
     {"heal", [](std::string_view event) { return event.ends_with("_HEAL"); }},
@@ -35,10 +35,10 @@ constexpr TypeFilter type_filters[] = {
     {"", [](std::string_view) { return true; }},  // for any other keyword
 };
 
-const TypeFilter& filter_for(std::string_view event_type) {
-    const auto keyword = ascii_lower(trim(event_type));
-    return *std::ranges::find_if(type_filters,
-        [&](const auto& filter) { return filter.keyword == keyword || filter.keyword.empty(); });
+const TypeFilter& filter_for(std::string_view eventType) {
+    const auto keyword = ascii_lower(trim(eventType));
+    return *std::ranges::find_if(
+        typeFilters, [&](const auto& filter) { return filter.keyword == keyword || filter.keyword.empty(); });
 }
 
 struct Units {
@@ -59,8 +59,8 @@ std::string_view first_characters(std::string_view text, std::size_t most) {
     if (text.size() <= most) return text;
     std::size_t end = 0;
     for (; end != text.size(); ++end) {
-        const bool begins_character = (text[end] & 0xC0) != 0x80;
-        if (begins_character && most-- == 0) break;
+        const bool beginsCharacter = (text[end] & 0xC0) != 0x80;
+        if (beginsCharacter && most-- == 0) break;
     }
     return text.substr(0, end);
 }
@@ -102,11 +102,11 @@ EventDescription describe_heal(LogFields& fields, std::size_t base) {
 }
 
 EventDescription describe_spell(
-    LogFields& fields, std::size_t base, std::string_view unnamed, std::string_view no_detail) {
+    LogFields& fields, std::size_t base, std::string_view unnamed, std::string_view noDetail) {
     return {std::nullopt,
         fields.find(base + 1).value_or(unnamed),
         parse_int_field(fields.find(base)),
-        std::string(fields.find(base + 3).value_or(no_detail))};
+        std::string(fields.find(base + 3).value_or(noDetail))};
 }
 
 bool names_actor(const FoldedSearch& actor, std::string_view event, LogFields& fields) {
@@ -128,7 +128,7 @@ EventRow make_row(std::uint64_t number, std::string_view line, std::string_view 
         .spellName = std::string(description.spellName),
         .amount = description.amount,
         .detail = std::move(description.detail),
-        .rawLine = std::string(first_characters(line, longest_raw_line)),
+        .rawLine = std::string(first_characters(line, longestRawLine)),
     };
 }
 
@@ -158,8 +158,8 @@ EventPage query_combat_log_events(LogLines& lines, const EventQuery& query) {
 
     EventPage page{.hasRawLog = true,
         .offset = query.offset,
-        .limit = std::clamp<std::uint64_t>(query.limit, 1, largest_page)};
-    const auto enough = query.offset + std::min(page.limit + counted_beyond_page, UINT64_MAX - query.offset);
+        .limit = std::clamp<std::uint64_t>(query.limit, 1, largestPage)};
+    const auto enough = query.offset + std::min(page.limit + countedBeyondPage, UINT64_MAX - query.offset);
     LogFields fields;
     for (std::string_view raw; lines.next(raw) && lines.number() <= last;) {
         if (lines.number() < first) continue;

@@ -10,10 +10,10 @@
 namespace tallowick {
 namespace {
 
-constexpr std::int64_t shortest_encounter_ms = 1'001;
-constexpr std::int64_t shortest_trash_ms = 5'000;
-constexpr std::int64_t shortest_unknown_boss_ms = 18'000;
-constexpr std::uint64_t least_unknown_boss_damage = 45'000;
+constexpr std::int64_t shortestEncounterMs = 1'001;
+constexpr std::int64_t shortestTrashMs = 5'000;
+constexpr std::int64_t shortestUnknownBossMs = 18'000;
+constexpr std::uint64_t leastUnknownBossDamage = 45'000;
 
 // Gives back the memory, which clearing a list would not.
 template <class... Lists>
@@ -55,9 +55,9 @@ void judge_trash(Pull& pull) {
 
     if (const auto place = zone_for_boss(npc_id, target.name)) {
         fight.isBoss = true;
-        fight.encounterId = place->encounter_id;
+        fight.encounterId = place->encounterId;
         pull.zone = place->zone;
-    } else if (fight.durationMs >= shortest_unknown_boss_ms && target.damage >= least_unknown_boss_damage) {
+    } else if (fight.durationMs >= shortestUnknownBossMs && target.damage >= leastUnknownBossDamage) {
         fight.isBoss = true;
         fight.encounterId = npc_id == 0 ? 99'001 : 95'000 + npc_id % 50'000;
     }
@@ -65,7 +65,7 @@ void judge_trash(Pull& pull) {
 }
 
 std::vector<std::uint32_t> per_second(const std::vector<std::uint64_t>& timeline, std::uint64_t duration) {
-    std::vector<std::uint32_t> rates(std::min(duration / bucket_ms + 1, most_buckets));
+    std::vector<std::uint32_t> rates(std::min(duration / bucketMs + 1, mostBuckets));
     for (std::size_t i = 0; i != std::min(rates.size(), timeline.size()); ++i) {
         rates[i] = static_cast<std::uint32_t>(std::min<std::uint64_t>(timeline[i] / 2, 0xFFFFFFFF));
     }
@@ -75,7 +75,7 @@ std::vector<std::uint32_t> per_second(const std::vector<std::uint64_t>& timeline
 void finish_replay(Pull& pull) {
     auto& frames = pull.fight.replayFrames;
     for (std::size_t bucket = 0; bucket != frames.size(); ++bucket)
-        frames[bucket].offsetMs = bucket * bucket_ms;
+        frames[bucket].offsetMs = bucket * bucketMs;
     std::erase_if(frames, [](const auto& frame) { return frame.samples.empty(); });
     if (frames.empty()) return;
 
@@ -142,13 +142,13 @@ bool took_part(const PlayerTotals& player) {
 bool close_pull(Pull& pull) {
     auto& fight = pull.fight.summary;
     auto duration = milliseconds_between(pull.startMs, pull.lastCombatMs);
-    if (pull.isEncounter && duration < shortest_encounter_ms) duration = 1'000;
+    if (pull.isEncounter && duration < shortestEncounterMs) duration = 1'000;
     for (const auto& player : pull.players) {
         fight.totalDamage += player.summary.damageDone;
         fight.totalHealing += player.summary.healingDone;
     }
     const bool quiet = fight.totalDamage == 0 && fight.totalHealing == 0;
-    if (!pull.isEncounter && (duration < shortest_trash_ms || quiet)) return false;
+    if (!pull.isEncounter && (duration < shortestTrashMs || quiet)) return false;
 
     fight.durationMs = static_cast<std::uint64_t>(duration);
     pull.isEncounter ? name_zone_of_encounter(pull) : judge_trash(pull);
@@ -169,7 +169,7 @@ bool close_pull(Pull& pull) {
     return true;
 }
 
-FightDetail finish_fight(Pull&& pull, std::string_view log_realm) {
+FightDetail finish_fight(Pull&& pull, std::string_view logRealm) {
     auto& fight = pull.fight;
     for (auto& [unit, summary, buffs, tank_spell_uses, seconds, recap, oldest] : pull.players) {
         const auto shown = resolve_player_role(unit->info ? *unit->info : UnitInfo{},
@@ -181,7 +181,7 @@ FightDetail finish_fight(Pull&& pull, std::string_view log_realm) {
         summary.className = shown.className;
         summary.specName = shown.specName;
         summary.role = shown.role;
-        if (summary.realm.empty()) summary.realm = log_realm;
+        if (summary.realm.empty()) summary.realm = logRealm;
         fight.players.push_back(std::move(summary));
     }
     std::ranges::stable_sort(fight.players, std::ranges::greater(), &PlayerSummary::damageDone);

@@ -9,6 +9,6 @@ namespace tallowick {
 bool close_pull(Pull& pull);
 
 // Settles what the rest of the log had a say in: what the players are and where they come from.
-FightDetail finish_fight(Pull&& pull, std::string_view log_realm);
+FightDetail finish_fight(Pull&& pull, std::string_view logRealm);
 
 }  // namespace tallowick

@@ -13,7 +13,7 @@
 namespace tallowick {
 namespace {
 
-constexpr std::int64_t trash_gap_ms = 26'001;
+constexpr std::int64_t trashGapMs = 26'001;
 
 std::vector<Participant> merge_players(const std::vector<FightDetail>& fights) {
     std::vector<Participant> participants;
@@ -61,7 +61,7 @@ private:
     void start_encounter(LogEvent& event);
     void end_encounter(LogEvent& event);
     void read_units(LogEvent& line, const EventName& name);
-    const UnitMention& meet(std::string_view guid_and_name);
+    const UnitMention& meet(std::string_view guidAndName);
     void learn(const UnitEvent& event);
     void keep_fighting(const UnitEvent& event);
     void close();
@@ -118,8 +118,8 @@ void Analysis::close() {
 }
 
 // The unit that two fields name. The first mention tells who a player is.
-const UnitMention& Analysis::meet(std::string_view guid_and_name) {
-    auto& mention = names_->mentions[guid_and_name];
+const UnitMention& Analysis::meet(std::string_view guidAndName) {
+    auto& mention = names_->mentions[guidAndName];
     if (mention.unit != nullptr) return mention;
     Unit& unit = names_->units[mention.guid];
     mention.unit = &unit;
@@ -155,7 +155,7 @@ void Analysis::learn(const UnitEvent& event) {
 
 // A blow keeps the open fight going. After a pause it begins a new one.
 void Analysis::keep_fighting(const UnitEvent& event) {
-    const bool paused = open_ && milliseconds_between(open_->lastCombatMs, event.time) >= trash_gap_ms;
+    const bool paused = open_ && milliseconds_between(open_->lastCombatMs, event.time) >= trashGapMs;
     if (paused && !open_->isEncounter) close();
     if (!open_) {
         const auto& hostile = event.on_hostile() ? event.target : event.source;

@@ -9,9 +9,9 @@
 namespace tallowick {
 bool FoldedSearch::found_in(std::string_view text) const {
     if (text.size() < wanted_.size()) return false;
-    if (has_wide_bytes && wanted_.size() + 63 <= text.size()) return found_wide(text);
-    const auto same = [](char one, char lower_case) {
-        return (one >= 'A' && one <= 'Z' ? one + ('a' - 'A') : one) == lower_case;
+    if (hasWideBytes && wanted_.size() + 63 <= text.size()) return found_wide(text);
+    const auto same = [](char one, char lowerCase) {
+        return (one >= 'A' && one <= 'Z' ? one + ('a' - 'A') : one) == lowerCase;
     };
     return std::search(text.begin(), text.end(), wanted_.begin(), wanted_.end(), same) != text.end();
 }
@@ -23,19 +23,18 @@ bool FoldedSearch::found_in(std::string_view text) const {
 TALLOWICK_WIDE bool FoldedSearch::found_wide(std::string_view text) const {
     // The bit that tells the two cases of a letter apart.
     const auto fold = [](char character) { return character >= 'a' && character <= 'z' ? 0x20 : 0; };
-    const auto first = _mm256_set1_epi8(wanted_.front()),
-               fold_first = _mm256_set1_epi8(fold(wanted_.front()));
-    const auto last = _mm256_set1_epi8(wanted_.back()), fold_last = _mm256_set1_epi8(fold(wanted_.back()));
-    const auto last_step = text.size() - wanted_.size() - 63;
-    for (std::size_t begin = 0;; begin = std::min(begin + 64, last_step)) {
+    const auto first = _mm256_set1_epi8(wanted_.front()), foldFirst = _mm256_set1_epi8(fold(wanted_.front()));
+    const auto last = _mm256_set1_epi8(wanted_.back()), foldLast = _mm256_set1_epi8(fold(wanted_.back()));
+    const auto lastStep = text.size() - wanted_.size() - 63;
+    for (std::size_t begin = 0;; begin = std::min(begin + 64, lastStep)) {
         const char* at = text.data() + begin;
         auto marks =
-            Bytes64(at).marks(first, fold_first) & Bytes64(at + wanted_.size() - 1).marks(last, fold_last);
+            Bytes64(at).marks(first, foldFirst) & Bytes64(at + wanted_.size() - 1).marks(last, foldLast);
         for (; marks != 0; marks &= marks - 1) {
             const auto place = begin + std::countr_zero(marks);
             if (equal_ignoring_case(text.substr(place, wanted_.size()), wanted_)) return true;
         }
-        if (begin == last_step) return false;
+        if (begin == lastStep) return false;
     }
 }
 

@@ -8,7 +8,7 @@ namespace tallowick {
 // Looks for a text whatever the case of its ASCII letters, fast enough for every line of a log.
 class FoldedSearch {
 public:
-    explicit FoldedSearch(std::string lower_case_text) : wanted_(std::move(lower_case_text)) {}
+    explicit FoldedSearch(std::string lowerCaseText) : wanted_(std::move(lowerCaseText)) {}
 
     bool is_empty() const { return wanted_.empty(); }
     bool found_in(std::string_view text) const;

@@ -11,7 +11,7 @@ namespace tallowick {
 namespace {
 
 // Keywords are found anywhere in a lower-case name; the blank at the end of some is part of them.
-constexpr std::string_view world_buffs[] = {
+constexpr std::string_view worldBuffs[] = {
     "rallying cry of the dragonslayer",
     "warchief's blessing",
     "songflower serenade",
@@ -54,7 +54,7 @@ constexpr std::string_view consumables[] = {
     "weightstone",
 };
 
-constexpr std::string_view active_consumables[] = {
+constexpr std::string_view activeConsumables[] = {
     "healing potion",
     "restore mana",
     "mana potion",
@@ -103,7 +103,7 @@ struct BossNames {
     std::uint32_t ids;  // this many encounter ids, by the creature
 };
 
-const BossNames boss_names[] = {
+const BossNames bossNames[] = {
     {{"archimonde", "kaz'rogal", "azgalor", "anetheron", "rage winterchill"}, {91000, "Hyjal Summit"}, 900},
     {{"barrow", "corrupted ancient", "shade of"}, {92000, "The Barrow Deeps"}, 900},
     {{"mugg"}, {93001, "Krol'dok Stronghold"}, 1},
@@ -111,30 +111,30 @@ const BossNames boss_names[] = {
     {{"questioner"}, {93003, "Alcaz Prison"}, 1},
 };
 
-bool names_any(std::string_view lower_case_name, std::span<const std::string_view> keywords) {
-    return std::ranges::any_of(keywords, [&](auto keyword) { return contains(lower_case_name, keyword); });
+bool names_any(std::string_view lowerCaseName, std::span<const std::string_view> keywords) {
+    return std::ranges::any_of(keywords, [&](auto keyword) { return contains(lowerCaseName, keyword); });
 }
 
 }  // namespace
 
 AuraOrigin classify_aura_buff(std::string_view aura) {
     const auto name = ascii_lower(aura);
-    if (names_any(name, world_buffs)) return {.world_buff = true};
+    if (names_any(name, worldBuffs)) return {.worldBuff = true};
     return {.consumable = names_any(name, consumables)};
 }
 
 bool classify_active_consumable(std::string_view spell) {
-    return names_any(ascii_lower(spell), active_consumables);
+    return names_any(ascii_lower(spell), activeConsumables);
 }
 
 std::optional<BossPlace> zone_for_boss(std::uint32_t npc_id, std::string_view name) {
     for (const auto& boss : bosses) {
         if (boss.npc_id == npc_id) return boss.place;
     }
-    const auto lower_case_name = ascii_lower(name);
-    for (const auto& [keywords, place, ids] : boss_names) {
-        if (names_any(lower_case_name, std::span(keywords.begin(), keywords.size()))) {
-            return BossPlace{place.encounter_id + npc_id % ids, place.zone};
+    const auto lowerCaseName = ascii_lower(name);
+    for (const auto& [keywords, place, ids] : bossNames) {
+        if (names_any(lowerCaseName, std::span(keywords.begin(), keywords.size()))) {
+            return BossPlace{place.encounterId + npc_id % ids, place.zone};
         }
     }
     return std::nullopt;

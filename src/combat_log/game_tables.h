@@ -9,14 +9,14 @@ namespace tallowick {
 
 struct AuraOrigin {
     bool consumable = false;
-    bool world_buff = false;
+    bool worldBuff = false;
 };
 
 AuraOrigin classify_aura_buff(std::string_view aura);
 bool classify_active_consumable(std::string_view spell);  // potions, stones and bombs used in a fight
 
 struct BossPlace {
-    std::uint32_t encounter_id;
+    std::uint32_t encounterId;
     std::string_view zone;
 };
 

@@ -13,7 +13,7 @@ void split_log_fields(std::string_view event, LogFields& fields) {
     fields.ends_[0] = UINT32_MAX;  // the first field begins at 0
     fields.count_ = fields.block_ = 0;
     fields.finished_ = false;
-    fields.careful_ = !has_wide_bytes;
+    fields.careful_ = !hasWideBytes;
     fields.in_quotes_ = fields.after_quotes_ = false;
     fields.after_comma_ = true;
 }
@@ -30,33 +30,33 @@ void LogFields::split_up_to(std::size_t index) {
 TALLOWICK_WIDE void LogFields::split_blocks(std::size_t index) {
     const auto comma = _mm256_set1_epi8(','), quote = _mm256_set1_epi8('"');
     const auto round = _mm256_set1_epi8('('), square = _mm256_set1_epi8('[');
-    std::uint64_t inside = in_quotes_, after_comma = after_comma_, after_quotes = after_quotes_;
+    std::uint64_t inside = in_quotes_, afterComma = after_comma_, afterQuotes = after_quotes_;
     while (!finished_ && count_ <= index) {
         const char* at = text_.data() + block_;
         const auto left = text_.size() - block_;
-        std::uint64_t end_mark = 0;
+        std::uint64_t endMark = 0;
         char copy[64];
         if (left < 64) {
             std::memset(copy, 0, sizeof copy);
             std::memcpy(copy, at, left);
             at = copy;
-            end_mark = std::uint64_t{1} << left;
+            endMark = std::uint64_t{1} << left;
         }
         const Bytes64 bytes(at);
         const auto quotes = bytes.marks(quote);
         const auto quoted = marks_between(quotes) ^ -inside;
         const auto closing = quotes & ~quoted;
-        auto commas = (bytes.marks(comma) | end_mark) & ~quoted;
-        const auto unusual = (quotes & quoted & ~(commas << 1 | after_comma)) |
-                             ((closing << 1 | after_quotes) & ~commas) | (end_mark & quoted) |
+        auto commas = (bytes.marks(comma) | endMark) & ~quoted;
+        const auto unusual = (quotes & quoted & ~(commas << 1 | afterComma)) |
+                             ((closing << 1 | afterQuotes) & ~commas) | (endMark & quoted) |
                              ((bytes.marks(round) | bytes.marks(square)) & ~quoted);
         if (unusual) {
             careful_ = true;
             return;
         }
         inside = quoted >> 63;
-        after_comma = commas >> 63;
-        after_quotes = closing >> 63;
+        afterComma = commas >> 63;
+        afterQuotes = closing >> 63;
 
         // Eight places a step, used or not: where the last comma stands, no processor guesses right.
         const std::size_t found = std::popcount(commas);
@@ -68,10 +68,10 @@ TALLOWICK_WIDE void LogFields::split_blocks(std::size_t index) {
             }
         }
         count_ += found;
-        finished_ = end_mark != 0;
+        finished_ = endMark != 0;
         block_ += 64;
     }
-    in_quotes_ = inside, after_comma_ = after_comma, after_quotes_ = after_quotes;
+    in_quotes_ = inside, after_comma_ = afterComma, after_quotes_ = afterQuotes;
 }
 
 #else

@@ -10,12 +10,12 @@
 namespace tallowick {
 namespace {
 
-constexpr std::string_view null_guid = "0000000000000000";
+constexpr std::string_view nullGuid = "0000000000000000";
 
 bool looks_like_guid(std::string_view field) {
     constexpr std::string_view beginnings[] = {
         "Player-", "Creature-", "Pet-", "Vehicle-", "GameObject-", "0x"};
-    return field == null_guid ||
+    return field == nullGuid ||
            std::ranges::any_of(beginnings, [&](auto beginning) { return field.starts_with(beginning); });
 }
 
@@ -32,8 +32,8 @@ struct Wrapping {
     static Wrapping of(std::uint64_t bits) { return {static_cast<std::int64_t>(bits)}; }
 };
 
-constexpr std::int64_t day_ms = 86'400'000;
-constexpr std::int64_t half_year_ms = 180 * day_ms;
+constexpr std::int64_t dayMs = 86'400'000;
+constexpr std::int64_t halfYearMs = 180 * dayMs;
 
 // The pieces between separators, one after the other; nothing once they are used up.
 std::optional<std::string_view> next_piece(std::optional<std::string_view>& rest, char separator) {
@@ -49,13 +49,13 @@ std::optional<std::int64_t> next_number(std::optional<std::string_view>& rest, c
     return piece ? read_whole_number<std::int64_t>(*piece) : std::nullopt;
 }
 
-std::optional<std::int64_t> date_days(std::string_view text, std::int64_t default_year) {
+std::optional<std::int64_t> date_days(std::string_view text, std::int64_t defaultYear) {
     std::optional rest(text);
     const auto month = next_number(rest, '/');
     const auto day = next_number(rest, '/');
     if (!month || !day) return std::nullopt;
 
-    auto year = next_number(rest, '/').value_or(default_year);
+    auto year = next_number(rest, '/').value_or(defaultYear);
     if (year < 100) year += 2000;
     return days_from_civil(year, *month, *day);
 }
@@ -87,23 +87,22 @@ std::optional<Wrapping> clock_ms(std::string_view text) {
     return time + Wrapping{fraction_ms(text.substr(point + 1))};
 }
 
-std::optional<std::int64_t> written_time(std::string_view header, std::int64_t default_year) {
+std::optional<std::int64_t> written_time(std::string_view header, std::int64_t defaultYear) {
     const auto tokens = split_words(header);
     if (tokens.size() < 2) return std::nullopt;
-    const auto days = date_days(tokens[0], default_year);
+    const auto days = date_days(tokens[0], defaultYear);
     const auto time = clock_ms(tokens[1]);
     if (!days || !time) return std::nullopt;
-    return (Wrapping{*days} * Wrapping{day_ms} + *time).value;
+    return (Wrapping{*days} * Wrapping{dayMs} + *time).value;
 }
 
-std::int64_t rolled(std::int64_t time, std::int64_t previous, std::int64_t default_year) {
-    const bool passed_new_year = (Wrapping{time} + Wrapping{half_year_ms}).value < previous;
-    if (!passed_new_year) return time;
+std::int64_t rolled(std::int64_t time, std::int64_t previous, std::int64_t defaultYear) {
+    const bool passedNewYear = (Wrapping{time} + Wrapping{halfYearMs}).value < previous;
+    if (!passedNewYear) return time;
     // The January of a leap year is a day further from the next one.
-    const auto february_end = days_from_civil(default_year, 2, 29);
-    const bool leap_day_ahead =
-        february_end != days_from_civil(default_year, 3, 1) && time / day_ms < february_end;
-    return (Wrapping{time} + Wrapping{(leap_day_ahead ? 366 : 365) * day_ms}).value;
+    const auto februaryEnd = days_from_civil(defaultYear, 2, 29);
+    const bool leapDayAhead = februaryEnd != days_from_civil(defaultYear, 3, 1) && time / dayMs < februaryEnd;
+    return (Wrapping{time} + Wrapping{(leapDayAhead ? 366 : 365) * dayMs}).value;
 }
 
 }  // namespace
@@ -121,24 +120,23 @@ std::optional<LogLine> split_log_line(std::string_view line) {
 std::int64_t days_from_civil(std::int64_t year, std::int64_t month, std::int64_t day) {
     const auto y = (month < 3 ? Wrapping{year} - Wrapping{1} : Wrapping{year}).value;
     const auto era = y / 400 - (y % 400 < 0);
-    const auto year_of_era = (Wrapping{y} - Wrapping{era} * Wrapping{400}).value;
-    const auto month_from_march = Wrapping{month} + Wrapping{month >= 3 ? -3 : 9};
-    const auto day_of_year =
-        (Wrapping{153} * month_from_march + Wrapping{2}) / 5 + Wrapping{day} - Wrapping{1};
-    const auto day_of_era = Wrapping{year_of_era * 365 + year_of_era / 4 - year_of_era / 100} + day_of_year;
-    return (Wrapping{era} * Wrapping{146'097} + day_of_era - Wrapping{719'468}).value;
+    const auto yearOfEra = (Wrapping{y} - Wrapping{era} * Wrapping{400}).value;
+    const auto monthFromMarch = Wrapping{month} + Wrapping{month >= 3 ? -3 : 9};
+    const auto dayOfYear = (Wrapping{153} * monthFromMarch + Wrapping{2}) / 5 + Wrapping{day} - Wrapping{1};
+    const auto dayOfEra = Wrapping{yearOfEra * 365 + yearOfEra / 4 - yearOfEra / 100} + dayOfYear;
+    return (Wrapping{era} * Wrapping{146'097} + dayOfEra - Wrapping{719'468}).value;
 }
 
 std::optional<std::int64_t> parse_log_timestamp(
-    std::string_view header, std::int64_t default_year, bool roll_enabled, std::int64_t previous_ms) {
-    const auto time = written_time(header, default_year);
-    return time && roll_enabled ? rolled(*time, previous_ms, default_year) : time;
+    std::string_view header, std::int64_t defaultYear, bool rollEnabled, std::int64_t previousMs) {
+    const auto time = written_time(header, defaultYear);
+    return time && rollEnabled ? rolled(*time, previousMs, defaultYear) : time;
 }
 
 std::optional<std::int64_t> LogClock::read(std::string_view header) {
     const std::string_view second(second_text_, second_size_);
-    const bool same_second = !second.empty() && header.starts_with(second);
-    auto time = same_second
+    const bool sameSecond = !second.empty() && header.starts_with(second);
+    auto time = sameSecond
                     ? (Wrapping{second_ms_} + Wrapping{fraction_ms(header.substr(second.size()))}).value
                     : read_anew(header);
     if (!time) return std::nullopt;
@@ -152,21 +150,21 @@ std::optional<std::int64_t> LogClock::read(std::string_view header) {
 std::optional<std::int64_t> LogClock::read_anew(std::string_view header) {
     const auto time = written_time(header, default_year_);
     const auto second = header.substr(0, header.find('.') + 1);
-    const bool usual_form = second.size() < sizeof second_text_ &&
-                            second.find_first_not_of("0123456789/: .") == second.npos &&
-                            std::ranges::count(second, ' ') == 1 && std::ranges::count(second, ':') == 2;
-    second_size_ = time && usual_form ? second.copy(second_text_, second.size()) : 0;
+    const bool usualForm = second.size() < sizeof second_text_ &&
+                           second.find_first_not_of("0123456789/: .") == second.npos &&
+                           std::ranges::count(second, ' ') == 1 && std::ranges::count(second, ':') == 2;
+    second_size_ = time && usualForm ? second.copy(second_text_, second.size()) : 0;
     if (second_size_ != 0) second_ms_ = *written_time(second, default_year_);
     return time;
 }
 
-NameRealm split_name_realm(std::string_view unit_name) {
-    unit_name = trimmed(unit_name);
-    unit_name.remove_prefix(std::min(unit_name.find_first_not_of('"'), unit_name.size()));
-    unit_name.remove_suffix(unit_name.size() - (unit_name.find_last_not_of('"') + 1));
-    const auto dash = unit_name.find('-');
-    if (dash == unit_name.npos) return {unit_name, {}};
-    return {unit_name.substr(0, dash), unit_name.substr(dash + 1)};
+NameRealm split_name_realm(std::string_view unitName) {
+    unitName = trimmed(unitName);
+    unitName.remove_prefix(std::min(unitName.find_first_not_of('"'), unitName.size()));
+    unitName.remove_suffix(unitName.size() - (unitName.find_last_not_of('"') + 1));
+    const auto dash = unitName.find('-');
+    if (dash == unitName.npos) return {unitName, {}};
+    return {unitName.substr(0, dash), unitName.substr(dash + 1)};
 }
 
 bool is_player_guid(std::string_view guid) {
@@ -198,8 +196,8 @@ std::size_t find_amount_index(LogFields& fields, std::size_t start) {
     };
     // The null GUID at the head of the unit state is all digits, too.
     const auto first = trimmed(fields[start]);
-    const bool may_be_guid = fields[start].size() == null_guid.size() || contains(first, "-");
-    if (!may_be_guid && read_whole_number<std::int64_t>(first)) return start;
+    const bool mayBeGuid = fields[start].size() == nullGuid.size() || contains(first, "-");
+    if (!mayBeGuid && read_whole_number<std::int64_t>(first)) return start;
     for (const std::size_t block : {17, 16, 15, 18}) {
         if (is_number(start + block) && is_number(start + block + 1)) return start + block;
     }
@@ -207,8 +205,8 @@ std::size_t find_amount_index(LogFields& fields, std::size_t start) {
 }
 
 std::optional<AdvancedUnitState> read_advanced_unit_state(
-    LogFields& fields, std::size_t start, std::size_t amount_index) {
-    if (amount_index < start + 14 || !fields.has(start + 3)) return std::nullopt;
+    LogFields& fields, std::size_t start, std::size_t amountIndex) {
+    if (amountIndex < start + 14 || !fields.has(start + 3)) return std::nullopt;
     const auto current = read_real_number<double>(trimmed(fields[start + 2]));
     const auto maximum = read_real_number<double>(trimmed(fields[start + 3]));
     if (!current || !maximum || *current < 0 || *maximum <= 0 || *current > 1.5 * *maximum)
@@ -219,7 +217,7 @@ std::optional<AdvancedUnitState> read_advanced_unit_state(
         return value && std::fabs(*value) > 0.01f && std::fabs(*value) < 25'000;
     };
     for (const std::size_t distance : {5, 4}) {
-        const auto place = amount_index - distance;
+        const auto place = amountIndex - distance;
         if (!fields.has(place + 2)) continue;
         const auto x = read_real_number<float>(trimmed(fields[place]));
         const auto y = read_real_number<float>(trimmed(fields[place + 1]));

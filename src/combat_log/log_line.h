@@ -19,9 +19,9 @@ struct LogLine {
 std::optional<LogLine> split_log_line(std::string_view line);
 
 // Milliseconds since 1970 by the log's own clock. Logs of older games leave the year out. With
-// `roll_enabled`, a time more than 180 days before the previous one has passed New Year.
+// `rollEnabled`, a time more than 180 days before the previous one has passed New Year.
 std::optional<std::int64_t> parse_log_timestamp(
-    std::string_view header, std::int64_t default_year, bool roll_enabled, std::int64_t previous_ms);
+    std::string_view header, std::int64_t defaultYear, bool rollEnabled, std::int64_t previousMs);
 std::int64_t days_from_civil(std::int64_t year, std::int64_t month, std::int64_t day);
 
 // Log times may be any number, so the time between two of them wraps.
@@ -32,7 +32,7 @@ inline std::int64_t milliseconds_between(std::int64_t earlier, std::int64_t late
 // Reads the headers of one log in their order.
 class LogClock {
 public:
-    explicit LogClock(std::int64_t default_year) : default_year_(default_year) {}
+    explicit LogClock(std::int64_t defaultYear) : default_year_(defaultYear) {}
 
     std::optional<std::int64_t> read(std::string_view header);
 
@@ -54,7 +54,7 @@ struct NameRealm {
     std::string_view realm;
 };
 
-NameRealm split_name_realm(std::string_view unit_name);
+NameRealm split_name_realm(std::string_view unitName);
 
 bool is_player_guid(std::string_view guid);
 bool is_npc_guid(std::string_view guid);
@@ -79,7 +79,7 @@ struct AdvancedUnitState {
 };
 
 std::optional<AdvancedUnitState> read_advanced_unit_state(
-    LogFields& fields, std::size_t start, std::size_t amount_index);
+    LogFields& fields, std::size_t start, std::size_t amountIndex);
 
 // 0 when it is no such number.
 inline std::uint32_t parse_int_field(std::optional<std::string_view> field) {

@@ -15,7 +15,7 @@ namespace tallowick {
 namespace {
 
 // The game writes lines of some hundred bytes. A longer one than this is no line of a log.
-constexpr std::size_t longest_line = 32 * 1024 * 1024;
+constexpr std::size_t longestLine = 32 * 1024 * 1024;
 
 using File = std::unique_ptr<std::FILE, decltype([](std::FILE* file) { std::fclose(file); })>;
 
@@ -55,8 +55,8 @@ private:
         inflater_.next_out = block.bytes.get();
         inflater_.avail_out = Block::room;
         // Text that found no room in the block before is still to come when no compressed bytes are left.
-        bool left_over = inflater_.block_state != ISAL_BLOCK_FINISH;
-        while (!damaged_ && inflater_.avail_out != 0 && (feed() || std::exchange(left_over, false))) {
+        bool leftOver = inflater_.block_state != ISAL_BLOCK_FINISH;
+        while (!damaged_ && inflater_.avail_out != 0 && (feed() || std::exchange(leftOver, false))) {
             if (inflater_.block_state == ISAL_BLOCK_FINISH) {
                 isal_inflate_reset(&inflater_);  // keeps the input
                 inflater_.crc_flag = ISAL_GZIP;
@@ -106,8 +106,8 @@ bool LogLines::next_raw(std::string_view& line) {
     for (searched_ = begin_;;) {
         const char* begin = buffer_.data() + begin_;
         const char* from = buffer_.data() + searched_;
-        if (const void* line_end = std::memchr(from, '\n', end_ - searched_)) {
-            line = {begin, static_cast<const char*>(line_end)};
+        if (const void* lineEnd = std::memchr(from, '\n', end_ - searched_)) {
+            line = {begin, static_cast<const char*>(lineEnd)};
             begin_ += line.size() + 1;
             if (line.ends_with('\r')) line.remove_suffix(1);
             return true;
@@ -123,7 +123,7 @@ bool LogLines::next_raw(std::string_view& line) {
 bool LogLines::read_more() {
     std::memmove(buffer_.data(), buffer_.data() + begin_, end_ - begin_);
     end_ -= std::exchange(begin_, 0);
-    if (end_ >= longest_line) {
+    if (end_ >= longestLine) {
         buffer_[0] = '\xFF';  // stands for all that was read of this line, which thereby is no text
         end_ = 1;
     }
@@ -132,8 +132,8 @@ bool LogLines::read_more() {
     const auto size = bytes_(buffer_.data() + end_, buffer_.size() - end_);
     end_ += size;
     // Nearly always all lines are text, which is found out faster at once than line by line.
-    const void* last_end = memrchr(buffer_.data(), '\n', end_);
-    all_text_ = last_end != nullptr && is_utf8({buffer_.data(), static_cast<const char*>(last_end)});
+    const void* lastEnd = memrchr(buffer_.data(), '\n', end_);
+    all_text_ = lastEnd != nullptr && is_utf8({buffer_.data(), static_cast<const char*>(lastEnd)});
     return size != 0;
 }
 

@@ -10,7 +10,7 @@ struct NamedKind {
     EventKind kind;
 };
 
-constexpr NamedKind event_kinds[] = {
+constexpr NamedKind eventKinds[] = {
     {"COMBATANT_INFO", EventKind::heading},
     {"COMBAT_LOG_VERSION", EventKind::heading},
     {"ZONE_CHANGE", EventKind::zone_change},
@@ -41,7 +41,7 @@ constexpr NamedKind event_kinds[] = {
 };
 
 EventKind kind_of(std::string_view event) {
-    for (const auto& [name, kind] : event_kinds) {
+    for (const auto& [name, kind] : eventKinds) {
         if (name == event) return kind;
     }
     return EventKind::other;
@@ -63,8 +63,8 @@ Spell::Spell(std::string_view text, std::uint32_t number) : text(text), number(n
     name = fields[1];
     signature = infer_class_spec(name);
     aura = classify_aura_buff(name);
-    active_consumable = classify_active_consumable(name);
-    tank_spell = is_tank_spell(name);
+    activeConsumable = classify_active_consumable(name);
+    tankSpell = is_tank_spell(name);
 }
 
 Unit::Unit(std::string_view guid, std::uint32_t number)

@@ -49,9 +49,9 @@ struct Spell {
     std::string_view name;
     const ClassSpecRole* signature;
     AuraOrigin aura;
-    bool active_consumable;
-    bool tank_spell;
-    std::string_view pet_name = {};  // "Pet: …", made when a pet first uses it
+    bool activeConsumable;
+    bool tankSpell;
+    std::string_view petName = {};  // "Pet: …", made when a pet first uses it
 };
 
 struct Unit {

@@ -55,8 +55,8 @@ std::optional<Number> read_whole_number(std::string_view text) {
 template <class Number>
 std::optional<Number> read_real_number(std::string_view text) {
     // A quotient of two numbers that are exact is exact as far as the type goes.
-    constexpr Number powers_of_ten[] = {1, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6, 1e7};
-    constexpr std::uint32_t largest_exact = 1 << 24;
+    constexpr Number powersOfTen[] = {1, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6, 1e7};
+    constexpr std::uint32_t largestExact = 1 << 24;
     const bool negative = text.starts_with('-');
     std::uint32_t digits = 0;
     std::size_t point = text.size(), at = negative;
@@ -70,9 +70,9 @@ std::optional<Number> read_real_number(std::string_view text) {
             break;
         }
     }
-    if (at == text.size() && at > negative && digits <= largest_exact) {
+    if (at == text.size() && at > negative && digits <= largestExact) {
         const auto decimals = point == text.size() ? 0 : text.size() - point - 1;
-        const auto number = static_cast<Number>(digits) / powers_of_ten[decimals];
+        const auto number = static_cast<Number>(digits) / powersOfTen[decimals];
         return negative ? -number : number;
     }
     if (text.ends_with(')')) return std::nullopt;  // from_chars would take "nan(x)"

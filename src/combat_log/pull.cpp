@@ -5,10 +5,10 @@
 namespace tallowick {
 namespace {
 
-constexpr std::uint64_t last_sampled_bucket = 179;
-constexpr std::size_t recap_size = 14;
-constexpr std::int64_t recap_ms = 12'000;
-constexpr std::size_t most_mechanics = 120;
+constexpr std::uint64_t lastSampledBucket = 179;
+constexpr std::size_t recapSize = 14;
+constexpr std::int64_t recapMs = 12'000;
+constexpr std::size_t mostMechanics = 120;
 
 // What a place in a pull's lists is for, beside the unit and the spell or time it belongs to.
 enum class PlaceOf : std::uint64_t { death, damage, pet_damage, healing, taken, buff, consumable, sample };
@@ -44,15 +44,14 @@ PlayerTotals& player_entry(Pull& pull, Unit& unit) {
     });
 }
 
-AbilityRow& ability_row(std::uint32_t& place, std::vector<AbilityRow>& rows, std::uint32_t spell_id,
+AbilityRow& ability_row(std::uint32_t& place, std::vector<AbilityRow>& rows, std::uint32_t spellId,
     std::string_view name, bool by_pet = false) {
-    return row_at(
-        place, rows, [&] { return AbilityRow{.spellId = spell_id, .name = name, .isPet = by_pet}; });
+    return row_at(place, rows, [&] { return AbilityRow{.spellId = spellId, .name = name, .isPet = by_pet}; });
 }
 
 void add_to_timeline(std::vector<std::uint64_t>& timeline, std::int64_t offset, std::uint64_t amount) {
-    const auto bucket = offset / bucket_ms;
-    if (bucket >= most_buckets) return;
+    const auto bucket = offset / bucketMs;
+    if (bucket >= mostBuckets) return;
     if (timeline.size() <= bucket) timeline.resize(bucket + 1);
     timeline[bucket] += amount;
 }
@@ -64,9 +63,9 @@ void note_active(PlayerTotals& player, std::int64_t offset) {
 }
 
 void remember(PlayerTotals& player, const DeathEvent& event) {
-    if (player.recap.size() < recap_size) return player.recap.push_back(event);
+    if (player.recap.size() < recapSize) return player.recap.push_back(event);
     player.recap[player.oldestRecap] = event;
-    player.oldestRecap = (player.oldestRecap + 1) % recap_size;
+    player.oldestRecap = (player.oldestRecap + 1) % recapSize;
 }
 
 // The spell of an event; melee swings count as spell 1.
@@ -82,8 +81,8 @@ std::size_t suffix_of(const UnitEvent& event) { return event.name.swing ? event.
 
 std::string_view row_name(Spell& spell, bool by_pet, LogNames& names) {
     if (!by_pet) return spell.name;
-    if (spell.pet_name.empty()) spell.pet_name = names.store.keep("Pet: " + std::string(spell.name));
-    return spell.pet_name;
+    if (spell.petName.empty()) spell.petName = names.store.keep("Pet: " + std::string(spell.name));
+    return spell.petName;
 }
 
 AbilityRow& damage_row(
@@ -99,23 +98,23 @@ bool flag(UnitEvent& event, std::size_t index) {
 
 // Where a unit stood: the state that advanced logging puts before an amount is that of one of the event's
 // units.
-void sample_position(Pull& pull, UnitEvent& event, std::size_t start, std::size_t amount_index) {
-    const auto bucket = event.offset / bucket_ms;
-    if (bucket > last_sampled_bucket) return;
-    const auto state = read_advanced_unit_state(event.fields, start, amount_index);
+void sample_position(Pull& pull, UnitEvent& event, std::size_t start, std::size_t amountIndex) {
+    const auto bucket = event.offset / bucketMs;
+    if (bucket > lastSampledBucket) return;
+    const auto state = read_advanced_unit_state(event.fields, start, amountIndex);
     if (!state) return;
     if (pull.uiMapId == 0) pull.uiMapId = state->uiMapId;
     if (pull.uiMapId != state->uiMapId) return;
 
     const auto guid = event.fields[start];
-    const bool is_source = guid == event.source.guid;
-    const auto& mention = is_source ? event.source : event.target;
+    const bool isSource = guid == event.source.guid;
+    const auto& mention = isSource ? event.source : event.target;
     if (guid != mention.guid || guid.empty() || mention.name.empty()) return;
 
     ReplayActorSample sample{
         .actorName = mention.name, .role = "dps", .x = state->x, .y = state->y, .hpPct = state->hpPct};
     if (const auto* info = mention.unit->info) sample.className = info->className, sample.role = info->role;
-    sample.isBoss = is_source ? event.by_creature() : event.on_hostile() && !guid.starts_with("Pet-");
+    sample.isBoss = isSource ? event.by_creature() : event.on_hostile() && !guid.starts_with("Pet-");
 
     auto& frames = pull.fight.replayFrames;
     if (frames.size() <= bucket) {
@@ -151,8 +150,8 @@ void deal(Pull& pull, const UnitEvent& event, const Blow& blow, LogNames& names)
     row.maxHit = std::max(row.maxHit, effective);
 
     Unit& target = *event.target.unit;
-    const auto make_target = [&] { return TargetTotals{&target, event.target.name}; };
-    row_at(place(pull, target), pull.targets, make_target).damage += effective;
+    const auto makeTarget = [&] { return TargetTotals{&target, event.target.name}; };
+    row_at(place(pull, target), pull.targets, makeTarget).damage += effective;
 }
 
 void suffer(Pull& pull, const UnitEvent& event, const Blow& blow) {
@@ -240,9 +239,9 @@ void add_cast(Pull& pull, UnitEvent& event, LogNames& names) {
     Spell& spell = used_spell(event, names, "");
     auto& player = player_entry(pull, *event.owner);
     player.summary.casts += 1;
-    player.tankSpellUses += spell.tank_spell;
+    player.tankSpellUses += spell.tankSpell;
     note_active(player, event.offset);
-    if (!spell.active_consumable) return;
+    if (!spell.activeConsumable) return;
     row_at(place(pull, PlaceOf::consumable, *event.owner, spell.number), player.summary.consumables, [&] {
         return spell.name;
     });
@@ -253,7 +252,7 @@ void add_mechanic(Pull& pull, UnitEvent& event, LogNames& names) {
     const bool interrupt = event.name.kind == EventKind::interrupt;
     auto& player = player_entry(pull, *event.owner).summary;
     (interrupt ? player.interrupts : player.dispels) += 1;
-    if (pull.fight.mechanics.size() == most_mechanics) return;
+    if (pull.fight.mechanics.size() == mostMechanics) return;
     pull.fight.mechanics.push_back({
         .offsetMs = event.offset,
         .kind = interrupt ? "interrupt" : "dispel",
@@ -271,8 +270,8 @@ const DeathEvent* last_damage_event(const std::vector<DeathEvent>& recap) {
 }
 
 void add_player_death(Pull& pull, UnitEvent& event) {
-    const bool only_unconscious = event.fields.find(event.base) == "1";
-    if (only_unconscious) return;
+    const bool onlyUnconscious = event.fields.find(event.base) == "1";
+    if (onlyUnconscious) return;
 
     auto& player = player_entry(pull, *event.target.unit);
     player.summary.deaths += 1;
@@ -285,7 +284,7 @@ void add_player_death(Pull& pull, UnitEvent& event) {
     };
     for (std::size_t i = 0; i != player.recap.size(); ++i) {
         const auto& met = player.recap[(player.oldestRecap + i) % player.recap.size()];
-        if (death.offsetMs - met.offsetMs <= recap_ms) death.events.push_back(met);
+        if (death.offsetMs - met.offsetMs <= recapMs) death.events.push_back(met);
     }
     if (const auto* blow = last_damage_event(death.events)) {
         death.killingSource = blow->sourceName;
@@ -312,7 +311,7 @@ void add_aura(Pull& pull, UnitEvent& event, LogNames& names) {
         return BuffState{{.spellId = spell.id,
             .name = spell.name,
             .isConsumable = aura.consumable,
-            .isWorldBuff = aura.world_buff}};
+            .isWorldBuff = aura.worldBuff}};
     });
     if (event.name.kind != EventKind::aura_removed) {
         buff.row.applications += 1;
@@ -329,10 +328,10 @@ void add_aura(Pull& pull, UnitEvent& event, LogNames& names) {
 
 }  // namespace
 
-Pull open_pull(std::int64_t time, std::uint64_t line, std::uint32_t encounter_id, std::string_view name,
-    bool is_encounter) {
-    Pull pull{.startMs = time, .lastCombatMs = time, .isEncounter = is_encounter};
-    pull.fight.summary.encounterId = encounter_id;
+Pull open_pull(std::int64_t time, std::uint64_t line, std::uint32_t encounterId, std::string_view name,
+    bool isEncounter) {
+    Pull pull{.startMs = time, .lastCombatMs = time, .isEncounter = isEncounter};
+    pull.fight.summary.encounterId = encounterId;
     pull.fight.summary.name = name;
     pull.fight.summary.rawStartLine = line;
     pull.fight.summary.rawEndLine = line;

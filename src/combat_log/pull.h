@@ -11,8 +11,8 @@
 namespace tallowick {
 
 // The steps of timelines and replays.
-constexpr std::uint64_t bucket_ms = 2'000;
-constexpr std::uint64_t most_buckets = 1'800;  // of a timeline
+constexpr std::uint64_t bucketMs = 2'000;
+constexpr std::uint64_t mostBuckets = 1'800;  // of a timeline
 
 // An event between two units, and what they are to each other.
 struct UnitEvent {
@@ -75,8 +75,8 @@ struct Pull {
     PlaceTable places = {};  // where the row of a unit and its spell stands in its list
 };
 
-Pull open_pull(std::int64_t time, std::uint64_t line, std::uint32_t encounter_id, std::string_view name,
-    bool is_encounter);
+Pull open_pull(std::int64_t time, std::uint64_t line, std::uint32_t encounterId, std::string_view name,
+    bool isEncounter);
 
 // Credits an event to the players it concerns.
 void add_event(Pull& pull, UnitEvent& event, LogNames& names);

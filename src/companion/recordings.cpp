@@ -9,7 +9,7 @@ namespace tallowick {
 namespace {
 
 // <account>/SavedVariables/<file>; what characters keep for themselves lies deeper.
-constexpr int deepest_level = 4;
+constexpr int deepestLevel = 4;
 
 fs::path identity(const fs::path& path) {
     std::error_code error;
@@ -44,7 +44,7 @@ std::vector<CompanionSavedVariables> find_companion_saved_variables(const WowCli
         auto entry =
             fs::recursive_directory_iterator(accounts, fs::directory_options::skip_permission_denied, error);
         for (; !error && entry != fs::recursive_directory_iterator(); entry.increment(error)) {
-            if (entry.depth() + 1 == deepest_level) entry.disable_recursion_pending();
+            if (entry.depth() + 1 == deepestLevel) entry.disable_recursion_pending();
             std::error_code unreadable;
             const bool isFile = fs::is_regular_file(entry->symlink_status(unreadable));
             const auto& path = entry->path();

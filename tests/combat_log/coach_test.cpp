@@ -11,9 +11,9 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 std::vector<std::string> titles(const std::vector<PlayerSummary>& players,
-    const std::vector<DeathRecord>& deaths = {{}}, std::uint64_t duration = 60'000, bool is_boss = false) {
+    const std::vector<DeathRecord>& deaths = {{}}, std::uint64_t duration = 60'000, bool isBoss = false) {
     std::vector<std::string> titles;
-    for (const auto& tip : build_coach_tips(players, deaths, duration, is_boss)) titles.push_back(tip.title);
+    for (const auto& tip : build_coach_tips(players, deaths, duration, isBoss)) titles.push_back(tip.title);
     if (deaths.size() == 1 && deaths[0].playerName.empty())
         titles.erase(titles.begin());  // of a death that only mutes the praise
     return titles;

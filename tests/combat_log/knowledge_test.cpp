@@ -59,12 +59,12 @@ TEST(Classes, TurnToTankOrHealerByDeeds) {
 }
 
 TEST(GameTables, TellWhereAnAuraComesFrom) {
-    enum { neither, consumable, world_buff };
+    enum { neither, consumable, worldBuff };
     struct {
         std::string_view aura;
         int origin;
-    } cases[] = {{"Rallying Cry of the Dragonslayer", world_buff},
-        {"Fengus' Ferocity", world_buff},
+    } cases[] = {{"Rallying Cry of the Dragonslayer", worldBuff},
+        {"Fengus' Ferocity", worldBuff},
         {"Elixir of the Mongoose", consumable},
         {"Well Fed", consumable},
         {"Juju Power", consumable},
@@ -73,7 +73,7 @@ TEST(GameTables, TellWhereAnAuraComesFrom) {
         {"Arcane Intellect", neither}};
     for (const auto& [aura, origin] : cases) {
         EXPECT_EQ(classify_aura_buff(aura).consumable, origin == consumable) << aura;
-        EXPECT_EQ(classify_aura_buff(aura).world_buff, origin == world_buff) << aura;
+        EXPECT_EQ(classify_aura_buff(aura).worldBuff, origin == worldBuff) << aura;
     }
     EXPECT_TRUE(classify_active_consumable("Major Healthstone"));
     EXPECT_FALSE(classify_active_consumable("Fireball"));
@@ -95,7 +95,7 @@ TEST(GameTables, KnowBossesByIdThenByName) {
     for (const auto& [npc_id, name, encounter, zone] : cases) {
         const auto place = zone_for_boss(npc_id, name);
         ASSERT_TRUE(place) << name;
-        EXPECT_EQ(place->encounter_id, encounter);
+        EXPECT_EQ(place->encounterId, encounter);
         EXPECT_EQ(place->zone, zone);
     }
     EXPECT_FALSE(zone_for_boss(0, "Elder Boar"));

@@ -18,9 +18,9 @@ namespace tallowick {
 
 namespace {
 
-constexpr int key_size = 32, nonce_size = 12, tag_size = 16;
+constexpr int keySize = 32, nonce_size = 12, tag_size = 16;
 
-using Key = std::array<unsigned char, key_size>;
+using Key = std::array<unsigned char, keySize>;
 using Cipher = std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)>;
 
 [[noreturn]] void fail(const fs::path& path) {
@@ -39,7 +39,7 @@ std::optional<Key> read_key() {
     Key key;
     const int file = open(key_path().c_str(), O_RDONLY | O_CLOEXEC);
     if (file < 0) return std::nullopt;
-    const bool whole = read(file, key.data(), key.size()) == key_size;
+    const bool whole = read(file, key.data(), key.size()) == keySize;
     close(file);
     return whole ? std::optional(key) : std::nullopt;
 }
@@ -53,11 +53,11 @@ Key make_key() {
     if (mkdir(path.parent_path().c_str(), 0700) != 0 && errno != EEXIST) fail(path.parent_path());
 
     Key key;
-    fill_randomly(key.data(), key_size);
+    fill_randomly(key.data(), keySize);
     std::string draft = path.string() + ".XXXXXX";
     const int file = mkostemp(draft.data(), O_CLOEXEC);  // made with mode 0600
     if (file < 0) fail(path);
-    const bool written = write(file, key.data(), key.size()) == key_size && fsync(file) == 0;
+    const bool written = write(file, key.data(), key.size()) == keySize && fsync(file) == 0;
     close(file);
     if (written && link(draft.c_str(), path.c_str()) != 0 && !read_key()) rename(draft.c_str(), path.c_str());
     unlink(draft.c_str());

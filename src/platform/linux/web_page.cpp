@@ -238,8 +238,8 @@ void WebPage::serve(WebKitURISchemeRequest* request) {
 void WebPage::receive(JSCValue* message, WebKitScriptMessageReply* reply) {
     g_autofree char* text = jsc_value_to_string(message);
     const std::string_view call = text;
-    const auto line_end = call.rfind('\n');
-    if (line_end == call.npos) return;
+    const auto lineEnd = call.rfind('\n');
+    if (lineEnd == call.npos) return;
 
     // The answer may come from any thread and long after, but what it needs of the web view never leaves the
     // window's thread.
@@ -251,7 +251,7 @@ void WebPage::receive(JSCValue* message, WebKitScriptMessageReply* reply) {
             this->answer(id, worked, std::move(json));
         });
     };
-    called_({std::string(call.substr(0, line_end)), std::string(call.substr(line_end + 1)), answer});
+    called_({std::string(call.substr(0, lineEnd)), std::string(call.substr(lineEnd + 1)), answer});
 }
 
 void WebPage::answer(int call, bool worked, std::string json) {
