@@ -23,7 +23,7 @@ namespace {
 class RunningProgram {
 public:
     RunningProgram(AppState& state, const ShellSettings& settings)
-        : state_(state), linkSchemes_(settings.link_schemes) {}
+        : state_(state), linkSchemes_(settings.linkSchemes) {}
 
     ShellEvents events() {
         return {

@@ -30,20 +30,20 @@ ShellSettings main_window() {
     settings.title = "Tallowick";
     settings.width = 1060;
     settings.height = 680;
-    settings.smallest_width = 780;
-    settings.smallest_height = 520;
+    settings.smallestWidth = 780;
+    settings.smallestHeight = 520;
     settings.content_security_policy = content_security_policy();
     settings.page_file = [](std::string_view path) { return page_file(interface_files(), path); };
     for (const auto& file : interface_files()) {
-        if (file.path.starts_with("/assets/app-entry-")) settings.early_files.emplace_back(file.path);
+        if (file.path.starts_with("/assets/app-entry-")) settings.earlyFiles.emplace_back(file.path);
     }
-    settings.tray_tooltip = "Tallowick — WoW Addon Manager";
-    settings.tray_items = {
+    settings.trayTooltip = "Tallowick — WoW Addon Manager";
+    settings.trayItems = {
         {"tray_show", "Open Tallowick"},
         {"tray_check", "Check Addon Updates"},
         {"tray_quit", "Quit Tallowick"},
     };
-    settings.link_schemes = {"curseforge", "tallowick"};
+    settings.linkSchemes = {"curseforge", "tallowick"};
     return settings;
 }
 

@@ -7,8 +7,8 @@ namespace tallowick {
 namespace {
 
 constexpr struct {
-    std::string_view ending, content_type;
-} content_types[] = {
+    std::string_view ending, contentType;
+} contentTypes[] = {
     {".html", "text/html; charset=utf-8"},
     {".js", "text/javascript; charset=utf-8"},
     {".css", "text/css; charset=utf-8"},
@@ -25,8 +25,8 @@ constexpr struct {
 std::optional<PageFile> page_file(std::span<const EmbeddedFile> files, std::string_view path) {
     const auto file = std::ranges::find(files, path, &EmbeddedFile::path);
     if (file == files.end()) return std::nullopt;
-    for (const auto& [ending, content_type] : content_types) {
-        if (path.ends_with(ending)) return PageFile{file->bytes, content_type};
+    for (const auto& [ending, contentType] : contentTypes) {
+        if (path.ends_with(ending)) return PageFile{file->bytes, contentType};
     }
     return PageFile{file->bytes, "application/octet-stream"};
 }

@@ -41,13 +41,13 @@ struct ShellSettings {
     std::string icon = "/icon.png";      // a page file, for the window, the tray and the desktop's menu
     std::string background = "#0c0f15";  // until the page has drawn itself
     int width = 0, height = 0;
-    int smallest_width = 0, smallest_height = 0;
+    int smallestWidth = 0, smallestHeight = 0;
     std::string content_security_policy;
     std::function<std::optional<PageFile>(std::string_view path)> page_file;  // "/index.html" and the rest
-    std::vector<std::string> early_files;  // scripts and styles that the page will need: it gets them sooner
-    std::string tray_tooltip;
-    std::vector<TrayItem> tray_items;
-    std::vector<std::string> link_schemes;
+    std::vector<std::string> earlyFiles;  // scripts and styles that the page will need: it gets them sooner
+    std::string trayTooltip;
+    std::vector<TrayItem> trayItems;
+    std::vector<std::string> linkSchemes;
 };
 
 // The window, its tray icon and what belongs to them. Every function may be called from any thread.
@@ -65,7 +65,7 @@ public:
     virtual std::vector<std::string> start_links() = 0;  // links of this start; empty from the second call on
     virtual std::optional<std::filesystem::path> pick_folder() = 0;
     virtual std::optional<std::filesystem::path> pick_file(
-        const std::string& filter_name, const std::string& extension) = 0;
+        const std::string& filterName, const std::string& extension) = 0;
     virtual bool notify(const std::string& title, const std::string& body) = 0;
 };
 

@@ -19,7 +19,7 @@ std::filesystem::path downloads_folder();  // where browsers save
 // user, of another machine or changed ones give nothing. Protecting throws std::system_error when no key can
 // be kept.
 std::string protect_secret(std::string_view secret);
-std::optional<std::string> unprotect_secret(std::string_view protected_bytes);
+std::optional<std::string> unprotect_secret(std::string_view protectedBytes);
 
 // The file of the running program, where it was at the first call: an update moves it away.
 const std::filesystem::path& program_path();

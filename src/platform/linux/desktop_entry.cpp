@@ -33,7 +33,7 @@ std::string quoted(const fs::path& program) {
 
 std::string entry(const ShellSettings& settings, const fs::path& program, const fs::path& icon) {
     std::string kinds;
-    for (const auto& scheme : settings.link_schemes) kinds += "x-scheme-handler/" + scheme + ";";
+    for (const auto& scheme : settings.linkSchemes) kinds += "x-scheme-handler/" + scheme + ";";
     return "[Desktop Entry]\nType=Application\nName=" + settings.title + "\nExec=" + quoted(program) +
            " %u\nIcon=" + icon.string() +
            "\nTerminal=false\nCategories=Game;Utility;\nStartupNotify=true\nMimeType=" + kinds + "\n";
@@ -52,7 +52,7 @@ void register_with_desktop(const ShellSettings& settings, const fs::path& progra
 
     g_autoptr(GDesktopAppInfo) application = g_desktop_app_info_new_from_filename(path.c_str());
     if (!application) return;
-    for (const auto& scheme : settings.link_schemes) {
+    for (const auto& scheme : settings.linkSchemes) {
         const std::string kind = "x-scheme-handler/" + scheme;
         g_autoptr(GAppInfo) current = g_app_info_get_default_for_type(kind.c_str(), false);
         if (current && g_app_info_get_id(current) == id) continue;

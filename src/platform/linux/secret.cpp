@@ -18,7 +18,7 @@ namespace tallowick {
 
 namespace {
 
-constexpr int keySize = 32, nonce_size = 12, tag_size = 16;
+constexpr int keySize = 32, nonceSize = 12, tagSize = 16;
 
 using Key = std::array<unsigned char, keySize>;
 using Cipher = std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)>;
@@ -72,32 +72,32 @@ Cipher cipher() { return {EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free}; }
 std::string protect_secret(std::string_view secret) {
     const auto stored = read_key();
     const Key key = stored ? *stored : make_key();
-    std::string result(nonce_size + secret.size() + tag_size, '\0');
+    std::string result(nonceSize + secret.size() + tagSize, '\0');
     auto* bytes = reinterpret_cast<unsigned char*>(result.data());
-    fill_randomly(bytes, nonce_size);
+    fill_randomly(bytes, nonceSize);
 
     int length = 0;
     const auto context = cipher();
     const bool done =
         EVP_EncryptInit_ex(context.get(), EVP_aes_256_gcm(), nullptr, key.data(), bytes) == 1 &&
         EVP_EncryptUpdate(context.get(),
-            bytes + nonce_size,
+            bytes + nonceSize,
             &length,
             reinterpret_cast<const unsigned char*>(secret.data()),
             int(secret.size())) == 1 &&
-        EVP_EncryptFinal_ex(context.get(), bytes + nonce_size + length, &length) == 1 &&
+        EVP_EncryptFinal_ex(context.get(), bytes + nonceSize + length, &length) == 1 &&
         EVP_CIPHER_CTX_ctrl(
-            context.get(), EVP_CTRL_GCM_GET_TAG, tag_size, bytes + nonce_size + secret.size()) == 1;
+            context.get(), EVP_CTRL_GCM_GET_TAG, tagSize, bytes + nonceSize + secret.size()) == 1;
     if (!done) throw std::system_error(std::make_error_code(std::errc::io_error), "encryption failed");
     return result;
 }
 
-std::optional<std::string> unprotect_secret(std::string_view protected_bytes) {
+std::optional<std::string> unprotect_secret(std::string_view protectedBytes) {
     const auto key = read_key();
-    if (!key || protected_bytes.size() < nonce_size + tag_size) return std::nullopt;
-    std::string bytes(protected_bytes);
+    if (!key || protectedBytes.size() < nonceSize + tagSize) return std::nullopt;
+    std::string bytes(protectedBytes);
     auto* nonce = reinterpret_cast<unsigned char*>(bytes.data());
-    const int size = int(bytes.size()) - nonce_size - tag_size;
+    const int size = int(bytes.size()) - nonceSize - tagSize;
     std::string secret(size, '\0');
 
     int length = 0;
@@ -105,8 +105,8 @@ std::optional<std::string> unprotect_secret(std::string_view protected_bytes) {
     const auto context = cipher();
     const bool genuine =
         EVP_DecryptInit_ex(context.get(), EVP_aes_256_gcm(), nullptr, key->data(), nonce) == 1 &&
-        EVP_DecryptUpdate(context.get(), out, &length, nonce + nonce_size, size) == 1 &&
-        EVP_CIPHER_CTX_ctrl(context.get(), EVP_CTRL_GCM_SET_TAG, tag_size, nonce + nonce_size + size) == 1 &&
+        EVP_DecryptUpdate(context.get(), out, &length, nonce + nonceSize, size) == 1 &&
+        EVP_CIPHER_CTX_ctrl(context.get(), EVP_CTRL_GCM_SET_TAG, tagSize, nonce + nonceSize + size) == 1 &&
         EVP_DecryptFinal_ex(context.get(), out + length, &length) == 1;
     return genuine ? std::optional(std::move(secret)) : std::nullopt;
 }

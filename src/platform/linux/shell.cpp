@@ -52,7 +52,7 @@ public:
     Window(const ShellSettings& settings, const std::vector<std::string>& arguments, ShellEvents events)
         : settings_(settings),
           events_(std::move(events)),
-          start_links_(links_among(arguments, settings.link_schemes)),
+          start_links_(links_among(arguments, settings.linkSchemes)),
           page_(settings, events_.called) {}
 
     void open();
@@ -80,11 +80,11 @@ public:
     std::optional<fs::path> pick_folder() override {
         return pick(GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER, [](GtkFileChooser*) {});
     }
-    std::optional<fs::path> pick_file(const std::string& filter_name, const std::string& extension) override;
+    std::optional<fs::path> pick_file(const std::string& filterName, const std::string& extension) override;
     bool notify(const std::string& title, const std::string& body) override;
 
 private:
-    void come_forward(const std::string& startup_id);
+    void come_forward(const std::string& startupId);
     void end(std::function<void()> leave);
     std::optional<fs::path> pick(GtkFileChooserAction action, std::function<void(GtkFileChooser*)> prepare);
 
@@ -103,7 +103,7 @@ void Window::open() {
     window_ = GTK_WINDOW(gtk_window_new(GTK_WINDOW_TOPLEVEL));
     gtk_window_set_title(window_, settings_.title.c_str());
     gtk_window_set_default_size(window_, settings_.width, settings_.height);
-    gtk_widget_set_size_request(page_.widget(), settings_.smallest_width, settings_.smallest_height);
+    gtk_widget_set_size_request(page_.widget(), settings_.smallestWidth, settings_.smallestHeight);
     gtk_container_add(GTK_CONTAINER(window_), page_.widget());
     g_autoptr(GdkPixbuf) icon = load_icon(settings_);
     if (icon) gtk_window_set_icon(window_, icon);
@@ -123,20 +123,20 @@ void Window::open() {
                                     std::string token) { gtk_window_set_startup_id(window_, token.c_str()); },
             .shown = [this](bool shown) { tray_shown_ = shown; }});
 
-    hear_later_starts([this](std::vector<std::string> arguments, std::string startup_id) {
-        come_forward(startup_id);
+    hear_later_starts([this](std::vector<std::string> arguments, std::string startupId) {
+        come_forward(startupId);
         events_.started_again(std::move(arguments));
     });
-    const auto asked_to_end = +[](gpointer window) -> gboolean {
+    const auto askedToEnd = +[](gpointer window) -> gboolean {
         static_cast<Window*>(window)->quit(0);
         return G_SOURCE_CONTINUE;
     };
-    for (const int signal : {SIGTERM, SIGINT, SIGHUP}) g_unix_signal_add(signal, asked_to_end, this);
+    for (const int signal : {SIGTERM, SIGINT, SIGHUP}) g_unix_signal_add(signal, askedToEnd, this);
     std::thread([this, program = program_path()] { register_with_desktop(settings_, program); }).detach();
 }
 
-void Window::come_forward(const std::string& startup_id) {
-    if (!startup_id.empty()) gtk_window_set_startup_id(window_, startup_id.c_str());
+void Window::come_forward(const std::string& startupId) {
+    if (!startupId.empty()) gtk_window_set_startup_id(window_, startupId.c_str());
     gtk_widget_show(GTK_WIDGET(window_));
     gtk_window_deiconify(window_);
     // Window managers keep a window back that asks for the focus without a moment of the user's doing.
@@ -182,25 +182,25 @@ std::optional<fs::path> Window::pick(
     return choice.get_future().get();
 }
 
-std::optional<fs::path> Window::pick_file(const std::string& filter_name, const std::string& extension) {
+std::optional<fs::path> Window::pick_file(const std::string& filterName, const std::string& extension) {
     std::string pattern = "*.";
     for (const char c : extension) pattern += {'[', g_ascii_tolower(c), g_ascii_toupper(c), ']'};
     return pick(GTK_FILE_CHOOSER_ACTION_OPEN, [&](GtkFileChooser* chooser) {
         GtkFileFilter* filter = gtk_file_filter_new();
-        gtk_file_filter_set_name(filter, filter_name.c_str());
+        gtk_file_filter_set_name(filter, filterName.c_str());
         gtk_file_filter_add_pattern(filter, pattern.c_str());
         gtk_file_chooser_add_filter(chooser, filter);
     });
 }
 
 bool Window::notify(const std::string& title, const std::string& body) {
-    g_autofree char* plain_body = g_markup_escape_text(body.c_str(), -1);  // the desktop reads tags in it
+    g_autofree char* plainBody = g_markup_escape_text(body.c_str(), -1);  // the desktop reads tags in it
     GVariantBuilder hints;
     g_variant_builder_init(&hints, G_VARIANT_TYPE_VARDICT);
     g_variant_builder_add(&hints, "{sv}", "desktop-entry", g_variant_new_string(g_get_prgname()));
     // clang-format off
     GVariant* notification = g_variant_new("(susssasa{sv}i)", settings_.title.c_str(), 0, g_get_prgname(),
-        title.c_str(), plain_body, nullptr, &hints, -1);
+        title.c_str(), plainBody, nullptr, &hints, -1);
     // clang-format on
     return call_desktop(
         "org.freedesktop.Notifications", "/org/freedesktop/Notifications", "Notify", notification);

@@ -26,7 +26,7 @@ namespace tallowick {
 
 namespace {
 
-int listening_socket = -1;
+int listeningSocket = -1;
 guint listening = 0;  // its source in the window thread's loop
 
 struct Address {
@@ -106,9 +106,9 @@ void hear(int connection, const std::function<void(std::vector<std::string>, std
     std::vector<std::string> texts;
     for (size_t at = 0; at < message.size(); at += texts.back().size() + 1)
         texts.emplace_back(message.c_str() + at);
-    const std::string startup_id = texts.front();
+    const std::string startupId = texts.front();
     texts.erase(texts.begin());
-    started_again(std::move(texts), startup_id);
+    started_again(std::move(texts), startupId);
     send_all(connection, "!");
 }
 
@@ -132,7 +132,7 @@ bool hand_over_to_running_instance(const std::vector<std::string>& arguments) {
         const int listener = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0);
         if (bind(listener, reinterpret_cast<const sockaddr*>(&address.name), address.size) == 0 &&
             listen(listener, 16) == 0) {
-            listening_socket = listener;
+            listeningSocket = listener;
             return false;
         }
         close(listener);
@@ -144,7 +144,7 @@ bool hand_over_to_running_instance(const std::vector<std::string>& arguments) {
 }
 
 void hear_later_starts(std::function<void(std::vector<std::string>, std::string)> started_again) {
-    if (listening_socket < 0) return;
+    if (listeningSocket < 0) return;
     using Callback = decltype(started_again);
     const auto ready = +[](int listener, GIOCondition, gpointer callback) -> gboolean {
         const int connection = accept4(listener, nullptr, nullptr, SOCK_CLOEXEC);
@@ -153,7 +153,7 @@ void hear_later_starts(std::function<void(std::vector<std::string>, std::string)
         close(connection);
         return G_SOURCE_CONTINUE;
     };
-    listening = g_unix_fd_add(listening_socket, G_IO_IN, ready, new Callback(std::move(started_again)));
+    listening = g_unix_fd_add(listeningSocket, G_IO_IN, ready, new Callback(std::move(started_again)));
 }
 
 void let_later_starts_wait() {

@@ -9,7 +9,7 @@ namespace tallowick {
 // Hears from later starts of the program, on the window's thread. Does nothing unless
 // hand_over_to_running_instance() found this process to be the first.
 void hear_later_starts(
-    std::function<void(std::vector<std::string> arguments, std::string startup_id)> started_again);
+    std::function<void(std::vector<std::string> arguments, std::string startupId)> started_again);
 
 // Later starts are heard no more: they wait for the end of this process and then open the program anew.
 void let_later_starts_wait();

@@ -26,11 +26,11 @@ namespace tallowick {
 namespace {
 
 // A relative path in these variables counts as none.
-fs::path folder_from(const char* variable, const char* below_home) {
+fs::path folder_from(const char* variable, const char* belowHome) {
     const char* value = std::getenv(variable);
     if (value && *value == '/') return value;
     const fs::path base = home_folder();
-    return base.empty() ? base : base / below_home;
+    return base.empty() ? base : base / belowHome;
 }
 
 std::vector<std::string> environment_with(const std::map<std::string, std::string>& additions) {

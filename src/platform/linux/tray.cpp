@@ -9,12 +9,12 @@ namespace tallowick {
 
 namespace {
 
-constexpr const char* item_path = "/StatusNotifierItem";
-constexpr const char* menu_path = "/StatusNotifierItem/menu";
-constexpr const char* watcher_name = "org.kde.StatusNotifierWatcher";
-constexpr const char* watcher_path = "/StatusNotifierWatcher";
+constexpr const char* itemPath = "/StatusNotifierItem";
+constexpr const char* menuPath = "/StatusNotifierItem/menu";
+constexpr const char* watcherName = "org.kde.StatusNotifierWatcher";
+constexpr const char* watcherPath = "/StatusNotifierWatcher";
 
-constexpr const char* item_interface = R"xml(<node><interface name="org.kde.StatusNotifierItem">
+constexpr const char* itemInterface = R"xml(<node><interface name="org.kde.StatusNotifierItem">
   <property name="Category" type="s" access="read"/>
   <property name="Id" type="s" access="read"/>
   <property name="Title" type="s" access="read"/>
@@ -56,10 +56,10 @@ GVariant* pixels_of(GdkPixbuf* icon) {
 
 Tray::Tray(const ShellSettings& settings, GdkPixbuf* icon, Events events)
     : title_(settings.title),
-      tooltip_(settings.tray_tooltip),
+      tooltip_(settings.trayTooltip),
       pixels_(pixels_of(icon)),
       events_(std::move(events)) {
-    offer_menu(settings.tray_items);
+    offer_menu(settings.trayItems);
     const auto connected = +[](GObject*, GAsyncResult* result, gpointer tray) {
         GDBusConnection* bus = g_bus_get_finish(result, nullptr);
         if (!bus) return;  // a desktop without a message bus has no panel to ask
@@ -81,7 +81,7 @@ void Tray::offer_menu(const std::vector<TrayItem>& items) {
         g_signal_connect(item, DBUSMENU_MENUITEM_SIGNAL_ITEM_ACTIVATED, G_CALLBACK(chosen), this);
         dbusmenu_menuitem_child_append(root, item);
     }
-    dbusmenu_server_set_root(dbusmenu_server_new(menu_path), root);  // both live as long as the process
+    dbusmenu_server_set_root(dbusmenu_server_new(menuPath), root);  // both live as long as the process
 }
 
 GVariant* Tray::property(const std::string& name) const {
@@ -92,7 +92,7 @@ GVariant* Tray::property(const std::string& name) const {
     if (name == "IconPixmap") return g_variant_ref(pixels_);
     if (name == "ToolTip") return g_variant_new("(s@a(iiay)ss)", "", pixels_, tooltip_.c_str(), "");
     if (name == "ItemIsMenu") return g_variant_new_boolean(false);
-    if (name == "Menu") return g_variant_new_object_path(menu_path);
+    if (name == "Menu") return g_variant_new_object_path(menuPath);
     return g_variant_new_string("");
 }
 
@@ -122,8 +122,8 @@ void Tray::offer_icon(GDBusConnection* bus) {
                              const char* name,
                              GError**,
                              gpointer tray) { return static_cast<Tray*>(tray)->property(name); };
-    g_autoptr(GDBusNodeInfo) node = g_dbus_node_info_new_for_xml(item_interface, nullptr);
-    g_dbus_connection_register_object(bus, item_path, node->interfaces[0], &calls, this, nullptr, nullptr);
+    g_autoptr(GDBusNodeInfo) node = g_dbus_node_info_new_for_xml(itemInterface, nullptr);
+    g_dbus_connection_register_object(bus, itemPath, node->interfaces[0], &calls, this, nullptr, nullptr);
 }
 
 void Tray::look_for_panel(GDBusConnection* bus) {
@@ -133,7 +133,7 @@ void Tray::look_for_panel(GDBusConnection* bus) {
     const auto vanished =
         +[](GDBusConnection*, const char*, gpointer tray) { static_cast<Tray*>(tray)->events_.shown(false); };
     g_bus_watch_name_on_connection(
-        bus, watcher_name, G_BUS_NAME_WATCHER_FLAGS_NONE, appeared, vanished, this, nullptr);
+        bus, watcherName, G_BUS_NAME_WATCHER_FLAGS_NONE, appeared, vanished, this, nullptr);
 }
 
 void Tray::register_at(GDBusConnection* bus) {
@@ -142,9 +142,9 @@ void Tray::register_at(GDBusConnection* bus) {
         static_cast<Tray*>(tray)->events_.shown(answer != nullptr);
     };
     g_dbus_connection_call(bus,
-        watcher_name,
-        watcher_path,
-        watcher_name,
+        watcherName,
+        watcherPath,
+        watcherName,
         "RegisterStatusNotifierItem",
         g_variant_new("(s)", g_dbus_connection_get_unique_name(bus)),
         nullptr,

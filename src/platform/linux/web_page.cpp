@@ -12,12 +12,12 @@ namespace tallowick {
 namespace {
 
 // Local storage belongs to the origin, so this never changes.
-constexpr std::string_view page_scheme = "tallowick-page";
-constexpr std::string_view page_address = "tallowick-page://localhost/index.html";
+constexpr std::string_view pageScheme = "tallowick-page";
+constexpr std::string_view pageAddress = "tallowick-page://localhost/index.html";
 
 // Answers above this size are fetched: as a message, 35 MB would hold the window's thread for almost a
 // second.
-constexpr size_t largest_message = 64 * 1024;
+constexpr size_t largestMessage = 64 * 1024;
 
 // What the page finds as window.__TALLOWICK_SHELL__. A call is its name, a line feed and its arguments as
 // JSON, which has no raw line feed. The answer begins with "+" for a result, "-" for an error, "@" for the
@@ -70,8 +70,8 @@ WebKitWebContext* make_context() {
     webkit_web_context_set_automation_allowed(context, automated());
 
     auto* security = webkit_web_context_get_security_manager(context);
-    webkit_security_manager_register_uri_scheme_as_secure(security, page_scheme.data());
-    webkit_security_manager_register_uri_scheme_as_cors_enabled(security, page_scheme.data());
+    webkit_security_manager_register_uri_scheme_as_secure(security, pageScheme.data());
+    webkit_security_manager_register_uri_scheme_as_cors_enabled(security, pageScheme.data());
     return context;
 }
 
@@ -115,7 +115,7 @@ void hand_out_when_automated(WebKitWebContext* context, WebKitWebView* view) {
 
 // Descriptions of add-ons hold relative links; following one would replace the interface with nothing.
 bool is_the_page(std::string_view address) {
-    return address.substr(0, address.find_first_of("?#")) == page_address;
+    return address.substr(0, address.find_first_of("?#")) == pageAddress;
 }
 
 // "notes.json", then "notes (1).json", as browsers name them.
@@ -127,10 +127,10 @@ fs::path free_name(const fs::path& folder, const fs::path& name) {
     return path;
 }
 
-gboolean choose_download_path(WebKitDownload* download, const char* suggested_name, gpointer) {
+gboolean choose_download_path(WebKitDownload* download, const char* suggestedName, gpointer) {
     std::error_code ignored;
     fs::create_directories(downloads_folder(), ignored);
-    const fs::path path = free_name(downloads_folder(), fs::path(suggested_name).filename());
+    const fs::path path = free_name(downloads_folder(), fs::path(suggestedName).filename());
     g_autofree char* address = g_filename_to_uri(path.c_str(), nullptr, nullptr);
     webkit_download_set_destination(download, address);
     return true;
@@ -154,16 +154,16 @@ std::string early_links(const std::vector<std::string>& files) {
     return links;
 }
 
-void respond(WebKitURISchemeRequest* request, GBytes* bytes, std::string_view content_type,
+void respond(WebKitURISchemeRequest* request, GBytes* bytes, std::string_view contentType,
     const ShellSettings& settings) {
     g_autoptr(GInputStream) stream = g_memory_input_stream_new_from_bytes(bytes);
     g_autoptr(WebKitURISchemeResponse) response =
         webkit_uri_scheme_response_new(stream, g_bytes_get_size(bytes));
-    webkit_uri_scheme_response_set_content_type(response, std::string(content_type).c_str());
+    webkit_uri_scheme_response_set_content_type(response, std::string(contentType).c_str());
     SoupMessageHeaders* headers = soup_message_headers_new(SOUP_MESSAGE_HEADERS_RESPONSE);
     soup_message_headers_append(headers, "Content-Security-Policy", settings.content_security_policy.c_str());
-    if (content_type.starts_with("text/html")) {
-        soup_message_headers_append(headers, "Link", early_links(settings.early_files).c_str());
+    if (contentType.starts_with("text/html")) {
+        soup_message_headers_append(headers, "Link", early_links(settings.earlyFiles).c_str());
     }
     webkit_uri_scheme_response_set_http_headers(response, headers);
     webkit_uri_scheme_request_finish_with_response(request, response);
@@ -182,7 +182,7 @@ WebPage::WebPage(const ShellSettings& settings, std::function<void(PageCall)> ca
     WebKitWebContext* context = make_context();  // lives as long as the process
     const auto serve =
         +[](WebKitURISchemeRequest* request, gpointer page) { static_cast<WebPage*>(page)->serve(request); };
-    webkit_web_context_register_uri_scheme(context, page_scheme.data(), serve, this, nullptr);
+    webkit_web_context_register_uri_scheme(context, pageScheme.data(), serve, this, nullptr);
     const auto download = +[](WebKitWebContext*, WebKitDownload* download, gpointer) {
         g_signal_connect(download, "decide-destination", G_CALLBACK(choose_download_path), nullptr);
     };
@@ -218,7 +218,7 @@ WebPage::WebPage(const ShellSettings& settings, std::function<void(PageCall)> ca
     g_signal_connect(view_, "context-menu", G_CALLBACK(hide_browser_menu), nullptr);
 }
 
-void WebPage::load() { webkit_web_view_load_uri(view_, page_address.data()); }
+void WebPage::load() { webkit_web_view_load_uri(view_, pageAddress.data()); }
 
 void WebPage::serve(WebKitURISchemeRequest* request) {
     const std::string path = webkit_uri_scheme_request_get_path(request);
@@ -228,7 +228,7 @@ void WebPage::serve(WebKitURISchemeRequest* request) {
     }
     if (const auto file = settings_.page_file(path)) {
         g_autoptr(GBytes) bytes = g_bytes_new_static(file->bytes.data(), file->bytes.size());
-        return respond(request, bytes, file->content_type, settings_);
+        return respond(request, bytes, file->contentType, settings_);
     }
     g_autoptr(GError) error =
         g_error_new(G_IO_ERROR, G_IO_ERROR_NOT_FOUND, "%s is no file of the page", path.c_str());
@@ -256,7 +256,7 @@ void WebPage::receive(JSCValue* message, WebKitScriptMessageReply* reply) {
 
 void WebPage::answer(int call, bool worked, std::string json) {
     std::string text = (worked ? "+" : "-") + json;
-    if (worked && json.size() > largest_message) {
+    if (worked && json.size() > largestMessage) {
         const std::string path = "/answers/" + std::to_string(call);
         large_answers_.emplace(path, std::move(json));
         text = "@" + path;
