@@ -232,7 +232,7 @@ class Program {
 
   async type(selector, text) {
     const element = await this.find(selector);
-    await this.ask("POST", `/element/${element[ELEMENT]}/clear`, {});
+    await this.evaluate((element) => (element.focus(), element.select()), element); // what stood there is typed over
     await this.ask("POST", `/element/${element[ELEMENT]}/value`, { text });
   }
 

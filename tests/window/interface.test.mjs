@@ -161,7 +161,11 @@ test("settings are kept over a restart, also what was typed at the last moment",
   for (const box of boxes) await program.click(".checkbox-row", box);
   await program.type("input[placeholder*='personal CurseForge API key']", "my-key");
   await program.type("input[placeholder*='Client ID']", "my-client");
-  await program.evaluate(() => void dispatchEvent(new Event("beforeunload")));
+  await program.type("input[placeholder*='Client Secret']", "my-secret");
+  await program.type("[aria-label='Community Market Server'] input", "https://market.example");
+  await (await desktop.tray()).choose("Quit Tallowick");
+  await program.ended();
+
   const expected = {
     preferredProvider: "git_hub",
     defaultChannel: "beta",
@@ -172,14 +176,15 @@ test("settings are kept over a restart, also what was typed at the last moment",
     autoUpdateInBackground: true,
     curseforgeApiKey: "my-key",
     wclClientId: "my-client",
+    wclClientSecret: "my-secret",
+    marketServerUrl: "https://market.example",
   };
-  const kept = () => JSON.parse(program.read("config.json"));
-  await until("the saved settings", () => Object.entries(expected).every(([key, value]) => kept()[key] === value));
-
-  await program.evaluate(() => location.reload());
-  await program.click(".nav-item", "Settings");
+  const restarted = await startProgram(desktop, { home: program.home });
+  const kept = await restarted.call("get_config");
+  assert.deepEqual(Object.fromEntries(Object.keys(expected).map((key) => [key, kept[key]])), expected);
+  await restarted.click(".nav-item", "Settings");
   const shown = await until("the settings", () =>
-    program.evaluate(() => {
+    restarted.evaluate(() => {
       const checks = [...document.querySelectorAll("input[type=checkbox]")].map(({ checked }) => checked);
       return checks.length > 0 && [document.querySelector("select").value, ...checks];
     }),
@@ -217,8 +222,7 @@ test("settings of the game are saved, restored and deleted, and a grown file is 
   );
 });
 
-test("a player signs in through the browser, and the next snapshot is kept on the server too", async () => {
-  const program = await openClient("Retail");
+async function signIn(program) {
   await program.click(".account-nav-item");
   await program.sees("Waiting for Battle.net sign-in");
   const opened = join(program.home, "opened");
@@ -226,11 +230,29 @@ test("a player signs in through the browser, and the next snapshot is kept on th
   const page = await (await fetch(address)).text();
   await fetch(new URL(/href="([^"]+)"/.exec(page)[1].replaceAll("&amp;", "&"), address));
   await program.sees("Signed in with Battle.net as");
+}
 
-  await program.click(".nav-item", "WTF Backups");
-  await program.click("button", "Create Snapshot");
-  await program.sees("locally & to Tallowick Cloud");
-  await program.find(".addon-row .pill", "Cloud Saved");
+test("a player signs in through the browser, and a snapshot on the server comes back on another machine", async () => {
+  const config = () => join(game, "_retail_/WTF/Config.wtf");
+  const desk = await openClient("Retail");
+  writeFileSync(config(), "SET mine 1");
+  await signIn(desk);
+  await desk.click(".nav-item", "WTF Backups");
+  await desk.type(".snapshot-label", "from-the-desk");
+  await desk.click("button", "Create Snapshot");
+  await desk.sees("locally & to Tallowick Cloud");
+  await desk.find(".addon-row .pill", "Cloud Saved");
+  await desktop.programs.shift().end();
+  rmSync(folder, { recursive: true });
+
+  const laptop = await openClient("Retail");
+  await signIn(laptop);
+  await laptop.click(".nav-item", "WTF Backups");
+  const row = await laptop.find(".addon-row", "from-the-desk");
+  assert.equal(await laptop.evaluate((row) => row.textContent.includes("This Computer"), row), false);
+  await laptop.click("button[aria-label$='restore WTF snapshot: from-the-desk']");
+  await laptop.click("button", "Download & Restore");
+  await until("the settings of the desk", () => readFileSync(config(), "utf8") === "SET mine 1");
 });
 
 test("a downloaded interface takes the window, and one that throws gives way to the program's own", async () => {
