@@ -1,6 +1,5 @@
 #include "program.h"
 
-#include <algorithm>
 #include <iostream>
 #include <thread>
 
@@ -79,13 +78,7 @@ private:
     }
 
     void take_over(const std::vector<std::string>& arguments) {
-        std::vector<std::string> links;
-        std::copy_if(
-            arguments.begin(), arguments.end(), std::back_inserter(links), [this](const std::string& text) {
-                const auto url = parse_url(text);
-                return url &&
-                       std::find(linkSchemes_.begin(), linkSchemes_.end(), url->scheme) != linkSchemes_.end();
-            });
+        const auto links = links_among(arguments, linkSchemes_);
         if (!links.empty()) events_.emit("deep-link://new-url", links);
         program_.shell->show();
         for (const auto& link : links) {

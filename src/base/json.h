@@ -128,7 +128,6 @@ struct JsonValue {
     std::variant<std::nullptr_t, bool, std::uint64_t, std::int64_t, double, std::string, List, Object> held =
         nullptr;
 
-    bool is_null() const { return std::holds_alternative<std::nullptr_t>(held); }
     const JsonValue* find(std::string_view key) const;  // a member; nullptr when absent or this is no object
     const std::string* text() const { return std::get_if<std::string>(&held); }
     const List* list() const { return std::get_if<List>(&held); }

@@ -93,15 +93,6 @@ requires std::is_enum_v<Enumeration> std::string_view text_of(Enumeration value)
     return describe(Type<Enumeration>{}).texts[static_cast<std::size_t>(value)];
 }
 
-template <class Enumeration>
-requires std::is_enum_v<Enumeration> std::optional<Enumeration> value_of(std::string_view text) {
-    constexpr auto texts = describe(Type<Enumeration>{}).texts;
-    for (std::size_t i = 0; i != texts.size(); ++i) {
-        if (texts[i] == text) return static_cast<Enumeration>(i);
-    }
-    return std::nullopt;
-}
-
 namespace records {
 
 // One field with its type erased, so that the work on records is compiled once and not for every record.
@@ -369,11 +360,6 @@ T read_json(const JsonValue& parsed) {
     T value{};
     read_value(reader, value);
     return value;
-}
-
-template <class T>
-JsonValue to_json_value(const T& value) {
-    return read_json<JsonValue>(write_json(value));
 }
 
 }  // namespace tallowick

@@ -215,4 +215,14 @@ std::string form_encode(const QueryPairs& pairs) {
     return result;
 }
 
+std::vector<std::string> links_among(
+    const std::vector<std::string>& arguments, const std::vector<std::string>& schemes) {
+    std::vector<std::string> links;
+    std::ranges::copy_if(arguments, std::back_inserter(links), [&](const std::string& argument) {
+        const auto url = parse_url(argument);
+        return url && std::ranges::find(schemes, url->scheme) != schemes.end();
+    });
+    return links;
+}
+
 }  // namespace tallowick

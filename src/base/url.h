@@ -33,4 +33,8 @@ std::string percent_encode(std::string_view text);
 // "name=value&name=value", encoded like a form: a blank becomes "+".
 std::string form_encode(const QueryPairs& pairs);
 
+// Those of a program's arguments that are addresses of one of these schemes.
+std::vector<std::string> links_among(
+    const std::vector<std::string>& arguments, const std::vector<std::string>& schemes);
+
 }  // namespace tallowick

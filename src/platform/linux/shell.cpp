@@ -18,6 +18,7 @@
 #include "single_instance.h"
 #include "system.h"
 #include "tray.h"
+#include "url.h"
 #include "web_page.h"
 #include "window_thread.h"
 
@@ -31,20 +32,6 @@ GdkPixbuf* load_icon(const ShellSettings& settings) {
     g_autoptr(GInputStream) stream =
         g_memory_input_stream_new_from_data(file->bytes.data(), gssize(file->bytes.size()), nullptr);
     return gdk_pixbuf_new_from_stream(stream, nullptr, nullptr);
-}
-
-std::vector<std::string> links_among(
-    const std::vector<std::string>& arguments, const std::vector<std::string>& schemes) {
-    std::vector<std::string> links;
-    for (const auto& argument : arguments) {
-        const std::string scheme = argument.substr(0, argument.find(':'));
-        for (const auto& ours : schemes) {
-            if (scheme.size() < argument.size() && g_ascii_strcasecmp(scheme.c_str(), ours.c_str()) == 0) {
-                links.push_back(argument);
-            }
-        }
-    }
-    return links;
 }
 
 class Window : public Shell {
