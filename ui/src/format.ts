@@ -4,6 +4,12 @@ export function countLabel(count: number, word: string, plural = `${word}s`): st
   return `${count.toLocaleString()} ${count === 1 ? word : plural}`;
 }
 
+/** Names the first three, and how many more there are. */
+export function firstNames(things: { name: string }[]): string {
+  const names = things.slice(0, 3).map(({ name }) => name);
+  return `${names.join(", ")}${things.length > 3 ? ` +${things.length - 3} more` : ""}`;
+}
+
 const providerNames: Partial<Record<Provider, string>> = {
   curse_forge: "CurseForge",
   wow_interface: "WoWI",

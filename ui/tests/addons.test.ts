@@ -43,23 +43,94 @@ test("a scan from before a removal does not bring the add-on back", async () => 
   expect(names(installed.rows.value)).toEqual(["ElvUI"]);
 });
 
-test("a scan that asks or reaches no catalogue forgets no update of an unchanged add-on", async () => {
+test("a scan that asks or reaches no catalogue forgets nothing of an unchanged add-on", async () => {
   const { core, installed, retail } = await withAddons(outdated("A"));
   core.addons[retail.id] = [addon("A", { status: "unknown" })];
   await installed.refresh(retail, true);
   expect(installed.pending.value).toHaveLength(1);
 
-  const known = [outdated("A"), outdated("B"), addon("C")];
+  const known = [
+    outdated("A", { thumbnailUrl: "a.png" }),
+    outdated("B", { thumbnailUrl: "b.png" }),
+    addon("C"),
+  ];
   const found = [
-    addon("A", { status: "unknown" }),
+    addon("A", { status: "unknown", id: "cf:a" }),
     addon("B", { status: "unknown", installedVersion: "2.0.0" }),
     addon("C", { status: "pinned", pinned: true }),
   ];
-  expect(installed.withKnownUpdates(found, known).map(({ status }) => status)).toEqual([
-    "update_available",
-    "unknown",
-    "pinned",
+  const kept = installed.withKnownFacts(found, known);
+  expect(kept.map(({ status, thumbnailUrl }) => [status, thumbnailUrl])).toEqual([
+    ["update_available", "a.png"],
+    ["unknown", "b.png"],
+    ["pinned", null],
   ]);
+});
+
+/** What the core says of an add-on before a catalogue was asked. */
+const onDiskAlone = (row: InstalledAddon): InstalledAddon => ({
+  ...row,
+  ...{
+    status: row.pinned ? "pinned" : "unknown",
+    latestVersion: null,
+    latestFileId: null,
+    thumbnailUrl: null,
+  },
+});
+
+test("rows keep their places, logos and status over an update, a removal and the timed check", async () => {
+  const rows = ["D", "C", "B", "A"].map((name) => outdated(name, { thumbnailUrl: `${name}.png` }));
+  const { core, background, installed, installing, retail } = await withAddons(...rows);
+  const scan = core.answers.scan_installed_addons!;
+  core.answers.scan_installed_addons = (args) => {
+    const found = installed.inOrder(scan(args) as InstalledAddon[]);
+    return args.checkRemote ? found : installed.inOrder(found.map(onDiskAlone));
+  };
+  await installed.open(retail);
+  expect(names(installed.rows.value)).toEqual(["A", "B", "C", "D"]);
+
+  const shown: string[] = [];
+  const stop = installed.rows.subscribe((list) => {
+    const text = list.map(({ name, thumbnailUrl, status }) => `${name} ${thumbnailUrl} ${status}`).join(", ");
+    if (text !== shown.at(-1)) shown.push(text);
+  });
+  await installing.install(installing.updatesOf(installed.rows.value)[0]!);
+  await installing.uninstall(installed.rows.value[1]!);
+  document.hasFocus = () => true;
+  await background.updateInBackground(async () => true, String);
+  stop();
+  const [a, b, c, d] = ["A", "B", "C", "D"].map((name) => `${name} ${name}.png update_available`);
+  const updated = "A A.png up_to_date";
+  expect(shown).toEqual(
+    [
+      [a, b, c, d],
+      [updated, b, c, d],
+      [updated, c, d],
+    ].map((list) => list.join(", ")),
+  );
+
+  installed.putInOrder(retail);
+  expect(names(installed.rows.value)).toEqual(["C", "D", "A"]);
+});
+
+test("a check that the player asked for tells what no catalogue answered for", async () => {
+  const { core, installed, toast, retail } = await withAddons(outdated("A"), outdated("B"));
+  const answers = (checked: string[]) => {
+    core.answers.scan_installed_addons = ({ checkRemote }) =>
+      core.addons[retail.id]!.map((row) =>
+        checkRemote && checked.includes(row.name) ? row : onDiskAlone(row),
+      );
+  };
+  answers(["A"]);
+  await installed.checkForUpdates();
+  expect(toast.error.value).toBe("Could not check B for updates. Please try again later.");
+  answers([]);
+  await installed.checkForUpdates();
+  expect(toast.error.value).toMatch("No addon could be checked for updates.");
+  expect(installed.pending.value).toHaveLength(2);
+  answers(["A", "B"]);
+  await installed.checkForUpdates();
+  expect(toast.error.value).toBe("");
 });
 
 test("the filter takes any chosen chip and the text together", async () => {

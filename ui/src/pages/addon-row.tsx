@@ -1,6 +1,7 @@
 import type { InstalledAddon } from "../bridge/records";
 import { countLabel, displayVersion, providerLabel } from "../format";
-import { hasDetails, openInstalledAddonDetails } from "../state/details";
+import { openInstalledAddonDetails } from "../state/details";
+import { isOfCatalogue } from "../state/installed";
 import * as installing from "../state/installing";
 import { InstallProgressBar, Thumb } from "../widgets/addon";
 import { PinIcon, TrashIcon, UndoIcon } from "../widgets/icons";
@@ -22,7 +23,7 @@ function versionLine({ installedVersion, latestVersion, status, folders }: Insta
 function RowActions({ addon }: { addon: InstalledAddon }) {
   const isBusy = installing.busy(addon.id).value;
   const [update] = installing.updatesOf([addon]);
-  const isTracked = hasDetails(addon);
+  const isTracked = isOfCatalogue(addon);
   const pinTitle = addon.pinned ? "Unpin version (allow updates)" : "Pin version (ignore updates)";
   return (
     <div class="actions">
@@ -75,7 +76,7 @@ function RowActions({ addon }: { addon: InstalledAddon }) {
 
 export function AddonRow({ addon }: { addon: InstalledAddon }) {
   const pill = statusPills[addon.status];
-  const isTracked = hasDetails(addon);
+  const isTracked = isOfCatalogue(addon);
   const open = (event: MouseEvent) =>
     (event.target as Element).closest(".actions") ?? openInstalledAddonDetails(addon);
   return (

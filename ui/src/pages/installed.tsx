@@ -1,7 +1,7 @@
 import { useSignal } from "@preact/signals";
 import { useEffect, useRef } from "preact/hooks";
 import { countLabel } from "../format";
-import { selected, selectedId } from "../state/clients";
+import { selectedId } from "../state/clients";
 import { issues, openFolderDoctor } from "../state/doctor";
 import * as installed from "../state/installed";
 import * as installing from "../state/installing";
@@ -14,13 +14,11 @@ import { EmptyCard } from "../widgets/stage";
 import { AddonRow } from "./addon-row";
 import { AddonsHeader } from "./addons-header";
 
-const checkForUpdates = () => selected.value && void installed.refresh(selected.value, true);
-
 function ToolsMenu() {
   const found = issues.value.length > 0 ? ` (${issues.value.length})` : "";
   return (
     <Menu name="tools" title="Tools" active={issues.value.length > 0} button={`Tools${found} ▾`}>
-      <MenuAction onClick={checkForUpdates}>
+      <MenuAction onClick={installed.checkForUpdates}>
         <RefreshIcon /> Scan for Updates
       </MenuAction>
       <MenuAction onClick={installing.installFromZip}>
@@ -51,7 +49,7 @@ function MainAction() {
     );
   }
   return (
-    <button disabled={isScanning} onClick={checkForUpdates}>
+    <button disabled={isScanning} onClick={installed.checkForUpdates}>
       {isScanning ? "Scanning..." : "Scan for Updates"}
     </button>
   );

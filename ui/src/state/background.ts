@@ -1,10 +1,10 @@
 import { desktopApi } from "../bridge/desktop";
 import type { InstalledAddon, WowClient } from "../bridge/records";
-import { countLabel } from "../format";
+import { countLabel, firstNames } from "../format";
 import { snapshotBefore } from "./backups";
 import { selected, selectedId } from "./clients";
 import { config } from "./config";
-import { isPending, refresh, rows, scanning } from "./installed";
+import { isPending, putInOrder, refresh, rows, scanning } from "./installed";
 import { installAll, updatesOf } from "./installing";
 import { showInfo } from "./toast";
 import { mustNotBeInterrupted } from "./work";
@@ -21,10 +21,8 @@ function announceUpdates(client: WowClient, ready: InstalledAddon[]): void {
   const key = ready.map(versionOf).sort().join("|");
   if (key === announced) return;
   announced = key;
-  const names = ready.slice(0, 3).map(({ name }) => name);
-  const more = ready.length > 3 ? ` +${ready.length - 3} more` : "";
   const title = `Tallowick — ${ready.length} ${ready.length === 1 ? "update" : "updates"} ready`;
-  void desktopApi.sendDesktopNotification(title, `${names.join(", ")}${more} for ${client.name}`);
+  void desktopApi.sendDesktopNotification(title, `${firstNames(ready)} for ${client.name}`);
 }
 
 async function installQuietly(
@@ -56,6 +54,8 @@ export async function updateInBackground(
   busy = true;
   try {
     await refresh(client, true, ignore);
+    // While the player is at another window, what is new may come to the top.
+    if (!document.hasFocus()) putInOrder(client);
     if (selectedId.value !== client.id) return;
     const ready = rows.value.filter((addon) => isPending(addon) && addon.externalId !== null);
     const installable = ready.filter(

@@ -1,33 +1,29 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
-import type { InstalledAddon } from "../bridge/records";
 import { countLabel } from "../format";
 import { list, selected } from "./clients";
-import { isAddonInstalled } from "./installed";
+import { isAddonInstalled, isOfCatalogue, type CatalogueAddon } from "./installed";
 import { addonKey, installSetup, latestOf } from "./installing";
 import * as overlays from "./overlays";
 import { attempt, showInfo } from "./toast";
 import { uninterrupted } from "./work";
 
-/** An add-on that another client can fetch again. */
-export type Clonable = InstalledAddon & { externalId: string };
-
 export const sources = computed(() => list.value.filter(({ id }) => id !== selected.value?.id));
 export const sourceId = signal("");
-export const addons = signal<Clonable[]>([]);
+export const addons = signal<CatalogueAddon[]>([]);
 export const loading = signal(false);
 export const cleanFirst = signal(false);
 export const cloning = signal(false);
 
 /** What the user ticked or cleared; all else follows from what is installed. */
 const choices = signal<Readonly<Record<string, boolean>>>({});
-export const isInstalledHere = (addon: Clonable): boolean =>
+export const isInstalledHere = (addon: CatalogueAddon): boolean =>
   isAddonInstalled(addon.provider, addon.externalId);
-export const isChecked = (addon: Clonable): boolean =>
+export const isChecked = (addon: CatalogueAddon): boolean =>
   choices.value[addonKey(addon)] ?? !isInstalledHere(addon);
 export const checked = computed(() => addons.value.filter(isChecked));
 
-export function check(addon: Clonable, isWanted: boolean): void {
+export function check(addon: CatalogueAddon, isWanted: boolean): void {
   choices.value = { ...choices.value, [addonKey(addon)]: isWanted };
 }
 
@@ -48,13 +44,10 @@ export async function loadSource(id: string): Promise<void> {
   loading.value = true;
   await attempt(async () => {
     const found = await desktopApi.scanInstalled(source, false);
-    if (sourceId.value === id) addons.value = found.filter(isClonable);
+    if (sourceId.value === id) addons.value = found.filter(isOfCatalogue);
   });
   if (sourceId.value === id) loading.value = false;
 }
-
-const isClonable = (addon: InstalledAddon): addon is Clonable =>
-  addon.provider !== "local" && addon.externalId !== null;
 
 export async function clone(): Promise<void> {
   const client = selected.value;

@@ -2,6 +2,7 @@ import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
 import type { AddonDetails, AddonSearchResult, InstalledAddon, WowClient } from "../bridge/records";
 import { selected } from "./clients";
+import { isOfCatalogue } from "./installed";
 import * as overlays from "./overlays";
 
 export type DetailsTab = "description" | "gallery" | "files" | "changelog";
@@ -65,11 +66,8 @@ async function loadChangelog(): Promise<void> {
   changelogLoading.value = false;
 }
 
-export const hasDetails = (addon: InstalledAddon): addon is InstalledAddon & { externalId: string } =>
-  addon.externalId !== null && addon.provider !== "local";
-
 export function openInstalledAddonDetails(addon: InstalledAddon): void {
-  if (!hasDetails(addon)) return;
+  if (!isOfCatalogue(addon)) return;
   const { provider, externalId, name, author, summary, thumbnailUrl, websiteUrl, manualDownloadUrl } = addon;
   const result: AddonSearchResult = {
     ...{ provider, externalId, name, author, summary, thumbnailUrl, websiteUrl, manualDownloadUrl },

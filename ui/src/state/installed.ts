@@ -1,8 +1,9 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
 import type { InstalledAddon, Provider, WowClient } from "../bridge/records";
-import { perClient, selectedId } from "./clients";
-import { showError } from "./toast";
+import { firstNames } from "../format";
+import { perClient, selected, selectedId } from "./clients";
+import { attempt, showError } from "./toast";
 
 const addons = perClient<InstalledAddon[]>([]);
 
@@ -22,36 +23,70 @@ function setScan(client: WowClient, scan: Scan | null): void {
   scans.value = new Map(scan ? [...others, [client.id, scan]] : others);
 }
 
+/** Clients whose next answer of the catalogues puts the list in order. */
+const awaitingOrder = new Set<string>();
+
 /**
  * Reads a client's list anew: at once what is on the disk, then what the catalogues know of it. Only the latest scan
  * counts, because an earlier one may still hold what was changed since; it takes over the question to the catalogues.
+ * Returns the add-ons that no catalogue said anything about.
  */
 export async function refresh(
   client: WowClient,
   checkRemote: boolean,
   onFailure: (problem: unknown) => void = showError,
-): Promise<void> {
+): Promise<InstalledAddon[]> {
   const scan = { checkRemote: checkRemote || scans.value.get(client.id)?.checkRemote === true };
   const isLatest = () => scans.value.get(client.id) === scan;
   setScan(client, scan);
   try {
-    for (const remote of scan.checkRemote ? [false, true] : [false]) {
-      const found = await desktopApi.scanInstalled(client, remote);
-      if (!isLatest()) return;
-      const known = addons.of(client);
-      addons.keep(client, withUnchanged(withKnownUpdates(found, known), known));
-    }
+    const onDisk = await desktopApi.scanInstalled(client, false);
+    if (!isLatest()) return [];
+    show(client, onDisk);
+    if (!scan.checkRemote) return [];
+
+    const answered = await desktopApi.scanInstalled(client, true);
+    if (!isLatest()) return [];
+    show(client, answered);
+    if (awaitingOrder.delete(client.id)) putInOrder(client);
+    const silent = new Set(onDisk.map((addon) => JSON.stringify(addon)));
+    return answered.filter((addon) => isOfCatalogue(addon) && silent.has(JSON.stringify(addon)));
   } catch (problem) {
     if (isLatest()) onFailure(problem);
+    return [];
   } finally {
     if (isLatest()) setScan(client, null);
   }
+}
+
+function show(client: WowClient, found: InstalledAddon[]): void {
+  const known = addons.of(client);
+  addons.keep(client, withUnchanged(inPlace(withKnownFacts(found, known), known), known));
 }
 
 /** Keeps the records that say the same as before, so that a scan draws only the rows that it changed. */
 function withUnchanged(found: InstalledAddon[], known: InstalledAddon[]): InstalledAddon[] {
   const before = new Map(known.map((addon) => [JSON.stringify(addon), addon]));
   return found.map((addon) => before.get(JSON.stringify(addon)) ?? addon);
+}
+
+/** Reads the list for a player who comes to it: it is put in order as soon as the catalogues have answered. */
+export function open(client: WowClient): Promise<InstalledAddon[]> {
+  awaitingOrder.add(client.id);
+  return refresh(client, true);
+}
+
+/** The player asked for updates, and hears of the add-ons that could not be checked. */
+export async function checkForUpdates(): Promise<void> {
+  const client = selected.value;
+  if (!client) return;
+  await attempt(async () => {
+    const silent = await open(client);
+    if (silent.length === 0) return;
+    throw silent.length === addons.of(client).filter(isOfCatalogue).length
+      ? "No addon could be checked for updates. Check your internet connection and try again."
+      : `Could not check ${firstNames(silent)} for updates. Please try again later.`;
+  });
 }
 
 /** Shows a change that was just made. A scan that began before it is out of date; the next one does its work. */
@@ -64,15 +99,67 @@ export function change(client: WowClient, changed: (addons: InstalledAddon[]) =>
 export const isSame = (addon: InstalledAddon, provider: Provider, externalId: string | null): boolean =>
   externalId !== null && addon.provider === provider && addon.externalId === externalId;
 
-/** A scan that reaches no catalogue says nothing of updates: what was known of an unchanged add-on still holds. */
-export function withKnownUpdates(found: InstalledAddon[], known: InstalledAddon[]): InstalledAddon[] {
+/** An add-on that a catalogue has, so that it can be read about, updated and fetched again. */
+export type CatalogueAddon = InstalledAddon & { externalId: string };
+export const isOfCatalogue = (addon: InstalledAddon): addon is CatalogueAddon =>
+  addon.provider !== "local" && addon.externalId !== null;
+
+/** The same add-on has the same one in every scan, also when it was recognised meanwhile. */
+const identity = ({ id, provider, externalId }: InstalledAddon): string =>
+  externalId === null ? id : `${provider}:${externalId}`;
+
+/** A scan that reaches no catalogue says nothing of pictures and updates: what was known of them still holds. */
+export function withKnownFacts(found: InstalledAddon[], known: InstalledAddon[]): InstalledAddon[] {
+  const before = new Map(known.map((addon) => [identity(addon), addon]));
   return found.map((addon) => {
-    const before = known.find((other) => isSame(other, addon.provider, addon.externalId));
-    const isUnchanged = before?.installedVersion === addon.installedVersion && before.status !== "pinned";
-    if (!before || !isUnchanged || addon.status !== "unknown") return addon;
-    const { status, latestVersion, latestFileId, manualDownloadUrl } = before;
-    return { ...addon, status, latestVersion, latestFileId, manualDownloadUrl };
+    const facts = before.get(identity(addon));
+    return facts ? withFactsOf(facts, addon) : addon;
   });
+}
+
+/** The catalogues' facts of a row, where the new one has none. */
+export function withFactsOf(before: InstalledAddon, addon: InstalledAddon): InstalledAddon {
+  const same = {
+    ...addon,
+    summary: addon.summary || before.summary,
+    websiteUrl: addon.websiteUrl ?? before.websiteUrl,
+    thumbnailUrl: addon.thumbnailUrl ?? before.thumbnailUrl,
+    gameVersion: addon.gameVersion ?? before.gameVersion,
+  };
+  if (addon.latestVersion !== null || addon.installedVersion !== before.installedVersion) return same;
+  const { latestVersion, latestFileId, manualDownloadUrl } = before;
+  const status = addon.status === "unknown" && before.status !== "pinned" ? before.status : addon.status;
+  return { ...same, status, latestVersion, latestFileId, manualDownloadUrl };
+}
+
+// --- The order of the rows ---
+
+const places: InstalledAddon["status"][] = [
+  "update_available",
+  "manual_download_required",
+  "up_to_date",
+  "pinned",
+  "unknown",
+];
+
+/** Updates first, then by name, as the core lists them. */
+export function inOrder(rows: InstalledAddon[]): InstalledAddon[] {
+  const key = ({ status, name }: InstalledAddon) => `${places.indexOf(status)} ${name.toLowerCase()}`;
+  const keys = new Map(rows.map((addon) => [addon, key(addon)]));
+  return [...rows].sort((a, b) => (keys.get(a)! < keys.get(b)! ? -1 : 1));
+}
+
+/** Each row stays where the player sees it, whatever is found out about it. New ones follow at the end. */
+function inPlace(found: InstalledAddon[], known: InstalledAddon[]): InstalledAddon[] {
+  const place = new Map(known.map((addon, index) => [identity(addon), index]));
+  const placeOf = (addon: InstalledAddon) => place.get(identity(addon)) ?? known.length;
+  return [...found].sort((a, b) => placeOf(a) - placeOf(b));
+}
+
+/** For moments when no hand is on the list. */
+export function putInOrder(client: WowClient): void {
+  const rows = addons.of(client);
+  if (rows.length > 0) addons.keep(client, inOrder(rows));
 }
 
 /** By name and folder too, because another catalogue may have brought the same add-on. */

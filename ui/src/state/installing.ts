@@ -4,7 +4,7 @@ import type { AddonProgress, InstalledAddon, Provider, WowClient } from "../brid
 import { countLabel, displayVersion } from "../format";
 import { snapshotBefore } from "./backups";
 import { selected, selectedId } from "./clients";
-import { change, isPending, isSame, refresh, rows } from "./installed";
+import { change, isPending, isSame, open, refresh, rows, withFactsOf } from "./installed";
 import { keyed } from "./keyed";
 import { attempt, friendlyError, showError, showInfo, showToast } from "./toast";
 import { runWithConcurrency, uninterrupted } from "./work";
@@ -77,11 +77,8 @@ export function withInstalled(
     (other) => other.id === wanted.key || isSame(other, wanted.provider, wanted.externalId),
   );
   if (!before) return [...known, { ...addon, status: "up_to_date" }];
-  const after = {
-    ...before,
-    ...addon,
-    status: before.pinned ? ("pinned" as const) : ("up_to_date" as const),
-  };
+  const status = before.pinned ? ("pinned" as const) : ("up_to_date" as const);
+  const after = withFactsOf(before, { ...before, ...addon, id: before.id, status });
   return known.map((other) => (other === before ? after : other));
 }
 
@@ -214,7 +211,7 @@ export async function installFromZip(): Promise<void> {
       `Installed ${first} from .zip${others.length > 0 ? ` (+${countLabel(others.length, "other folder")})` : ""}`,
     );
   });
-  await refresh(client, true);
+  await open(client);
 }
 
 // --- Whole setups ---

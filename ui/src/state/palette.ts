@@ -5,9 +5,9 @@ import { openBackups } from "./backups-page";
 import { query as browseQuery } from "./browse";
 import * as clients from "./clients";
 import { openCloneSetup } from "./cloning";
-import { hasDetails, openInstalledAddonDetails } from "./details";
+import { openInstalledAddonDetails } from "./details";
 import { openFolderDoctor } from "./doctor";
-import { pending, refresh, rows } from "./installed";
+import { checkForUpdates, isOfCatalogue, pending, rows } from "./installed";
 import { updateAll } from "./installing";
 import * as overlays from "./overlays";
 import { goTo } from "./page";
@@ -48,7 +48,7 @@ function ofClient(): PaletteCommand[] {
       id: "act:check",
       label: "Check for Addon Updates",
       group: "Action",
-      run: onAddons(() => refresh(client, true)),
+      run: onAddons(checkForUpdates),
     },
     {
       id: "act:wtf",
@@ -101,7 +101,7 @@ const otherClients = (): PaletteCommand[] =>
     }));
 
 const installedAddons = (): PaletteCommand[] =>
-  rows.value.filter(hasDetails).map((addon) => ({
+  rows.value.filter(isOfCatalogue).map((addon) => ({
     id: `addon:${addon.id}`,
     label: addon.name,
     group: "Installed",

@@ -3,7 +3,7 @@ import { desktopApi } from "../bridge/desktop";
 import type { ApiKeyStatus, AppConfig } from "../bridge/records";
 import { selected } from "./clients";
 import { changeConfig, config, saveBeforeUnload } from "./config";
-import { refresh } from "./installed";
+import * as installed from "./installed";
 import { attempt, showInfo } from "./toast";
 
 const typingPauseMs = 450;
@@ -33,7 +33,7 @@ const followUps: Partial<Record<keyof AppConfig, () => void | Promise<void>>> = 
 };
 
 function rescan(): void {
-  if (selected.value) void refresh(selected.value, true);
+  if (selected.value) void installed.open(selected.value);
 }
 
 function syncWarcraftLogs(): void {

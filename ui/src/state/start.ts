@@ -10,7 +10,7 @@ import * as clients from "./clients";
 import { updateCompanions } from "./companion";
 import { config, reloadConfig } from "./config";
 import { scanFolderHealth } from "./doctor";
-import { isRead, refresh } from "./installed";
+import * as installed from "./installed";
 import { install, showProgress } from "./installing";
 import { machine } from "./machine";
 import * as overlays from "./overlays";
@@ -53,7 +53,7 @@ function loadTheRest(): void {
 
 /** What is read of a client when it is selected. */
 function openClient(client: WowClient): void {
-  void refresh(client, true);
+  void installed.open(client);
   scanFolderHealth(client).catch(() => {});
   void backups.loadLocalBackups(client);
   void scanSavedVariablesList(client);
@@ -105,12 +105,15 @@ function followChanges(): void {
   onChange(() => config.value?.marketServerUrl ?? null, setServer);
   // The list on the screen comes first.
   onChange(
-    () => (isRead.value ? clients.list.value : []),
+    () => (installed.isRead.value ? clients.list.value : []),
     (list) => void updateCompanions(list, updates.appVersion.value),
   );
   onChange(
     () => page.value,
-    () => void saveTexts(),
+    (id) => {
+      void saveTexts();
+      if (id === "installed" && clients.selected.value) installed.putInOrder(clients.selected.value);
+    },
   );
   onChange(
     () =>
@@ -129,7 +132,7 @@ function listenToCore(): void {
   desktopApi.onAddonProgress(showProgress);
   desktopApi.onTrayCheckUpdates(() => {
     goTo("installed");
-    if (clients.selected.value) void refresh(clients.selected.value, true);
+    void installed.checkForUpdates();
   });
   desktopApi.onBackgroundUpdateTick((gameRuns) =>
     updateInBackground(
