@@ -45,5 +45,13 @@ export function relativeAge(date: string | null): string {
 export const displayVersion = (version: string | null): string =>
   (version ?? "").trim().replace(/\.zip$/i, "");
 
+/** "WeakAuras (5.21.2)", also where the version is written as "WeakAuras-5.21.2". */
+export function withVersion(name: string, version: string | null): string {
+  const whole = displayVersion(version);
+  const repeatsName = whole.toLowerCase().startsWith(name.toLowerCase());
+  const number = repeatsName ? whole.slice(name.length).replace(/^[\s_-]+/, "") : whole;
+  return number ? `${name} (${number})` : name;
+}
+
 /** The two letters that stand where an add-on has no picture. */
 export const initials = (name: string): string => name.slice(0, 2).toUpperCase();

@@ -200,6 +200,8 @@ int run_shell(const ShellSettings& settings, const std::vector<std::string>& arg
     g_set_prgname("tallowick");
     if (!gtk_init_check(nullptr, nullptr))
         throw std::runtime_error("there is no display to open a window on");
+    // Lists of choices and file dialogs are drawn by GTK, over a page that is always dark.
+    g_object_set(gtk_settings_get_default(), "gtk-application-prefer-dark-theme", TRUE, nullptr);
     auto* window = new Window(settings, arguments, std::move(events));  // the process ends before it does
     ready(*window);
     window->open();

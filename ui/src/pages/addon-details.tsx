@@ -1,7 +1,7 @@
 import { useMemo } from "preact/hooks";
 import type { AddonFileEntry, AddonSearchResult, ReleaseChannel } from "../bridge/records";
 import { formatDownloads, providerLabel, relativeAge } from "../format";
-import { isInstalled } from "../state/browse";
+import { installWord } from "../state/browse";
 import * as drawer from "../state/details";
 import { addonKey, busy, install } from "../state/installing";
 import { openInBrowser } from "../state/machine";
@@ -225,7 +225,7 @@ export function AddonDetailsDrawer() {
           disabled={isBusy}
           onClick={() => install({ ...result, fileId: drawer.latestFileId.value, key }, client)}
         >
-          {isBusy ? "Installing..." : isInstalled(result) ? "Reinstall" : "Install"}
+          {isBusy ? "Installing..." : installWord(result, "Reinstall")}
         </button>
       </footer>
     </Modal>

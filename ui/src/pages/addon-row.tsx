@@ -60,13 +60,12 @@ function RowActions({ addon }: { addon: InstalledAddon }) {
           <PinIcon />
         </button>
       )}
-      {/* The second half of a double click would hit the row that moved up. */}
       <button
         class="icon-btn ghost"
         disabled={isBusy}
         title="Uninstall addon"
         aria-label={`Uninstall ${addon.name}`}
-        onClick={(event) => event.detail < 2 && installing.uninstall(addon)}
+        onClick={() => installing.uninstall(addon)}
       >
         <TrashIcon />
       </button>

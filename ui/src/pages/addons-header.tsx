@@ -2,7 +2,7 @@ import type { ComponentChildren } from "preact";
 import { selected } from "../state/clients";
 import { rows } from "../state/installed";
 import { goTo } from "../state/page";
-import { StageHeader, StageTabs } from "../widgets/stage";
+import { FilePath, StageHeader, StageTabs } from "../widgets/stage";
 
 interface AddonsHeaderProps {
   active: "installed" | "search";
@@ -17,9 +17,9 @@ export function AddonsHeader({ active, children }: AddonsHeaderProps) {
     { id: "search", label: "Browse & Install" },
   ] as const;
   const subtitle = (
-    <>
-      <b>{client?.name}</b> • {client?.addonsPath.replace(/^\\\\\?\\/, "")}
-    </>
+    <span class="client-place">
+      <b>{client?.name}</b> • <FilePath path={client?.addonsPath.replace(/^\\\\\?\\/, "") ?? ""} />
+    </span>
   );
   return (
     <>

@@ -1,5 +1,5 @@
 import type { AddonSearchResult } from "../bridge/records";
-import { formatDownloads, initials, providerLabel, relativeAge } from "../format";
+import { countLabel, formatDownloads, initials, providerLabel, relativeAge } from "../format";
 import * as browse from "../state/browse";
 import { openAddonDetails } from "../state/details";
 import { addonKey, busy, install } from "../state/installing";
@@ -69,11 +69,10 @@ function SortMenu() {
 function InstallButton({ result, again }: { result: AddonSearchResult; again: string }) {
   const key = addonKey(result);
   const isBusy = busy(key).value;
-  const isInstalled = browse.isInstalled(result);
-  const label = isInstalled ? again : "Install";
+  const label = browse.installWord(result, again);
   return (
     <button
-      class={isInstalled ? "" : "primary"}
+      class={label === again ? "" : "primary"}
       disabled={isBusy}
       aria-label={`${label} ${result.name}`}
       onClick={() => install({ ...result, fileId: result.latestFileId, key })}
@@ -110,7 +109,7 @@ function Banner({ result }: { result: AddonSearchResult }) {
 function GridCard({ result }: { result: AddonSearchResult }) {
   const { author, categories, gameVersions, screenshots } = result;
   const about = [author && `by ${author}`, relativeAge(result.lastUpdated)].filter(Boolean).join(" • ");
-  const pictures = screenshots.length === 1 ? "1 screenshot" : `${screenshots.length} screenshots`;
+  const label = screenshots.length > 0 ? countLabel(screenshots.length, "screenshot") : "Details";
   return (
     <li class="card" onClick={openDetails(result)}>
       <Banner result={result} />
@@ -130,10 +129,10 @@ function GridCard({ result }: { result: AddonSearchResult }) {
       <div class="card-footer actions">
         <button
           class="ghost"
-          aria-label={`Details of ${result.name}`}
-          onClick={() => openAddonDetails(result)}
+          aria-label={`${label} of ${result.name}`}
+          onClick={() => openAddonDetails(result, screenshots.length > 0 ? "gallery" : "description")}
         >
-          {screenshots.length > 0 ? pictures : "Details"}
+          {label}
         </button>
         <InstallButton result={result} again="Installed" />
       </div>

@@ -156,7 +156,7 @@ function FoldersCard({ paths }: { paths: string[] }) {
   return (
     <Card title="Custom WoW Folders">
       {paths.length === 0 && (
-        <p class="meta">No custom folders added. Use "+ Folder" in the sidebar to add one.</p>
+        <p class="meta">No custom folders added. Use "Add WoW Folder..." in the client menu to add one.</p>
       )}
       {paths.map((path) => (
         <div key={path} class="path-item">

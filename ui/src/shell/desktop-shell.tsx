@@ -4,12 +4,15 @@ import * as clients from "../state/clients";
 import * as overlays from "../state/overlays";
 import { page } from "../state/page";
 import { togglePalette } from "../state/palette";
-import { error, info } from "../state/toast";
+import * as toast from "../state/toast";
 import { BrandMark } from "../widgets/icons";
+import { dropStraySecondClick } from "./double-click";
+import { forgetPlace, keepKeyboardPlace, rememberPlace } from "./keyboard-place";
 import { Overlays } from "./overlays";
 import { Sidebar } from "./sidebar";
 import { Toast } from "./toast";
 import { UpdateBanner } from "./update-banner";
+import { tellWholeText } from "./whole-text";
 
 function NoClient() {
   return (
@@ -48,21 +51,31 @@ function closeMenuOutside(event: Event): void {
   if (menu && reached?.dataset.menu !== menu) overlays.closeMenu();
 }
 
+/** What the window hears before (true) or after its elements. */
+const listeners: [event: string, listener: (event: any) => void, before?: boolean][] = [
+  ["keydown", onKeyDown],
+  ["mousedown", closeMenuOutside],
+  ["focusin", closeMenuOutside],
+  ["mouseover", tellWholeText],
+  ["focusin", rememberPlace],
+  ["focusout", forgetPlace],
+  ["mousedown", dropStraySecondClick, true],
+  ["click", dropStraySecondClick, true],
+];
+
 export function DesktopShell() {
   useEffect(() => {
-    addEventListener("keydown", onKeyDown);
-    addEventListener("mousedown", closeMenuOutside);
-    addEventListener("focusin", closeMenuOutside);
+    listeners.forEach((row) => addEventListener(...row));
+    const stop = keepKeyboardPlace(document.body);
     return () => {
-      removeEventListener("keydown", onKeyDown);
-      removeEventListener("mousedown", closeMenuOutside);
-      removeEventListener("focusin", closeMenuOutside);
+      listeners.forEach((row) => removeEventListener(...row));
+      stop();
     };
   }, []);
   return (
     <>
       <div
-        class={`app-shell ${info.value || error.value ? "toasting" : ""}`}
+        class={`app-shell ${toast.text.value ? "toasting" : ""}`}
         inert={overlays.topmost.value !== undefined}
       >
         <Sidebar />

@@ -1,11 +1,10 @@
-import { dismiss, error, info } from "../state/toast";
+import { dismiss, error, text } from "../state/toast";
 
 /** One bar for news and troubles. The live region is always there, or a screen reader would miss its first text. */
 export function Toast() {
-  const text = error.value || info.value;
   return (
     <div role="status" aria-live="polite">
-      {text && (
+      {text.value && (
         <div class={`toast ${error.value ? "error" : ""}`}>
           <span>{text}</span>
           <button class="ghost" title="Dismiss" aria-label="Dismiss message" onClick={dismiss}>

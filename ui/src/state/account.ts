@@ -69,7 +69,7 @@ function poll(login: BnetLoginStart): void {
       if (!isCurrent()) return;
       if (state === "complete" && auth) return signedIn(auth);
       if (state === "expired" || state === "error") {
-        return giveUp(error || "Battle.net sign-in timed out. Please try again.");
+        return giveUp(error ? friendlyError(error) : "Battle.net sign-in timed out. Please try again.");
       }
       setTimeout(ask, pollEveryMs);
     } catch (failure) {

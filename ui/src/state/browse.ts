@@ -70,6 +70,15 @@ export const isInstalled = (result: AddonSearchResult): boolean =>
     ? installed.rows.value.some((addon) => installed.isSame(addon, result.provider, result.externalId))
     : result.installed;
 
+/** What installing it again would do. */
+export function installWord(result: AddonSearchResult, again: string): string {
+  if (!isInstalled(result)) return "Install";
+  const isOutdated = installed.pending.value.some((addon) =>
+    installed.isSame(addon, result.provider, result.externalId),
+  );
+  return isOutdated ? "Update" : again;
+}
+
 async function run(client: WowClient, page: number): Promise<void> {
   clearTimeout(pause);
   const search = ++latestSearch;

@@ -95,6 +95,10 @@ export const addFolder = () =>
     const path = await desktopApi.pickFolder();
     if (!path) return;
     const clients = await desktopApi.addCustomPath(path);
+    if (!clients.some((client) => `${client.path}/`.startsWith(`${path}/`))) {
+      await desktopApi.removeCustomPath(path);
+      throw `No World of Warcraft was found in ${path}.`;
+    }
     await reloadConfig();
     show(clients);
     showInfo(`Added WoW folder: ${path}`);

@@ -58,7 +58,7 @@ export async function clone(): Promise<void> {
   overlays.close("cloneSetup");
   const words = {
     snapshot: "pre-clone",
-    purpose: "cloning",
+    doing: "Cloning",
     start: `Cloning ${countLabel(wanted.length, "addon")} into ${client.name}...`,
     done: "Cloned",
   };

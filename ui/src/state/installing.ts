@@ -1,12 +1,12 @@
 import { signal, type Signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
 import type { AddonProgress, InstalledAddon, Provider, WowClient } from "../bridge/records";
-import { countLabel, displayVersion } from "../format";
+import { countLabel, withVersion } from "../format";
 import { snapshotBefore } from "./backups";
 import { selected, selectedId } from "./clients";
 import { change, isPending, isSame, open, refresh, rows, withFactsOf } from "./installed";
 import { keyed } from "./keyed";
-import { attempt, friendlyError, showError, showInfo, showToast } from "./toast";
+import { attempt, friendlyError, showError, showInfo, showToast, telling, type Tell } from "./toast";
 import { runWithConcurrency, uninterrupted } from "./work";
 
 // The same add-on may be installed in two clients, so what runs is kept by client and key.
@@ -82,13 +82,19 @@ export function withInstalled(
   return known.map((other) => (other === before ? after : other));
 }
 
-export async function install(wanted: WantedAddon, client = selected.value, where = ""): Promise<void> {
+export async function install(
+  wanted: WantedAddon,
+  client = selected.value,
+  where = "",
+  news = "",
+): Promise<void> {
   if (!client) return;
-  await attempt(async () => {
+  const run = async (tell: Tell) => {
+    tell(news);
     const { name, installedVersion } = await installInto(client, wanted);
-    const version = displayVersion(installedVersion);
-    showInfo(`Installed ${name}${version && ` (${version})`}${where}`);
-  });
+    showInfo(`Installed ${withVersion(name, installedVersion)}${where}`);
+  };
+  await attempt(() => telling(run), wanted.name);
   await refresh(client, true);
 }
 
@@ -117,6 +123,12 @@ export async function installAll(
   );
   return failures;
 }
+
+/** The same, counting up: "Cloning addons… 3/8 done (Questie installed)". */
+const installCounting = (client: WowClient, wanted: WantedAddon[], tell: Tell, doing: string, done: string) =>
+  installAll(client, wanted, (count, { name }, failed) =>
+    tell(`${doing} addons… ${count}/${wanted.length} done (${name} ${failed ? "failed" : done})`),
+  );
 
 /** Tells what a run achieved ("Updated 3 addons"). Only successes are counted, and a failure stays on the screen. */
 export function reportRun(verb: string, total: number, failures: Failure[]): void {
@@ -150,15 +162,15 @@ export async function updateAll(): Promise<void> {
   if (!client || wanted.length === 0 || updatingAll.value) return;
 
   updatingAll.value = true;
-  await attempt(async () => {
-    showInfo(`Updating 0/${wanted.length} addons in parallel…`);
-    await snapshotBefore(client, "pre-update");
-    const failures = await installAll(client, wanted, (done, { name }, failed) =>
-      showInfo(`Updating addons… ${done}/${wanted.length} done (${name} ${failed ? "failed" : "updated"})`),
-    );
-    await refresh(client, true);
-    reportRun("Updated", wanted.length, failures);
-  });
+  await attempt(() =>
+    telling(async (tell) => {
+      tell(`Updating 0/${wanted.length} addons in parallel…`);
+      await snapshotBefore(client, "pre-update");
+      const failures = await installCounting(client, wanted, tell, "Updating", "updated");
+      await refresh(client, true);
+      reportRun("Updated", wanted.length, failures);
+    }),
+  );
   updatingAll.value = false;
 }
 
@@ -171,7 +183,7 @@ export async function togglePin(addon: InstalledAddon): Promise<void> {
   await attempt(async () => {
     const pinned = await desktopApi.togglePinAddon(client, provider, externalId, !addon.pinned);
     showInfo(pinned ? `Pinned ${name} (skipped during Update All)` : `Unpinned ${name}`);
-  });
+  }, name);
   await refresh(client, true);
 }
 
@@ -182,7 +194,7 @@ export async function rollback(addon: InstalledAddon): Promise<void> {
   await attempt(async () => {
     await whileBusy(client, addon.id, () => desktopApi.rollbackAddon(client, provider, externalId));
     showInfo(`Restored previous version of ${name} and pinned it`);
-  });
+  }, name);
   await refresh(client, true);
 }
 
@@ -195,7 +207,7 @@ export async function uninstall(addon: InstalledAddon): Promise<void> {
     );
     change(client, (known) => known.filter(({ id }) => id !== addon.id));
     showInfo(`Removed ${addon.name}`);
-  });
+  }, addon.name);
   await refresh(client, false);
 }
 
@@ -203,14 +215,17 @@ export async function installFromZip(): Promise<void> {
   const client = selected.value;
   const zipPath = client && (await desktopApi.pickZipFile().catch(showError));
   if (!client || !zipPath) return;
-  await attempt(async () => {
-    const [first = "addon", ...others] = await uninterrupted(() =>
-      desktopApi.installLocalZip(client, zipPath),
-    );
-    showInfo(
-      `Installed ${first} from .zip${others.length > 0 ? ` (+${countLabel(others.length, "other folder")})` : ""}`,
-    );
-  });
+  await attempt(() =>
+    telling(async (tell) => {
+      tell("Installing from .zip...");
+      const [first = "addon", ...others] = await uninterrupted(() =>
+        desktopApi.installLocalZip(client, zipPath),
+      );
+      showInfo(
+        `Installed ${first} from .zip${others.length > 0 ? ` (+${countLabel(others.length, "other folder")})` : ""}`,
+      );
+    }),
+  );
   await open(client);
 }
 
@@ -218,34 +233,39 @@ export async function installFromZip(): Promise<void> {
 
 interface SetupWords {
   snapshot: string;
-  purpose: string;
   start: string;
+  /** "Cloning" and "Cloned". */
+  doing: string;
   done: string;
 }
 
 /** Brings a list of add-ons into a client, which is emptied before if the user wants a clean start. */
-export async function installSetup(
+export const installSetup = (
   client: WowClient,
   wanted: WantedAddon[],
   cleanFirst: boolean,
   words: SetupWords,
-): Promise<void> {
-  try {
-    if (cleanFirst) {
-      await snapshotBefore(client, words.snapshot);
-      await removeAll(client, words.purpose);
+): Promise<void> =>
+  telling(async (tell) => {
+    tell(words.start);
+    let failures: Failure[];
+    try {
+      if (cleanFirst) {
+        await snapshotBefore(client, words.snapshot);
+        await removeAll(client, tell, words.doing);
+        tell(words.start);
+      }
+      failures = await installCounting(client, wanted, tell, words.doing, "installed");
+    } finally {
+      await refresh(client, true);
     }
-    showInfo(words.start);
-    reportRun(words.done, wanted.length, await installAll(client, wanted));
-  } finally {
-    await refresh(client, true);
-  }
-}
+    reportRun(words.done, wanted.length, failures);
+  });
 
-async function removeAll(client: WowClient, purpose: string): Promise<void> {
+async function removeAll(client: WowClient, tell: Tell, purpose: string): Promise<void> {
   const existing = await desktopApi.scanInstalled(client, false);
   if (existing.length === 0) return;
-  showInfo(`Removing ${countLabel(existing.length, "existing addon")} before ${purpose}...`);
+  tell(`Removing ${countLabel(existing.length, "existing addon")} before ${purpose.toLowerCase()}...`);
   for (const { provider, externalId, folders } of existing) {
     await desktopApi.uninstallAddon(client, provider, externalId, folders);
   }

@@ -46,7 +46,7 @@ async function importInto(client: WowClient): Promise<void> {
   overlays.close("shareList");
   await installSetup(client, addons.map(latestOf), cleanFirst.value, {
     snapshot: "pre-clean-import",
-    purpose: "importing",
+    doing: "Importing",
     start: `Importing ${countLabel(addons.length, "addon")}...`,
     done: "Imported",
   });

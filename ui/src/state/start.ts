@@ -17,7 +17,7 @@ import * as overlays from "./overlays";
 import { goTo, page } from "./page";
 import { scanSavedVariablesList } from "./saved-variables";
 import { readApiKeyStatus, saveTexts, saveTextsBeforeUnload } from "./settings";
-import { showError, showInfo } from "./toast";
+import { showError } from "./toast";
 import * as updates from "./updates";
 
 const fiveMinutes = 300_000;
@@ -75,7 +75,6 @@ async function installLink(link: DeepLinkInstall): Promise<void> {
     waitingLinks.push(link);
     return;
   }
-  showInfo("Installing addon from CurseForge link...");
   const { addonId: externalId, fileId } = link;
   const wanted = {
     provider: "curse_forge" as const,
@@ -84,7 +83,7 @@ async function installLink(link: DeepLinkInstall): Promise<void> {
     name: "",
     key: `curse_forge:${externalId}`,
   };
-  await install(wanted, client, ` in ${client.name}`);
+  await install(wanted, client, ` in ${client.name}`, "Installing addon from CurseForge link...");
 }
 
 function followChanges(): void {

@@ -1,10 +1,13 @@
-import { signal } from "@preact/signals";
+import { computed, signal } from "@preact/signals";
 
 const infoLifetimeMs = 4500;
 
 /** What the toast tells. An error stays until it is closed or replaced, and wins over an info text. */
 export const info = signal("");
 export const error = signal("");
+/** What a long job tells of itself. It stays until the job ends; other news lies over it for a while. */
+const job = signal("");
+export const text = computed(() => error.value || info.value || job.value);
 
 let fading: ReturnType<typeof setTimeout> | undefined;
 
@@ -24,17 +27,35 @@ export function showToast(text: string, isError = false): void {
 }
 
 export function dismiss(): void {
-  info.value = error.value = "";
+  info.value = error.value = job.value = "";
 }
 
-/** Runs what the user asked for: the last failure leaves the screen, and this one's own is shown. */
-export async function attempt(action: () => Promise<void>): Promise<boolean> {
+export type Tell = (news: string) => void;
+
+/** Runs a long job, which can tell how far it is. */
+export async function telling(work: (tell: Tell) => Promise<void>): Promise<void> {
+  let told = "";
+  try {
+    await work((news) => {
+      if (!told) info.value = ""; // what was told before the job hides no more of it
+      job.value = told = news;
+    });
+  } finally {
+    if (job.value === told) job.value = "";
+  }
+}
+
+/**
+ * Runs what the user asked for: the last failure leaves the screen, and this one's own is shown, with the name of what
+ * it is about.
+ */
+export async function attempt(action: () => Promise<void>, about = ""): Promise<boolean> {
   error.value = "";
   try {
     await action();
     return true;
   } catch (problem) {
-    showError(problem);
+    error.value = `${about && `${about}: `}${friendlyError(problem)}`;
     return false;
   }
 }
@@ -54,6 +75,7 @@ const troubles: [words: RegExp, sentence: string][] = [
     /os error 32|sharing violation|being used by another process/i,
     "A file is currently locked by World of Warcraft. Try again after closing WoW.",
   ],
+  [/^access_denied$/, "The sign-in was cancelled in the browser."],
 ];
 
 export function friendlyError(problem: unknown): string {

@@ -51,6 +51,14 @@ export function StageTabs<Id extends string>({ label, tabs, active, onChoose }: 
   );
 }
 
+/**
+ * Where it finds no room, a path loses its beginning: paths differ at the end. For that it runs from right to left, and
+ * the marks around it keep its letters in order.
+ */
+export const FilePath = ({ path }: { path: string }) => (
+  <span class="file-path">{`\u200e${path}\u200e`}</span>
+);
+
 /** What stands where a list would be. */
 export function EmptyCard({
   title,

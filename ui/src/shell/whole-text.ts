@@ -1,0 +1,13 @@
+const ours = new WeakSet<Element>();
+
+/** A text that is cut off tells itself whole where the pointer rests on it. */
+export function tellWholeText(event: MouseEvent): void {
+  const element = event.target as HTMLElement;
+  if (ours.has(element)) element.removeAttribute("title");
+  const isCut = element.scrollWidth > element.clientWidth || element.scrollHeight > element.clientHeight + 1;
+  const { textOverflow, webkitLineClamp } = getComputedStyle(element);
+  if (!isCut || (textOverflow !== "ellipsis" && webkitLineClamp === "none") || element.closest("[title]"))
+    return;
+  element.title = element.textContent ?? "";
+  ours.add(element);
+}
