@@ -11,6 +11,7 @@
 #include "record.h"
 #include "shell.h"
 #include "state.h"
+#include "typescript.h"
 
 namespace tallowick {
 
@@ -93,6 +94,11 @@ decltype(auto) supply(Program& program, Arguments& arguments) {
     }
 }
 
+template <class Parameter>
+void add_type(TypeScript& script, std::vector<std::string>& types) {
+    if constexpr (!is_part<Parameter>) types.push_back(script.type_of<Parameter>());
+}
+
 }  // namespace binding
 
 // A named command of the page: a plain function, and the keys of the arguments that it takes in their order.
@@ -108,6 +114,9 @@ struct Command {
     std::string_view name;
     Mode mode;
     std::function<std::string(Program&, const JsonValue& arguments)> run;
+    std::vector<std::string_view> keys;
+    // The types of the arguments, then that of the answer.
+    std::vector<std::string> (*types)(TypeScript&);
 
 private:
     template <std::size_t count, std::size_t... indices>
@@ -119,10 +128,16 @@ private:
     template <class Result, class... Parameters, std::size_t count>
     Command(std::string_view name, Mode mode, Result (*body)(Parameters...),
         std::array<std::string_view, count> keys)
-        : name(name), mode(mode) {
+        : name(name), mode(mode), keys(keys.begin(), keys.end()) {
         constexpr std::size_t arguments = (0 + ... + !binding::is_part<std::remove_cvref_t<Parameters>>);
         static_assert(
             count == arguments, "a command names one key for each argument that its function takes");
+        types = [](TypeScript& script) {
+            std::vector<std::string> types;
+            (binding::add_type<std::remove_cvref_t<Parameters>>(script, types), ...);
+            types.push_back(script.type_of<std::remove_cvref_t<Result>>());
+            return types;
+        };
         run = [name, body, keys](Program& program, const JsonValue& given) {
             binding::Arguments arguments(name, given, keys.data());
             // In braces the values are made from left to right.

@@ -122,6 +122,8 @@ const Command commands[] = {
 
 }  // namespace
 
+std::span<const Command> all_commands() { return commands; }
+
 const Command* find_command(std::string_view name) {
     static const auto byName = [] {
         std::map<std::string_view, const Command*> byName;

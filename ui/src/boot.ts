@@ -1,14 +1,9 @@
+import type { ActiveOtaUi } from "./bridge/records";
 import { invoke } from "./bridge/shell";
-
-interface DownloadedInterface {
-  version: string;
-  js: string;
-  css: string;
-}
 
 /** Runs the downloaded interface. False if there is none, or if it has no mount function. */
 async function mountDownloaded(element: HTMLElement): Promise<boolean> {
-  const downloaded = await invoke<DownloadedInterface | null>("get_active_ota_ui");
+  const downloaded = await invoke<ActiveOtaUi | null>("get_active_ota_ui");
   if (!downloaded?.js) return false;
   if (downloaded.css) replaceStylesheets(downloaded);
 
@@ -23,7 +18,7 @@ async function mountDownloaded(element: HTMLElement): Promise<boolean> {
   return true;
 }
 
-function replaceStylesheets({ version, css }: DownloadedInterface): void {
+function replaceStylesheets({ version, css }: ActiveOtaUi): void {
   document.querySelectorAll('link[rel="stylesheet"]').forEach((link) => link.remove());
   const style = document.createElement("style");
   style.setAttribute("data-tw-ota", version);

@@ -1,148 +1,77 @@
-// The records that the core's commands take and answer, with the core's own names.
+// Made from the core's records and commands. When they change, this writes it anew:
+// cmake --build --preset release --target records
+import { invoke } from "./shell";
 
-export type Provider = "curse_forge" | "wow_interface" | "tuk_ui" | "git_hub" | "local";
-export type ReleaseChannel = "release" | "beta" | "alpha";
-export type Flavor =
-  | "retail"
-  | "classic"
-  | "classic_era"
-  | "classic_anniversary"
-  | "forever"
-  | "retail_ptr"
-  | "retail_beta"
-  | "classic_ptr"
-  | "unknown";
-export type AddonStatus =
-  "up_to_date" | "update_available" | "pinned" | "manual_download_required" | "unknown";
-
-export interface AppConfig {
-  curseforgeApiKey: string | null;
-  customPaths: string[];
-  selectedClientId: string | null;
-  defaultChannel: ReleaseChannel;
-  closeToTray: boolean;
-  preferredProvider: Provider;
-  autoBackupWtf: boolean;
-  cloudSyncWtfBackups: boolean | null;
-  backgroundCheckMinutes: number;
-  autoUpdateInBackground: boolean;
-  clientOrder: string[];
-  favoriteClientId: string | null;
-  customPacks: CustomAddonPack[];
-  customMarketLists: CustomMarketList[];
-  hiddenStapleIds: number[];
-  extraStapleItems: MarketListItem[];
-  marketServerUrl: string | null;
-  marketRegion: string | null;
-  marketRuleset: string;
-  marketSelectedRealms: Record<string, string>;
-  wclClientId: string | null;
-  wclClientSecret: string | null;
-  wclLinkedCharacters: WclLinkedCharacter[];
-  wclRecentReports: WclSavedReport[];
-  authSession?: { token: string; user: AccountUser; loggedInAt: number };
-}
-
-export interface CustomAddonPack {
-  id: string;
+export interface AbilityRow {
+  spellId: number;
   name: string;
-  tagline: string;
-  flavor: Flavor;
-  addons: ExportedAddonEntry[];
-  serverId?: string | null;
-  author?: string | null;
-  version?: string | null;
-  tags?: string[];
-  downloads?: number | null;
-  updatedAt?: number | null;
+  total: number;
+  overheal: number;
+  hits: number;
+  crits: number;
+  glancing: number;
+  crushing: number;
+  misses: number;
+  dodges: number;
+  parries: number;
+  maxHit: number;
+  isPet: boolean;
 }
 
-export interface MarketListItem {
-  itemId: number;
-  name: string;
-  category: string | null;
+export interface AccountAuthStatus {
+  loggedIn: boolean;
+  user: TallowickAuthUser | null;
+  serverUrl: string;
+  serverBnetConfigured: boolean;
+  loginUrl: string;
+  callbackUrl: string;
 }
 
-export interface CustomMarketList {
-  id: string;
-  name: string;
-  items: MarketListItem[];
+export interface ActiveOtaUi {
+  version: string;
+  js: string;
+  css: string;
 }
 
-export interface WclLinkedCharacter {
-  id: number;
-  name: string;
-  serverName: string;
-  serverSlug: string;
-  region: string;
-  className: string;
-  flavor: Flavor;
-}
-
-export interface WclSavedReport {
-  code: string;
-  title: string;
-  zoneName: string;
-  startTime: number;
-  webUrl: string;
-  playerName: string | null;
-}
-
-/** One flavor folder of a game installation; most commands act on one. */
-export interface WowClient {
-  id: string;
-  name: string;
-  flavor: Flavor;
-  flavorDir: string;
-  path: string;
-  addonsPath: string;
-  manual: boolean;
-}
-
-export interface InstalledAddon {
-  id: string;
+export interface AddonDetails {
   provider: Provider;
-  externalId: string | null;
+  externalId: string;
   name: string;
   author: string;
   summary: string;
-  installedVersion: string;
-  latestVersion: string | null;
-  latestFileId: string | null;
-  status: AddonStatus;
-  folders: string[];
+  description: string;
+  downloadCount: number;
+  thumbnailUrl: string | null;
   websiteUrl: string | null;
   manualDownloadUrl: string | null;
-  thumbnailUrl: string | null;
-  gameVersion: string | null;
-  pinned: boolean;
-  hasRollback: boolean;
+  sourceUrl: string | null;
+  lastUpdated: string | null;
+  categories: string[];
+  gameVersions: string[];
+  screenshots: AddonScreenshot[];
+  allowModDistribution: boolean;
+  latestVersion: string | null;
+  latestFileId: string | null;
+  files: AddonFileEntry[];
+}
+
+export interface AddonFileEntry {
+  fileId: string;
+  displayName: string;
+  gameVersion: string;
+  releaseType: ReleaseChannel;
+}
+
+export interface AddonHealthIssue {
+  folderName: string;
+  kind: string;
+  reason: string;
 }
 
 export interface AddonProgress {
   key: string;
   stage: string;
   percent: number | null;
-}
-
-export interface AddonHealthIssue {
-  folderName: string;
-  kind: "missing_toc" | "empty_folder";
-  reason: string;
-}
-
-export interface ExportedAddonEntry {
-  provider: Provider;
-  externalId: string;
-  name: string;
-}
-
-export interface ExportedAddonPack {
-  version: number;
-  flavor: Flavor;
-  name: string | null;
-  tagline: string | null;
-  addons: ExportedAddonEntry[];
 }
 
 export interface AddonScreenshot {
@@ -172,43 +101,70 @@ export interface AddonSearchResult {
   screenshots: AddonScreenshot[];
 }
 
-export interface AddonFileEntry {
-  fileId: string;
-  displayName: string;
-  gameVersion: string;
-  releaseType: ReleaseChannel;
-}
-
-export interface AddonDetails extends Omit<AddonSearchResult, "installed"> {
-  description: string;
-  files: AddonFileEntry[];
-}
+export type AddonStatus = "up_to_date" | "update_available" | "pinned" | "manual_download_required" | "unknown";
 
 export interface ApiKeyStatus {
   configured: boolean;
   source: string;
 }
 
-export interface MachineInfo {
-  machineName: string;
-  machineOs: string;
-  machineArch: string;
-  machineId: string;
+export interface AppConfig {
+  curseforgeApiKey: string | null;
+  customPaths: string[];
+  selectedClientId: string | null;
+  defaultChannel: ReleaseChannel;
+  closeToTray: boolean;
+  preferredProvider: Provider;
+  autoBackupWtf: boolean;
+  cloudSyncWtfBackups: boolean;
+  backgroundCheckMinutes: number;
+  autoUpdateInBackground: boolean;
+  clientOrder: string[];
+  favoriteClientId: string | null;
+  customPacks: CustomAddonPack[];
+  customMarketLists: CustomMarketList[];
+  hiddenStapleIds: number[];
+  extraStapleItems: MarketListItem[];
+  marketServerUrl: string | null;
+  marketRegion: string;
+  marketRuleset: string;
+  marketSelectedRealms: Record<string, string>;
+  wclClientId: string | null;
+  wclClientSecret: string | null;
+  wclLinkedCharacters: WclLinkedCharacter[];
+  wclRecentReports: WclSavedReport[];
+  authSession?: TallowickAuthSession | null;
 }
 
-export interface LocalWtfBackup {
-  id: string;
-  label: string | null;
-  flavorDir: string;
-  createdAt: number;
-  sizeBytes: number;
-  path: string;
-  sha256: string | null;
-  machineName: string | null;
-  machineOs: string | null;
-  machineArch: string | null;
-  machineId: string | null;
-  cloudId: string | null;
+export interface BnetLoginPoll {
+  status: BnetLoginStatus;
+  auth: AccountAuthStatus | null;
+  error: string | null;
+}
+
+export interface BnetLoginStart {
+  authorizeUrl: string;
+  pollToken: string;
+  callbackUrl: string;
+  expiresIn: number;
+}
+
+export type BnetLoginStatus = "pending" | "complete" | "expired" | "error";
+
+export interface BuffRow {
+  spellId: number;
+  name: string;
+  uptimePct: number;
+  applications: number;
+  isConsumable: boolean;
+  isWorldBuff: boolean;
+}
+
+export interface CloudWtfBackupListResponse {
+  backups: CloudWtfBackupSummary[];
+  totalBytes: number;
+  maxBackupsPerFlavor: number;
+  maxBytesPerBackup: number;
 }
 
 export interface CloudWtfBackupSummary {
@@ -229,11 +185,292 @@ export interface CloudWtfBackupSummary {
   deduplicated: boolean;
 }
 
-export interface CloudWtfBackupList {
-  backups: CloudWtfBackupSummary[];
-  totalBytes: number;
-  maxBackupsPerFlavor: number;
-  maxBytesPerBackup: number;
+export interface CoachTip {
+  severity: string;
+  category: string;
+  targetPlayer: string | null;
+  title: string;
+  detail: string;
+  marketQuery?: string | null;
+}
+
+export interface CombatLogPreview {
+  sourcePath: string;
+  overview: LogReport;
+  fights: FightDetail[];
+}
+
+export interface CustomAddonPack {
+  id: string;
+  name: string;
+  tagline: string;
+  flavor: Flavor;
+  addons: ExportedAddonEntry[];
+  serverId?: string | null;
+  author?: string | null;
+  version?: string | null;
+  tags?: string[];
+  downloads?: number | null;
+  updatedAt?: number | null;
+}
+
+export interface CustomMarketList {
+  id: string;
+  name: string;
+  items: MarketListItem[];
+}
+
+export interface DeathEvent {
+  offsetMs: number;
+  kind: string;
+  sourceName: string;
+  abilityName: string;
+  spellId: number;
+  amount: number;
+  overkill: number;
+  crit: boolean;
+  crushing: boolean;
+}
+
+export interface DeathRecord {
+  playerName: string;
+  playerClass: string;
+  offsetMs: number;
+  killingSource: string;
+  killingAbility: string;
+  killingAmount: number;
+  events: DeathEvent[];
+}
+
+export interface DeepLinkInstall {
+  addonId: string;
+  fileId: string | null;
+}
+
+export interface EventPage {
+  hasRawLog: boolean;
+  totalMatched: number;
+  offset: number;
+  limit: number;
+  events: EventRow[];
+}
+
+export interface EventRow {
+  lineNo: number;
+  timestamp: string;
+  subevent: string;
+  sourceName: string;
+  destName: string;
+  spellId: number;
+  spellName: string;
+  amount: number | null;
+  detail: string;
+  rawLine: string;
+}
+
+export interface ExportedAddonEntry {
+  provider: Provider;
+  externalId: string;
+  name: string;
+}
+
+export interface ExportedAddonPack {
+  version: number;
+  flavor: Flavor;
+  name: string | null;
+  tagline: string | null;
+  addons: ExportedAddonEntry[];
+}
+
+export interface FightDetail {
+  summary: FightSummary;
+  bucketSec: number;
+  timelineDps: number[];
+  timelineHps: number[];
+  players: PlayerSummary[];
+  deaths: DeathRecord[];
+  mechanics: MechanicEvent[];
+  coachTips: CoachTip[];
+  replayBounds: ReplayBounds | null;
+  replayFrames: ReplayFrame[];
+}
+
+export interface FightSummary {
+  fightId: number;
+  encounterId: number;
+  name: string;
+  isBoss: boolean;
+  kill: boolean;
+  startOffsetMs: number;
+  durationMs: number;
+  raidSize: number;
+  raidDps: number;
+  raidHps: number;
+  totalDamage: number;
+  totalHealing: number;
+  deathsCount: number;
+  rawStartLine: number;
+  rawEndLine: number;
+}
+
+export type Flavor = "retail" | "classic" | "classic_era" | "classic_anniversary" | "forever" | "retail_ptr" | "retail_beta" | "classic_ptr" | "unknown";
+
+export interface GithubAppUpdate {
+  currentVersion: string;
+  latestVersion: string;
+  releaseUrl: string;
+  downloadUrl: string | null;
+  notes: string;
+}
+
+export interface InstalledAddon {
+  id: string;
+  provider: Provider;
+  externalId: string | null;
+  name: string;
+  author: string;
+  summary: string;
+  installedVersion: string;
+  latestVersion: string | null;
+  latestFileId: string | null;
+  status: AddonStatus;
+  folders: string[];
+  websiteUrl: string | null;
+  manualDownloadUrl: string | null;
+  thumbnailUrl: string | null;
+  gameVersion: string | null;
+  pinned: boolean;
+  hasRollback: boolean;
+}
+
+export interface LocalWtfBackup {
+  id: string;
+  label: string;
+  flavorDir: string;
+  createdAt: number;
+  sizeBytes: number;
+  path: string;
+  sha256: string;
+  machineName: string;
+  machineOs: string;
+  machineArch: string;
+  machineId: string;
+  cloudId?: string | null;
+}
+
+export interface LogReport {
+  code: string;
+  title: string;
+  zoneName: string;
+  flavor: string;
+  realm: string;
+  authorName: string;
+  authorUserId: number | null;
+  startedAt: number;
+  durationMs: number;
+  bossKills: number;
+  wipes: number;
+  hasRawLog: boolean;
+  rawGzBytes: number;
+  createdAt: number;
+  participants: Participant[];
+  fights: FightSummary[];
+}
+
+export interface MachineInfo {
+  machineName: string;
+  machineOs: string;
+  machineArch: string;
+  machineId: string;
+}
+
+export interface MarketListItem {
+  itemId: number;
+  name: string;
+  category: string | null;
+}
+
+export interface MechanicEvent {
+  offsetMs: number;
+  kind: string;
+  actorName: string;
+  actorClass: string;
+  targetName: string;
+  extraSpellName: string;
+}
+
+export interface OtaUiUpdate {
+  version: string;
+  notes: string;
+  backendApiVersion: number;
+}
+
+export interface Participant {
+  name: string;
+  className: string;
+  specName: string;
+  role: string;
+  totalDamage: number;
+  totalHealing: number;
+  deaths: number;
+}
+
+export interface PlayerSummary {
+  guid: string;
+  name: string;
+  realm: string;
+  className: string;
+  specName: string;
+  role: string;
+  damageDone: number;
+  dps: number;
+  damagePct: number;
+  healingDone: number;
+  rawHealing: number;
+  overhealPct: number;
+  hps: number;
+  damageTaken: number;
+  deaths: number;
+  casts: number;
+  cpm: number;
+  activeTimeMs: number;
+  activePct: number;
+  interrupts: number;
+  dispels: number;
+  parsePct: number | null;
+  consumables: string[];
+  worldBuffs: string[];
+  damageAbilities: AbilityRow[];
+  healingAbilities: AbilityRow[];
+  damageTakenAbilities: AbilityRow[];
+  buffs: BuffRow[];
+}
+
+export type Provider = "curse_forge" | "wow_interface" | "tuk_ui" | "git_hub" | "local";
+
+export type ReleaseChannel = "release" | "beta" | "alpha";
+
+export interface ReplayActorSample {
+  actorName: string;
+  className: string;
+  role: string;
+  isBoss: boolean;
+  x: number;
+  y: number;
+  hpPct: number;
+}
+
+export interface ReplayBounds {
+  uiMapId: number;
+  minX: number;
+  maxX: number;
+  minY: number;
+  maxY: number;
+}
+
+export interface ReplayFrame {
+  offsetMs: number;
+  samples: ReplayActorSample[];
 }
 
 export interface SavedVariablesFile {
@@ -245,50 +482,158 @@ export interface SavedVariablesFile {
   isBloated: boolean;
 }
 
-export interface AccountUser {
+export interface TallowickAuthSession {
+  token: string;
+  user: TallowickAuthUser;
+  loggedInAt: number;
+}
+
+export interface TallowickAuthUser {
   id: number;
   bnetSub: string;
   battletag: string;
   createdAt: number;
 }
 
-export interface AccountAuthStatus {
-  loggedIn: boolean;
-  user: AccountUser | null;
-  serverUrl: string;
-  serverBnetConfigured: boolean;
-  loginUrl: string;
-  callbackUrl: string;
+export interface WclLinkedCharacter {
+  id: number;
+  name: string;
+  serverName: string;
+  serverSlug: string;
+  region: string;
+  className: string;
+  flavor: Flavor;
 }
 
-export interface BnetLoginStart {
-  authorizeUrl: string;
-  pollToken: string;
-  callbackUrl: string;
-  expiresIn: number;
+export interface WclSavedReport {
+  code: string;
+  title: string;
+  zoneName: string;
+  startTime: number;
+  webUrl: string;
+  playerName: string | null;
 }
 
-export interface BnetLoginPoll {
-  status: "pending" | "complete" | "expired" | "error";
-  auth: AccountAuthStatus | null;
-  error: string | null;
+export interface WowClient {
+  id: string;
+  name: string;
+  flavor: Flavor;
+  flavorDir: string;
+  path: string;
+  addonsPath: string;
+  manual: boolean;
 }
 
-export interface DeepLinkInstall {
-  addonId: string;
-  fileId: string | null;
-}
-
-export interface OtaUiUpdate {
-  version: string;
-  notes: string | null;
-  backendApiVersion: number;
-}
-
-export interface GithubAppUpdate {
-  currentVersion: string;
-  latestVersion: string;
-  releaseUrl: string;
-  downloadUrl: string | null;
-  notes: string | null;
-}
+/** Every command of the core, under its own name. */
+export const core = {
+  add_custom_wow_path: (path: string) =>
+    invoke<WowClient[]>("add_custom_wow_path", { path }),
+  cancel_bnet_oauth_login: () =>
+    invoke<null>("cancel_bnet_oauth_login"),
+  check_github_app_update: () =>
+    invoke<GithubAppUpdate | null>("check_github_app_update"),
+  check_ota_ui_update: () =>
+    invoke<OtaUiUpdate | null>("check_ota_ui_update"),
+  clean_addon_folders: (client: WowClient, folders: string[]) =>
+    invoke<string[]>("clean_addon_folders", { client, folders }),
+  clear_ota_ui: () =>
+    invoke<null>("clear_ota_ui"),
+  codex_fetch_json: (relPathAndQuery: string) =>
+    invoke<unknown>("codex_fetch_json", { relPathAndQuery }),
+  create_wtf_backup: (client: WowClient, label: string | null = null) =>
+    invoke<LocalWtfBackup>("create_wtf_backup", { client, label }),
+  delete_cloud_wtf_backup: (cloudBackupId: string) =>
+    invoke<null>("delete_cloud_wtf_backup", { cloudBackupId }),
+  delete_wtf_backup: (backupId: string) =>
+    invoke<null>("delete_wtf_backup", { backupId }),
+  discover_wow_clients: () =>
+    invoke<WowClient[]>("discover_wow_clients"),
+  encode_addon_pack: (pack: ExportedAddonPack) =>
+    invoke<string>("encode_addon_pack", { pack }),
+  export_addon_list: (client: WowClient) =>
+    invoke<string>("export_addon_list", { client }),
+  get_active_ota_ui: () =>
+    invoke<ActiveOtaUi | null>("get_active_ota_ui"),
+  get_addon_changelog: (client: WowClient, provider: Provider, externalId: string, fileId: string | null = null) =>
+    invoke<string>("get_addon_changelog", { client, provider, externalId, fileId }),
+  get_addon_details: (client: WowClient, provider: Provider, externalId: string) =>
+    invoke<AddonDetails>("get_addon_details", { client, provider, externalId }),
+  get_api_key_status: () =>
+    invoke<ApiKeyStatus>("get_api_key_status"),
+  get_app_version: () =>
+    invoke<string>("get_app_version"),
+  get_authenticated_web_url: (relPath: string | null = null) =>
+    invoke<string>("get_authenticated_web_url", { relPath }),
+  get_config: () =>
+    invoke<AppConfig>("get_config"),
+  get_machine_info: () =>
+    invoke<MachineInfo>("get_machine_info"),
+  get_tallowick_auth_status: (verify: boolean) =>
+    invoke<AccountAuthStatus>("get_tallowick_auth_status", { verify }),
+  handle_auth_deeplink_url: (url: string) =>
+    invoke<AccountAuthStatus | null>("handle_auth_deeplink_url", { url }),
+  install_addon: (client: WowClient, provider: Provider, externalId: string, fileId: string | null = null, progressKey: string | null = null) =>
+    invoke<InstalledAddon>("install_addon", { client, provider, externalId, fileId, progressKey }),
+  install_companion_addon: (client: WowClient) =>
+    invoke<null>("install_companion_addon", { client }),
+  install_local_zip: (client: WowClient, zipPath: string) =>
+    invoke<string[]>("install_local_zip", { client, zipPath }),
+  install_ota_ui_update: () =>
+    invoke<string>("install_ota_ui_update"),
+  is_wow_running: () =>
+    invoke<boolean>("is_wow_running"),
+  launch_uninstaller: () =>
+    invoke<string>("launch_uninstaller"),
+  launch_wow_client: (client: WowClient) =>
+    invoke<string>("launch_wow_client", { client }),
+  list_cloud_wtf_backups: (flavor: string | null = null) =>
+    invoke<CloudWtfBackupListResponse>("list_cloud_wtf_backups", { flavor }),
+  list_wtf_backups: (client: WowClient) =>
+    invoke<LocalWtfBackup[]>("list_wtf_backups", { client }),
+  logout_tallowick_account: () =>
+    invoke<AccountAuthStatus>("logout_tallowick_account"),
+  logs_fetch_json: (relPathAndQuery: string) =>
+    invoke<unknown>("logs_fetch_json", { relPathAndQuery }),
+  parse_addon_pack: (payload: string) =>
+    invoke<ExportedAddonPack>("parse_addon_pack", { payload }),
+  parse_deeplink_url: (url: string) =>
+    invoke<DeepLinkInstall | null>("parse_deeplink_url", { url }),
+  poll_bnet_oauth_login: (pollToken: string) =>
+    invoke<BnetLoginPoll>("poll_bnet_oauth_login", { pollToken }),
+  preview_local_combat_log: (client: WowClient, logPath: string, title: string | null = null) =>
+    invoke<CombatLogPreview>("preview_local_combat_log", { client, logPath, title }),
+  query_local_combat_log_events: (logPath: string, startLine: number | null = null, endLine: number | null = null, eventType: string | null = null, actor: string | null = null, q: string | null = null, offset: number | null = null, limit: number | null = null) =>
+    invoke<EventPage>("query_local_combat_log_events", { logPath, startLine, endLine, eventType, actor, q, offset, limit }),
+  remove_custom_wow_path: (path: string) =>
+    invoke<WowClient[]>("remove_custom_wow_path", { path }),
+  reset_saved_variable: (client: WowClient, filePath: string, backupFirst: boolean) =>
+    invoke<null>("reset_saved_variable", { client, filePath, backupFirst }),
+  restore_cloud_wtf_backup: (client: WowClient, cloudBackup: CloudWtfBackupSummary, restoreNow: boolean | null = null) =>
+    invoke<LocalWtfBackup>("restore_cloud_wtf_backup", { client, cloudBackup, restoreNow }),
+  restore_wtf_backup: (client: WowClient, backupId: string) =>
+    invoke<null>("restore_wtf_backup", { client, backupId }),
+  reveal_in_file_manager: (path: string) =>
+    invoke<null>("reveal_in_file_manager", { path }),
+  rollback_addon: (client: WowClient, provider: Provider, externalId: string) =>
+    invoke<string[]>("rollback_addon", { client, provider, externalId }),
+  save_config: (config: AppConfig) =>
+    invoke<null>("save_config", { config }),
+  scan_addon_health: (client: WowClient) =>
+    invoke<AddonHealthIssue[]>("scan_addon_health", { client }),
+  scan_installed_addons: (client: WowClient, checkRemote: boolean) =>
+    invoke<InstalledAddon[]>("scan_installed_addons", { client, checkRemote }),
+  scan_saved_variables: (client: WowClient) =>
+    invoke<SavedVariablesFile[]>("scan_saved_variables", { client }),
+  search_addons: (client: WowClient, query: string, provider: string, sortField: number, categoryIds: number[] | null = null, page: number | null = null) =>
+    invoke<AddonSearchResult[]>("search_addons", { client, query, provider, sortField, categoryIds, page }),
+  server_api_request: (method: string, relPathAndQuery: string, body: unknown | null = null) =>
+    invoke<unknown>("server_api_request", { method, relPathAndQuery, body }),
+  start_bnet_oauth_login: () =>
+    invoke<BnetLoginStart>("start_bnet_oauth_login"),
+  toggle_pin_addon: (client: WowClient, provider: Provider, externalId: string, pinned: boolean) =>
+    invoke<boolean>("toggle_pin_addon", { client, provider, externalId, pinned }),
+  uninstall_addon: (client: WowClient, provider: Provider, externalId: string | null, folders: string[]) =>
+    invoke<null>("uninstall_addon", { client, provider, externalId, folders }),
+  upload_wtf_backup_to_cloud: (client: WowClient, backupId: string) =>
+    invoke<CloudWtfBackupSummary>("upload_wtf_backup_to_cloud", { client, backupId }),
+};

@@ -1,6 +1,6 @@
 import { signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
-import type { CloudWtfBackupList, LocalWtfBackup, WowClient } from "../bridge/records";
+import type { CloudWtfBackupListResponse, LocalWtfBackup, WowClient } from "../bridge/records";
 import { loggedIn } from "./account";
 import { perClient, selected } from "./clients";
 import { config } from "./config";
@@ -10,7 +10,7 @@ const localBackups = perClient<LocalWtfBackup[]>([]);
 export const local = localBackups.current;
 export const isRead = localBackups.isKnown;
 
-const nothingStored: CloudWtfBackupList = {
+const nothingStored: CloudWtfBackupListResponse = {
   backups: [],
   totalBytes: 0,
   maxBackupsPerFlavor: 0,
