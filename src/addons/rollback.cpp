@@ -18,7 +18,13 @@ std::vector<std::string> rollback_addon(
     if (!held.tracked()) return folders;
 
     auto addon = *held.tracked();
-    addon.folders = folders;
+    // What it shares with others was not replaced, and stays a part of it.
+    std::erase_if(addon.folders, [&](const std::string& name) {
+        const auto& replaced = held.folders();
+        return std::find(replaced.begin(), replaced.end(), name) != replaced.end() ||
+               std::find(folders.begin(), folders.end(), name) != folders.end();
+    });
+    addon.folders.insert(addon.folders.begin(), folders.begin(), folders.end());
     take_version_from_folders(addon, client);
     addon.pinned = true;
     try {

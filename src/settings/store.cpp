@@ -50,6 +50,30 @@ std::string trimmed(const std::optional<std::string>& text) {
     return text ? std::string(trim(*text)) : std::string();
 }
 
+bool has(const std::vector<std::string>& folders, const std::string& name) {
+    return std::any_of(folders.begin(), folders.end(), [&](const std::string& folder) {
+        return equal_ignoring_case(folder, name);
+    });
+}
+
+// "DBM" of "DBM-Core": what the folders of one add-on have in common.
+std::string family_of(const std::string& folder) {
+    return ascii_lower(folder.substr(0, folder.find_first_of("-_")));
+}
+
+// Whether `addon` is what `other` was, from another catalogue: it has all of its folders, and its further
+// ones are named after them. An add-on that merely brings a library along is another one.
+bool replaces(const TrackedAddon& addon, const TrackedAddon& other) {
+    const auto isReplaced = [&](const std::string& folder) { return has(addon.folders, folder); };
+    const auto isNamedAlike = [&](const std::string& folder) {
+        return std::any_of(other.folders.begin(), other.folders.end(), [&](const std::string& own) {
+            return ascii_lower(folder).starts_with(family_of(own));
+        });
+    };
+    return !addon.folders.empty() && std::all_of(other.folders.begin(), other.folders.end(), isReplaced) &&
+           std::all_of(addon.folders.begin(), addon.folders.end(), isNamedAlike);
+}
+
 }  // namespace
 
 fs::path open_application_folder() {
@@ -111,18 +135,7 @@ std::vector<TrackedAddon>& client_list(PersistedState& state, std::string_view c
 
 void put_tracked_addon(std::vector<TrackedAddon>& list, const TrackedAddon& addon) {
     const auto same = [&](const TrackedAddon& other) { return other.is(addon.provider, addon.externalId); };
-    const auto taken = [&](const std::string& folder) {
-        return std::any_of(addon.folders.begin(), addon.folders.end(), [&](const std::string& own) {
-            return equal_ignoring_case(own, folder);
-        });
-    };
-    if (!addon.folders.empty()) {
-        std::erase_if(list, [&](TrackedAddon& other) {
-            if (same(other)) return false;
-            std::erase_if(other.folders, taken);
-            return other.folders.empty();
-        });
-    }
+    std::erase_if(list, [&](const TrackedAddon& other) { return !same(other) && replaces(addon, other); });
     const auto older = std::find_if(list.begin(), list.end(), same);
     older == list.end() ? list.push_back(addon) : void(*older = addon);
 }

@@ -81,8 +81,8 @@ std::string strip_verbatim_prefix(std::string_view clientKey);
 // into it.
 std::vector<TrackedAddon>& client_list(PersistedState& state, std::string_view clientKey);
 
-// Puts the add-on in the place of its older record, or at the end. Other records lose the folders that it
-// has.
+// Puts the add-on in the place of its older record, or at the end. A folder that others list too stays theirs
+// as well; but a record of the same add-on from another catalogue goes.
 void put_tracked_addon(std::vector<TrackedAddon>& list, const TrackedAddon& addon);
 
 }  // namespace tallowick

@@ -120,15 +120,23 @@ TEST_F(StoreTest, KnowsOneClientByAllSpellingsOfItsPath) {
     EXPECT_EQ(store.tracked_addons_for_client("\\\\?\\c:\\wow\\addons").size(), 1u);
 }
 
-TEST_F(StoreTest, LetsEachFolderBelongToOneAddon) {
-    store.upsert_tracked_addon("c", addon("1", {"A", "B"}));
-    store.upsert_tracked_addon("c", addon("2", {"C"}));
-    store.upsert_tracked_addon("c", addon("3", {"b", "c"}));
-    const auto addons = store.tracked_addons_for_client("c");
-    ASSERT_EQ(addons.size(), 2u);
-    EXPECT_THAT(addons[0].folders, ElementsAre("A"));
-    EXPECT_EQ(addons[1].externalId, "3");
+TEST_F(StoreTest, LetsAddonsShareFoldersButForgetsTheSameOneOfAnotherCatalogue) {
+    int count = 0;
+    const auto left = [&](std::vector<std::string> before, std::vector<std::string> arriving) {
+        const auto client = std::to_string(++count);
+        store.upsert_tracked_addon(client, addon("old", std::move(before)));
+        store.upsert_tracked_addon(client, addon("new", std::move(arriving)));
+        return store.tracked_addons_for_client(client).size();
+    };
+    EXPECT_EQ(left({"A", "Shared"}, {"B", "Shared"}), 2u);
+    EXPECT_EQ(left({"LibLantern"}, {"B", "liblantern"}), 2u);
+    EXPECT_EQ(left({"A"}, {"a", "A_Options"}), 1u);
+    EXPECT_EQ(left({"ABC-Core", "ABC-Bars"}, {"ABC-Bars", "ABC-Core", "ABC-Sounds"}), 1u);
+}
 
+TEST_F(StoreTest, FindsAddonsByCatalogueAndIdentifier) {
+    store.upsert_tracked_addon("c", addon("1", {"A"}));
+    store.upsert_tracked_addon("c", addon("3", {"b", "c"}));
     EXPECT_TRUE(store.set_addon_pinned("c", Provider::curse_forge, "3", true));
     EXPECT_THROW(store.set_addon_pinned("c", Provider::local, "3", true), Failure);
     EXPECT_THAT(store.tracked_addon_index("c", Provider::curse_forge, "3"), ElementsAre("a"));
