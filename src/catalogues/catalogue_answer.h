@@ -27,6 +27,21 @@ inline HttpRequest catalogue_request(std::string url, HttpHeaders headers) {
 // stranger's share code, so one that would lead elsewhere gives nothing.
 std::optional<std::string> path_of_identifier(std::string_view identifier);
 
+// A list in an answer, without the elements that do not read. When none does, the answer says something else.
+template <class T>
+struct ReadableOnes : std::vector<T> {};
+
+template <class T>
+void read_value(JsonReader& reader, ReadableOnes<T>& ones) {
+    bool any = false;
+    reader.begin_array("a sequence");
+    while (reader.next_element()) {
+        any = true;
+        if (auto element = try_read_json<T>(reader.raw())) ones.push_back(*std::move(element));
+    }
+    if (any && ones.empty()) reader.fail("no element of a list reads");
+}
+
 // Reads the answer that `send` brings. Statuses with a sentence of their own are thrown by `send` itself.
 template <class Data, class Send>
 Data read_answer(const AnswerSentences& sentences, Send send) {

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "catalogue_answer.h"
+#include "curseforge_records.h"
 #include "services.h"
 #include "text.h"
 #include "url.h"
@@ -16,15 +18,6 @@ std::string_view without_end_slashes(std::string_view address) {
 }
 
 bool is_slug_character(char c) { return is_ascii_letter_or_digit(c) || c == '-' || c == '_'; }
-
-// The elements of "data" before anyone looks into them, so that a bad one costs only itself.
-struct MirrorAnswer {
-    std::vector<JsonValue> data;
-};
-
-constexpr auto describe(Type<MirrorAnswer>) {
-    return record("MirrorAnswer", field("data", &MirrorAnswer::data));
-}
 
 }  // namespace
 
@@ -48,14 +41,7 @@ std::string build_mirror_search_url(std::string_view base, std::string_view sear
 }
 
 std::vector<CfCompatMod> read_mirror_answer(std::string_view body) {
-    std::vector<CfCompatMod> mods;
-    for (const auto& element : read_json<MirrorAnswer>(body).data) {
-        try {
-            mods.push_back(read_json<CfCompatMod>(element));
-        } catch (const JsonError&) {
-        }
-    }
-    return mods;
+    return read_json<ApiResponse<ReadableOnes<CfCompatMod>>>(body).data;
 }
 
 std::optional<std::string> parse_curseforge_slug_input(std::string_view text) {

@@ -118,7 +118,7 @@ WowiEntries fetch_wowinterface_catalog(HttpClient& http, WowInterfaceCatalogue& 
     };
     const auto always = [](const WowiEntries&) { return true; };
     return catalogue.get(always, [&] {
-        auto entries = read_answer<std::vector<WowiEntry>>(
+        std::vector<WowiEntry> entries = read_answer<ReadableOnes<WowiEntry>>(
             sentences, [&] { return http.send(wowinterface_request("filelist.json")); });
         prepare_wowinterface_search(entries);
         return std::make_shared<const std::vector<WowiEntry>>(std::move(entries));
