@@ -1,11 +1,12 @@
 #include "browser_download.h"
 
+#include <algorithm>
 #include <chrono>
 #include <system_error>
 #include <thread>
 
+#include "addon_archive.h"
 #include "addon_names.h"
-#include "archive.h"
 #include "failure.h"
 #include "files.h"
 #include "system.h"
@@ -28,21 +29,13 @@ bool is_under_way(const fs::path& archive) {
     return false;
 }
 
-bool opens(const fs::path& archive) {
-    try {
-        Archive::open(archive);
-        return true;
-    } catch (const std::runtime_error&) {
-        return false;
-    }
-}
-
 }  // namespace
 
 DownloadsWatch::DownloadsWatch(fs::path downloads, const BrowserRelease& release)
     : downloads_(std::move(downloads)),
       fileKey_(addon_name_key(without_zip(release.fileName))),
       slugKey_(addon_name_key(release.slug)),
+      folders_(release.folders),
       before_(archives()) {}
 
 DownloadsWatch::Archives DownloadsWatch::archives() const {
@@ -56,11 +49,19 @@ DownloadsWatch::Archives DownloadsWatch::archives() const {
     return found;
 }
 
-bool DownloadsWatch::is_wanted(const fs::path& archive) const {
+bool DownloadsWatch::is_named_alike(const fs::path& archive) const {
     constexpr std::size_t shortestSlug = 4;  // "dbm" begins too many names
     const auto key = addon_name_key(archive.stem().native());
     return (!fileKey_.empty() && key.starts_with(fileKey_)) ||
            (slugKey_.size() >= shortestSlug && key.starts_with(slugKey_));
+}
+
+// Names do not tell enough: a plugin's often begins like the add-on's own.
+bool DownloadsWatch::is_wanted(const fs::path& archive) const {
+    const auto found = look_into_archive_file(archive);
+    return found && std::all_of(folders_.begin(), folders_.end(), [&](const std::string& folder) {
+        return found->has(folder);
+    });
 }
 
 std::optional<fs::path> DownloadsWatch::look() {
@@ -70,8 +71,9 @@ std::optional<fs::path> DownloadsWatch::look() {
         const auto earlier = seen.find(archive);
         const bool isOld = old != before_.end() && old->second == state;
         const bool settled = earlier != seen.end() && earlier->second.size == state.size;
-        if (isOld || !settled || state.size == 0 || !is_wanted(archive) || is_under_way(archive)) continue;
-        if (opens(archive)) return archive;
+        if (isOld || !settled || state.size == 0 || !is_named_alike(archive) || is_under_way(archive))
+            continue;
+        if (is_wanted(archive)) return archive;
     }
     return std::nullopt;
 }

@@ -5,6 +5,7 @@
 #include <map>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "download.h"
 
@@ -16,6 +17,7 @@ struct BrowserRelease {
     std::string slug;
     std::string fileName;
     std::string page;
+    std::vector<std::string> folders;  // all that its archive brings, when known
 };
 
 // Opens the release's page in the player's browser and waits up to 90 seconds for the archive in the
@@ -40,10 +42,12 @@ private:
     using Archives = std::map<std::filesystem::path, State>;
 
     Archives archives() const;
+    bool is_named_alike(const std::filesystem::path& archive) const;
     bool is_wanted(const std::filesystem::path& archive) const;
 
     std::filesystem::path downloads_;
     std::string fileKey_, slugKey_;
+    std::vector<std::string> folders_;
     Archives before_, lastSeen_;
 };
 

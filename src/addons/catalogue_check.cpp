@@ -65,7 +65,7 @@ private:
             if (!found[i]) continue;
             auto& same = foldersOf_[*found[i]];
             if (same.empty()) fingerprints_.push_back(*found[i]);
-            same.push_back(ascii_lower(folders[i]->folder));
+            same.push_back(folders[i]);
         }
     }
 
@@ -83,12 +83,16 @@ private:
         }
     }
 
+    // Two projects may hold the same folder: then it belongs to the one that it names itself.
     void take(const CfFingerprintMatch& match) {
         for (const auto& module : match.file.modules) {
             const auto folders = foldersOf_.find(static_cast<std::uint32_t>(module.fingerprint));
             if (folders == foldersOf_.end()) continue;
-            for (const auto& folder : folders->second) {
-                answers_.matches[folder] = {match.id, match.file.id, match.file.displayName};
+            for (const auto* folder : folders->second) {
+                const auto& own = folder->curseProjectId;
+                const auto [known, isNew] = answers_.matches.try_emplace(ascii_lower(folder->folder));
+                if (!isNew && own == known->second.projectId && own != match.id) continue;
+                known->second = {match.id, match.file.id, match.file.displayName, match.file.releaseType};
             }
         }
     }
@@ -165,10 +169,9 @@ private:
     const WowClient& client_;
     const Findings& findings_;
 
-    std::vector<std::uint32_t> fingerprints_;  // each once
-    // The lowered names of the folders that have a fingerprint.
-    std::unordered_map<std::uint32_t, std::vector<std::string>> foldersOf_;
-    std::vector<std::vector<CfFingerprintMatch>> matches_;  // for each request
+    std::vector<std::uint32_t> fingerprints_;                                   // each once
+    std::unordered_map<std::uint32_t, std::vector<const TocInfo*>> foldersOf_;  // by their fingerprint
+    std::vector<std::vector<CfFingerprintMatch>> matches_;                      // for each request
     std::vector<std::function<void()>> questions_;
     std::mutex lock_;  // of answers_.newest, which many questions fill
     Answers answers_;
@@ -203,7 +206,7 @@ void check_curseforge(InstalledAddon& row, const std::optional<std::string>& ins
     const bool installed = installedFileId ? installedFileId == row.latestFileId
                                            : matches_zip_asset(row.installedVersion, file->filename);
     row.status = installed ? AddonStatus::up_to_date : AddonStatus::update_available;
-    if (installed || mod.allowModDistribution.value_or(true) || curated_github_entry(mod.name, flavor))
+    if (installed || mod.allowModDistribution.value_or(true) || is_curated_github_addon(mod.name, flavor))
         return;
     row.manualDownloadUrl = curseforge_download_page_url(mod.slug, file->fileId);
 }

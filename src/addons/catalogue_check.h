@@ -21,6 +21,7 @@ struct CatalogueAnswers {
         std::uint32_t projectId;
         std::uint32_t fileId;
         std::string fileName;
+        std::uint32_t releaseType = 1;
     };
     std::unordered_map<std::string, Match> matches;  // by the folder's lowered name
 

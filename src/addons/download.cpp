@@ -5,6 +5,31 @@
 #include "failure.h"
 
 namespace tallowick {
+namespace {
+
+template <class Send>
+std::string receive_archive(
+    const std::string& address, const AddonProgressReporter* reporter, const Send& send) {
+    HttpRequest request{.url = address, .headers = {{"User-Agent", "Tallowick/0.4.0"}}};
+    DownloadSteps steps;
+    if (reporter != nullptr) {
+        reporter->report("downloading", 0);
+        request.progress = [&](std::uint64_t received, std::optional<std::uint64_t> length) {
+            if (const auto percent = steps.next(received, length)) reporter->report("downloading", percent);
+        };
+    }
+    try {
+        auto response = send(request);
+        if (response.ok()) return std::move(response.body);
+    } catch (const HttpFailure& failure) {
+        throw Failure(failure.answered
+                          ? "The download was interrupted before finishing. Please try again."
+                          : "Could not download the addon archive. Check your internet connection.");
+    }
+    throw Failure("The addon download link is temporarily unavailable. Please try again.");
+}
+
+}  // namespace
 
 std::optional<std::uint8_t> DownloadSteps::next(std::uint64_t received, std::optional<std::uint64_t> length) {
     if (!length || *length == 0) return std::nullopt;
@@ -15,23 +40,17 @@ std::optional<std::uint8_t> DownloadSteps::next(std::uint64_t received, std::opt
 
 std::string download_addon_archive(
     HttpClient& http, const std::string& address, const AddonProgressReporter* reporter) {
-    HttpRequest request{.url = address, .headers = {{"User-Agent", "Tallowick/0.4.0"}}};
-    DownloadSteps steps;
-    if (reporter != nullptr) {
-        reporter->report("downloading", 0);
-        request.progress = [&](std::uint64_t received, std::optional<std::uint64_t> length) {
-            if (const auto percent = steps.next(received, length)) reporter->report("downloading", percent);
-        };
-    }
-    try {
-        auto response = http.send(std::move(request));
-        if (response.ok()) return std::move(response.body);
-    } catch (const HttpFailure& failure) {
-        throw Failure(failure.answered
-                          ? "The download was interrupted before finishing. Please try again."
-                          : "Could not download the addon archive. Check your internet connection.");
-    }
-    throw Failure("The addon download link is temporarily unavailable. Please try again.");
+    return receive_archive(address, reporter, [&](const HttpRequest& request) { return http.send(request); });
+}
+
+std::string download_curseforge_archive(
+    const CurseForgeAccess& access, const std::string& address, const AddonProgressReporter* reporter) {
+    return receive_archive(address, reporter, [&](const HttpRequest& request) {
+        auto response = send_curseforge_request(
+            access, [&](const std::string& key) { return with_curseforge_key(request, key); });
+        if (response.status == 401) throw Failure(curseforgeKeyRefused);
+        return response;
+    });
 }
 
 }  // namespace tallowick

@@ -5,8 +5,8 @@
 #include <string>
 #include <string_view>
 
+#include "curseforge.h"
 #include "events.h"
-#include "http.h"
 
 namespace tallowick {
 
@@ -51,5 +51,9 @@ private:
 // Brings an add-on's archive into memory. Throws a Failure. Without a reporter no one hears of it.
 std::string download_addon_archive(
     HttpClient& http, const std::string& address, const AddonProgressReporter* reporter = nullptr);
+
+// The same from an address that CurseForge gave: its file servers want the key too.
+std::string download_curseforge_archive(const CurseForgeAccess& access, const std::string& address,
+    const AddonProgressReporter* reporter = nullptr);
 
 }  // namespace tallowick

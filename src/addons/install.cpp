@@ -63,7 +63,7 @@ void put_in_place(AppStore& store, const WowClient& client, Release& release, Pr
 
 // Installs what is needed and not there yet, and gives the names. One that cannot be had is passed over.
 std::vector<std::string> install_needed(AppStore& store, const WowClient& client, ReleaseFinder& finder,
-    const std::vector<std::uint32_t>& projects) {
+    const std::set<std::uint32_t>& projects) {
     std::vector<std::string> names;
     const auto tracked = store.tracked_addons_for_client(client.addonsPath);
     for (const auto project : projects) {
@@ -76,8 +76,9 @@ std::vector<std::string> install_needed(AppStore& store, const WowClient& client
         if (std::any_of(tracked.begin(), tracked.end(), isThere)) continue;
         try {
             auto release = finder.fetch_needed(project);
-            put_in_place(store, client, release);
-            names.push_back(release.addon.name);
+            if (!release) continue;
+            put_in_place(store, client, *release);
+            names.push_back(release->addon.name);
         } catch (const Failure&) {
         }
     }
@@ -101,12 +102,13 @@ InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Even
     const std::optional<std::string>& fileId, const std::optional<std::string>& progressKey) {
     const AddonProgressReporter reporter(
         events, progressKey.value_or(std::string(provider_label(provider)) + ":" + externalId));
-    ReleaseFinder finder(catalogues, client, store.read_config().defaultChannel, reporter);
+    const auto installed = HeldAddon(store, client, provider, externalId).tracked();
+    ReleaseFinder finder(catalogues, client, reporter);
     auto previous = std::async(std::launch::async, [&] {  // while the new version is on its way
         const HeldAddon held(store, client, provider, externalId);
         return PreviousVersion{held.number(), copy_version(store, client, held)};
     });
-    auto release = finder.fetch(provider, externalId, fileId);
+    auto release = finder.fetch(provider, externalId, fileId, installed);
     reporter.report("extracting");
     put_in_place(store, client, release, previous.get());
     const auto also = install_needed(store, client, finder, release.needed);

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
+#include "addon_archive.h"
 #include "addon_names.h"
 #include "browser_download.h"
 #include "curated_addons.h"
 #include "curseforge_search.h"
-#include "failure.h"
 #include "files.h"
 #include "github.h"
 #include "text.h"
@@ -28,13 +28,36 @@ TrackedAddon record_of(const CatalogueAddon& found) {
     return addon;
 }
 
+std::vector<std::string> folders_of(const CfFile& file) {
+    std::vector<std::string> names;
+    for (const auto& module : file.modules) names.push_back(module.name);
+    return names;
+}
+
+Release curseforge_release(CfMod mod, const CfFile& file, ReleaseChannel channel, std::string archive) {
+    constexpr std::uint32_t required = 3;
+    Release release;
+    release.archive = std::move(archive);
+    release.summary = mod.summary;
+    if (!file.gameVersions.empty()) release.gameVersion = file.gameVersions.front();
+    for (const auto& dependency : file.dependencies) {
+        const bool counts = dependency.relationType == required && dependency.modId != mod.id;
+        if (counts) release.needed.insert(dependency.modId);  // CurseForge may name one twice
+    }
+    release.addon = record_of(curseforge_addon(mod, nullptr));
+    release.addon.installedVersion = file.displayName;
+    release.addon.installedFileId = std::to_string(file.id);
+    release.addon.releaseChannel = channel;
+    return release;
+}
+
 }  // namespace
 
-Release ReleaseFinder::fetch(
-    Provider provider, const std::string& externalId, const std::optional<std::string>& fileId) {
+Release ReleaseFinder::fetch(Provider provider, const std::string& externalId,
+    const std::optional<std::string>& fileId, const std::optional<TrackedAddon>& installed) {
     switch (provider) {
         case Provider::curse_forge:
-            return from_curseforge(externalId, fileId);
+            return from_curseforge(externalId, fileId, installed);
         case Provider::wow_interface:
             return from_wowinterface(externalId);
         case Provider::tuk_ui:
@@ -51,6 +74,9 @@ Release ReleaseFinder::from_wowinterface(const std::string& externalId) {
     const auto found =
         fetch_wowinterface_file_details(catalogues_.http, catalogues_.wowinterface, externalId);
     Release release{record_of(wowinterface_addon(found)), download(found.downloadUri)};
+    // Where an add-on has a file for each game, the service gives the one for Retail alone.
+    const auto archive = look_into_archive(release.archive);
+    if (archive && !archive->suits(client_.flavor)) throw no_build(found.title);
     release.addon.websiteUrl = wowinterface_page(found.id);
     return release;
 }
@@ -65,60 +91,78 @@ Release ReleaseFinder::from_github(const std::string& externalId) {
     return {record_of(github_addon(found)), download(found.download_url), found.title};
 }
 
-Release ReleaseFinder::from_curseforge(
-    const std::string& externalId, const std::optional<std::string>& fileId) {
+Release ReleaseFinder::from_curseforge(const std::string& externalId,
+    const std::optional<std::string>& fileId, const std::optional<TrackedAddon>& installed) {
     const auto project = parse_whole<std::uint32_t>(externalId);
     if (!project) throw Failure("Could not look up that CurseForge addon.");
     const auto mod = fetch_curseforge_mod(curseforge(), *project);
+    auto channel = installed ? installed->releaseChannel : defaultChannel_;
     const auto chosen = parse_optional_u32(fileId);
-    const auto file = fetch_curseforge_file(curseforge(), *project, chosen ? *chosen : newest_file(mod));
-    return curseforge_release(
-        mod, file, file.downloadUrl ? download(*file.downloadUrl) : download_elsewhere(mod, file));
-}
-
-Release ReleaseFinder::fetch_needed(std::uint32_t project) {
-    const auto mod = fetch_curseforge_mod(curseforge(), project);
-    const auto file = fetch_curseforge_file(curseforge(), project, newest_file(mod));
-    if (!file.downloadUrl) throw Failure("Could not find that addon version on CurseForge.");
-    return curseforge_release(mod, file, download_addon_archive(catalogues_.http, *file.downloadUrl));
-}
-
-std::uint32_t ReleaseFinder::newest_file(const CfMod& mod) {
-    if (!versionType_) versionType_ = curseforge_version_type_id(curseforge(), client_.flavor);
-    const auto* file =
-        pick_file_index_for_flavor(mod.latestFilesIndexes, *versionType_, client_.flavor, channel_);
-    if (file != nullptr) return file->fileId;
-    throw Failure(mod.name + " does not have a compatible release for " +
-                  std::string(traits_of(client_.flavor).label) + " yet.");
-}
-
-Release ReleaseFinder::curseforge_release(CfMod mod, const CfFile& file, std::string archive) const {
-    constexpr std::uint32_t required = 3;
-    Release release;
-    release.archive = std::move(archive);
-    release.summary = mod.summary;
-    if (!file.gameVersions.empty()) release.gameVersion = file.gameVersions.front();
-    for (const auto& dependency : file.dependencies) {
-        const bool counts = dependency.relationType == required && dependency.modId != mod.id;
-        if (counts) release.needed.push_back(dependency.modId);
+    const auto file =
+        fetch_curseforge_file(curseforge(), *project, chosen ? *chosen : newest_file(mod, channel));
+    if (channel_of(file.releaseType) > channel) {
+        channel = channel_with_file(mod, file.id, file.releaseType, version_type(), client_.flavor, channel);
     }
-    release.addon = record_of(curseforge_addon(mod, nullptr));
-    release.addon.installedVersion = file.displayName;
-    release.addon.installedFileId = std::to_string(file.id);
-    release.addon.releaseChannel = channel_;
-    return release;
+    auto folders = folders_of(file);
+    if (folders.empty() && installed) folders = installed->folders;
+    auto archive = file.downloadUrl ? download_curseforge_archive(curseforge(), *file.downloadUrl, &reporter_)
+                                    : download_elsewhere(mod, file, folders);
+    return curseforge_release(mod, file, channel, std::move(archive));
 }
 
-std::string ReleaseFinder::download_elsewhere(const CfMod& mod, const CfFile& file) {
-    if (auto archive = download_from_github(mod)) return std::move(*archive);
-    if (auto archive = download_from_wowinterface(mod)) return std::move(*archive);
+std::optional<Release> ReleaseFinder::fetch_needed(std::uint32_t project) {
+    const auto mod = fetch_curseforge_mod(curseforge(), project);
+    const auto file = fetch_curseforge_file(curseforge(), project, newest_file(mod, defaultChannel_));
+    const auto folders = folders_of(file);
+    const auto isThere = [&](const std::string& name) {
+        return child_ignoring_case(client_.addonsPath, name).has_value();
+    };
+    if (!folders.empty() && std::all_of(folders.begin(), folders.end(), isThere)) return std::nullopt;
+    if (!file.downloadUrl) throw Failure("Could not find that addon version on CurseForge.");
+    return curseforge_release(
+        mod, file, defaultChannel_, download_curseforge_archive(curseforge(), *file.downloadUrl));
+}
+
+std::uint32_t ReleaseFinder::version_type() {
+    if (!versionType_) versionType_ = curseforge_version_type_id(curseforge(), client_.flavor);
+    return *versionType_;
+}
+
+std::uint32_t ReleaseFinder::newest_file(const CfMod& mod, ReleaseChannel channel) {
+    const auto* file =
+        pick_file_index_for_flavor(mod.latestFilesIndexes, version_type(), client_.flavor, channel);
+    if (file == nullptr) throw no_build(mod.name);
+    return file->fileId;
+}
+
+Failure ReleaseFinder::no_build(const std::string& name) const {
+    return Failure(name + " does not have a compatible release for " +
+                   std::string(traits_of(client_.flavor).label) + " yet.");
+}
+
+std::string ReleaseFinder::download_elsewhere(
+    const CfMod& mod, const CfFile& file, const std::vector<std::string>& folders) {
+    if (auto archive = download_from_github(mod, folders)) return std::move(*archive);
+    if (auto archive = download_from_wowinterface(mod, folders)) return std::move(*archive);
     const auto page = curseforge_download_page_url(mod.slug, file.id);
-    auto archive = read_file(download_in_browser({mod.name, mod.slug, file.fileName, page}, reporter_));
+    auto archive = read_file(
+        download_in_browser({mod.name, mod.slug, file.fileName, page, folders_of(file)}, reporter_));
     if (!archive) throw Failure("Could not read the selected .zip file.");
     return std::move(*archive);
 }
 
-std::optional<std::string> ReleaseFinder::download_from_github(const CfMod& mod) {
+std::optional<std::string> ReleaseFinder::download_if_wanted(
+    const std::string& address, const std::vector<std::string>& folders) {
+    auto bytes = download(address);
+    const auto archive = look_into_archive(bytes);
+    const auto isIn = [&](const std::string& folder) { return archive->has(folder); };
+    const bool isWanted = archive && archive->suits(client_.flavor) &&
+                          (folders.empty() || std::any_of(folders.begin(), folders.end(), isIn));
+    return isWanted ? std::optional(std::move(bytes)) : std::nullopt;
+}
+
+std::optional<std::string> ReleaseFinder::download_from_github(
+    const CfMod& mod, const std::vector<std::string>& folders) {
     std::vector<std::string> repositories;
     const auto source = mod.links ? mod.links->sourceUrl : std::nullopt;
     for (const auto& repository : {source ? parse_github_repo_url(*source) : std::nullopt,
@@ -129,8 +173,8 @@ std::optional<std::string> ReleaseFinder::download_from_github(const CfMod& mod)
     }
     for (const auto& repository : repositories) {
         try {
-            return download(
-                github_latest_release_asset(catalogues_.http, repository, client_.flavor).download_url);
+            const auto release = github_latest_release_asset(catalogues_.http, repository, client_.flavor);
+            if (auto archive = download_if_wanted(release.download_url, folders)) return archive;
         } catch (const Failure&) {
             // The next source may have it.
         }
@@ -138,7 +182,8 @@ std::optional<std::string> ReleaseFinder::download_from_github(const CfMod& mod)
     return std::nullopt;
 }
 
-std::optional<std::string> ReleaseFinder::download_from_wowinterface(const CfMod& mod) {
+std::optional<std::string> ReleaseFinder::download_from_wowinterface(
+    const CfMod& mod, const std::vector<std::string>& folders) {
     const auto key = strip_flavor_suffix(mod.name);
     const auto fits = [&](const std::string& version) {
         return flavor_accepts_version(client_.flavor, version);
@@ -152,8 +197,8 @@ std::optional<std::string> ReleaseFinder::download_from_wowinterface(const CfMod
         });
         if (found == entries->end()) return std::nullopt;
         const auto id = std::to_string(found->id);
-        return download(
-            fetch_wowinterface_file_details(catalogues_.http, catalogues_.wowinterface, id).downloadUri);
+        const auto details = fetch_wowinterface_file_details(catalogues_.http, catalogues_.wowinterface, id);
+        return download_if_wanted(details.downloadUri, folders);
     } catch (const Failure&) {
         return std::nullopt;
     }

@@ -2,12 +2,14 @@
 
 #include <cstdint>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
 #include "catalogues.h"
 #include "clients.h"
 #include "download.h"
+#include "failure.h"
 #include "tracked_addons.h"
 
 namespace tallowick {
@@ -18,45 +20,58 @@ struct Release {
     std::string archive;
     std::string summary;
     std::optional<std::string> gameVersion;
-    std::vector<std::uint32_t> needed;  // projects of CurseForge without which it does not work
+    std::set<std::uint32_t> needed;  // projects of CurseForge without which it does not work
 };
 
 // Finds releases for one client and downloads them. Throws a Failure with the sentence for the player.
 class ReleaseFinder {
 public:
-    ReleaseFinder(Catalogues& catalogues, const WowClient& client, ReleaseChannel channel,
-        const AddonProgressReporter& reporter)
-        : catalogues_(catalogues), client_(client), channel_(channel), reporter_(reporter) {}
+    ReleaseFinder(Catalogues& catalogues, const WowClient& client, const AddonProgressReporter& reporter)
+        : catalogues_(catalogues),
+          client_(client),
+          reporter_(reporter),
+          defaultChannel_(catalogues.store.read_config().defaultChannel) {}
 
-    // Only CurseForge has a choice of files; without one it is the newest that fits.
-    Release fetch(Provider provider, const std::string& externalId, const std::optional<std::string>& fileId);
+    // For an add-on that may be `installed` already. Only CurseForge has a choice of files; without one it is
+    // the newest that fits.
+    Release fetch(Provider provider, const std::string& externalId, const std::optional<std::string>& fileId,
+        const std::optional<TrackedAddon>& installed);
 
-    // The newest release of a project that another one needs. The player hears nothing of it.
-    Release fetch_needed(std::uint32_t project);
+    // The newest release of a project that another one needs; nothing when its folders are there, wherever
+    // they came from. The player hears nothing of it.
+    std::optional<Release> fetch_needed(std::uint32_t project);
 
 private:
-    Release from_curseforge(const std::string& externalId, const std::optional<std::string>& fileId);
+    Release from_curseforge(const std::string& externalId, const std::optional<std::string>& fileId,
+        const std::optional<TrackedAddon>& installed);
     Release from_wowinterface(const std::string& externalId);
     Release from_tukui(const std::string& externalId);
     Release from_github(const std::string& externalId);
 
     CurseForgeAccess curseforge() { return configured_curseforge_key(catalogues_); }
-    std::uint32_t newest_file(const CfMod& mod);
-    Release curseforge_release(CfMod mod, const CfFile& file, std::string archive) const;
+    std::uint32_t version_type();
+    std::uint32_t newest_file(const CfMod& mod, ReleaseChannel channel);
 
-    // Some authors let CurseForge give their files to browsers only, but publish them elsewhere too.
-    std::string download_elsewhere(const CfMod& mod, const CfFile& file);
-    std::optional<std::string> download_from_github(const CfMod& mod);
-    std::optional<std::string> download_from_wowinterface(const CfMod& mod);
+    // Some authors let CurseForge give their files to browsers only, but publish them elsewhere too. What is
+    // found there must bring one of the add-on's `folders`: many add-ons have names that are much alike.
+    std::string download_elsewhere(
+        const CfMod& mod, const CfFile& file, const std::vector<std::string>& folders);
+    std::optional<std::string> download_from_github(
+        const CfMod& mod, const std::vector<std::string>& folders);
+    std::optional<std::string> download_from_wowinterface(
+        const CfMod& mod, const std::vector<std::string>& folders);
+    std::optional<std::string> download_if_wanted(
+        const std::string& address, const std::vector<std::string>& folders);
 
     std::string download(const std::string& address) {
         return download_addon_archive(catalogues_.http, address, &reporter_);
     }
+    Failure no_build(const std::string& name) const;
 
     Catalogues& catalogues_;
     const WowClient& client_;
-    const ReleaseChannel channel_;
     const AddonProgressReporter& reporter_;
+    const ReleaseChannel defaultChannel_;
     std::optional<std::uint32_t> versionType_;
 };
 

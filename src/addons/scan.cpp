@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "curseforge_search.h"
 #include "failure.h"
 #include "installer.h"
 #include "rollback_snapshots.h"
@@ -103,19 +104,24 @@ void recognise(std::uint32_t project, const Folders& folders, const ScanFacts& f
     row.folders = names_of(all);
     row.hasRollback = facts.hasRollback(row.provider, *row.externalId);
 
-    std::optional<std::string> fileId;
+    const CatalogueAnswers::Match* file = nullptr;
     for (const auto* folder : folders) {
-        const auto* match = match_of(*folder, facts.answers);
-        if (match == nullptr) continue;
-        fileId = std::to_string(match->fileId);
-        if (!match->fileName.empty()) row.installedVersion = match->fileName;
-        break;
+        if (file == nullptr) file = match_of(*folder, facts.answers);
     }
-    if (const auto mod = facts.answers.mods.find(project); mod != facts.answers.mods.end()) {
-        row.name = mod->second.name;
-        if (!mod->second.authors.empty()) row.author = mod->second.authors.front().name;
+    std::optional<std::string> fileId;
+    if (file != nullptr) fileId = std::to_string(file->fileId);
+    if (file != nullptr && !file->fileName.empty()) row.installedVersion = file->fileName;
+
+    auto channel = facts.config.defaultChannel;
+    if (const auto found = facts.answers.mods.find(project); found != facts.answers.mods.end()) {
+        const auto& mod = found->second;
+        row.name = mod.name;
+        if (!mod.authors.empty()) row.author = mod.authors.front().name;
+        if (file != nullptr) {
+            channel = channel_with_file(
+                mod, file->fileId, file->releaseType, facts.answers.versionType, facts.flavor, channel);
+        }
     }
-    const auto channel = facts.config.defaultChannel;
     check_curseforge(row, fileId, channel, facts.flavor, facts.answers);
     if (!fileId && row.installedVersion.empty()) {  // nothing to compare with
         row.status = AddonStatus::unknown;

@@ -26,18 +26,27 @@ struct CloseFile {
 };
 using File = std::unique_ptr<std::FILE, CloseFile>;
 
-// Scheme, host and port as libcurl itself reads them, so that no address passes for another host's.
-std::string origin_of(const std::string& address) {
-    const std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> url(curl_url(), curl_url_cleanup);
-    if (curl_url_set(url.get(), CURLUPART_URL, address.c_str(), 0) != CURLUE_OK) return {};
-    std::string origin;
-    for (const auto part : {CURLUPART_SCHEME, CURLUPART_HOST, CURLUPART_PORT}) {
-        char* text = nullptr;
-        if (curl_url_get(url.get(), part, &text, CURLU_DEFAULT_PORT) != CURLUE_OK) return {};
-        origin.append(text).append(" ");
-        curl_free(text);
+// As libcurl itself reads them, so that no address passes for another host's.
+struct Origin {
+    std::string scheme, host, port;
+    bool operator==(const Origin&) const = default;
+
+    bool lies_in(std::string_view domain) const {
+        return !domain.empty() && (host == domain || host.ends_with("." + std::string(domain)));
     }
-    return origin;
+};
+
+Origin origin_of(const std::string& address) {
+    const std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> url(curl_url(), curl_url_cleanup);
+    curl_url_set(url.get(), CURLUPART_URL, address.c_str(), 0);
+    const auto part = [&](CURLUPart which) {
+        char* text = nullptr;
+        if (curl_url_get(url.get(), which, &text, CURLU_DEFAULT_PORT) != CURLUE_OK) return std::string();
+        std::string copy = ascii_lower(text);
+        curl_free(text);
+        return copy;
+    };
+    return {part(CURLUPART_SCHEME), part(CURLUPART_HOST), part(CURLUPART_PORT)};
 }
 
 // A proxy that knows the outside world cannot reach services on this machine. "*" counts only when
@@ -274,7 +283,9 @@ bool Transfer::redirected() {
     if (++redirects_ > mostRedirects) throw HttpFailure(Cause::redirects, true, "too many redirects");
 
     const std::string next = target;
-    if (origin_of(next) != origin_of(request_.url)) {
+    const auto here = origin_of(request_.url), there = origin_of(next);
+    const bool sameNetwork = there.scheme == here.scheme && there.lies_in(request_.network);
+    if (there != here && !sameNetwork) {
         std::erase_if(request_.headers, [](const auto& header) {
             constexpr std::string_view secrets[] = {"Authorization", "x-api-key", "Cookie"};
             return std::any_of(std::begin(secrets), std::end(secrets), [&](std::string_view secret) {

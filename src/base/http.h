@@ -24,6 +24,7 @@ struct HttpRequest {
     std::string url;
     QueryPairs query = {};     // appended to the address, encoded like a form
     HttpHeaders headers = {};  // replace the client's own of the same name
+    std::string network = {};  // the domain whose hosts may all have the credentials
     std::string body = {};
     std::filesystem::path bodyFile = {};  // sent instead of `body`
 
@@ -64,7 +65,8 @@ public:
 };
 
 // All requests of the program go through one client, which keeps connections open for the next. Redirects are
-// followed; credentials are not sent on to another host. Safe to use from any thread.
+// followed; credentials are not sent on to another host, unless it belongs to the request's network. Safe to
+// use from any thread.
 class HttpClient {
 public:
     explicit HttpClient(std::string userAgent);

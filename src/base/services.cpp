@@ -17,9 +17,10 @@ struct Row {
 
 // In the order of Service. Hosts below tallowick.example never resolve: they stand for our own until those
 // exist.
-constexpr std::array<Row, 12> rows = {{
+constexpr std::array<Row, 13> rows = {{
     {"curseforge", "https://api.curseforge.com"},
     {"curseforge_keys", ""},
+    {"curseforge_files", "https://forgecdn.net"},
     {"github_api", "https://api.github.com"},
     {"github", "https://github.com"},
     {"wowinterface", "https://api.mmoui.com"},

@@ -9,6 +9,7 @@ namespace tallowick {
 enum class Service {
     curseforge,
     curseforge_keys,
+    curseforge_files,  // the domain of its file servers
     github_api,
     github,
     wowinterface,

@@ -13,12 +13,6 @@
 namespace tallowick {
 namespace {
 
-ReleaseChannel channel_of(std::uint32_t releaseType) {
-    return releaseType == 2   ? ReleaseChannel::beta
-           : releaseType == 3 ? ReleaseChannel::alpha
-                              : ReleaseChannel::release;
-}
-
 // The files for the client's kind of game, or all of them when it has none.
 std::vector<AddonFileEntry> curseforge_details_files(
     const std::vector<CfFileIndex>& indexes, std::uint32_t versionType) {

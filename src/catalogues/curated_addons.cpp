@@ -155,4 +155,14 @@ std::optional<std::string> curated_github_entry(std::string_view addonName, Flav
     return std::nullopt;
 }
 
+bool is_curated_github_addon(std::string_view addonName, Flavor flavor) {
+    const auto key = strip_flavor_suffix(addonName);
+    return std::any_of(
+        std::begin(curatedAddons), std::end(curatedAddons), [&](const CuratedGithubAddon& addon) {
+            return admits(addon.flavors, flavor) &&
+                   (key == strip_flavor_suffix(addon.name) ||
+                       key == addon_name_key(addon.repo.substr(addon.repo.find('/'))));
+        });
+}
+
 }  // namespace tallowick

@@ -17,7 +17,11 @@ std::vector<AddonSearchResult> curated_github_search(const AddonSearch& search);
 
 bool is_curated_github_repo(std::string_view repository);
 
-// The listed repository, "owner/name", of the add-on with this name.
+// The listed repository, "owner/name", of the add-on with this name, or of the one that it may be a module
+// of.
 std::optional<std::string> curated_github_entry(std::string_view addonName, Flavor flavor);
+
+// Whether the add-on with this name is a listed one itself.
+bool is_curated_github_addon(std::string_view addonName, Flavor flavor);
 
 }  // namespace tallowick

@@ -6,6 +6,7 @@
 #include "catalogue_answer.h"
 #include "services.h"
 #include "text.h"
+#include "url.h"
 
 namespace tallowick {
 namespace {
@@ -115,6 +116,13 @@ HttpResponse send_curseforge_request(
     return *std::move(answer);
 }
 
+HttpRequest with_curseforge_key(HttpRequest request, const std::string& key) {
+    const auto files = parse_url(service_address(Service::curseforge_files));
+    if (files && files->host) request.network = *files->host;
+    request.headers.emplace_back("x-api-key", key);
+    return request;
+}
+
 HttpRequest curseforge_request(std::string_view path, const std::string& key) {
     return catalogue_request(service_address(Service::curseforge) + "/v1" + std::string(path),
         {{"x-api-key", key}, {"Accept", "application/json"}});
@@ -132,7 +140,7 @@ HttpRequest post_curseforge_fingerprints(
 std::vector<CfMod> curseforge_get(const CurseForgeAccess& access, const QueryPairs& query) {
     const AnswerSentences sentences = {
         .unreachable = "Could not reach CurseForge. Please check your internet connection.",
-        .refused = "CurseForge rejected the API key. Check your CurseForge key in Settings.",
+        .refused = curseforgeKeyRefused,
         .invalid = "Received an unexpected response from CurseForge.",
     };
     const auto send = [&] {

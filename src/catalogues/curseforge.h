@@ -44,6 +44,12 @@ struct CurseForgeAccess {
 HttpResponse send_curseforge_request(
     const CurseForgeAccess& access, const std::function<HttpRequest(const std::string& key)>& build);
 
+inline constexpr auto curseforgeKeyRefused =
+    "CurseForge rejected the API key. Check your CurseForge key in Settings.";
+
+// For an address that CurseForge itself gave: every server of its file network gets the key, and nobody else.
+HttpRequest with_curseforge_key(HttpRequest request, const std::string& key);
+
 // The request for one path behind the API's base, such as "/mods/42".
 HttpRequest curseforge_request(std::string_view path, const std::string& key);
 HttpRequest post_curseforge_mods(const std::vector<std::uint32_t>& modIds, const std::string& key);

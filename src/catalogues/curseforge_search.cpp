@@ -14,6 +14,7 @@ namespace {
 
 constexpr std::uint32_t pageSize = 50;
 constexpr std::uint32_t featuredPageSize = 25;
+constexpr std::size_t mostCategories = 10;  // CurseForge refuses a search for more
 constexpr std::chrono::milliseconds mirrorTimeLimit{2500};
 constexpr std::size_t categoriesShown = 3;
 constexpr std::size_t versionsShown = 4;
@@ -115,6 +116,19 @@ const CfFileIndex* pick_file_index_for_flavor(
     return other;
 }
 
+ReleaseChannel channel_of(std::uint32_t releaseType) {
+    return releaseType == 2   ? ReleaseChannel::beta
+           : releaseType == 3 ? ReleaseChannel::alpha
+                              : ReleaseChannel::release;
+}
+
+ReleaseChannel channel_with_file(const CfMod& mod, std::uint32_t fileId, std::uint32_t releaseType,
+    std::uint32_t versionType, Flavor flavor, ReleaseChannel channel) {
+    const auto* offered = pick_file_index_for_flavor(mod.latestFilesIndexes, versionType, flavor, channel);
+    if (offered != nullptr && offered->fileId == fileId) return channel;
+    return std::max(channel, channel_of(releaseType));
+}
+
 std::string curseforge_download_page_url(std::string_view slug, std::uint32_t fileId) {
     return "https://www.curseforge.com/wow/addons/" + std::string(slug) + "/download/" +
            std::to_string(fileId);
@@ -185,7 +199,8 @@ QueryPairs build_curseforge_search_query(
         {"pageSize", std::to_string(pageSize)},
         {"index", std::to_string(search.page * pageSize)},
     };
-    const auto& ids = search.categoryIds;
+    auto ids = search.categoryIds;
+    if (ids.size() > mostCategories) ids.resize(mostCategories);
     if (ids.size() == 1) query.emplace_back("categoryId", std::to_string(ids.front()));
     if (ids.size() > 1) query.emplace_back("categoryIds", write_json(ids));
     return query;

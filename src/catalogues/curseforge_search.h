@@ -12,6 +12,13 @@ namespace tallowick {
 const CfFileIndex* pick_file_index_for_flavor(
     const std::vector<CfFileIndex>& files, std::uint32_t versionType, Flavor flavor, ReleaseChannel channel);
 
+ReleaseChannel channel_of(std::uint32_t releaseType);
+
+// The channel by which an add-on is kept up to date once it has this file. One that `channel` would not have
+// brought raises it: else the next update would take the player back.
+ReleaseChannel channel_with_file(const CfMod& mod, std::uint32_t fileId, std::uint32_t releaseType,
+    std::uint32_t versionType, Flavor flavor, ReleaseChannel channel);
+
 // Where a player downloads the file by hand.
 std::string curseforge_download_page_url(std::string_view slug, std::uint32_t fileId);
 

@@ -16,17 +16,25 @@ const FlavorTraits& traits_of(Flavor flavor) {
     static const List era = {"_Vanilla", "-Vanilla", "_Classic", "-Classic"};
     static const List anniversary = {"_TBC", "-TBC", "_BCC", "-BCC", "_Vanilla", "-Vanilla"};
 
+    constexpr decltype(FlavorTraits::interfaces) retailInterfaces{60000, 999999},
+        classicInterfaces{30000, 59999};
+
     static const std::array<FlavorTraits, 9> traits = {{
         // in the order of Flavor
-        {"Retail", "retail", "WoW", retailVersions, mainline},
-        {"Classic: Mists of Pandaria", "classic", "WoWC", classicVersions, classic},
-        {"Classic Era", "classic_era", "wow_classic_era", {"1.15."}, era},
-        {"Classic: Burning Crusade", "classic_anniversary", "wow_anniversary", {"2.5."}, anniversary},
-        {"WoW Forever", "forever", "wow_forever", {"1.60."}, {"_Forever", "-Forever"}},
-        {"Retail PTR", "retail", "wowt", retailVersions, mainline},
-        {"Retail Beta", "retail", "wow_beta", retailVersions, mainline},
-        {"Classic PTR", "classic", "wow_classic_ptr", classicVersions, classic},
-        {"World of Warcraft", "retail", "WoW", {}, mainline},
+        {"Retail", "retail", "WoW", retailVersions, mainline, retailInterfaces},
+        {"Classic: Mists of Pandaria", "classic", "WoWC", classicVersions, classic, classicInterfaces},
+        {"Classic Era", "classic_era", "wow_classic_era", {"1.15."}, era, {10000, 15999}},
+        {"Classic: Burning Crusade",
+            "classic_anniversary",
+            "wow_anniversary",
+            {"2.5."},
+            anniversary,
+            {20000, 29999}},
+        {"WoW Forever", "forever", "wow_forever", {"1.60."}, {"_Forever", "-Forever"}, {16000, 19999}},
+        {"Retail PTR", "retail", "wowt", retailVersions, mainline, retailInterfaces},
+        {"Retail Beta", "retail", "wow_beta", retailVersions, mainline, retailInterfaces},
+        {"Classic PTR", "classic", "wow_classic_ptr", classicVersions, classic, classicInterfaces},
+        {"World of Warcraft", "retail", "WoW", {}, mainline, {0, 999999}},
     }};
     return traits[static_cast<std::size_t>(flavor)];
 }
@@ -38,6 +46,15 @@ bool flavor_accepts_version(Flavor flavor, std::string_view version) {
            std::any_of(beginnings.begin(), beginnings.end(), [&](std::string_view beginning) {
                return version.starts_with(beginning);
            });
+}
+
+bool flavor_accepts_interface(Flavor flavor, std::string_view numbers) {
+    const auto& [first, last] = traits_of(flavor).interfaces;
+    for (const auto text : split(numbers, ',')) {
+        const auto number = parse_whole<std::uint32_t>(trim(text)).value_or(0);
+        if (number >= first && number <= last) return true;
+    }
+    return false;
 }
 
 }  // namespace tallowick

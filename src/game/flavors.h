@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string_view>
 #include <vector>
 
@@ -14,11 +15,17 @@ struct FlavorTraits {
     std::string_view product;                   // what the launcher calls it
     std::vector<std::string_view> versions;     // how its game versions begin; none: any will do
     std::vector<std::string_view> tocSuffixes;  // of the `.toc` files meant for it, the best first
+    struct {
+        std::uint32_t first, last;
+    } interfaces;  // the numbers of its add-ons, old ones included
 };
 
 const FlavorTraits& traits_of(Flavor flavor);
 
 // Whether a game version such as "1.15.7" belongs to the flavor.
 bool flavor_accepts_version(Flavor flavor, std::string_view version);
+
+// Whether one of the numbers in a `.toc` file's "Interface" line, such as "120105, 11509", does.
+bool flavor_accepts_interface(Flavor flavor, std::string_view numbers);
 
 }  // namespace tallowick

@@ -30,15 +30,20 @@ TEST(Download, TakesTheArchiveThatTheBrowserSaves) {
     const auto save = [&](const char* name, std::string_view bytes) {
         write_file(downloads.path() / name, bytes);
     };
-    write_archive(downloads.path() / "Details-10.2.zip", {{"Details/", {}}});
+    write_file(downloads.path() / "x.toc", "");
+    const ArchiveItem main{"Details/x.toc", downloads.path() / "x.toc"};
+    const ArchiveItem plugin{"Details_Streamer/x.toc", downloads.path() / "x.toc"};
+    write_archive(downloads.path() / "Details-10.2.zip", {main, plugin});
     const auto bytes = *read_file(downloads.path() / "Details-10.2.zip");
-    DownloadsWatch watch(downloads.path(), {"Details!", "dbm", "Details-10.2.ZIP", ""});
+    DownloadsWatch watch(
+        downloads.path(), {"Details!", "dbm", "Details-10.2.ZIP", "", {"Details", "Details_Streamer"}});
     const auto arrived = [&] {
         const auto found = watch.look();
         return found ? found->filename().native() : "";
     };
 
     save("dbm-1.zip", bytes);  // three letters are too few to tell an add-on by
+    write_archive(downloads.path() / "Details-10.2-Streamer.zip", {plugin});  // and this is another one
     save("Details-10.2 (1).zip", bytes.substr(0, 9));
     save("Details-10.2 (1).zip.part", "");
     EXPECT_EQ(arrived(), "");

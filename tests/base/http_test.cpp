@@ -120,6 +120,15 @@ TEST(Http, CredentialsStayWithTheHostTheyWereMeantFor) {
     EXPECT_THAT(far, HasSubstr("Accept: a/b"));
     EXPECT_THAT(far, Not(HasSubstr("Bearer 1")));
     EXPECT_THAT(far, Not(HasSubstr("X-Api-Key")));
+
+    const auto within = [&](const char* network) {
+        return client.send({.url = first.address("/start"), .headers = headers, .network = network}).body;
+    };
+    EXPECT_THAT(within("127.0.0.1"), HasSubstr("X-Api-Key: 2"));
+    EXPECT_THAT(within("0.0.1"), HasSubstr("X-Api-Key: 2"));
+    for (const auto* other : {"7.0.0.1", "localhost", "."}) {
+        EXPECT_THAT(within(other), Not(HasSubstr("X-Api-Key"))) << other;
+    }
 }
 
 TEST(Http, ReachesTheHostsThatNeedNoProxy) {

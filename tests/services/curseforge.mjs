@@ -1,6 +1,5 @@
 import {
   addons,
-  archiveOf,
   dateOf,
   findAddon,
   fingerprintOf,
@@ -29,7 +28,7 @@ const categories = [
 // The newest version of a project has the highest file id.
 const fileId = (addon, version) =>
   addon.curseforge * 100 + addon.versions.length - addon.versions.indexOf(version);
-const versionOf = (addon, id) => addon.versions.find((version) => String(fileId(addon, version)) === id);
+export const versionOf = (addon, id) => addon.versions.find((version) => String(fileId(addon, version)) === id);
 
 function fileOf(addon, version, address) {
   const id = fileId(addon, version);
@@ -44,7 +43,7 @@ function fileOf(addon, version, address) {
     releaseType: addon.channel,
     fileDate: dateOf(addon, version).toISOString(),
     downloadUrl: addon.distribution
-      ? address("curseforge", `/files/${id}/${encodeURIComponent(fileName)}`)
+      ? address("curseforge_files", `/files/${id}/${encodeURIComponent(fileName)}`, "edge")
       : null,
     gameVersions: addon.flavors.map((flavor) => flavors[flavor].version),
     dependencies: [],
@@ -206,8 +205,4 @@ export default {
     };
   }),
   "POST /v1/fingerprints/1": withKey(matches),
-  "GET /files/:file/:name": ({ params }) => {
-    const addon = findAddon("curseforge", Math.floor(params.file / 100));
-    return addon && archiveOf(addon, versionOf(addon, params.file));
-  },
 };

@@ -69,9 +69,12 @@ export async function startServices({ port = 0 } = {}) {
   const requests = [];
   const orders = [];
   const waiting = new Set();
-  let origin;
 
-  const address = (service, path = "") => `${origin}/${service}${path}`;
+  /** CurseForge has many file servers in one domain; the program, but not Node.js, finds all below "localhost". */
+  function address(service, path = "", server = "") {
+    const domain = service === "curseforge_files" ? `${server && `${server}.`}localhost` : "127.0.0.1";
+    return `http://${domain}:${web.address().port}/${service}${path}`;
+  }
   const misbehave = (order) => void orders.push({ times: Infinity, path: "/", ...order });
   const forgive = () => void (orders.length = 0);
 
@@ -99,9 +102,9 @@ export async function startServices({ port = 0 } = {}) {
       })),
   };
 
-  const server = createServer(async (incoming, response) => {
+  const web = createServer(async (incoming, response) => {
     const body = await bodyOf(incoming);
-    const { pathname, searchParams } = new URL(incoming.url, origin);
+    const { pathname, searchParams } = new URL(incoming.url, "http://any");
     const [, service, rest = ""] = /^\/([^/]*)(.*)$/.exec(pathname);
     if (service === "control") return response.end(JSON.stringify(control[incoming.method](body) ?? null));
 
@@ -125,8 +128,7 @@ export async function startServices({ port = 0 } = {}) {
     response.writeHead(order?.status ?? reply.status, { ...reply.headers, "Content-Length": bytes.length });
     response.end(bytes);
   });
-  await new Promise((resolve) => server.listen(port, "127.0.0.1", resolve));
-  origin = `http://127.0.0.1:${server.address().port}`;
+  await new Promise((resolve) => web.listen(port, "127.0.0.1", resolve));
 
   const folder = mkdtempSync(join(tmpdir(), "tallowick-services-"));
   const file = join(folder, "services.json");
@@ -137,10 +139,10 @@ export async function startServices({ port = 0 } = {}) {
 
   async function end() {
     for (const timer of waiting) clearTimeout(timer);
-    const closed = new Promise((resolve) => server.close(resolve));
-    server.closeAllConnections();
+    const closed = new Promise((resolve) => web.close(resolve));
+    web.closeAllConnections();
     await closed;
     rmSync(folder, { recursive: true });
   }
-  return { port: server.address().port, file, address, requests, misbehave, forgive, end };
+  return { port: web.address().port, file, address, requests, misbehave, forgive, end };
 }

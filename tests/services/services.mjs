@@ -2,6 +2,7 @@
 // with JSON, text, bytes, a Reply, or nothing for "not found".
 
 import curseforge from "./curseforge.mjs";
+import curseforge_files from "./curseforge_files.mjs";
 import curseforge_keys from "./curseforge_keys.mjs";
 import downloads from "./downloads.mjs";
 import github from "./github.mjs";
@@ -16,6 +17,7 @@ import wowinterface from "./wowinterface.mjs";
 
 export const services = {
   curseforge,
+  curseforge_files,
   curseforge_keys,
   github_api,
   github,

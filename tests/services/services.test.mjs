@@ -11,11 +11,12 @@ afterEach(() => outside.forgive());
 after(() => outside.end());
 
 const key = { headers: { "x-api-key": "any" } };
+const nearby = (address) => address.replace(/\w+\.localhost/, "127.0.0.1");
 const json = async (address, options) => (await fetch(address, options)).json();
 
 test("every service has an address, and what catalogues offer can be downloaded", async () => {
   const addresses = JSON.parse(readFileSync(outside.file));
-  assert.equal(Object.keys(addresses).length, 12);
+  assert.equal(Object.keys(addresses).length, 13);
   assert.equal((await fetch(`${addresses.curseforge}/v1/mods/search`)).status, 403);
 
   const { data } = await json(`${addresses.curseforge}/v1/mods/search?searchFilter=deadly%20boss`, key);
@@ -25,13 +26,17 @@ test("every service has an address, and what catalogues offer can be downloaded"
     json(`${addresses.wowinterface}/v4/game/WOW/filedetails/8814.json`),
   ]);
   assert.equal(version, "14.07");
+  const first = nearby(data[0].latestFiles[0].downloadUrl);
+  assert.equal((await fetch(first)).status, 401);
+  const moved = await fetch(first, { ...key, redirect: "manual" });
+  const second = nearby(moved.headers.get("location"));
   for (const address of [
-    data[0].latestFiles[0].downloadUrl,
+    second,
     url,
     release.assets[1].browser_download_url,
     details.downloadUri,
   ]) {
-    const bytes = Buffer.from(await (await fetch(address)).arrayBuffer());
+    const bytes = Buffer.from(await (await fetch(address, key)).arrayBuffer());
     assert.equal(bytes.toString("latin1", 0, 2), "PK", address);
   }
 });
