@@ -55,7 +55,7 @@ function Description({ result }: { result: AddonSearchResult }) {
             </span>
           ))}
       </div>
-      {drawer.loading.value ? (
+      {drawer.details.loading.value ? (
         <Note text="Loading full description & files..." />
       ) : (
         <RichText text={details?.description || result.summary} whenEmpty="No description provided." />
@@ -74,7 +74,7 @@ function Gallery({ result }: { result: AddonSearchResult }) {
   if (!shown) {
     return (
       <Note
-        text={drawer.loading.value ? "Loading screenshots..." : "No screenshots provided for this addon."}
+        text={drawer.details.loading.value ? "Loading screenshots..." : "No screenshots provided for this addon."}
       />
     );
   }
@@ -131,7 +131,7 @@ function FileRow({ file, addon }: { file: AddonFileEntry; addon: drawer.OpenAddo
 
 function Files({ addon }: { addon: drawer.OpenAddon }) {
   const files = drawer.details.value?.files ?? [];
-  if (drawer.loading.value) return <Note text="Loading compatible files..." />;
+  if (drawer.details.loading.value) return <Note text="Loading compatible files..." />;
   if (files.length === 0) {
     return (
       <Note text="No individual file versions listed for this source. Use the Install button below to install the latest release." />
@@ -147,8 +147,8 @@ function Files({ addon }: { addon: drawer.OpenAddon }) {
 }
 
 function Changelog() {
-  if (drawer.changelogLoading.value) return <Note text="Loading release changelog..." />;
-  return <RichText text={drawer.changelog.value ?? ""} whenEmpty="No changelog provided for this release." />;
+  if (drawer.changelog.loading.value) return <Note text="Loading release changelog..." />;
+  return <RichText text={drawer.changelog.value} whenEmpty="No changelog provided for this release." />;
 }
 
 function Header({ result }: { result: AddonSearchResult }) {

@@ -8,7 +8,7 @@ import { Modal } from "../widgets/modal";
 
 function SourceAddons() {
   const addons = cloning.addons.value;
-  if (cloning.loading.value) return <p class="detail-empty-tab">Scanning source client...</p>;
+  if (cloning.addons.loading.value) return <p class="detail-empty-tab">Scanning source client...</p>;
   if (addons.length === 0) {
     return <p class="detail-empty-tab">No tracked remote addons found in that WoW client.</p>;
   }

@@ -61,7 +61,7 @@ function CloudControls() {
 
 function CloudActions() {
   const { unsynced, uploadingAll, uploading, busy, uploadUnsynced } = snapshots;
-  const isLoading = backups.cloudLoading.value;
+  const isLoading = backups.cloud.loading.value;
   if (!loggedIn.value) {
     return (
       <button class="primary" onClick={() => openAccountModal()}>

@@ -14,7 +14,7 @@ export function FolderDoctorModal() {
         Scans <code>Interface/AddOns</code> for empty or broken folders missing a <code>.toc</code> file
         (never touches Blizzard or valid addons).
       </p>
-      {doctor.isScanned.value && issues.length === 0 && (
+      {doctor.issues.isKnown.value && issues.length === 0 && (
         <p class="detail-empty-tab">All clean! No empty or broken addon folders detected.</p>
       )}
       <ul class="pack-addon-list">

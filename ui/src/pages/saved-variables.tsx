@@ -87,7 +87,7 @@ function FileRow({ file, largest }: { file: SavedVariablesFile; largest: number 
 
 export function SavedVariables() {
   const files = saved.files.value;
-  if (!saved.isRead.value) return null;
+  if (!saved.files.isKnown.value) return null;
   if (files.length === 0) {
     return (
       <EmptyCard

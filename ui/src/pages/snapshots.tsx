@@ -1,7 +1,7 @@
 import { flavorInfo } from "../bridge/flavors";
 import { formatBytes } from "../format";
 import { loggedIn } from "../state/account";
-import { isRead } from "../state/backups";
+import { local } from "../state/backups";
 import { selected } from "../state/clients";
 import { machine, showInFileManager } from "../state/machine";
 import * as snapshots from "../state/snapshots";
@@ -180,7 +180,7 @@ export function Snapshots() {
   return (
     <>
       <CloudBanner />
-      {rows.length === 0 && isRead.value && <NoSnapshots />}
+      {rows.length === 0 && local.isKnown.value && <NoSnapshots />}
       <ul class="addon-list">
         {rows.map((row) => (
           <SnapshotRow key={row.key} row={row} />

@@ -1,6 +1,7 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
 import type { AccountAuthStatus, BnetLoginStart } from "../bridge/records";
+import { answer } from "./answer";
 import { config, reloadConfig } from "./config";
 import { openInBrowser } from "./machine";
 import * as overlays from "./overlays";
@@ -8,7 +9,7 @@ import { attempt, friendlyError, showInfo } from "./toast";
 
 const pollEveryMs = 1500;
 
-export const status = signal<AccountAuthStatus | null>(null);
+export const status = answer<AccountAuthStatus | null>(null);
 /** Until the server has answered, the session in the settings tells who is signed in. */
 const user = computed(() => (status.value ? status.value.user : config.value?.authSession?.user));
 export const loggedIn = computed(() => status.value?.loggedIn ?? user.value !== undefined);
@@ -22,19 +23,14 @@ export const problem = signal("");
 
 let followUp: (() => void) | undefined;
 
-export async function readStatus(verify: boolean): Promise<void> {
-  const before = status.value;
-  const answer = await desktopApi.getTallowickAuthStatus(verify);
-  // Who signed in or out meanwhile knows better.
-  if (status.value === before) status.value = answer;
-}
+export const readStatus = (verify: boolean) => status.ask(() => desktopApi.getTallowickAuthStatus(verify));
 
 /** Opens the account dialog. The follow-up runs once, after the next sign-in. */
 export function openAccountModal(next?: () => void): void {
   followUp = next ?? followUp;
   problem.value = "";
   overlays.open("account", () => pendingLogin.value && void cancelLogin());
-  if (loggedIn.value) readStatus(false).catch(() => {});
+  if (loggedIn.value) void readStatus(false);
   else void startLogin();
 }
 
@@ -87,7 +83,7 @@ export async function cancelLogin(): Promise<void> {
 /** The answer of a poll and the core's own event may both bring the news; it is told once. */
 export function signedIn(news: AccountAuthStatus): void {
   const isNews = !loggedIn.value || status.value?.user?.id !== news.user?.id || pendingLogin.value !== null;
-  status.value = news;
+  status.set(news);
   pendingLogin.value = null;
   if (!isNews) return;
   if (overlays.isOpen("account")) overlays.close("account");
@@ -100,7 +96,7 @@ export function signedIn(news: AccountAuthStatus): void {
 
 export const signOut = () =>
   attempt(async () => {
-    status.value = await desktopApi.logoutTallowickAccount();
+    status.set(await desktopApi.logoutTallowickAccount());
     pendingLogin.value = null;
     await reloadConfig().catch(() => {});
     showInfo("Signed out of Battle.net account");

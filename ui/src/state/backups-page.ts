@@ -1,5 +1,5 @@
 import { signal } from "@preact/signals";
-import { loadLocalBackups } from "./backups";
+import { cloud, loadLocalBackups } from "./backups";
 import { selected } from "./clients";
 import { goTo } from "./page";
 import { scanSavedVariablesList } from "./saved-variables";
@@ -22,9 +22,8 @@ export function reload(): void {
 /** The user asked for it, and hears of a failure. */
 export const refreshSnapshots = () =>
   attempt(async () => {
-    const failures: unknown[] = [];
-    if (selected.value) await loadLocalBackups(selected.value, (problem) => failures.push(problem));
-    if (failures.length > 0) throw failures[0];
+    if (selected.value) await loadLocalBackups(selected.value);
+    if (cloud.problem.value) throw cloud.problem.value;
   });
 
 export function openBackups(chosen: BackupsTab): void {

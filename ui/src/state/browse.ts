@@ -1,10 +1,10 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
-import type { AddonSearchResult, WowClient } from "../bridge/records";
+import type { AddonSearchResult } from "../bridge/records";
+import { askAloud } from "./answer";
 import { perClient, selected } from "./clients";
 import * as installed from "./installed";
 import { addonKey } from "./installing";
-import { attempt } from "./toast";
 
 /** What a category is called here, at CurseForge and at WoWInterface. */
 export const categories: readonly [label: string, curseForge: number, wowInterface?: number][] = [
@@ -46,11 +46,10 @@ interface Found {
   hasMore: boolean;
 }
 const found = perClient<Found>({ results: [], page: 0, hasMore: false });
-export const results = computed(() => found.current.value.results);
-export const hasMore = computed(() => found.current.value.hasMore);
-export const searching = signal(false);
+export const results = computed(() => found.value.results);
+export const hasMore = computed(() => found.value.hasMore);
+export const searching = found.loading;
 
-let latestSearch = 0;
 let pause: ReturnType<typeof setTimeout> | undefined;
 
 export function toggleCategory(index: number): void {
@@ -79,41 +78,32 @@ export function installWord(result: AddonSearchResult, again: string): string {
   return isOutdated ? "Update" : again;
 }
 
-async function run(client: WowClient, page: number): Promise<void> {
-  clearTimeout(pause);
-  const search = ++latestSearch;
-  const isLatest = () => search === latestSearch;
-  searching.value = true;
-  await attempt(async () => {
+async function run(page: number, typing?: Promise<void>): Promise<void> {
+  const client = selected.value;
+  if (!client) return;
+  const list = found.of(client);
+  await askAloud(list, async () => {
+    if (typing) await typing;
     const ids = categoryIds(chosenCategories.value);
-    const answer = await desktopApi
-      .searchAddons(client, query.value, "all", sortField.value, ids, page)
-      .catch((problem: unknown) => {
-        if (isLatest()) throw problem;
-        return [];
-      });
-    if (!isLatest()) return;
-    const before = page === 0 ? [] : found.of(client).results;
+    const answer = await desktopApi.searchAddons(client, query.value, "all", sortField.value, ids, page);
+    const before = page === 0 ? [] : list.value.results;
     const shown = new Set(before.map(addonKey));
     const results = [...before, ...answer.filter((result) => !shown.has(addonKey(result)))];
-    found.keep(client, { results, page, hasMore: answer.length >= fullAnswer });
+    return { results, page, hasMore: answer.length >= fullAnswer };
   });
-  if (isLatest()) searching.value = false;
 }
 
 export async function search(): Promise<void> {
-  if (selected.value) await run(selected.value, 0);
+  clearTimeout(pause);
+  await run(0);
 }
 
 export async function loadMore(): Promise<void> {
-  const client = selected.value;
-  if (client && !searching.value) await run(client, found.of(client).page + 1);
+  if (!searching.value) await run(found.value.page + 1);
 }
 
 /** Searches when the user stopped typing. What was found until then answers another question. */
 export function searchSoon(): void {
   clearTimeout(pause);
-  latestSearch++;
-  searching.value = true;
-  pause = setTimeout(search, typingPauseMs);
+  void run(0, new Promise((ended) => (pause = setTimeout(ended, typingPauseMs))));
 }

@@ -2,7 +2,9 @@ import { batch, computed, signal, type ReadonlySignal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
 import type { WowClient } from "../bridge/records";
 import { countLabel } from "../format";
+import { answer, type Answer } from "./answer";
 import { changeConfig, config, reloadConfig } from "./config";
+import { byKey } from "./keyed";
 import { attempt, showError, showInfo } from "./toast";
 
 const found = signal<WowClient[] | null>(null);
@@ -27,32 +29,26 @@ export function orderClients(clients: WowClient[], order: string[]): WowClient[]
   return named.sort((a, b) => place(a) - place(b) || a.name.localeCompare(b.name));
 }
 
-/** Something each client has its own of. A late answer lands under the client it was asked for, not the selected one. */
-export function perClient<Value>(unknown: Value): {
-  current: ReadonlySignal<Value>;
-  /** There was an answer for the selected client, so that an empty one is the truth. */
-  isKnown: ReadonlySignal<boolean>;
-  of(client: WowClient): Value;
-  keep(client: WowClient, value: Value): void;
-  /** Keeps what is being read, unless it was read again meanwhile: answers may overtake each other. */
-  read(client: WowClient, answer: Promise<Value>): Promise<void>;
-} {
-  const known = signal<Record<string, Value>>({});
-  const latest = new Map<string, Promise<Value>>();
-  const keep = (client: WowClient, value: Value) => {
-    known.value = { ...known.value, [client.id]: value };
-  };
-  return {
-    current: computed(() => known.value[selectedId.value] ?? unknown),
-    isKnown: computed(() => selectedId.value in known.value),
-    of: (client) => known.value[client.id] ?? unknown,
-    keep,
-    async read(client, answer) {
-      latest.set(client.id, answer);
-      const value = await answer;
-      if (latest.get(client.id) === answer) keep(client, value);
+/** Answers that each client has its own of. Read like one, they are the selected client's. */
+export interface PerClient<Value> extends ReadonlySignal<Value> {
+  readonly isKnown: ReadonlySignal<boolean>;
+  readonly loading: ReadonlySignal<boolean>;
+  readonly problem: ReadonlySignal<string>;
+  of(client: WowClient): Answer<Value>;
+}
+
+export function perClient<Value>(unknown: Value): PerClient<Value> {
+  const of = byKey(() => answer(unknown));
+  const current = computed(() => of(selectedId.value));
+  return Object.assign(
+    computed(() => current.value.value),
+    {
+      isKnown: computed(() => current.value.isKnown.value),
+      loading: computed(() => current.value.loading.value),
+      problem: computed(() => current.value.problem.value),
+      of: ({ id }: WowClient) => of(id),
     },
-  };
+  );
 }
 
 /** The first clients after the start: the favourite is chosen, else the one used last, else the first. */

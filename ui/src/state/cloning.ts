@@ -1,6 +1,7 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
 import { countLabel } from "../format";
+import { answer, askAloud } from "./answer";
 import { list, selected } from "./clients";
 import { isAddonInstalled, isOfCatalogue, type CatalogueAddon } from "./installed";
 import { addonKey, installSetup, latestOf } from "./installing";
@@ -10,8 +11,7 @@ import { uninterrupted } from "./work";
 
 export const sources = computed(() => list.value.filter(({ id }) => id !== selected.value?.id));
 export const sourceId = signal("");
-export const addons = signal<CatalogueAddon[]>([]);
-export const loading = signal(false);
+export const addons = answer<CatalogueAddon[]>([]);
 export const cleanFirst = signal(false);
 export const cloning = signal(false);
 
@@ -38,15 +38,10 @@ export function openCloneSetup(): void {
 export async function loadSource(id: string): Promise<void> {
   const source = sources.value.find((client) => client.id === id);
   sourceId.value = id;
-  addons.value = [];
+  addons.forget();
   choices.value = {};
   if (!source) return;
-  loading.value = true;
-  await attempt(async () => {
-    const found = await desktopApi.scanInstalled(source, false);
-    if (sourceId.value === id) addons.value = found.filter(isOfCatalogue);
-  });
-  if (sourceId.value === id) loading.value = false;
+  await askAloud(addons, async () => (await desktopApi.scanInstalled(source, false)).filter(isOfCatalogue));
 }
 
 export async function clone(): Promise<void> {

@@ -1,6 +1,7 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
 import type { AddonDetails, AddonSearchResult, InstalledAddon, WowClient } from "../bridge/records";
+import { answer } from "./answer";
 import { selected } from "./clients";
 import { isOfCatalogue } from "./installed";
 import * as overlays from "./overlays";
@@ -14,11 +15,9 @@ export interface OpenAddon {
 }
 
 export const opened = signal<OpenAddon | null>(null);
-export const details = signal<AddonDetails | null>(null);
-export const loading = signal(false);
+export const details = answer<AddonDetails | null>(null);
+export const changelog = answer("");
 export const tab = signal<DetailsTab>("description");
-export const changelog = signal<string | null>(null);
-export const changelogLoading = signal(false);
 export const galleryIndex = signal(0);
 
 /** The details where they came, else what the search or the installed list knew. */
@@ -30,40 +29,31 @@ export async function openAddonDetails(
 ): Promise<void> {
   const client = selected.value;
   if (!client) return;
-  const addon = { client, result };
-  opened.value = addon;
-  details.value = changelog.value = null;
-  changelogLoading.value = false;
+  opened.value = { client, result };
+  details.forget();
+  changelog.forget();
   galleryIndex.value = 0;
-  loading.value = true;
   overlays.open("addonDetails", () => (opened.value = null));
   chooseTab(firstTab);
   // Without details the drawer still shows what the list knew.
-  const answer = await desktopApi
-    .getAddonDetails(client, result.provider, result.externalId)
-    .catch(() => null);
-  if (opened.value !== addon) return;
-  details.value = answer;
-  loading.value = false;
+  await details.ask(() => desktopApi.getAddonDetails(client, result.provider, result.externalId));
 }
 
 export function chooseTab(chosen: DetailsTab): void {
   tab.value = chosen;
-  if (chosen === "changelog" && changelog.value === null && !changelogLoading.value) void loadChangelog();
+  if (chosen === "changelog" && !changelog.isKnown.value && !changelog.loading.value) void loadChangelog();
 }
 
 async function loadChangelog(): Promise<void> {
   const addon = opened.value;
   if (!addon) return;
   const { client, result } = addon;
-  changelogLoading.value = true;
-  const text = await desktopApi
-    .getAddonChangelog(client, result.provider, result.externalId, latestFileId.value)
-    .then((answer) => answer || "No changelog provided for this release.")
-    .catch(() => "Changelog not available for this release.");
-  if (opened.value !== addon) return;
-  changelog.value = text;
-  changelogLoading.value = false;
+  await changelog.ask(() =>
+    desktopApi
+      .getAddonChangelog(client, result.provider, result.externalId, latestFileId.value)
+      .then((text) => text || "No changelog provided for this release.")
+      .catch(() => "Changelog not available for this release."),
+  );
 }
 
 export function openInstalledAddonDetails(addon: InstalledAddon): void {

@@ -1,4 +1,4 @@
-import { computed, signal } from "@preact/signals";
+import { computed, signal, type ReadonlySignal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
 import type { InstalledAddon, Provider, WowClient } from "../bridge/records";
 import { firstNames } from "../format";
@@ -7,7 +7,7 @@ import { attempt, showError } from "./toast";
 
 const addons = perClient<InstalledAddon[]>([]);
 
-export const rows = addons.current;
+export const rows: ReadonlySignal<InstalledAddon[]> = addons;
 export const isRead = addons.isKnown;
 
 // --- Reading the list ---
@@ -60,8 +60,8 @@ export async function refresh(
 }
 
 function show(client: WowClient, found: InstalledAddon[]): void {
-  const known = addons.of(client);
-  addons.keep(client, withUnchanged(inPlace(withKnownFacts(found, known), known), known));
+  const known = addons.of(client).value;
+  addons.of(client).set(withUnchanged(inPlace(withKnownFacts(found, known), known), known));
 }
 
 /** Keeps the records that say the same as before, so that a scan draws only the rows that it changed. */
@@ -83,7 +83,7 @@ export async function checkForUpdates(): Promise<void> {
   await attempt(async () => {
     const silent = await open(client);
     if (silent.length === 0) return;
-    throw silent.length === addons.of(client).filter(isOfCatalogue).length
+    throw silent.length === addons.of(client).value.filter(isOfCatalogue).length
       ? "No addon could be checked for updates. Check your internet connection and try again."
       : `Could not check ${firstNames(silent)} for updates. Please try again later.`;
   });
@@ -93,7 +93,8 @@ export async function checkForUpdates(): Promise<void> {
 export function change(client: WowClient, changed: (addons: InstalledAddon[]) => InstalledAddon[]): void {
   const outdated = scans.value.get(client.id);
   if (outdated) setScan(client, { ...outdated });
-  addons.keep(client, changed(addons.of(client)));
+  const list = addons.of(client);
+  list.set(changed(list.value));
 }
 
 export const isSame = (addon: InstalledAddon, provider: Provider, externalId: string | null): boolean =>
@@ -158,8 +159,8 @@ function inPlace(found: InstalledAddon[], known: InstalledAddon[]): InstalledAdd
 
 /** For moments when no hand is on the list. */
 export function putInOrder(client: WowClient): void {
-  const rows = addons.of(client);
-  if (rows.length > 0) addons.keep(client, inOrder(rows));
+  const rows = addons.of(client).value;
+  if (rows.length > 0) addons.of(client).set(inOrder(rows));
 }
 
 /** By name and folder too, because another catalogue may have brought the same add-on. */

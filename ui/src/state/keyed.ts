@@ -1,11 +1,15 @@
 import { signal, type Signal } from "@preact/signals";
 
-/** One signal for each key, so that a change redraws only what shows that key. */
-export function keyed<Value>(initial: Value): (key: string) => Signal<Value> {
-  const signals = new Map<string, Signal<Value>>();
+/** One of a kind for each key, made when it is first asked for. */
+export function byKey<Kept>(make: () => Kept): (key: string) => Kept {
+  const kept = new Map<string, Kept>();
   return (key) => {
-    const known = signals.get(key) ?? signal(initial);
-    signals.set(key, known);
+    const known = kept.get(key) ?? make();
+    kept.set(key, known);
     return known;
   };
 }
+
+/** One signal for each key, so that a change redraws only what shows that key. */
+export const keyed = <Value>(initial: Value): ((key: string) => Signal<Value>) =>
+  byKey(() => signal(initial));

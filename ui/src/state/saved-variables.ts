@@ -7,21 +7,14 @@ import { perClient, selected } from "./clients";
 import { attempt, showInfo } from "./toast";
 import { uninterrupted } from "./work";
 
-const scanned = perClient<SavedVariablesFile[]>([]);
-
-export const files = scanned.current;
-export const isRead = scanned.isKnown;
+export const files = perClient<SavedVariablesFile[]>([]);
 export const bloated = computed(() => files.value.filter(({ isBloated }) => isBloated));
 /** The file whose reset waits for a second click, and the one that is being reset. */
 export const asked = signal("");
 export const resetting = signal("");
 
 export async function scanSavedVariablesList(client = selected.value): Promise<void> {
-  if (!client) return;
-  await scanned.read(
-    client,
-    desktopApi.scanSavedVariables(client).catch(() => []),
-  );
+  if (client) await files.of(client).ask(() => desktopApi.scanSavedVariables(client).catch(() => []));
 }
 
 export async function reset(

@@ -2,6 +2,7 @@ import { signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
 import type { WowClient } from "../bridge/records";
 import { countLabel } from "../format";
+import { answer, askAloud } from "./answer";
 import { selected } from "./clients";
 import { copyText } from "./clipboard";
 import { installSetup, latestOf } from "./installing";
@@ -9,7 +10,7 @@ import * as overlays from "./overlays";
 import { attempt, showInfo } from "./toast";
 import { uninterrupted } from "./work";
 
-export const exportCode = signal("");
+export const exportCode = answer("");
 export const importText = signal("");
 export const cleanFirst = signal(false);
 export const importing = signal(false);
@@ -17,13 +18,11 @@ export const importing = signal(false);
 export async function openShareList(): Promise<void> {
   const client = selected.value;
   if (!client) return;
-  exportCode.value = importText.value = "";
+  exportCode.forget();
+  importText.value = "";
   cleanFirst.value = false;
   overlays.open("shareList");
-  await attempt(async () => {
-    const code = await desktopApi.exportAddonList(client);
-    if (selected.value?.id === client.id) exportCode.value = code;
-  });
+  await askAloud(exportCode, () => desktopApi.exportAddonList(client));
 }
 
 export const copyCode = () =>

@@ -48,13 +48,13 @@ function loadTheRest(): void {
     () => {},
   );
   readApiKeyStatus().catch(() => {});
-  account.readStatus(true).catch(() => {});
+  void account.readStatus(true);
 }
 
 /** What is read of a client when it is selected. */
 function openClient(client: WowClient): void {
   void installed.open(client);
-  scanFolderHealth(client).catch(() => {});
+  void scanFolderHealth(client);
   void backups.loadLocalBackups(client);
   void scanSavedVariablesList(client);
 }
@@ -140,7 +140,7 @@ function listenToCore(): void {
     ),
   );
   desktopApi.subscribeTallowickAuth((status) =>
-    status.loggedIn ? account.signedIn(status) : (account.status.value = status),
+    status.loggedIn ? account.signedIn(status) : account.status.set(status),
   );
   desktopApi.subscribeDeeplinks(installLink);
 }

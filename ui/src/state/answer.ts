@@ -1,0 +1,60 @@
+import { batch, signal, type ReadonlySignal } from "@preact/signals";
+import { attempt, friendlyError } from "./toast";
+
+/** What was last answered. Only the latest question counts: an answer to an earlier one is dropped when it comes. */
+export interface Answer<Value> extends ReadonlySignal<Value> {
+  /** There was an answer, so that an empty one is the truth. */
+  readonly isKnown: ReadonlySignal<boolean>;
+  readonly loading: ReadonlySignal<boolean>;
+  /** Why the latest question found no answer, in words for the player. What was known before stays. */
+  readonly problem: ReadonlySignal<string>;
+  /** Never rejects. Says whether an answer came that counts. */
+  ask(question: () => Promise<Value>): Promise<boolean>;
+  /** Takes what is known from elsewhere. Questions under way are out of date. */
+  set(value: Value): void;
+  /** Begins anew, as for something else that is opened. */
+  forget(): void;
+}
+
+export function answer<Value>(unknown: Value): Answer<Value> {
+  const value = signal(unknown);
+  const isKnown = signal(false);
+  const loading = signal(false);
+  const problem = signal("");
+  let latest = 0;
+
+  const settle = (next: Value, isAnswer: boolean, failure = "") =>
+    batch(() => {
+      latest++;
+      value.value = next;
+      isKnown.value = isAnswer;
+      loading.value = false;
+      problem.value = failure;
+    });
+
+  async function ask(question: () => Promise<Value>): Promise<boolean> {
+    const asked = ++latest;
+    loading.value = true;
+    problem.value = "";
+    try {
+      const answered = await question();
+      if (asked !== latest) return false;
+      settle(answered, true);
+      return true;
+    } catch (failure) {
+      if (asked === latest) settle(value.value, isKnown.value, friendlyError(failure));
+      return false;
+    }
+  }
+
+  const set = (next: Value) => settle(next, true);
+  const forget = () => settle(unknown, false);
+  return Object.assign(value, { isKnown, loading, problem, ask, set, forget });
+}
+
+/** Asks for what the player just wished for: a failure is told in the toast, whatever page is open by then. */
+export const askAloud = <Value>(answer: Answer<Value>, question: () => Promise<Value>): Promise<boolean> =>
+  attempt(async () => {
+    await answer.ask(question);
+    if (answer.problem.value) throw answer.problem.value;
+  });
