@@ -115,9 +115,9 @@ private:
             }
             if (provider == Provider::git_hub) {
                 plan([this, id] {
-                    put(Provider::git_hub,
-                        id,
-                        {github_latest_release_asset(catalogues_.http, id, client_.flavor).version});
+                    const auto release =
+                        github_latest_release_asset(catalogues_.http, catalogues_.github, id, client_.flavor);
+                    put(Provider::git_hub, id, {release.version});
                 });
             }
         }

@@ -87,7 +87,7 @@ Release ReleaseFinder::from_tukui(const std::string& externalId) {
 }
 
 Release ReleaseFinder::from_github(const std::string& externalId) {
-    const auto found = github_latest_release_asset(catalogues_.http, externalId, client_.flavor);
+    const auto found = latest_on_github(externalId);
     return {record_of(github_addon(found)), download(found.download_url), found.title};
 }
 
@@ -173,7 +173,7 @@ std::optional<std::string> ReleaseFinder::download_from_github(
     }
     for (const auto& repository : repositories) {
         try {
-            const auto release = github_latest_release_asset(catalogues_.http, repository, client_.flavor);
+            const auto release = latest_on_github(repository);
             if (auto archive = download_if_wanted(release.download_url, folders)) return archive;
         } catch (const Failure&) {
             // The next source may have it.

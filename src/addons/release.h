@@ -48,6 +48,11 @@ private:
     Release from_tukui(const std::string& externalId);
     Release from_github(const std::string& externalId);
 
+    GithubReleaseAsset latest_on_github(const std::string& repository) {
+        constexpr std::chrono::seconds afresh{0};
+        return github_latest_release_asset(
+            catalogues_.http, catalogues_.github, repository, client_.flavor, afresh);
+    }
     CurseForgeAccess curseforge() { return configured_curseforge_key(catalogues_); }
     std::uint32_t version_type();
     std::uint32_t newest_file(const CfMod& mod, ReleaseChannel channel);

@@ -29,11 +29,12 @@ std::optional<GithubAppUpdate> check_releases(HttpClient& http, std::string_view
         .invalid = "Received an unexpected update response from GitHub.",
     };
     const auto release = fetch_latest_release(http, repository, sentences, "Tallowick/" + current);
-    const std::string latest(strip_version_mark(release.tag_name));
+    if (!release) throw Failure(sentences.refused);
+    const std::string latest(strip_version_mark(release->tag_name));
     if (!is_newer_version(current, latest)) return std::nullopt;
-    const auto installer = pick_installer_asset(release.assets);
+    const auto installer = pick_installer_asset(release->assets);
     if (!installer) return std::nullopt;
-    return GithubAppUpdate{current, latest, release.html_url, installer, release.body.value_or("")};
+    return GithubAppUpdate{current, latest, release->html_url, installer, release->body.value_or("")};
 }
 
 std::string launch_uninstaller() {

@@ -82,8 +82,8 @@ AddonDetails tukui_addon_details(HttpClient& http, const std::string& externalId
     return details;
 }
 
-AddonDetails github_addon_details(HttpClient& http, const std::string& externalId, Flavor flavor) {
-    const auto release = github_latest_release_asset(http, externalId, flavor);
+AddonDetails github_addon_details(Catalogues& catalogues, const std::string& externalId, Flavor flavor) {
+    const auto release = github_latest_release_asset(catalogues.http, catalogues.github, externalId, flavor);
     AddonDetails details{github_addon(release)};
     details.description = release.title;
     details.files = only_file(release.version, release.version, traits_of(flavor).label);
@@ -119,7 +119,7 @@ AddonDetails get_addon_details(
         case Provider::tuk_ui:
             return tukui_addon_details(catalogues.http, externalId);
         case Provider::git_hub:
-            return github_addon_details(catalogues.http, externalId, client.flavor);
+            return github_addon_details(catalogues, externalId, client.flavor);
         case Provider::local:
             break;
     }
@@ -136,7 +136,8 @@ std::string get_addon_changelog(Catalogues& catalogues, const WowClient& client,
         case Provider::tuk_ui:
             return tukui_description(fetch_tukui_addon(catalogues.http, externalId));
         case Provider::git_hub:
-            return github_latest_release_asset(catalogues.http, externalId, client.flavor).title;
+            return github_latest_release_asset(catalogues.http, catalogues.github, externalId, client.flavor)
+                .title;
         case Provider::local:
             break;
     }

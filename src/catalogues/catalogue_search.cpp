@@ -86,8 +86,9 @@ Hits search_one(Catalogues& catalogues, const AddonSearch& search, std::string_v
 }
 
 // A pasted repository address gives the latest release, if it has a build for the flavor.
-Hits find_release(HttpClient& http, const std::string& repository, Flavor flavor) {
-    return {AddonSearchResult{github_addon(github_latest_release_asset(http, repository, flavor))}};
+Hits find_release(Catalogues& catalogues, const std::string& repository, Flavor flavor) {
+    return {AddonSearchResult{
+        github_addon(github_latest_release_asset(catalogues.http, catalogues.github, repository, flavor))}};
 }
 
 void mark_installed(Hits& hits, std::vector<TrackedAddon> addons) {
@@ -119,7 +120,7 @@ std::vector<AddonSearchResult> search_addons(Catalogues& catalogues, const WowCl
     const auto repository = pasted_repository(query);
     const bool everywhere = !repository && provider == "all";
 
-    auto hits = repository   ? find_release(catalogues.http, *repository, client.flavor)
+    auto hits = repository   ? find_release(catalogues, *repository, client.flavor)
                 : everywhere ? search_everywhere(catalogues, search)
                              : search_one(catalogues, search, provider);
     mark_installed(hits, catalogues.store.tracked_addons_for_client(client.addonsPath));

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "curseforge.h"
+#include "github.h"
 #include "http.h"
 #include "store.h"
 #include "wowinterface.h"
@@ -13,6 +14,7 @@ struct Catalogues {
     HttpClient& http;
     ProxiedKeyCache curseforgeKeys{};
     WowInterfaceCatalogue wowinterface{};
+    GithubAnswers github{};
 };
 
 // The way to CurseForge with the player's own key as it is set now.

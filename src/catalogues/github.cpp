@@ -52,18 +52,16 @@ const GhAsset* find_asset(const GhRelease& release, std::string_view name) {
     return found == release.assets.end() ? nullptr : &*found;
 }
 
-// The release's manifest, empty when it has none that can be used.
-PackagerReleaseJson fetch_manifest(HttpClient& http, const GhRelease& release) {
+// The release's manifest as it was sent, empty when there is none.
+std::string fetch_manifest(HttpClient& http, const GhRelease& release) {
     const auto* asset = find_asset(release, manifestName);
     if (asset == nullptr) return {};
     try {
-        const auto request =
-            catalogue_request(asset->browser_download_url, {{"User-Agent", "Tallowick/0.1"}});
-        return read_json<PackagerReleaseJson>(http.send(request).body);
+        return http.send(catalogue_request(asset->browser_download_url, {{"User-Agent", "Tallowick/0.1"}}))
+            .body;
     } catch (const HttpFailure&) {
-    } catch (const JsonError&) {
+        return {};
     }
-    return {};
 }
 
 // The first element that passes the test, one with libraries before one without.
@@ -82,16 +80,16 @@ const GhAsset& choose_by_name(const GhRelease& release, const std::string& repos
     throw Failure("No downloadable addon .zip was found in the latest release of '" + repository + "'.");
 }
 
-// The names that the packager has for a flavor.
+// The names that the packager has for a flavor, the best first. By "classic" it means Classic Era alone.
 std::vector<std::string_view> release_flavor_keywords(Flavor flavor) {
     switch (flavor) {
         case Flavor::classic:
         case Flavor::classic_ptr:
-            return {"mists", "cata", "wrath", "classic"};
+            return {"mists", "cata", "wrath"};
         case Flavor::classic_era:
             return {"classic", "vanilla"};
         case Flavor::classic_anniversary:
-            return {"tbc", "bcc", "classic"};
+            return {"bcc", "tbc"};
         case Flavor::forever:
             return {"forever"};
         default:
@@ -104,23 +102,20 @@ std::vector<std::string_view> release_flavor_keywords(Flavor flavor) {
 std::optional<std::string> choose_by_manifest(
     const PackagerReleaseJson& manifest, const std::string& repository, Flavor flavor) {
     const auto& entries = manifest.releases;
-    const auto keywords = release_flavor_keywords(flavor);
     const auto nolib = [](const PackagerReleaseEntry& entry) { return entry.nolib; };
     const auto hasMetadata = [](const PackagerReleaseEntry& entry) { return !entry.metadata.empty(); };
-    const auto namesFlavor = [&](const PackagerMetadata& metadata) {
-        return std::ranges::any_of(
-            keywords, [&](auto keyword) { return equal_ignoring_case(metadata.flavor, keyword); });
-    };
-    const auto builtForFlavor = [&](const PackagerReleaseEntry& entry) {
-        return std::ranges::any_of(entry.metadata, namesFlavor);
-    };
-
     if (std::ranges::none_of(entries, hasMetadata)) {
         const auto any = first_with_libraries(entries, nolib, [](const auto&) { return true; });
         return any == entries.end() ? std::nullopt : std::optional(any->filename);
     }
-    const auto found = first_with_libraries(entries, nolib, builtForFlavor);
-    if (found != entries.end()) return found->filename;
+    for (const auto keyword : release_flavor_keywords(flavor)) {
+        const auto found = first_with_libraries(entries, nolib, [&](const PackagerReleaseEntry& entry) {
+            return std::ranges::any_of(entry.metadata, [&](const PackagerMetadata& metadata) {
+                return equal_ignoring_case(metadata.flavor, keyword);
+            });
+        });
+        if (found != entries.end()) return found->filename;
+    }
     throw Failure("'" + repository + "' does not include a build for " +
                   std::string(traits_of(flavor).label) + " in its latest release.");
 }
@@ -186,30 +181,69 @@ AddonSearchResult repository_search_result(GhRepoItem item) {
     return hit;
 }
 
+std::string no_release(const std::string& repository) {
+    return "No published releases found on GitHub for '" + repository + "'.";
+}
+
+// A refusal names the time when GitHub answers again, in seconds from now or since 1970.
+Failure rate_limit_reached(const HttpResponse& refusal) {
+    const auto now = std::chrono::system_clock::now().time_since_epoch() / std::chrono::seconds(1);
+    const auto seconds = [&](const char* header) {
+        return parse_whole<std::uint32_t>(refusal.header(header).value_or("")).value_or(0);
+    };
+    const auto wait = std::max<std::int64_t>(seconds("Retry-After"), seconds("X-RateLimit-Reset") - now);
+    const auto minutes = std::min<std::int64_t>((wait + 59) / 60, 60);
+    return Failure("GitHub rate limit reached. Please wait " +
+                   (minutes > 1 ? std::to_string(minutes) + " minutes" : "a minute") + " and try again.");
+}
+
+GithubAnswers::Answer latest_answer(
+    HttpClient& http, GithubAnswers& answers, const std::string& repository, std::chrono::seconds age) {
+    const auto key = ascii_lower(repository);
+    std::optional<GithubAnswers::Answer> kept;
+    {
+        const std::lock_guard guard(answers.lock);
+        const auto found = answers.byRepository.find(key);
+        if (found != answers.byRepository.end()) kept = found->second;
+    }
+    if (kept && answers.now() - kept->receivedAt < age) return *kept;
+    const AnswerSentences sentences = {
+        .unreachable = "Could not reach GitHub right now.",
+        .refused = no_release(repository),
+        .invalid = "Received an invalid release response from GitHub.",
+    };
+    try {
+        GithubAnswers::Answer answer{fetch_latest_release(http, repository, sentences, "Tallowick/0.1")};
+        if (answer.release) answer.manifest = fetch_manifest(http, *answer.release);
+        answer.receivedAt = answers.now();
+        const std::lock_guard guard(answers.lock);
+        return answers.byRepository[key] = answer;
+    } catch (const Failure&) {
+        if (kept && age.count() > 0) return *kept;
+        throw;
+    }
+}
+
 }  // namespace
 
-GhRelease fetch_latest_release(HttpClient& http, std::string_view repository,
+std::optional<GhRelease> fetch_latest_release(HttpClient& http, std::string_view repository,
     const AnswerSentences& sentences, const std::string& userAgent) {
     const auto path = path_of_identifier(repository);
-    if (!path) throw Failure(sentences.refused);
-    return read_answer<GhRelease>(sentences, [&] {
+    if (!path) return std::nullopt;
+    return read_answer<std::optional<GhRelease>>(sentences, [&] {
         auto response = http.send(github_request("/repos/" + *path + "/releases/latest", userAgent));
-        if (response.status == 403 || response.status == 429) {
-            throw Failure("GitHub rate limit reached. Please wait a minute and try again.");
-        }
-        return response;
+        if (response.status == 403 || response.status == 429) throw rate_limit_reached(response);
+        return response.status == 404 ? HttpResponse{200, {}, "null"} : response;
     });
 }
 
-GithubReleaseAsset github_latest_release_asset(
-    HttpClient& http, const std::string& repository, Flavor flavor) {
-    const AnswerSentences sentences = {
-        .unreachable = "Could not reach GitHub right now.",
-        .refused = "No published releases found on GitHub for '" + repository + "'.",
-        .invalid = "Received an invalid release response from GitHub.",
-    };
-    const auto release = fetch_latest_release(http, repository, sentences, "Tallowick/0.1");
-    const auto named = choose_by_manifest(fetch_manifest(http, release), repository, flavor);
+GithubReleaseAsset github_latest_release_asset(HttpClient& http, GithubAnswers& answers,
+    const std::string& repository, Flavor flavor, std::chrono::seconds age) {
+    const auto answer = latest_answer(http, answers, repository, age);
+    if (!answer.release) throw Failure(no_release(repository));
+    const auto& release = *answer.release;
+    const auto manifest = try_read_json<PackagerReleaseJson>(answer.manifest);
+    const auto named = choose_by_manifest(manifest.value_or(PackagerReleaseJson()), repository, flavor);
     const auto* listed = named ? find_asset(release, *named) : nullptr;
     const auto& asset = listed ? *listed : choose_by_name(release, repository);
 

@@ -1,6 +1,10 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
+#include <functional>
+#include <map>
+#include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -49,14 +53,32 @@ struct GithubReleaseAsset {
     std::string title;  // the first line of the release notes
 };
 
-// The repository's latest release, read for the program `userAgent`. Throws a Failure: one of the sentences,
-// or that GitHub wants us to wait.
-GhRelease fetch_latest_release(HttpClient& http, std::string_view repository,
+// The repository's latest release, if it has any, read for the program `userAgent`. Throws a Failure: one of
+// the sentences, or how long GitHub wants us to wait.
+std::optional<GhRelease> fetch_latest_release(HttpClient& http, std::string_view repository,
     const AnswerSentences& sentences, const std::string& userAgent);
 
-// Throws a Failure with the sentence for the player, also when the release has no build for the flavor.
-GithubReleaseAsset github_latest_release_asset(
-    HttpClient& http, const std::string& repository, Flavor flavor);
+// What GitHub has told of each repository. It answers only 60 requests an hour, and those of someone without
+// an account count even when nothing has changed.
+struct GithubAnswers {
+    using Clock = std::chrono::steady_clock;
+    struct Answer {
+        std::optional<GhRelease> release;  // the latest one, if there is any
+        std::string manifest;              // the packager's list of its archives
+        Clock::time_point receivedAt;
+    };
+    std::map<std::string, Answer> byRepository{};  // by lowered names
+    std::mutex lock{};                             // of the map
+    std::function<Clock::time_point()> now = Clock::now;
+};
+
+// How old an answer may be for those who only look: scans, searches and details.
+constexpr std::chrono::hours githubAnswerLifetime{1};
+
+// What the latest release has for the flavor, by an answer no older than `age`; an older one will do where
+// GitHub gives none. Throws a Failure with the sentence for the player, also when there is no build.
+GithubReleaseAsset github_latest_release_asset(HttpClient& http, GithubAnswers& answers,
+    const std::string& repository, Flavor flavor, std::chrono::seconds age = githubAnswerLifetime);
 
 CatalogueAddon github_addon(const GithubReleaseAsset& release);
 

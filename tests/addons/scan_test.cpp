@@ -178,6 +178,29 @@ TEST(Scan, AdoptionTakesNothingFromTrackedAddons) {
     EXPECT_EQ(list[2].externalId, "9");
 }
 
+TEST(Scan, AFolderBelongsToTheProjectThatItNames) {
+    const TemporaryFolder home;
+    write_file(home.path() / "AddOns/A/A.toc", "## X-Curse-Project-ID: 7");
+    const auto fingerprint = std::to_string(*compute_folder_fingerprint(home.path() / "AddOns/A"));
+    const auto match = [&](const std::string& project) {
+        return "{\"id\": " + project + R"(, "file": {"id": 70, "modId": 7, "displayName": "",
+            "fileName": "", "releaseType": 1, "fileDate": "", "modules": [{"name": "A", "fingerprint": )" +
+               fingerprint + "}]}}";
+    };
+    AppStore store(home.path());
+    HttpClient http("test");
+    Catalogues catalogues{store, http};
+    const WowClient client{.flavor = Flavor::retail, .addonsPath = home.path() / "AddOns"};
+    for (const auto& matches : {match("7") + "," + match("8"), match("8") + "," + match("7")}) {
+        PlayedServices::get().play(
+            {{"GET /curseforge_keys", LoopbackServer::answer(200, R"({"token": "key"})")},
+                {"POST /curseforge/v1/fingerprints",
+                    LoopbackServer::answer(200, R"({"data": {"exactMatches": [)" + matches + "]}}")}});
+        EXPECT_EQ(scan_installed_addons(store, catalogues, client, true).at(0).externalId, "7");
+        fs::remove(store.state_path);
+    }
+}
+
 TEST(Scan, AsksTheCataloguesAndTracksWhatTheyRecognise) {
     const TemporaryFolder home;
     const auto addons = home.path() / "AddOns";

@@ -152,6 +152,7 @@ TEST_F(Clients, TellWhatWentWrongInTheirOwnWords) {
                 "Received an invalid release response from GitHub."}},
     };
     for (const auto& [answer, sentences] : cases) {
+        catalogues.github.byRepository.clear();
         for (std::size_t i = 0; i != sentences.size(); ++i) {
             services.play({{"GET /", answer}, {"GET /curseforge_keys/api", key_answer}});
             EXPECT_EQ(failure_of(operations[i]), sentences[i]);
@@ -298,6 +299,11 @@ TEST_F(Clients, KeepTheWowInterfaceCatalogueUpToDate) {
     EXPECT_EQ(get_addon_details(catalogues, client, Provider::wow_interface, "7").latestVersion, "2");
     EXPECT_EQ(search("options", "wowinterface").at(0).latestVersion, "2");
     EXPECT_THAT(services.requests("GET /wowinterface/v4/game/WOW/filelist.json"), SizeIs(1));
+
+    const auto odd = wowi_list.substr(0, wowi_list.size() - 1) + R"(, {"id": null}, {"id": 8, "title": []}])";
+    services.play({{"GET /wowinterface/v4/game/WOW/filelist.json", ok(odd)}});
+    WowInterfaceCatalogue fresh;
+    EXPECT_THAT(*fetch_wowinterface_catalog(http, fresh), SizeIs(1));
 }
 
 TEST(WowInterface, RanksAndPagesItsCatalogue) {
@@ -348,19 +354,24 @@ TEST_F(Clients, ChooseTheArchiveOfAGithubRelease) {
             {"GET /files/release.json", manifest.empty() ? status(404) : ok(manifest)}});
         std::string file;
         const auto failure = failure_of([&] {
-            const auto asset = github_latest_release_asset(http, "a/b", flavor);
+            GithubAnswers answers;
+            const auto asset = github_latest_release_asset(http, answers, "a/b", flavor);
             EXPECT_EQ(asset.title, "First");
             file = asset.download_url.substr(asset.download_url.rfind('/') + 1);
         });
         return file.empty() ? failure : file;
     };
     const std::string flavors = R"({"releases": [
+        {"filename": "C.zip", "nolib": null, "metadata": [{"flavor": "classic", "interface": 11507}]},
         {"filename": "N.zip", "nolib": true, "metadata": [{"flavor": "mainline"}]},
-        {"filename": "R.zip", "nolib": false, "metadata": [{"flavor": "MAINLINE"}]},
-        {"filename": "C.zip", "nolib": null, "metadata": [{"flavor": "vanilla"}, {"flavor": "classic"}]}]})";
-    const std::string all = "N.zip R.zip C.zip release.json";
+        {"filename": "R.zip", "nolib": false, "metadata": [{"flavor": "MAINLINE"}, {"flavor": "cata"}]},
+        {"filename": "M.zip", "nolib": true, "metadata": [{"flavor": "mists"}]}]})";
+    const std::string all = "C.zip N.zip R.zip M.zip release.json";
     EXPECT_EQ(chosen(Flavor::retail, flavors, all), "R.zip");
     EXPECT_EQ(chosen(Flavor::classic_era, flavors, all), "C.zip");
+    EXPECT_EQ(chosen(Flavor::classic, flavors, all), "M.zip");
+    EXPECT_EQ(chosen(Flavor::classic_anniversary, flavors, all),
+        "'a/b' does not include a build for Classic: Burning Crusade in its latest release.");
     EXPECT_EQ(chosen(Flavor::forever, flavors, all),
         "'a/b' does not include a build for WoW Forever in its latest release.");
     EXPECT_EQ(chosen(Flavor::retail, flavors, "X.zip release.json"), "X.zip");
@@ -370,6 +381,41 @@ TEST_F(Clients, ChooseTheArchiveOfAGithubRelease) {
     EXPECT_EQ(chosen(Flavor::retail, "", "A-NoLib.zip"), "A-NoLib.zip");
     EXPECT_EQ(chosen(Flavor::retail, "", "A.7z notes.txt"),
         "No downloadable addon .zip was found in the latest release of 'a/b'.");
+}
+
+TEST_F(Clients, SpendFewOfTheRequestsThatGithubAllows) {
+    const auto release = [&](const char* version) {
+        return ok(R"({"tag_name": ")" + std::string(version) +
+                  R"(", "html_url": "u", "assets": [{"name": "A.zip", "browser_download_url": "z"}]})");
+    };
+    auto time = GithubAnswers::Clock::now();
+    GithubAnswers answers{.now = [&] { return time; }};
+    const auto version = [&](std::chrono::seconds age = githubAnswerLifetime) {
+        return github_latest_release_asset(http, answers, "a/b", Flavor::retail, age).version;
+    };
+    const auto play = [&](const std::string& answer) {
+        services.play({{"GET /github_api/repos/a/", answer}});
+    };
+    play(release("1"));
+    EXPECT_EQ(version(), "1");
+    play(release("2"));
+    time += std::chrono::minutes(59);
+    EXPECT_EQ(version(), "1");
+    EXPECT_EQ(version(std::chrono::seconds(0)), "2");  // an installation
+    EXPECT_EQ(version(), "2");
+    EXPECT_THAT(services.requests(), SizeIs(1));
+
+    time += std::chrono::hours(2);
+    const auto reset = std::time(nullptr) + 1790;
+    play(LoopbackServer::answer(403, "{}", "x-ratelimit-reset: " + std::to_string(reset) + "\r\n"));
+    EXPECT_EQ(version(), "2");  // better than nothing
+    EXPECT_EQ(failure_of([&] { version(std::chrono::seconds(0)); }),
+        "GitHub rate limit reached. Please wait 30 minutes and try again.");
+
+    play(status(404));
+    EXPECT_EQ(failure_of([&] { version(); }), "No published releases found on GitHub for 'a/b'.");
+    EXPECT_EQ(failure_of([&] { version(); }), "No published releases found on GitHub for 'a/b'.");
+    EXPECT_THAT(services.requests(), SizeIs(1));
 }
 
 TEST(CurseForgeFiles, SuitFlavorAndChannel) {

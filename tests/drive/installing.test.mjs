@@ -1,14 +1,17 @@
 import assert from "node:assert/strict";
-import { existsSync, mkdirSync, readFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { after, afterEach, before, test } from "node:test";
 
+import { filesOf, findAddon } from "../services/addons.mjs";
 import { startProgram } from "./program.mjs";
 
 let program;
 before(async () => void (program = await startProgram()));
 afterEach(() => program.outside.forgive());
 after(() => program.end());
+
+const asked = (service) => program.outside.requests.filter((request) => request.service === service);
 
 /** A client of its own for each test. */
 function newClient(flavor = "retail") {
@@ -21,7 +24,16 @@ function newClient(flavor = "retail") {
     call,
     install: (externalId, provider = "curse_forge", fileId = null) =>
       call("install_addon", { provider, externalId, fileId, progressKey: null }),
-    has: (folder) => existsSync(join(addonsPath, folder)),
+    /** Looks into the catalogues too, and gives the row of one folder. */
+    async row(folder) {
+      const rows = await call("scan_installed_addons", { checkRemote: true });
+      return rows.find(({ folders }) => folders.includes(folder));
+    },
+    write(path, content) {
+      mkdirSync(join(addonsPath, path, ".."), { recursive: true });
+      writeFileSync(join(addonsPath, path), content);
+    },
+    has: (path) => existsSync(join(addonsPath, path)),
     toc: (folder) => readFileSync(join(addonsPath, folder, `${folder}.toc`), "utf8"),
   };
 }
@@ -31,8 +43,95 @@ test("CurseForge's file servers get the key, also where they send the download o
   const client = newClient();
   assert.equal((await client.install("13501")).installedVersion, "Bartender4 4.17.2");
   assert.ok(client.has("Bartender4"));
-  const keys = program.outside.requests
-    .filter(({ service }) => service === "curseforge_files")
-    .map(({ headers }) => `${headers.host.split(".")[0]} ${headers["x-api-key"]}`);
+  const keys = asked("curseforge_files").map(
+    ({ headers }) => `${headers.host.split(".")[0]} ${headers["x-api-key"]}`,
+  );
   assert.deepEqual(keys, ["edge stand-in-key", "mediafilez stand-in-key"]);
+});
+
+test("an add-on that CurseForge withholds is never replaced by one with a name like it", async () => {
+  const client = newClient();
+  const addons = [
+    ["700006", "MythicDungeonLanterns", "Mythic Dungeon Lanterns", "MythicDungeonTools"],
+    ["700007", "LampRepair", "Lamp Repair", "LRepair"],
+  ];
+  for (const [id, folder, name, other] of addons) {
+    client.write(`${folder}/${folder}.toc`, `## X-Curse-Project-ID: ${id}\n## Version: 1.0\n`);
+    const row = await client.row(folder);
+    assert.match(row.manualDownloadUrl, /\/download\/\d+$/); // so that no update begins by itself
+    await assert.rejects(client.install(id), { message: `Could not open your browser to download ${name}.` });
+    assert.match(client.toc(folder), /Version: 1\.0/);
+    assert.ok(!client.has(other));
+  }
+  assert.equal((await client.install("1592")).installedVersion, "Bagnon 12.0.4"); // from WoWInterface
+});
+
+test("an update keeps the channel, and a beta chosen by hand raises it", async () => {
+  const client = newClient();
+  assert.equal((await client.install("700001")).installedVersion, "Lantern Clock 5.0");
+  const chosen = await client.install("700001", "curse_forge", "70000102");
+  assert.equal(chosen.installedVersion, "Lantern Clock 5.2");
+  const { status, latestFileId } = await client.row("LanternClock");
+  assert.deepEqual([status, latestFileId], ["update_available", "70000103"]);
+  await client.install("700001", "curse_forge", latestFileId);
+  assert.equal((await client.row("LanternClock")).status, "up_to_date");
+});
+
+test("a needed library that is there stays as it is, wherever it came from", async () => {
+  const client = newClient();
+  await client.install("70002", "wow_interface");
+  await client.call("toggle_pin_addon", { provider: "wow_interface", externalId: "70002", pinned: true });
+  client.write("LibLantern/Own.lua", "mine");
+  assert.doesNotMatch((await client.install("700003")).summary, /dependencies/);
+  assert.ok(client.has("LibLantern/Own.lua"));
+  assert.deepEqual(
+    [(await client.row("LibLantern")).provider, (await client.row("LibLantern")).status],
+    ["wow_interface", "pinned"],
+  );
+  assert.match((await newClient().install("700003")).summary, /\(\+ installed dependencies: LibLantern\)$/);
+});
+
+test("a folder that two add-ons brought stays as long as one of them does", async () => {
+  const client = newClient();
+  await client.install("700003");
+  await client.install("700004");
+  const remove = (externalId, folders) =>
+    client.call("uninstall_addon", { provider: "curse_forge", externalId, folders });
+  await remove("700004", ["LanternBars", "LanternFonts"]);
+  assert.ok(client.has("LanternFonts") && !client.has("LanternBars"));
+  await remove("700003", []);
+  assert.ok(!client.has("LanternFonts"));
+});
+
+test("only an archive for the client's own game takes a place there", async () => {
+  const era = newClient("classic_era");
+  await assert.rejects(era.install("18027", "wow_interface"), {
+    message: "AdiBags does not have a compatible release for Classic Era yet.",
+  });
+  assert.ok(!era.has("AdiBags"));
+  assert.ok((await era.install("26512", "wow_interface")).folders.includes("QuestHerald"));
+});
+
+test("a folder belongs to the project that it names, also where another one copied it", async () => {
+  const client = newClient();
+  const files = filesOf(findAddon("name", "Lantern Bars"), "2.0");
+  for (const [path, content] of Object.entries(files)) client.write(path, content);
+  const { externalId, status, installedVersion } = await client.row("LanternBars");
+  assert.deepEqual([externalId, status, installedVersion], ["700004", "update_available", "Lantern Bars 2.0"]);
+});
+
+test("looking for updates spends few of the 60 requests an hour that GitHub answers", async () => {
+  const client = newClient();
+  const repositories = ["BigWigsMods/BigWigs", "Nevcairiel/Bartender4", "Cidan/BetterBags", "tullamods/Dominos"];
+  for (const repository of repositories) await client.install(repository, "git_hub");
+  const before = asked("github_api").length;
+  for (let scan = 0; scan < 20; ++scan) assert.equal((await client.row("BetterBags")).status, "up_to_date");
+  assert.equal(asked("github_api").length, before);
+
+  for (let left = 60 - before; left > 0; --left)
+    await fetch(program.outside.address("github_api", "/repos/a/b/releases/latest"));
+  await assert.rejects(client.install("Cidan/BetterBags", "git_hub"), {
+    message: /^GitHub rate limit reached\. Please wait (59|60) minutes and try again\.$/,
+  });
+  assert.equal((await client.row("BetterBags")).status, "up_to_date");
 });

@@ -15,7 +15,7 @@ export const flavors = {
     slug: "wow-mists-of-pandaria-classic",
     packager: "mists",
   },
-  classic_era: { version: "1.15.8", interface: 11508, type: 67408, slug: "wow_classic", packager: "vanilla" },
+  classic_era: { version: "1.15.8", interface: 11508, type: 67408, slug: "wow_classic", packager: "classic" },
   classic_anniversary: {
     version: "2.5.5",
     interface: 20505,

@@ -30,6 +30,11 @@ const fileId = (addon, version) =>
   addon.curseforge * 100 + addon.versions.length - addon.versions.indexOf(version);
 export const versionOf = (addon, id) => addon.versions.find((version) => String(fileId(addon, version)) === id);
 
+const releaseType = (addon, version) => (addon.betas?.includes(version) ? 2 : addon.channel);
+
+/** Some upload what others have made: their files are the same to the last byte. */
+const madeBy = (addon) => (addon.copies ? findAddon("name", addon.copies) : addon);
+
 function fileOf(addon, version, address) {
   const id = fileId(addon, version);
   const fileName = nameOfArchive(addon, version);
@@ -40,16 +45,20 @@ function fileOf(addon, version, address) {
     isAvailable: true,
     displayName: `${addon.name} ${version}`,
     fileName,
-    releaseType: addon.channel,
+    releaseType: releaseType(addon, version),
     fileDate: dateOf(addon, version).toISOString(),
     downloadUrl: addon.distribution
       ? address("curseforge_files", `/files/${id}/${encodeURIComponent(fileName)}`, "edge")
       : null,
     gameVersions: addon.flavors.map((flavor) => flavors[flavor].version),
-    dependencies: [],
+    // The real ones often name one twice.
+    dependencies: (addon.needs ?? []).flatMap((modId) => [
+      { modId, relationType: 3 },
+      { modId, relationType: 3 },
+    ]),
     modules: addon.folders.map((folder) => ({
       name: folder,
-      fingerprint: fingerprintOf(addon, version, folder),
+      fingerprint: fingerprintOf(madeBy(addon), version, folder),
     })),
   };
 }
@@ -60,7 +69,7 @@ const indexesOf = (addon) =>
       gameVersion: flavors[flavor].version,
       fileId: fileId(addon, version),
       filename: nameOfArchive(addon, version),
-      releaseType: addon.channel,
+      releaseType: releaseType(addon, version),
       gameVersionTypeId: flavors[flavor].type,
       modLoader: null,
     })),
@@ -124,6 +133,7 @@ function search({ query, address }) {
     .sort(order[query.get("sortField")] ?? byDownloads);
   const index = Number(query.get("index") ?? 0);
   const pageSize = Number(query.get("pageSize") ?? 50);
+  if (wanted.length > 10 || pageSize > 50 || index + pageSize > 10_000) return new Reply(400, "");
   const page = found.slice(index, index + pageSize);
   return {
     data: page.map((addon) => modOf(addon, address)),

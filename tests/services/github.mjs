@@ -1,21 +1,31 @@
 import { archiveOf, findAddon, flavors, nameOfArchive } from "./addons.mjs";
 import { redirect } from "./reply.mjs";
 
-/** The list that the add-on packager attaches to each release. */
-function manifestOf(addon, version) {
-  const metadata = addon.flavors.map((name) => ({
-    flavor: flavors[name].packager,
-    interface: flavors[name].interface,
-  }));
-  const archive = (suffix, nolib) => ({
-    name: addon.name,
-    version,
+/** What a release holds: as many authors do it, an archive for Classic Era before the one for all other games. */
+export function archivesOf(addon, version) {
+  const archive = (suffix, games, nolib = false) => ({
     filename: nameOfArchive(addon, version + suffix),
     nolib,
-    metadata,
+    flavors: addon.flavors.filter((name) => games.includes(name)),
   });
-  return { releases: [archive("-nolib", true), archive("", false)] };
+  const others = Object.keys(flavors).filter((name) => name !== "classic_era");
+  return [
+    archive("-classic", ["classic_era"]),
+    archive("-nolib", others, true),
+    archive("", others),
+  ].filter((archive) => archive.flavors.length > 0);
 }
+
+/** The list that the add-on packager attaches to each release. */
+const manifestOf = (addon, version) => ({
+  releases: archivesOf(addon, version).map(({ filename, nolib, flavors: games }) => ({
+    name: addon.name,
+    version,
+    filename,
+    nolib,
+    metadata: games.map((name) => ({ flavor: flavors[name].packager, interface: flavors[name].interface })),
+  })),
+});
 
 export default {
   // The real one also sends every download elsewhere.
@@ -24,8 +34,8 @@ export default {
   "GET /stored/:owner/:name/releases/download/:version/:file": ({ params }) => {
     const addon = findAddon("github", `${params.owner}/${params.name}`);
     if (!addon) return undefined;
-    return params.file === "release.json"
-      ? manifestOf(addon, params.version)
-      : archiveOf(addon, params.version);
+    if (params.file === "release.json") return manifestOf(addon, params.version);
+    const archive = archivesOf(addon, params.version).find(({ filename }) => filename === params.file);
+    return archive && archiveOf({ ...addon, flavors: archive.flavors }, params.version);
   },
 };

@@ -1,5 +1,6 @@
-import { addons, dateOf, findAddon, nameOfArchive, notesOf } from "./addons.mjs";
-import { redirect } from "./reply.mjs";
+import { addons, dateOf, findAddon, notesOf } from "./addons.mjs";
+import { archivesOf } from "./github.mjs";
+import { Reply, redirect } from "./reply.mjs";
 
 // Old names of repositories keep working.
 const renamed = { "DeadlyBossMods/DBM-Retail": "DeadlyBossMods/DeadlyBossMods" };
@@ -29,11 +30,7 @@ function latestRelease({ params, address }) {
     html_url: `https://github.com/${addon.github}/releases/tag/${version}`,
     published_at: dateOf(addon, version).toISOString(),
     body: `## ${version}\r\n\r\n${notes.map((note) => `- ${note}`).join("\r\n")}`,
-    assets: [
-      asset(nameOfArchive(addon, `${version}-nolib`)),
-      asset(nameOfArchive(addon, version)),
-      asset("release.json"),
-    ],
+    assets: [...archivesOf(addon, version).map(({ filename }) => filename), "release.json"].map(asset),
   };
 }
 
@@ -63,7 +60,28 @@ function search({ query }) {
   };
 }
 
+const hour = 3_600_000;
+let answered = []; // when, in the last hour
+
+/** Whoever has no account gets 60 answers an hour. */
+function limited(handle) {
+  return (request) => {
+    const now = Date.now();
+    answered = answered.filter((time) => time > now - hour);
+    if (answered.length < 60) {
+      answered.push(now);
+      return handle(request);
+    }
+    const reset = Math.ceil((answered[0] + hour) / 1000);
+    return new Reply(
+      403,
+      { message: "API rate limit exceeded" },
+      { "X-RateLimit-Remaining": "0", "X-RateLimit-Reset": String(reset) },
+    );
+  };
+}
+
 export default {
-  "GET /repos/:owner/:name/releases/latest": latestRelease,
+  "GET /repos/:owner/:name/releases/latest": limited(latestRelease),
   "GET /search/repositories": search,
 };

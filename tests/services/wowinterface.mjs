@@ -11,6 +11,10 @@ const categories = {
   "UI & Misc": 27,
 };
 
+/** Where authors have a file for each game, only the one for Retail can be had. Some have one for all. */
+const gamesOfMainFile = ({ flavors, oneFile }) =>
+  oneFile || !flavors.includes("retail") ? flavors : ["retail"];
+
 const published = (addon) => ({
   id: addon.wowinterface,
   categoryId: categories[addon.category],
@@ -30,6 +34,7 @@ const forgotten = {
   author: "",
   downloads: null,
 };
+const broken = { id: 5, title: "Odd Little Bag", version: "1", gameVersions: [120001] };
 
 const fileList = () => [
   ...addons
@@ -44,6 +49,7 @@ const fileList = () => [
       checksum: null,
     })),
   forgotten,
+  broken,
 ];
 
 function fileDetails({ params, address }) {
@@ -71,6 +77,6 @@ export default {
   "GET /v4/game/WOW/filedetails/:id.json": fileDetails,
   "GET /files/:id/:name": ({ params }) => {
     const addon = findAddon("wowinterface", params.id);
-    return addon && archiveOf(addon, addon.versions[0]);
+    return addon && archiveOf({ ...addon, flavors: gamesOfMainFile(addon) }, addon.versions[0]);
   },
 };
