@@ -226,7 +226,7 @@ test("installing a pinned add-on again leaves it pinned, and a new one appears a
 
 test("a share code without add-ons installs nothing and leaves the dialog open", async () => {
   const { core, overlays, toast } = await withAddons();
-  const sharing = await import("../src/state/sharing");
+  const sharing = await import("../src/state/addons/sharing");
   core.answers.export_addon_list = () => "TW1:x";
   core.answers.parse_addon_pack = () => ({ addons: [] });
   await sharing.openShareList();
@@ -243,7 +243,7 @@ test("a clean clone brings what was ticked before the client was emptied", async
     addon("Local", { provider: "local", externalId: null }),
   );
   core.addons[classic.id] = [addon("Bagnon"), addon("Questie")];
-  const cloning = await import("../src/state/cloning");
+  const cloning = await import("../src/state/addons/cloning");
   cloning.openCloneSetup();
   await settled();
   expect(names(cloning.checked.value)).toEqual(["Questie"]);

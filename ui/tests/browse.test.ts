@@ -64,7 +64,7 @@ test("the drawer shows the details of the add-on that is open, however late othe
   const { core } = await searching(() => []);
   core.answers.get_addon_details = ({ externalId }) =>
     externalId === "0" ? slow.promise : { latestFileId: "b" };
-  const details = await import("../src/state/details");
+  const details = await import("../src/state/addons/details");
   const [first, second] = hits(0, 2) as never[];
   const late = details.openAddonDetails(first!);
   await details.openAddonDetails(second!);

@@ -52,8 +52,8 @@ test("every page shows the selected client's own, however late the answers for o
   const listings = [early.promise, [{ id: "new" }]];
   core.answers.list_wtf_backups = ({ client }) => (client.id === era.id ? listings.shift() : []);
   core.answers.scan_saved_variables = ({ client }) => [{ path: client.id }];
-  const backups = await import("../src/state/backups");
-  const saved = await import("../src/state/saved-variables");
+  const backups = await import("../src/state/backups/stored");
+  const saved = await import("../src/state/backups/saved-variables");
   const { start } = await import("../src/state/start");
   await start();
   expect(clients.selectedId.value).toBe(retail.id);

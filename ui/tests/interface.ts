@@ -11,12 +11,12 @@ export async function freshStores(core = new FakeCore()) {
   window.__TALLOWICK_SHELL__ = core;
   const stores = {
     account: await import("../src/state/account"),
-    background: await import("../src/state/background"),
-    browse: await import("../src/state/browse"),
+    background: await import("../src/state/addons/background"),
+    browse: await import("../src/state/addons/browse"),
     clients: await import("../src/state/clients"),
     config: await import("../src/state/config"),
-    installed: await import("../src/state/installed"),
-    installing: await import("../src/state/installing"),
+    installed: await import("../src/state/addons/installed"),
+    installing: await import("../src/state/addons/installing"),
     overlays: await import("../src/state/overlays"),
     settings: await import("../src/state/settings"),
     toast: await import("../src/state/toast"),

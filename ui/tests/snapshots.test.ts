@@ -10,7 +10,7 @@ const stored = (id: string, changes: Partial<CloudWtfBackupSummary>) =>
 
 test("a snapshot on the disk and in the cloud is one row, other flavors show only when asked for", async () => {
   await freshStores();
-  const { mergeBackups } = await import("../src/state/snapshots");
+  const { mergeBackups } = await import("../src/state/backups/snapshots");
   const local = [onDisk("a", { cloudId: "c1" }), onDisk("b", { sha256: "2" }), onDisk("c", { sha256: "9" })];
   const cloud = [
     stored("c1", { sha256: "1" }),

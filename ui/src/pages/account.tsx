@@ -1,5 +1,5 @@
 import * as account from "../state/account";
-import { openBackups } from "../state/backups-page";
+import { openBackups } from "../state/backups/page";
 import { openInBrowser } from "../state/machine";
 import * as overlays from "../state/overlays";
 import { Modal } from "../widgets/modal";

@@ -1,12 +1,12 @@
 import type { JSX } from "preact";
-import { reload as reloadBackups } from "../state/backups-page";
-import { pending, rows } from "../state/installed";
+import { reload as reloadBackups } from "../state/backups/page";
+import { pending, rows } from "../state/addons/installed";
 import type { PageId } from "../state/page";
-import * as snapshots from "../state/snapshots";
+import * as snapshots from "../state/backups/snapshots";
 import { PackageIcon, SettingsIcon, ShieldIcon } from "../widgets/icons";
-import { BackupsPage } from "./backups";
-import { BrowsePage } from "./browse";
-import { InstalledPage } from "./installed";
+import { BackupsPage } from "./backups/page";
+import { BrowsePage } from "./addons/browse";
+import { InstalledPage } from "./addons/installed";
 import { SettingsPage } from "./settings";
 
 export interface Badge {

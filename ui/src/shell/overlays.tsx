@@ -1,11 +1,11 @@
 import type { JSX } from "preact";
 import { useEffect } from "preact/hooks";
 import { AccountModal } from "../pages/account";
-import { AddonDetailsDrawer } from "../pages/addon-details";
-import { CloneSetupModal } from "../pages/clone-setup";
-import { ConfirmBackupModal } from "../pages/confirm-backup";
-import { FolderDoctorModal } from "../pages/folder-doctor";
-import { ShareListModal } from "../pages/share-list";
+import { AddonDetailsDrawer } from "../pages/addons/details";
+import { CloneSetupModal } from "../pages/addons/clone-setup";
+import { ConfirmBackupModal } from "../pages/backups/confirm";
+import { FolderDoctorModal } from "../pages/addons/folder-doctor";
+import { ShareListModal } from "../pages/addons/share-list";
 import { isOpen, overlayOrder, returnFocus, topmost, type Overlay } from "../state/overlays";
 import { CommandPalette } from "./palette";
 

@@ -2,7 +2,7 @@ import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
 import type { InstalledAddon, WowClient } from "../bridge/records";
 import { selected, selectedId } from "./clients";
-import { refresh, rows } from "./installed";
+import { refresh, rows } from "./addons/installed";
 import { attempt, showInfo } from "./toast";
 import { uninterrupted } from "./work";
 

@@ -1,18 +1,18 @@
 import { computed, signal } from "@preact/signals";
 import type { Flavor } from "../bridge/records";
 import * as account from "./account";
-import { openBackups } from "./backups-page";
-import { query as browseQuery } from "./browse";
+import { openBackups } from "./backups/page";
+import { query as browseQuery } from "./addons/browse";
 import * as clients from "./clients";
-import { openCloneSetup } from "./cloning";
-import { openInstalledAddonDetails } from "./details";
-import { openFolderDoctor } from "./doctor";
-import { checkForUpdates, isOfCatalogue, pending, rows } from "./installed";
-import { updateAll } from "./installing";
+import { openCloneSetup } from "./addons/cloning";
+import { openInstalledAddonDetails } from "./addons/details";
+import { openFolderDoctor } from "./addons/doctor";
+import { checkForUpdates, isOfCatalogue, pending, rows } from "./addons/installed";
+import { updateAll } from "./addons/installing";
 import * as overlays from "./overlays";
 import { goTo } from "./page";
-import { openShareList } from "./sharing";
-import { createSnapshot } from "./snapshots";
+import { openShareList } from "./addons/sharing";
+import { createSnapshot } from "./backups/snapshots";
 
 export interface PaletteCommand {
   id: string;

@@ -3,7 +3,7 @@ import { desktopApi } from "../bridge/desktop";
 import type { ApiKeyStatus, AppConfig } from "../bridge/records";
 import { selected } from "./clients";
 import { changeConfig, config, saveBeforeUnload } from "./config";
-import * as installed from "./installed";
+import * as installed from "./addons/installed";
 import { attempt, showInfo } from "./toast";
 
 const typingPauseMs = 450;

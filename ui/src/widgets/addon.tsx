@@ -1,7 +1,7 @@
 import { useSignal } from "@preact/signals";
 import type { AddonProgress } from "../bridge/records";
 import { initials } from "../format";
-import { progress } from "../state/installing";
+import { progress } from "../state/addons/installing";
 
 export function Thumb({ url, name }: { url: string | null; name: string }) {
   const missing = useSignal("");

@@ -1,10 +1,10 @@
 import { computed, signal } from "@preact/signals";
-import { desktopApi } from "../bridge/desktop";
-import type { AddonDetails, AddonSearchResult, InstalledAddon, WowClient } from "../bridge/records";
-import { answer } from "./answer";
-import { selected } from "./clients";
+import { desktopApi } from "../../bridge/desktop";
+import type { AddonDetails, AddonSearchResult, InstalledAddon, WowClient } from "../../bridge/records";
+import { answer } from "../answer";
+import { selected } from "../clients";
 import { isOfCatalogue } from "./installed";
-import * as overlays from "./overlays";
+import * as overlays from "../overlays";
 
 export type DetailsTab = "description" | "gallery" | "files" | "changelog";
 

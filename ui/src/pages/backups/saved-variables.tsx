@@ -1,8 +1,8 @@
-import type { SavedVariablesFile } from "../bridge/records";
-import { countLabel, formatBytes } from "../format";
-import { showInFileManager } from "../state/machine";
-import * as saved from "../state/saved-variables";
-import { EmptyCard } from "../widgets/stage";
+import type { SavedVariablesFile } from "../../bridge/records";
+import { countLabel, formatBytes } from "../../format";
+import { showInFileManager } from "../../state/machine";
+import * as saved from "../../state/backups/saved-variables";
+import { EmptyCard } from "../../widgets/stage";
 
 const listedAtMost = 120;
 

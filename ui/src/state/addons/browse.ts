@@ -1,8 +1,8 @@
 import { computed, signal } from "@preact/signals";
-import { desktopApi } from "../bridge/desktop";
-import type { AddonSearchResult } from "../bridge/records";
-import { askAloud } from "./answer";
-import { perClient, selected } from "./clients";
+import { desktopApi } from "../../bridge/desktop";
+import type { AddonSearchResult } from "../../bridge/records";
+import { askAloud } from "../answer";
+import { perClient, selected } from "../clients";
 import * as installed from "./installed";
 import { addonKey } from "./installing";
 

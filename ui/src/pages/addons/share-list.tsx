@@ -1,9 +1,9 @@
-import { selected } from "../state/clients";
-import * as overlays from "../state/overlays";
-import * as sharing from "../state/sharing";
-import { CheckRow, Field } from "../widgets/field";
-import { CopyIcon } from "../widgets/icons";
-import { Modal } from "../widgets/modal";
+import { selected } from "../../state/clients";
+import * as overlays from "../../state/overlays";
+import * as sharing from "../../state/addons/sharing";
+import { CheckRow, Field } from "../../widgets/field";
+import { CopyIcon } from "../../widgets/icons";
+import { Modal } from "../../widgets/modal";
 
 function importLabel(): string {
   const isClean = sharing.cleanFirst.value;

@@ -1,7 +1,7 @@
-import { selected } from "../state/clients";
-import * as doctor from "../state/doctor";
-import * as overlays from "../state/overlays";
-import { Modal } from "../widgets/modal";
+import { selected } from "../../state/clients";
+import * as doctor from "../../state/addons/doctor";
+import * as overlays from "../../state/overlays";
+import { Modal } from "../../widgets/modal";
 
 export function FolderDoctorModal() {
   const issues = doctor.issues.value;

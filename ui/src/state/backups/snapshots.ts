@@ -1,15 +1,15 @@
 import { computed, signal } from "@preact/signals";
-import { desktopApi } from "../bridge/desktop";
-import type { CloudWtfBackupSummary, LocalWtfBackup, WowClient } from "../bridge/records";
-import { countLabel, formatBytes } from "../format";
-import { loggedIn, openAccountModal } from "./account";
-import { cloud, loadLocalBackups, local } from "./backups";
-import { selected } from "./clients";
-import { config } from "./config";
-import * as overlays from "./overlays";
-import { patchConfig } from "./settings";
-import { attempt, showInfo } from "./toast";
-import { uninterrupted } from "./work";
+import { desktopApi } from "../../bridge/desktop";
+import type { CloudWtfBackupSummary, LocalWtfBackup, WowClient } from "../../bridge/records";
+import { countLabel, formatBytes } from "../../format";
+import { loggedIn, openAccountModal } from "../account";
+import { cloud, loadLocalBackups, local } from "./stored";
+import { selected } from "../clients";
+import { config } from "../config";
+import * as overlays from "../overlays";
+import { patchConfig } from "../settings";
+import { attempt, showInfo } from "../toast";
+import { uninterrupted } from "../work";
 
 /** One snapshot: on this disk, in the cloud, or both. */
 export interface BackupRow {

@@ -1,10 +1,10 @@
-import { providerLabel } from "../format";
-import { selected } from "../state/clients";
-import * as cloning from "../state/cloning";
-import { addonKey } from "../state/installing";
-import * as overlays from "../state/overlays";
-import { CheckRow, Choice } from "../widgets/field";
-import { Modal } from "../widgets/modal";
+import { providerLabel } from "../../format";
+import { selected } from "../../state/clients";
+import * as cloning from "../../state/addons/cloning";
+import { addonKey } from "../../state/addons/installing";
+import * as overlays from "../../state/overlays";
+import { CheckRow, Choice } from "../../widgets/field";
+import { Modal } from "../../widgets/modal";
 
 function SourceAddons() {
   const addons = cloning.addons.value;

@@ -1,8 +1,8 @@
 import type { ComponentChildren } from "preact";
-import { selected } from "../state/clients";
-import { rows } from "../state/installed";
-import { goTo } from "../state/page";
-import { FilePath, StageHeader, StageTabs } from "../widgets/stage";
+import { selected } from "../../state/clients";
+import { rows } from "../../state/addons/installed";
+import { goTo } from "../../state/page";
+import { FilePath, StageHeader, StageTabs } from "../../widgets/stage";
 
 interface AddonsHeaderProps {
   active: "installed" | "search";

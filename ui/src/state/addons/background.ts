@@ -1,13 +1,13 @@
-import { desktopApi } from "../bridge/desktop";
-import type { InstalledAddon, WowClient } from "../bridge/records";
-import { countLabel, firstNames } from "../format";
-import { snapshotBefore } from "./backups";
-import { selected, selectedId } from "./clients";
-import { config } from "./config";
+import { desktopApi } from "../../bridge/desktop";
+import type { InstalledAddon, WowClient } from "../../bridge/records";
+import { countLabel, firstNames } from "../../format";
+import { snapshotBefore } from "../backups/stored";
+import { selected, selectedId } from "../clients";
+import { config } from "../config";
 import { isPending, putInOrder, refresh, rows, scanning } from "./installed";
 import { installAll, updatesOf } from "./installing";
-import { showInfo } from "./toast";
-import { mustNotBeInterrupted } from "./work";
+import { showInfo } from "../toast";
+import { mustNotBeInterrupted } from "../work";
 
 const versionOf = (addon: InstalledAddon): string => `${addon.id}:${addon.latestVersion ?? ""}`;
 

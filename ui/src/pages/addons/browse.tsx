@@ -1,15 +1,15 @@
-import type { AddonSearchResult } from "../bridge/records";
-import { countLabel, formatDownloads, initials, providerLabel, relativeAge } from "../format";
-import * as browse from "../state/browse";
-import { openAddonDetails } from "../state/details";
-import { addonKey, busy, install } from "../state/installing";
-import * as overlays from "../state/overlays";
-import { InstallProgressBar, Thumb } from "../widgets/addon";
-import { SearchInput } from "../widgets/field";
-import { FilterIcon, GridIcon, ListIcon, SortIcon } from "../widgets/icons";
-import { IconMenu, MenuChoice, MenuHeader } from "../widgets/menu";
-import { EmptyCard } from "../widgets/stage";
-import { AddonsHeader } from "./addons-header";
+import type { AddonSearchResult } from "../../bridge/records";
+import { countLabel, formatDownloads, initials, providerLabel, relativeAge } from "../../format";
+import * as browse from "../../state/addons/browse";
+import { openAddonDetails } from "../../state/addons/details";
+import { addonKey, busy, install } from "../../state/addons/installing";
+import * as overlays from "../../state/overlays";
+import { InstallProgressBar, Thumb } from "../../widgets/addon";
+import { SearchInput } from "../../widgets/field";
+import { FilterIcon, GridIcon, ListIcon, SortIcon } from "../../widgets/icons";
+import { IconMenu, MenuChoice, MenuHeader } from "../../widgets/menu";
+import { EmptyCard } from "../../widgets/stage";
+import { AddonsHeader } from "./header";
 
 function SearchBox() {
   const submit = (event: Event) => {

@@ -1,13 +1,13 @@
 import { signal } from "@preact/signals";
-import { desktopApi } from "../bridge/desktop";
-import type { AddonHealthIssue, WowClient } from "../bridge/records";
-import { countLabel } from "../format";
-import { askAloud } from "./answer";
-import { perClient, selected } from "./clients";
+import { desktopApi } from "../../bridge/desktop";
+import type { AddonHealthIssue, WowClient } from "../../bridge/records";
+import { countLabel } from "../../format";
+import { askAloud } from "../answer";
+import { perClient, selected } from "../clients";
 import { refresh } from "./installed";
-import * as overlays from "./overlays";
-import { attempt, showInfo } from "./toast";
-import { uninterrupted } from "./work";
+import * as overlays from "../overlays";
+import { attempt, showInfo } from "../toast";
+import { uninterrupted } from "../work";
 
 export const issues = perClient<AddonHealthIssue[]>([]);
 export const cleaning = signal(false);

@@ -1,10 +1,10 @@
-import { desktopApi } from "../bridge/desktop";
-import type { CloudWtfBackupListResponse, LocalWtfBackup, WowClient } from "../bridge/records";
-import { loggedIn } from "./account";
-import { answer } from "./answer";
-import { perClient, selected } from "./clients";
-import { config } from "./config";
-import { uninterrupted } from "./work";
+import { desktopApi } from "../../bridge/desktop";
+import type { CloudWtfBackupListResponse, LocalWtfBackup, WowClient } from "../../bridge/records";
+import { loggedIn } from "../account";
+import { answer } from "../answer";
+import { perClient, selected } from "../clients";
+import { config } from "../config";
+import { uninterrupted } from "../work";
 
 export const local = perClient<LocalWtfBackup[]>([]);
 export const cloud = answer<CloudWtfBackupListResponse>({

@@ -1,12 +1,12 @@
-import { formatBytes } from "../format";
-import { battletag, loggedIn, openAccountModal } from "../state/account";
-import * as backups from "../state/backups";
-import { refreshSnapshots } from "../state/backups-page";
-import { selected } from "../state/clients";
-import { machine } from "../state/machine";
-import * as snapshots from "../state/snapshots";
-import { CheckRow } from "../widgets/field";
-import { CloudIcon } from "../widgets/icons";
+import { formatBytes } from "../../format";
+import { battletag, loggedIn, openAccountModal } from "../../state/account";
+import * as backups from "../../state/backups/stored";
+import { refreshSnapshots } from "../../state/backups/page";
+import { selected } from "../../state/clients";
+import { machine } from "../../state/machine";
+import * as snapshots from "../../state/backups/snapshots";
+import { CheckRow } from "../../widgets/field";
+import { CloudIcon } from "../../widgets/icons";
 
 function CloudText() {
   if (!loggedIn.value) {

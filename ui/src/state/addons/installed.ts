@@ -1,9 +1,9 @@
 import { computed, signal, type ReadonlySignal } from "@preact/signals";
-import { desktopApi } from "../bridge/desktop";
-import type { InstalledAddon, Provider, WowClient } from "../bridge/records";
-import { firstNames } from "../format";
-import { perClient, selected, selectedId } from "./clients";
-import { attempt, showError } from "./toast";
+import { desktopApi } from "../../bridge/desktop";
+import type { InstalledAddon, Provider, WowClient } from "../../bridge/records";
+import { firstNames } from "../../format";
+import { perClient, selected, selectedId } from "../clients";
+import { attempt, showError } from "../toast";
 
 const addons = perClient<InstalledAddon[]>([]);
 

@@ -1,8 +1,8 @@
-import { chooseTab, tab } from "../state/backups-page";
-import { selected } from "../state/clients";
-import { bloated, scanSavedVariablesList } from "../state/saved-variables";
-import * as snapshots from "../state/snapshots";
-import { StageHeader, StageTabs } from "../widgets/stage";
+import { chooseTab, tab } from "../../state/backups/page";
+import { selected } from "../../state/clients";
+import { bloated, scanSavedVariablesList } from "../../state/backups/saved-variables";
+import * as snapshots from "../../state/backups/snapshots";
+import { StageHeader, StageTabs } from "../../widgets/stage";
 import { SavedVariables } from "./saved-variables";
 import { Snapshots } from "./snapshots";
 

@@ -1,14 +1,14 @@
 import { signal } from "@preact/signals";
-import { desktopApi } from "../bridge/desktop";
-import type { WowClient } from "../bridge/records";
-import { countLabel } from "../format";
-import { answer, askAloud } from "./answer";
-import { selected } from "./clients";
-import { copyText } from "./clipboard";
+import { desktopApi } from "../../bridge/desktop";
+import type { WowClient } from "../../bridge/records";
+import { countLabel } from "../../format";
+import { answer, askAloud } from "../answer";
+import { selected } from "../clients";
+import { copyText } from "../clipboard";
 import { installSetup, latestOf } from "./installing";
-import * as overlays from "./overlays";
-import { attempt, showInfo } from "./toast";
-import { uninterrupted } from "./work";
+import * as overlays from "../overlays";
+import { attempt, showInfo } from "../toast";
+import { uninterrupted } from "../work";
 
 export const exportCode = answer("");
 export const importText = signal("");

@@ -1,10 +1,10 @@
-import type { InstalledAddon } from "../bridge/records";
-import { countLabel, displayVersion, providerLabel } from "../format";
-import { openInstalledAddonDetails } from "../state/details";
-import { isOfCatalogue } from "../state/installed";
-import * as installing from "../state/installing";
-import { InstallProgressBar, Thumb } from "../widgets/addon";
-import { PinIcon, TrashIcon, UndoIcon } from "../widgets/icons";
+import type { InstalledAddon } from "../../bridge/records";
+import { countLabel, displayVersion, providerLabel } from "../../format";
+import { openInstalledAddonDetails } from "../../state/addons/details";
+import { isOfCatalogue } from "../../state/addons/installed";
+import * as installing from "../../state/addons/installing";
+import { InstallProgressBar, Thumb } from "../../widgets/addon";
+import { PinIcon, TrashIcon, UndoIcon } from "../../widgets/icons";
 
 const statusPills: Partial<Record<InstalledAddon["status"], [look: string, label: string]>> = {
   pinned: ["gold", "Pinned"],

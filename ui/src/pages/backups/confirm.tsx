@@ -1,9 +1,9 @@
-import { flavorInfo } from "../bridge/flavors";
-import { formatBytes } from "../format";
-import { selected } from "../state/clients";
-import * as overlays from "../state/overlays";
-import * as snapshots from "../state/snapshots";
-import { Modal } from "../widgets/modal";
+import { flavorInfo } from "../../bridge/flavors";
+import { formatBytes } from "../../format";
+import { selected } from "../../state/clients";
+import * as overlays from "../../state/overlays";
+import * as snapshots from "../../state/backups/snapshots";
+import { Modal } from "../../widgets/modal";
 import { isForeign, originOf, originText } from "./snapshots";
 
 type Row = snapshots.BackupRow;

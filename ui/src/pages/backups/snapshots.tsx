@@ -1,12 +1,12 @@
-import { flavorInfo } from "../bridge/flavors";
-import { formatBytes } from "../format";
-import { loggedIn } from "../state/account";
-import { local } from "../state/backups";
-import { selected } from "../state/clients";
-import { machine, showInFileManager } from "../state/machine";
-import * as snapshots from "../state/snapshots";
-import { CloudIcon, FolderIcon, MonitorIcon, TrashIcon, UndoIcon } from "../widgets/icons";
-import { EmptyCard } from "../widgets/stage";
+import { flavorInfo } from "../../bridge/flavors";
+import { formatBytes } from "../../format";
+import { loggedIn } from "../../state/account";
+import { local } from "../../state/backups/stored";
+import { selected } from "../../state/clients";
+import { machine, showInFileManager } from "../../state/machine";
+import * as snapshots from "../../state/backups/snapshots";
+import { CloudIcon, FolderIcon, MonitorIcon, TrashIcon, UndoIcon } from "../../widgets/icons";
+import { EmptyCard } from "../../widgets/stage";
 import { CloudBanner } from "./cloud-banner";
 
 type Row = snapshots.BackupRow;

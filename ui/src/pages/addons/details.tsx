@@ -1,14 +1,14 @@
 import { useMemo } from "preact/hooks";
-import type { AddonFileEntry, AddonSearchResult, ReleaseChannel } from "../bridge/records";
-import { formatDownloads, providerLabel, relativeAge } from "../format";
-import { installWord } from "../state/browse";
-import * as drawer from "../state/details";
-import { addonKey, busy, install } from "../state/installing";
-import { openInBrowser } from "../state/machine";
-import * as overlays from "../state/overlays";
-import { Thumb } from "../widgets/addon";
-import { Modal } from "../widgets/modal";
-import { isHttpUrl, renderDescriptionHtml } from "../widgets/rich-text";
+import type { AddonFileEntry, AddonSearchResult, ReleaseChannel } from "../../bridge/records";
+import { formatDownloads, providerLabel, relativeAge } from "../../format";
+import { installWord } from "../../state/addons/browse";
+import * as drawer from "../../state/addons/details";
+import { addonKey, busy, install } from "../../state/addons/installing";
+import { openInBrowser } from "../../state/machine";
+import * as overlays from "../../state/overlays";
+import { Thumb } from "../../widgets/addon";
+import { Modal } from "../../widgets/modal";
+import { isHttpUrl, renderDescriptionHtml } from "../../widgets/rich-text";
 
 /** Links lead to the system's browser; none may take the interface away. */
 function openLink(event: MouseEvent): void {
