@@ -1,12 +1,13 @@
 import type { JSX } from "preact";
-import { reload as reloadBackups } from "../state/backups/page";
 import { pending, rows } from "../state/addons/installed";
-import type { PageId } from "../state/page";
+import { reload as reloadBackups } from "../state/backups/page";
 import * as snapshots from "../state/backups/snapshots";
+import type { PageId } from "../state/page";
 import { PackageIcon, SettingsIcon, ShieldIcon } from "../widgets/icons";
-import { BackupsPage } from "./backups/page";
+import type { View } from "../widgets/lazy";
 import { BrowsePage } from "./addons/browse";
 import { InstalledPage } from "./addons/installed";
+import { BackupsPage } from "./backups/page";
 import { SettingsPage } from "./settings";
 
 export interface Badge {
@@ -17,7 +18,8 @@ export interface Badge {
 
 export interface Page {
   id: PageId;
-  draw: () => JSX.Element;
+  /** A large page lies in a chunk of its own: see `lazy`. */
+  draw: View;
   /** A page of settings is there without a game, too. */
   needsNoClient?: boolean;
   /** The button that leads here. A page without one is reached from another page. */

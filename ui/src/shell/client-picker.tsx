@@ -1,7 +1,7 @@
 import { signal } from "@preact/signals";
 import type { WowClient } from "../bridge/records";
-import * as clients from "../state/clients";
 import { openCloneSetup } from "../state/addons/cloning";
+import * as clients from "../state/clients";
 import { config } from "../state/config";
 import * as overlays from "../state/overlays";
 import { FolderPlusIcon, PlayIcon, RefreshIcon, ShareIcon, StarIcon } from "../widgets/icons";

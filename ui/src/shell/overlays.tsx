@@ -1,38 +1,37 @@
-import type { JSX } from "preact";
 import { useEffect } from "preact/hooks";
 import { AccountModal } from "../pages/account";
-import { AddonDetailsDrawer } from "../pages/addons/details";
 import { CloneSetupModal } from "../pages/addons/clone-setup";
-import { ConfirmBackupModal } from "../pages/backups/confirm";
+import { AddonDetailsDrawer } from "../pages/addons/details";
 import { FolderDoctorModal } from "../pages/addons/folder-doctor";
 import { ShareListModal } from "../pages/addons/share-list";
-import { isOpen, overlayOrder, returnFocus, topmost, type Overlay } from "../state/overlays";
+import { ConfirmBackupModal } from "../pages/backups/confirm";
+import { arrange, returnFocus, stack, topmost, type Layer } from "../state/overlays";
+import type { View } from "../widgets/lazy";
 import { CommandPalette } from "./palette";
 
-const drawings: Record<Overlay, () => JSX.Element | null> = {
-  palette: CommandPalette,
-  account: AccountModal,
-  addonDetails: AddonDetailsDrawer,
-  confirmBackup: ConfirmBackupModal,
-  cloneSetup: CloneSetupModal,
-  folderDoctor: FolderDoctorModal,
-  shareList: ShareListModal,
-};
+/** Every dialog, in the order in which Escape closes them: the first lies on top. A new dialog is a file and a row. */
+const dialogs: (Layer & { draw: View })[] = [
+  { id: "palette", draw: CommandPalette, outlivesClient: true },
+  { id: "account", draw: AccountModal, outlivesClient: true },
+  { id: "addonDetails", draw: AddonDetailsDrawer },
+  { id: "confirmBackup", draw: ConfirmBackupModal },
+  { id: "cloneSetup", draw: CloneSetupModal },
+  { id: "folderDoctor", draw: FolderDoctorModal },
+  { id: "shareList", draw: ShareListModal },
+];
+arrange(dialogs);
 
-/** Drawn in reverse, so that what Escape closes first lies on top. */
 export function Overlays() {
-  const open = overlayOrder.filter(isOpen).reverse();
   useEffect(returnFocus, [topmost.value]);
+  // What lies on top is drawn last.
+  const drawn = dialogs.filter(({ id }) => stack.value.includes(id)).reverse();
   return (
     <>
-      {open.map((overlay) => {
-        const Drawing = drawings[overlay];
-        return (
-          <div key={overlay} inert={overlay !== topmost.value}>
-            <Drawing />
-          </div>
-        );
-      })}
+      {drawn.map(({ id, draw: Dialog }) => (
+        <div key={id} inert={id !== topmost.value}>
+          <Dialog />
+        </div>
+      ))}
     </>
   );
 }

@@ -5,7 +5,7 @@ import { appVersion } from "../state/updates";
 import { BrandMark, UserIcon } from "../widgets/icons";
 import { ClientPicker } from "./client-picker";
 
-function PageButton({ id, button }: Page) {
+function PageButton({ id, button, draw }: Page) {
   if (!button) return null;
   const isActive = page.value === id || button.activeFor?.includes(page.value);
   const badge = button.badge?.();
@@ -18,6 +18,8 @@ function PageButton({ id, button }: Page) {
       class={`nav-item ${isActive ? "active" : ""}`}
       title={button.title}
       aria-current={isActive ? "page" : undefined}
+      onMouseEnter={draw.load}
+      onFocus={draw.load}
       onClick={open}
     >
       <button.icon />

@@ -1,8 +1,8 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
 import type { InstalledAddon, WowClient } from "../bridge/records";
-import { selected, selectedId } from "./clients";
 import { refresh, rows } from "./addons/installed";
+import { selected, selectedId } from "./clients";
 import { attempt, showInfo } from "./toast";
 import { uninterrupted } from "./work";
 

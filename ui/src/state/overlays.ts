@@ -1,27 +1,33 @@
 import { computed, signal } from "@preact/signals";
 
-/** What can lie over a page, in the order in which Escape closes it. The first lies on top. */
-export const overlayOrder = [
-  "palette",
-  "account",
-  "addonDetails",
-  "confirmBackup",
-  "cloneSetup",
-  "folderDoctor",
-  "shareList",
-] as const;
-export type Overlay = (typeof overlayOrder)[number];
+/** A row of the table of dialogs, as far as it matters here. */
+export interface Layer {
+  id: string;
+  /** Shows nothing of the selected client, and stays when another one is selected. */
+  outlivesClient?: boolean;
+}
+let layers: readonly Layer[] = [];
+
+/** Tells what can lie over a page, in the order in which Escape closes it: the first lies on top. */
+export function arrange(table: readonly Layer[]): void {
+  layers = table;
+}
 
 interface Opened {
   onClose: () => void;
   /** What had the keyboard before, and gets it back. */
   before: HTMLElement | null;
 }
-const opened = signal<ReadonlyMap<Overlay, Opened>>(new Map());
+const opened = signal<ReadonlyMap<string, Opened>>(new Map());
 
-export const isOpen = (overlay: Overlay): boolean => opened.value.has(overlay);
+export const isOpen = (overlay: string): boolean => opened.value.has(overlay);
+/** All that is open, the topmost first. */
+export const stack = computed(() => {
+  const place = (overlay: string) => layers.findIndex(({ id }) => id === overlay);
+  return [...opened.value.keys()].reverse().sort((one, other) => place(one) - place(other));
+});
 /** The one that can be used. The page and whatever else is open wait below it. */
-export const topmost = computed(() => overlayOrder.find(isOpen));
+export const topmost = computed(() => stack.value[0]);
 
 /** Gets the keyboard as soon as the page is drawn without the overlay that was closed. */
 let waiting: HTMLElement | null = null;
@@ -31,7 +37,7 @@ export function returnFocus(): void {
   waiting = null;
 }
 
-export function open(overlay: Overlay, onClose: () => void = () => {}): void {
+export function open(overlay: string, onClose: () => void = () => {}): void {
   closeMenu();
   const focused = waiting ?? (document.activeElement as HTMLElement | null);
   const before = opened.value.get(overlay)?.before ?? focused;
@@ -39,7 +45,7 @@ export function open(overlay: Overlay, onClose: () => void = () => {}): void {
   opened.value = new Map(opened.value).set(overlay, { onClose, before });
 }
 
-export function close(overlay: Overlay): void {
+export function close(overlay: string): void {
   const closed = opened.value.get(overlay);
   if (!closed) return;
   if (topmost.value === overlay) waiting = closed.before;
@@ -70,15 +76,7 @@ export function closeTopmost(): boolean {
   return true;
 }
 
-/** These show something of the selected client, and go with it. */
-const ofClient: readonly Overlay[] = [
-  "addonDetails",
-  "confirmBackup",
-  "cloneSetup",
-  "folderDoctor",
-  "shareList",
-];
-
 export function closeOfClient(): void {
-  ofClient.filter(isOpen).forEach(close);
+  const stays = (overlay: string) => layers.some(({ id, outlivesClient }) => id === overlay && outlivesClient);
+  stack.value.filter((overlay) => !stays(overlay)).forEach(close);
 }

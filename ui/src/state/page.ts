@@ -19,3 +19,34 @@ export const page = signal<PageId>("installed");
 export function goTo(id: PageId): void {
   page.value = id;
 }
+
+// --- What one page can tell another to show ---
+
+export interface CodexEntityRef {
+  kind: string;
+  id: number;
+}
+
+/** The entry that the codex shows; without one it shows its search. */
+export const codexEntity = signal<CodexEntityRef | null>(null);
+
+export function openInCodex(entity: CodexEntityRef): void {
+  codexEntity.value = entity;
+  goTo("codex");
+}
+
+export interface ArmoryRoute {
+  mode: "hub" | "character" | "build" | "planner";
+  flavor?: string;
+  realm?: string;
+  name?: string;
+  code?: string;
+  seed?: unknown;
+}
+
+export const armoryRoute = signal<ArmoryRoute>({ mode: "hub" });
+
+export function openArmory(route: ArmoryRoute): void {
+  armoryRoute.value = route;
+  goTo("armory");
+}

@@ -1,18 +1,18 @@
 import { computed, signal } from "@preact/signals";
 import type { Flavor } from "../bridge/records";
 import * as account from "./account";
-import { openBackups } from "./backups/page";
 import { query as browseQuery } from "./addons/browse";
-import * as clients from "./clients";
 import { openCloneSetup } from "./addons/cloning";
 import { openInstalledAddonDetails } from "./addons/details";
 import { openFolderDoctor } from "./addons/doctor";
 import { checkForUpdates, isOfCatalogue, pending, rows } from "./addons/installed";
 import { updateAll } from "./addons/installing";
+import { openShareList } from "./addons/sharing";
+import { openBackups } from "./backups/page";
+import { createSnapshot } from "./backups/snapshots";
+import * as clients from "./clients";
 import * as overlays from "./overlays";
 import { goTo } from "./page";
-import { openShareList } from "./addons/sharing";
-import { createSnapshot } from "./backups/snapshots";
 
 export interface PaletteCommand {
   id: string;

@@ -1,9 +1,9 @@
 import { signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
 import type { ApiKeyStatus, AppConfig } from "../bridge/records";
+import * as installed from "./addons/installed";
 import { selected } from "./clients";
 import { changeConfig, config, saveBeforeUnload } from "./config";
-import * as installed from "./addons/installed";
 import { attempt, showInfo } from "./toast";
 
 const typingPauseMs = 450;

@@ -3,7 +3,8 @@ import { useLayoutEffect, useRef } from "preact/hooks";
 import * as overlays from "../state/overlays";
 
 interface ModalProps {
-  overlay: overlays.Overlay;
+  /** Its row in the table of dialogs. */
+  overlay: string;
   /** What a screen reader calls it. */
   title: string;
   class?: string;

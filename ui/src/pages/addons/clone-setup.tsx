@@ -1,7 +1,7 @@
 import { providerLabel } from "../../format";
-import { selected } from "../../state/clients";
 import * as cloning from "../../state/addons/cloning";
 import { addonKey } from "../../state/addons/installing";
+import { selected } from "../../state/clients";
 import * as overlays from "../../state/overlays";
 import { CheckRow, Choice } from "../../widgets/field";
 import { Modal } from "../../widgets/modal";

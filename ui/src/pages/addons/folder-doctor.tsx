@@ -1,5 +1,5 @@
-import { selected } from "../../state/clients";
 import * as doctor from "../../state/addons/doctor";
+import { selected } from "../../state/clients";
 import * as overlays from "../../state/overlays";
 import { Modal } from "../../widgets/modal";
 

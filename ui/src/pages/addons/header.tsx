@@ -1,6 +1,6 @@
 import type { ComponentChildren } from "preact";
-import { selected } from "../../state/clients";
 import { rows } from "../../state/addons/installed";
+import { selected } from "../../state/clients";
 import { goTo } from "../../state/page";
 import { FilePath, StageHeader, StageTabs } from "../../widgets/stage";
 

@@ -1,18 +1,18 @@
 import { useSignal } from "@preact/signals";
 import { useEffect, useRef } from "preact/hooks";
 import { countLabel } from "../../format";
-import { selectedId } from "../../state/clients";
 import { issues, openFolderDoctor } from "../../state/addons/doctor";
 import * as installed from "../../state/addons/installed";
 import * as installing from "../../state/addons/installing";
-import { goTo } from "../../state/page";
 import { openShareList } from "../../state/addons/sharing";
+import { selectedId } from "../../state/clients";
+import { goTo } from "../../state/page";
 import { SearchInput } from "../../widgets/field";
 import { FilterIcon, PackageIcon, RefreshIcon, ShareIcon, ShieldIcon } from "../../widgets/icons";
 import { IconMenu, Menu, MenuAction, MenuChoice, MenuHeader } from "../../widgets/menu";
 import { EmptyCard } from "../../widgets/stage";
-import { AddonRow } from "./row";
 import { AddonsHeader } from "./header";
+import { AddonRow } from "./row";
 
 function ToolsMenu() {
   const found = issues.value.length > 0 ? ` (${issues.value.length})` : "";

@@ -1,6 +1,6 @@
+import * as sharing from "../../state/addons/sharing";
 import { selected } from "../../state/clients";
 import * as overlays from "../../state/overlays";
-import * as sharing from "../../state/addons/sharing";
 import { CheckRow, Field } from "../../widgets/field";
 import { CopyIcon } from "../../widgets/icons";
 import { Modal } from "../../widgets/modal";

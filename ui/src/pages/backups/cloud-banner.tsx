@@ -1,10 +1,10 @@
 import { formatBytes } from "../../format";
 import { battletag, loggedIn, openAccountModal } from "../../state/account";
-import * as backups from "../../state/backups/stored";
 import { refreshSnapshots } from "../../state/backups/page";
+import * as snapshots from "../../state/backups/snapshots";
+import * as backups from "../../state/backups/stored";
 import { selected } from "../../state/clients";
 import { machine } from "../../state/machine";
-import * as snapshots from "../../state/backups/snapshots";
 import { CheckRow } from "../../widgets/field";
 import { CloudIcon } from "../../widgets/icons";
 

@@ -1,8 +1,8 @@
 import { flavorInfo } from "../../bridge/flavors";
 import { formatBytes } from "../../format";
+import * as snapshots from "../../state/backups/snapshots";
 import { selected } from "../../state/clients";
 import * as overlays from "../../state/overlays";
-import * as snapshots from "../../state/backups/snapshots";
 import { Modal } from "../../widgets/modal";
 import { isForeign, originOf, originText } from "./snapshots";
 

@@ -1,7 +1,7 @@
 import { chooseTab, tab } from "../../state/backups/page";
-import { selected } from "../../state/clients";
 import { bloated, scanSavedVariablesList } from "../../state/backups/saved-variables";
 import * as snapshots from "../../state/backups/snapshots";
+import { selected } from "../../state/clients";
 import { StageHeader, StageTabs } from "../../widgets/stage";
 import { SavedVariables } from "./saved-variables";
 import { Snapshots } from "./snapshots";

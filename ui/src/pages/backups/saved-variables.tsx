@@ -1,7 +1,7 @@
 import type { SavedVariablesFile } from "../../bridge/records";
 import { countLabel, formatBytes } from "../../format";
-import { showInFileManager } from "../../state/machine";
 import * as saved from "../../state/backups/saved-variables";
+import { showInFileManager } from "../../state/machine";
 import { EmptyCard } from "../../widgets/stage";
 
 const listedAtMost = 120;

@@ -1,10 +1,10 @@
 import { flavorInfo } from "../../bridge/flavors";
 import { formatBytes } from "../../format";
 import { loggedIn } from "../../state/account";
+import * as snapshots from "../../state/backups/snapshots";
 import { local } from "../../state/backups/stored";
 import { selected } from "../../state/clients";
 import { machine, showInFileManager } from "../../state/machine";
-import * as snapshots from "../../state/backups/snapshots";
 import { CloudIcon, FolderIcon, MonitorIcon, TrashIcon, UndoIcon } from "../../widgets/icons";
 import { EmptyCard } from "../../widgets/stage";
 import { CloudBanner } from "./cloud-banner";

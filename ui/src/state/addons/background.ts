@@ -4,10 +4,10 @@ import { countLabel, firstNames } from "../../format";
 import { snapshotBefore } from "../backups/stored";
 import { selected, selectedId } from "../clients";
 import { config } from "../config";
-import { isPending, putInOrder, refresh, rows, scanning } from "./installed";
-import { installAll, updatesOf } from "./installing";
 import { showInfo } from "../toast";
 import { mustNotBeInterrupted } from "../work";
+import { isPending, putInOrder, refresh, rows, scanning } from "./installed";
+import { installAll, updatesOf } from "./installing";
 
 const versionOf = (addon: InstalledAddon): string => `${addon.id}:${addon.latestVersion ?? ""}`;
 

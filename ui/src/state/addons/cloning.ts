@@ -3,11 +3,11 @@ import { desktopApi } from "../../bridge/desktop";
 import { countLabel } from "../../format";
 import { answer, askAloud } from "../answer";
 import { list, selected } from "../clients";
-import { isAddonInstalled, isOfCatalogue, type CatalogueAddon } from "./installed";
-import { addonKey, installSetup, latestOf } from "./installing";
 import * as overlays from "../overlays";
 import { attempt, showInfo } from "../toast";
 import { uninterrupted } from "../work";
+import { isAddonInstalled, isOfCatalogue, type CatalogueAddon } from "./installed";
+import { addonKey, installSetup, latestOf } from "./installing";
 
 export const sources = computed(() => list.value.filter(({ id }) => id !== selected.value?.id));
 export const sourceId = signal("");

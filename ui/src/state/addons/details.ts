@@ -3,8 +3,8 @@ import { desktopApi } from "../../bridge/desktop";
 import type { AddonDetails, AddonSearchResult, InstalledAddon, WowClient } from "../../bridge/records";
 import { answer } from "../answer";
 import { selected } from "../clients";
-import { isOfCatalogue } from "./installed";
 import * as overlays from "../overlays";
+import { isOfCatalogue } from "./installed";
 
 export type DetailsTab = "description" | "gallery" | "files" | "changelog";
 

@@ -4,10 +4,10 @@ import type { AddonHealthIssue, WowClient } from "../../bridge/records";
 import { countLabel } from "../../format";
 import { askAloud } from "../answer";
 import { perClient, selected } from "../clients";
-import { refresh } from "./installed";
 import * as overlays from "../overlays";
 import { attempt, showInfo } from "../toast";
 import { uninterrupted } from "../work";
+import { refresh } from "./installed";
 
 export const issues = perClient<AddonHealthIssue[]>([]);
 export const cleaning = signal(false);

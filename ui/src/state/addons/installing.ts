@@ -4,10 +4,10 @@ import type { AddonProgress, InstalledAddon, Provider, WowClient } from "../../b
 import { countLabel, withVersion } from "../../format";
 import { snapshotBefore } from "../backups/stored";
 import { selected, selectedId } from "../clients";
-import { change, isPending, isSame, open, refresh, rows, withFactsOf } from "./installed";
 import { keyed } from "../keyed";
 import { attempt, friendlyError, showError, showInfo, showToast, telling, type Tell } from "../toast";
 import { runWithConcurrency, uninterrupted } from "../work";
+import { change, isPending, isSame, open, refresh, rows, withFactsOf } from "./installed";
 
 // The same add-on may be installed in two clients, so what runs is kept by client and key.
 const running = keyed(false);

@@ -5,10 +5,10 @@ import { countLabel } from "../../format";
 import { answer, askAloud } from "../answer";
 import { selected } from "../clients";
 import { copyText } from "../clipboard";
-import { installSetup, latestOf } from "./installing";
 import * as overlays from "../overlays";
 import { attempt, showInfo } from "../toast";
 import { uninterrupted } from "../work";
+import { installSetup, latestOf } from "./installing";
 
 export const exportCode = answer("");
 export const importText = signal("");

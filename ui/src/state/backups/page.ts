@@ -1,9 +1,9 @@
 import { signal } from "@preact/signals";
-import { cloud, loadLocalBackups } from "./stored";
 import { selected } from "../clients";
 import { goTo } from "../page";
-import { scanSavedVariablesList } from "./saved-variables";
 import { attempt } from "../toast";
+import { scanSavedVariablesList } from "./saved-variables";
+import { cloud, loadLocalBackups } from "./stored";
 
 export type BackupsTab = "snapshots" | "savedvars";
 export const tab = signal<BackupsTab>("snapshots");

@@ -2,10 +2,10 @@ import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { SavedVariablesFile, WowClient } from "../../bridge/records";
 import { formatBytes } from "../../format";
-import { loadLocalBackups } from "./stored";
 import { perClient, selected } from "../clients";
 import { attempt, showInfo } from "../toast";
 import { uninterrupted } from "../work";
+import { loadLocalBackups } from "./stored";
 
 export const files = perClient<SavedVariablesFile[]>([]);
 export const bloated = computed(() => files.value.filter(({ isBloated }) => isBloated));

@@ -3,13 +3,13 @@ import { desktopApi } from "../../bridge/desktop";
 import type { CloudWtfBackupSummary, LocalWtfBackup, WowClient } from "../../bridge/records";
 import { countLabel, formatBytes } from "../../format";
 import { loggedIn, openAccountModal } from "../account";
-import { cloud, loadLocalBackups, local } from "./stored";
 import { selected } from "../clients";
 import { config } from "../config";
 import * as overlays from "../overlays";
 import { patchConfig } from "../settings";
 import { attempt, showInfo } from "../toast";
 import { uninterrupted } from "../work";
+import { cloud, loadLocalBackups, local } from "./stored";
 
 /** One snapshot: on this disk, in the cloud, or both. */
 export interface BackupRow {
