@@ -10,23 +10,20 @@
 namespace tallowick {
 namespace {
 
-// Where Lutris installs games: the folder of its settings, else the one that it proposes.
-fs::path lutris_games() {
-    for (const auto& folder : {config_home(), data_home()}) {
-        const auto settings = read_file(folder / "lutris/system.yml").value_or("");
-        for (const auto line : split(settings, '\n')) {
-            constexpr std::string_view key = "game_path:";
-            auto value = trim(line);
-            if (!value.starts_with(key)) continue;
-            value = trim(value.substr(key.size()));
-            if (value.size() > 1 && (value.front() == '"' || value.front() == '\'')) {
-                value = value.substr(1, value.size() - 2);
-            }
-            if (value.starts_with("~/")) return home_folder() / value.substr(2);
-            if (value.starts_with('/')) return value;
+// A folder that one of a program's settings names, from a file of lines such as "key: value".
+std::optional<fs::path> folder_setting(const fs::path& file, std::string_view key) {
+    const auto settings = read_file(file).value_or("");
+    for (const auto line : split(settings, '\n')) {
+        auto value = trim(line);
+        if (!value.starts_with(key)) continue;
+        value = trim(value.substr(key.size()));
+        if (value.size() > 1 && (value.front() == '"' || value.front() == '\'')) {
+            value = value.substr(1, value.size() - 2);
         }
+        if (value.starts_with("~/")) return home_folder() / value.substr(2);
+        if (value.starts_with('/')) return value;
     }
-    return home_folder() / "Games";
+    return std::nullopt;
 }
 
 std::vector<fs::path> possible_prefixes() {
@@ -36,19 +33,35 @@ std::vector<fs::path> possible_prefixes() {
         places.push_back(chosen);
     places.push_back(home / ".wine");
 
-    const struct {
+    struct Collection {
         fs::path folder;
-        std::string_view inner;  // of each child
-    } collections[] = {
-        {lutris_games(), "."},
-        {data / "bottles/bottles", "."},
-        {home / ".var/app/com.usebottles.bottles/data/bottles/bottles", "."},
-        {home / ".steam/steam/steamapps/compatdata", "pfx"},
-        {data / "Steam/steamapps/compatdata", "pfx"},
-        {home / ".var/app/com.valvesoftware.Steam/.local/share/Steam/steamapps/compatdata", "pfx"},
-        {home / "Faugus", "."},
-        {home / ".PlayOnLinux/wineprefix", "."},
+        std::string_view inner = ".";  // of each child
     };
+    std::vector<Collection> collections = {
+        {home / "Games"},
+        {home / "Games/Heroic/Prefixes/default"},
+        {home / "Games/Heroic/Prefixes/default", "pfx"},
+        {home / "Games/umu"},
+        {home / "Faugus"},
+        {home / ".PlayOnLinux/wineprefix"},
+    };
+    const auto flatpaks = home / ".var/app";
+    const auto lutris = flatpaks / "net.lutris.Lutris";
+    for (const auto& settings : {config_home(), data, lutris / "config", lutris / "data"}) {
+        const auto games = folder_setting(settings / "lutris/system.yml", "game_path:");
+        if (games) collections.push_back({*games});
+    }
+    for (const auto& programs : {data, flatpaks / "com.usebottles.bottles/data"}) {
+        const auto own = folder_setting(programs / "bottles/data.yml", "custom_bottles_path:");
+        collections.push_back({programs / "bottles/bottles"});
+        if (own) collections.push_back({*own});
+    }
+    for (const auto& steam : {home / ".steam/steam",
+             data / "Steam",
+             flatpaks / "com.valvesoftware.Steam/.local/share/Steam",
+             home / "snap/steam/common/.local/share/Steam"}) {
+        collections.push_back({steam / "steamapps/compatdata", "pfx"});
+    }
     for (const auto& [folder, inner] : collections) {
         for (const auto& child : entries_of(folder)) places.push_back(child.path() / inner);
     }
