@@ -12,7 +12,7 @@ namespace tallowick {
 struct FlavorTraits {
     std::string_view label;                     // its name in sentences for the player
     std::string_view scope;                     // key of its game worlds: test realms share their game's
-    std::string_view product;                   // what the launcher calls it
+    std::string_view product;                   // what Battle.net calls its installation
     std::vector<std::string_view> versions;     // how its game versions begin; none: any will do
     std::vector<std::string_view> tocSuffixes;  // of the `.toc` files meant for it, the best first
     struct {

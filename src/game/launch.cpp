@@ -6,6 +6,7 @@
 #include "build_info.h"
 #include "failure.h"
 #include "files.h"
+#include "running.h"
 #include "system.h"
 #include "text.h"
 #include "wine.h"
@@ -19,64 +20,97 @@ bool is_code(std::string_view text) {
         text.begin(), text.end(), [](char c) { return is_ascii_letter_or_digit(c) || c == '_' || c == '-'; });
 }
 
-std::string forever_code(const fs::path& flavorFolder) {
+// The client's own folder tells what it was installed as: a title, then the product.
+std::string installed_product(const fs::path& flavorFolder) {
+    const auto lines = split(read_file(flavorFolder / ".flavor.info").value_or(""), '\n');
+    const auto product = lines.size() > 1 ? trim(lines[1]) : std::string_view();
+    return is_code(product) ? std::string(product) : std::string();
+}
+
+std::string forever_product(const fs::path& flavorFolder) {
     for (const auto& build : read_build_info(flavorFolder)) {
-        if (!contains(ascii_lower(build.product), "forever")) continue;
-        if (is_code(build.product)) return build.product;
-        break;
+        if (contains(ascii_lower(build.product), "forever") && is_code(build.product)) return build.product;
     }
     return std::string(traits_of(Flavor::forever).product);
 }
 
-// A program in the game's prefix that starts it.
-struct Starter {
-    fs::path program;
-    std::string argument;
-    const char* failed;  // what the player is told before the reason
-};
+// Battle.net starts these products by a code of their own. Of all others it only selects the version.
+constexpr std::pair<std::string_view, std::string_view> startCodes[] = {
+    {"wow", "WoW"}, {"wow_classic", "WoWC"}, {"wowf", "WoWF"}};
 
-std::optional<Starter> find_starter(
-    const fs::path& prefix, const WowClient& client, const std::string& code) {
-    for (const auto* place :
-        {"C:/Program Files (x86)/Battle.net/Battle.net.exe", "C:/Program Files/Battle.net/Battle.net.exe"}) {
-        const auto program = find_in_prefix(prefix, place);
-        if (program) return Starter{*program, "--exec=launch " + code, "Failed launching Battle.net: "};
+std::string_view start_code(std::string_view product) {
+    for (const auto& [startable, code] : startCodes) {
+        if (product == startable) return code;
+    }
+    return {};
+}
+
+std::optional<fs::path> find_battlenet(const fs::path& prefix) {
+    auto program = find_in_prefix(prefix, "C:/Program Files (x86)/Battle.net/Battle.net.exe");
+    return program ? program : find_in_prefix(prefix, "C:/Program Files/Battle.net/Battle.net.exe");
+}
+
+// What the player is told: Battle.net listens to its arguments only when it runs already.
+std::string battlenet_answer(const std::string& name, bool isRunning, bool startsGame) {
+    if (!isRunning) return "Battle.net is starting. Choose " + name + " there and press Play.";
+    if (!startsGame) return "Battle.net shows " + name + " now. Press Play there.";
+    return "Launching " + name + " via Battle.net...";
+}
+
+void start_in_prefix(const fs::path& prefix, const fs::path& program, const std::string& argument) {
+    start_program("wine", {program, argument}, {{"WINEPREFIX", prefix}});
+}
+
+// Starts the client with what its prefix holds; nothing when there is neither Battle.net nor the game's own
+// launcher, which finds a Battle.net that lies elsewhere.
+std::optional<std::string> launch_in_prefix(
+    const fs::path& prefix, const WowClient& client, const std::string& product) {
+    if (const auto battlenet = find_battlenet(prefix)) {
+        const std::string code(start_code(product));
+        const bool isRunning = battlenet_running();
+        start_in_prefix(
+            prefix, *battlenet, code.empty() ? "--exec=launch_uid " + product : "--exec=launch " + code);
+        return battlenet_answer(client.name, isRunning, !code.empty());
     }
     const auto launcher =
         child_ignoring_case(fs::path(client.path).parent_path(), "World of Warcraft Launcher.exe");
     if (!launcher) return std::nullopt;
-    return Starter{*launcher, "--productcode=" + ascii_lower(code), "Failed launching WoW Launcher: "};
+    start_in_prefix(prefix, *launcher, "--productcode=" + ascii_lower(product));
+    return "Battle.net was not found in its usual place. The game's own launcher is starting for " +
+           client.name + ".";
 }
 
 }  // namespace
 
 std::string product_code(const WowClient& client) {
+    if (const auto installed = installed_product(client.path); !installed.empty()) {
+        // The only one that Battle.net installs under another name.
+        return installed == "wow_anniversary" ? "wow_classic_anniversary" : installed;
+    }
     const auto folder = ascii_lower(client.flavorDir);
     if (folder == "_classic_beta_") return "wow_classic_beta";
     if (folder == "_classic_era_ptr_") return "wow_classic_era_ptr";
-    if (client.flavor == Flavor::forever) return forever_code(client.path);
+    if (client.flavor == Flavor::forever) return forever_product(client.path);
     return std::string(traits_of(client.flavor).product);
 }
 
 std::string launch_wow_client(const WowClient& client) {
-    const auto code = product_code(client);
+    const auto product = product_code(client);
     const auto prefix = prefix_of(client.path);
-    const auto starter = prefix ? find_starter(*prefix, client, code) : std::nullopt;
     std::string failure;
-    if (starter) {
-        try {
-            start_program("wine", {starter->program, starter->argument}, {{"WINEPREFIX", *prefix}});
-            return "Launching " + client.name + " via Battle.net...";
-        } catch (const std::system_error& error) {
-            // Game managers bring a Wine of their own. One may have taken the address over.
-            failure = starter->failed + std::string(error.what());
-        }
+    try {
+        const auto answer = prefix ? launch_in_prefix(*prefix, client, product) : std::nullopt;
+        if (answer) return *answer;
+        failure = "Battle.net was not found. Start " + client.name + " with the program that installed it.";
+    } catch (const std::system_error& error) {
+        // Game managers bring a Wine of their own. One may have taken the address over.
+        failure = "Failed launching Battle.net: " + std::string(error.what());
     }
     try {
-        open_address("battlenet://" + code);
+        const auto code = start_code(product);
+        open_address("battlenet://" + (code.empty() ? product : std::string(code)));
         return "Opening Battle.net for " + client.name + "...";
-    } catch (const std::runtime_error& error) {
-        if (failure.empty()) failure = "Failed opening Battle.net URI: " + std::string(error.what());
+    } catch (const std::runtime_error&) {
         throw Failure(failure);
     }
 }

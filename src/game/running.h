@@ -11,4 +11,6 @@ bool is_game_among(const std::vector<Process>& processes);
 
 bool wow_process_running();
 
+bool battlenet_running();
+
 }  // namespace tallowick

@@ -1,9 +1,12 @@
 #include "discovery.h"
 
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 
+#include <cstdio>
 #include <cstdlib>
 
+#include "failure_of.h"
 #include "launch.h"
 #include "wine.h"
 #include "write_file.h"
@@ -108,20 +111,90 @@ TEST_F(Discovery, KeepsThePlayersFoldersInTheSettings) {
     EXPECT_TRUE(remove_custom_wow_path(store, path).empty());
 }
 
-TEST_F(Discovery, NamesTheLaunchersProduct) {
-    const auto client = [&](Flavor flavor, const char* folder) {
+TEST_F(Discovery, FollowsTheSettingsOfTheProgramsThatKeepPrefixes) {
+    const auto flatpaks = home.path() / ".var/app";
+    write_file(flatpaks / "net.lutris.Lutris/data/lutris/system.yml",
+        "system:\n  game_path: '" + (home.path() / "lutris").native() + "'\n");
+    write_file(flatpaks / "com.usebottles.bottles/data/bottles/data.yml", "custom_bottles_path: ~/own\n");
+    const std::string places[] = {"Games/Heroic/Prefixes/default/wow",
+        "Games/Heroic/Prefixes/default/proton/pfx",
+        "Games/umu/umu-wow",
+        "lutris/battlenet",
+        "own/wow",
+        "snap/steam/common/.local/share/Steam/steamapps/compatdata/17/pfx"};
+    for (const auto& place : places) fs::create_directories(home.path() / place / "dosdevices");
+    const auto prefixes = wine_prefixes();
+    for (const auto& place : places) {
+        EXPECT_THAT(prefixes, testing::Contains(fs::canonical(home.path() / place))) << place;
+    }
+}
+
+TEST_F(Discovery, NamesTheProductOfAClient) {
+    const auto product = [&](Flavor flavor, const char* folder) {
         WowClient client;
         client.flavor = flavor;
         client.flavorDir = folder;
         client.path = home.path() / folder;
-        return client;
+        return product_code(client);
     };
-    EXPECT_EQ(product_code(client(Flavor::classic_ptr, "_Classic_Era_PTR_")), "wow_classic_era_ptr");
-    EXPECT_EQ(product_code(client(Flavor::forever, "_forever_")), "wow_forever");
+    EXPECT_EQ(product(Flavor::classic_ptr, "_Classic_Era_PTR_"), "wow_classic_era_ptr");
+    EXPECT_EQ(product(Flavor::classic_anniversary, "_anniversary_"), "wow_classic_anniversary");
+    EXPECT_EQ(product(Flavor::forever, "_forever_"), "wowf");
     write_file(home.path() / ".build.info", "Product!STRING:0\nwow\nWow_Forever_ptr\n");
-    EXPECT_EQ(product_code(client(Flavor::forever, "_forever_")), "Wow_Forever_ptr");
+    EXPECT_EQ(product(Flavor::forever, "_forever_"), "Wow_Forever_ptr");
     write_file(home.path() / ".build.info", "Product!STRING:0\nwow_forever;reboot\n");
-    EXPECT_EQ(product_code(client(Flavor::forever, "_forever_")), "wow_forever");
+    EXPECT_EQ(product(Flavor::forever, "_forever_"), "wowf");
+    write_file(home.path() / "_xptr_/.flavor.info", "Product Flavor!STRING:0\r\nwowxptr\r\n");
+    EXPECT_EQ(product(Flavor::retail_ptr, "_xptr_"), "wowxptr");
+}
+
+// Wine is played by a script that tells its arguments.
+TEST_F(Discovery, StartsTheGameAsBattleNetCanBeTold) {
+    const auto programs = home.path() / "bin", told = home.path() / "told";
+    write_file(programs / "wine", "#!/bin/sh\nshift\necho \"$@\" > " + told.native() + "\n");
+    fs::permissions(programs / "wine", fs::perms::owner_all);
+    ASSERT_EQ(mkfifo(told.c_str(), 0600), 0);
+    const std::string path = std::getenv("PATH");
+    ::setenv("PATH", (programs.native() + ":" + path).c_str(), 1);
+    const auto hear = [&] {
+        std::string line;
+        std::getline(std::ifstream(told), line);
+        return line;
+    };
+
+    const auto game = prefix / "drive_c/World of Warcraft";
+    for (const auto* folder : {"_retail_", "_classic_era_", "_anniversary_", "_forever_"}) {
+        fs::create_directories(game / folder / "Interface");
+    }
+    const auto clients = discover_wow_installs({});
+    ASSERT_EQ(names(clients),
+        (std::vector<std::string>{
+            "Classic Era", "Classic: Burning Crusade", "Retail: Midnight", "WoW Forever"}));
+    EXPECT_EQ(failure_of([&] { launch_wow_client(clients[0]); }),
+        "Battle.net was not found. Start Classic Era with the program that installed it.");
+
+    write_file(prefix / "drive_c/Program Files (x86)/Battle.net/Battle.net.exe", "");
+    EXPECT_EQ(
+        launch_wow_client(clients[3]), "Battle.net is starting. Choose WoW Forever there and press Play.");
+    hear();
+
+    fs::create_symlink("/bin/sh", home.path() / "Battle.net.exe");
+    const auto start =
+        (home.path() / "Battle.net.exe").native() + " -c 'echo > " + told.native() + "; read end'";
+    auto* battlenet = ::popen(start.c_str(), "w");
+    hear();
+    const std::pair<std::string, std::string> expected[] = {
+        {"--exec=launch_uid wow_classic_era", "Battle.net shows Classic Era now. Press Play there."},
+        {"--exec=launch_uid wow_classic_anniversary",
+            "Battle.net shows Classic: Burning Crusade now. Press Play there."},
+        {"--exec=launch WoW", "Launching Retail: Midnight via Battle.net..."},
+        {"--exec=launch WoWF", "Launching WoW Forever via Battle.net..."}};
+    for (std::size_t i = 0; i < clients.size(); ++i) {
+        EXPECT_EQ(launch_wow_client(clients[i]), expected[i].second);
+        EXPECT_EQ(hear(), expected[i].first);
+    }
+    ::pclose(battlenet);
+    ::setenv("PATH", path.c_str(), 1);
 }
 
 }  // namespace tallowick

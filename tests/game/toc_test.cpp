@@ -50,6 +50,11 @@ TEST(Toc, ChoosesTheFileMeantForTheFlavor) {
         {{"My-Cata.toc", "My.toc", "My_Classic.toc"}, Flavor::classic, "My-Cata.toc"},
         {{"My.toc", "My_mainline.TOC"}, Flavor::retail, "My_mainline.TOC"},
         {{"Core.toc", "my.toc"}, Flavor::forever, "my.toc"},
+        {{"My.toc", "My_Mainline.toc", "My_Forever.toc", "My_Camelot.toc"},
+            Flavor::forever,
+            "My_Camelot.toc"},
+        {{"My.toc", "My_Mainline.toc", "My-Forever.toc"}, Flavor::forever, "My-Forever.toc"},
+        {{"My.toc", "My_Mainline.toc", "My_Vanilla.toc"}, Flavor::forever, "My_Mainline.toc"},
         {{"Core.toc", "Other.toc"}, Flavor::retail, "Core.toc"},
     };
     for (const auto& [files, flavor, chosen] : cases) EXPECT_EQ(choose_toc(files, "My", flavor), chosen);
