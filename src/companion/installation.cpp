@@ -50,9 +50,59 @@ constexpr std::string_view neededFiles[] = {"TallowickCompanion/TallowickCompani
     "TallowickCompanion_Guide/Guide.lua",
     "TallowickCompanion_Codex/Codex.lua"};
 
-constexpr std::string_view versionMark = "## Version:";
+// The core names the interface versions of the game that the add-on is made for, its modules take them over:
+// the game leaves out what it finds out of date.
+constexpr std::string_view versionMark = "## Version:", interfaceMark = "## Interface:";
 
 bool is_contents(const CompanionFile& file) { return file.name.ends_with(".toc"); }
+
+std::vector<std::string_view> lines_of(std::string_view text) {
+    if (text.empty()) return {};
+    if (text.ends_with('\n')) text.remove_suffix(1);
+    auto lines = split(text, '\n');
+    for (auto& line : lines) {
+        if (line.ends_with('\r')) line.remove_suffix(1);
+    }
+    return lines;
+}
+
+std::optional<std::string> read_directive(std::string_view text, std::string_view mark) {
+    for (const auto line : lines_of(text)) {
+        const auto value = line.starts_with(mark) ? trim(line.substr(mark.size())) : "";
+        if (!value.empty()) return std::string(value);
+    }
+    return std::nullopt;
+}
+
+std::string stamp_directive(std::string_view text, std::string_view mark, std::string_view value) {
+    const auto stamp = std::string(mark) + " " + std::string(value) + "\n";
+    std::string stamped;
+    bool isStamped = false;
+    for (const auto line : lines_of(text)) {
+        if (line.starts_with(mark)) {
+            stamped += stamp;
+            isStamped = true;
+        } else {
+            stamped.append(line) += '\n';
+        }
+    }
+    return isStamped ? stamped : stamped + stamp;
+}
+
+std::string interfaces_of(const std::vector<CompanionFile>& files) {
+    const auto contents = std::ranges::find(files, coreContents, &CompanionFile::name);
+    return contents == files.end() ? "" : read_directive(contents->bytes, interfaceMark).value_or("");
+}
+
+// Whether every client that this program's companion is made for loads the installed one too.
+bool names_interfaces(std::string_view installedContents, std::string_view interfaces) {
+    const auto named = read_directive(installedContents, interfaceMark);
+    if (!named) return true;
+    const auto installed = split(*named, ',');
+    return std::ranges::all_of(split(interfaces, ','), [&](std::string_view interface) {
+        return std::ranges::find(installed, trim(interface), trim) != installed.end();
+    });
+}
 
 std::vector<CompanionFile> own_files() {
     std::vector<CompanionFile> files;
@@ -66,16 +116,19 @@ std::vector<CompanionFile> own_files() {
 // The core's table of contents tells which version is installed, so it comes last: an installation that broke
 // off is found to be old.
 void write_files(std::vector<CompanionFile> files, const fs::path& addons, std::string_view version) {
+    const auto interfaces = interfaces_of(files);
     std::ranges::stable_sort(files, {}, [](const CompanionFile& file) {
         return std::pair(is_contents(file), file.folder == core);
     });
-    for (const auto& file : files) {
+    for (auto& file : files) {
         const auto folder = addons / file.folder;
         std::error_code error;
         fs::create_directories(folder, error);
         if (error) throw Failure("Failed creating " + file.folder + " folder: " + error.message());
-        error = replace_file(
-            folder / file.name, is_contents(file) ? stamp_toc_version(file.bytes, version) : file.bytes);
+        if (is_contents(file)) {
+            file.bytes = stamp_toc_version(stamp_directive(file.bytes, interfaceMark, interfaces), version);
+        }
+        error = replace_file(folder / file.name, file.bytes);
         if (error) throw Failure("Failed writing " + file.folder + "/" + file.name + ": " + error.message());
     }
     for (const auto& stub : stubs) {
@@ -122,16 +175,6 @@ std::optional<std::vector<CompanionFile>> download(HttpClient& http, std::string
     } catch (const HttpFailure&) {
         return std::nullopt;
     }
-}
-
-std::vector<std::string_view> lines_of(std::string_view text) {
-    if (text.empty()) return {};
-    if (text.ends_with('\n')) text.remove_suffix(1);
-    auto lines = split(text, '\n');
-    for (auto& line : lines) {
-        if (line.ends_with('\r')) line.remove_suffix(1);
-    }
-    return lines;
 }
 
 }  // namespace
@@ -186,7 +229,8 @@ bool ensure_companion_current(const WowClient& client, std::string_view version)
         std::error_code missing;
         return fs::is_regular_file(addons / file, missing);
     });
-    if (complete && installed && !is_newer_version(*installed, programVersion)) return false;
+    const bool isLoaded = names_interfaces(contents, interfaces_of(own_files()));
+    if (complete && isLoaded && installed && !is_newer_version(*installed, programVersion)) return false;
     try {
         write_companion_files(addons, version);
         return true;
@@ -196,26 +240,11 @@ bool ensure_companion_current(const WowClient& client, std::string_view version)
 }
 
 std::optional<std::string> read_toc_version(std::string_view text) {
-    for (const auto line : lines_of(text)) {
-        const auto version = line.starts_with(versionMark) ? trim(line.substr(versionMark.size())) : "";
-        if (!version.empty()) return std::string(version);
-    }
-    return std::nullopt;
+    return read_directive(text, versionMark);
 }
 
 std::string stamp_toc_version(std::string_view text, std::string_view version) {
-    const auto stamp = std::string(versionMark) + " " + std::string(version) + "\n";
-    std::string stamped;
-    bool isStamped = false;
-    for (const auto line : lines_of(text)) {
-        if (line.starts_with(versionMark)) {
-            stamped += stamp;
-            isStamped = true;
-        } else {
-            stamped.append(line) += '\n';
-        }
-    }
-    return isStamped ? stamped : stamped + stamp;
+    return stamp_directive(text, versionMark, version);
 }
 
 }  // namespace tallowick

@@ -15,8 +15,8 @@ namespace tallowick {
 // The command. `version` is what the program reports as its own; it is stamped into what is written.
 void install_companion(HttpClient& http, const WowClient& client, std::string_view version);
 
-// Rewrites an installed companion that is incomplete or older than the program's, and tells whether it did.
-// One that is not installed stays so, and a newer one stays as it is.
+// Rewrites an installed companion that is incomplete, older than the program's or unknown to a client that the
+// program's is made for, and tells whether it did. One that is not installed stays so, and a newer one stays as it is.
 bool ensure_companion_current(const WowClient& client, std::string_view version);
 
 struct CompanionFile {

@@ -37,10 +37,13 @@ TEST_F(CompanionInstallation, WritesEveryModuleAndKeepsWhatTheProgramMadeBefore)
     write_file(addons / "TallowickCompanion_Guide/TallowickGuideData.lua", "made");
     write_file(addons / "TallowickCompanion/TallowickGuideSync.lua", "former place");
     write_companion_files(addons, "0.200.0");
+    const auto interfaces = text("TallowickCompanion/TallowickCompanion.toc").substr(0, 25);
+    EXPECT_EQ(interfaces, "## Interface: 120105, 120");
     for (const std::string module : {"", "_Cooldowns", "_Guide", "_Codex", "_Armory", "_LootCouncil"}) {
         const auto name = "TallowickCompanion" + module;
         EXPECT_EQ(read_toc_version(text(name + "/" + name + ".toc")), "0.200.0") << name;
         EXPECT_EQ(text(name + "/" + name + ".toc").find('\r'), std::string::npos) << name;
+        EXPECT_EQ(text(name + "/" + name + ".toc").substr(0, interfaces.size()), interfaces) << name;
     }
     EXPECT_TRUE(contains(text("TallowickCompanion_Codex/Codex.lua"), "recordCodexItem"));
     EXPECT_EQ(text("TallowickCompanion_Guide/TallowickGuideData.lua"), "made");
@@ -64,6 +67,7 @@ TEST_F(CompanionInstallation, KeepsAnInstalledOneCurrent) {
         {"## Version: 0.107.5", false},
         {"## Version: 0.200.0", false},
         {"## Version: dev", false},
+        {"## Interface: 110200\n## Version: 0.200.0", true},
         {"## Title: X", true},
         {"\xFF", true}};
     for (const auto& [line, rewrites] : cases) {
