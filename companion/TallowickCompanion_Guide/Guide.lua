@@ -1026,11 +1026,12 @@ function guide.applyLiveQuestInference(record, catchUp)
     guide.inferRouteSettingsIfNeeded(record)
     local journey = getJourney(record)
     if not journey then return 0 end
-    if journey.level ~= record.level or journey.bindLocation ~= record.bindLocation then
+    local hasChanged = journey.level ~= record.level or journey.bindLocation ~= record.bindLocation
+    if hasChanged then
         journey.level, journey.bindLocation = record.level, record.bindLocation
         journey:touchAll(journey.route.personal)
     end
-    if journey.waiting == 0 and not catchUp then return 0 end
+    if journey.waiting == 0 and not hasChanged and not catchUp then return 0 end
 
     local level = record.level or 1
     local changed = journey:judgeTouched(record)
@@ -1346,7 +1347,7 @@ local function syncRoute(record, force)
     return guide.applyLiveQuestInference(record, catchUp) + advanceJourney(record)
 end
 
--- The level and experience that the window shows.
+-- The level, experience and changes of quests that the window shows.
 local drawn = {}
 
 -- Reads the quest log and brings the route up to date. An event reads the log alone; everything that the
@@ -1354,14 +1355,13 @@ local drawn = {}
 local function scanQuests(force, everything)
     local record = findMe()
     if not record or not guideData() then return 0 end
-    local before = changes
     learnCompletedQuests()
     readQuestLog()
     if everything then checkAllQuests() end
     saveQuests(record)
     local changed = syncRoute(record, force)
-    local hasAdvanced = drawn.level ~= record.level or drawn.xp ~= record.xp
-    if everything or changed > 0 or changes ~= before or hasAdvanced then
+    local hasAdvanced = drawn.level ~= record.level or drawn.xp ~= record.xp or drawn.changes ~= changes
+    if everything or changed > 0 or hasAdvanced then
         guide.refreshGuideHUD()
     else
         guide.refreshDirection()
@@ -2343,7 +2343,7 @@ end
 function guide.refreshGuideHUD()
     local record = guide.getShownCharacter()
     if not record then return end
-    drawn.level, drawn.xp = me.level, me.xp
+    drawn.level, drawn.xp, drawn.changes = me.level, me.xp, changes
     if not hud and not me.guide.hud.shown then return end
     if not hud then window.create() end
     local own = me.guide.hud

@@ -3,10 +3,11 @@ local guideFiles = require "guide_files"
 
 local say = "|cFFD4A853Tallowick Guide:|r "
 
--- What the last session saved of Thrall's guide.
-local function remember(game, guide)
-    game.savedVariables.TallowickCompanion = ([[TallowickCompanionDB = { characters = {
-        ["Everlook - Thrall"] = { guide = { %s } } } }]]):format(guide)
+-- What the last session saved of Thrall's guide, and of other characters. His key depends on the client.
+local function remember(game, guide, others)
+    game.savedVariables.TallowickCompanion = ([[TallowickCompanionDB = { characters = { %s
+        [GetRealmName() == "" and "PvP - Thrall Storm" or "Everlook - Thrall"] = { guide = { %s } } } }]])
+        :format(others or "", guide)
     return game
 end
 
@@ -15,7 +16,7 @@ local function play(steps, classes, paths)
     return remember(guideFiles.install(Game.new(), steps, classes, paths), "hud = { shown = true }")
 end
 
-local function thrall(game) return game.env.TallowickCompanionDB.characters["Everlook - Thrall"] end
+local function thrall(game) return game.env.TallowickCompanionDB.characters[game:characterKey()] end
 
 local function statuses(game)
     local list = {}
@@ -167,7 +168,7 @@ test("quests move the route on every client", function()
         game:fire("QUEST_TURNED_IN", 788)
         game:advance(2)
         same("s1 done, s2 done, s3 done", statuses(game), interface)
-        local quests = game:logout().TallowickCompanionDB.characters["Everlook - Thrall"].quests
+        local quests = game:logout().TallowickCompanionDB.characters[game:characterKey()].quests
         same("788", quests.completedCsv, interface)
         same({}, quests.active, interface)
     end
@@ -185,7 +186,7 @@ test("a reload changes nothing that events have done", function()
     local game = play(steps)
     local world = game.world
     world.player.level = 6
-    game:login(11507):advance(4)
+    game:login(11509):advance(4)
     for quest = 1001, 1020 do
         table.insert(world.questLog, 1, quest)
         world.quests[quest] = { title = "Quest " .. quest, complete = quest % 4 == 0 }
@@ -214,7 +215,7 @@ test("the newer side of desktop and game wins whole, and once", function()
         local game = play(valley)
         game.files["TallowickCompanion_Guide/TallowickGuideSync.lua"] = guideFiles.sync(...)
         game.world.player.level = 1
-        return thrall(remember(game, saved):login(11507)).guide
+        return thrall(remember(game, saved):login(11509)).guide
     end
     local function entry(key, updatedAt)
         return ([[    ["%s"] = {
@@ -283,6 +284,18 @@ test("an outleveled character is caught up by itself, and told so", function()
     end
 end)
 
+test("a level-up catches up a guide that has nothing else to judge", function()
+    local game = play {
+        'cat="accept",sec="A",txt="Accept Old from X.",lvl=28,qids={1}',
+        'cat="accept",sec="B",txt="Accept New from X.",lvl=30,qids={2}',
+    }
+    game.world.player.level = 29
+    game:login(16001):advance(3)
+    game.world.player.level = 30
+    game:fire("PLAYER_LEVEL_UP", 30)
+    same("s1 skipped", statuses(game))
+end)
+
 test("the guide keeps the player's undo and does not repeat what was taken back", function()
     local game = play {
         'cat="note",sec="A",txt="An old note.",lvl=5',
@@ -290,7 +303,7 @@ test("the guide keeps the player's undo and does not repeat what was taken back"
         'cat="note",sec="B",txt="A new one.",lvl=10',
     }
     game.world.player.level = 5
-    game:login(11507):advance(3)
+    game:login(11509):advance(3)
     game:click("Skip")
     same("s1 skipped", statuses(game))
     game.world.player.level = 7
@@ -315,7 +328,7 @@ test("a trainer is worth the visit until two levels later", function()
     for level, status in pairs { [9] = "", [10] = "s1 done", [11] = "s1 done", [12] = "s1 skipped" } do
         local game = play { 'cat="train",sec="A",txt="Train level 10 skills.",lvl=10' }
         game.world.player.level = level
-        game:login(11507)
+        game:login(11509)
         game:fire("TRAINER_SHOW")
         game:fire("TRAINER_CLOSED")
         same(status, statuses(game), level)
@@ -334,7 +347,7 @@ test("the world moves the route, one step an event", function()
         'cat="note",sec="A",txt="Reach level 11.",lvl=10',
     }, warriorGuide '[10]={p="essential",tr={"Cleave"},sk={}}')
     local world = game.world
-    game:login(11507):advance(3)
+    game:login(11509):advance(3)
     local function expect(count, event, ...)
         game:fire(event, ...)
         local done = {}
@@ -389,7 +402,7 @@ test("the window tells how far the character is", function()
     game.world.questLog = { "Durotar", 1, 2 }
     resume(game, table.concat(progress, ","), 11)
     sees(game, "42/120 (35%)")
-    sees(game, "● Thrall · Lv 11 Orc Warrior · 2/40 log")
+    sees(game, "● Thrall Storm · Lv 11 Orc Warrior · 2/40 log")
     sees(game, "#43 · Lv 10 · A")
     sees(game, "NOTE #47 Note 47.")
     sees(game, "Note 48.", true)
@@ -406,6 +419,16 @@ test("the window follows the character's level and experience", function()
     game.world.player.level = 12
     game:fire("PLAYER_LEVEL_UP", 12)
     sees(game, "#1 · Lv 14 · A")
+end)
+
+test("the window follows a quest that brought no experience", function()
+    local game = play(notes(3, 10))
+    game.world.questLog = { "Durotar", 1, 2 }
+    resume(game, "", 10):advance(2)
+    sees(game, "2/40 log")
+    game.world.questLog = { "Durotar", 2 }
+    game:fire("QUEST_TURNED_IN", 1, 0, 0)
+    sees(game, "1/40 log")
 end)
 
 test("steps that are too early wait, and the card names the level", function()
@@ -490,10 +513,9 @@ end)
 
 test("another character's guide is its own", function()
     local game = play(valley)
-    game.savedVariables.TallowickCompanion = [[TallowickCompanionDB = { characters = {
-        ["Everlook - Thrall"] = { guide = { hud = { shown = true } } },
+    remember(game, "hud = { shown = true }", [[
         ["Everlook - Jaina"] = { name = "Jaina", class = "MAGE", raceKey = "troll", level = 20, lastSeen = 5,
-            quests = { completedCsv = "788", active = { ["790"] = { complete = true } } } } } }]]
+            quests = { completedCsv = "788", active = { ["790"] = { complete = true } } } },]])
     game:login(16001)
     game:click("Chars (2)")
     game:click("Jaina Lv 20 Mage")
@@ -507,7 +529,7 @@ test("another character's guide is its own", function()
 end)
 
 test("the way to a step and its quests can be tracked", function()
-    for interface, pin in pairs { [11507] = "", [16001] = " [Map Pin Set]" } do
+    for interface, pin in pairs { [11509] = "", [16001] = " [Map Pin Set]" } do
         local game = play {
             'cat="travel",sec="A",txt="Go.",lvl=10,locs={{n="Den",z="Durotar",x=53.0,y=44.0}}',
             'cat="note",sec="A",txt="Track.",lvl=10,track={{q={{id=788,n="Teeth"},{id=1,n="Other"}}}}',
@@ -593,10 +615,10 @@ end)
 
 test("a failing game function never reaches the player", function()
     local functions = {
-        [11507] = { "GetQuestLogTitle", "GetNumQuestLogEntries", "GetQuestsCompleted", "GetQuestLogIndexByID",
+        [11509] = { "GetQuestLogTitle", "GetNumQuestLogEntries", "GetQuestsCompleted", "GetQuestLogIndexByID",
             "GetQuestLogLeaderBoard", "GetRealZoneText", "GetBindLocation", "InCombatLockdown",
             "AddQuestWatch" },
-        [120001] = { "C_QuestLog.GetInfo", "C_QuestLog.GetQuestObjectives",
+        [120105] = { "C_QuestLog.GetInfo", "C_QuestLog.GetQuestObjectives",
             "C_QuestLog.IsQuestFlaggedCompleted", "C_QuestLog.GetTitleForQuestID",
             "C_QuestLog.AddQuestWatch", "C_Map.GetBestMapForUnit", "C_Map.GetPlayerMapPosition",
             "C_Map.SetUserWaypoint", "UnitLevel", "UnitXP" },
@@ -631,6 +653,7 @@ test("a character whose name the game does not know yet is left alone", function
     end
     game:advance(3)
     game:type("/tc catchup")
+    game.world.player.name = "Thrall"
     same(nil, thrall(game).guide.progress)
 end)
 
@@ -645,7 +668,7 @@ test("an event costs the same on a guide ten times as long", function()
         end
         local game = play(steps)
         local world, quest = game.world, 0
-        game:login(11507):advance(6)
+        game:login(11509):advance(6)
         local function cost(action) return { game:cost(action) } end
         return {
             QUEST_LOG_UPDATE = cost(function() game:fire("QUEST_LOG_UPDATE") game:advance(0.3) end),
