@@ -19,7 +19,7 @@ stds.game = {
         "C_Timer", "CreateFrame", "Enum", "GameTooltip", "GetCursorPosition", "GetTime", "IsShiftKeyDown",
         "Minimap", "ReloadUI", "TooltipDataProcessor", "UIParent", "WorldFrame",
         -- the client, its add-ons and hidden values
-        "C_AddOns", "GetBuildInfo", "GetRealmName", "UNKNOWNOBJECT", "canaccessvalue", "issecrettable",
+        "C_AddOns", "C_GameRules", "GetBuildInfo", "GetRealmName", "UNKNOWNOBJECT", "canaccessvalue", "issecrettable",
         "issecretvalue",
         -- units and combat
         "InCombatLockdown", "IsInInstance", "UnitAffectingCombat", "UnitClass", "UnitClassification",
@@ -33,7 +33,7 @@ stds.game = {
         "GetPVPYesterdayStats", "GetParryChance", "GetProfessionInfo", "GetProfessions", "GetSkillLineInfo",
         "GetSpecialization", "GetSpecializationInfo", "GetSpellBonusDamage", "GetSpellBonusHealing",
         "GetSpellCritChance", "GetTalentInfo", "GetTalentTabInfo", "GetTitleName", "UnitArmor",
-        "UnitAttackPower", "UnitDefense", "UnitManaMax", "UnitPVPRank", "UnitPowerMax", "UnitPowerType",
+        "UnitAttackPower", "UnitDefense", "UnitDefenseSkill", "UnitManaMax", "UnitPVPRank", "UnitPowerMax", "UnitPowerType",
         "UnitStat",
         -- items and tooltips
         "C_Container", "C_Item", "C_TooltipInfo", "GameTooltipTextLeft1", "GameTooltipTextLeft2",
@@ -51,7 +51,7 @@ stds.game = {
         "C_Map", "C_SuperTrack", "GetBindLocation", "GetRealZoneText", "GetSubZoneText", "GetZoneText",
         "UiMapPoint",
         -- the windows of others: loot, merchants, trainers, mail, banks, auctions
-        "C_AuctionHouse", "C_GossipInfo", "C_NamePlate", "CombatLogGetCurrentEventInfo",
+        "C_AuctionHouse", "C_GossipInfo", "C_MerchantFrame", "C_NamePlate", "CombatLogGetCurrentEventInfo",
         "GetAuctionItemLink", "GetCurrentGuildBankTab", "GetGuildBankItemLink", "GetInboxItemLink",
         "GetInboxNumItems", "GetLootRollItemLink", "GetLootSlotLink", "GetLootSourceInfo",
         "GetMerchantItemCostInfo", "GetMerchantItemCostItem", "GetMerchantItemInfo", "GetMerchantItemLink",

@@ -40,7 +40,7 @@ for id = 1, QUESTS do
     codex.quests[tostring(id)] = { id = id, name = "Quest " .. id, obj = "Boars", ts = id }
 end
 
-game:login(tonumber(arg[1]) or 11507)
+game:login(tonumber(arg[1]) or 11509)
 game.env.TallowickCompanionDB.codex = codex
 game:advance(30)
 

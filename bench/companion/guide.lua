@@ -37,7 +37,7 @@ end
 local function report(name, action) measure(game, name, action) end
 
 local start = os.clock()
-game:login(tonumber(arg[1]) or 11507)
+game:login(tonumber(arg[1]) or 11509)
 print(("%-44s %7.2f ms"):format("logging in", (os.clock() - start) * 1000))
 game:type("/tc guide")
 game:advance(6)

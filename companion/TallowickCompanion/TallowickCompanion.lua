@@ -100,10 +100,14 @@ function core.isRestrictedApiClient()
     return issecretvalue ~= nil or core.getClientTocVersion() >= 120000 or core.isForeverClient()
 end
 
--- Calls handle(event, ...) for each event of the table that this client knows. Its errors end there.
+-- Calls handle(event, ...) for each event of the table that this client knows. Its errors end there; the last
+-- one is kept for whoever looks into a fault: /dump TallowickCompanionCore.lastError
 function core.listen(events, handle)
     local frame = CreateFrame("Frame")
-    frame:SetScript("OnEvent", function(_, event, ...) pcall(handle, event, ...) end)
+    frame:SetScript("OnEvent", function(_, event, ...)
+        local ok, problem = pcall(handle, event, ...)
+        if not ok then core.lastError = event .. ": " .. tostring(problem) end
+    end)
     for event in pairs(events) do pcall(frame.RegisterEvent, frame, event) end
 end
 
@@ -144,10 +148,36 @@ function core.normalizeRaceKey(raceFile, raceName)
     return key(raceFile) or key(raceName)
 end
 
+-- The name of a unit, and its realm when that is another one. In WoW Forever characters have two names, and
+-- only both together tell them apart.
+function core.getUnitName(unit)
+    local name, second = ask(UnitName, unit)
+    name, second = textOr(name), textOr(second)
+    local isKnown = name and name ~= "Unknown" and name ~= UNKNOWNOBJECT
+    if isKnown and second and core.isForeverClient() then return name .. " " .. second end
+    return name, second
+end
+
+local function isRuleActive(name)
+    local rule = Enum and Enum.GameRule and Enum.GameRule[name]
+    return rule ~= nil and C_GameRules ~= nil and ask(C_GameRules.IsGameRuleActive, rule) == true
+end
+
+local function getRuleset()
+    if isRuleActive("HardcoreRuleset") then return "HC" end
+    local ruleset = (isRuleActive("RPRuleset") and "RP" or "") .. (isRuleActive("PvPRuleset") and "PvP" or "")
+    return ruleset ~= "" and ruleset or "PvE"
+end
+
+-- The realm of the player. WoW Forever has none: worlds are told apart by their ruleset.
+function core.getRealm()
+    return textOr(ask(GetRealmName)) or core.isForeverClient() and getRuleset() or nil
+end
+
 function core.getCharKey()
-    local name = textOr((ask(UnitName, "player")))
+    local name = core.getUnitName("player")
     if not name or name == "Unknown" or name == UNKNOWNOBJECT then return nil end
-    local realm = textOr(ask(GetRealmName), "Unknown")
+    local realm = core.getRealm() or "Unknown"
     return realm .. " - " .. name, name, realm
 end
 
@@ -233,6 +263,34 @@ function core.isLoadingText(text)
 end
 
 function core.joinLine(left, right) return right == "" and left or left .. "   " .. right end
+
+------------------------------------------------------------------------------------------------------------
+-- The profession window of newer clients
+
+-- Its profession, the ids of all recipes, and the player's skill; nothing until the window is filled.
+function core.getOpenProfession()
+    local window = C_TradeSkillUI
+    if not window or not window.GetAllRecipeIDs then return nil end
+    if window.IsTradeSkillReady and not ask(window.IsTradeSkillReady) then return nil end
+    if ask(window.IsDataSourceChanging) then return nil end
+    local recipes = ask(window.GetAllRecipeIDs) or {}
+    if #recipes == 0 then return nil end
+    local base, _, lineName = ask(window.GetBaseProfessionInfo), ask(window.GetTradeSkillLine)
+    local name = textOr(base and base.professionName) or textOr(lineName, "Trade Skill")
+    return name, recipes, numberOr(base and base.skillLevel, 0)
+end
+
+-- The names of learned recipes, and false for others, until the window opens again: the game builds a large
+-- record for each question, and there are thousands of recipes.
+local recipeNames = {}
+
+function core.getLearnedRecipe(id)
+    if recipeNames[id] == nil then
+        local info = ask(C_TradeSkillUI.GetRecipeInfo, id)
+        recipeNames[id] = info and info.learned == true and textOr(info.name) or false
+    end
+    return recipeNames[id]
+end
 
 ------------------------------------------------------------------------------------------------------------
 -- Saved variables and the character record
@@ -526,49 +584,91 @@ local function talentTab(tab)
 end
 
 local function talentTabs()
-    local trees, specName, most = {}, "", 0
-    for tab = 1, numberOr(ask(GetNumTalentTabs), 0) do
-        local tree = talentTab(tab)
-        trees[tab] = tree
-        if tree.points > most then specName, most = tree.name, tree.points end
-    end
-    return trees, specName, most
+    local trees = {}
+    for tab = 1, numberOr(ask(GetNumTalentTabs), 0) do trees[tab] = talentTab(tab) end
+    return trees
 end
 
+local function newTree(name) return { name = name, icon = "", points = 0, ranks = {} } end
+
+-- WoW Forever keeps the old tabs as groups of one tree: a list of them, and which group is which. Where a
+-- group has its id is not known: any number in it is taken for that.
+local function traitTabs(treeId)
+    local tabs, byGroup = {}, {}
+    if not core.isForeverClient() then return tabs, byGroup end
+    for number, group in ipairs(ask(C_Traits.GetGroupDisplayInfoByTreeID, treeId) or {}) do
+        tabs[number] = newTree(textOr(group.name) or textOr(group.displayName, "Tree " .. number))
+        for _, value in pairs(group) do
+            if core.isSafeNumber(value) then byGroup[value] = tabs[number] end
+        end
+    end
+    return tabs, byGroup
+end
+
+local function findTab(byGroup, node)
+    for _, group in ipairs(node.groupIDs or {}) do
+        if byGroup[group] then return byGroup[group] end
+    end
+end
+
+-- The tree with the ranks bought in it, and its tabs when it has any.
 local function traitTree(config, treeId)
-    local ranks, points = {}, 0
+    local tree, tabs, byGroup = newTree(), traitTabs(treeId)
     for _, nodeId in ipairs(ask(C_Traits.GetTreeNodes, treeId) or {}) do
         local node = ask(C_Traits.GetNodeInfo, config, nodeId)
         local rank = node and max(numberOr(node.ranksPurchased, 0), 0) or 0
         if node and rank == 0 then rank = numberOr(node.activeRank, 0) end
         if rank > 0 then
             local placed = core.isSafeNumber(node.posX) and core.isSafeNumber(node.posY)
-            ranks[placed and floor(node.posY) .. ":" .. floor(node.posX) or tostring(nodeId)] = rank
-            points = points + rank
+            local place = placed and floor(node.posY) .. ":" .. floor(node.posX) or tostring(nodeId)
+            local tab = findTab(byGroup, node)
+            for _, holder in ipairs { tree, tab } do
+                holder.ranks[place], holder.points = rank, holder.points + rank
+            end
         end
     end
-    return { icon = "", points = points, ranks = ranks }
+    return tree, tabs
 end
 
+local function activeTraitConfig()
+    local specialization = C_SpecializationInfo or {}
+    local group = numberOr(ask(specialization.GetActiveSpecGroup), 1)
+    return ask(specialization.GetCombatConfigIDForSpecGroup, group)
+        or C_ClassTalents and ask(C_ClassTalents.GetActiveConfigID)
+end
+
+-- The tab with the most points, or none.
+local function mainTab(tabs)
+    local main
+    for _, tab in ipairs(tabs) do
+        if tab.points > (main and main.points or 0) then main = tab end
+    end
+    return main
+end
+
+-- The trees and the name of what the character is.
 local function traitTrees(specName)
-    local config = C_ClassTalents and ask(C_ClassTalents.GetActiveConfigID)
-    local info = config and C_Traits and ask(C_Traits.GetConfigInfo, config)
+    local config = C_Traits and activeTraitConfig()
+    local info = config and ask(C_Traits.GetConfigInfo, config)
     local trees = {}
     for number, treeId in ipairs(info and info.treeIDs or {}) do
-        local tree = traitTree(config, treeId)
+        local tree, tabs = traitTree(config, treeId)
         tree.name = number == 1 and specName or "Tree " .. number
+        if tabs[1] then return tabs, (mainTab(tabs) or tree).name end
         if number == 1 or tree.points > 0 then trees[#trees + 1] = tree end
     end
-    return trees
+    return trees, specName
 end
 
 local function captureTalents()
-    local trees, specName, most = talentTabs()
-    if most == 0 then
+    local trees = talentTabs()
+    local main = mainTab(trees)
+    local specName = main and main.name or ""
+    if not main then
         local current, icon = currentSpecialization()
-        local traits = traitTrees(current)
+        local traits, name = traitTrees(current)
         if traits[1] then
-            trees, specName = traits, current or specName
+            trees, specName = traits, name or specName
         elseif current then
             return { specName = current, summary = current,
                 trees = { { name = current, points = 1, icon = icon, ranks = {} } } }
@@ -607,7 +707,7 @@ end
 local function captureStats()
     local power, token = ask(UnitPowerType, "player")
     local attack, attackUp, attackDown = ask(UnitAttackPower, "player")
-    local defense, defenseBonus = ask(UnitDefense, "player")
+    local defense, defenseBonus = ask(UnitDefense or UnitDefenseSkill, "player")
     local stats = {
         health = numberOr(ask(UnitHealthMax, "player"), 0),
         power = numberOr(ask(UnitPowerMax or UnitManaMax, "player"), 0),
@@ -651,7 +751,7 @@ end
 
 local function captureProfessions(stats)
     if GetNumSkillLines then return skillLineProfessions(stats) end
-    local first, second, archaeology, fishing, cooking = ask(GetProfessions)
+    local first, second, archaeology, fishing, cooking, sixth, seventh = ask(GetProfessions)
     local professions = {}
     local function add(index)
         local name, _, rank, maxRank = ask(index and GetProfessionInfo, index)
@@ -664,6 +764,8 @@ local function captureProfessions(stats)
     add(cooking)
     add(fishing)
     add(archaeology)
+    add(sixth)
+    add(seventh)
     return professions
 end
 
@@ -1083,6 +1185,7 @@ local events = {
         if frame:IsShown() then scheduleCapture(1.0) end
     end,
     PLAYER_LOGOUT = function() core.captureArmorySnapshot(true) end,
+    TRADE_SKILL_SHOW = function() recipeNames = {} end,
 }
 
 core.listen(events, function(event) events[event]() end)

@@ -119,7 +119,20 @@ local function captureRecipes(profession, skill, count, readLine)
     ensureTable(armory, "recipes")[profession] = { skill = whole(skill), updatedAt = time(), items = items }
 end
 
+-- Newer clients list all recipes that there are, first those of the newest expansion.
+local function captureLearnedRecipes(profession, recipes, skill)
+    local learned = {}
+    for _, id in ipairs(recipes) do
+        if core.getLearnedRecipe(id) then learned[#learned + 1] = id end
+    end
+    captureRecipes(profession, skill, #learned, function(index)
+        return core.getLearnedRecipe(learned[index]), ask(C_TradeSkillUI.GetRecipeItemLink, learned[index])
+    end)
+end
+
 local function captureKnownTradeSkillRecipes()
+    local open, recipes, openSkill = core.getOpenProfession()
+    if open then return captureLearnedRecipes(open, recipes, openSkill) end
     local profession, skill = ask(GetTradeSkillLine)
     if profession == "UNKNOWN" then return end
     captureRecipes(profession, skill, ask(GetNumTradeSkills), function(index)
@@ -140,6 +153,7 @@ end
 -- Events
 
 local scheduleCapture = core.postpone(captureReputationsAndPvp)
+local scheduleRecipes = core.postpone(captureKnownTradeSkillRecipes)
 
 -- A capture reads hundreds of reputations: one answers a burst of events.
 local function captureSoon() scheduleCapture(4.5) end
@@ -153,7 +167,8 @@ local events = {
     PLAYER_LOGIN = enterWorld, PLAYER_ENTERING_WORLD = enterWorld,
     UPDATE_FACTION = captureSoon, PLAYER_LOGOUT = captureReputationsAndPvp,
     PLAYER_PVP_KILLS_CHANGED = captureSoon, PLAYER_PVP_RANK_CHANGED = captureSoon,
-    TRADE_SKILL_SHOW = captureKnownTradeSkillRecipes, CRAFT_SHOW = captureKnownCraftRecipes,
+    TRADE_SKILL_SHOW = captureKnownTradeSkillRecipes,
+    TRADE_SKILL_LIST_UPDATE = function() scheduleRecipes(1) end, CRAFT_SHOW = captureKnownCraftRecipes,
 }
 
 core.registerModule("armory", { sweep = captureReputationsAndPvp, onEnable = captureReputationsAndPvp })

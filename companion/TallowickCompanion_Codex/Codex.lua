@@ -20,6 +20,10 @@ local caps = {
     spells = MAX_CODEX_SPELLS, recipes = MAX_CODEX_RECIPES, zoneMaps = math.huge,
 }
 
+-- What each event of the game does, and those that restricted clients forbid. A section with many functions
+-- of its own is closed and registers them here: Lua allows 200 names in a file.
+local events, openEvents = {}, {}
+
 -- Tells whether an action may run again: at most once in so many seconds.
 local lastRuns = {}
 local function isDue(name, seconds)
@@ -37,6 +41,14 @@ local function cut(text, limit)
 end
 
 local function tickUp(counters, key, default) counters[key] = numberOr(counters[key], default or 0) + 1 end
+
+-- Sets an entry; tells whether it differs from before.
+local function setEntry(entries, key, value)
+    key = tostring(key)
+    if entries[key] == value then return false end
+    entries[key] = value
+    return true
+end
 
 local function isFilled(text) return type(text) == "string" and text ~= "" end
 
@@ -57,7 +69,7 @@ local function refreshClient()
     client.toc = core.getClientTocVersion()
     client.flavor = core.isForeverClient() and "forever" or client.toc >= 100000 and "retail"
         or client.toc >= 30000 and "classic" or client.toc >= 20000 and "classic_anniversary" or "classic_era"
-    client.realm = textOr(ask(GetRealmName)) or client.realm
+    client.realm = core.getRealm() or client.realm
     client.restricted = core.isRestrictedApiClient()
 end
 
@@ -326,8 +338,9 @@ end
 local function spellInfo(spell)
     if C_Spell and C_Spell.GetSpellInfo then
         local info = ask(C_Spell.GetSpellInfo, spell)
-        if info then return textOr(info.name), nil, info.iconID, info.spellID end
-        return nil
+        if not info then return nil end
+        local id = info.spellID
+        return textOr(info.name), textOr(ask(C_Spell.GetSpellSubtext, id)), info.iconID, id
     end
     local name, rank, icon, _, _, _, id = ask(GetSpellInfo, spell)
     return textOr(name), textOr(rank), icon, id
@@ -602,127 +615,169 @@ end
 ------------------------------------------------------------------------------------------------------------
 -- Windows of merchants, trainers and professions
 
-local function recordNpcOrTarget()
-    local id, _, record = recordCodexNpcUnit("npc")
-    if not id then id, _, record = recordCodexNpcUnit("target") end
-    return id, record
-end
-
--- Sets an entry; tells whether it differs from before.
-local function change(entries, key, value)
-    key = tostring(key)
-    if entries[key] == value then return false end
-    entries[key] = value
-    return true
-end
-
--- A price is written once, and again when a known one differs; 0 means "not seen".
-local function changePrice(prices, id, price)
-    return (prices[tostring(id)] == nil or price > 0) and change(prices, id, price)
-end
-
-local function scanMerchantCosts(merchant, index, itemId)
-    local changed = false
-    for number = 1, min(5, numberOr(ask(GetMerchantItemCostInfo, index), 0)) do
-        local _, quantity, link = ask(GetMerchantItemCostItem, index, number)
-        local costId = collectItem(link)
-        if costId and merchant then
-            local costs = ensureTable(ensureTable(merchant, "currencyCosts"), tostring(itemId))
-            changed = change(costs, costId, amount(quantity, 1)) or changed
-        end
+do
+    local function recordNpcOrTarget()
+        local id, _, record = recordCodexNpcUnit("npc")
+        if not id then id, _, record = recordCodexNpcUnit("target") end
+        return id, record
     end
-    return changed
-end
 
-local function scanMerchant()
-    local id, merchant = recordNpcOrTarget()
-    local changed = false
-    for index = 1, min(200, numberOr(ask(GetMerchantNumItems), 0)) do
-        local itemId = collectItem(ask(GetMerchantItemLink, index))
-        if itemId then
-            local _, _, price, quantity = ask(GetMerchantItemInfo, index)
-            price, quantity = amount(price, 0), max(1, numberOr(quantity, 1))
-            if merchant then
-                local prices = ensureTable(merchant, "vendor")
-                changed = changePrice(prices, itemId, floor(price / quantity + 0.5)) or changed
-            end
-            changed = scanMerchantCosts(merchant, index, itemId) or changed
-        end
+    -- A price is written once, and again when a known one differs; 0 means "not seen".
+    local function changePrice(prices, id, price)
+        return (prices[tostring(id)] == nil or price > 0) and setEntry(prices, id, price)
     end
-    if changed then store("npcs", id, merchant) end
-end
 
-local function scanTrainer()
-    local id, trainer = recordNpcOrTarget()
-    if not id then return end
-    local changed = false
-    for index = 1, min(300, numberOr(ask(GetNumTrainerServices), 0)) do
-        local name, _, kind = ask(GetTrainerServiceInfo, index)
-        if textOr(name) and kind ~= "header" then
-            local link = textOr(ask(GetTrainerServiceItemLink, index), "")
-            if link:find("item:", 1, true) then collectItem(link) end
-            local spellId = linkId(link, "spell", "enchant") or select(4, spellInfo(name))
-            if spellId then
-                ask(recordCodexSpellById, spellId)
-                local cost = amount(ask(GetTrainerServiceCost, index), 0)
-                changed = changePrice(ensureTable(trainer, "teaches"), spellId, cost) or changed
+    -- The price of an offer and the number of pieces that it is for.
+    local function merchantOffer(index)
+        local offer = C_MerchantFrame and ask(C_MerchantFrame.GetItemInfo, index)
+        if offer then return offer.price, offer.stackCount end
+        return select(3, ask(GetMerchantItemInfo, index))
+    end
+
+    local function scanMerchantCosts(merchant, index, itemId)
+        local changed = false
+        for number = 1, min(5, numberOr(ask(GetMerchantItemCostInfo, index), 0)) do
+            local _, quantity, link = ask(GetMerchantItemCostItem, index, number)
+            local costId = collectItem(link)
+            if costId and merchant then
+                local costs = ensureTable(ensureTable(merchant, "currencyCosts"), tostring(itemId))
+                changed = setEntry(costs, costId, amount(quantity, 1)) or changed
             end
         end
+        return changed
     end
-    if changed then store("npcs", id, trainer) end
-end
 
--- The profession window is read again after every craft: what was read whole this session is left alone.
-local wholeRecipes = {}
-
--- Reads the reagents of a line of the window; tells whether the client knew them all.
-local function readReagents(index, count, link, info)
-    local reagents, isWhole = {}, true
-    for number = 1, count do
-        local id = collectItem(ask(link, index, number))
-        local _, _, needed = ask(info, index, number)
-        if id then reagents[tostring(id)] = amount(needed, 1) else isWhole = false end
+    local function scanMerchant()
+        local id, merchant = recordNpcOrTarget()
+        local changed = false
+        for index = 1, min(200, numberOr(ask(GetMerchantNumItems), 0)) do
+            local itemId = collectItem(ask(GetMerchantItemLink, index))
+            if itemId then
+                local price, quantity = merchantOffer(index)
+                price, quantity = amount(price, 0), max(1, numberOr(quantity, 1))
+                if merchant then
+                    local prices = ensureTable(merchant, "vendor")
+                    changed = changePrice(prices, itemId, floor(price / quantity + 0.5)) or changed
+                end
+                changed = scanMerchantCosts(merchant, index, itemId) or changed
+            end
+        end
+        if changed then store("npcs", id, merchant) end
     end
-    return reagents, isWhole
-end
 
-local function scanTradeSkill()
-    if isInCombat() or not isDue("professions", 1.5) then return end
-    local profession = textOr((ask(GetTradeSkillLine)))
-    if not profession or profession == "UNKNOWN" then return end
-    for index = 1, min(400, numberOr(ask(GetNumTradeSkills), 0)) do
-        local name, kind = ask(GetTradeSkillInfo, index)
-        local id = linkId(ask(GetTradeSkillRecipeLink, index), "enchant", "spell")
-        if id and not wholeRecipes[id] and kind ~= "header" and kind ~= "subheader" then
-            local least, most = ask(GetTradeSkillNumMade, index)
-            least = numberOr(least, 0)
-            local made = least > 0 and max(1, floor((least + numberOr(most, least)) / 2)) or 1
-            local product = ask(GetTradeSkillItemLink, index)
-            local count = min(12, numberOr(ask(GetTradeSkillNumReagents, index), 0))
-            local reagents, isWhole =
-                readReagents(index, count, GetTradeSkillReagentItemLink, GetTradeSkillReagentInfo)
-            store("recipes", id, { id = id, name = textOr(name, ""), prof = profession,
-                outId = collectItem(product) or 0, outCnt = made, reagents = reagents })
-            wholeRecipes[id] = isWhole and product ~= nil
+    local function scanTrainer()
+        local id, trainer = recordNpcOrTarget()
+        if not id then return end
+        local changed = false
+        for index = 1, min(300, numberOr(ask(GetNumTrainerServices), 0)) do
+            local name, _, kind = ask(GetTrainerServiceInfo, index)
+            if textOr(name) and kind ~= "header" then
+                local link = textOr(ask(GetTrainerServiceItemLink, index), "")
+                if link:find("item:", 1, true) then collectItem(link) end
+                local spellId = linkId(link, "spell", "enchant") or select(4, spellInfo(name))
+                if spellId then
+                    ask(recordCodexSpellById, spellId)
+                    local cost = amount(ask(GetTrainerServiceCost, index), 0)
+                    changed = changePrice(ensureTable(trainer, "teaches"), spellId, cost) or changed
+                end
+            end
+        end
+        if changed then store("npcs", id, trainer) end
+    end
+
+    -- The profession window is read again after every craft: what was read whole this session is left alone.
+    local wholeRecipes = {}
+
+    -- Reads the reagents of a line of the window; tells whether the client knew them all.
+    local function readReagents(index, count, link, info)
+        local reagents, isWhole = {}, true
+        for number = 1, count do
+            local id = collectItem(ask(link, index, number))
+            local _, _, needed = ask(info, index, number)
+            if id then reagents[tostring(id)] = amount(needed, 1) else isWhole = false end
+        end
+        return reagents, isWhole
+    end
+
+    local RECIPES_A_STEP = 50
+    local scanRecipesLater
+
+    -- Newer clients describe each recipe in a record: a few are read at a time.
+    local function scanLearnedRecipes(profession, recipes)
+        local basic = Enum and Enum.CraftingReagentType and Enum.CraftingReagentType.Basic
+        local left = RECIPES_A_STEP
+        for _, id in ipairs(recipes) do
+            local name = wholeRecipes[id] == nil and core.getLearnedRecipe(id)
+            local recipe = name and ask(C_TradeSkillUI.GetRecipeSchematic, id, false)
+            if recipe then
+                if left == 0 then return scanRecipesLater(0.5) end
+                left = left - 1
+                local reagents = {}
+                for _, slot in ipairs(recipe.reagentSlotSchematics or {}) do
+                    local isBasic = not basic or slot.reagentType == basic
+                    local reagent = isBasic and slot.reagents and slot.reagents[1]
+                    local itemId = reagent and collectItem(reagent.itemID)
+                    if itemId then reagents[tostring(itemId)] = amount(slot.quantityRequired, 1) end
+                end
+                local least = amount(recipe.quantityMin, 1)
+                store("recipes", id, { id = id, name = name, prof = profession,
+                    outId = collectItem(recipe.outputItemID) or 0,
+                    outCnt = floor((least + amount(recipe.quantityMax, least)) / 2), reagents = reagents })
+                wholeRecipes[id] = true
+            end
         end
     end
-end
 
-local function scanCraft()
-    local profession = textOr((ask(GetCraftDisplaySkillLine)))
-    if not profession then return end
-    for index = 1, min(400, numberOr(ask(GetNumCrafts), 0)) do
-        local name, _, kind = ask(GetCraftInfo, index)
-        local id = linkId(ask(GetCraftItemLink, index), "enchant", "spell") or select(4, spellInfo(name))
-        if id and not wholeRecipes[id] and kind ~= "header" then
-            ask(recordCodexSpellById, id)
-            local count = min(8, numberOr(ask(GetCraftNumReagents, index), 0))
-            local reagents, isWhole = readReagents(index, count, GetCraftReagentItemLink, GetCraftReagentInfo)
-            store("recipes", id, { id = id, name = textOr(name, ""), prof = profession, outId = 0, outCnt = 1,
-                reagents = reagents })
-            wholeRecipes[id] = isWhole
+    local function scanTradeSkill()
+        if isInCombat() then return end
+        local open, recipes = core.getOpenProfession()
+        if open then return scanLearnedRecipes(open, recipes) end
+        if not isDue("professions", 1.5) then return end
+        local profession = textOr((ask(GetTradeSkillLine)))
+        if not profession or profession == "UNKNOWN" then return end
+        for index = 1, min(400, numberOr(ask(GetNumTradeSkills), 0)) do
+            local name, kind = ask(GetTradeSkillInfo, index)
+            local id = linkId(ask(GetTradeSkillRecipeLink, index), "enchant", "spell")
+            if id and not wholeRecipes[id] and kind ~= "header" and kind ~= "subheader" then
+                local least, most = ask(GetTradeSkillNumMade, index)
+                least = numberOr(least, 0)
+                local made = least > 0 and max(1, floor((least + numberOr(most, least)) / 2)) or 1
+                local product = ask(GetTradeSkillItemLink, index)
+                local count = min(12, numberOr(ask(GetTradeSkillNumReagents, index), 0))
+                local reagents, isWhole =
+                    readReagents(index, count, GetTradeSkillReagentItemLink, GetTradeSkillReagentInfo)
+                store("recipes", id, { id = id, name = textOr(name, ""), prof = profession,
+                    outId = collectItem(product) or 0, outCnt = made, reagents = reagents })
+                wholeRecipes[id] = isWhole and product ~= nil
+            end
         end
     end
+
+    scanRecipesLater = core.postpone(scanTradeSkill)
+
+    local function scanCraft()
+        local profession = textOr((ask(GetCraftDisplaySkillLine)))
+        if not profession then return end
+        for index = 1, min(400, numberOr(ask(GetNumCrafts), 0)) do
+            local name, _, kind = ask(GetCraftInfo, index)
+            local id = linkId(ask(GetCraftItemLink, index), "enchant", "spell") or select(4, spellInfo(name))
+            if id and not wholeRecipes[id] and kind ~= "header" then
+                ask(recordCodexSpellById, id)
+                local count = min(8, numberOr(ask(GetCraftNumReagents, index), 0))
+                local reagents, isWhole =
+                    readReagents(index, count, GetCraftReagentItemLink, GetCraftReagentInfo)
+                store("recipes", id, { id = id, name = textOr(name, ""), prof = profession,
+                    outId = 0, outCnt = 1, reagents = reagents })
+                wholeRecipes[id] = isWhole
+            end
+        end
+    end
+
+    events.TRAINER_SHOW, events.TRAINER_UPDATE = scanTrainer, scanTrainer
+    events.MERCHANT_SHOW, events.MERCHANT_UPDATE = scanMerchant, scanMerchant
+    events.CRAFT_SHOW, events.CRAFT_UPDATE = scanCraft, scanCraft
+    events.TRADE_SKILL_SHOW, events.TRADE_SKILL_UPDATE = scanTradeSkill, scanTradeSkill
+    events.TRADE_SKILL_LIST_UPDATE = scanTradeSkill
 end
 
 ------------------------------------------------------------------------------------------------------------
@@ -751,7 +806,7 @@ local function scanGossip()
             local questId = questIdOf(quest.questID)
             if questId then
                 enqueueQuestForBackscan(questId)
-                changed = change(ensureTable(npc, field), questId, 1) or changed
+                changed = setEntry(ensureTable(npc, field), questId, 1) or changed
             end
         end
     end
@@ -1279,111 +1334,131 @@ end
 ------------------------------------------------------------------------------------------------------------
 -- Other sources: hovers, mail, guild bank, rolls, inspection, chat and the combat log
 
-local lastHovered
+do
+    local lastHovered
 
-local function hoverItem(item)
-    if not item or item == lastHovered or isInCombat() or not core.isModuleActive("codex") then return end
-    lastHovered = item
-    recordCodexItem(item)
-end
-
--- A tooltip of no unit, item or spell is that of an object.
-local function hoverObject(tooltip)
-    if not core.isModuleActive("codex") or ask(UnitExists, "mouseover") then return end
-    if ask(tooltip.GetItem, tooltip) or ask(tooltip.GetSpell, tooltip) then return end
-    noteObjectName(GameTooltipTextLeft1 and GameTooltipTextLeft1:GetText())
-end
-
-local function hookTooltips()
-    if TooltipDataProcessor and Enum and Enum.TooltipDataType then
-        ask(TooltipDataProcessor.AddTooltipPostCall, Enum.TooltipDataType.Item, function(_, data)
-            if data and not core.isSecretValue(data) then pcall(hoverItem, numberOr(data.id)) end
-        end)
-    elseif not core.isRestrictedApiClient() then
-        ask(GameTooltip.HookScript, GameTooltip, "OnTooltipSetItem", function(tooltip)
-            local _, link = ask(tooltip.GetItem, tooltip)
-            pcall(hoverItem, link)
-        end)
-        ask(GameTooltip.HookScript, GameTooltip, "OnShow", function(tooltip) pcall(hoverObject, tooltip) end)
+    local function hoverItem(item)
+        if not item or item == lastHovered or isInCombat() or not core.isModuleActive("codex") then return end
+        lastHovered = item
+        recordCodexItem(item)
     end
-end
 
-local function scanMail()
-    if isInCombat() or not isDue("mail", 3.0) then return end
-    for mail = 1, min(50, numberOr(ask(GetInboxNumItems), 0)) do
-        for attachment = 1, 12 do collectItem(ask(GetInboxItemLink, mail, attachment)) end
+    -- A tooltip of no unit, item or spell is that of an object.
+    local function hoverObject(tooltip)
+        if not core.isModuleActive("codex") or ask(UnitExists, "mouseover") then return end
+        if ask(tooltip.GetItem, tooltip) or ask(tooltip.GetSpell, tooltip) then return end
+        noteObjectName(GameTooltipTextLeft1 and GameTooltipTextLeft1:GetText())
     end
-end
 
-local function scanGuildBank()
-    if isInCombat() or not isDue("guild bank", 4.0) then return end
-    local tab = ask(GetCurrentGuildBankTab)
-    for slot = 1, tab and 98 or 0 do collectItem(ask(GetGuildBankItemLink, tab, slot)) end
-end
-
-local function scanInspectedPlayer()
-    if isInCombat() or areUnitsHidden() or not ask(UnitIsPlayer, "target") then return end
-    for slot = 1, 19 do collectItem(ask(GetInventoryItemLink, "target", slot)) end
-end
-
-local linkActions = {
-    item = function(id) enqueueItemForBackscan(id) end,
-    quest = function(id) enqueueQuestForBackscan(id) end,
-    spell = function(id) ask(recordCodexSpellById, id) end,
-}
-local seenLinks = { item = {}, quest = {}, spell = {} }
-
-local function scanChat(text)
-    if not core.isSafeString(text) or not text:find("|H", 1, true) then return end
-    for kind, id in text:gmatch("|H(%l+):(%d+)") do
-        kind, id = kind == "enchant" and "spell" or kind, tonumber(id)
-        if linkActions[kind] and not seenLinks[kind][id] then
-            seenLinks[kind][id] = true
-            linkActions[kind](id)
+    local function hookTooltips()
+        if TooltipDataProcessor and Enum and Enum.TooltipDataType then
+            ask(TooltipDataProcessor.AddTooltipPostCall, Enum.TooltipDataType.Item, function(_, data)
+                if data and not core.isSecretValue(data) then pcall(hoverItem, numberOr(data.id)) end
+            end)
+        elseif not core.isRestrictedApiClient() then
+            ask(GameTooltip.HookScript, GameTooltip, "OnTooltipSetItem", function(tooltip)
+                local _, link = ask(tooltip.GetItem, tooltip)
+                pcall(hoverItem, link)
+            end)
+            ask(GameTooltip.HookScript, GameTooltip, "OnShow", function(tooltip)
+                pcall(hoverObject, tooltip)
+            end)
         end
     end
-end
 
-local castEvents = { SPELL_CAST_SUCCESS = true, SPELL_AURA_APPLIED = true, SPELL_DAMAGE = true }
--- The log repeats itself by the hundred a second: what a GUID has shown already is dropped before anything
--- is read.
-local seenCasts, seenDeaths = {}, {}
--- The GUIDs of players and their pets, who cast most, begin with it.
-local PLAYER_OR_PET = ("P"):byte()
+    local function scanMail()
+        if isInCombat() or not isDue("mail", 3.0) then return end
+        for mail = 1, min(50, numberOr(ask(GetInboxNumItems), 0)) do
+            for attachment = 1, 12 do collectItem(ask(GetInboxItemLink, mail, attachment)) end
+        end
+    end
 
-local function npcFromLog(id, name)
-    local zone = core.getPlayerMapCoords()
-    return find("npcs", id) or { id = id, name = knownName(name) or "NPC #" .. id, zone = zone or "" }
-end
+    local function scanGuildBank()
+        if isInCombat() or not isDue("guild bank", 4.0) then return end
+        local tab = ask(GetCurrentGuildBankTab)
+        for slot = 1, tab and 98 or 0 do collectItem(ask(GetGuildBankItemLink, tab, slot)) end
+    end
 
-local function recordCast(guid, name, spellId)
-    if guid:byte() == PLAYER_OR_PET then return end
-    local seen = ensureTable(seenCasts, spellId)
-    if seen[guid] then return end
-    seen[guid] = true
-    local kind, id = entityOf(guid)
-    if kind ~= "npcs" or seen[id] then return end
-    seen[id] = true
-    local record = npcFromLog(id, name)
-    ensureTable(record, "casts")[tostring(spellId)] = 1
-    store("npcs", id, record)
-    ask(recordCodexSpellById, spellId)
-end
+    local function scanInspectedPlayer()
+        if isInCombat() or areUnitsHidden() or not ask(UnitIsPlayer, "target") then return end
+        for slot = 1, 19 do collectItem(ask(GetInventoryItemLink, "target", slot)) end
+    end
 
-local function recordDeath(guid, name)
-    local kind, id = entityOf(guid)
-    if kind ~= "npcs" or seenDeaths[id] then return end
-    seenDeaths[id] = true
-    local record = npcFromLog(id, name)
-    local zone, _, x, y = core.getPlayerMapCoords()
-    recordSpawnPin(record, zone, x, y)
-    store("npcs", id, record)
-end
+    local linkActions = {
+        item = function(id) enqueueItemForBackscan(id) end,
+        quest = function(id) enqueueQuestForBackscan(id) end,
+        spell = function(id) ask(recordCodexSpellById, id) end,
+    }
+    local seenLinks = { item = {}, quest = {}, spell = {} }
 
-local function readCombatLogEntry(_, event, _, source, sourceName, _, _, target, targetName, _, _, spellId)
-    if event == "UNIT_DIED" then return recordDeath(target, targetName) end
-    if not castEvents[event] or not source or numberOr(spellId, 0) <= 0 then return end
-    recordCast(source, sourceName, spellId)
+    local function scanChat(text)
+        if not core.isSafeString(text) or not text:find("|H", 1, true) then return end
+        for kind, id in text:gmatch("|H(%l+):(%d+)") do
+            kind, id = kind == "enchant" and "spell" or kind, tonumber(id)
+            if linkActions[kind] and not seenLinks[kind][id] then
+                seenLinks[kind][id] = true
+                linkActions[kind](id)
+            end
+        end
+    end
+
+    local castEvents = { SPELL_CAST_SUCCESS = true, SPELL_AURA_APPLIED = true, SPELL_DAMAGE = true }
+    -- The log repeats itself by the hundred a second: what a GUID has shown already is dropped before
+    -- anything is read.
+    local seenCasts, seenDeaths = {}, {}
+    -- The GUIDs of players and their pets, who cast most, begin with it.
+    local PLAYER_OR_PET = ("P"):byte()
+
+    local function npcFromLog(id, name)
+        local zone = core.getPlayerMapCoords()
+        return find("npcs", id) or { id = id, name = knownName(name) or "NPC #" .. id, zone = zone or "" }
+    end
+
+    local function recordCast(guid, name, spellId)
+        if guid:byte() == PLAYER_OR_PET then return end
+        local seen = ensureTable(seenCasts, spellId)
+        if seen[guid] then return end
+        seen[guid] = true
+        local kind, id = entityOf(guid)
+        if kind ~= "npcs" or seen[id] then return end
+        seen[id] = true
+        local record = npcFromLog(id, name)
+        ensureTable(record, "casts")[tostring(spellId)] = 1
+        store("npcs", id, record)
+        ask(recordCodexSpellById, spellId)
+    end
+
+    local function recordDeath(guid, name)
+        local kind, id = entityOf(guid)
+        if kind ~= "npcs" or seenDeaths[id] then return end
+        seenDeaths[id] = true
+        local record = npcFromLog(id, name)
+        local zone, _, x, y = core.getPlayerMapCoords()
+        recordSpawnPin(record, zone, x, y)
+        store("npcs", id, record)
+    end
+
+    local function readCombatLogEntry(_, event, _, source, sourceName, _, _, target, targetName, _, _,
+        spellId)
+        if event == "UNIT_DIED" then return recordDeath(target, targetName) end
+        if not castEvents[event] or not source or numberOr(spellId, 0) <= 0 then return end
+        recordCast(source, sourceName, spellId)
+    end
+
+    hookTooltips()
+
+    events.MAIL_INBOX_UPDATE = scanMail
+    events.GUILDBANKBAGSLOTS_CHANGED = scanGuildBank
+    events.INSPECT_READY = scanInspectedPlayer
+    function events.START_LOOT_ROLL(roll) collectItem(ask(GetLootRollItemLink, roll)) end
+
+    openEvents.NAME_PLATE_UNIT_ADDED = recordCodexNpcUnit
+    function openEvents.ENCOUNTER_LOOT_RECEIVED(_, id, link) collectItem(itemIdOf(link) or id) end
+    function openEvents.COMBAT_LOG_EVENT_UNFILTERED() readCombatLogEntry(CombatLogGetCurrentEventInfo()) end
+    for _, channel in ipairs { "LOOT", "SYSTEM", "PARTY", "PARTY_LEADER", "RAID", "RAID_LEADER", "GUILD",
+        "CHANNEL", "SAY", "YELL", "WHISPER" } do
+        openEvents["CHAT_MSG_" .. channel] = scanChat
+    end
 end
 
 ------------------------------------------------------------------------------------------------------------
@@ -1408,7 +1483,7 @@ end
 
 local function completeQuest() scanOpenQuest("end") end
 
-local events = {
+for event, action in pairs {
     PLAYER_LOGIN = enterWorld,
     PLAYER_ENTERING_WORLD = enterWorld,
     ZONE_CHANGED_NEW_AREA = enterZone,
@@ -1419,14 +1494,6 @@ local events = {
     end,
     GOSSIP_SHOW = scanGossip,
     QUEST_GREETING = scanGossip,
-    TRAINER_SHOW = scanTrainer,
-    TRAINER_UPDATE = scanTrainer,
-    CRAFT_SHOW = scanCraft,
-    CRAFT_UPDATE = scanCraft,
-    TRADE_SKILL_SHOW = scanTradeSkill,
-    TRADE_SKILL_UPDATE = scanTradeSkill,
-    MERCHANT_SHOW = scanMerchant,
-    MERCHANT_UPDATE = scanMerchant,
     TAXIMAP_OPENED = recordNpc,
     MAIL_SHOW = recordNpc,
     AUCTION_HOUSE_SHOW = openAuctionHouse,
@@ -1450,29 +1517,13 @@ local events = {
         if isDue("mouseover", 0.35) then recordCodexNpcUnit("mouseover") end
     end,
     UNIT_SPELLCAST_SENT = recordCastTarget,
-    MAIL_INBOX_UPDATE = scanMail,
-    GUILDBANKBAGSLOTS_CHANGED = scanGuildBank,
-    START_LOOT_ROLL = function(roll) collectItem(ask(GetLootRollItemLink, roll)) end,
-    INSPECT_READY = scanInspectedPlayer,
-}
-
--- Restricted clients forbid these.
-local openEvents = {
-    NAME_PLATE_UNIT_ADDED = recordCodexNpcUnit,
-    ENCOUNTER_LOOT_RECEIVED = function(_, id, link) collectItem(itemIdOf(link) or id) end,
-    COMBAT_LOG_EVENT_UNFILTERED = function() readCombatLogEntry(CombatLogGetCurrentEventInfo()) end,
-}
-for _, channel in ipairs { "LOOT", "SYSTEM", "PARTY", "PARTY_LEADER", "RAID", "RAID_LEADER", "GUILD",
-    "CHANNEL", "SAY", "YELL", "WHISPER" } do
-    openEvents["CHAT_MSG_" .. channel] = scanChat
-end
+} do events[event] = action end
 
 core.registerModule("codex", {
     sweep = scanCodexPassivePlayerState,
     scanAndReport = triggerManualBackscanAndReport,
     onEnable = function() scheduleCodexPassiveSweep(1.0) end,
 })
-hookTooltips()
 
 if not core.isRestrictedApiClient() then
     for event, action in pairs(openEvents) do events[event] = action end

@@ -228,33 +228,15 @@ local function scanRecipe(cooldowns, now, label, profession, cooldown, isDaily, 
     end
 end
 
--- The names of learned recipes, and false for others, until the window opens again: the game builds a large
--- record for each question, and there are thousands of recipes.
-local recipeNames = {}
-
-local function recipeName(id)
-    if recipeNames[id] == nil then
-        local info = ask(C_TradeSkillUI.GetRecipeInfo, id)
-        recipeNames[id] = info and info.learned == true and textOr(info.name) or false
-    end
-    return recipeNames[id]
-end
-
 -- Tells whether the window of newer clients could be read.
 local function scanModernWindow(cooldowns, now)
-    local window = C_TradeSkillUI
-    if not window or not window.GetAllRecipeIDs or not window.GetRecipeCooldown then return false end
-    if window.IsTradeSkillReady and not ask(window.IsTradeSkillReady) then return false end
-    if ask(window.IsDataSourceChanging) then return false end
-    local recipes = ask(window.GetAllRecipeIDs) or {}
-    if #recipes == 0 then return false end
-
-    local base = ask(window.GetBaseProfessionInfo)
-    local _, lineName = ask(window.GetTradeSkillLine)
-    local profession = textOr(base and base.professionName) or textOr(lineName, "Trade Skill")
+    local profession, recipes = core.getOpenProfession()
+    if not profession or not C_TradeSkillUI.GetRecipeCooldown then return false end
     for _, id in ipairs(recipes) do
-        local name = recipeName(id)
-        if name then scanRecipe(cooldowns, now, name, profession, ask(window.GetRecipeCooldown, id)) end
+        local name = core.getLearnedRecipe(id)
+        if name then
+            scanRecipe(cooldowns, now, name, profession, ask(C_TradeSkillUI.GetRecipeCooldown, id))
+        end
     end
     return true
 end
@@ -330,16 +312,11 @@ local function windowChanged()
     C_Timer.After(1.2, scanAgain)
 end
 
-local function windowOpened()
-    recipeNames = {}
-    windowChanged()
-end
-
 local events = {
     PLAYER_LOGIN = enterWorld, PLAYER_ENTERING_WORLD = enterWorld,
     UNIT_SPELLCAST_SUCCEEDED = spellCast,
     SPELL_UPDATE_COOLDOWN = cooldownChanged, BAG_UPDATE_COOLDOWN = cooldownChanged,
-    TRADE_SKILL_SHOW = windowOpened, CRAFT_SHOW = windowOpened,
+    TRADE_SKILL_SHOW = windowChanged, CRAFT_SHOW = windowChanged,
     TRADE_SKILL_UPDATE = windowChanged, TRADE_SKILL_LIST_UPDATE = windowChanged, CRAFT_UPDATE = windowChanged,
 }
 

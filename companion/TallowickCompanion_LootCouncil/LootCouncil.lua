@@ -29,16 +29,16 @@ local refresh, showWindow
 ------------------------------------------------------------------------------------------------------------
 -- The group. Namesakes exist across realms: rights belong to the full name.
 
-local function ownName() return textOr((ask(UnitName, "player"))) end
+local function ownName() return (core.getUnitName("player")) end
 
--- The name as senders of messages have it: with the realm, without its blanks and dashes.
+-- The name as senders of messages have it: with the realm, without its blanks and dashes. In WoW Forever it
+-- is both names of the character, with a blank or a dash between them.
 local function fullName(name, realm)
+    name = name:gsub(" ", "-")
     if name:find("-", 1, true) then return name end
     realm = textOr(realm) or textOr(ask(GetRealmName), "")
     return name .. "-" .. realm:gsub("[%s%-]", "")
 end
-
-local function shortName(name) return (name:match("^[^-]+")) end
 
 local function isLeading(unit)
     return ask(UnitIsGroupLeader, unit) == true or ask(UnitIsGroupAssistant, unit) == true
@@ -46,13 +46,13 @@ end
 
 local function isLootManager() return not ask(IsInGroup) or isLeading("player") end
 
--- The unit of the group member who sent a message; nothing for anybody else.
+-- The unit and name of the group member who sent a message; nothing for anybody else.
 local function findMember(sender)
     local kind = ask(IsInRaid) and "raid" or "party"
     for index = 1, numberOr(ask(GetNumGroupMembers), 0) do
         local unit = kind .. index
-        local name, realm = ask(UnitName, unit)
-        if textOr(name) and fullName(name, realm) == sender then return unit end
+        local name, realm = core.getUnitName(unit)
+        if name and fullName(name, realm) == sender then return unit, name end
     end
 end
 
@@ -162,7 +162,7 @@ local function award(candidate)
     awards[#awards + 1] = {
         itemId = session.itemId, itemName = session.itemName, bossName = session.bossName,
         awardedTo = candidate.name, response = candidate.response.id, note = candidate.note,
-        awardedBy = ownName() or "Unknown", realm = textOr(ask(GetRealmName), ""), ts = time(),
+        awardedBy = ownName() or "Unknown", realm = core.getRealm() or "", ts = time(),
     }
     while #awards > MAX_AWARDS do table.remove(awards, 1) end
     send("A|%d|%s|%s|%s", session.itemId, session.itemName, candidate.name, candidate.response.id)
@@ -214,9 +214,9 @@ local function receive(prefix, text, _, sender)
     local kind, itemId, second, third, fourth = text:match("^([^|]+)|([^|]*)|([^|]*)|([^|]*)|?(.*)$")
     sender = fullName(sender)
     if not reactions[kind] or sender == fullName(ownName() or "") then return end
-    local member = findMember(sender)
+    local member, name = findMember(sender)
     if not member or leadersOnly[kind] and not isLeading(member) then return end
-    reactions[kind](shortName(sender), readItemId(itemId), second, third, fourth)
+    reactions[kind](name, readItemId(itemId), second, third, fourth)
 end
 
 ------------------------------------------------------------------------------------------------------------

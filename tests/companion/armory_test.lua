@@ -1,11 +1,11 @@
 local Game = require "game"
 
 local function armory(game)
-    return game:logout().TallowickCompanionDB.characters["Everlook - Thrall"].armory
+    return game:logout().TallowickCompanionDB.characters[game:characterKey()].armory
 end
 
 test("reputations are listed once, hidden ones too, and kept when none are found", function()
-    for _, interface in ipairs { 11507, 120001 } do
+    for _, interface in ipairs { 11509, 120105 } do
         local game = Game.new()
         local function faction(id, name, standing, lowest, highest, value, hidden)
             return { id = id, name = name, standing = standing, lowest = lowest, highest = highest,
@@ -33,7 +33,7 @@ test("reputations are listed once, hidden ones too, and kept when none are found
 end)
 
 test("a burst of events is answered by one capture, and factions may come late", function()
-    local game, captures = Game.new():login(11507), 0
+    local game, captures = Game.new():login(11509), 0
     game:advance(5)
     rawset(game.env, "GetPVPRankProgress", function() captures = captures + 1 end)
     game.world.factions = { { id = 21, name = "Booty Bay", standing = 4, highest = 3000, hidden = true } }
@@ -56,6 +56,18 @@ test("the PvP rank comes with its name, and a capture in combat changes nothing"
     game.world.combat = false
     game:fire("PLAYER_PVP_RANK_CHANGED")
     same({ rank = 0, rankName = "" }, pick(armory(game).pvp, "rank rankName"))
+end)
+
+test("newer clients list recipes that the player does not know", function()
+    local game = Game.new():login(16001)
+    game.world.profession = { name = "Cooking", rank = 75, recipes = {
+        { name = "Herb Baked Egg", spell = 8604, item = 6888 },
+        { name = "Feast", spell = 2, unlearned = true },
+    } }
+    game:fire("TRADE_SKILL_LIST_UPDATE")
+    game:advance(2)
+    local book = armory(game).recipes.Cooking
+    same({ skill = 75, items = { { name = "Herb Baked Egg", itemId = 6888 } } }, pick(book, "skill items"))
 end)
 
 test("recipe books are replaced one at a time, and never by nothing", function()

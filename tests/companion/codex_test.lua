@@ -16,8 +16,8 @@ local function play(interface)
     return game:login(interface)
 end
 
-local flavors = { [11507] = "classic_era", [16001] = "forever", [20505] = "classic_anniversary",
-    [50500] = "classic", [120001] = "retail" }
+local flavors = { [11509] = "classic_era", [16001] = "forever", [20506] = "classic_anniversary",
+    [50504] = "classic", [120105] = "retail" }
 
 test("a creature is recorded with its traits and place on every client", function()
     for interface in pairs(Game.clients) do
@@ -30,13 +30,14 @@ test("a creature is recorded with its traits and place on every client", functio
             rank = 0, ctype = "Beast", maxHp = health, fac = "Neutral", zone = "Durotar", x = 41.3, y = 63.7,
             spawns = { ["Durotar:83:127"] = { zone = "Durotar", x = 41.3, y = 63.7, c = 1 } },
             ts = store.updatedAt }, store.npcs["3100"], interface)
-        same({ flavor = flavors[interface], toc = interface, realm = "Everlook" },
+        local realm = game.client.twoNames and "PvP" or "Everlook"
+        same({ flavor = flavors[interface], toc = interface, realm = realm },
             pick(store, "flavor toc realm"))
     end
 end)
 
 test("spawn cells count sightings, and 64 of them are enough", function()
-    local game = play(20505)
+    local game = play(20506)
     local function see(x, y)
         game.world.x, game.world.y = x / 100, y / 100
         game:advance(16)
@@ -52,7 +53,7 @@ test("spawn cells count sightings, and 64 of them are enough", function()
 end)
 
 test("a creature's subtitle is read from its own tooltip", function()
-    local game = play(11507)
+    local game = play(11509)
     local tooltip = game.env.GameTooltip
     game.world.units.mouseover = { name = "Zlagk", guid = guid("Creature", 5878) }
     local function hover(...)
@@ -78,7 +79,7 @@ test("a boss raises only the highest level", function()
 end)
 
 test("a corpse counts once, and a slot with two sources for both", function()
-    local game = play(20505)
+    local game = play(20506)
     local first, second = guid("Creature", 3100, 1), guid("Creature", 3100, 2)
     game.world.quests[6] = { title = "Meat", objectives = { { text = "Elder Mottled Boar slain: 0/10" } } }
     game.world.questLog = { "Durotar", 6 }
@@ -96,7 +97,7 @@ test("a corpse counts once, and a slot with two sources for both", function()
 end)
 
 test("clients that do not tell the source of loot credit the dead target", function()
-    local game = play(11507)
+    local game = play(11509)
     game.world.units.target.dead = true
     game.world.loot = { { item = 769 }, {} }
     game:fire("LOOT_READY")
@@ -105,7 +106,7 @@ test("clients that do not tell the source of loot credit the dead target", funct
 end)
 
 test("what an opened item holds is no creature's loot", function()
-    local game = play(20505)
+    local game = play(20506)
     local boar = game.world.units.target
     boar.dead = true
     for _, slot in ipairs { { item = 774, from = { "Item-4440-0-4000000012345678" } },
@@ -117,7 +118,7 @@ test("what an opened item holds is no creature's loot", function()
 end)
 
 test("herbs and chests are named by the player's cast", function()
-    local game = play(20505)
+    local game = play(20506)
     for _, target in ipairs { "Peacebloom", "Thrall", "Unknown", "Elder Mottled Boar" } do
         game:fire("UNIT_SPELLCAST_SENT", "player", target, "Cast-1", 2366)
     end
@@ -139,7 +140,7 @@ test("herbs and chests are named by the player's cast", function()
 end)
 
 test("items in combat wait for their tooltip", function()
-    for _, interface in ipairs { 11507, 16001 } do
+    for _, interface in ipairs { 11509, 16001 } do
         local game = play(interface)
         game.world.loot = { { item = 769, from = { guid("Creature", 3100) } } }
         game.world.combat = true
@@ -159,7 +160,7 @@ test("the desktop's request queue is looked up, three attempts an item", functio
         local game = Game.new()
         game.world.items[774] = { name = "Malachite", icon = 134103, tooltip = { "Gem" } }
         game.files["TallowickCompanion_Codex/TallowickCodexQueue.lua"] = queue:format(case[1])
-        game:login(11507):advance(60)
+        game:login(11509):advance(60)
         same(case[2], codex(game).items["774"] ~= nil, case[1])
         same(case[2] and { 9000, 9000 } or {}, game.world.requestedItems, case[1])
     end
@@ -176,7 +177,7 @@ test("an item that the client loads late is recorded then", function()
 end)
 
 test("an item under the mouse is recorded, unless the client hides it or the player fights", function()
-    local game = play(120001)
+    local game = play(120105)
     game.tooltipPostCall(nil, game:secret "table")
     game.tooltipPostCall(nil, { id = game:secret "number" })
     game.tooltipPostCall(nil, { id = 769 })
@@ -186,14 +187,16 @@ test("an item under the mouse is recorded, unless the client hides it or the pla
     same({ "Chunk of Boar Meat", nil }, { items["769"].name, items["774"] })
 end)
 
-test("a merchant's prices are those of one piece", function()
-    local game = play()
-    game.world.units.npc = { name = "Zlagk", guid = guid("Creature", 5878) }
-    game.world.merchant = { { item = 769, price = 12, stack = 5 },
-        { item = 774, costs = { { item = 769, quantity = 20 } } } }
-    game:fire("MERCHANT_SHOW")
-    same({ vendor = { ["769"] = 2, ["774"] = 0 }, currencyCosts = { ["774"] = { ["769"] = 20 } } },
-        pick(codex(game).npcs["5878"], "vendor currencyCosts"))
+test("a merchant's prices are those of one piece on every client", function()
+    for interface in pairs(Game.clients) do
+        local game = play(interface)
+        game.world.units.npc = { name = "Zlagk", guid = guid("Creature", 5878) }
+        game.world.merchant = { { item = 769, price = 12, stack = 5 },
+            { item = 774, costs = { { item = 769, quantity = 20 } } } }
+        game:fire("MERCHANT_SHOW")
+        same({ vendor = { ["769"] = 2, ["774"] = 0 }, currencyCosts = { ["774"] = { ["769"] = 20 } } },
+            pick(codex(game).npcs["5878"], "vendor currencyCosts"), interface)
+    end
 end)
 
 test("a trainer's costs replace an unknown one and stay", function()
@@ -211,22 +214,44 @@ test("a trainer's costs replace an unknown one and stay", function()
         pick(store.spells["6673"], "cost range cast cd"))
 end)
 
-test("recipes keep their product and reagents", function()
+test("recipes keep their product and reagents on every client", function()
+    for interface in pairs(Game.clients) do
+        local game = play(interface)
+        game.world.profession = { name = "Cooking", recipes = {
+            { name = "Meat", spell = 1, kind = "header", unlearned = true },
+            { name = "Roasted Boar Meat", spell = 2540, item = 774, most = 4,
+                reagents = { { item = 769, count = 2 } } },
+        } }
+        game:fire("TRADE_SKILL_SHOW")
+        local recipes = codex(game).recipes
+        same({ ["2540"] = { id = 2540, name = "Roasted Boar Meat", prof = "Cooking", outId = 774, outCnt = 2,
+            reagents = { ["769"] = 2 }, ts = recipes["2540"].ts } }, recipes, interface)
+    end
+end)
+
+test("a long list of recipes is read in steps", function()
+    local game = play(120105)
+    local recipes = {}
+    for id = 1, 120 do recipes[id] = { name = "Recipe " .. id, spell = id, item = 774 } end
+    game.world.profession = { name = "Cooking", recipes = recipes }
+    game:fire("TRADE_SKILL_LIST_UPDATE")
+    local function count()
+        local known = 0
+        for _ in pairs(game.env.TallowickCompanionDB.codex.recipes) do known = known + 1 end
+        return known
+    end
+    same(50, count())
+    game:advance(2)
+    same(120, count())
+end)
+
+test("the window of enchanters tells no product", function()
     local game = play()
-    game.world.profession = { name = "Cooking", recipes = {
-        { name = "Meat", kind = "header" },
-        { name = "Roasted Boar Meat", spell = 2540, item = 774, most = 4,
-            reagents = { { item = 769, count = 2 } } },
-    } }
-    game:fire("TRADE_SKILL_SHOW")
     game.world.craft = { name = "Enchanting", recipes = { { name = "Enchant Bracer", spell = 7418 } } }
     game:fire("CRAFT_SHOW")
-    local recipes = codex(game).recipes
-    local now = recipes["2540"].ts
-    same({ id = 2540, name = "Roasted Boar Meat", prof = "Cooking", outId = 774, outCnt = 2,
-        reagents = { ["769"] = 2 }, ts = now }, recipes["2540"])
+    local recipe = codex(game).recipes["7418"]
     same({ id = 7418, name = "Enchant Bracer", prof = "Enchanting", outId = 0, outCnt = 1,
-        reagents = {}, ts = now }, recipes["7418"])
+        reagents = {}, ts = recipe.ts }, recipe)
 end)
 
 test("a recipe is read again until the client knows all its parts", function()
@@ -264,7 +289,7 @@ test("a quest knows who gives it, who takes it, and what it pays", function()
 end)
 
 test("a quest from a poster has no creature as its giver", function()
-    local game = play(11507)
+    local game = play(11509)
     game.world.units.questnpc = { name = "Wanted Poster", guid = guid("GameObject", 55) }
     game.world.questDialog = { id = 176, title = "Wanted" }
     game:fire("QUEST_DETAIL")
@@ -282,13 +307,13 @@ test("the completed quests only grow, and are looked up", function()
     game:fire("QUEST_TURNED_IN", 12)
     game:advance(3)
     local saved = game:logout().TallowickCompanionDB
-    local quests = saved.characters["Everlook - Thrall"].quests
+    local quests = saved.characters[game:characterKey()].quests
     same({ "12,788,4402", 3 }, { quests.completedCsv, quests.completedCount })
     same("Boars slain: 10/10", saved.codex.quests["788"].obj)
 end)
 
 test("the log, the spell book and the zone map are swept", function()
-    for _, interface in ipairs { 11507, 120001 } do
+    for _, interface in ipairs { 11509, 120105 } do
         local game = Game.new()
         local world = game.world
         world.quests[6] = { title = "Meat", level = 4, objectives = { { text = "Meat: 1/4" } } }
@@ -310,7 +335,7 @@ test("the log, the spell book and the zone map are swept", function()
 end)
 
 test("chat links and the combat log tell of items, spells and creatures", function()
-    local game = play(20505)
+    local game = play(20506)
     game.world.spells[3391] = { name = "Thrash", icon = 132152 }
     game:fire("CHAT_MSG_CHANNEL", "WTS " .. game.world.link(774) .. " |cff71d5ff|Hspell:3391|h[Thrash]|h|r")
     local thrasher = guid("Creature", 14123)
@@ -324,7 +349,7 @@ test("chat links and the combat log tell of items, spells and creatures", functi
 end)
 
 test("the spells of a crowd of players take no memory", function()
-    local game, players = play(20505), {}
+    local game, players = play(20506), {}
     local entry = { 0, "SPELL_CAST_SUCCESS", false, "", "Someone", 0, 0, "", "", 0, 0, 133 }
     game.world.combatLogEntry = entry
     for number = 1, 500 do players[number] = "Player-4440-" .. number end
@@ -356,7 +381,7 @@ test("a game function that fails costs only its own datum", function()
 end)
 
 test("hidden values of restricted clients are never touched", function()
-    for _, interface in ipairs { 16001, 120001 } do
+    for _, interface in ipairs { 16001, 120105 } do
         local game = play(interface)
         game.world.instance = "party"
         game.world.loot = { { item = 769, from = { game:secret "Creature" } } }

@@ -3,7 +3,7 @@ local Game = require "game"
 local HOUR, WRAP = 3600, 4294967.296
 
 local function cooldowns(game)
-    return game:logout().TallowickCompanionDB.characters["Everlook - Thrall"].cooldowns
+    return game:logout().TallowickCompanionDB.characters[game:characterKey()].cooldowns
 end
 
 -- An alchemist whose transmute was cast an hour ago.
@@ -63,7 +63,7 @@ test("the profession window tells of long, daily, notable and charged cooldowns"
     classic.world.profession = { name = "Tailoring", recipes = {
         { name = "Cloth", kind = "header" }, { name = "Mooncloth", spell = 4, cooldown = 1800 },
         unpack(recipes) } }
-    classic:login(11507)
+    classic:login(11509)
     classic:fire("TRADE_SKILL_SHOW")
     local now, found = classic:time(), cooldowns(classic)
     same({ now + 2 * HOUR, now + 1800 }, { found["cd:long"].readyAt, found["cd:mooncloth"].readyAt })
@@ -75,7 +75,7 @@ test("the profession window tells of long, daily, notable and charged cooldowns"
     recipes[6] = { name = "Spent", spell = 7, cooldown = 9 * HOUR, charges = 0, maxCharges = 2 }
     recipes[7] = { name = "Unlearned", spell = 8, cooldown = 9 * HOUR, unlearned = true }
     retail.world.profession = { name = "Alchemy", recipes = recipes }
-    retail:login(120001)
+    retail:login(120105)
     retail:fire("TRADE_SKILL_SHOW")
     local names = {}
     for _, entry in pairs(cooldowns(retail)) do names[entry.name] = entry.duration end
@@ -90,7 +90,7 @@ test("a cast is followed by a scan, but not in combat or while the module is off
         game.world.spellCooldowns[17187] = { start = game.uptime, duration = 20 * HOUR }
         game:fire("UNIT_SPELLCAST_SUCCEEDED", "player", "Cast-1", 17187)
         game:advance(2)
-        local thrall = game.env.TallowickCompanionDB.characters["Everlook - Thrall"]
+        local thrall = game.env.TallowickCompanionDB.characters[game:characterKey()]
         return thrall.cooldowns["cd:transmute: arcanite"] ~= nil
     end
     game.world.combat = true

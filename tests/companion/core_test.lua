@@ -2,16 +2,20 @@ local Game = require "game"
 
 local prefix = "|cFFD4A853Tallowick Companion:|r "
 
-local function record(saved) return saved.TallowickCompanionDB.characters["Everlook - Thrall"] end
+local function record(game)
+    return game:logout().TallowickCompanionDB.characters[game:characterKey()]
+end
 
 test("a new character gets its record on every client", function()
     for interface in pairs(Game.clients) do
         local game = Game.new()
         game:login(interface):advance(5)
-        local thrall = record(game:logout())
+        local thrall = record(game)
         thrall.armory = nil
+        local isForever = interface == 16001
         same({
-            name = "Thrall", realm = "Everlook", class = "WARRIOR", race = "Orc", raceKey = "orc", level = 10,
+            name = isForever and "Thrall Storm" or "Thrall", realm = isForever and "PvP" or "Everlook",
+            class = "WARRIOR", race = "Orc", raceKey = "orc", level = 10,
             xp = 100, xpMax = 7600, zone = "Durotar", subZone = "Razor Hill", bindLocation = "Razor Hill",
             x = 50, y = 40, mapId = 1411, lastSeen = thrall.lastSeen, cooldowns = {},
             quests = { completedCsv = "", active = {} },
@@ -58,7 +62,7 @@ test("stored cooldown times are corrected", function()
 end)
 
 test("the armory snapshot shows gear with its enchantment, talents, stats and professions", function()
-    for _, interface in ipairs { 11507, 16001, 20505 } do
+    for _, interface in ipairs { 11509, 20506 } do
         local game = Game.new()
         local world = game.world
         world.items[873] = {
@@ -80,7 +84,7 @@ test("the armory snapshot shows gear with its enchantment, talents, stats and pr
             { name = "Fury", icon = 132347, points = 1 },
         }
         game:login(interface):advance(5)
-        local armory = record(game:logout()).armory
+        local armory = record(game).armory
         same({ {
             slot = 16, id = 873, name = "Staff of Jordan", q = 4, ilvl = 40, rlvl = 35, icon = "inv_staff_13",
             equipLoc = "INVTYPE_2HWEAPON", type = "Weapon", subType = "Staves",
@@ -103,27 +107,48 @@ test("clients without talent tabs show trait trees, or else the specialization",
     game.world.player.traits = {
         { ranksPurchased = 2, posX = 300.5, posY = 600 }, { ranksPurchased = 0, activeRank = 1 },
     }
-    game:login(120001)
+    game:login(120105)
     same({ specName = "Fury", summary = "3", trees = {
         { name = "Fury", icon = "", points = 3, ranks = { ["600:300"] = 2, ["2"] = 1 } } } },
-        record(game:logout()).armory.talents)
-    game:login(50500)
+        record(game).armory.talents)
+    game:login(50504)
     same({ specName = "Fury", summary = "Fury", trees = {
-        { name = "Fury", icon = "132355", points = 1, ranks = {} } } }, record(game:logout()).armory.talents)
+        { name = "Fury", icon = "132355", points = 1, ranks = {} } } }, record(game).armory.talents)
+end)
+
+test("WoW Forever tells its characters, talents and professions in its own way", function()
+    local game = Game.new()
+    local player = game.world.player
+    player.specialization = "Warrior"
+    player.traitGroups = { { name = "Arms", groupID = 81 }, { name = "Fury", groupID = 82 } }
+    player.traits = { { ranksPurchased = 2, posX = 300, posY = 600, groupIDs = { 7, 82 } },
+        { ranksPurchased = 1, posX = 0, posY = 0, groupIDs = { 81 } } }
+    player.skills = { { name = "Mining", rank = 70, max = 75 }, { name = "First Aid", rank = 5, max = 75 } }
+    player.professions = { 1, nil, nil, nil, nil, 2 }
+    player.defense = 40
+    game.world.ruleset = "RPPvP"
+    game:login(16001):advance(5)
+    local armory = game:logout().TallowickCompanionDB.characters["RPPvP - Thrall Storm"].armory
+    same({ specName = "Fury", summary = "1 / 2", trees = {
+        { name = "Arms", icon = "", points = 1, ranks = { ["0:0"] = 1 } },
+        { name = "Fury", icon = "", points = 2, ranks = { ["600:300"] = 2 } } } }, armory.talents)
+    same({ { name = "Mining", rank = 70, maxRank = 75 }, { name = "First Aid", rank = 5, maxRank = 75 } },
+        armory.professions)
+    same({ "Thrall Storm", "RPPvP", 40 }, { armory.name, armory.realm, armory.stats.defense })
 end)
 
 test("no snapshot is taken in combat, and a new one keeps what the Armory module wrote", function()
     local game = Game.new():login()
     game.world.combat = true
     game:advance(10)
-    same(nil, game.env.TallowickCompanionDB.characters["Everlook - Thrall"].armory.equipment)
+    same(nil, game.env.TallowickCompanionDB.characters[game:characterKey()].armory.equipment)
     game:type("/tc armory")
     game.world.combat = false
     game:type("/tc armory")
-    game.env.TallowickCompanionDB.characters["Everlook - Thrall"].armory.recipes = { Mining = {} }
+    game.env.TallowickCompanionDB.characters[game:characterKey()].armory.recipes = { Mining = {} }
     game:fire("PLAYER_EQUIPMENT_CHANGED", 16)
     game:advance(2)
-    same({ Mining = {} }, record(game:logout()).armory.recipes)
+    same({ Mining = {} }, record(game).armory.recipes)
     same({
         prefix .. "Unable to capture Armory snapshot during combat.",
         prefix .. "Captured character Armory snapshot (gear, talents, stats & professions).",

@@ -3,7 +3,7 @@
 --
 --     local game = Game.new()
 --     game.world.player.name = "Thrall"      -- what the game functions answer, see game/world.lua
---     game:login(11507)
+--     game:login(11509)
 --     game:fire("PLAYER_LEVEL_UP", 21)
 --     game:advance(2)
 --     local saved = game:logout().TallowickCompanionDB
@@ -27,15 +27,17 @@ local function client(version, words)
     return offers
 end
 
+-- Retail's functions; WoW Forever is made of the same client.
+local modern = "secrets tooltipData traits tradeSkillRecipes spellRecords factionRecords auctionBrowser "
+    .. "mapPins lootSources "
+
 Game.clients = {
-    [11507] = client("1.15.7", "questLogTitles talentTabs skillLines crafts tradeSkillLines combatLog atan2"),
-    [16001] = client("1.60.1", "secrets tooltipData talentTabs skillLines tradeSkillLines mapPins "
+    [11509] = client("1.15.9", "questLogTitles talentTabs skillLines crafts tradeSkillLines combatLog atan2"),
+    [16001] = client("1.60.1", modern .. "twoNames talentGroups"),
+    [20506] = client("2.5.6", "questLogTitles talentTabs skillLines crafts tradeSkillLines combatLog atan2 "
         .. "lootSources"),
-    [20505] = client("2.5.5", "questLogTitles talentTabs skillLines crafts tradeSkillLines combatLog atan2 "
-        .. "lootSources"),
-    [50500] = client("5.5.0", "questLogTitles specializations tradeSkillLines combatLog lootSources atan2"),
-    [120001] = client("12.0.1", "secrets tooltipData specializations traits tradeSkillRecipes spellRecords "
-        .. "factionRecords auctionBrowser mapPins lootSources"),
+    [50504] = client("5.5.4", "questLogTitles specializations tradeSkillLines combatLog lootSources atan2"),
+    [120105] = client("12.1.5", modern .. "specializations"),
 }
 
 -- The only globals that the add-ons may set themselves.
@@ -71,11 +73,18 @@ function Game.endTest()
     end
 end
 
+-- The key of the player's record in the saved variables.
+function Game:characterKey()
+    local player = self.world.player
+    if self.client.twoNames then return "PvP - " .. player.name .. " " .. player.secondName end
+    return self.world.realm .. " - " .. player.name
+end
+
 function Game:time() return math.floor(self.startedAt + self.uptime) end
 
 -- Loads every enabled add-on into a new environment and enters the world.
 function Game:login(interface)
-    self.interface = interface or self.interface or 11507
+    self.interface = interface or self.interface or 11509
     self.client = assert(Game.clients[self.interface], "no such client")
     self.timers, self.frames, self.loaded = {}, {}, {}
     self.env = self:environment()
@@ -93,7 +102,7 @@ function Game:logout()
     local all = {}
     for name, addon in pairs(self.loaded) do
         if addon.variables[1] then
-            self.savedVariables[name] = saved.write(self.env, addon.variables, self.interface >= 100000)
+            self.savedVariables[name] = saved.write(self.env, addon.variables, self.client.secrets)
             local chunk = assert(loadstring(self.savedVariables[name], name))
             setfenv(chunk, all)()
         end
@@ -301,7 +310,9 @@ function Game:loadAddon(name)
     if self.loaded[name] then return true end
     local directives, files = self:readContents(name)
     if not directives then return false end
-    assert((", " .. directives.Interface .. ","):find(", " .. self.interface .. ",", 1, true),
+    -- The installer writes the core's versions of the game into the tables of contents of all modules.
+    local interfaces = self:readContents("TallowickCompanion").Interface
+    assert((", " .. interfaces .. ","):find(", " .. self.interface .. ",", 1, true),
         name .. " is out of date for " .. self.interface)
     for _, dependency in ipairs(words(directives.Dependencies)) do
         if self.disabledAddons[dependency] or not self:loadAddon(dependency) then return false end

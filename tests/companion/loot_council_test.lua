@@ -46,7 +46,7 @@ test("loot opens sessions one after the other, and the raid hears of each when i
 end)
 
 test("a loot window that opens again brings nothing twice", function()
-    local game = play("leader", 20505)
+    local game = play("leader", 20506)
     local from = { "Creature-0-3783-1-43-11502-0000000001" }
     local blade = { item = 18832, from = from }
     for _, slots in ipairs { { { from = from }, blade, blade }, { blade, blade }, { blade } } do
@@ -98,6 +98,27 @@ test("members follow the leader and nobody else", function()
     same("Band of Accuria", window.title:GetText())
     receive(game, "A|17063|Band of Accuria|Thrall|BIS", "Jaina-Everlook")
     same("Tallowick Loot Council", window.title:GetText())
+end)
+
+test("in WoW Forever both names tell who speaks", function()
+    local game = Game.new()
+    local world = game.world
+    world.items[18832] = { name = "Brutality Blade", quality = 4 }
+    world.raid = true
+    world.group = { { name = "Thrall", secondName = "Storm", leader = true },
+        { name = "Alda", secondName = "Ash" }, { name = "Alda", secondName = "Birch" } }
+    game:login(16001)
+    game:type("/twlc add " .. world.link(18832))
+    receive(game, "V|18832|Alda Birch|BIS|", "Alda Birch")
+    receive(game, "V|18832|Alda Ash|OS|", "Alda-Ash")
+    receive(game, "V|18832|Thrall Storm|PASS|", "Thrall Storm")
+    local rows = game.env.TallowickLootCouncilFrame.rows
+    same({ "Alda Birch", "Alda Ash", false },
+        { rows[1].name:GetText(), rows[2].name:GetText(), rows[3]:IsShown() })
+    rows[1].award:Click()
+    local award = game:logout().TallowickCompanionDB.lootCouncil.awards[1]
+    same({ awardedTo = "Alda Birch", awardedBy = "Thrall Storm", realm = "PvP" },
+        pick(award, "awardedTo awardedBy realm"))
 end)
 
 test("only the group is heard, and nothing it sends does harm", function()

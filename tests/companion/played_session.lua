@@ -3,7 +3,7 @@
 package.path = "tests/companion/?.lua;" .. package.path
 local Game = require "game"
 
-local target, interface = arg[1], tonumber(arg[2]) or 11507
+local target, interface = arg[1], tonumber(arg[2]) or 11509
 local HOUR = 3600
 
 local game = Game.new()
@@ -103,7 +103,7 @@ local function play(realm, character, story)
     world.realm = realm
     world.units, world.loot, world.spellBook, world.equipment = {}, {}, {}, {}
     world.profession, world.questLog, world.completedQuests = nil, {}, {}
-    character.faction = "Horde"
+    character.faction, character.professions = "Horde", { 1 }
     world.player = character
     story(function()
         game:login(interface)
@@ -118,7 +118,8 @@ end
 
 play("Sylvanas", {
     name = "Torgrimm", class = "Warrior", classFile = "WARRIOR", race = "Orc", raceFile = "Orc",
-    level = 9, xp = 2100, xpMax = 6500, health = 289, skills = { { name = "Mining", rank = 62, max = 75 } },
+    secondName = "Ashmere", level = 9, xp = 2100, xpMax = 6500, health = 289,
+    skills = { { name = "Mining", rank = 62, max = 75 } },
     talents = { { name = "Arms", icon = 132292 }, { name = "Fury", icon = 132347 } },
 }, function(login)
     world.spellBook = { 78 }
@@ -142,7 +143,8 @@ end)
 
 play("Sylvanas", {
     name = "Maerwyn", class = "Mage", classFile = "MAGE", race = "Undead", raceFile = "Scourge", level = 60,
-    health = 3120, power = 5400, powerType = 0, guild = "Last Lantern", pvpRank = 7, pvpRankName = "Sergeant",
+    secondName = "Vale", health = 3120, power = 5400, powerType = 0, guild = "Last Lantern",
+    pvpRank = 7, pvpRankName = "Sergeant",
     skills = { { name = "Tailoring", rank = 300, max = 300 } },
     talents = {
         { name = "Arcane", icon = 135932, points = 31 }, { name = "Frost", icon = 135846, points = 20 },
@@ -162,7 +164,7 @@ end)
 
 play("Lakeshire", {
     name = "Elodwen", class = "Priest", classFile = "PRIEST", race = "Troll", raceFile = "Troll", level = 60,
-    health = 2980, power = 6100, powerType = 0, guild = "Last Lantern",
+    secondName = "Birchwell", health = 2980, power = 6100, powerType = 0, guild = "Last Lantern",
     skills = { { name = "Alchemy", rank = 300, max = 300 } },
 }, function(login)
     world.spellBook = { 17187 }

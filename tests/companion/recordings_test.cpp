@@ -42,7 +42,7 @@ TEST(CompanionSavedVariables, AreFoundOnceInEveryAccount) {
 TEST(CompanionSavedVariables, OfAPlayedSessionAreRead) {
     const TemporaryFolder folder;
     const auto file = folder.path() / "TallowickCompanion.lua";
-    for (const std::string interface : {"11507", "16001", "20505", "50500", "120001"}) {
+    for (const std::string interface : {"11509", "16001", "20506", "50504", "120105"}) {
         const auto play = "cd '" SOURCE_DIR "' && lua5.1 tests/companion/played_session.lua " + file.native();
         ASSERT_EQ(std::system((play + " " + interface).c_str()), 0);
         const auto database = parse_lua_global_table(read_file(file).value(), "TallowickCompanionDB");
@@ -56,11 +56,11 @@ TEST(CompanionSavedVariables, OfAPlayedSessionAreRead) {
         EXPECT_EQ(codex.table("npcs").table("3098").table("drops").number("769"), 3);
         const auto& characters = (*database)->table("characters");
         EXPECT_EQ(characters.size(), 3);
-        EXPECT_EQ(
-            characters.table("Sylvanas - Maerwyn").table("armory").table("equipment").table("1").number("id"),
-            14152);
+        const bool isForever = interface == "16001";
+        const auto& maerwyn = characters.table(isForever ? "PvP - Maerwyn Vale" : "Sylvanas - Maerwyn");
+        EXPECT_EQ(maerwyn.table("armory").table("equipment").table("1").number("id"), 14152);
         const auto& award = (*database)->table("lootCouncil").table("awards").table("1");
-        EXPECT_EQ(award.text("awardedTo"), "Elodwen");
+        EXPECT_EQ(award.text("awardedTo"), isForever ? "Elodwen Birchwell" : "Elodwen");
     }
 }
 

@@ -51,27 +51,31 @@ const installed = {
       "OldSkins/button.tga": "",
     },
   },
-  __forever__: { flavor: "forever", addons: { Questie: 0, "Attune Notes": 0, "Leatrix Plus": 1 } },
+  _forever_: { flavor: "forever", addons: { Questie: 0, "Attune Notes": 0, "Leatrix Plus": 1 } },
 };
 
 const characters = { Sylvanas: ["Maerwyn", "Torgrimm"], Lakeshire: ["Elodwen"] };
+/** WoW Forever has no realms: a number stands in their place, and characters have two names. */
+const foreverCharacters = { 70: ["Maerwyn-Vale", "Torgrimm-Ashmere", "Elodwen-Birchwell"] };
 
 function write(path, content) {
   mkdirSync(dirname(path), { recursive: true });
   writeFileSync(path, content);
 }
 
+const products = { retail: "wow", classic: "wow_classic", classic_era: "wow_classic_era", forever: "wowf" };
+
 const buildInfo = () => {
-  const products = {
-    retail: "wow",
-    classic: "wow_classic",
-    classic_era: "wow_classic_era",
-    forever: "wow_forever",
-  };
+  const titles =
+    "Branch!STRING:0|Active!DEC:1|Build Key!HEX:16|CDN Key!HEX:16|Install Key!HEX:16|IM Size!DEC:4|CDN Path!STRING:0|" +
+    "CDN Hosts!STRING:0|CDN Servers!STRING:0|Tags!STRING:0|Armadillo!STRING:0|Last Activated!STRING:0|Version!STRING:0|" +
+    "KeyRing!HEX:16|Product!STRING:0";
   const rows = Object.entries(products).map(
-    ([flavor, product]) => `eu|1|${flavors[flavor].version}.62012|${product}`,
+    ([flavor, product]) =>
+      `eu|1|aa11|bb22|cc33||tpr/wow|cdn.example|http://cdn.example/?maxhosts=4|Windows x86_64 EU? enUS speech?|||` +
+      `${flavors[flavor].version}.62012|dd44|${product}`,
   );
-  return ["Branch!STRING:0|Active!DEC:1|Version!STRING:0|Product!STRING:0", ...rows, ""].join("\n");
+  return [titles, ...rows, ""].join("\n");
 };
 
 /** What an add-on remembers: a table that grows with the years. */
@@ -86,7 +90,7 @@ function savedVariables(name, entries) {
 
 /** What the companion recorded while the characters played, on the client that the game's stand-in has for a flavor. */
 function playSession(file, flavor) {
-  const clients = { retail: "120001", classic: "50500", classic_era: "11507", forever: "16001" };
+  const clients = { retail: "120105", classic: "50504", classic_era: "11509", forever: "16001" };
   const root = fileURLToPath(new URL("../..", import.meta.url));
   execFileSync("lua5.1", ["tests/companion/played_session.lua", resolve(file), clients[flavor]], {
     cwd: root,
@@ -107,7 +111,7 @@ function writeSettings(folder, addons, flavor) {
       savedVariables(name.replace(/\W/g, ""), 40 + (at % 5) * 900),
     );
   playSession(join(account, "SavedVariables", "TallowickCompanion.lua"), flavor);
-  for (const [realm, own] of Object.entries(characters)) {
+  for (const [realm, own] of Object.entries(flavor === "forever" ? foreverCharacters : characters)) {
     for (const character of own) {
       write(
         join(account, realm, character, "AddOns.txt"),
@@ -132,7 +136,8 @@ export function makeSampleGame(home) {
   for (const [folder, { flavor, addons, leftovers = {} }] of Object.entries(installed)) {
     const place = join(game, folder);
     const here = join(place, "Interface", "AddOns");
-    write(join(place, flavor === "retail" ? "Wow.exe" : "WowClassic.exe"), "");
+    write(join(place, ["retail", "forever"].includes(flavor) ? "Wow.exe" : "WowClassic.exe"), "");
+    write(join(place, ".flavor.info"), `Product Flavor!STRING:0\n${products[flavor]}\n`);
     mkdirSync(join(here, "Skada"), { recursive: true });
     const all = Object.entries(addons).map(([name, age]) => ({ addon: findAddon("name", name), age }));
     for (const { addon, age } of all) {

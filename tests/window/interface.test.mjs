@@ -141,7 +141,7 @@ test("a list of add-ons goes from one client to another as a code", async () => 
   await program.click("button", "Import & Install All");
   await program.sees("Imported");
   await rowSays(program, "BigWigs", "Up to date");
-  assert.ok(existsSync(addonFolder("__forever__", "BigWigs")));
+  assert.ok(existsSync(addonFolder("_forever_", "BigWigs")));
 });
 
 test("settings are kept over a restart, also what was typed at the last moment", async () => {

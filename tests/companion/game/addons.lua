@@ -9,11 +9,18 @@ return function(game, world, client)
         if game.disabledAddons[name] then return false, "DISABLED" end
         return game:loadAddon(name)
     end
-    return {
+    local api = {
         C_AddOns = list,
         GetBuildInfo = function() return client.version, "60000", "Jan 1 2026", game.interface end,
-        GetRealmName = function() return world.realm end,
+        GetRealmName = function() return client.twoNames and "" or world.realm end,
         GetLocale = function() return "enUS" end,
         ReloadUI = function() game.reloaded = true end,
     }
+    if client.twoNames then
+        local rules = { "HC", "RP", "PvP" }
+        api.C_GameRules = {
+            IsGameRuleActive = function(rule) return world.ruleset:find(rules[rule], 1, true) ~= nil end,
+        }
+    end
+    return api
 end

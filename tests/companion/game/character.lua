@@ -19,8 +19,9 @@ return function(_, world, client)
         GetTitleName = function(id) if id == 1 then return player.title end end,
     }
 
+    local function defense() return player.defense or 0, 0 end
     if client.skillLines then
-        api.UnitDefense = function() return player.defense or 0, 0 end
+        api.UnitDefense = defense
         api.GetNumSkillLines = function() return #(player.skills or {}) end
         api.GetSkillLineInfo = function(index)
             local skill = player.skills[index]
@@ -30,7 +31,8 @@ return function(_, world, client)
         api.UnitPVPRank = function() return player.pvpRank or 0 end
         api.GetPVPRankInfo = function(rank) return player.pvpRankName, rank > 4 and rank - 4 or 0 end
     else
-        api.GetProfessions = function() return unpack(player.professions or {}, 1, 5) end
+        api.UnitDefenseSkill = client.twoNames and defense or nil
+        api.GetProfessions = function() return unpack(player.professions or {}, 1, 7) end
         api.GetProfessionInfo = function(index)
             local skill = player.skills[index]
             return skill.name, 136240, skill.rank, skill.max
@@ -46,21 +48,32 @@ return function(_, world, client)
         api.GetNumTalents = function(index) return #tab(index) end
         api.GetTalentInfo = function(index, number) return unpack(tab(index)[number], 1, 6) end
     end
-    if client.specializations then
-        api.GetSpecialization = function() return player.specialization and 1 end
-        api.GetSpecializationInfo = function() return 71, player.specialization, "", 132355 end
+    local function specialization() return player.specialization and 1 end
+    local function specializationInfo() return 71, player.specialization, "", 132355 end
+    if client.specializations and not client.traits then
+        api.GetSpecialization, api.GetSpecializationInfo = specialization, specializationInfo
     end
-    if client.traits then
-        api.C_ClassTalents = { GetActiveConfigID = function() return player.traits and 7 end }
-        api.C_Traits = {
-            GetConfigInfo = function() return { treeIDs = { 1 } } end,
-            GetTreeNodes = function()
-                local nodes = {}
-                for id in ipairs(player.traits) do nodes[id] = id end
-                return nodes
-            end,
-            GetNodeInfo = function(_, id) return player.traits[id] end,
-        }
+    if not client.traits then return api end
+
+    api.C_SpecializationInfo = {
+        GetSpecialization = specialization, GetSpecializationInfo = specializationInfo,
+    }
+    api.C_Traits = {
+        GetConfigInfo = function() return { treeIDs = { 1 } } end,
+        GetTreeNodes = function()
+            local nodes = {}
+            for id in ipairs(player.traits) do nodes[id] = id end
+            return nodes
+        end,
+        GetNodeInfo = function(_, id) return player.traits[id] end,
+    }
+    local function config() return player.traits and 7 end
+    if client.talentGroups then
+        api.C_SpecializationInfo.GetActiveSpecGroup = function() return 1 end
+        api.C_SpecializationInfo.GetCombatConfigIDForSpecGroup = config
+        api.C_Traits.GetGroupDisplayInfoByTreeID = function() return player.traitGroups end
+    else
+        api.C_ClassTalents = { GetActiveConfigID = config }
     end
     return api
 end

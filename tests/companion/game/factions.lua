@@ -14,17 +14,21 @@ return function(_, world, client)
         end
     end
 
+    local function lifetimeStats() return 120, 0, 6 end
     if client.factionRecords then
         local function record(faction)
             return faction and { factionID = faction.id, name = faction.name, reaction = faction.standing,
                 currentReactionThreshold = faction.lowest, nextReactionThreshold = faction.highest,
                 currentStanding = faction.value, isHeader = faction.header == true, isHeaderWithRep = false }
         end
-        return { C_Reputation = {
-            GetNumFactions = function() return #listed() end,
-            GetFactionDataByIndex = function(index) return record(listed()[index]) end,
-            GetFactionDataByID = function(id) return record(byId(id)) end,
-        } }
+        return {
+            C_Reputation = {
+                GetNumFactions = function() return #listed() end,
+                GetFactionDataByIndex = function(index) return record(listed()[index]) end,
+                GetFactionDataByID = function(id) return record(byId(id)) end,
+            },
+            GetPVPLifetimeStats = lifetimeStats,
+        }
     end
 
     local function results(faction)
@@ -36,7 +40,7 @@ return function(_, world, client)
         GetNumFactions = function() return #listed() end,
         GetFactionInfo = function(index) return results(listed()[index]) end,
         GetFactionInfoByID = function(id) return results(byId(id)) end,
-        GetPVPLifetimeStats = function() return 120, 0, 6 end,
+        GetPVPLifetimeStats = lifetimeStats,
         GetPVPYesterdayStats = function() return 3, 0, 45 end,
         GetPVPRankProgress = function() return 0.25 end,
     }

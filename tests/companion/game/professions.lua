@@ -63,7 +63,9 @@ return function(_, world, client)
         api.C_TradeSkillUI = {
             IsTradeSkillReady = function() return world.profession ~= nil end,
             IsDataSourceChanging = function() return false end,
-            GetBaseProfessionInfo = function() return { professionName = world.profession.name } end,
+            GetBaseProfessionInfo = function()
+                return { professionName = world.profession.name, skillLevel = world.profession.rank or 1 }
+            end,
             GetAllRecipeIDs = function()
                 local ids = {}
                 for index, recipe in ipairs(world.profession.recipes) do ids[index] = recipe.spell end
@@ -72,6 +74,17 @@ return function(_, world, client)
             GetRecipeInfo = function(id)
                 local recipe = find(id)
                 return { recipeID = id, name = recipe.name, learned = recipe.unlearned ~= true }
+            end,
+            GetRecipeItemLink = function(id) return link("item", find(id).item) end,
+            GetRecipeSchematic = function(id)
+                local recipe = find(id)
+                local slots = { { reagentType = 2, quantityRequired = 1, reagents = { { itemID = 999 } } } }
+                for _, reagent in ipairs(recipe.reagents or {}) do
+                    slots[#slots + 1] = { reagentType = 1, quantityRequired = reagent.count,
+                        reagents = { { itemID = reagent.item } } }
+                end
+                return { outputItemID = recipe.item, quantityMin = recipe.least or 1,
+                    quantityMax = recipe.most or 1, reagentSlotSchematics = slots }
             end,
             GetRecipeCooldown = function(id)
                 local recipe = find(id)

@@ -95,7 +95,10 @@ return function(game, world, client)
         GetSpellByID = function(id) return data("spell:" .. id) end,
         GetInventoryItem = function(_, slot) return world.equipment[slot] and data(world.equipment[slot]) end,
     }
-    api.Enum = { TooltipDataType = { Item = 0 } }
+    api.Enum = {
+        TooltipDataType = { Item = 0 }, CraftingReagentType = { Basic = 1 },
+        GameRule = { HardcoreRuleset = 1, RPRuleset = 2, PvPRuleset = 3 },
+    }
     api.TooltipDataProcessor = {
         AddTooltipPostCall = function(_, callback) game.tooltipPostCall = callback end,
     }

@@ -25,7 +25,8 @@ return function(game, world, client)
         UnitExists = function(token) return unit(token) ~= nil end,
         UnitName = function(token)
             local found = unit(token)
-            if found then return tell(token, found.name), tell(token, found.realm) end
+            local second = client.twoNames and found and found.secondName or found and found.realm
+            if found then return tell(token, found.name), tell(token, second) end
         end,
         UnitGUID = field("guid"),
         UnitLevel = function(token) return level(token) or 0 end,

@@ -16,10 +16,6 @@ return function(_, world, client)
 
         GetMerchantNumItems = count("merchant"),
         GetMerchantItemLink = function(index) return link(world.merchant[index].item) end,
-        GetMerchantItemInfo = function(index)
-            local item = world.merchant[index]
-            return "", 0, item.price or 0, item.stack or 1
-        end,
         GetMerchantItemCostInfo = function(index) return #(world.merchant[index].costs or {}) end,
         GetMerchantItemCostItem = function(index, number)
             local cost = world.merchant[index].costs[number]
@@ -58,6 +54,17 @@ return function(_, world, client)
         },
     }
 
+    local function offer(index) return world.merchant[index].price or 0, world.merchant[index].stack or 1 end
+    if client.tradeSkillRecipes then
+        api.C_MerchantFrame = {
+            GetItemInfo = function(index)
+                local price, stack = offer(index)
+                return { price = price, stackCount = stack }
+            end,
+        }
+    else
+        api.GetMerchantItemInfo = function(index) return "", 0, offer(index) end
+    end
     if client.lootSources then
         api.GetLootSourceInfo = function(slot)
             local sources = world.loot[slot].from or {}

@@ -5,8 +5,10 @@ function World.new()
     return {
         link = World.link,
         realm = "Everlook",
-        player = { name = "Thrall", class = "Warrior", classFile = "WARRIOR", race = "Orc", raceFile = "Orc",
-            level = 10, xp = 100, xpMax = 7600, health = 300, faction = "Horde" },
+        ruleset = "PvP",     -- of clients without realms
+        player = { name = "Thrall", secondName = "Storm", class = "Warrior", classFile = "WARRIOR",
+            race = "Orc", raceFile = "Orc", faction = "Horde", level = 10, xp = 100, xpMax = 7600,
+            health = 300 },
         units = {},          -- unit token = { name, guid, level, ... }; "player" is `player` above
         combat = false,
         instance = nil,      -- "party", "raid", "pvp", "arena" or "scenario"

@@ -22,7 +22,7 @@ function NoClient() {
         <h2>No World of Warcraft client found</h2>
         <p>
           Point Tallowick to your World of Warcraft directory (or any flavor folder like <code>_retail_</code>{" "}
-          or <code>__forever__</code>).
+          or <code>_forever_</code>).
         </p>
         <button class="primary" onClick={clients.addFolder}>
           Select WoW Folder
