@@ -1,5 +1,5 @@
 // Shows the interface in a browser, without the program: `npm run dev`, then /preview/ with these in the address:
-// addons=300, clients=0, page=search, run=1 (a running batch), error=1, signedIn=1.
+// addons=300, clients=0, error=1, signedIn=1. page=widgets shows what the pages are drawn with.
 import { FakeCore } from "../tests/fake-core";
 import { furnish } from "./world";
 
@@ -8,4 +8,5 @@ const core = new FakeCore();
 window.__TALLOWICK_SHELL__ = core;
 furnish(core, wishes);
 
-await import("../src/boot");
+if (wishes.get("page") === "widgets") (await import("./widgets")).show(core);
+else await import("../src/boot");

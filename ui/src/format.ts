@@ -55,3 +55,31 @@ export function withVersion(name: string, version: string | null): string {
 
 /** The two letters that stand where an add-on has no picture. */
 export const initials = (name: string): string => name.slice(0, 2).toUpperCase();
+
+// --- The game's money, in whole copper ---
+
+export type Coin = "gold" | "silver" | "copper";
+
+/** The amount by its coins. Next to gold the copper is not told, and nothing at all is "0c". */
+export function coinsOf(amount: number): [coin: Coin, text: string][] {
+  const total = Math.round(Math.abs(amount));
+  const gold = Math.floor(total / 10_000);
+  const silver = Math.floor((total % 10_000) / 100);
+  const copper = total % 100;
+  const coins: [Coin, string][] = [];
+  if (gold > 0) coins.push(["gold", `${gold.toLocaleString()}g`]);
+  if (silver > 0) coins.push(["silver", `${silver}s`]);
+  if (gold === 0 && (copper > 0 || silver === 0)) coins.push(["copper", `${copper}c`]);
+  return coins;
+}
+
+export function signOf(amount: number, showSign = false): string {
+  if (amount < 0) return "-";
+  return showSign && Math.round(amount) > 0 ? "+" : "";
+}
+
+export const formatCopper = (amount: number, showSign = false): string =>
+  signOf(amount, showSign) +
+  coinsOf(amount)
+    .map(([, text]) => text)
+    .join(" ");

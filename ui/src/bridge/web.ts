@@ -1,3 +1,4 @@
+import type { MapFloor } from "./codex";
 import { flavorSlug } from "./flavors";
 import {
   apiBase,
@@ -145,6 +146,12 @@ const codex = {
     kind: string;
     id: number;
   }) => getJson<Answer>(withQuery("/api/v1/db/comments", { flavor, kind, id })),
+  /** Asked for as the maps' pictures are: by the page itself. */
+  listMapFloors: async (zone: string): Promise<MapFloor[]> => {
+    const path = withQuery("/api/v1/db/zone-map/floors", { zone });
+    const { floors } = await jsonOf<{ floors?: MapFloor[] }>(await request(apiBase() + path));
+    return Array.isArray(floors) ? floors : [];
+  },
   listCodexFactions: <Answer>({ flavor, q, limit }: CodexQuery) =>
     getJson<Answer>(withQuery("/api/v1/db/factions", { flavor, q, limit })),
   /** Asked of the service itself, whatever server the settings name: only it has the guides. */

@@ -7,6 +7,7 @@ import { selected } from "../../state/clients";
 import { machine } from "../../state/machine";
 import { CheckRow } from "../../widgets/field";
 import { CloudIcon } from "../../widgets/icons";
+import { Segmented } from "../../widgets/segmented";
 
 function CloudText() {
   if (!loggedIn.value) {
@@ -42,18 +43,7 @@ function CloudControls() {
         Automatically save new snapshots to Tallowick Cloud
       </CheckRow>
       {all > ofClient.value.length && (
-        <div class="segmented wtf-scope-toggle">
-          {scopes.map(([id, label]) => (
-            <button
-              key={id}
-              class={`seg-btn ${scope.value === id ? "active" : ""}`}
-              aria-pressed={scope.value === id}
-              onClick={() => (scope.value = id)}
-            >
-              {label}
-            </button>
-          ))}
-        </div>
+        <Segmented label="Snapshots shown" options={scopes} chosen={scope.value} onChoose={(id) => (scope.value = id)} />
       )}
     </div>
   );

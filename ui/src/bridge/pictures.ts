@@ -1,0 +1,146 @@
+import { apiBase } from "./http";
+
+// Where the pictures of game data are, the best place first. The page tries one after another.
+
+/** The game maker's own, and a public one that has what the game once had, too. */
+const renderHost = "https://render.worldofwarcraft.com";
+const imageHost = "https://wow.zamimg.com";
+
+/** An icon's plain name: of "Interface\\Icons\\INV_Sword_04.blp" it is "inv_sword_04". */
+export function iconSlug(value: string): string {
+  const file = value.trim().replaceAll("\\", "/").split("/").at(-1)!;
+  const name = file
+    .replace(/\.(blp|tga|jpe?g|png)$/i, "")
+    .trim()
+    .toLowerCase();
+  return /^\d*$/.test(name) ? "" : name.replace(/[^a-z0-9_-]/g, "");
+}
+
+/** The icon may be a name, a file of the game, its number or an address. */
+export function iconUrls(value: string | null | undefined): string[] {
+  const icon = (value ?? "").trim();
+  if (!icon || icon === "0") return [];
+  if (/^https?:\/\//i.test(icon)) return [icon];
+  if (/^\d+$/.test(icon)) return [`${apiBase()}/api/v1/db/icon/${icon}`];
+  const slug = iconSlug(icon);
+  if (!slug) return [];
+  return [
+    `${renderHost}/us/icons/56/${slug}.jpg`,
+    `${apiBase()}/api/v1/db/icon/${slug}`,
+    `${imageHost}/images/wow/icons/large/${slug}.jpg`,
+  ];
+}
+
+/** The game's numbers for the maps of its zones. */
+const zoneMapIds: Record<string, number> = {
+  "dun morogh": 1,
+  badlands: 3,
+  "blasted lands": 4,
+  "swamp of sorrows": 8,
+  duskwood: 10,
+  wetlands: 11,
+  "elwynn forest": 12,
+  "hillsbrad foothills": 267,
+  "western plaguelands": 28,
+  "stranglethorn vale": 33,
+  "northern stranglethorn": 33,
+  "the cape of stranglethorn": 5287,
+  "alterac mountains": 36,
+  "loch modan": 38,
+  westfall: 40,
+  "deadwind pass": 41,
+  "redridge mountains": 44,
+  "arathi highlands": 45,
+  "burning steppes": 46,
+  "the hinterlands": 47,
+  hinterlands: 47,
+  "searing gorge": 51,
+  "tirisfal glades": 85,
+  "silverpine forest": 130,
+  "eastern plaguelands": 139,
+  undercity: 1497,
+  "stormwind city": 1519,
+  stormwind: 1519,
+  ironforge: 1537,
+  "eversong woods": 3430,
+  ghostlands: 3433,
+  "silvermoon city": 3487,
+  "isle of quel'danas": 4080,
+  durotar: 14,
+  "dustwallow marsh": 15,
+  azshara: 16,
+  "the barrens": 17,
+  "northern barrens": 17,
+  "southern barrens": 4709,
+  teldrassil: 141,
+  darkshore: 148,
+  mulgore: 215,
+  ashenvale: 331,
+  feralas: 357,
+  felwood: 361,
+  "thousand needles": 400,
+  desolace: 405,
+  "stonetalon mountains": 406,
+  tanaris: 440,
+  "un'goro crater": 490,
+  "ungoro crater": 490,
+  moonglade: 493,
+  hyjal: 616,
+  "mount hyjal": 616,
+  "hyjal summit": 616,
+  winterspring: 618,
+  silithus: 1377,
+  orgrimmar: 1637,
+  "thunder bluff": 1638,
+  darnassus: 1657,
+  "azuremyst isle": 3524,
+  "bloodmyst isle": 3525,
+  "the exodar": 3557,
+  "hellfire peninsula": 3483,
+  nagrand: 3518,
+  "terokkar forest": 3519,
+  "shadowmoon valley": 3520,
+  zangarmarsh: 3521,
+  "blade's edge mountains": 3522,
+  netherstorm: 3523,
+  "shattrath city": 3703,
+  "borean tundra": 3537,
+  "howling fjord": 495,
+  dragonblight: 65,
+  "grizzly hills": 394,
+  "zul'drak": 66,
+  "sholazar basin": 3711,
+  "the storm peaks": 67,
+  icecrown: 210,
+  dalaran: 4395,
+  "the jade forest": 5785,
+  "valley of the four winds": 5805,
+  "krasarang wilds": 6138,
+  "kun-lai summit": 5841,
+  "townlong steppes": 5881,
+  "dread wastes": 6134,
+  "vale of eternal blossoms": 5840,
+};
+
+/** The zone's number; of a longer or a shorter name too, as "Stormwind Keep" and "Jade Forest" are. */
+function zoneMapId(zone: string): number | undefined {
+  const name = zone.toLowerCase();
+  const near = Object.entries(zoneMapIds).find(([known]) => known.includes(name) || name.includes(known));
+  return zoneMapIds[name] ?? near?.[1];
+}
+
+const hyjal = 616;
+const firstOutland = 3400;
+
+/** A floor is only named where the zone has several. */
+export function zoneMapImageUrls(zoneName: string, floor?: number): string[] {
+  const zone = zoneName.trim();
+  if (!zone) return [];
+  const ofFloor = floor === undefined ? "" : `&floor=${floor}`;
+  const own = `${apiBase()}/api/v1/db/zone-map?zone=${encodeURIComponent(zone)}${ofFloor}`;
+  const id = zoneMapId(zone);
+  if (!id) return [own];
+  const current = `${imageHost}/images/wow/maps/enus/normal/${id}.jpg`;
+  const classic = `${imageHost}/images/wow/classic/maps/enus/normal/${id}.jpg`;
+  return id === hyjal || id >= firstOutland ? [own, current, classic] : [own, classic, current];
+}

@@ -1,0 +1,38 @@
+import type { CodexItem, CodexSpell } from "../../bridge/codex";
+import { webApi } from "../../bridge/web";
+import { keyed } from "../keyed";
+
+const anyFlavor = "forever";
+
+/** The codex's entries of a kind, each asked for once. Null stands for one that could not be had. */
+function entries<Entry>(ask: (id: number, flavor: string) => Promise<Entry>) {
+  const kept = keyed<Entry | null | undefined>(undefined);
+  const loads = new Map<string, Promise<Entry | null>>();
+  const keyOf = (id: number, flavor = anyFlavor) => `${flavor}:${id}`;
+  return {
+    cached: (id: number, flavor?: string): Entry | null | undefined => kept(keyOf(id, flavor)).value,
+    put(id: number, flavor: string | undefined, entry: Entry): void {
+      kept(keyOf(id, flavor)).value = entry;
+    },
+    async load(id: number, flavor = anyFlavor): Promise<Entry | null> {
+      const key = keyOf(id, flavor);
+      const entry = kept(key);
+      if (entry.value !== undefined) return entry.value;
+      const load = loads.get(key) ?? ask(id, flavor).catch(() => null);
+      loads.set(key, load);
+      const loaded = await load;
+      return (entry.value ??= loaded);
+    },
+  };
+}
+
+const items = entries((id, flavor) => webApi.getCodexItem<CodexItem>(id, flavor));
+const spells = entries((id, flavor) => webApi.getCodexSpell<CodexSpell>(id, flavor));
+
+export const { cached: cachedCodexItem, load: loadCodexItem } = items;
+export const { cached: cachedCodexSpell, load: loadCodexSpell } = spells;
+
+/** Keeps an item that a page has read anyway. */
+export function itemCachePut(item: CodexItem): void {
+  if (item.id) items.put(item.id, item.flavor || undefined, item);
+}

@@ -1,0 +1,3 @@
+import { webApi } from "../../bridge/web";
+
+export const loadMapFloors = webApi.listMapFloors;

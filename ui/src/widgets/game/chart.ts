@@ -1,0 +1,68 @@
+// Where the lines and bars of price charts lie: plain data in, plain data out.
+
+export interface PricePoint {
+  copper: number;
+}
+
+/** The points of a trend line of 92 × 24, as SVG writes them. */
+export function trendLine(points: readonly PricePoint[]): [x: string, y: string][] {
+  const prices = points.map(({ copper }) => copper);
+  const lowest = Math.min(...prices);
+  const range = Math.max(...prices) - lowest || 1;
+  return prices.map((price, index) => [
+    ((index / (prices.length - 1)) * 92).toFixed(1),
+    (21 - ((price - lowest) / range) * 18).toFixed(1),
+  ]);
+}
+
+/** What an item cost on one day. */
+export interface CandleBar {
+  /** Year, month and day, as ISO 8601 writes them. */
+  day: string;
+  open: number;
+  high: number;
+  low: number;
+  close: number;
+  /** How often the price was seen. */
+  samples: number;
+  qty?: number | null;
+}
+
+export const plot = { left: 62, right: 624, top: 14, bottom: 202 };
+const height = plot.bottom - plot.top;
+
+export interface CandleChart {
+  /** Each candle's share of the width. */
+  columnWidth: number;
+  candles: { x: number; bodyWidth: number; high: number; low: number; bodyTop: number; bodyHeight: number; rises: boolean }[];
+  grid: { y: number; copper: number }[];
+  /** The first, the middle and the last day. */
+  days: { x: number; text: string }[];
+}
+
+export function candleChart(bars: readonly CandleBar[]): CandleChart {
+  const lowest = Math.min(...bars.map(({ low }) => low));
+  const highest = Math.max(...bars.map(({ high }) => high));
+  const span = highest - lowest || Math.max(1, Math.round(highest * 0.05));
+  const base = Math.max(0, lowest - 0.08 * span);
+  const range = highest + 0.08 * span - base || 1;
+  const yOf = (copper: number) => plot.bottom - ((copper - base) / range) * height;
+
+  const columnWidth = (plot.right - plot.left) / Math.max(1, bars.length);
+  const xOf = (index: number) => plot.left + columnWidth * (index + 0.5);
+  const named = new Set([0, Math.floor(bars.length / 2), bars.length - 1]);
+  return {
+    columnWidth,
+    candles: bars.map(({ open, high, low, close }, index) => ({
+      x: xOf(index),
+      bodyWidth: Math.max(3, Math.min(14, 0.62 * columnWidth)),
+      high: yOf(high),
+      low: yOf(low),
+      bodyTop: yOf(Math.max(open, close)),
+      bodyHeight: Math.max(2, Math.abs(yOf(close) - yOf(open))),
+      rises: close >= open,
+    })),
+    grid: [0, 0.25, 0.5, 0.75, 1].map((part) => ({ y: plot.bottom - height * part, copper: base + range * part })),
+    days: [...named].map((index) => ({ x: xOf(index), text: bars[index]!.day.slice(5) })),
+  };
+}

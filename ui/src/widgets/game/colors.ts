@@ -1,0 +1,64 @@
+// The colours and words that players know from the game.
+
+const plain = "#e8ecf4";
+const qualities = ["#9d9d9d", plain, "#1eff00", "#3b9eff", "#c266ff", "#ff8000", "#e6cc80"];
+export const qualityColor = (quality: number | null | undefined): string => qualities[quality ?? 1] ?? plain;
+
+const classes: Record<string, string> = {
+  WARRIOR: "#C69B6D",
+  PALADIN: "#F48CBA",
+  HUNTER: "#AAD372",
+  ROGUE: "#FFF468",
+  PRIEST: "#FFFFFF",
+  DEATHKNIGHT: "#C41E3A",
+  SHAMAN: "#0070DD",
+  MAGE: "#3FC7EB",
+  WARLOCK: "#8788EE",
+  MONK: "#00FF98",
+  DRUID: "#FF7C0A",
+  DEMONHUNTER: "#A330C9",
+  EVOKER: "#33937F",
+};
+const classKey = (name: string): string => name.replace(/\s/g, "").toUpperCase();
+export const classColor = (name: string): string => classes[classKey(name)] ?? "#d4a853";
+/** Spells that belong to no class look like those of a mage. */
+export const spellColor = (className = ""): string => classes[classKey(className)] ?? "#3fc7eb";
+
+const parses: [from: number, color: string][] = [
+  [100, "#e5cc80"],
+  [99, "#e268a8"],
+  [95, "#ff8000"],
+  [75, "#a335ee"],
+  [50, "#0070ff"],
+  [25, "#1eff00"],
+];
+export const parseColor = (percentile: number): string =>
+  parses.find(([from]) => percentile >= from)?.[1] ?? "#8c96a8";
+
+const slots: Record<string, string> = {
+  HEAD: "Head",
+  NECK: "Neck",
+  SHOULDER: "Shoulder",
+  CLOAK: "Back",
+  CHEST: "Chest",
+  ROBE: "Chest",
+  WRIST: "Wrist",
+  HAND: "Hands",
+  WAIST: "Waist",
+  LEGS: "Legs",
+  FEET: "Feet",
+  FINGER: "Finger",
+  TRINKET: "Trinket",
+  WEAPON: "One-Hand",
+  "2HWEAPON": "Two-Hand",
+  WEAPONMAINHAND: "Main Hand",
+  WEAPONOFFHAND: "Off Hand",
+  SHIELD: "Off Hand",
+  HOLDABLE: "Off Hand",
+  RANGED: "Ranged",
+  RANGEDRIGHT: "Ranged",
+  THROWN: "Ranged",
+  BAG: "Bag",
+};
+export const equipSlotLabel = (equipLoc: string): string =>
+  slots[equipLoc.toUpperCase().replace(/^INVTYPE_/, "")] ?? "";

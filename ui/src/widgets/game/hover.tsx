@@ -1,0 +1,69 @@
+import { signal } from "@preact/signals";
+import { render, type ComponentChildren, type JSX } from "preact";
+import { useEffect, useRef } from "preact/hooks";
+import { tooltipPosition } from "./tooltip-lines";
+import "./game.css";
+
+/** Narrower windows have no room beside the pointer. */
+const enoughRoom = 768;
+
+interface Hover {
+  left: number;
+  top: number;
+  draw: () => JSX.Element;
+}
+const shown = signal<Hover | null>(null);
+
+function Floating() {
+  if (!shown.value) return null;
+  const { left, top, draw } = shown.value;
+  return (
+    <div class="tw-wow-float-portal" style={{ left: `${left}px`, top: `${top}px` }}>
+      {draw()}
+    </div>
+  );
+}
+
+/** Lies over every page and dialog, so it is drawn beside them. */
+let layer: HTMLElement | undefined;
+function prepareLayer(): void {
+  if (layer) return;
+  layer = document.body.appendChild(document.createElement("div"));
+  render(<Floating />, layer);
+}
+
+interface HoverableProps {
+  /** What floats beside the pointer while it rests here. */
+  card: () => JSX.Element;
+  onEnter?: () => void;
+  className?: string;
+  children: ComponentChildren;
+}
+
+export function Hoverable({ card, onEnter, className = "", children }: HoverableProps) {
+  const mine = useRef<Hover | null>(null);
+  const isShown = () => mine.current !== null && shown.value === mine.current;
+  const place = ({ clientX, clientY }: MouseEvent) =>
+    (shown.value = mine.current = { ...tooltipPosition(clientX, clientY), draw: card });
+  const hide = () => {
+    if (isShown()) shown.value = null;
+  };
+  const enter = (event: MouseEvent) => {
+    if (innerWidth <= enoughRoom) return;
+    prepareLayer();
+    place(event);
+    onEnter?.();
+  };
+  // A click may lead to another page, which no pointer leaves.
+  useEffect(() => hide, []);
+  return (
+    <span
+      class={`tw-wow-trigger ${className}`}
+      onMouseEnter={enter}
+      onMouseMove={(event) => isShown() && place(event)}
+      onMouseLeave={hide}
+    >
+      {children}
+    </span>
+  );
+}

@@ -1,0 +1,139 @@
+import type { ComponentChildren } from "preact";
+import { useEffect, useRef } from "preact/hooks";
+import type { CodexItem } from "../../bridge/codex";
+import { cachedCodexItem, loadCodexItem } from "../../state/codex/entries";
+import { equipSlotLabel, qualityColor } from "./colors";
+import { Hoverable } from "./hover";
+import { GameIcon } from "./icon";
+import { CopperPrice } from "./price";
+import { Line, RequiredLevel, Tooltip, TooltipHead, TooltipLines } from "./tooltip";
+
+/** What the game shows of an item. */
+const unknownItem = {
+  name: "",
+  quality: 1,
+  icon: "",
+  itemLevel: 0,
+  reqLevel: 0,
+  typeLabel: "",
+  subtypeLabel: "",
+  equipLoc: "",
+  sellCopper: 0,
+};
+type ItemFacts = typeof unknownItem;
+
+/** What a page already knows of an item. */
+export type ItemSeed = Partial<ItemFacts> & { marketCopper?: number | null };
+
+/** Each fact from the codex, else from the page. */
+function factsOf(id: number, flavor: string | undefined, seed: ItemSeed): ItemFacts {
+  const entry = cachedCodexItem(id, flavor);
+  const facts = Object.entries(unknownItem).map(([key, unknown]) => {
+    const fact = key as keyof ItemFacts;
+    return [key, entry?.[fact] ?? seed[fact] ?? unknown];
+  });
+  const item = Object.fromEntries(facts) as ItemFacts;
+  return { ...item, name: item.name || `Item #${id}` };
+}
+
+function Facts({ item, children }: { item: ItemFacts; children?: ComponentChildren }) {
+  const { equipLoc, typeLabel, subtypeLabel, reqLevel } = item;
+  const kind = equipSlotLabel(equipLoc) || typeLabel;
+  return (
+    <>
+      <Line left={kind} right={subtypeLabel !== kind && subtypeLabel} />
+      <RequiredLevel level={reqLevel} />
+      {children}
+    </>
+  );
+}
+
+function Price({ label, copper, look = "" }: { label: string; copper: number | null | undefined; look?: string }) {
+  if (!copper || copper <= 0) return null;
+  return (
+    <div class={`tw-wow-sell-row ${look}`}>
+      {label} <CopperPrice copper={copper} />
+    </div>
+  );
+}
+
+/** An item as the game shows it, in its place on a page. */
+export function ItemDetailCard(item: ItemFacts & { tooltipLines: readonly string[] }) {
+  const color = qualityColor(item.quality);
+  return (
+    <Tooltip look="detail" icon={item} color={color} border="66">
+      <TooltipHead name={item.name} color={color} itemLevel={item.itemLevel} />
+      <TooltipLines lines={item.tooltipLines} name={item.name}>
+        <Facts item={item}>
+          <p class="tw-wow-note">
+            Hover or loot this item with Tallowick Companion installed to crowdsource live stats & tooltip lines.
+          </p>
+        </Facts>
+      </TooltipLines>
+      <Price label="Sell Price:" copper={item.sellCopper} />
+    </Tooltip>
+  );
+}
+
+interface ItemProps {
+  itemId: number;
+  flavor?: string;
+  seed?: ItemSeed;
+}
+
+function ItemTooltip({ itemId, flavor, seed = {} }: ItemProps) {
+  const entry = cachedCodexItem(itemId, flavor);
+  const item = factsOf(itemId, flavor, seed);
+  const color = qualityColor(item.quality);
+  return (
+    <Tooltip look="float" icon={item} color={color} border="88">
+      <TooltipHead name={item.name} color={color} itemLevel={item.itemLevel} />
+      <TooltipLines lines={entry?.tooltipLines} name={item.name}>
+        <Facts item={item}>
+          {entry === undefined && <p class="tw-wow-note">Loading in-game tooltip…</p>}
+        </Facts>
+      </TooltipLines>
+      <div class="tw-wow-price-footer">
+        <Price label="Sell Price:" copper={item.sellCopper} />
+        <Price label="AH Buyout:" copper={seed.marketCopper ?? entry?.market?.latestCopper} look="ah-row" />
+      </div>
+    </Tooltip>
+  );
+}
+
+interface ItemLinkProps extends ItemProps {
+  showIcon?: boolean;
+  iconSize?: number;
+  className?: string;
+  /** Stands in place of the name. */
+  children?: ComponentChildren;
+  /** Hears of the item when it was read for this link. */
+  onResolved?: (item: CodexItem) => void;
+}
+
+/** The name of an item, or whatever it is wrapped around, with the item's tooltip beside the pointer. */
+export function ItemLink({ showIcon, iconSize = 24, className, children, onResolved, ...props }: ItemLinkProps) {
+  const { itemId, flavor, seed = {} } = props;
+  const { name, quality, icon } = factsOf(itemId, flavor, seed);
+  const isToldEnough = seed.icon && seed.name && !seed.name.startsWith("Item #");
+  const isHere = useRef(true);
+  useEffect(() => () => void (isHere.current = false), []);
+  const load = async () => {
+    if (cachedCodexItem(itemId, flavor) !== undefined) return;
+    const item = await loadCodexItem(itemId, flavor);
+    if (item && isHere.current) onResolved?.(item);
+  };
+  useEffect(() => {
+    if (!isToldEnough) void load();
+  }, [itemId, flavor]);
+  return (
+    <Hoverable card={() => <ItemTooltip {...props} />} onEnter={load} className={className}>
+      {showIcon && <GameIcon icon={icon} quality={quality} size={iconSize} />}
+      {children ?? (
+        <span class="tw-wow-trigger-name" style={{ color: qualityColor(quality) }}>
+          {name}
+        </span>
+      )}
+    </Hoverable>
+  );
+}

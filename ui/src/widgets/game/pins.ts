@@ -1,0 +1,122 @@
+// Which pins a zone's map shows, and where: plain data in, plain data out. Places are percentages of the map.
+
+export interface MapPin {
+  kind: string;
+  /** Above 0 for something that the codex knows. */
+  id: number;
+  name: string;
+  subName: string;
+  category: string;
+  /** From 2 on it is a rare or a boss. */
+  rank: number;
+  faction: string;
+  /** 0 where the level is not known. */
+  minLevel: number;
+  maxLevel: number;
+  x: number;
+  y: number;
+  seenCount: number;
+}
+
+export interface SpawnPoint {
+  zoneName: string;
+  x: number;
+  y: number;
+  seenCount: number;
+}
+
+interface PinKind {
+  glyph: string;
+  class: string;
+  label: string;
+}
+
+const npc: PinKind = { glyph: "●", class: "is-npc", label: "NPC" };
+const kinds: Record<string, PinKind> = {
+  quest: { glyph: "!", class: "is-quest", label: "Quest Giver" },
+  boss: { glyph: "☠", class: "is-boss", label: "Boss" },
+  rare: { glyph: "★", class: "is-rare", label: "Rare" },
+  vendor: { glyph: "$", class: "is-vendor", label: "Vendor" },
+  object: { glyph: "◆", class: "is-object", label: "World Object / Node" },
+};
+export const mapPinKind = (category: string): PinKind => kinds[category] ?? npc;
+
+/** Places where one thing was seen. The first one stands out. */
+export const pinsOfSpawns = (spawns: readonly SpawnPoint[], name: string): MapPin[] =>
+  spawns.map(({ x, y, seenCount }, index) => ({
+    ...{ kind: "npc", id: index + 1, name, subName: "", category: index === 0 ? "quest" : "npc" },
+    ...{ rank: 0, faction: "", minLevel: 0, maxLevel: 0 },
+    ...{ x, y, seenCount },
+  }));
+
+const isPlaced = ({ x, y }: MapPin): boolean => x > 0 && y > 0;
+const isRareOrBoss = ({ category, rank }: MapPin): boolean => ["boss", "rare"].includes(category) || rank >= 2;
+
+export type PinFilter = "all" | "quest" | "boss_rare" | "vendor" | "object" | "npc";
+
+const filters: [id: PinFilter, label: string, holds: (pin: MapPin) => boolean][] = [
+  ["all", "All", () => true],
+  ["quest", "! Quests", ({ category }) => category === "quest"],
+  ["boss_rare", "★ Rares & Bosses", isRareOrBoss],
+  ["vendor", "$ Vendors", ({ category }) => category === "vendor"],
+  ["object", "◆ Nodes & Chests", ({ category }) => category === "object"],
+  ["npc", "● NPCs", ({ category }) => mapPinKind(category) === npc],
+];
+
+export function shownPins(pins: readonly MapPin[], filter: PinFilter): MapPin[] {
+  const holds = filters.find(([id]) => id === filter)![2];
+  return pins.filter((pin) => isPlaced(pin) && holds(pin));
+}
+
+/** The filters that leave something, with how much. A pin counts for the first that holds it. */
+export function pinFilters(pins: readonly MapPin[]): [id: PinFilter, label: string][] {
+  const placed = pins.filter(isPlaced);
+  const [all, ...groups] = filters;
+  const groupOf = (pin: MapPin) => groups.find(([, , holds]) => holds(pin));
+  const counted = groups.map((group) => ({ group, count: placed.filter((pin) => groupOf(pin) === group).length }));
+  return [{ group: all!, count: placed.length }, ...counted.filter(({ count }) => count > 0)].map(
+    ({ group: [id, label], count }) => [id, `${label} (${count})`],
+  );
+}
+
+const clamp = (value: number, least: number, most: number): number => Math.min(most, Math.max(least, value));
+
+export const pinPlace = ({ x, y }: MapPin) => ({ left: `${clamp(x, 2, 98)}%`, top: `${clamp(y, 3, 97)}%` });
+
+/** Beside the pin, on the side that has room. */
+export const calloutPlace = ({ x, y }: MapPin) => ({
+  left: `${x > 62 ? Math.max(8, x - 32) : Math.min(68, x + 3)}%`,
+  top: `${y > 72 ? Math.max(6, y - 22) : Math.min(78, y + 4)}%`,
+});
+
+export interface Point {
+  x: number;
+  y: number;
+}
+
+/** A place from its parts of the map's width and height. */
+export const onMap = (across: number, down: number): Point => ({
+  x: clamp(across * 100, 0, 100),
+  y: clamp(down * 100, 0, 100),
+});
+
+export const coordinates = ({ x, y }: Point): string => `${x.toFixed(1)}, ${y.toFixed(1)}`;
+
+export function aboutPin(pin: MapPin): string {
+  const { category, minLevel, maxLevel } = pin;
+  const range = minLevel === 0 || minLevel === maxLevel ? maxLevel : `${minLevel}–${maxLevel}`;
+  return [mapPinKind(category).label, maxLevel > 0 && `Lv ${range}`, `(${coordinates(pin)})`]
+    .filter(Boolean)
+    .join(" · ");
+}
+
+/** The line that sets a waypoint in the game. */
+export const wayTo = (zone: string, { x, y }: Point, name = ""): string =>
+  `/way ${zone} ${x.toFixed(1)} ${y.toFixed(1)} ${name}`.trim();
+
+/** What can be copied of the pins at once, and what to say of it. */
+export function waysTo(zone: string, pins: readonly MapPin[]): { text: string; report: string } {
+  const first = pins.slice(0, 8);
+  const text = first.map((pin) => wayTo(zone, pin, pin.name)).join("\n");
+  return { text, report: first.length === 1 ? text : `${first.length} /way pins in ${zone}` };
+}

@@ -1,0 +1,126 @@
+import { useSignal } from "@preact/signals";
+import { coinsOf, countLabel, formatCopper, signOf } from "../../format";
+import { candleChart, plot, trendLine, type CandleBar, type PricePoint } from "./chart";
+import "./price.css";
+
+const rising = "#34d399";
+const falling = "#fb7185";
+
+export function CopperPrice({ copper, showSign }: { copper: number; showSign?: boolean }) {
+  const sign = signOf(copper, showSign);
+  return (
+    <span class="price-num">
+      {sign}
+      {coinsOf(copper).map(([coin, text], place) => (
+        <>
+          {place > 0 && " "}
+          <span class={`${coin}-c`}>{text}</span>
+        </>
+      ))}
+    </span>
+  );
+}
+
+const signalColors: Record<string, string> = { buy: rising, sell: falling };
+
+/** How a price went, small enough for the row of a table. */
+export function Sparkline({ points, signal }: { points: readonly PricePoint[]; signal: string }) {
+  if (points.length < 2) return <span class="no-trend">—</span>;
+  const line = trendLine(points);
+  const [x, y] = line.at(-1)!;
+  const color = signalColors[signal] ?? "#818cf8";
+  return (
+    <svg class="sparkline-svg" width="92" height="24" viewBox="0 0 92 24" aria-hidden="true">
+      <polyline
+        points={line.join(" ")}
+        fill="none"
+        stroke={color}
+        stroke-width="1.6"
+        stroke-linecap="round"
+        stroke-linejoin="round"
+      />
+      <circle cx={x} cy={y} r="2.2" fill={color} />
+    </svg>
+  );
+}
+
+function ReadOut({ candle }: { candle: CandleBar }) {
+  const { day, open, high, low, close, samples, qty } = candle;
+  const prices = { O: open, H: high, L: low, C: close };
+  return (
+    <div class="candle-read-out">
+      <b>{day}</b>
+      {Object.entries(prices).map(([name, copper]) => (
+        <span key={name}>
+          {name}: <CopperPrice copper={copper} />
+        </span>
+      ))}
+      <span class="candle-samples">
+        {countLabel(samples, "sample")}
+        {typeof qty === "number" && ` • ${qty.toLocaleString()} posted`}
+      </span>
+    </div>
+  );
+}
+
+/** An item's price day by day. */
+export function PriceCandles({ candles }: { candles: readonly CandleBar[] }) {
+  const hovered = useSignal<number | null>(null);
+  if (candles.length === 0) {
+    return <p class="no-candles">No candlestick history available yet for this item.</p>;
+  }
+  const chart = candleChart(candles);
+  const shown = candles[hovered.value ?? -1] ?? candles.at(-1)!;
+  return (
+    <div class="price-candles" onMouseLeave={() => (hovered.value = null)}>
+      <ReadOut candle={shown} />
+      <svg viewBox="0 0 640 230" role="img" aria-label="Daily prices">
+        {chart.grid.map(({ y, copper }) => (
+          <g key={y}>
+            <line x1={plot.left} x2={plot.right} y1={y} y2={y} stroke="#fff" stroke-opacity="0.06" />
+            <text x={plot.left - 8} y={y + 3.5} text-anchor="end">
+              {formatCopper(copper)}
+            </text>
+          </g>
+        ))}
+        {chart.days.map(({ x, text }) => (
+          <text key={x} x={x} y="222" text-anchor="middle">
+            {text}
+          </text>
+        ))}
+        {chart.candles.map(({ x, bodyWidth, high, low, bodyTop, bodyHeight, rises }, index) => {
+          const color = rises ? rising : falling;
+          const isHovered = hovered.value === index;
+          return (
+            <g key={candles[index]!.day} onMouseEnter={() => (hovered.value = index)}>
+              {/* The whole column takes the pointer. */}
+              <rect
+                x={x - chart.columnWidth / 2}
+                y={plot.top}
+                width={chart.columnWidth}
+                height={plot.bottom - plot.top}
+                fill={isHovered ? "#6366f117" : "transparent"}
+              />
+              <line x1={x} x2={x} y1={high} y2={low} stroke={color} stroke-width="1.5" />
+              <rect
+                x={x - bodyWidth / 2}
+                y={bodyTop}
+                width={bodyWidth}
+                height={bodyHeight}
+                rx="1.5"
+                fill={color}
+                opacity={isHovered ? 1 : 0.9}
+              />
+            </g>
+          );
+        })}
+      </svg>
+    </div>
+  );
+}
+
+/** The profit of a trade skill's cooldown, told by the cooldown's name in the game. */
+export const findCooldownProfit = <Profit extends { matchKey: string }>(
+  name: string,
+  profits: readonly Profit[] | null | undefined,
+): Profit | undefined => profits?.find(({ matchKey }) => name.toLowerCase().includes(matchKey));

@@ -1,0 +1,86 @@
+import type { ComponentChildren } from "preact";
+import { GameIcon, type GameIconProps } from "./icon";
+import { cleanTooltipLines, tooltipRow } from "./tooltip-lines";
+
+/** On a page a tooltip lies in its place; beside the pointer it floats over the page. */
+const looks = {
+  detail: { iconSize: 52, shadow: "0 12px 32px rgba(0, 0, 0, 0.45)", ring: "22" },
+  float: { iconSize: 40, shadow: "0 18px 44px rgba(0, 0, 0, 0.88)", ring: "24" },
+};
+
+interface TooltipProps {
+  look: keyof typeof looks;
+  icon: GameIconProps;
+  color: string;
+  /** How much the border shows of the colour, as two hexadecimal digits. */
+  border: string;
+  children: ComponentChildren;
+}
+
+export function Tooltip({ look, icon, color, border, children }: TooltipProps) {
+  const { iconSize, shadow, ring } = looks[look];
+  const boxShadow = `${shadow}, inset 0 0 0 1px ${color}${ring}`;
+  return (
+    <div class={`tw-wow-${look}-dock`}>
+      <GameIcon {...icon} size={iconSize} />
+      <div class="tw-wow-tooltip" style={{ borderColor: color + border, boxShadow }}>
+        {children}
+      </div>
+    </div>
+  );
+}
+
+interface HeadProps {
+  name: string;
+  color: string;
+  itemLevel?: number;
+  /** What stands small beside the name. */
+  note?: string;
+}
+
+export function TooltipHead({ name, color, itemLevel = 0, note }: HeadProps) {
+  return (
+    <div class="tw-wow-tooltip-head">
+      <span class="tw-wow-tooltip-title" style={{ color }}>
+        {name}
+      </span>
+      {note && <small>{note}</small>}
+      {itemLevel > 0 && <span class="tw-wow-ilvl">Item Level {itemLevel}</span>}
+    </div>
+  );
+}
+
+/** A line of two columns; nothing where both are empty. */
+export function Line({ left, right, look = "" }: { left?: ComponentChildren; right?: ComponentChildren; look?: string }) {
+  if (!left && !right) return null;
+  return (
+    <div class={`tw-wow-line ${look}`}>
+      <span>{left}</span>
+      {right && <span>{right}</span>}
+    </div>
+  );
+}
+
+export const RequiredLevel = ({ level }: { level: number }) =>
+  level > 0 ? <Line left={`Requires Level ${level}`} /> : null;
+
+interface LinesProps {
+  lines: readonly string[] | null | undefined;
+  name: string;
+  /** Every line tells what the thing does. */
+  allEffects?: boolean;
+  /** What stands there where no line is known. */
+  children?: ComponentChildren;
+}
+
+export function TooltipLines({ lines, name, allEffects, children }: LinesProps) {
+  const rows = cleanTooltipLines(lines, name).map(tooltipRow);
+  return (
+    <div class="tw-wow-tooltip-lines">
+      {rows.length === 0 && children}
+      {rows.map(({ look, left, right }, index) => (
+        <Line key={index} left={left} right={right} look={allEffects ? "effect" : look} />
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,229 @@
+import { useSignal, type Signal } from "@preact/signals";
+import { useEffect, useMemo } from "preact/hooks";
+import type { MapFloor } from "../../bridge/codex";
+import { zoneMapImageUrls } from "../../bridge/pictures";
+import { countLabel } from "../../format";
+import { answer } from "../../state/answer";
+import { copyText } from "../../state/clipboard";
+import { loadMapFloors } from "../../state/codex/floors";
+import { CopyIcon, MapIcon } from "../icons";
+import { Segmented } from "../segmented";
+import { useFirstOf } from "./pictures";
+import * as pinning from "./pins";
+import "./zone-map.css";
+
+interface ZoneMinimapProps {
+  zoneName: string;
+  pins: readonly pinning.MapPin[];
+  /** Where one thing was seen, perhaps in several zones. */
+  spawns?: readonly pinning.SpawnPoint[];
+  fallbackX?: number;
+  fallbackY?: number;
+  /** What the map shows, where it is one thing only. */
+  singleLabel?: string;
+  showFilterBar?: boolean;
+  onSelectEntity?: (entity: { kind: string; id: number }) => void;
+  /** Hears what was copied, to tell the player. */
+  onCopyWay?: (report: string) => void;
+}
+
+/** A zone's map with pins; each place on it can be copied as a waypoint for the game. */
+export function ZoneMinimap(props: ZoneMinimapProps) {
+  const { zoneName, pins, spawns = [], fallbackX = 0, fallbackY = 0, singleLabel, onCopyWay } = props;
+  const chosenZone = useSignal("");
+  const filter = useSignal<pinning.PinFilter>("all");
+
+  const zones = [...new Set([zoneName, ...spawns.map((spawn) => spawn.zoneName)])].filter(Boolean);
+  const zone = zones.find((name) => name === chosenZone.value) ?? zones[0];
+  if (!zone) return null;
+
+  const fallback = fallbackX > 0 && fallbackY > 0 ? [{ zoneName, x: fallbackX, y: fallbackY, seenCount: 1 }] : [];
+  const places = spawns.length > 0 ? spawns : fallback;
+  const all = pins.length > 0 ? pins : pinning.pinsOfSpawns(places, singleLabel || zoneName);
+  const ofZone = spawns.filter((spawn) => spawn.zoneName === zone);
+  const shown = pinning.shownPins(
+    spawns.length > 0 ? pinning.pinsOfSpawns(ofZone, singleLabel || zone) : all,
+    filter.value,
+  );
+  const copy = (text: string, report = text) => {
+    void copyText(text);
+    onCopyWay?.(report);
+  };
+  const { text, report } = pinning.waysTo(zone, shown);
+  // Only the pins that were given stand for entries of their own.
+  const areEntries = pins.length > 0 && spawns.length === 0 && !singleLabel;
+  return (
+    <section class="tw-minimap-card">
+      <header class="tw-minimap-head">
+        <div class="tw-minimap-title-row">
+          <MapIcon />
+          <b>{zone}</b>
+          <span class="tw-minimap-pin-count">{countLabel(shown.length, "pin")}</span>
+          {singleLabel && shown[0] && <span class="tw-zone-coords">({pinning.coordinates(shown[0])})</span>}
+          {shown.length > 0 && (
+            <button
+              class="icon-btn ghost"
+              title={shown.length === 1 ? "Copy /way" : "Copy /way Pins"}
+              onClick={() => copy(text, report)}
+            >
+              <CopyIcon />
+            </button>
+          )}
+        </div>
+        {props.showFilterBar && all.length > 0 && (
+          <Segmented label="Pins" options={pinning.pinFilters(all)} chosen={filter.value} onChoose={(id) => (filter.value = id)} />
+        )}
+        {zones.length > 1 && (
+          <Segmented
+            label="Zones"
+            options={zones.map((name) => [name, name])}
+            chosen={zone}
+            onChoose={(name) => (chosenZone.value = name)}
+          />
+        )}
+      </header>
+      <ZoneMap key={zone} zone={zone} pins={shown} copy={copy} select={areEntries ? props.onSelectEntity : undefined} />
+    </section>
+  );
+}
+
+interface ZoneMapProps {
+  zone: string;
+  pins: readonly pinning.MapPin[];
+  copy: (text: string) => void;
+  select?: ZoneMinimapProps["onSelectEntity"];
+}
+
+/** One zone: its floors, the picture, and what lies on it. Another zone begins anew. */
+function ZoneMap({ zone, pins, copy, select }: ZoneMapProps) {
+  const floors = useMemo(() => answer<MapFloor[]>([]), []);
+  const floor = useSignal(0);
+  const pointer = useSignal<pinning.Point | null>(null);
+  const pointed = useSignal<pinning.MapPin | null>(null);
+  useEffect(() => void floors.ask(() => loadMapFloors(zone)), []);
+
+  const hasFloors = floors.value.length > 1;
+  const place = (event: MouseEvent & { currentTarget: HTMLElement }): pinning.Point => {
+    const { left, top, width, height } = event.currentTarget.getBoundingClientRect();
+    return pinning.onMap((event.clientX - left) / width, (event.clientY - top) / height);
+  };
+  const leave = () => (pointer.value = pointed.value = null);
+  return (
+    <>
+      {hasFloors && (
+        <Segmented
+          label="Dungeon floors"
+          options={floors.value.map((one) => [`${one.floor}`, one.label])}
+          chosen={`${floor.value}`}
+          onChoose={(number) => (floor.value = Number(number))}
+        />
+      )}
+      <div
+        class="tw-minimap-viewport"
+        title="Click anywhere on map to copy /way coordinates"
+        onMouseMove={(event) => (pointer.value = place(event))}
+        onMouseLeave={leave}
+        onClick={(event) => copy(pinning.wayTo(zone, place(event)))}
+      >
+        <Art zone={zone} floor={hasFloors ? floor.value : undefined} />
+        {pins.map((pin, index) => (
+          <Pin key={index} pin={pin} zone={zone} pointed={pointed} copy={copy} select={select} />
+        ))}
+        {pointed.value && <Callout pin={pointed.value} />}
+        <span class="tw-minimap-coord-hud">{pinning.coordinates(pointer.value ?? pins[0] ?? { x: 0, y: 0 })}</span>
+      </div>
+    </>
+  );
+}
+
+function Art({ zone, floor }: { zone: string; floor?: number }) {
+  const [address, next] = useFirstOf(zoneMapImageUrls(zone, floor));
+  const loaded = useSignal("");
+  if (!address) return <Placeholder zone={zone} />;
+  const isLoaded = loaded.value === address;
+  return (
+    <>
+      <img
+        key={address}
+        class={`tw-minimap-art ${isLoaded ? "is-loaded" : ""}`}
+        src={address}
+        alt=""
+        onLoad={() => (loaded.value = address)}
+        onError={next}
+      />
+      {!isLoaded && (
+        <div class="tw-minimap-loading" aria-live="polite">
+          <span class="tw-minimap-spinner" />
+          Loading {zone} map…
+        </div>
+      )}
+    </>
+  );
+}
+
+/** Stands where no picture of the zone could be had: the pins are right all the same. */
+function Placeholder({ zone }: { zone: string }) {
+  const id = "tw-minimap-grid";
+  return (
+    <>
+      <svg class="tw-minimap-topo-bg" viewBox="0 0 600 400" preserveAspectRatio="none" aria-hidden="true">
+        <pattern id={id} width="60" height="40" patternUnits="userSpaceOnUse">
+          <path d="M60 0H0V40" />
+        </pattern>
+        <rect width="600" height="400" fill={`url(#${id})`} />
+        <ellipse cx="300" cy="200" rx="220" ry="135" stroke-dasharray="6 6" />
+        <ellipse cx="300" cy="200" rx="130" ry="80" />
+      </svg>
+      <span class="tw-minimap-zone-watermark">{zone}</span>
+    </>
+  );
+}
+
+function Pin({ pin, zone, pointed, copy, select }: Omit<ZoneMapProps, "pins"> & { pin: pinning.MapPin; pointed: Signal<pinning.MapPin | null> }) {
+  const { kind, id, name, category } = pin;
+  const { glyph, class: look } = pinning.mapPinKind(category);
+  const isClickable = select !== undefined && id > 0;
+  const point = () => (pointed.value = pin);
+  const press = (event: MouseEvent) => {
+    event.stopPropagation(); // the map below copies the place that was clicked
+    if (isClickable) select({ kind, id });
+    else copy(pinning.wayTo(zone, pin, name));
+  };
+  return (
+    <button
+      class={`tw-minimap-pin ${look} ${isClickable ? "is-clickable" : ""}`}
+      style={pinning.pinPlace(pin)}
+      aria-label={`${name} (${pinning.coordinates(pin)})`}
+      onMouseEnter={point}
+      onFocus={point}
+      onClick={press}
+    >
+      {glyph}
+    </button>
+  );
+}
+
+function Callout({ pin }: { pin: pinning.MapPin }) {
+  return (
+    <div class="tw-minimap-callout" style={pinning.calloutPlace(pin)}>
+      <div class="tw-minimap-callout-title">{pin.name}</div>
+      {pin.subName && <div class="tw-minimap-callout-sub">&lt;{pin.subName}&gt;</div>}
+      <div class="tw-minimap-callout-meta">{pinning.aboutPin(pin)}</div>
+    </div>
+  );
+}
+
+interface SingleZoneMapProps {
+  zoneName: string;
+  label: string;
+  spawns?: readonly pinning.SpawnPoint[];
+  x?: number;
+  y?: number;
+  onCopyWay?: (report: string) => void;
+}
+
+/** The map of where one thing is. */
+export const SingleZoneMap = ({ zoneName, label, x, y, ...props }: SingleZoneMapProps) =>
+  zoneName ? (
+    <ZoneMinimap {...props} zoneName={zoneName} pins={[]} singleLabel={label} fallbackX={x} fallbackY={y} />
+  ) : null;
