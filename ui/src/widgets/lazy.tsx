@@ -1,5 +1,5 @@
 import type { JSX } from "preact";
-import { useEffect } from "preact/hooks";
+import { useLayoutEffect } from "preact/hooks";
 import { answer } from "../state/answer";
 
 /** Something that fills a page or a dialog. */
@@ -19,7 +19,7 @@ export function lazy(name: string, fetchView: () => Promise<View>): View {
     if (!view.value && !view.loading.value) void view.ask(fetchView);
   };
   function Lazy() {
-    useEffect(load, []);
+    useLayoutEffect(load, []); // not a frame later
     if (view.value) return <view.value />;
     return <p class="stage-loading">{view.problem.value || `Loading ${name}…`}</p>;
   }

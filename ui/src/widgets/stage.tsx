@@ -1,4 +1,5 @@
 import type { ComponentChildren } from "preact";
+import { Tabs, type TabsProps } from "./tabs";
 
 interface HeaderProps {
   title: string;
@@ -20,35 +21,12 @@ export function StageHeader({ title, subtitle, hasTabs, children }: HeaderProps)
   );
 }
 
-interface Tab {
-  id: string;
-  label: string;
-  count?: ComponentChildren;
-}
-
-interface TabsProps<Id extends string> {
-  label: string;
-  tabs: readonly (Tab & { id: Id })[];
-  active: Id;
-  onChoose: (id: Id) => void;
-}
-
-export function StageTabs<Id extends string>({ label, tabs, active, onChoose }: TabsProps<Id>) {
-  return (
-    <nav class="stage-tabs" aria-label={label}>
-      {tabs.map(({ id, label: name, count }) => (
-        <button
-          key={id}
-          class={`stage-tab ${id === active ? "active" : ""}`}
-          aria-current={id === active ? "page" : undefined}
-          onClick={() => onChoose(id)}
-        >
-          {name}
-          {count !== undefined && <span class="stage-tab-count">{count}</span>}
-        </button>
-      ))}
-    </nav>
-  );
+export function StageTabs<Id extends string>({ tabs, ...props }: TabsProps<Id>) {
+  const counted = tabs.map(({ count, ...tab }) => ({
+    ...tab,
+    count: count !== undefined && <span class="stage-tab-count">{count}</span>,
+  }));
+  return <Tabs look="stage-tab" tabs={counted} {...props} />;
 }
 
 /**

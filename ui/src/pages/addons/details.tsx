@@ -9,6 +9,7 @@ import * as overlays from "../../state/overlays";
 import { Thumb } from "../../widgets/addon";
 import { Modal } from "../../widgets/modal";
 import { isHttpUrl, renderDescriptionHtml } from "../../widgets/rich-text";
+import { Tabs } from "../../widgets/tabs";
 
 /** Links lead to the system's browser; none may take the interface away. */
 function openLink(event: MouseEvent): void {
@@ -176,29 +177,15 @@ function Header({ result }: { result: AddonSearchResult }) {
   );
 }
 
-function Tabs({ result }: { result: AddonSearchResult }) {
-  const tabs: [drawer.DetailsTab, string, number?][] = [
-    ["description", "Description"],
-    ["gallery", "Gallery", screenshotsOf(result).length],
-    ["files", "Files", drawer.details.value?.files.length],
-    ["changelog", "Changelog"],
-  ];
-  return (
-    <div class="detail-tabs" role="tablist">
-      {tabs.map(([id, label, count]) => (
-        <button
-          key={id}
-          class={`detail-tab ${drawer.tab.value === id ? "active" : ""}`}
-          role="tab"
-          aria-selected={drawer.tab.value === id}
-          onClick={() => drawer.chooseTab(id)}
-        >
-          {label}
-          {count ? <span class="tab-count">{count}</span> : null}
-        </button>
-      ))}
-    </div>
-  );
+function DetailTabs({ result }: { result: AddonSearchResult }) {
+  const counted = (length = 0) => length > 0 && <span class="tab-count">{length}</span>;
+  const tabs = [
+    { id: "description", label: "Description" },
+    { id: "gallery", label: "Gallery", count: counted(screenshotsOf(result).length) },
+    { id: "files", label: "Files", count: counted(drawer.details.value?.files.length) },
+    { id: "changelog", label: "Changelog" },
+  ] as const;
+  return <Tabs look="detail-tab" label="Details" tabs={tabs} active={drawer.tab.value} onChoose={drawer.chooseTab} />;
 }
 
 export function AddonDetailsDrawer() {
@@ -211,7 +198,7 @@ export function AddonDetailsDrawer() {
   return (
     <Modal overlay="addonDetails" title={result.name}>
       <Header result={result} />
-      <Tabs result={result} />
+      <DetailTabs result={result} />
       <div class="detail-tab-body" role="tabpanel" aria-label={tab} tabIndex={0}>
         {tab === "description" && <Description result={result} />}
         {tab === "gallery" && <Gallery result={result} />}

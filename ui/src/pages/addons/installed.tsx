@@ -1,5 +1,3 @@
-import { useSignal } from "@preact/signals";
-import { useEffect, useRef } from "preact/hooks";
 import { countLabel } from "../../format";
 import { issues, openFolderDoctor } from "../../state/addons/doctor";
 import * as installed from "../../state/addons/installed";
@@ -9,6 +7,7 @@ import { selectedId } from "../../state/clients";
 import { goTo } from "../../state/page";
 import { SearchInput } from "../../widgets/field";
 import { FilterIcon, PackageIcon, RefreshIcon, ShareIcon, ShieldIcon } from "../../widgets/icons";
+import { LongList } from "../../widgets/long-list";
 import { IconMenu, Menu, MenuAction, MenuChoice, MenuHeader } from "../../widgets/menu";
 import { EmptyCard } from "../../widgets/stage";
 import { AddonsHeader } from "./header";
@@ -137,38 +136,12 @@ function NothingShown() {
   );
 }
 
-const firstScreen = 16;
-const rowHeight = 72;
-
-/**
- * Draws the rows that can be seen and some more; the others follow when the user scrolls towards them. The web view
- * needs several frames to show or hide hundreds of rows, and each letter typed into the filter may do that.
- */
 function AddonList() {
-  const rows = installed.filtered.value;
   const wanted = [selectedId.value, ...installed.filterChips.value, installed.filterText.value].join();
-  const reached = useSignal({ wanted, count: firstScreen });
-  const count = reached.value.wanted === wanted ? reached.value.count : firstScreen;
-  const waiting = Math.max(0, rows.length - count);
-  const list = useRef<HTMLUListElement>(null);
-  const page = () => list.current!.closest(".stage-content")!;
-  useEffect(() => void (page().scrollTop = 0), [wanted]);
-  useEffect(() => {
-    if (waiting === 0) return;
-    const follow = ([place]: IntersectionObserverEntry[]) => {
-      if (place?.isIntersecting) reached.value = { wanted, count: count + firstScreen };
-    };
-    const observer = new IntersectionObserver(follow, { root: page(), rootMargin: "600px" });
-    observer.observe(list.current!.lastElementChild!);
-    return () => observer.disconnect();
-  }, [wanted, count, waiting > 0]);
   return (
-    <ul ref={list} class="addon-list">
-      {rows.slice(0, count).map((addon) => (
-        <AddonRow key={addon.id} addon={addon} />
-      ))}
-      {waiting > 0 && <li aria-hidden="true" style={{ height: `${waiting * rowHeight}px` }} />}
-    </ul>
+    <LongList rows={installed.filtered.value} wanted={wanted} rowHeight={72} class="addon-list">
+      {(addon) => <AddonRow key={addon.id} addon={addon} />}
+    </LongList>
   );
 }
 

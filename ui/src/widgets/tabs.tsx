@@ -1,0 +1,56 @@
+import type { ComponentChildren } from "preact";
+import { useLayoutEffect, useRef } from "preact/hooks";
+
+export interface Tab<Id extends string> {
+  id: Id;
+  label: string;
+  /** Stands behind the label, such as how much is there. */
+  count?: ComponentChildren;
+}
+
+export interface TabsProps<Id extends string> {
+  label: string;
+  tabs: readonly Tab<Id>[];
+  active: Id;
+  onChoose: (id: Id) => void;
+}
+
+const steps: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1 };
+const ends: Record<string, number> = { Home: 0, End: -1 };
+
+/** The tabs that the keyboard walks through. It stays with them, even where each leads to a page of its own. */
+let walked = "";
+
+/** Tabs of the class `look`, in a list of its plural. The arrow keys, Home and End choose among them. */
+export function Tabs<Id extends string>({ look, label, tabs, active, onChoose }: TabsProps<Id> & { look: string }) {
+  const list = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    if (walked === label) list.current!.querySelector<HTMLElement>("[aria-selected=true]")?.focus();
+    walked = "";
+  }, [active]);
+  const walk = (event: KeyboardEvent) => {
+    const place = tabs.findIndex(({ id }) => id === active);
+    const next = steps[event.key] ? (place + steps[event.key]!) % tabs.length : ends[event.key];
+    if (next === undefined) return;
+    event.preventDefault();
+    walked = label;
+    onChoose(tabs.at(next)!.id);
+  };
+  return (
+    <div ref={list} class={`${look}s`} role="tablist" aria-label={label} onKeyDown={walk}>
+      {tabs.map(({ id, label: name, count }) => (
+        <button
+          key={id}
+          class={`${look} ${id === active ? "active" : ""}`}
+          role="tab"
+          aria-selected={id === active}
+          tabIndex={id === active ? 0 : -1}
+          onClick={() => onChoose(id)}
+        >
+          {name}
+          {count}
+        </button>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,47 @@
+import { signal } from "@preact/signals";
+import { render } from "preact";
+import { expect, test } from "vitest";
+import { lazy } from "../src/widgets/lazy";
+import { Tabs } from "../src/widgets/tabs";
+import { settled } from "./interface";
+
+function draw(content: preact.ComponentChild): HTMLElement {
+  const page = document.body.appendChild(document.createElement("div"));
+  render(content, page);
+  return page;
+}
+
+test("arrow keys go round the tabs, and the keyboard stays on the chosen one", async () => {
+  const active = signal("a");
+  const tabs = ["a", "b", "c"].map((id) => ({ id, label: id }));
+  const Page = () => (
+    <Tabs key={active.value} look="tab" label="Letters" tabs={tabs} active={active.value} onChoose={(id) => (active.value = id)} />
+  );
+  draw(<Page />);
+  const chosen: string[] = [];
+  document.querySelector<HTMLElement>("[aria-selected=true]")!.focus();
+  for (const key of ["ArrowLeft", "ArrowRight", "ArrowRight", "End", "Home", "x"]) {
+    document.activeElement!.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
+    await settled();
+    chosen.push(document.activeElement!.textContent!);
+  }
+  expect(chosen).toEqual(["c", "a", "b", "c", "a", "a"]);
+});
+
+test("a view in a chunk is fetched once, and after a failure again when it is shown again", async () => {
+  let fetched = 0;
+  const Codex = lazy("Codex", async () => {
+    if (++fetched === 1) throw "The disk is gone.";
+    return () => <b>Here</b>;
+  });
+  const texts: string[] = [];
+  for (const _ of [1, 2, 3]) {
+    const page = draw(<Codex />);
+    texts.push(page.textContent!);
+    await settled();
+    texts.push(page.textContent!);
+    render(null, page);
+  }
+  expect(texts).toEqual(["Loading Codex…", "The disk is gone.", "The disk is gone.", "Here", "Here", "Here"]);
+  expect(fetched).toBe(2);
+});
