@@ -1,0 +1,148 @@
+// Follows the guide from level 1 to 60 as every kind of character, with the quests' own facts at hand.
+import assert from "node:assert/strict";
+import { readFileSync } from "node:fs";
+import { test } from "node:test";
+import { exactLevel, killExperience, levelAt, levelStart, questExperience } from "../../tools/guide/experience.mjs";
+import { fightEvery, hasWork, kills, quests } from "../../tools/guide/quests.mjs";
+import { cities, maps, services, straight } from "../../tools/guide/world.mjs";
+
+const read = (name) => JSON.parse(readFileSync(new URL(`../../data/${name}`, import.meta.url), "utf8"));
+const base = read("guide/forever_guide.json"), rest = read("guide/forever_guide_30_60.json");
+const plans = read("guide/forever_class_guides.json"), trees = read("talents.json");
+const steps = [...base.steps, ...rest.steps];
+
+const classesOf = {
+  tauren: "druid hunter shaman warrior", orc: "hunter mage rogue shaman warlock warrior", troll: "hunter mage priest rogue shaman warlock warrior",
+  undead: "mage paladin priest rogue warlock warrior", skyborne: "druid hunter mage rogue shaman warrior",
+};
+const characters = Object.entries(classesOf).flatMap(([race, names]) => names.split(" ").flatMap((name) =>
+  ["tauren", "durotar"].map((start) => ({ race, class: name, start, leg: start === "tauren" ? "mulgore" : "durotar" }))));
+
+function fits(audience, character) {
+  if (!audience) return true;
+  if (audience.anyOf) return audience.anyOf.some((one) => fits(one, character));
+  return (!audience.legs || audience.legs.includes(character.leg)) && (!audience.races || audience.races.includes(character.race))
+    && (!audience.classes || audience.classes.includes(character.class)) && !audience.excludeClasses?.includes(character.class);
+}
+
+const questsOf = (step) => (step.questIds ?? (step.questId ? [step.questId] : [])).map((id) => quests.get(id));
+const say = ({ race, class: name, start }) => `${race} ${name} from ${start}`;
+
+// What a character meets on the way, as a list of complaints; empty is good. With and without the dungeons.
+function follow(character, withDungeons) {
+  const complaints = [], open = new Map(), done = new Set();
+  let experience = 0, here = null;
+  for (const step of steps) {
+    if (!fits(step.audience, character) || (step.path && !withDungeons)) continue;
+    const complain = (text) => complaints.push(`${say(character)}, ${step.id}: ${text}`);
+    const level = levelAt(experience), place = step.locations?.find((one) => fits(one.audience, character) && one.coordinates);
+    const spot = place && maps.has(place.zone) ? { zone: place.zone, x: place.coordinates[0], y: place.coordinates[1] } : null;
+    if (spot && !step.path) {
+      if (here?.zone === spot.zone && !cities.includes(spot.zone)) experience += straight(here, spot) / fightEvery * killExperience(level, level);
+      here = spot;
+    }
+    const goal = +/until you reach level (\d+)/.exec(step.text)?.[1];
+    if (goal && level < goal) {
+      if (goal - exactLevel(experience) > 0.6) complain(`asks to fight from ${exactLevel(experience).toFixed(1)} to ${goal}`);
+      experience = levelStart[goal];
+    }
+    for (const quest of questsOf(step)) {
+      if (!quest) { complain("has a quest that nobody knows"); continue; }
+      if (step.category === "accept") {
+        if (open.has(quest.id) || done.has(quest.id)) complain(`takes ${quest.name} twice`);
+        if (!fits({ races: quest.races, classes: quest.classes }, character)) complain(`${quest.name} is for others`);
+        if (quest.min > exactLevel(experience) + (step.path ? 2 : 0.2)) complain(`${quest.name} needs level ${quest.min}, not ${exactLevel(experience).toFixed(1)}`);
+        if (quest.any.length && !quest.any.some((id) => done.has(id))) complain(`${quest.name} comes after another quest`);
+        if (!quest.all.every((id) => done.has(id))) complain(`${quest.name} comes after several quests`);
+        if (quest.excludes.some((id) => done.has(id) || open.has(id))) complain(`${quest.name} cannot be had beside what was taken before`);
+        open.set(quest.id, false);
+        if (open.size > 40) complain(`fills the quest log with ${open.size}`);
+      } else if (!open.has(quest.id)) complain(`${quest.name} is not in the log`);
+      else if (step.category === "objectives") {
+        open.set(quest.id, true);
+        if (!step.path && !quest.own && quest.level - exactLevel(experience) > 3.6) complain(`${quest.name} of level ${quest.level} at ${exactLevel(experience).toFixed(1)}`);
+        if (!step.path) experience += kills(quest) * killExperience(quest.level, level) * 0.9;
+      } else if (step.category === "turn-in") {
+        if (hasWork(quest) && !open.get(quest.id)) complain(`${quest.name} is handed in before it is done`);
+        open.delete(quest.id);
+        done.add(quest.id);
+        if (!step.path) experience += questExperience(quest, level);
+      }
+    }
+  }
+  if (open.size && withDungeons) complaints.push(`${say(character)}: never hands in ${[...open.keys()].map((id) => quests.get(id).name).join(", ")}`);
+  if (experience < levelStart[60]) complaints.push(`${say(character)}: ends at ${exactLevel(experience).toFixed(1)}`);
+  return complaints;
+}
+
+const none = (complaints) => assert.equal(complaints.length, 0, `${complaints.length} complaints\n${complaints.slice(0, 40).join("\n")}`);
+
+test("every character can follow the guide to level 60, with the dungeons and without them", () => {
+  assert.equal(characters.length, 58);
+  none(characters.flatMap((character) => [...follow(character, true), ...follow(character, false)]));
+});
+
+test("every step names things that exist, in words that read well", () => {
+  const chapters = new Set([...base.chapters, ...rest.chapters].map((one) => one.id)), paths = new Set([...base.paths, ...rest.paths].map((one) => one.id));
+  const seen = new Set(), complaints = [];
+  for (const step of steps) {
+    const complain = (text) => complaints.push(`${step.id}: ${text}`);
+    if (seen.has(step.id)) complain("is there twice");
+    seen.add(step.id);
+    if (!chapters.has(step.chapter)) complain(`chapter ${step.chapter}`);
+    if (step.path && !paths.has(step.path)) complain(`path ${step.path}`);
+    if (!["accept", "turn-in", "objectives", "travel", "train", "supplies", "note"].includes(step.category)) complain(`category ${step.category}`);
+    if (!(step.targetLevel >= 1 && step.targetLevel <= 60)) complain(`level ${step.targetLevel}`);
+    if (!characters.some((character) => fits(step.audience, character))) complain("is for nobody");
+    const words = [step.text, step.playerNote ?? "", ...(step.textVariants ?? []).map((one) => one.text), ...(step.questObjectives ?? []).flatMap((one) => one.requirements)];
+    for (const text of words) if (/undefined|null|NaN|npc \d|object \d|item \d|  | \. |[^.]\.\.(?!\.)|\b(\w+) \1 \1\b/.test(text)) complain(text);
+    if (!/^["A-Z0-9].*[.!?]$/.test(step.text)) complain(`no sentence: ${step.text}`);
+    if (step.text.length > 330) complain(`too long: ${step.text}`);
+    for (const { zone, coordinates, name } of step.locations ?? []) {
+      if (coordinates && !(coordinates.length === 2 && coordinates.every((one) => one > 0 && one < 100))) complain(`${name} lies outside the map`);
+      if (coordinates && !maps.has(zone)) complain(`no map of ${zone}`);
+    }
+  }
+  none(complaints);
+  assert.ok(base.steps.some((step) => step.id === "s1-sky-001"));
+  // Later releases replace what begins so, in the first document.
+  assert.ok(base.steps.every((step) => !step.id.startsWith("s1-3")) && rest.steps.every((step) => step.id.startsWith("s1-3")));
+});
+
+test("people stand where the guide says", () => {
+  const complaints = [], known = new Map(services.map((one) => [one.id, one]));
+  for (const step of steps) for (const { name, coordinates, purpose, entityId } of step.locations ?? []) {
+    if (!coordinates) continue;
+    const truth = entityId ? known.get(entityId)?.spot
+      : purpose === "Pick up" ? questsOf(step)[0].from : purpose === "Turn in" ? questsOf(step)[0].to : null;
+    if (truth && (truth.x !== coordinates[0] || truth.y !== coordinates[1])) complaints.push(`${step.id}: ${name} stands at ${truth.x}, ${truth.y}`);
+  }
+  none(complaints);
+});
+
+test("every class plan can be learned point by point, and visits the trainer every two levels", () => {
+  const complaints = [];
+  for (const plan of plans) for (const spec of plan.specs) {
+    const complain = (text) => complaints.push(`${spec.name}: ${text}`), ranks = new Map();
+    let next = 10;
+    for (const bracket of spec.talents) {
+      const tree = trees[plan.class].find((one) => one.name === bracket.tree), node = tree?.nodes.find((one) => one.name === bracket.talent);
+      if (!node) { complain(`no talent ${bracket.talent}`); continue; }
+      if (bracket.startLevel !== next) complain(`a gap before level ${bracket.startLevel}`);
+      for (; next <= bracket.endLevel; next++) {
+        const spent = tree.nodes.reduce((sum, one) => sum + (ranks.get(one) ?? 0), 0);
+        if (spent < node.tier * 5) complain(`${node.name} at ${next} with ${spent} points in ${tree.name}`);
+        const before = tree.nodes.find((one) => `${one.tier}:${one.col}` === node.req);
+        if (before && ranks.get(before) !== before.maxRank) complain(`${node.name} before ${before.name}`);
+        ranks.set(node, (ranks.get(node) ?? 0) + 1);
+      }
+      if (bracket.points !== `${ranks.get(node)}/${node.maxRank}` || ranks.get(node) > node.maxRank) complain(`${node.name} has ${ranks.get(node)}, not ${bracket.points}`);
+    }
+    if (next !== 61) complain(`ends at level ${next - 1}`);
+    assert.deepEqual(spec.training.map((row) => row.level), Array.from({ length: 30 }, (_, i) => 2 * (i + 1)));
+    for (const row of spec.training) if ((row.priority === "skip-visit") !== (row.train.length === 0)) complain(`level ${row.level} is ${row.priority}`);
+  }
+  none(complaints);
+  assert.deepEqual(plans.map((plan) => plan.class), ["druid", "hunter", "mage", "paladin", "priest", "rogue", "shaman", "warlock", "warrior"]);
+  assert.equal(plans.flatMap((plan) => plan.specs).length, 11);
+});

@@ -1,0 +1,47 @@
+// Works the class plans out of the spells and specs: which talent at which level, and what each trainer visit is for.
+import { readFileSync } from "node:fs";
+import { specs } from "./specs.mjs";
+import { spells } from "./spells.mjs";
+
+const trees = JSON.parse(readFileSync(new URL("../../data/talents.json", import.meta.url), "utf8"));
+
+function talentsOf(spec) {
+  const held = new Map();
+  let level = 10;
+  return spec.talents.map((line) => {
+    const [, tree, talent, goal, note] = /^([^:]+): (.+?) (\d) (.+)$/.exec(line);
+    const node = trees[spec.class].find((one) => one.name === tree)?.nodes.find((one) => one.name === talent);
+    if (!node) throw new Error(`${spec.name}: no talent ${tree}: ${talent}`);
+    const had = held.get(line.split(/ \d /)[0]) ?? 0, startLevel = level;
+    held.set(line.split(/ \d /)[0], +goal);
+    level += +goal - had;
+    return { startLevel, endLevel: level - 1, tree, talent, points: `${goal}/${node.maxRank}`, note: `${note}.` };
+  });
+}
+
+function trainingOf(spec) {
+  return Array.from({ length: 30 }, (_, i) => {
+    const level = 2 * (i + 1), taught = [];
+    for (const [name, levels] of Object.entries(spells[spec.class])) {
+      const rank = levels.findIndex((one) => one === level || one === level - 1);
+      if (rank < 0 || levels[rank] === 1) continue;
+      taught.push({ name, text: levels.length > 1 ? `${name} (R${rank + 1})` : name, late: level > (spec.until?.[name] ?? 60) });
+    }
+    const need = taught.filter((one) => spec.need.includes(one.name) && !one.late), nice = taught.filter((one) => spec.nice.includes(one.name) && !one.late);
+    const skip = taught.filter((one) => !need.includes(one) && !nice.includes(one)).map((one) => one.text);
+    const priority = need.length ? "essential" : nice.length ? "recommended" : "skip-visit";
+    const tip = spec.tips[level] ?? (priority === "skip-visit" ? (skip.length ? "Nothing here helps you now. Keep the gold and walk on." : "Your trainer has nothing new today.") : null);
+    return { level, priority, train: [...need, ...nice].map((one) => one.text), skip, ...(tip ? { tip } : {}) };
+  });
+}
+
+export function classPlans() {
+  const plans = [];
+  for (const spec of specs) {
+    const { id, name, shortName, roleTag } = spec;
+    let plan = plans.find((one) => one.class === spec.class);
+    if (!plan) plans.push(plan = { class: spec.class, defaultSpec: id, specs: [] });
+    plan.specs.push({ id, name, shortName, roleTag, whyThisSpec: spec.why, weaponProgression: spec.weapons, rotationSummary: spec.rotation, goldRules: spec.gold, talents: talentsOf(spec), training: trainingOf(spec) });
+  }
+  return plans;
+}
