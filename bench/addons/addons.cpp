@@ -9,6 +9,7 @@
 
 #include "../../tests/loopback_server.h"
 #include "fingerprint.h"
+#include "install.h"
 #include "installer.h"
 #include "rollback_snapshots.h"
 #include "scan.h"
@@ -136,25 +137,46 @@ void measure_install(const fs::path& place) {
     std::printf("its rollback snapshot: %.2f s, zip -1 %.2f s\n", snapshot, zip1);
 }
 
-std::string played_answer(const std::string& request) {
-    std::this_thread::sleep_for(std::chrono::milliseconds(100));
-    const auto ok = [](std::string_view body) { return LoopbackServer::answer(200, body); };
-    if (request.starts_with("GET /curseforge_keys")) return ok(R"({"token": "key"})");
-    if (request.find("/fingerprints/") != request.npos) return ok(R"({"data": {"exactMatches": []}})");
-    if (!request.starts_with("GET /github_api")) return ok(R"({"data": []})");
-    return ok(
-        R"({"tag_name": "2", "html_url": "", "assets": [{"name": "a.zip", "browser_download_url": "a"}]})");
-}
+// The catalogues, each of whose answers takes 100 ms. CurseForge has one add-on, whose newest file is
+// `archive`.
+class Outside {
+public:
+    explicit Outside(const fs::path& place) {
+        std::map<std::string, std::string> services;
+        for (const std::string name :
+            {"curseforge", "curseforge_keys", "github_api", "wowinterface", "tukui"}) {
+            services[name] = address("/" + name);
+        }
+        put(place / "services.json", write_json(services));
+        ::setenv("TALLOWICK_SERVICES", (place / "services.json").c_str(), 1);
+    }
+
+    std::string address(std::string_view path) const { return server_.address(path); }
+
+    std::string archive;
+
+private:
+    std::string answer(const std::string& request) const {
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        const auto has = [&](const char* path) { return request.find(path) < request.find('\n'); };
+        if (has("/archive")) return LoopbackServer::answer(200, archive);
+        return LoopbackServer::answer(200,
+            has("/curseforge_keys") ? R"({"token": "key"})"
+            : has("/fingerprints/") ? R"({"data": {"exactMatches": []}})"
+            : has("/files/9")       ? file_
+            : has("/v1/mods/7")     ? R"({"data": {"id": 7, "name": "Addon", "slug": "addon"}})"
+            : has("/github_api/")   ? R"({"tag_name": "2", "html_url": "", "assets": [
+                {"name": "a.zip", "browser_download_url": "a"}]})"
+                                    : R"({"data": []})");
+    }
+
+    LoopbackServer server_{[this](const std::string& request) { return answer(request); }};
+    const std::string file_ = R"({"data": {"id": 9, "modId": 7, "displayName": "2", "fileName": "a.zip",
+        "releaseType": 1, "fileDate": "", "downloadUrl": ")" +
+                              address("/archive") + R"("}})";
+};
 
 void measure_remote_scan(const fs::path& home) {
-    LoopbackServer server(played_answer);
-    std::map<std::string, std::string> services;
-    for (const std::string name : {"curseforge", "curseforge_keys", "github_api", "wowinterface", "tukui"}) {
-        services[name] = server.address("/" + name);
-    }
-    put(home / "services.json", write_json(services));
-    ::setenv("TALLOWICK_SERVICES", (home / "services.json").c_str(), 1);
-
     make_addons(home / "AddOns", 300, 5, 5'000);
     AppStore store(home);
     const WowClient client{.flavor = Flavor::retail, .addonsPath = home / "AddOns"};
@@ -168,14 +190,52 @@ void measure_remote_scan(const fs::path& home) {
     std::printf("remote scan of 300 add-ons, 20 from GitHub, 100 not tracked: %.2f s\n", time);
 }
 
+// As the page does it: eight at a time.
+void measure_update_all(Outside& outside, const fs::path& home) {
+    make_addons(home / "source", 1, 60, 30'000);
+    write_archive(home / "a.zip", items_below(home / "source"));
+    outside.archive = *read_file(home / "a.zip");
+
+    constexpr std::size_t count = 100;
+    std::vector<WowClient> clients(count);  // so that each add-on has a folder of its own
+    for (std::size_t i = 0; i != count; ++i) clients[i].addonsPath = home / "clients" / std::to_string(i);
+    AppStore store(home);
+    const Events events([](std::string_view, std::string) {});
+    const auto ours = best_of(3, [&] {
+        HttpClient http("bench");
+        Catalogues catalogues{store, http};
+        const auto update = [&](std::size_t i) {
+            install_addon(store, catalogues, events, clients[i], Provider::curse_forge, "7", "9", {});
+        };
+        in_parallel(count, update, 8);
+    });
+    const auto fetch = [&](const char* path) {
+        run("cd " + home.native() + " && curl -s -Z --parallel-immediate --parallel-max 8 -o '#1.zip' '" +
+            outside.address(path) + "?[1-100]' 2>/dev/null");
+    };
+    const auto others = best_of(3, [&] {
+        fetch("/curseforge/v1/mods/7/files/9");
+        fetch("/archive");
+        run("cd " + home.native() +
+            " && seq 100 | xargs -P 8 -I{} sh -c 'mkdir -p x{} && bsdtar -xf {}.zip -C x{}'");
+    });
+    std::printf("updating 100 add-ons of 1.8 MB: %.2f s, curl -Z and bsdtar %.2f s\n", ours, others);
+}
+
 }  // namespace
 
-int main() {
+// Measures everything, or only what its argument names.
+int main(int count, char** arguments) {
+    const auto wanted = [&](std::string_view name) { return count == 1 || arguments[1] == name; };
     const TemporaryFolder place;
-    make_addons(place.path() / "many/AddOns", 500, 48, 10'000);
-    measure_fingerprints(place.path() / "many/AddOns");
-    measure_scan(place.path() / "many");
-    fs::remove_all(place.path() / "many");
-    measure_install(place.path() / "one");
-    measure_remote_scan(place.path() / "remote");
+    if (wanted("local")) {
+        make_addons(place.path() / "many/AddOns", 500, 48, 10'000);
+        measure_fingerprints(place.path() / "many/AddOns");
+        measure_scan(place.path() / "many");
+        fs::remove_all(place.path() / "many");
+    }
+    if (wanted("install")) measure_install(place.path() / "one");
+    Outside outside(place.path());
+    if (wanted("remote")) measure_remote_scan(place.path() / "remote");
+    if (wanted("updates")) measure_update_all(outside, place.path() / "updates");
 }

@@ -1,6 +1,7 @@
 #include "release.h"
 
 #include <algorithm>
+#include <future>
 
 #include "addon_archive.h"
 #include "addon_names.h"
@@ -95,11 +96,17 @@ Release ReleaseFinder::from_curseforge(const std::string& externalId,
     const std::optional<std::string>& fileId, const std::optional<TrackedAddon>& installed) {
     const auto project = parse_whole<std::uint32_t>(externalId);
     if (!project) throw Failure("Could not look up that CurseForge addon.");
+    // A known file is asked for beside its project, whose failure is told first.
+    std::future<CfFile> chosenFile;
+    if (const auto chosen = parse_optional_u32(fileId)) {
+        chosenFile = std::async(std::launch::async,
+            [this, project, chosen] { return fetch_curseforge_file(curseforge(), *project, *chosen); });
+    }
     const auto mod = fetch_curseforge_mod(curseforge(), *project);
     auto channel = installed ? installed->releaseChannel : defaultChannel_;
-    const auto chosen = parse_optional_u32(fileId);
-    const auto file =
-        fetch_curseforge_file(curseforge(), *project, chosen ? *chosen : newest_file(mod, channel));
+    const auto file = chosenFile.valid()
+                          ? chosenFile.get()
+                          : fetch_curseforge_file(curseforge(), *project, newest_file(mod, channel));
     if (channel_of(file.releaseType) > channel) {
         channel = channel_with_file(mod, file.id, file.releaseType, version_type(), client_.flavor, channel);
     }

@@ -173,6 +173,12 @@ TEST_F(Install, SaysWhatCannotBeInstalled) {
         EXPECT_EQ(failure_of([&] { install(Provider::curse_forge, id); }),
             "Could not look up that CurseForge addon.");
     }
+    answers.erase("GET /curseforge/v1/mods/7 ");
+    services.play(answers);  // neither the project nor this file of it is there
+    const auto update = [&] {
+        install_addon(store, catalogues, events, client, Provider::curse_forge, "7", "404", std::nullopt);
+    };
+    EXPECT_EQ(failure_of(update), "Could not load addon details from CurseForge.");
     answers["GET /curseforge/v1/mods/7 "] = ok(R"({"data": {"id": 7, "name": "My", "slug": "my"}})");
     EXPECT_EQ(failure_of([&] { install(); }), "My does not have a compatible release for Retail yet.");
     EXPECT_EQ(failure_of([&] { rollback(); }), "No rollback snapshot available for this addon");
