@@ -72,6 +72,68 @@ test("add-ons are updated, one and all, then pinned, rolled back and removed", a
   assert.equal(existsSync(addonFolder("_retail_", "OmniCC")), false);
 });
 
+test("the list stays still under the hand while add-ons are updated, removed and checked, and the catalogues are slow", async () => {
+  const program = await openClient("Retail");
+  await until("all answers", () => program.evaluate(() => !document.querySelector(".header-actions button:disabled")));
+  desktop.outside.misbehave({ service: "curseforge", delay: 300 });
+  await desktop.press((await program.windows())[0], "mousemove", "5", "5");
+  await program.evaluate(() => {
+    const page = document.querySelector(".stage-content");
+    page.scrollTop = 90;
+    window.seen = new Set();
+    const look = () => {
+      const rows = [...page.querySelectorAll(".addon-row")].slice(0, 9);
+      const listed = rows.map((row) => `${row.querySelector(".addon-name").textContent}${row.querySelector("img") ? " with logo" : ""}`);
+      window.seen.add(JSON.stringify([page.scrollTop, ...listed]));
+    };
+    look();
+    new MutationObserver(look).observe(page, { subtree: true, childList: true });
+  });
+  const clickOn = (label) => program.evaluate((label) => document.querySelector(`[aria-label="${label}"]`).click(), label);
+  const settled = () => until("the catalogues", () => program.evaluate(() => !document.querySelector(".header-actions button:disabled")));
+  await clickOn("Update Deadly Boss Mods (DBM)");
+  await rowSays(program, "Deadly Boss Mods", "Up to date");
+  await settled();
+  const [first, ...changed] = await program.evaluate(() => [...window.seen].map(JSON.parse));
+  assert.equal(first[0], 90);
+  assert.deepEqual(changed, []);
+
+  await clickOn("Uninstall OmniCC");
+  await until("the removal", async () => (await rowOf(program, "OmniCC")) === null);
+  await settled();
+  await program.evaluate(() => window.__TALLOWICK_SHELL__.deliver("background-update-tick", true));
+  await desktop.called("Notify"); // it tells of the updates when the check is over
+  const [, after, ...others] = await program.evaluate(() => [...window.seen].map(JSON.parse));
+  assert.deepEqual(after.slice(0, 9), first.filter((row) => row !== "OmniCC with logo"));
+  assert.deepEqual(others, []);
+});
+
+test("the second half of a double click presses nothing that has just come under the pointer", async () => {
+  const program = await openClient("Retail");
+  const [window] = await program.windows();
+  const doubleClick = async (selector) => {
+    const place = await program.evaluate((selector) => {
+      const { x, y, width, height } = document.querySelector(selector).getBoundingClientRect();
+      return [x + width / 2, y + height / 2].map((value) => String(Math.round(value)));
+    }, selector);
+    await desktop.press(window, "mousemove", "--window", window, ...place, "click", "--repeat", "2", "--delay", "60", "1");
+  };
+  const before = await program.evaluate(() => document.querySelectorAll(".addon-row").length);
+  await doubleClick("[aria-label='Uninstall Bagnon']");
+  await until("the removal", async () => (await rowOf(program, "Bagnon")) === null);
+  await program.click(".nav-item", "WTF Backups");
+  await program.click(".stage-tab", "SavedVariables");
+  await program.find("button[aria-label^='Backup & Reset']");
+  await doubleClick("button[aria-label^='Backup & Reset']");
+  await program.find("button", "Confirm Backup & Reset");
+  await program.click("button", "Cancel");
+  await program.click(".stage-tab", "Snapshots");
+  await program.sees("No WTF backups yet");
+  await program.click(".nav-item", "Addons");
+  await program.find(".addon-row");
+  assert.equal(await program.evaluate(() => document.querySelectorAll(".addon-row").length), before - 1);
+});
+
 test("add-ons are found, read about and installed, from a catalogue and from a file", async () => {
   const program = await openClient("Classic Era");
   await program.click(".stage-tab", "Browse & Install");
