@@ -115,14 +115,7 @@ function followChanges(): void {
     },
   );
   onChange(
-    () =>
-      page.value === "search" &&
-      JSON.stringify([
-        clients.selectedId.value,
-        browse.query.value,
-        browse.sortField.value,
-        browse.chosenCategories.value,
-      ]),
+    () => page.value === "search" && browse.question.value,
     (wanted) => wanted && browse.searchSoon(),
   );
 }

@@ -1,3 +1,4 @@
+import { useLayoutEffect, useRef } from "preact/hooks";
 import type { AddonSearchResult } from "../../bridge/records";
 import { countLabel, formatDownloads, initials, providerLabel, relativeAge } from "../../format";
 import * as browse from "../../state/addons/browse";
@@ -196,6 +197,24 @@ function Results() {
   );
 }
 
+/** Where the player was in the results. */
+const place = { question: "", top: 0 };
+
+/** New results begin at the top; who comes back to earlier ones goes on where they were. */
+function ResultsStage() {
+  const stage = useRef<HTMLDivElement>(null);
+  const question = browse.answered.value;
+  useLayoutEffect(() => {
+    if (place.question !== question) Object.assign(place, { question, top: 0 });
+    stage.current!.scrollTop = place.top;
+  }, [question]);
+  return (
+    <div ref={stage} class="stage-content" onScroll={() => (place.top = stage.current!.scrollTop)}>
+      <Results />
+    </div>
+  );
+}
+
 export function BrowsePage() {
   const isGrid = browse.view.value === "grid";
   return (
@@ -216,9 +235,7 @@ export function BrowsePage() {
           </button>
         </div>
       </div>
-      <div class="stage-content">
-        <Results />
-      </div>
+      <ResultsStage />
     </>
   );
 }

@@ -2,7 +2,7 @@ import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { AddonSearchResult } from "../../bridge/records";
 import { askAloud } from "../answer";
-import { perClient, selected } from "../clients";
+import { perClient, selected, selectedId } from "../clients";
 import * as installed from "./installed";
 import { addonKey } from "./installing";
 
@@ -40,13 +40,21 @@ export const sortField = signal(defaultSort);
 export const chosenCategories = signal<readonly number[]>([]);
 export const view = signal<"grid" | "list">("grid");
 
+/** What is searched for, and where. */
+export const question = computed(() =>
+  JSON.stringify([selectedId.value, query.value, sortField.value, chosenCategories.value]),
+);
+
 interface Found {
+  /** What the results answer. */
+  question: string;
   results: AddonSearchResult[];
   page: number;
   hasMore: boolean;
 }
-const found = perClient<Found>({ results: [], page: 0, hasMore: false });
+const found = perClient<Found>({ question: "", results: [], page: 0, hasMore: false });
 export const results = computed(() => found.value.results);
+export const answered = computed(() => found.value.question);
 export const hasMore = computed(() => found.value.hasMore);
 export const searching = found.loading;
 
@@ -84,12 +92,13 @@ async function run(page: number, typing?: Promise<void>): Promise<void> {
   const list = found.of(client);
   await askAloud(list, async () => {
     if (typing) await typing;
+    const asked = question.value;
     const ids = categoryIds(chosenCategories.value);
     const answer = await desktopApi.searchAddons(client, query.value, "all", sortField.value, ids, page);
     const before = page === 0 ? [] : list.value.results;
     const shown = new Set(before.map(addonKey));
     const results = [...before, ...answer.filter((result) => !shown.has(addonKey(result)))];
-    return { results, page, hasMore: answer.length >= fullAnswer };
+    return { question: asked, results, page, hasMore: answer.length >= fullAnswer };
   });
 }
 
@@ -102,8 +111,9 @@ export async function loadMore(): Promise<void> {
   if (!searching.value) await run(found.value.page + 1);
 }
 
-/** Searches when the user stopped typing. What was found until then answers another question. */
+/** Searches when the user stopped typing. Who only comes back to the page finds the results as they were. */
 export function searchSoon(): void {
   clearTimeout(pause);
+  if (selected.value && question.value === answered.value) return found.of(selected.value).set(found.value);
   void run(0, new Promise((ended) => (pause = setTimeout(ended, typingPauseMs))));
 }
