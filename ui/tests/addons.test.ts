@@ -126,7 +126,7 @@ test("a check that the player asked for tells what no catalogue answered for", a
   expect(toast.error.value).toBe("Could not check B for updates. Please try again later.");
   answers([]);
   await installed.checkForUpdates();
-  expect(toast.error.value).toMatch("No addon could be checked for updates.");
+  expect(toast.error.value).toBe("Could not check A, B for updates. Please try again later.");
   expect(installed.pending.value).toHaveLength(2);
   answers(["A", "B"]);
   await installed.checkForUpdates();

@@ -82,10 +82,7 @@ export async function checkForUpdates(): Promise<void> {
   if (!client) return;
   await attempt(async () => {
     const silent = await open(client);
-    if (silent.length === 0) return;
-    throw silent.length === addons.of(client).value.filter(isOfCatalogue).length
-      ? "No addon could be checked for updates. Check your internet connection and try again."
-      : `Could not check ${firstNames(silent)} for updates. Please try again later.`;
+    if (silent.length > 0) throw `Could not check ${firstNames(silent)} for updates. Please try again later.`;
   });
 }
 

@@ -257,7 +257,7 @@ export const installSetup = (
       }
       failures = await installCounting(client, wanted, tell, words.doing, "installed");
     } finally {
-      await refresh(client, true);
+      await open(client);
     }
     reportRun(words.done, wanted.length, failures);
   });
