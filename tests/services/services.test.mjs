@@ -69,6 +69,6 @@ test("a service misbehaves as it is told to, as often as it is told to", async (
   order({ with: "cut" });
   await assert.rejects(json(address));
   order({ with: "stall" });
-  await assert.rejects(fetch(address, { signal: AbortSignal.timeout(50) }));
+  await assert.rejects(fetch(address, { signal: AbortSignal.timeout(1000) }));
   assert.equal((await json(address)).name, "Tukui");
 });
