@@ -8,11 +8,13 @@
 #include "cloud_backups.h"
 #include "core_commands.h"
 #include "discovery.h"
+#include "guide_commands.h"
 #include "health.h"
 #include "install.h"
 #include "launch.h"
 #include "links.h"
 #include "ota_ui.h"
+#include "pack_commands.h"
 #include "relays.h"
 #include "rollback.h"
 #include "running.h"
@@ -86,10 +88,7 @@ const Command commands[] = {
 
     // Installed add-ons
     {"scan_installed_addons", started, scan_installed_addons, {"client", "checkRemote"}},
-    {"install_addon",
-        started,
-        install_addon,
-        {"client", "provider", "externalId", "fileId", "progressKey"}},
+    {"install_addon", started, install_addon, {"client", "provider", "externalId", "fileId", "progressKey"}},
     {"install_local_zip", started, install_local_zip, {"client", "zipPath"}},
     {"rollback_addon", started, rollback_addon, {"client", "provider", "externalId"}},
     {"uninstall_addon", started, uninstall_addon, {"client", "provider", "externalId", "folders"}},
@@ -107,6 +106,30 @@ const Command commands[] = {
 
     // The companion add-on
     {"install_companion_addon", started, install_companion_addon, {"client"}},
+
+    // The leveling guide. Changes are made in the order of the clicks
+    {"get_leveling_guide_dataset", started, get_leveling_guide_dataset},
+    {"refresh_leveling_guide", started, refresh_leveling_guide, {"client"}},
+    {"get_guide_state", started, get_guide_state, {"client", "catchUpCharacterId"}},
+    {"add_guide_character", now, add_guide_character, {"client", "name"}},
+    {"rename_guide_character", now, rename_guide_character, {"client", "characterId", "name"}},
+    {"select_guide_character", now, select_guide_character, {"client", "characterId"}},
+    {"delete_guide_character", now, delete_guide_character, {"client", "characterId"}},
+    {"update_guide_route_settings", now, update_guide_route_settings, {"client", "characterId", "settings"}},
+    {"set_guide_step_status", now, set_guide_step_status, {"client", "characterId", "stepId", "status"}},
+    {"set_guide_active_step", now, set_guide_active_step, {"client", "characterId", "stepId"}},
+    {"set_guide_step_note", now, set_guide_step_note, {"client", "characterId", "stepId", "note"}},
+    {"undo_guide_progress", now, undo_guide_progress, {"client", "characterId"}},
+    {"redo_guide_progress", now, redo_guide_progress, {"client", "characterId"}},
+    {"catch_up_guide_by_level", now, catch_up_guide_by_level, {"client", "characterId", "overrideLevel"}},
+    {"export_guide_backup", started, export_guide_backup},
+    {"import_guide_backup", started, import_guide_backup, {"client", "rawJson"}},
+    {"list_leveling_packs", started, list_leveling_packs},
+    {"activate_leveling_pack", started, activate_leveling_pack, {"client", "packId"}},
+    {"export_leveling_pack_json", started, export_leveling_pack_json, {"packId"}},
+    {"encode_leveling_pack_share_code", started, encode_leveling_pack_share_code, {"packId"}},
+    {"import_leveling_pack_input", started, import_leveling_pack_input, {"client", "rawInput", "activate"}},
+    {"delete_local_leveling_pack", started, delete_local_leveling_pack, {"client", "packId"}},
 
     // The window
     {"plugin:deep-link|get_current", now, start_links},

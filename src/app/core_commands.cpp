@@ -2,6 +2,7 @@
 
 #include "failure.h"
 #include "files.h"
+#include "guide_files.h"
 #include "installation.h"
 #include "ota_ui.h"
 #include "share_codes.h"
@@ -35,8 +36,10 @@ void reveal_in_file_manager(const std::string& path) {
     }
 }
 
-void install_companion_addon(HttpClient& http, const WowClient& client) {
+void install_companion_addon(HttpClient& http, GuideStore& guide, const WowClient& client) {
     install_companion(http, client, active_ui_version());
+    const std::lock_guard guard(guide.lock);
+    write_companion_guide_files(guide, companion_guide_folder(client));
 }
 
 std::string export_addon_list(const AppStore& store, const WowClient& client) {

@@ -6,6 +6,7 @@
 #include "clients.h"
 #include "combat_log.h"
 #include "events.h"
+#include "guide_store.h"
 #include "links.h"
 #include "shell.h"
 #include "sign_in.h"
@@ -19,7 +20,8 @@ ApiKeyStatus get_api_key_status(const AppStore& store);
 std::optional<DeepLinkInstall> parse_deeplink_url(const std::string& url);
 void reveal_in_file_manager(const std::string& path);
 
-void install_companion_addon(HttpClient& http, const WowClient& client);
+// The companion, and the guide and its progress as it is now.
+void install_companion_addon(HttpClient& http, GuideStore& guide, const WowClient& client);
 
 // The client's add-ons as a share code.
 std::string export_addon_list(const AppStore& store, const WowClient& client);

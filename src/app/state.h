@@ -3,7 +3,9 @@
 #include <tuple>
 
 #include "catalogues.h"
+#include "guide_store.h"
 #include "http.h"
+#include "ota_ui.h"
 #include "sign_in.h"
 #include "store.h"
 
@@ -16,8 +18,9 @@ struct AppState {
     HttpClient http_client{"Tallowick/0.1.0"};
     Catalogues catalogues{store, http_client};
     BnetSignIn pending_bnet_login{};
+    GuideStore guide{store.app_data_dir(), active_ui_version};
 
-    auto parts() { return std::tie(store, http_client, catalogues, pending_bnet_login); }
+    auto parts() { return std::tie(store, http_client, catalogues, pending_bnet_login, guide); }
 };
 
 }  // namespace tallowick

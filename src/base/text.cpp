@@ -122,6 +122,15 @@ std::string_view trim(std::string_view text) {
     return text.substr(begin, end - begin);
 }
 
+std::string_view first_characters(std::string_view text, std::size_t count) {
+    std::size_t end = 0;
+    for (; end != text.size(); ++end) {
+        const bool begins = (text[end] & 0xC0) != 0x80;
+        if (begins && count-- == 0) break;
+    }
+    return text.substr(0, end);
+}
+
 std::string_view trim_ascii(std::string_view text) {
     constexpr std::string_view blanks = " \t\n\f\r";
     const auto begin = text.find_first_not_of(blanks);

@@ -14,6 +14,7 @@ std::string to_utf8(std::string_view bytes);  // each sequence that is not UTF-8
 void append_utf8(std::string& text, char32_t character);
 
 std::string_view trim(std::string_view text);  // Unicode white space, both ends
+std::string_view first_characters(std::string_view text, std::size_t count);
 std::string_view trim_ascii(std::string_view text);
 
 constexpr bool is_digit(char c) { return c >= '0' && c <= '9'; }

@@ -28,14 +28,11 @@ constexpr std::array<std::string_view, 6> modules = {core,
     "TallowickCompanion_Armory",
     "TallowickCompanion_LootCouncil"};
 
-// Files that the program makes later. Until then the add-on loads these.
+// A file that the program makes later. Until then the add-on loads this.
 struct Stub {
     std::string_view path, text;
 };
 constexpr Stub stubs[] = {
-    {"TallowickCompanion_Guide/TallowickGuideData.lua", "TallowickGuideData = TallowickGuideData or nil\n"},
-    {"TallowickCompanion_Guide/TallowickGuideSync.lua",
-        "TallowickDesktopSync = TallowickDesktopSync or nil\n"},
     {"TallowickCompanion_Codex/TallowickCodexQueue.lua",
         "TallowickCodexQueue = TallowickCodexQueue or nil\n"},
 };
@@ -219,10 +216,20 @@ void write_companion_files(const fs::path& addons, std::string_view version) {
     write_files(own_files(), addons, version);
 }
 
-bool ensure_companion_current(const WowClient& client, std::string_view version) {
+bool is_companion_installed(const WowClient& client) {
+    std::error_code error;
+    return fs::is_regular_file(fs::path(client.addonsPath) / core / coreContents, error);
+}
+
+void add_companion_files(FileStamps& stamps, const WowClient& client) {
     const fs::path addons = client.addonsPath;
-    std::error_code ignored;
-    if (!fs::is_regular_file(addons / core / coreContents, ignored)) return false;
+    stamps.add(addons / core / coreContents);
+    for (const auto& file : neededFiles) stamps.add(addons / file);
+}
+
+bool ensure_companion_current(const WowClient& client, std::string_view version) {
+    if (!is_companion_installed(client)) return false;
+    const fs::path addons = client.addonsPath;
     const auto contents = read_file(addons / core / coreContents).value_or("");
     const auto installed = is_utf8(contents) ? read_toc_version(contents) : std::nullopt;
     const bool complete = std::ranges::all_of(neededFiles, [&](std::string_view file) {

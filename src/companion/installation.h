@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "clients.h"
+#include "file_stamps.h"
 #include "http.h"
 
 // Puts the companion add-on into a client's add-ons folder and keeps it current. The program carries it; a
@@ -15,9 +16,13 @@ namespace tallowick {
 // The command. `version` is what the program reports as its own; it is stamped into what is written.
 void install_companion(HttpClient& http, const WowClient& client, std::string_view version);
 
+bool is_companion_installed(const WowClient& client);
+
 // Rewrites an installed companion that is incomplete, older than the program's or unknown to a client that the
 // program's is made for, and tells whether it did. One that is not installed stays so, and a newer one stays as it is.
 bool ensure_companion_current(const WowClient& client, std::string_view version);
+// The files that it looks at.
+void add_companion_files(FileStamps& stamps, const WowClient& client);
 
 struct CompanionFile {
     std::string folder;  // one of the add-on's own below the add-ons folder

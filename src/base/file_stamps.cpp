@@ -1,0 +1,22 @@
+#include "file_stamps.h"
+
+#include <algorithm>
+
+namespace tallowick {
+
+FileStamps::Stamp FileStamps::stamp_of(const fs::path& path) {
+    struct stat status {};
+    if (::stat(path.c_str(), &status) != 0) return {};
+    return {status.st_ino, status.st_size, status.st_mtim.tv_sec, status.st_mtim.tv_nsec};
+}
+
+void FileStamps::add(fs::path path) {
+    const auto stamp = stamp_of(path);
+    stamps_.emplace_back(std::move(path), stamp);
+}
+
+bool FileStamps::unchanged() const {
+    return std::ranges::all_of(stamps_, [](const auto& it) { return stamp_of(it.first) == it.second; });
+}
+
+}  // namespace tallowick

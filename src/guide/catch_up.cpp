@@ -1,0 +1,198 @@
+#include "catch_up.h"
+
+#include <algorithm>
+
+#include "quest_log.h"
+#include "route.h"
+#include "step_progress.h"
+#include "step_text.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+// A character on its way along the route, with what the game says of it.
+class Journey {
+public:
+    Journey(GuideCharacterRecord& character, const GuideCompanionLive& live, const GuideDataset& dataset)
+        : character_(character),
+          live_(live),
+          route_(build_character_route(character.settings, dataset.steps)) {
+        if (!route_.empty()) plan_ = find_class_spec_plan(dataset.classGuides, *character.settings);
+    }
+
+    std::size_t count() const { return marked_; }
+    std::optional<std::uint32_t> next_level() const;  // of the first step that is to be done
+
+    void mark_proved_steps();
+    void mark_steps_behind(std::size_t anchor, bool catchUp);
+    std::optional<std::size_t> find_anchor() const;
+    void skip_outleveled_steps(std::uint32_t level);
+
+private:
+    std::string_view status_of(const GuideStep& step) const {
+        return effective_step_status(character_.progress, step);
+    }
+    void mark(const GuideStep& step, std::string_view status) {
+        character_.progress[step.id] = status;
+        ++marked_;
+    }
+    std::vector<std::uint32_t> quests_of(const GuideStep& step) const {
+        return collect_step_quest_ids(step, *character_.settings);
+    }
+    bool is_any_active(const std::vector<std::uint32_t>& quests) const {
+        return std::ranges::any_of(quests, [&](std::uint32_t id) { return find_active_quest(live_, id); });
+    }
+
+    std::string_view training_priority(const GuideStep& step, std::uint32_t level) const;
+    std::string_view personal_status(const GuideStep& step) const;
+    bool is_brief(const GuideStep& step) const;
+    const GuideStep* newest_training(std::size_t boundary, std::uint32_t level) const;
+
+    GuideCharacterRecord& character_;
+    const GuideCompanionLive& live_;
+    const GuideRoute route_;
+    const GuideSpecPlan* plan_ = nullptr;
+    std::vector<std::size_t> proved_;  // places on the route, ascending
+    std::size_t marked_ = 0;
+};
+
+std::optional<std::uint32_t> Journey::next_level() const {
+    const auto next = std::ranges::find_if(route_, [&](auto* step) { return status_of(*step).empty(); });
+    if (next == route_.end()) return std::nullopt;
+    return (*next)->targetLevel.value_or(1);
+}
+
+// What the class plan says of the training that a step is about, when the character can have it at this
+// level.
+std::string_view Journey::training_priority(const GuideStep& step, std::uint32_t level) const {
+    const auto trained = train_level_of_step(step);
+    if (!plan_ || step.category != "train" || !trained || *trained > level) return {};
+    const auto row = std::ranges::find(plan_->training, *trained, &GuideLevelTraining::level);
+    return row == plan_->training.end() ? std::string_view() : row->priority;
+}
+
+// The status that level and hearthstone give to a step without quests.
+std::string_view Journey::personal_status(const GuideStep& step) const {
+    if (step.category == "train")
+        return training_priority(step, live_.level) == "skip-visit" ? "skipped" : "";
+    if (const auto level = reach_level_of_step(step)) return live_.level >= *level ? "done" : "";
+    const auto inn = hearthstone_of_step(step);
+    return !inn.empty() && contains(lower(live_.bindLocation.value_or("")), inn) ? "done" : "";
+}
+
+void Journey::mark_proved_steps() {
+    for (std::size_t place = 0; place != route_.size(); ++place) {
+        const auto& step = *route_[place];
+        const auto status = status_of(step);
+        if (status == "deferred" || status == "skipped") continue;
+        const auto quests = quests_of(step);
+        const bool proved = !quests.empty() && is_proved_done(step, *character_.settings, quests, live_);
+        if (proved && !step.path) proved_.push_back(place);
+        const auto earned = proved ? "done" : quests.empty() ? personal_status(step) : "";
+        if (status != "done" && !earned.empty()) mark(step, earned);
+    }
+}
+
+// The last proved step, passing over proofs that stand alone far along the route.
+std::optional<std::size_t> Journey::find_anchor() const {
+    constexpr std::size_t opening = 26, near = 41;
+    for (auto i = proved_.size(); i-- != 0;) {
+        const auto place = proved_[i];
+        const bool followsOne = i != 0 && place - proved_[i - 1] < near;
+        const bool leadsToOne = i + 1 != proved_.size() && proved_[i + 1] - place < near;
+        if (place < opening || followsOne || leadsToOne) return place;
+    }
+    return std::nullopt;
+}
+
+bool Journey::is_brief(const GuideStep& step) const {
+    constexpr std::string_view briefActions[] = {"start", "follow", "partial"};
+    const auto objectives = deciding_objectives(step, *character_.settings);
+    return step.category == "objectives" && !objectives.empty() &&
+           std::ranges::all_of(objectives, [&](auto* it) { return is_among(briefActions, it->action); });
+}
+
+void Journey::mark_steps_behind(std::size_t anchor, bool catchUp) {
+    constexpr std::size_t farBehind = 25, behind = 6;
+    for (std::size_t place = 0; place != anchor; ++place) {
+        const auto& step = *route_[place];
+        if (step.path || !status_of(step).empty()) continue;
+        const bool sameSection = step.section == route_[anchor]->section;
+        const auto quests = quests_of(step);
+        const auto distance = anchor - place;
+        if (quests.empty()) {
+            const bool isAhead = sameSection && reach_level_of_step(step).value_or(0) > live_.level;
+            if (!isAhead) mark(step, "done");
+        } else if (is_brief(step)) {
+            mark(step, "done");
+        } else if (!is_any_active(quests) &&
+                   (distance > farBehind || (catchUp && distance >= behind && !sameSection))) {
+            mark(step, "skipped");
+        }
+    }
+}
+
+// The last training before the boundary that the class should not go without.
+const GuideStep* Journey::newest_training(std::size_t boundary, std::uint32_t level) const {
+    for (auto place = boundary; place-- != 0;) {
+        const auto& step = *route_[place];
+        if (training_priority(step, level) == "essential" && status_of(step).empty()) return &step;
+    }
+    return nullptr;
+}
+
+void Journey::skip_outleveled_steps(std::uint32_t level) {
+    const auto next = next_level();
+    if (level < 3 || !next || level < *next + 2) return;
+    const auto ahead = std::ranges::find_if(
+        route_, [&](auto* step) { return !step->path && step->targetLevel.value_or(1) + 1 >= level; });
+    const std::size_t boundary = ahead - route_.begin();
+
+    const auto* kept = newest_training(boundary, level);
+    for (std::size_t place = 0; place != boundary; ++place) {
+        const auto& step = *route_[place];
+        if (&step == kept || !status_of(step).empty()) continue;
+        const auto quests = quests_of(step);
+        const auto completed = [&](std::uint32_t id) { return is_completed(live_, id); };
+        if (!quests.empty() && std::ranges::all_of(quests, completed)) {
+            mark(step, "done");
+        } else if (is_any_active(quests)) {
+            continue;
+        } else if (step.essential != true) {
+            mark(step, "skipped");
+        } else if (level > step.targetLevel.value_or(1) + 8 && mentions_flight_path(step)) {
+            mark(step, "deferred");
+        }
+    }
+}
+
+}  // namespace
+
+std::size_t compute_level_catch_up(GuideCharacterRecord& character, std::uint32_t level,
+    const GuideCompanionLive* live, const GuideDataset& dataset) {
+    static const GuideCompanionLive unseen;
+    Journey journey(character, live ? *live : unseen, dataset);
+    journey.skip_outleveled_steps(level);
+    return journey.count();
+}
+
+std::size_t sync_progress_from_quest_log(GuideCharacterRecord& character, const GuideCompanionLive& live,
+    const GuideDataset& dataset, bool catchUp) {
+    const bool knowsNothing =
+        live.completedQuestIds.empty() && live.activeQuests.empty() && !live.bindLocation && live.level < 2;
+    if (knowsNothing) return 0;
+    Journey journey(character, live, dataset);
+    journey.mark_proved_steps();
+    if (const auto anchor = journey.find_anchor()) journey.mark_steps_behind(*anchor, catchUp);
+
+    const auto next = journey.next_level();
+    if (live.level <= 11 || !next || live.level < *next + (catchUp ? 2 : 3)) return journey.count();
+    const auto former = character.progress;
+    const auto synced = journey.count();
+    journey.skip_outleveled_steps(live.level);
+    if (journey.count() != synced && !former.empty()) push_progress_history(character, former);
+    return journey.count();
+}
+
+}  // namespace tallowick

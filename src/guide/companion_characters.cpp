@@ -1,0 +1,208 @@
+#include "companion_characters.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "lua.h"
+#include "recordings.h"
+#include "route.h"
+#include "sort.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+constexpr std::size_t longestNote = 500;
+constexpr std::string_view statuses[] = {"done", "skipped", "deferred"};
+
+constexpr std::pair<std::string_view, std::string_view> raceNames[] = {{"orc", "orc"},
+    {"troll", "troll"},
+    {"human", "human"},
+    {"dwarf", "dwarf"},
+    {"gnome", "gnome"},
+    {"tauren", "tauren"},
+    {"undead", "undead"},
+    {"scourge", "undead"},
+    {"forsaken", "undead"},
+    {"skyborne", "skyborne"},
+    {"nightelf", "nightelf"},
+    {"night elf", "nightelf"}};
+
+std::optional<std::string> filled(std::string_view text) {
+    return text.empty() ? std::nullopt : std::optional<std::string>(text);
+}
+
+std::optional<std::uint64_t> count_of(std::optional<double> number) {
+    if (!number || *number < 0) return std::nullopt;
+    return static_cast<std::uint64_t>(to_whole(*number));
+}
+
+std::uint32_t level_of(std::optional<double> number) {
+    constexpr std::uint64_t most = std::numeric_limits<std::uint32_t>::max();
+    return static_cast<std::uint32_t>(std::min(count_of(number).value_or(0), most));
+}
+
+std::uint32_t quest_id(std::string_view digits) {
+    return parse_whole<std::uint32_t>(trim(digits)).value_or(0);
+}
+
+// The list is one text, or in older files a table of ids, each as the key of true or as the value.
+std::vector<std::uint32_t> completed_quests(const LuaTable& quests) {
+    std::vector<std::uint32_t> ids;
+    const auto* list = quests.find("completedCsv");
+    if (list && list->is_text()) {
+        for (const auto piece : split(list->text(), ',')) ids.push_back(quest_id(piece));
+    } else {
+        for (const auto& entry : quests.table("completed")) {
+            const auto number = entry.number().value_or(0);
+            if (entry.boolean() == true || number == 1) ids.push_back(quest_id(entry.key()));
+            if (number > 1) ids.push_back(level_of(number));
+        }
+    }
+    std::ranges::sort(ids);
+    ids.erase(std::unique(ids.begin(), ids.end()), ids.end());
+    if (!ids.empty() && ids.front() == 0) ids.erase(ids.begin());
+    return ids;
+}
+
+std::vector<GuideActiveQuestLive> active_quests(const LuaTable& quests) {
+    std::vector<GuideActiveQuestLive> active;
+    for (const auto& entry : quests.table("active")) {
+        const auto id = parse_whole<std::uint32_t>(entry.key());
+        if (!id || (!entry.is_table() && !entry.boolean())) continue;
+        const auto complete = entry.is_table() ? entry.table().boolean("complete") : entry.boolean();
+        active.push_back({*id, complete.value_or(false), filled(entry.table().text("text"))});
+    }
+    std::ranges::stable_sort(active, {}, &GuideActiveQuestLive::questId);
+    return active;
+}
+
+GuideCompanionLive read_live(const LuaValue& entry) {
+    const auto& character = entry.table();
+    const auto* name = character.find("name");
+    const auto* race = character.find("raceKey");
+    const auto* playedClass = character.find("class");
+    GuideCompanionLive live;
+    live.charKey = entry.key();
+    live.name = trim(name && name->is_text() ? name->text() : entry.key());
+    live.realm = trim(character.text("realm"));
+    live.classFile = playedClass && playedClass->is_text() ? playedClass->text() : "UNKNOWN";
+    live.raceKey = normalize_race_key(race ? race->text() : character.text("race"));
+    live.level = level_of(character.number("level"));
+    live.xp = count_of(character.number("xp"));
+    live.xpMax = count_of(character.number("xpMax"));
+    live.zone = filled(character.text("zone"));
+    live.subZone = filled(character.text("subZone"));
+    live.x = character.number("x");
+    live.y = character.number("y");
+    live.lastSeen = count_of(character.number("lastSeen")).value_or(0);
+    live.bindLocation = filled(trim(character.text("bindLocation")));
+    live.completedQuestIds = completed_quests(character.table("quests"));
+    live.activeQuests = active_quests(character.table("quests"));
+    return live;
+}
+
+std::optional<GuideRouteSettings> read_settings(const LuaTable& table) {
+    GuideRouteSettings settings{std::string(table.text("race")),
+        std::string(table.text("class")),
+        std::string(table.text("start")),
+        std::string(table.text("spec"))};
+    if (settings.race.empty() && settings.class_.empty() && settings.start.empty()) return std::nullopt;
+    if (!settings.class_.empty()) settings.spec = normalize_spec_key(settings.class_, settings.spec);
+    return settings;
+}
+
+CompanionGuideCharacter read_character(const LuaValue& entry) {
+    const auto& guide = entry.table().table("guide");
+    CompanionGuideCharacter character{read_live(entry), read_settings(guide.table("settings"))};
+    character.updatedAt = count_of(guide.number("updatedAt")).value_or(0);
+    for (const auto& step : guide.table("progress")) {
+        if (is_among(statuses, step.text())) character.progress.emplace(step.key(), step.text());
+    }
+    for (const auto& step : guide.table("stepNotes")) {
+        const auto note = first_characters(trim(step.text()), longestNote);
+        if (!note.empty()) character.stepNotes.emplace(step.key(), note);
+    }
+    return character;
+}
+
+// Where a new file of a client can appear: the accounts and the folders in them.
+std::vector<fs::path> folders_of_accounts(const WowClient& client) {
+    std::vector<fs::path> folders;
+    for (const auto& accounts : companion_account_dirs(client)) {
+        folders.push_back(accounts);
+        for (const auto& account : entries_of(accounts)) {
+            folders.push_back(account);
+            for (const auto& inside : entries_of(account)) {
+                std::error_code error;
+                if (inside.is_directory(error)) folders.push_back(inside);
+            }
+        }
+    }
+    return folders;
+}
+
+// The game writes a file of a hundred megabytes in pieces.
+bool is_whole(std::string_view savedVariables) { return trim_ascii(savedVariables).ends_with('}'); }
+
+void merge(std::vector<CompanionGuideCharacter>& all, std::vector<CompanionGuideCharacter> more) {
+    for (auto& character : more) {
+        const auto known = std::ranges::find(
+            all, character.live.charKey, [](const auto& it) -> const auto& { return it.live.charKey; });
+        if (known == all.end()) {
+            all.push_back(std::move(character));
+        } else if (character.live.lastSeen >= known->live.lastSeen) {
+            *known = std::move(character);
+        }
+    }
+}
+
+}  // namespace
+
+std::optional<std::string> normalize_race_key(std::string_view race) {
+    const auto name = ascii_lower(trim(race));
+    for (const auto& [known, key] : raceNames) {
+        if (name == known) return std::string(key);
+    }
+    return std::nullopt;
+}
+
+std::vector<CompanionGuideCharacter> read_companion_characters(std::string savedVariables) {
+    constexpr std::string_view members[] = {"characters"};
+    const auto database = parse_lua_global_table(std::move(savedVariables), "TallowickCompanionDB", members);
+    std::vector<CompanionGuideCharacter> characters;
+    if (!database) return characters;
+    for (const auto& entry : (*database)->table("characters")) {
+        if (!entry.is_table() || entry.key().ends_with(" - Unknown")) continue;
+        auto character = read_character(entry);
+        const auto& name = character.live.name;
+        if (!name.empty() && !equal_ignoring_case(name, "unknown"))
+            characters.push_back(std::move(character));
+    }
+    return characters;
+}
+
+CompanionCharacters::List CompanionCharacters::read_companion_guide_live(const WowClient& client) {
+    const bool known = characters_ && client_ == client.addonsPath;
+    if (known && stamps_.unchanged()) return characters_;
+
+    stamps_ = {};
+    for (auto& folder : folders_of_accounts(client)) stamps_.add(std::move(folder));
+    std::vector<CompanionGuideCharacter> characters;
+    bool finished = true;
+    for (const auto& found : find_companion_saved_variables(client)) {
+        stamps_.add(found.file);
+        auto text = read_file(found.file).value_or("");
+        finished = finished && is_whole(text);
+        merge(characters, read_companion_characters(std::move(text)));
+    }
+    if (known && !finished) return characters_;  // the file will change once more
+    sort_by(characters,
+        [](const CompanionGuideCharacter& it) { return std::pair(~it.live.lastSeen, lower(it.live.name)); });
+    client_ = client.addonsPath;
+    characters_ = std::make_shared<const std::vector<CompanionGuideCharacter>>(std::move(characters));
+    return characters_;
+}
+
+}  // namespace tallowick

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "clients.h"
+#include "file_stamps.h"
+#include "guide_progress.h"
+
+namespace tallowick {
+
+// A character as the companion saved it: what the game says of it, and what the player did in the companion's
+// guide.
+struct CompanionGuideCharacter {
+    GuideCompanionLive live;
+    std::optional<GuideRouteSettings> settings;
+    StepStatuses progress;
+    StepNotes stepNotes;
+    std::uint64_t updatedAt = 0;  // of the guide's part
+};
+
+// The key of a race, however the game names it: "Scourge" is "undead". Nothing for what is no race.
+std::optional<std::string> normalize_race_key(std::string_view race);
+
+std::vector<CompanionGuideCharacter> read_companion_characters(std::string savedVariables);
+
+// The characters of all accounts of a client, the last seen first.
+class CompanionCharacters {
+public:
+    using List = std::shared_ptr<const std::vector<CompanionGuideCharacter>>;
+
+    // The same list as before while no file has changed: they may have a hundred megabytes.
+    List read_companion_guide_live(const WowClient& client);
+
+private:
+    std::string client_;
+    FileStamps stamps_;
+    List characters_;
+};
+
+}  // namespace tallowick

@@ -1,0 +1,203 @@
+#include "companion_link.h"
+
+#include <algorithm>
+#include <tuple>
+
+#include "catch_up.h"
+#include "clock.h"
+#include "guide_characters.h"
+#include "quest_log.h"
+#include "route.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+using ClientId = std::optional<std::string>;
+
+void touch(GuideCharacterRecord& character) {
+    character.updatedAt = std::max(unix_time_secs(), character.updatedAt);
+}
+
+// Characters that came from the game by themselves go with it again, unless somebody has used them.
+bool drop_unused_characters(GuidePersistedState& state, const std::vector<CompanionGuideCharacter>& seen) {
+    return 0 != std::erase_if(state.characters, [&](const GuideCharacterRecord& character) {
+        const bool unused = character.charKey && character.updatedAt == 0 && character.progress.empty() &&
+                            !character.settings && character.stepNotes.empty();
+        return unused && std::ranges::none_of(
+                             seen, [&](const auto& it) { return it.live.charKey == character.charKey; });
+    });
+}
+
+GuideCharacterRecord* find_linked(
+    GuidePersistedState& state, const GuideCompanionLive& live, const ClientId& clientId) {
+    const auto belongs = [&](const auto& it) { return !it.clientId || it.clientId == clientId; };
+    const auto isSame = [&](const auto& it) { return belongs(it) && it.charKey == live.charKey; };
+    const auto isMeant = [&](const auto& it) {
+        return !it.charKey && belongs(it) && equal_ignoring_case(it.name, live.name) &&
+               (!it.realm || it.realm == live.realm);
+    };
+    auto& characters = state.characters;
+    auto found = std::ranges::find_if(characters, isSame);
+    if (found == characters.end()) found = std::ranges::find_if(characters, isMeant);
+    return found == characters.end() ? nullptr : &*found;
+}
+
+GuideCharacterRecord& add_seen_character(
+    GuidePersistedState& state, const GuideCompanionLive& live, const ClientId& clientId) {
+    const bool repeated = std::ranges::any_of(state.characters,
+        [&](const auto& it) { return it.clientId == clientId && equal_ignoring_case(it.name, live.name); });
+    auto& character = append_character(state, live.name, live.realm);
+    if (repeated && !live.realm.empty()) character.name += " (" + live.realm + ")";
+    return character;
+}
+
+bool link(GuideCharacterRecord& character, const GuideCompanionLive& live, const ClientId& clientId) {
+    const auto former = std::tuple(character.charKey, character.clientId, character.realm);
+    if (!character.charKey) character.charKey = live.charKey;
+    if (clientId) character.clientId = clientId;
+    if (!character.realm && !live.realm.empty()) character.realm = live.realm;
+    return former != std::tuple(character.charKey, character.clientId, character.realm);
+}
+
+// The newer side wins as a whole; only notes are joined.
+bool take_over_changes(GuideCharacterRecord& character, const CompanionGuideCharacter& seen) {
+    if (seen.updatedAt <= character.updatedAt) return false;
+    if (seen.settings && !seen.settings->race.empty()) character.settings = seen.settings;
+    character.progress = seen.progress;
+    for (const auto& [step, note] : seen.stepNotes) character.stepNotes[step] = note;
+    character.updatedAt = seen.updatedAt;
+    return true;
+}
+
+// The character's quests vote for the region that it grew up in.
+std::string vote_for_start(
+    GuideRouteSettings settings, const GuideCompanionLive& live, const std::vector<GuideStep>& steps) {
+    std::vector<std::uint32_t> quests[2];
+    for (int i = 0; i != 2; ++i) {
+        settings.start = hordeStarts[i];
+        for (const auto* step : build_character_route(settings, steps)) {
+            const auto ids = collect_step_quest_ids(*step, settings);
+            quests[i].insert(quests[i].end(), ids.begin(), ids.end());
+        }
+        std::ranges::sort(quests[i]);
+    }
+    int tauren = 0;
+    const auto count = [&](std::uint32_t id) {
+        tauren += std::ranges::binary_search(quests[0], id) - std::ranges::binary_search(quests[1], id);
+    };
+    std::ranges::for_each(live.completedQuestIds, count);
+    for (const auto& quest : live.activeQuests) {
+        if (!is_completed(live, quest.questId)) count(quest.questId);
+    }
+    if (tauren == 0) return settings.race == "tauren" || settings.race == "skyborne" ? "tauren" : "durotar";
+    return tauren > 0 ? "tauren" : "durotar";
+}
+
+// What the game's race and class say of a route that is not chosen yet. Nothing when they say nothing new.
+std::optional<GuideRouteSettings> infer_settings(const std::optional<GuideRouteSettings>& chosen,
+    const GuideCompanionLive& live, const GuideDataset& dataset) {
+    const auto known = chosen.value_or(GuideRouteSettings{});
+    auto seenClass = ascii_lower(trim(live.classFile));
+    if (!is_among(playableClasses, seenClass)) seenClass.clear();
+
+    GuideRouteSettings settings;
+    settings.race = is_among(hordeRaces, known.race) ? known.race : live.raceKey.value_or("");
+    if (settings.race.empty()) {
+        if (seenClass.empty()) return std::nullopt;
+        const auto allowed = [&](std::string_view race) { return race_class_allowed(race, seenClass); };
+        if (std::ranges::count_if(hordeRaces, allowed) == 1) {
+            settings.race = *std::ranges::find_if(hordeRaces, allowed);
+        } else if (!known.class_.empty()) {
+            return std::nullopt;
+        } else {
+            return GuideRouteSettings{"", seenClass, "", std::string(default_spec_for_class(seenClass))};
+        }
+    }
+    settings.class_ = race_class_allowed(settings.race, known.class_) ? known.class_ : seenClass;
+    if (!race_class_allowed(settings.race, settings.class_)) return std::nullopt;
+    settings.spec = normalize_spec_key(settings.class_, known.spec);
+    settings.start =
+        is_among(hordeStarts, known.start) ? known.start : vote_for_start(settings, live, dataset.steps);
+    return settings;
+}
+
+bool fill_settings(
+    GuideCharacterRecord& character, const GuideCompanionLive& live, const GuideDataset& dataset) {
+    if (route_settings_complete(character.settings)) return false;
+    const auto settings = infer_settings(character.settings, live, dataset);
+    if (!settings || settings == character.settings) return false;
+    character.settings = settings;
+    if (route_settings_complete(settings)) touch(character);
+    return true;
+}
+
+std::string note_of(std::size_t steps, const std::string& name) {
+    return "Synced " + std::to_string(steps) + " step" + (steps == 1 ? "" : "s") + " for " + name +
+           " from WoW quest progress";
+}
+
+}  // namespace
+
+CompanionLink link_companion_characters(GuidePersistedState& state,
+    const std::vector<CompanionGuideCharacter>& seen, const ClientId& clientId, const GuideDataset& dataset,
+    const std::optional<std::string>& catchUpId) {
+    CompanionLink result;
+    result.changed = drop_unused_characters(state, seen);
+    for (const auto& one : seen) {
+        auto* known = find_linked(state, one.live, clientId);
+        if (!known && state.characters.size() >= mostCharacters) continue;
+        auto& character = known ? *known : add_seen_character(state, one.live, clientId);
+        result.changed |= !known;
+        result.changed |= link(character, one.live, clientId);
+        result.changed |= take_over_changes(character, one);
+        result.changed |= fill_settings(character, one.live, dataset);
+
+        const bool isFirst = character.progress.empty() && !one.live.completedQuestIds.empty();
+        const auto steps =
+            sync_progress_from_quest_log(character, one.live, dataset, catchUpId == character.id || isFirst);
+        if (steps > 0) {
+            touch(character);
+            result.notes.push_back(note_of(steps, character.name));
+            result.changed = true;
+        }
+        result.live[character.id] = &one.live;
+    }
+    return result;
+}
+
+bool is_in_scope(const GuideCharacterRecord& character, const CompanionLink& link, const ClientId& clientId) {
+    return !clientId || link.live.contains(character.id) || (!character.clientId && !character.charKey) ||
+           character.clientId == clientId;
+}
+
+void choose_character(GuidePersistedState& state, CompanionLink& link, const ClientId& clientId) {
+    auto chosen = state.lastCharacterId;
+    if (const auto own = state.lastCharacterByClient.find(clientId.value_or(""));
+        clientId && own != state.lastCharacterByClient.end())
+        chosen = own->second;
+
+    const auto played = [&](const GuideCharacterRecord& character) {
+        const auto live = link.live.find(character.id);
+        const bool seen = live != link.live.end();
+        return std::tuple(seen, seen ? live->second->lastSeen : 0, character.updatedAt);
+    };
+    const GuideCharacterRecord* best = nullptr;
+    for (const auto& character : state.characters) {
+        if (!is_in_scope(character, link, clientId)) continue;
+        if (character.id == chosen) {
+            best = &character;
+            break;
+        }
+        if (!best || played(character) >= played(*best)) best = &character;
+    }
+    const auto former = std::tuple(state.lastCharacterId, state.lastCharacterByClient);
+    if (best) {
+        select_character(state, clientId, best->id);
+    } else {
+        state.lastCharacterId.reset();
+    }
+    link.changed |= former != std::tuple(state.lastCharacterId, state.lastCharacterByClient);
+}
+
+}  // namespace tallowick

@@ -1,0 +1,51 @@
+#include "guide_characters.h"
+
+#include <algorithm>
+
+#include "clock.h"
+#include "failure.h"
+#include "text.h"
+
+namespace tallowick {
+
+GuideCharacterRecord& find_character(GuidePersistedState& state, std::string_view id) {
+    const auto found = std::ranges::find(state.characters, id, &GuideCharacterRecord::id);
+    if (found == state.characters.end()) throw Failure("Character not found.");
+    return *found;
+}
+
+std::string make_character_id(std::string_view name, std::string_view realm) {
+    constexpr std::size_t longest = 72;
+    const auto base = trim(realm).empty() ? std::string(trim(name))
+                                          : std::string(trim(realm)) + "-" + std::string(trim(name));
+    std::string id;
+    for (const char c : ascii_lower(base)) {
+        if (is_ascii_letter_or_digit(c)) id += c;
+        const bool separates = c == ' ' || c == '-' || c == '_';
+        if (separates && !id.empty() && !id.ends_with('-')) id += '-';
+    }
+    if (id.ends_with('-')) id.pop_back();
+    return id.empty() ? "char-" + std::to_string(unix_time_secs()) : id.substr(0, longest);
+}
+
+GuideCharacterRecord& append_character(
+    GuidePersistedState& state, std::string_view name, std::string_view realm) {
+    const auto base = make_character_id(name, realm);
+    const auto taken = [&](const std::string& id) {
+        return std::ranges::find(state.characters, id, &GuideCharacterRecord::id) != state.characters.end();
+    };
+    auto id = base;
+    for (int number = 2; taken(id); ++number) id = base + "-" + std::to_string(number);
+    auto& character = state.characters.emplace_back();
+    character.id = std::move(id);
+    character.name = name;
+    return character;
+}
+
+void select_character(
+    GuidePersistedState& state, const std::optional<std::string>& clientId, const std::string& characterId) {
+    state.lastCharacterId = characterId;
+    if (clientId) state.lastCharacterByClient[*clientId] = characterId;
+}
+
+}  // namespace tallowick

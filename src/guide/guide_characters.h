@@ -1,0 +1,28 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "guide_progress.h"
+
+// The list of guide characters: who is in it, and how new ones get their ids.
+namespace tallowick {
+
+inline constexpr std::size_t mostCharacters = 100;
+
+// Throws a Failure when there is none.
+GuideCharacterRecord& find_character(GuidePersistedState& state, std::string_view id);
+
+// "ever-look-thrall" of a name and perhaps a realm.
+std::string make_character_id(std::string_view name, std::string_view realm = {});
+
+// Adds a character of that name under an id that no other has.
+GuideCharacterRecord& append_character(
+    GuidePersistedState& state, std::string_view name, std::string_view realm = {});
+
+// The character that the player looks at, with a client also the one that belongs to it.
+void select_character(
+    GuidePersistedState& state, const std::optional<std::string>& clientId, const std::string& characterId);
+
+}  // namespace tallowick

@@ -1,0 +1,309 @@
+#include "guide_commands.h"
+
+#include <algorithm>
+
+#include "build_settings.h"
+#include "catch_up.h"
+#include "clock.h"
+#include "failure.h"
+#include "guide_backup.h"
+#include "guide_characters.h"
+#include "guide_files.h"
+#include "guide_state.h"
+#include "official_guide.h"
+#include "services.h"
+#include "step_progress.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+using Client = std::optional<WowClient>;
+
+std::optional<std::string> id_of(const Client& client) {
+    return client ? std::optional(client->id) : std::nullopt;
+}
+
+// The road of every command that changes what the guide keeps: change, save, tell the companion, answer.
+template <class Change>
+JsonText change_guide(GuideStore& guide, const Client& client, Change change) {
+    const std::lock_guard guard(guide.lock);
+    guide.active();  // it has to read the progress itself when it is first asked for
+    if (guide.progress.update(change)) sync_companion_guide_files(guide, client);
+    return build_guide_state(guide, client);
+}
+
+bool stamp(GuideCharacterRecord& character, bool changed) {
+    if (changed) character.updatedAt = unix_time_secs();
+    return changed;
+}
+
+template <class Change>
+JsonText change_character(
+    GuideStore& guide, const Client& client, const std::string& characterId, Change change) {
+    return change_guide(guide, client, [&](GuidePersistedState& state) {
+        auto& character = find_character(state, characterId);
+        return stamp(character, change(character));
+    });
+}
+
+std::string check_name(std::string_view name) {
+    constexpr std::size_t longest = 48;
+    name = trim(name);
+    if (name.empty() || name.size() > longest)
+        throw Failure("Enter a character name between 1 and 48 characters.");
+    return std::string(name);
+}
+
+// The race, class, start and spec as they are kept.
+GuideRouteSettings check_settings(GuideRouteSettings settings) {
+    if (!settings.race.empty()) {
+        if (!is_among(hordeRaces, settings.race)) throw Failure("Invalid race selection.");
+        if (!settings.class_.empty() && !race_class_allowed(settings.race, settings.class_))
+            throw Failure("That class is not available for the selected race.");
+    }
+    if (!settings.start.empty() && !is_among(hordeStarts, settings.start))
+        throw Failure("Invalid starting route selection.");
+    if (settings.class_.empty()) return settings;
+    if (!spec_valid_for_class(settings.class_, settings.spec))
+        throw Failure("Invalid leveling spec for the selected class.");
+    settings.spec = normalize_spec_key(settings.class_, settings.spec);
+    return settings;
+}
+
+std::string catch_up_note(std::size_t skipped, std::uint32_t level) {
+    const auto number = std::to_string(level);
+    if (skipped == 0)
+        return "Route is already aligned with Level " + number + " (no outleveled filler steps to skip).";
+    return "Caught up to Level " + number + " — skipped " + std::to_string(skipped) +
+           " outleveled filler step" + (skipped == 1 ? "" : "s") +
+           " (preserved flight paths, class quests & active log quests; Undo available).";
+}
+
+// What the game last said of the character.
+const GuideCompanionLive* find_live(
+    const CompanionCharacters::List& seen, const GuideCharacterRecord& character) {
+    for (const auto& one : *seen) {
+        if (character.charKey == one.live.charKey) return &one.live;
+    }
+    return nullptr;
+}
+
+std::string guide_host() {
+    const std::string_view address = service_address(Service::guide);
+    return std::string(address.substr(address.find("//") + 2));
+}
+
+std::string download_guide(HttpClient& http) {
+    HttpRequest request;
+    request.url = service_address(Service::guide) + "/guide/guide.json";
+    request.headers = {
+        {"User-Agent", "Tallowick/" + std::string(programVersion)}, {"Cache-Control", "no-cache"}};
+    try {
+        auto answer = http.send(std::move(request));
+        if (answer.ok()) return std::move(answer.body);
+        throw Failure(guide_host() + "/guide returned HTTP " + std::to_string(answer.status));
+    } catch (const HttpFailure& failure) {
+        throw Failure("Failed to reach " + guide_host() + "/guide: " + failure.what());
+    }
+}
+
+GuideDataset read_official_guide(std::string_view json) {
+    try {
+        auto dataset = read_json<GuideDataset>(json);
+        if (dataset.id == officialGuide && !dataset.steps.empty()) return dataset;
+    } catch (const JsonError& error) {
+        throw Failure("Invalid guide.json schema: " + std::string(error.what()));
+    }
+    throw Failure("Downloaded guide data did not match forever-session-1.");
+}
+
+}  // namespace
+
+JsonText get_leveling_guide_dataset(GuideStore& guide) {
+    std::unique_lock guard(guide.lock);
+    const auto active = guide.active();
+    guard.unlock();
+    return {write_json(active->dataset)};
+}
+
+JsonText get_guide_state(
+    GuideStore& guide, const Client& client, const std::optional<std::string>& catchUpCharacterId) {
+    const std::lock_guard guard(guide.lock);
+    return build_guide_state(guide, client, {.catchUpCharacterId = catchUpCharacterId});
+}
+
+JsonText refresh_leveling_guide(GuideStore& guide, HttpClient& http, const Client& client) {
+    auto dataset = read_official_guide(download_guide(http));
+    {
+        const std::lock_guard guard(guide.lock);
+        replace_file(guide_cache_path(guide.folder), write_json(dataset));  // else it is downloaded again
+        if (guide.active()->packId == builtInPack) {
+            guide.activate({std::string(builtInPack),
+                std::string(builtInPackName),
+                "live-cache",
+                merge_bundled_expansion(std::move(dataset))});
+            update_companion_guide_files(guide, client);
+        }
+    }
+    return get_leveling_guide_dataset(guide);
+}
+
+JsonText add_guide_character(GuideStore& guide, const Client& client, const std::string& name) {
+    const auto checked = check_name(name);
+    return change_guide(guide, client, [&](GuidePersistedState& state) {
+        if (state.characters.size() >= mostCharacters)
+            throw Failure("Maximum of 100 characters reached. Export a backup first.");
+        const auto blocks = [&](const GuideCharacterRecord& other) {
+            const bool playElsewhere = client && other.clientId && *other.clientId != client->id;
+            return !playElsewhere && equal_ignoring_case(other.name, checked);
+        };
+        if (std::ranges::any_of(state.characters, blocks))
+            throw Failure("That character name already exists. Select it to resume.");
+        auto& character = append_character(state, checked);
+        character.clientId = id_of(client);
+        character.updatedAt = unix_time_secs();
+        select_character(state, id_of(client), character.id);
+        return true;
+    });
+}
+
+JsonText rename_guide_character(
+    GuideStore& guide, const Client& client, const std::string& characterId, const std::string& name) {
+    const auto checked = check_name(name);
+    return change_guide(guide, client, [&](GuidePersistedState& state) {
+        for (const auto& other : state.characters) {
+            if (other.id != characterId && equal_ignoring_case(other.name, checked))
+                throw Failure("That character name already exists.");
+        }
+        auto& character = find_character(state, characterId);
+        character.name = checked;
+        character.updatedAt = unix_time_secs();
+        return true;
+    });
+}
+
+JsonText select_guide_character(GuideStore& guide, const Client& client, const std::string& characterId) {
+    const std::lock_guard guard(guide.lock);
+    guide.progress.update([&](GuidePersistedState& state) {
+        select_character(state, id_of(client), find_character(state, characterId).id);
+        return true;
+    });
+    return build_guide_state(guide, client);
+}
+
+JsonText delete_guide_character(GuideStore& guide, const Client& client, const std::string& characterId) {
+    const std::lock_guard guard(guide.lock);
+    guide.progress.update([&](GuidePersistedState& state) {
+        auto& characters = state.characters;
+        if (!std::erase_if(characters, [&](const auto& it) { return it.id == characterId; }))
+            throw Failure("Character not found.");
+        std::erase_if(state.lastCharacterByClient, [&](const auto& it) { return it.second == characterId; });
+        if (state.lastCharacterId == characterId)
+            state.lastCharacterId = characters.empty() ? std::nullopt : std::optional(characters.front().id);
+        return true;
+    });
+    guide.packs.forget_progress(characterId);
+    sync_companion_guide_files(guide, client);
+    return build_guide_state(guide, client);
+}
+
+JsonText update_guide_route_settings(
+    GuideStore& guide, const Client& client, const std::string& characterId, GuideRouteSettings settings) {
+    settings = check_settings(std::move(settings));
+    return change_guide(guide, client, [&](GuidePersistedState& state) {
+        auto& character = find_character(state, characterId);
+        character.settings = settings;
+        character.updatedAt = unix_time_secs();
+        select_character(state, id_of(client), characterId);
+        return true;
+    });
+}
+
+JsonText set_guide_step_status(GuideStore& guide, const Client& client, const std::string& characterId,
+    const std::string& stepId, const std::optional<std::string>& status) {
+    constexpr std::string_view statuses[] = {"done", "skipped", "deferred"};
+    if (status && !is_among(statuses, *status)) throw Failure("Invalid step status.");
+    return change_guide(guide, client, [&](GuidePersistedState& state) {
+        const auto active = guide.active();
+        const auto step = std::ranges::find(active->dataset.steps, stepId, &GuideStep::id);
+        if (step == active->dataset.steps.end()) throw Failure("Unknown guide step.");
+        auto& character = find_character(state, characterId);
+        return stamp(character, apply_step_status(character, *step, status));
+    });
+}
+
+JsonText set_guide_active_step(
+    GuideStore& guide, const Client& client, const std::string& characterId, const std::string& stepId) {
+    return change_character(guide, client, characterId, [&](GuideCharacterRecord& character) {
+        const auto active = guide.active();
+        const auto route = build_character_route(character.settings, active->dataset.steps);
+        const auto step = std::ranges::find(route, stepId, &GuideStep::id);
+        if (step == route.end()) throw Failure("Selected step is not in this character's route.");
+        return apply_active_step(character, route, step - route.begin());
+    });
+}
+
+JsonText set_guide_step_note(GuideStore& guide, const Client& client, const std::string& characterId,
+    const std::string& stepId, const std::string& note) {
+    constexpr std::size_t longest = 500;
+    const auto text = trim(note);
+    if (first_characters(text, longest) != text) throw Failure("Notes must be 500 characters or fewer.");
+    return change_character(guide, client, characterId, [&](GuideCharacterRecord& character) {
+        if (text.empty()) {
+            character.stepNotes.erase(stepId);
+        } else {
+            character.stepNotes[stepId] = text;
+        }
+        return true;
+    });
+}
+
+JsonText undo_guide_progress(GuideStore& guide, const Client& client, const std::string& characterId) {
+    return change_character(guide, client, characterId, undo_character_progress);
+}
+
+JsonText redo_guide_progress(GuideStore& guide, const Client& client, const std::string& characterId) {
+    return change_character(guide, client, characterId, redo_character_progress);
+}
+
+JsonText catch_up_guide_by_level(GuideStore& guide, const Client& client, const std::string& characterId,
+    const std::optional<std::uint32_t>& overrideLevel) {
+    const std::lock_guard guard(guide.lock);
+    const auto seen = client ? guide.companions.read_companion_guide_live(*client)
+                             : std::make_shared<const std::vector<CompanionGuideCharacter>>();
+    std::string note;
+    const auto catchUp = [&](GuidePersistedState& state) {
+        auto& character = find_character(state, characterId);
+        if (!route_settings_complete(character.settings))
+            throw Failure("Finish configuring Race, Class, and Route first.");
+        const auto* live = find_live(seen, character);
+        const auto level = overrideLevel.value_or(live ? live->level : 0);
+        if (level < 2 || level > 60)
+            throw Failure("Enter or sync a character level between 2 and 60 to run level catch-up.");
+        const auto former = character.progress;
+        const auto skipped = compute_level_catch_up(character, level, live, guide.active()->dataset);
+        note = catch_up_note(skipped, level);
+        if (skipped == 0) return false;
+        push_progress_history(character, former);
+        character.updatedAt = unix_time_secs();
+        return true;
+    };
+    if (guide.progress.update(catchUp)) sync_companion_guide_files(guide, client);
+    return build_guide_state(guide, client, {.syncNote = note});
+}
+
+std::string export_guide_backup(GuideStore& guide) {
+    const std::lock_guard guard(guide.lock);
+    return build_guide_backup(guide.progress.read());
+}
+
+JsonText import_guide_backup(GuideStore& guide, const Client& client, const std::string& rawJson) {
+    const auto characters = read_guide_backup(rawJson, guide_host());
+    return change_guide(guide, client, [&](GuidePersistedState& state) {
+        restore_guide_backup(state, characters, id_of(client));
+        return true;
+    });
+}
+
+}  // namespace tallowick

@@ -1,0 +1,311 @@
+#include "guide_lua.h"
+
+#include <algorithm>
+#include <charconv>
+
+#include "build_settings.h"
+#include "quest_log.h"
+#include "route.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+// Writes a Lua table without blanks: `{id="a",qids={7,8}}`. Each piece finds out for itself whether a comma
+// is due.
+class LuaWriter {
+public:
+    LuaWriter& raw(std::string_view text) {
+        text_ += text;
+        return *this;
+    }
+    LuaWriter& line(std::string_view text) { return raw(text).raw("\n"); }
+    LuaWriter& value(std::string_view text) { return raw(escape_lua_string(text)); }
+    LuaWriter& value(const std::string& text) { return value(std::string_view(text)); }
+    LuaWriter& value(std::uint32_t number) { return raw(std::to_string(number)); }
+    LuaWriter& value(const std::vector<std::string>& texts) {
+        return list(texts, [this](const auto& text) { value(text); });
+    }
+
+    // What stands before a member: nothing right behind a bracket.
+    LuaWriter& comma() { return text_.ends_with('{') ? *this : raw(","); }
+    LuaWriter& key(std::string_view key) { return comma().raw(key).raw("="); }
+
+    template <class Value>
+    LuaWriter& member(std::string_view name, const Value& value) {
+        return key(name).value(value);
+    }
+    template <class Value>
+    LuaWriter& present(std::string_view name, const std::optional<Value>& value) {
+        return value ? member(name, *value) : *this;
+    }
+    template <class Texts>  // a text or a list of texts
+    LuaWriter& filled(std::string_view name, const Texts& value) {
+        return value.empty() ? *this : member(name, value);
+    }
+    LuaWriter& filled(std::string_view name, const std::optional<std::string>& value) {
+        return filled(name, value.value_or(""));
+    }
+
+    template <class List, class Write>
+    LuaWriter& list(const List& elements, Write write) {
+        raw("{");
+        for (const auto& element : elements) comma(), write(element);
+        return raw("}");
+    }
+    template <class List, class Write>
+    LuaWriter& filled(std::string_view name, const List& elements, Write write) {
+        return elements.empty() ? *this : key(name).list(elements, write);
+    }
+
+    std::string take() { return std::move(text_); }
+
+private:
+    std::string text_;
+};
+
+void write_lua_audience(LuaWriter& lua, const GuideAudience& audience) {
+    lua.raw("{");
+    lua.filled("anyOf", each(audience.anyOf), [&](const GuideAudience& it) { write_lua_audience(lua, it); });
+    lua.filled("starts", each(audience.starts));
+    lua.filled("legs", each(audience.legs));
+    lua.filled("races", each(audience.races));
+    lua.filled("classes", each(audience.classes));
+    lua.filled("specs", each(audience.specs));
+    lua.filled("exClasses", each(audience.excludeClasses));
+    lua.raw("}");
+}
+
+void write_audience(LuaWriter& lua, const std::optional<GuideAudience>& audience) {
+    if (audience) write_lua_audience(lua.key("aud"), *audience);
+}
+
+std::string one_decimal(double number) {
+    char text[400];
+    return {text, std::to_chars(text, std::end(text), number, std::chars_format::fixed, 1).ptr};
+}
+
+void write_point(LuaWriter& lua, const GuideLocation& location) {
+    const auto &point = each(location.coordinates), &area = each(location.area);
+    double x = 0, y = 0;
+    if (point.size() >= 2) {
+        x = point[0], y = point[1];
+    } else if (!location.coordinates && area.size() >= 4) {
+        x = (area[0] + area[2]) * 0.5, y = (area[1] + area[3]) * 0.5;
+    } else {
+        return;
+    }
+    lua.key("x").raw(one_decimal(x)).key("y").raw(one_decimal(y));
+}
+
+void write_objective(LuaWriter& lua, const GuideQuestObjective& objective) {
+    lua.raw("{")
+        .member("q", objective.quest)
+        .member("act", objective.action)
+        .present("qid", objective.questId);
+    lua.filled("inst", objective.instruction).filled("req", objective.requirements);
+    write_audience(lua, objective.audience);
+    lua.raw("}");
+}
+
+void write_location(LuaWriter& lua, const GuideLocation& location) {
+    lua.raw("{").member("n", location.name).member("z", location.zone).present("p", location.purpose);
+    write_point(lua, location);
+    lua.filled("note", location.note);
+    if (location.essential == true) lua.key("ess").raw("true");
+    write_audience(lua, location.audience);
+    lua.raw("}");
+}
+
+void write_tracker(LuaWriter& lua, const GuideTrackerVariant& variant) {
+    lua.raw("{").key("q").list(variant.quests, [&](const GuideTrackerQuest& quest) {
+        lua.raw("{").member("id", quest.id).member("n", quest.name).raw("}");
+    });
+    write_audience(lua, variant.audience);
+    lua.raw("}");
+}
+
+std::vector<std::string> detail_lines(const GuideStep& step) {
+    std::vector<std::string> lines;
+    for (const auto& detail : each(step.cardDetails)) {
+        const auto label = detail.label.value_or("");
+        lines.push_back(label.empty() ? detail.text : label + ": " + detail.text);
+    }
+    return lines;
+}
+
+// The quests that the step itself names; the companion adds those of the objectives.
+std::vector<std::uint32_t> own_quest_ids(const GuideStep& step) {
+    const auto advanced = step.category == "objectives" ? objective_quest_ids(step, std::nullopt)
+                                                        : std::vector<std::uint32_t>();
+    std::vector<std::uint32_t> ids;
+    const auto add = [&](std::uint32_t id) {
+        if (id != 0 && !is_among(advanced, id) && !is_among(ids, id)) ids.push_back(id);
+    };
+    add(step.questId.value_or(0));
+    std::ranges::for_each(each(step.questIds), add);
+    return ids;
+}
+
+void write_step(LuaWriter& lua, const GuideStep& step) {
+    const auto number = [&](std::uint32_t id) { lua.value(id); };
+    lua.raw("{").member("id", step.id).member("cat", step.category).member("sec", step.section);
+    lua.member("txt", step.text).present("lvl", step.targetLevel);
+    if (step.essential == true) lua.key("ess").raw("true");
+    lua.present("title", step.cardTitle).present("path", step.path);
+    lua.filled("badge", step.noteLabel).filled("conds", step.conditions);
+    write_audience(lua, step.audience);
+    lua.filled("vars", each(step.textVariants), [&](const GuideTextVariant& variant) {
+        lua.raw("{").member("txt", variant.text);
+        write_audience(lua, variant.audience);
+        lua.raw("}");
+    });
+    lua.filled("after", each(step.orderAfter), [&](const GuideOrderRule& rule) {
+        lua.raw("{").member("id", rule.stepId);
+        write_audience(lua, rule.audience);
+        lua.raw("}");
+    });
+    lua.present("before", step.orderBefore).filled("from", each(step.completionFrom));
+    lua.filled("qids", own_quest_ids(step), number);
+    if (step.showQuestObjectives != false) {
+        lua.filled("objs", each(step.questObjectives), [&](const auto& it) { write_objective(lua, it); });
+    }
+    lua.filled("inc", step.incidentalText).filled("pnote", step.playerNote);
+    lua.filled("details", detail_lines(step)).filled("locNote", step.locationNote);
+    lua.filled("locs", each(step.locations), [&](const auto& it) { write_location(lua, it); });
+    if (step.questTracking) {
+        lua.filled("track", step.questTracking->variants, [&](const auto& it) { write_tracker(lua, it); });
+    }
+    lua.raw("}");
+}
+
+void write_training(LuaWriter& lua, const GuideLevelTraining& row) {
+    lua.raw("[").value(row.level).raw("]={").member("p", row.priority);
+    lua.member("tr", row.train).member("sk", row.skip).filled("tip", row.tip).raw("}");
+}
+
+void write_spec(LuaWriter& lua, const GuideSpecPlan& spec) {
+    lua.raw("{").member("id", spec.id).member("name", spec.name).member("short", spec.shortName);
+    lua.member("role", spec.roleTag).key("talents").list(spec.talents, [&](const GuideTalentBracket& talent) {
+        lua.raw("{").member("s", talent.startLevel).member("e", talent.endLevel).member("tree", talent.tree);
+        lua.member("t", talent.talent).member("pts", talent.points).member("note", talent.note).raw("}");
+    });
+    lua.key("training").list(spec.training, [&](const auto& row) { write_training(lua, row); }).raw("}");
+}
+
+// Every quest that the guide names anywhere, ascending.
+std::vector<std::uint32_t> all_quest_ids(const std::vector<GuideStep>& steps) {
+    std::vector<std::uint32_t> ids;
+    for (const auto& step : steps) {
+        ids.push_back(step.questId.value_or(0));
+        ids.insert(ids.end(), each(step.questIds).begin(), each(step.questIds).end());
+        for (const auto& objective : each(step.questObjectives)) ids.push_back(objective.questId.value_or(0));
+    }
+    std::ranges::sort(ids);
+    ids.erase(std::unique(ids.begin(), ids.end()), ids.end());
+    if (!ids.empty() && ids.front() == 0) ids.erase(ids.begin());
+    return ids;
+}
+
+// The game compiles each function by itself, and one has room for so many constants only.
+constexpr std::size_t stepsInFunction = 120;
+
+void write_steps(LuaWriter& lua, const std::vector<GuideStep>& steps) {
+    for (std::size_t i = 0; i != steps.size(); ++i) {
+        if (i % stepsInFunction == 0) lua.line("(function(S)");
+        lua.raw("S[" + std::to_string(i + 1) + "]=");
+        write_step(lua, steps[i]);
+        lua.line("");
+        const bool isLast = (i + 1) % stepsInFunction == 0 || i + 1 == steps.size();
+        if (isLast) lua.line("end)(TallowickGuideData.steps);");
+    }
+}
+
+void write_map(LuaWriter& lua, const std::map<std::string, std::string>& entries, auto isWritten) {
+    lua.raw("{");
+    for (const auto& [key, value] : entries) {
+        if (isWritten(value)) lua.comma().raw("[").value(key).raw("]=").value(value);
+    }
+    lua.raw("}");
+}
+
+void write_character(LuaWriter& lua, const GuideCharacterRecord& character, std::string_view key) {
+    constexpr std::string_view known[] = {"done", "skipped", "deferred"};
+    lua.raw("    [").value(key).line("] = {");
+    lua.raw("      name = ").value(character.name).line(",");
+    lua.line("      updatedAt = " + std::to_string(character.updatedAt) + ",");
+    if (const auto& route = character.settings) {
+        lua.raw("      settings = { race = ").value(route->race).raw(", class = ").value(route->class_);
+        lua.raw(", start = ").value(route->start).raw(", spec = ");
+        lua.value(normalize_spec_key(route->class_, route->spec)).line(" },");
+    }
+    lua.raw("      progress = ");
+    write_map(lua, character.progress, [&](const auto& status) { return is_among(known, status); });
+    lua.line(",").raw("      stepNotes = ");
+    write_map(lua, character.stepNotes, [](const auto& note) { return !note.empty(); });
+    lua.line(",").line("    },");
+}
+
+}  // namespace
+
+std::string escape_lua_string(std::string_view text) {
+    std::string escaped = "\"";
+    for (std::size_t i = 0; i != text.size(); ++i) {
+        const auto byte = static_cast<unsigned char>(text[i]);
+        const bool isControl = byte < 0x20 || byte == 0x7F;
+        const bool isHighControl =  // U+0080 to U+009F
+            byte == 0xC2 && i + 1 != text.size() && static_cast<unsigned char>(text[i + 1]) < 0xA0;
+        if (byte == '\t') escaped += ' ';
+        if (byte == '\n') escaped += "\\n";
+        if (byte == '"' || byte == '\\') escaped += '\\';
+        if (isHighControl) ++i;
+        if (!isControl && !isHighControl) escaped += text[i];
+    }
+    return escaped + '"';
+}
+
+std::string pack_marker(std::string_view packId) {
+    std::string id(packId);
+    std::erase_if(id, [](unsigned char c) { return c < 0x20 || c == 0x7F; });
+    return "-- TallowickPackMarker: " + id + ":" + std::string(programVersion);
+}
+
+std::string write_guide_data_lua(const GuideDataset& dataset, std::string_view packId) {
+    LuaWriter lua;
+    lua.line("-- Auto-generated by Tallowick. Do not edit manually.").line(pack_marker(packId));
+    lua.line("TallowickGuideData = {");
+    lua.raw("  id = ").value(dataset.id).line(",");
+    lua.raw("  title = ").value(dataset.title).line(",");
+    lua.raw("  revision = ").value(dataset.sourceRevision.value_or("")).line(",");
+    lua.raw("  paths = ").list(dataset.paths, [&](const GuidePath& path) {
+        lua.raw("{").member("id", path.id).member("kind", path.kind.value_or("alternative"));
+        lua.member("title", path.title).raw("}");
+    });
+    lua.line(",").raw("  allQuests = ");
+    lua.list(all_quest_ids(dataset.steps), [&](std::uint32_t id) { lua.value(id); }).line(",");
+    lua.line("  classGuides = {},").line("  steps = {},").line("}");
+    for (const auto& plan : dataset.classGuides) {
+        lua.line("(function(CG)")
+            .raw("CG[")
+            .value(plan.class_)
+            .raw("]={")
+            .member("defaultSpec", plan.defaultSpec);
+        lua.key("specs").list(plan.specs, [&](const auto& spec) { write_spec(lua, spec); }).line("}");
+        lua.line("end)(TallowickGuideData.classGuides);");
+    }
+    write_steps(lua, dataset.steps);
+    return lua.take();
+}
+
+std::string write_guide_sync_lua(const GuidePersistedState& state) {
+    LuaWriter lua;
+    lua.line("-- Auto-generated by Tallowick Desktop to sync route & progress into WoW.");
+    lua.line("TallowickDesktopSync = {").line("  characters = {");
+    for (const auto& character : state.characters) {
+        const auto key = character.charKey ? *character.charKey : std::string(trim(character.name));
+        if (!key.empty()) write_character(lua, character, key);
+    }
+    return lua.line("  },").line("}").take();
+}
+
+}  // namespace tallowick

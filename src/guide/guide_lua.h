@@ -1,0 +1,25 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "guide_dataset.h"
+#include "guide_progress.h"
+
+// The two files by which the companion in the game gets the guide and what the player did here. They are Lua
+// source.
+namespace tallowick {
+
+// The text as a Lua string with its quotes. Control characters do not get through.
+std::string escape_lua_string(std::string_view text);
+
+// The line of a data file that tells which pack and which version of the program it was made for.
+std::string pack_marker(std::string_view packId);
+
+// TallowickGuideData.lua: the whole guide.
+std::string write_guide_data_lua(const GuideDataset& dataset, std::string_view packId);
+
+// TallowickGuideSync.lua: every character's route, progress and notes.
+std::string write_guide_sync_lua(const GuidePersistedState& state);
+
+}  // namespace tallowick

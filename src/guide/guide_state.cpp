@@ -1,0 +1,99 @@
+#include "guide_state.h"
+
+#include <tuple>
+
+#include "companion_link.h"
+#include "guide_files.h"
+#include "installation.h"
+#include "sort.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+using Client = std::optional<WowClient>;
+
+// All that an answer is made of. Noted before it is read, so that a change meanwhile is not missed.
+GuideStore::Answer note_sources(GuideStore& guide, const Client& client) {
+    static const auto nobody = std::make_shared<const std::vector<CompanionGuideCharacter>>();
+    GuideStore::Answer answer{client ? client->id : "",
+        guide.active(),
+        client ? guide.companions.read_companion_guide_live(*client) : nobody};
+    return answer;
+}
+
+FileStamps stamp_files(const GuideStore& guide, const Client& client) {
+    FileStamps files;
+    files.add(guide.progress.path());
+    if (!client) return files;
+    add_companion_files(files, *client);
+    add_companion_guide_files(files, *client);
+    return files;
+}
+
+bool is_still_right(const std::optional<GuideStore::Answer>& kept, const GuideStore::Answer& sources) {
+    return kept && kept->clientId == sources.clientId && kept->guide == sources.guide &&
+           kept->characters == sources.characters && kept->files.unchanged();
+}
+
+std::vector<GuideCharacterRecord> shown_characters(
+    const GuidePersistedState& state, const CompanionLink& link, const std::optional<std::string>& clientId) {
+    std::vector<GuideCharacterRecord> shown;
+    for (const auto& character : state.characters) {
+        if (!is_in_scope(character, link, clientId)) continue;
+        const auto live = link.live.find(character.id);
+        auto& copy = shown.emplace_back(character);
+        copy.live = live == link.live.end() ? std::nullopt : std::optional(*live->second);
+    }
+    sort_by(shown, [](const GuideCharacterRecord& it) {
+        return std::tuple(!it.live, it.live ? ~it.live->lastSeen : 0, lower(it.name));
+    });
+    return shown;
+}
+
+}  // namespace
+
+JsonText build_guide_state(GuideStore& guide, const Client& client, const GuideStateWish& wish) {
+    auto answer = note_sources(guide, client);
+    const bool isPlain = !wish.catchUpCharacterId && !wish.syncNote;
+    if (isPlain && is_still_right(guide.answer, answer)) return {guide.answer->json};
+    answer.files = stamp_files(guide, client);
+
+    const auto clientId = client ? std::optional(client->id) : std::nullopt;
+    const auto& active = *answer.guide;
+    const bool refreshed = client && ensure_companion_current(*client, guide.reportedVersion());
+    CompanionLink link;
+    const bool saved = guide.progress.update([&](GuidePersistedState& state) {
+        link = link_companion_characters(
+            state, *answer.characters, clientId, active.dataset, wish.catchUpCharacterId);
+        choose_character(state, link, clientId);
+        return link.changed;
+    });
+
+    GuideStatePayload payload;
+    if (client) {
+        const auto files = look_at_companion_guide(guide, *client);
+        if (refreshed || !files.current) {
+            update_companion_guide_files(guide, client);
+        } else if (saved) {
+            sync_companion_guide_files(guide, client);
+        }
+        payload.companionInstalled = is_companion_installed(*client);
+        payload.companionGuideReady = files.loaded;
+    }
+    payload.guideSource = active.source;
+    payload.guideRevision = active.dataset.sourceRevision.value_or("");
+    payload.activePackId = active.packId;
+    payload.activePackName = active.packName;
+    payload.lastCharacterId = guide.progress.read().lastCharacterId;
+    payload.characters = shown_characters(guide.progress.read(), link, clientId);
+    payload.syncNote = wish.syncNote;
+    if (!payload.syncNote && !link.notes.empty()) payload.syncNote = join(link.notes, " · ");
+
+    answer.json = write_json(payload);
+    JsonText json{answer.json};
+    if (isPlain && !saved) guide.answer = std::move(answer);
+    return json;
+}
+
+}  // namespace tallowick

@@ -1,0 +1,190 @@
+#include "leveling_packs.h"
+
+#include <algorithm>
+
+#include "clock.h"
+#include "failure.h"
+#include "json_file.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+// By character and pack.
+using ParkedProgress = std::map<std::string, std::map<std::string, StepStatuses>>;
+
+// Ids become file names, and come from strangers.
+bool names_a_pack(std::string_view id) {
+    const bool hasControls = std::ranges::any_of(id, [](unsigned char c) { return c < 0x20 || c == 0x7F; });
+    return is_plain_name(id) && !hasControls && id != "index" && id != "pack_progress" && id != builtInPack;
+}
+
+std::string filled(std::string_view text, std::string_view otherwise) {
+    return std::string(trim(text).empty() ? otherwise : trim(text));
+}
+
+LevelingPackSummary summarize(const LevelingPackFile& file) {
+    const auto& pack = file.pack;
+    LevelingPackSummary summary;
+    summary.id = pack.id;
+    summary.name = trim(pack.name);
+    summary.tagline = trim(pack.tagline);
+    summary.description = trim(pack.description);
+    summary.flavor = filled(pack.flavor, "forever");
+    summary.faction = filled(pack.faction, "horde");
+    summary.version = filled(pack.version, "1.0.0");
+    summary.tags = pack.tags;
+    summary.author = filled(pack.author, "Local");
+    summary.stepCount = file.dataset.steps.size();
+    summary.chapterCount = file.dataset.chapters.size();
+    summary.serverId = pack.serverId;
+    summary.updatedAt = pack.updatedAt;
+    return summary;
+}
+
+}  // namespace
+
+std::string make_pack_id(std::string_view seed) {
+    constexpr std::size_t longest = 48;
+    std::string id;
+    for (const char c : ascii_lower(trim(seed))) {
+        if (id.size() == longest) break;
+        if (is_ascii_letter_or_digit(c) || c == '-' || c == '_') id += c;
+        if (c == ' ' && !id.empty() && !id.ends_with('-')) id += '-';
+    }
+    const auto begin = id.find_first_not_of('-');
+    if (begin == std::string::npos) return {};
+    id = id.substr(begin, id.find_last_not_of('-') - begin + 1);
+    return names_a_pack(id) ? id : std::string();
+}
+
+fs::path LevelingPacks::file_of(std::string_view id) const { return folder_ / (std::string(id) + ".json"); }
+
+std::vector<LevelingPackSummary> LevelingPacks::read_index() const {
+    const auto text = read_file(folder_ / "index.json").value_or("");
+    return try_read_json<std::vector<LevelingPackSummary>>(text).value_or(std::vector<LevelingPackSummary>());
+}
+
+void LevelingPacks::save_index(const std::vector<LevelingPackSummary>& index) {
+    if (const auto error = replace_file(folder_ / "index.json", write_pretty_json(index)))
+        throw Failure("Failed writing pack index: " + error.message());
+}
+
+std::vector<LevelingPackSummary> LevelingPacks::list() const {
+    auto packs = read_index();
+    std::erase_if(packs, [&](const LevelingPackSummary& pack) {
+        std::error_code error;
+        return !names_a_pack(pack.id) || !fs::exists(file_of(pack.id), error);
+    });
+    return packs;
+}
+
+LevelingPackFile LevelingPacks::read(std::string_view id) const {
+    const auto text = names_a_pack(id) ? read_file(file_of(id)) : std::nullopt;
+    if (!text) throw Failure("Leveling pack '" + std::string(id) + "' was not found locally.");
+    try {
+        return read_json<LevelingPackFile>(*text);
+    } catch (const JsonError& error) {
+        throw Failure("Invalid leveling pack JSON: " + std::string(error.what()));
+    }
+}
+
+// A pack of the server stays the same pack when it is pulled again.
+std::string LevelingPacks::choose_id(const LevelingPackMeta& pack) const {
+    const auto serverId = pack.serverId.value_or("");
+    if (!trim(serverId).empty()) {
+        const auto index = list();
+        const auto known = std::ranges::find(index, pack.serverId, &LevelingPackSummary::serverId);
+        if (known != index.end()) return known->id;
+    }
+    if (auto id = make_pack_id(trim(serverId).empty() ? pack.id : serverId); !id.empty()) return id;
+
+    const auto custom = "custom-" + std::to_string(unix_time_secs());
+    auto id = custom;
+    for (int number = 2; fs::exists(file_of(id)); ++number) id = custom + "-" + std::to_string(number);
+    return id;
+}
+
+void LevelingPacks::save(const LevelingPackFile& file) {
+    if (const auto error = replace_file(file_of(file.pack.id), write_pretty_json(file)))
+        throw Failure("Failed writing leveling pack: " + error.message());
+}
+
+LevelingPackSummary LevelingPacks::store(LevelingPackFile& file) {
+    if (file.dataset.steps.empty()) throw Failure("Leveling pack must include at least 1 step.");
+    std::error_code error;
+    fs::create_directories(folder_, error);
+    if (error) throw Failure("Failed creating leveling_packs dir: " + error.message());
+
+    auto& pack = file.pack;
+    pack.id = choose_id(pack);
+    pack.updatedAt = unix_time_secs();
+    if (trim(pack.name).empty()) pack.name = "Custom Leveling Pack";
+    if (trim(pack.tagline).empty()) pack.tagline = std::to_string(file.dataset.steps.size()) + " steps";
+    save(file);
+
+    const auto summary = summarize(file);
+    auto index = read_index();
+    const auto older = std::ranges::find(index, pack.id, &LevelingPackSummary::id);
+    older == index.end() ? void(index.insert(index.begin(), summary)) : void(*older = summary);
+    save_index(index);
+    return summary;
+}
+
+void LevelingPacks::change_meta(std::string_view id, const LevelingPackMeta& meta) {
+    auto file = read(id);
+    file.pack = meta;
+    file.pack.id = id;
+    file.pack.updatedAt = unix_time_secs();
+    save(file);
+    auto index = read_index();
+    const auto listed = std::ranges::find(index, id, &LevelingPackSummary::id);
+    if (listed == index.end()) return;
+    *listed = summarize(file);
+    save_index(index);
+}
+
+void LevelingPacks::remove(std::string_view id) {
+    std::error_code ignored;
+    if (names_a_pack(id)) fs::remove(file_of(id), ignored);
+    auto index = read_index();
+    if (std::erase_if(index, [&](const LevelingPackSummary& pack) { return pack.id == id; }))
+        save_index(index);
+}
+
+void LevelingPacks::exchange_progress(
+    std::vector<GuideCharacterRecord>& characters, const std::string& from, const std::string& to) {
+    std::vector<StepStatuses> returning;
+    std::error_code error;
+    fs::create_directories(folder_, error);
+    if (!error) {
+        error = update_json_file<ParkedProgress>(folder_ / "pack_progress.json", [&](ParkedProgress& parked) {
+            for (const auto& character : characters) {
+                auto& packs = parked[character.id];
+                packs[from] = character.progress;
+                const auto former = packs.find(to);
+                returning.push_back(former == packs.end() ? StepStatuses{} : former->second);
+            }
+        });
+    }
+    if (error) throw Failure("Failed keeping the progress of this leveling pack: " + error.message());
+
+    for (std::size_t i = 0; i != characters.size(); ++i) {
+        auto& character = characters[i];
+        character.history.clear();
+        character.redoHistory.clear();
+        if (character.progress == returning[i]) continue;
+        // Newer than what the game saved, which was still done in the other pack.
+        character.updatedAt = std::max(unix_time_secs(), character.updatedAt + 1);
+        character.progress = std::move(returning[i]);
+    }
+}
+
+void LevelingPacks::forget_progress(const std::string& characterId) {
+    std::error_code error;
+    if (!fs::exists(folder_ / "pack_progress.json", error)) return;
+    update_json_file<ParkedProgress>(
+        folder_ / "pack_progress.json", [&](ParkedProgress& parked) { parked.erase(characterId); });
+}
+
+}  // namespace tallowick

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <map>
+#include <string>
+#include <string_view>
+
+#include "files.h"
+#include "guide_progress.h"
+#include "leveling_pack.h"
+
+namespace tallowick {
+
+inline constexpr std::string_view builtInPack = "builtin-forever-1-60";  // stands for the official guide
+inline constexpr std::string_view builtInPackName = "Official WoW Forever Horde 1–60";
+
+// The folder of the player's packs: a file for each, an index of their summaries, and what characters have
+// done in the packs that they do not follow at the moment.
+class LevelingPacks {
+public:
+    explicit LevelingPacks(fs::path folder) : folder_(std::move(folder)) {}
+
+    // Those whose file is there, the newest first.
+    std::vector<LevelingPackSummary> list() const;
+
+    // Throws a Failure when the pack is not there or does not read.
+    LevelingPackFile read(std::string_view id) const;
+
+    // Puts the pack into the folder, in the place of one with the same id or the same origin on the server.
+    // Its id and the other fields that a pack needs are set as it is stored.
+    LevelingPackSummary store(LevelingPackFile& file);
+
+    // Writes a pack that is there already with other metadata.
+    void change_meta(std::string_view id, const LevelingPackMeta& meta);
+    void remove(std::string_view id);
+
+    // Keeps the characters' progress for the pack `from` and gives them what they had in the pack `to`.
+    // Throws a Failure, and changes nothing, when it cannot be kept.
+    void exchange_progress(
+        std::vector<GuideCharacterRecord>& characters, const std::string& from, const std::string& to);
+    void forget_progress(const std::string& characterId);
+
+private:
+    fs::path file_of(std::string_view id) const;
+    std::vector<LevelingPackSummary> read_index() const;
+    void save_index(const std::vector<LevelingPackSummary>& index);
+    void save(const LevelingPackFile& file);
+    std::string choose_id(const LevelingPackMeta& pack) const;
+
+    fs::path folder_;
+};
+
+// The seed in lower case with "-" for blanks. Empty when nothing is left of it, or a name that no pack can
+// have.
+std::string make_pack_id(std::string_view seed);
+
+}  // namespace tallowick

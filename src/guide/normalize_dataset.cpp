@@ -1,0 +1,210 @@
+#include "normalize_dataset.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "route.h"
+#include "step_text.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+using QuestIds = std::vector<std::uint32_t>;
+
+// What a step does with a quest, and the purpose of the places where it does so.
+struct QuestPurpose {
+    std::string_view category, purpose;
+};
+constexpr QuestPurpose questPurposes[] = {
+    {"accept", "pick up"}, {"turn-in", "turn in"}, {"objectives", "objective location"}};
+
+constexpr std::pair<std::string_view, std::uint32_t> dungeonLevels[] = {
+    {"dungeon-rfc", 15}, {"dungeon-wc", 20}, {"dungeon-rol", 19}, {"dungeon-sfk", 22}, {"dungeon-bfd", 29}};
+
+bool is_quest_step(const GuideStep& step) {
+    return std::ranges::find(questPurposes, step.category, &QuestPurpose::category) !=
+           std::end(questPurposes);
+}
+
+bool decides(const GuideQuestObjective& objective) { return objective.action != "progress"; }
+
+template <class Change>
+void change_objectives(GuideStep& step, Change change) {
+    if (!step.questObjectives) return;
+    for (auto& objective : *step.questObjectives) change(objective);
+}
+
+void read_objective_links(GuideStep& step) {
+    change_objectives(step, [](GuideQuestObjective& objective) {
+        if (!objective.questId && objective.sourceUrl)
+            objective.questId = quest_id_from_url(*objective.sourceUrl);
+    });
+}
+
+template <class Serves>
+QuestIds linked_quests(const GuideStep& step, Serves serves) {
+    QuestIds ids;
+    for (const auto& location : each(step.locations)) {
+        if (!location.sourceUrl || !serves(lower(location.purpose.value_or("")))) continue;
+        const auto id = quest_id_from_url(*location.sourceUrl);
+        if (id && !is_among(ids, *id)) ids.push_back(*id);
+    }
+    return ids;
+}
+
+// The quests that the links of a step's places name, those of the fitting purpose first of all.
+void read_location_links(GuideStep& step) {
+    const auto row = std::ranges::find(questPurposes, step.category, &QuestPurpose::category);
+    const auto& objectives = each(step.questObjectives);
+    const bool isKnown =
+        row == std::end(questPurposes) || step.questId || !each(step.questIds).empty() ||
+        std::ranges::any_of(objectives, [](const auto& it) { return decides(it) && it.questId; });
+    if (isKnown) return;
+
+    auto ids = linked_quests(step, [&](const auto& purpose) { return purpose == row->purpose; });
+    if (ids.empty())
+        ids = linked_quests(step, [](const auto& purpose) { return purpose != "progress location"; });
+    if (ids.size() > 1) step.questIds = std::move(ids);
+    if (ids.size() != 1) return;
+    step.questId = ids.front();
+    if (std::ranges::count_if(objectives, decides) != 1) return;
+    change_objectives(step, [&](GuideQuestObjective& objective) {
+        if (decides(objective)) objective.questId = step.questId;
+    });
+}
+
+// Quests by their names. A name that stands for two quests tells neither.
+class QuestNames {
+public:
+    void register_quest_name(std::string_view name, std::uint32_t id) {
+        const auto key = quest_name_key(name);
+        if (id == 0 || key.empty()) return;
+        enter(key, id);
+        if (const auto whole = strip_parenthetical(key); !whole.empty()) enter(whole, id);
+    }
+
+    std::optional<std::uint32_t> find(const std::string& key) const {
+        auto found = ids_.find(key);
+        if (found == ids_.end()) found = ids_.find(strip_parenthetical(key));
+        return found == ids_.end() ? std::nullopt : found->second;
+    }
+
+private:
+    void enter(const std::string& key, std::uint32_t id) {
+        auto& kept = ids_.try_emplace(key, id).first->second;
+        if (kept != id) kept.reset();
+    }
+
+    std::unordered_map<std::string, std::optional<std::uint32_t>> ids_;
+};
+
+std::optional<std::uint32_t> only_quest(const GuideStep& step) {
+    if (step.questId) return step.questId;
+    const auto& ids = each(step.questIds);
+    return ids.size() == 1 ? std::optional(ids.front()) : std::nullopt;
+}
+
+QuestNames collect_quest_names(const std::vector<GuideStep>& steps) {
+    QuestNames names;
+    for (const auto& step : steps) {
+        for (const auto& objective : each(step.questObjectives)) {
+            if (objective.questId) names.register_quest_name(objective.quest, *objective.questId);
+        }
+        const auto id = only_quest(step);
+        const auto key = id ? quest_key_from_step_text(step.category, step.text) : std::nullopt;
+        if (key) names.register_quest_name(*key, *id);
+    }
+    return names;
+}
+
+void find_quests_by_name(GuideStep& step, const QuestNames& names) {
+    change_objectives(step, [&](GuideQuestObjective& objective) {
+        if (!objective.questId) objective.questId = names.find(quest_name_key(objective.quest));
+    });
+    if (step.questId || !each(step.questIds).empty()) return;
+    if (const auto key = quest_key_from_step_text(step.category, step.text)) step.questId = names.find(*key);
+}
+
+void read_level(GuideStep& step) {
+    if (step.targetLevel) return;
+    const auto text = lower(step.text);
+    step.targetLevel = parse_level_after(text, "train level ");
+    if (!step.targetLevel) step.targetLevel = parse_level_after(text, "reach level ");
+    if (!step.targetLevel) step.targetLevel = parse_level_after(lower(step.section), "level ");
+    if (step.targetLevel || !step.path) return;
+    for (const auto& [path, level] : dungeonLevels) {
+        if (path == *step.path) step.targetLevel = level;
+    }
+}
+
+// Flight paths, places marked so and the quests of a single class are worth a visit at any level.
+void mark_essential(GuideStep& step) {
+    const bool opensFlight =
+        (step.category == "travel" || step.category == "note") && mentions_flight_path(step);
+    const bool hasEssentialPlace = std::ranges::any_of(
+        each(step.locations), [](const GuideLocation& location) { return location.essential == true; });
+    const bool isClassQuest =
+        is_quest_step(step) && step.audience && each(step.audience->classes).size() == 1;
+    if (opensFlight || hasEssentialPlace || isClassQuest) step.essential = true;
+}
+
+template <class Visit>
+void for_each_standard_route(Visit visit) {
+    for (const auto race : hordeRaces) {
+        for (const auto playedClass : playableClasses) {
+            if (!race_class_allowed(race, playedClass)) continue;
+            for (const auto start : hordeStarts) {
+                visit(GuideRouteSettings{std::string(race),
+                    std::string(playedClass),
+                    std::string(start),
+                    std::string(default_spec_for_class(playedClass))});
+            }
+        }
+    }
+}
+
+// The level that characters have reached when they come to each step; 0 for a step on no route.
+std::vector<std::uint32_t> levels_on_routes(const std::vector<GuideStep>& steps) {
+    std::vector<std::uint32_t> levels(steps.size());
+    for_each_standard_route([&](const GuideRouteSettings& settings) {
+        std::uint32_t reached = 1;
+        for (const auto* step : build_character_route(settings, steps)) {
+            reached = std::max(reached, step->targetLevel.value_or(0));
+            auto& level = levels[step - steps.data()];
+            level = std::max(level, reached);
+        }
+    });
+    return levels;
+}
+
+void fill_levels(std::vector<GuideStep>& steps) {
+    const auto levels = levels_on_routes(steps);
+    std::uint32_t carried = 1;
+    for (std::size_t i = 0; i != steps.size(); ++i) {
+        if (steps[i].targetLevel) {
+            carried = *steps[i].targetLevel;
+        } else if (levels[i] != 0) {
+            carried = levels[i];
+        }
+        steps[i].targetLevel = carried;
+    }
+}
+
+}  // namespace
+
+GuideDataset normalize_dataset_steps(GuideDataset dataset) {
+    auto& steps = dataset.steps;
+    std::ranges::for_each(steps, read_objective_links);
+    std::ranges::for_each(steps, read_location_links);
+    const auto names = collect_quest_names(steps);
+    for (auto& step : steps) {
+        find_quests_by_name(step, names);
+        read_level(step);
+        mark_essential(step);
+    }
+    fill_levels(steps);
+    return dataset;
+}
+
+}  // namespace tallowick

@@ -1,0 +1,100 @@
+#include "official_guide.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "files.h"
+#include "guide_data.h"
+#include "guide_progress.h"
+#include "normalize_dataset.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+// A guide of which nothing is read but what it consists of.
+struct Named {
+    std::string id;
+};
+constexpr auto describe(Type<Named>) { return record("Named", field("id", &Named::id)); }
+
+struct GuideOutline {
+    std::string id;
+    std::vector<Named> paths, chapters, steps;
+};
+constexpr auto describe(Type<GuideOutline>) {
+    return record("GuideOutline",
+        field("id", &GuideOutline::id, or_default),
+        field("paths", &GuideOutline::paths, or_default),
+        field("chapters", &GuideOutline::chapters, or_default),
+        field("steps", &GuideOutline::steps));
+}
+
+std::string_view bundled_text(std::string_view path) {
+    return std::ranges::find(guide_data(), path, &EmbeddedFile::path)->bytes;
+}
+
+// Lets the elements that the continuation also has, or that `isOld` names, make room for its own.
+template <class Element, class IsOld>
+void continue_with(std::vector<Element>& elements, std::vector<Element> continuation, IsOld isOld) {
+    std::unordered_set<std::string_view> replaced;
+    for (const auto& element : continuation) replaced.insert(element.id);
+    std::erase_if(elements, [&](const auto& it) { return replaced.contains(it.id) || isOld(it.id); });
+    std::ranges::move(continuation, std::back_inserter(elements));
+}
+
+template <class Guide, class Continuation>
+void append_continuation(Guide& guide) {
+    auto more = read_json<Continuation>(bundled_text("/forever_guide_30_60.json"));
+    continue_with(guide.steps, std::move(more.steps), [](const auto& id) { return id.starts_with("s1-3"); });
+    continue_with(guide.chapters, std::move(more.chapters), [](const auto&) { return false; });
+    continue_with(
+        guide.paths, std::move(more.paths), [](const auto& id) { return id == "dungeon-forever-endgame"; });
+}
+
+template <class Guide>
+struct Loaded {
+    Guide guide;
+    bool isDownloaded = false;
+};
+
+// The downloaded copy serves only when it is the same guide and has the opening of the skyborne.
+template <class Guide>
+Loaded<Guide> load_first_levels(const fs::path& folder) {
+    auto copy = try_read_json<Guide>(read_file(guide_cache_path(folder)).value_or(""));
+    const bool serves =
+        copy && copy->id == officialGuide &&
+        std::ranges::any_of(copy->steps, [](const auto& it) { return it.id == "s1-sky-001"; });
+    if (serves) return {std::move(*copy), true};
+    return {read_json<Guide>(bundled_text("/forever_guide.json"))};
+}
+
+}  // namespace
+
+fs::path guide_cache_path(const fs::path& folder) { return folder / "forever_guide_cache.json"; }
+
+OfficialGuide load_builtin_guide_dataset(const fs::path& folder) {
+    auto loaded = load_first_levels<GuideDataset>(folder);
+    return {merge_bundled_expansion(std::move(loaded.guide)), loaded.isDownloaded ? "live-cache" : "bundled"};
+}
+
+GuideSize measure_builtin_guide(const fs::path& folder) {
+    auto outline = load_first_levels<GuideOutline>(folder).guide;
+    append_continuation<GuideOutline, GuideOutline>(outline);
+    return {outline.steps.size(), outline.chapters.size()};
+}
+
+GuideDataset merge_bundled_expansion(GuideDataset dataset) {
+    append_continuation<GuideDataset, BundledGuideExpansion>(dataset);
+    dataset.classGuides = load_bundled_class_guides();
+    const auto& title = dataset.title;
+    if (contains(title, "1-30") || contains(title, "1–30") || !contains(title, "60"))
+        dataset.title = "WoW Forever Horde 1–60 Leveling Guide";
+    return normalize_dataset_steps(std::move(dataset));
+}
+
+std::vector<GuideClassPlan> load_bundled_class_guides() {
+    return read_json<std::vector<GuideClassPlan>>(bundled_text("/forever_class_guides.json"));
+}
+
+}  // namespace tallowick

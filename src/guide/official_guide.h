@@ -1,0 +1,33 @@
+#pragma once
+
+#include <filesystem>
+#include <optional>
+
+#include "guide_dataset.h"
+
+// The guide that comes with the program, or a newer copy of it that was downloaded.
+namespace tallowick {
+
+// Where the downloaded copy lies.
+std::filesystem::path guide_cache_path(const std::filesystem::path& folder);
+
+struct OfficialGuide {
+    GuideDataset dataset;
+    std::string source;  // "bundled" or "live-cache"
+};
+
+OfficialGuide load_builtin_guide_dataset(const std::filesystem::path& folder);
+
+// How much it holds, found out without reading its steps.
+struct GuideSize {
+    std::size_t steps = 0, chapters = 0;
+};
+GuideSize measure_builtin_guide(const std::filesystem::path& folder);
+
+// Puts the levels from 30 to 60 and the class plans that the program carries into an official guide, and
+// fills in what the rules need.
+GuideDataset merge_bundled_expansion(GuideDataset dataset);
+
+std::vector<GuideClassPlan> load_bundled_class_guides();
+
+}  // namespace tallowick

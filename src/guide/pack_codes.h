@@ -1,0 +1,16 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "leveling_pack.h"
+
+// How leveling packs travel from player to player: as JSON, or as one line that begins with "TWG1:".
+namespace tallowick {
+
+std::string encode_pack_share_code(const LevelingPackFile& file);
+
+// A share code, a pack's JSON, or that of a bare guide. Throws a Failure that says what is wrong with it.
+LevelingPackFile parse_leveling_pack_input(std::string_view text);
+
+}  // namespace tallowick

@@ -1,0 +1,147 @@
+#include "pack_commands.h"
+
+#include <algorithm>
+
+#include "build_settings.h"
+#include "clock.h"
+#include "failure.h"
+#include "guide_files.h"
+#include "official_guide.h"
+#include "pack_codes.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+using Client = std::optional<WowClient>;
+
+LevelingPackSummary summarize_official_guide(GuideStore& guide) {
+    const auto active = guide.active();
+    const bool isActive = active->packId == builtInPack;
+    const auto size = isActive ? GuideSize{active->dataset.steps.size(), active->dataset.chapters.size()}
+                               : measure_builtin_guide(guide.folder);
+    LevelingPackSummary summary;
+    summary.id = builtInPack;
+    summary.name = builtInPackName;
+    summary.tagline = "The way of the Horde through WoW Forever, step by step, with a plan for every class.";
+    summary.description =
+        "Official built-in Tallowick WoW Forever 1–60 Horde leveling guide and gold-optimized class/spec "
+        "skill & "
+        "talent plan.";
+    summary.flavor = "forever";
+    summary.faction = "horde";
+    summary.version = programVersion;
+    summary.tags = {"forever", "horde", "1-60", "hyjal", "gold-saver"};
+    summary.author = "Tallowick";
+    summary.stepCount = size.steps;
+    summary.chapterCount = size.chapters;
+    summary.isBuiltin = true;
+    summary.isActive = isActive;
+    return summary;
+}
+
+// The functions below are called with the store's lock held.
+
+LevelingPackList list_packs(GuideStore& guide) {
+    LevelingPackList list{guide.active()->packId, {summarize_official_guide(guide)}};
+    for (auto& pack : guide.packs.list()) {
+        pack.isBuiltin = false;
+        pack.isActive = pack.id == list.activePackId;
+        list.packs.push_back(std::move(pack));
+    }
+    return list;
+}
+
+LevelingPackFile fork_official_guide(const GuideStore& guide) {
+    LevelingPackFile file;
+    file.pack.id = "my-forever-1-60-pack";
+    file.pack.name = std::string(builtInPackName) + " (Custom Fork)";
+    file.pack.tagline = "Customized WoW Forever 1–60 leveling route & class build pack.";
+    file.pack.description =
+        "Exported from Tallowick's Official WoW Forever 1–60 pack — edit steps, chapters, paths, or "
+        "classGuides and "
+        "import or publish!";
+    file.pack.tags = {"forever", "horde", "1-60"};
+    file.pack.updatedAt = unix_time_secs();
+    file.dataset = load_builtin_guide_dataset(guide.folder).dataset;
+    return file;
+}
+
+// Every character keeps a progress for each pack; the change is saved before the guide is another one.
+void switch_active_leveling_pack(GuideStore& guide, const Client& client, std::string_view packId) {
+    guide.active();
+    auto next = guide.load_guide(packId);
+    guide.progress.update([&](GuidePersistedState& state) {
+        const auto current = state.activePackId.value_or(std::string(builtInPack));
+        if (current != next.packId) guide.packs.exchange_progress(state.characters, current, next.packId);
+        state.activePackId = next.packId;
+        return true;
+    });
+    guide.activate(std::move(next));
+    update_companion_guide_files(guide, client);
+}
+
+}  // namespace
+
+LevelingPackList list_leveling_packs(GuideStore& guide) {
+    const std::lock_guard guard(guide.lock);
+    return list_packs(guide);
+}
+
+LevelingPackList activate_leveling_pack(GuideStore& guide, const Client& client, const std::string& packId) {
+    const std::lock_guard guard(guide.lock);
+    switch_active_leveling_pack(guide, client, trim(packId));
+    return list_packs(guide);
+}
+
+LevelingPackList delete_local_leveling_pack(
+    GuideStore& guide, const Client& client, const std::string& packId) {
+    const auto id = trim(packId);
+    if (id == builtInPack) throw Failure("The official built-in leveling pack cannot be deleted.");
+    const std::lock_guard guard(guide.lock);
+    if (guide.active()->packId == id) switch_active_leveling_pack(guide, client, builtInPack);
+    guide.packs.remove(id);
+    return list_packs(guide);
+}
+
+LevelingPackFile build_leveling_pack_file(GuideStore& guide, const std::optional<std::string>& packId) {
+    const std::lock_guard guard(guide.lock);
+    const auto given = packId.value_or("");
+    const auto id = trim(given).empty() ? guide.active()->packId : std::string(trim(given));
+    return id == builtInPack ? fork_official_guide(guide) : guide.packs.read(id);
+}
+
+std::string export_leveling_pack_json(GuideStore& guide, const std::optional<std::string>& packId) {
+    return write_pretty_json(build_leveling_pack_file(guide, packId));
+}
+
+std::string encode_leveling_pack_share_code(GuideStore& guide, const std::optional<std::string>& packId) {
+    return encode_pack_share_code(build_leveling_pack_file(guide, packId));
+}
+
+LevelingPackSummary import_leveling_pack_input(
+    GuideStore& guide, const Client& client, const std::string& rawInput, bool activate) {
+    return store_leveling_pack(guide, client, parse_leveling_pack_input(rawInput), activate);
+}
+
+LevelingPackSummary store_leveling_pack(
+    GuideStore& guide, const Client& client, LevelingPackFile file, bool activate) {
+    const std::lock_guard guard(guide.lock);
+    auto summary = guide.packs.store(file);
+    summary.isActive = activate || guide.active()->packId == summary.id;
+    if (summary.isActive) switch_active_leveling_pack(guide, client, summary.id);
+    return summary;
+}
+
+void update_local_pack_meta(GuideStore& guide, const std::string& packId, const LevelingPackMeta& meta) {
+    if (packId == builtInPack) return;
+    const std::lock_guard guard(guide.lock);
+    guide.packs.change_meta(packId, meta);
+    const auto active = guide.active();
+    if (active->packId != packId) return;
+    auto renamed = *active;
+    renamed.packName = meta.name;
+    guide.activate(std::move(renamed));
+}
+
+}  // namespace tallowick

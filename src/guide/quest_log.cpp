@@ -1,0 +1,187 @@
+#include "quest_log.h"
+
+#include <algorithm>
+
+#include "route.h"
+#include "step_text.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+using QuestIds = std::vector<std::uint32_t>;
+
+std::uint32_t quest_of(const GuideQuestObjective& objective) {
+    if (objective.questId) return *objective.questId;
+    return quest_id_from_url(objective.sourceUrl.value_or("")).value_or(0);
+}
+
+void add_quest(QuestIds& ids, std::uint32_t id) {
+    if (id != 0 && !is_among(ids, id)) ids.push_back(id);
+}
+
+bool is_objective_met(const GuideQuestObjective& objective, const GuideCompanionLive& live) {
+    if (!objective.questId) return false;
+    if (is_completed(live, *objective.questId)) return true;
+    const auto* quest = find_active_quest(live, *objective.questId);
+    if (!quest) return false;
+    if (quest->complete || objective.action == "start") return true;
+    return objective.action == "partial" &&
+           is_partly_satisfied(objective.requirements, quest->objectivesText.value_or(""));
+}
+
+constexpr std::string_view stopWords[] = {"kill",
+    "loot",
+    "collect",
+    "gather",
+    "find",
+    "from",
+    "near",
+    "around",
+    "inside",
+    "outside",
+    "north",
+    "south",
+    "east",
+    "west",
+    "northern",
+    "southern",
+    "eastern",
+    "western",
+    "during",
+    "first",
+    "loop",
+    "with",
+    "then",
+    "into",
+    "their",
+    "your"};
+
+// The beginnings of the words that name what is wanted, without the endings of the plural.
+std::vector<std::string> find_stems(std::string_view requirement) {
+    constexpr std::size_t shortest = 4;
+    std::vector<std::string> stems;
+    auto text = replace_all(replace_all(requirement, "'", ""), "’", "");
+    std::ranges::replace_if(
+        text, [](char c) { return !is_ascii_letter(c); }, ' ');
+    for (const auto word : split_words(text)) {
+        const auto stem = word.substr(0,
+            word.size() - (word.ends_with("es")     ? 2
+                              : word.ends_with('s') ? 1
+                                                    : 0));
+        const bool counts =
+            stem.size() >= shortest && !is_among(stopWords, word) && !is_among(stopWords, stem);
+        if (counts && !is_among(stems, stem)) stems.emplace_back(stem);
+    }
+    return stems;
+}
+
+// "10/10" in a line of the quest log, the first such count in it.
+bool shows_full_count(std::string line) {
+    std::ranges::replace_if(
+        line, [](char c) { return c == '(' || c == ')' || c == ':'; }, ' ');
+    for (const auto word : split_words(line)) {
+        const auto slash = word.find('/');
+        if (slash == std::string_view::npos) continue;
+        const auto got = parse_whole<std::uint32_t>(word.substr(0, slash));
+        const auto needed = parse_whole<std::uint32_t>(word.substr(slash + 1));
+        if (got && needed && *needed > 0) return *got >= *needed;
+    }
+    return false;
+}
+
+std::vector<std::string_view> split_at_and(std::string_view text) {
+    constexpr std::string_view separator = " and ";
+    std::vector<std::string_view> parts;
+    for (auto end = text.find(separator); end != std::string_view::npos; end = text.find(separator)) {
+        parts.push_back(text.substr(0, end));
+        text.remove_prefix(end + separator.size());
+    }
+    parts.push_back(text);
+    return parts;
+}
+
+}  // namespace
+
+bool is_completed(const GuideCompanionLive& live, std::uint32_t quest) {
+    return std::ranges::binary_search(live.completedQuestIds, quest);
+}
+
+const GuideActiveQuestLive* find_active_quest(const GuideCompanionLive& live, std::uint32_t quest) {
+    const auto found = std::ranges::find(live.activeQuests, quest, &GuideActiveQuestLive::questId);
+    return found == live.activeQuests.end() ? nullptr : &*found;
+}
+
+std::vector<std::uint32_t> objective_quest_ids(
+    const GuideStep& step, const std::optional<GuideRouteSettings>& settings) {
+    QuestIds advanced, decided;
+    for (const auto& objective : each(step.questObjectives)) {
+        if (settings && !audience_matches(objective.audience, *settings)) continue;
+        add_quest(objective.action == "progress" ? advanced : decided, quest_of(objective));
+    }
+    std::erase_if(advanced, [&](std::uint32_t id) { return is_among(decided, id); });
+    return advanced;
+}
+
+std::vector<std::uint32_t> collect_step_quest_ids(const GuideStep& step, const GuideRouteSettings& settings) {
+    QuestIds ids;
+    add_quest(ids, step.questId.value_or(0));
+    for (const auto id : each(step.questIds)) add_quest(ids, id);
+    for (const auto* objective : deciding_objectives(step, settings)) add_quest(ids, quest_of(*objective));
+    if (step.category == "objectives") {
+        const auto advanced = objective_quest_ids(step, settings);
+        std::erase_if(ids, [&](std::uint32_t id) { return is_among(advanced, id); });
+    }
+    return ids;
+}
+
+std::vector<const GuideQuestObjective*> deciding_objectives(
+    const GuideStep& step, const GuideRouteSettings& settings) {
+    std::vector<const GuideQuestObjective*> deciding;
+    for (const auto& objective : each(step.questObjectives)) {
+        if (objective.action != "progress" && audience_matches(objective.audience, settings))
+            deciding.push_back(&objective);
+    }
+    return deciding;
+}
+
+bool is_proved_done(const GuideStep& step, const GuideRouteSettings& settings,
+    const std::vector<std::uint32_t>& quests, const GuideCompanionLive& live) {
+    const auto completed = [&](std::uint32_t id) { return is_completed(live, id); };
+    if (std::ranges::all_of(quests, completed)) return true;
+    if (step.category == "accept") {
+        return std::ranges::all_of(
+            quests, [&](std::uint32_t id) { return completed(id) || find_active_quest(live, id); });
+    }
+    if (step.category != "objectives") return false;
+
+    const auto objectives = deciding_objectives(step, settings);
+    if (!objectives.empty())
+        return std::ranges::all_of(objectives, [&](auto* it) { return is_objective_met(*it, live); });
+    return std::ranges::all_of(quests, [&](std::uint32_t id) {
+        const auto* quest = find_active_quest(live, id);
+        return completed(id) || (quest && quest->complete);
+    });
+}
+
+bool is_partly_satisfied(const std::vector<std::string>& requirements, std::string_view objectivesText) {
+    const auto lowered = lower(objectivesText);
+    const auto lines = split(lowered, ';');
+    bool satisfied = false;
+    for (const auto& requirement : requirements) {
+        const auto wanted = lower(requirement);
+        for (const auto part : split_at_and(wanted)) {
+            const auto stems = find_stems(part);
+            const auto concerns = [&](std::string_view line) {
+                return std::ranges::any_of(stems, [&](const auto& stem) { return contains(line, stem); });
+            };
+            if (std::ranges::none_of(lines, concerns)) continue;
+            satisfied = std::ranges::any_of(
+                lines, [&](auto line) { return concerns(line) && shows_full_count(std::string(line)); });
+            if (!satisfied) return false;
+        }
+    }
+    return satisfied;
+}
+
+}  // namespace tallowick

@@ -1,0 +1,220 @@
+#include "route.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <utility>
+
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+struct RaceRow {
+    std::string_view race;
+    std::vector<std::string_view> classes;
+};
+
+const RaceRow raceClasses[] = {
+    {"tauren", {"druid", "hunter", "shaman", "warrior"}},
+    {"orc", {"hunter", "mage", "rogue", "shaman", "warlock", "warrior"}},
+    {"troll", {"hunter", "mage", "priest", "rogue", "shaman", "warlock", "warrior"}},
+    {"undead", {"mage", "paladin", "priest", "rogue", "warlock", "warrior"}},
+    {"skyborne", {"druid", "hunter", "mage", "rogue", "shaman", "warrior"}},
+    {"human", {"hunter", "mage", "paladin", "priest", "rogue", "warlock", "warrior"}},
+    {"dwarf", {"hunter", "mage", "paladin", "priest", "rogue", "shaman", "warlock", "warrior"}},
+    {"nightelf", {"druid", "hunter", "mage", "priest", "rogue", "warrior"}},
+    {"gnome", {"hunter", "mage", "priest", "rogue", "warlock", "warrior"}},
+};
+
+constexpr std::string_view allianceRaces[] = {"human", "dwarf", "gnome", "nightelf"};
+constexpr std::string_view allStarts[] = {"tauren", "durotar", "elwynn", "dunmorogh", "teldrassil"};
+
+struct SpecRow {
+    std::string_view playedClass, standard;
+    std::string_view other = {};  // some classes have a choice
+};
+
+constexpr SpecRow classSpecs[] = {
+    {"druid", "feral"},
+    {"hunter", "bm"},
+    {"mage", "frost"},
+    {"paladin", "ret", "prot"},
+    {"priest", "shadow"},
+    {"rogue", "combat"},
+    {"shaman", "enhancement"},
+    {"warlock", "affliction"},
+    {"warrior", "arms", "prot"},
+};
+
+const SpecRow& specs_of(std::string_view playedClass) {
+    static constexpr SpecRow unknown;
+    const auto found = std::ranges::find(classSpecs, playedClass, &SpecRow::playedClass);
+    return found == std::end(classSpecs) ? unknown : *found;
+}
+
+bool allows(const std::optional<std::vector<std::string>>& list, std::string_view value) {
+    return !list || is_among(*list, value);
+}
+
+bool includes(const GuideAudience& audience, const GuideRouteSettings& settings) {
+    if (audience.anyOf) {
+        return std::ranges::any_of(*audience.anyOf,
+            [&](const GuideAudience& alternative) { return includes(alternative, settings); });
+    }
+    return allows(audience.starts, settings.start) &&
+           allows(audience.legs, default_leg_for_start(settings.start)) &&
+           allows(audience.races, settings.race) && allows(audience.classes, settings.class_) &&
+           allows(audience.specs, normalize_spec_key(settings.class_, settings.spec)) &&
+           !is_among(each(audience.excludeClasses), settings.class_);
+}
+
+// The steps of a route in a ring, which begins and ends at the place behind the last one: a step moves at the
+// same cost wherever it goes.
+class StepRing {
+public:
+    explicit StepRing(const GuideRoute& steps)
+        : steps_(steps), following_(steps.size() + 1), preceding_(steps.size() + 1) {
+        places_.reserve(steps.size());
+        for (std::size_t place = 0; place != steps.size(); ++place) {
+            places_.emplace(steps[place]->id, place);
+            following_[place] = place + 1;
+            preceding_[place + 1] = place;
+        }
+        preceding_[0] = end();
+    }
+
+    std::size_t end() const { return steps_.size(); }
+    std::size_t last() const { return preceding_[end()]; }
+    std::size_t before(std::size_t place) const { return preceding_[place]; }
+
+    // Where a step stood at first, which names it here; the end when it is not on the route.
+    std::size_t find(std::string_view id) const {
+        const auto found = places_.find(id);
+        return found == places_.end() ? end() : found->second;
+    }
+
+    void remove(std::size_t step) {
+        following_[preceding_[step]] = following_[step];
+        preceding_[following_[step]] = preceding_[step];
+    }
+    void insert_behind(std::size_t anchor, std::size_t step) {
+        following_[step] = following_[anchor];
+        preceding_[step] = anchor;
+        preceding_[following_[anchor]] = step;
+        following_[anchor] = step;
+    }
+
+    std::vector<std::size_t> order() const {
+        std::vector<std::size_t> order;
+        order.reserve(steps_.size());
+        for (auto step = following_[end()]; step != end(); step = following_[step]) order.push_back(step);
+        return order;
+    }
+
+private:
+    const GuideRoute& steps_;
+    std::vector<std::size_t> following_, preceding_;
+    std::unordered_map<std::string_view, std::size_t> places_;
+};
+
+std::vector<std::size_t> find_anchors(
+    const GuideRoute& steps, const GuideRouteSettings& settings, const StepRing& ring) {
+    std::vector<std::size_t> anchors(steps.size(), ring.end());
+    for (std::size_t step = 0; step != steps.size(); ++step) {
+        const auto& rules = each(steps[step]->orderAfter);
+        const auto rule = std::ranges::find_if(
+            rules, [&](const GuideOrderRule& rule) { return audience_matches(rule.audience, settings); });
+        if (rule != rules.end()) anchors[step] = ring.find(rule->stepId);
+    }
+    return anchors;
+}
+
+// Puts steps behind the anchors that their first matching rule names. An anchor that moves itself goes first;
+// a step that is already on its way ends a circle of rules.
+void place_after_anchors(const GuideRoute& steps, const GuideRouteSettings& settings, StepRing& ring) {
+    auto anchors = find_anchors(steps, settings, ring);  // of the steps that are not on their way yet
+    std::vector<std::pair<std::size_t, std::size_t>> moves;
+    for (std::size_t first = 0; first != steps.size(); ++first) {
+        for (auto step = first; anchors[step] != ring.end(); step = moves.back().second)
+            moves.emplace_back(step, std::exchange(anchors[step], ring.end()));
+        for (; !moves.empty(); moves.pop_back()) {
+            const auto [step, anchor] = moves.back();
+            ring.remove(step);
+            ring.insert_behind(anchor == step ? ring.last() : anchor, step);
+        }
+    }
+}
+
+void place_before_anchors(const GuideRoute& steps, StepRing& ring) {
+    for (const auto step : ring.order()) {
+        const auto anchor = steps[step]->orderBefore ? ring.find(*steps[step]->orderBefore) : ring.end();
+        if (anchor == ring.end() || anchor == step) continue;
+        ring.remove(step);
+        ring.insert_behind(ring.before(anchor), step);
+    }
+}
+
+}  // namespace
+
+bool race_class_allowed(std::string_view race, std::string_view playedClass) {
+    const auto row = std::ranges::find(raceClasses, race, &RaceRow::race);
+    return row != std::end(raceClasses) && is_among(row->classes, playedClass);
+}
+
+std::string_view default_spec_for_class(std::string_view playedClass) {
+    return specs_of(playedClass).standard;
+}
+
+bool spec_valid_for_class(std::string_view playedClass, std::string_view spec) {
+    return spec.empty() || spec == specs_of(playedClass).standard || spec == specs_of(playedClass).other;
+}
+
+std::string_view normalize_spec_key(std::string_view playedClass, std::string_view spec) {
+    const auto& specs = specs_of(playedClass);
+    return !spec.empty() && spec == specs.other ? specs.other : specs.standard;
+}
+
+std::string_view default_leg_for_start(std::string_view start) {
+    if (start == "tauren") return "mulgore";
+    return start.empty() ? "durotar" : start;
+}
+
+bool route_settings_complete(const std::optional<GuideRouteSettings>& settings) {
+    if (!settings || !race_class_allowed(settings->race, settings->class_)) return false;
+    const bool skyborne = settings->race == "skyborne";
+    if (is_among(allianceRaces, settings->race) || (skyborne && settings->class_ == "mage"))
+        return !trim(settings->start).empty();
+    return skyborne ? is_among(allStarts, settings->start) : is_among(hordeStarts, settings->start);
+}
+
+bool audience_matches(const std::optional<GuideAudience>& audience, const GuideRouteSettings& settings) {
+    return !audience || includes(*audience, settings);
+}
+
+GuideRoute build_character_route(
+    const std::optional<GuideRouteSettings>& settings, const std::vector<GuideStep>& steps) {
+    if (!route_settings_complete(settings)) return {};
+    GuideRoute chosen;
+    for (const auto& step : steps) {
+        if (audience_matches(step.audience, *settings)) chosen.push_back(&step);
+    }
+    StepRing ring(chosen);
+    place_after_anchors(chosen, *settings, ring);
+    place_before_anchors(chosen, ring);
+
+    GuideRoute route;
+    route.reserve(chosen.size());
+    for (const auto step : ring.order()) route.push_back(chosen[step]);
+    return route;
+}
+
+const GuideSpecPlan* find_class_spec_plan(
+    const std::vector<GuideClassPlan>& plans, const GuideRouteSettings& settings) {
+    const auto plan = std::ranges::find(plans, settings.class_, &GuideClassPlan::class_);
+    if (plan == plans.end() || plan->specs.empty()) return nullptr;
+    const auto spec = std::ranges::find(
+        plan->specs, normalize_spec_key(settings.class_, settings.spec), &GuideSpecPlan::id);
+    return spec == plan->specs.end() ? &plan->specs.front() : &*spec;
+}
+
+}  // namespace tallowick

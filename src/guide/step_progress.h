@@ -1,0 +1,30 @@
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+#include "route.h"
+
+// A character's statuses: what they say of a step, and the changes that a player makes and can take back.
+namespace tallowick {
+
+// The status that a step shows: its own, or the one that it takes from other steps. Empty while it is to be
+// done.
+std::string_view effective_step_status(const StepStatuses& progress, const GuideStep& step);
+
+// Keeps the statuses for undo, and forgets what could be done again. Called before a change, or with what the
+// progress was.
+void push_progress_history(GuideCharacterRecord& character);
+void push_progress_history(GuideCharacterRecord& character, const StepStatuses& former);
+
+// Each gives whether anything changed.
+
+// Without a status the step is to be done again, and with it the steps that it takes its status from.
+bool apply_step_status(
+    GuideCharacterRecord& character, const GuideStep& step, const std::optional<std::string>& status);
+// Everything before the step is behind the character, the step and all that follows is to be done.
+bool apply_active_step(GuideCharacterRecord& character, const GuideRoute& route, std::size_t active);
+bool undo_character_progress(GuideCharacterRecord& character);
+bool redo_character_progress(GuideCharacterRecord& character);
+
+}  // namespace tallowick

@@ -1,0 +1,132 @@
+#include "catch_up.h"
+
+#include <gtest/gtest.h>
+
+#include "quest_log.h"
+#include "sample_steps.h"
+
+namespace tallowick {
+namespace {
+
+// An orc warrior on a route of the given steps.
+class CatchUp : public testing::Test {
+protected:
+    CatchUp() {
+        character.settings = {"orc", "warrior", "durotar", "arms"};
+        dataset.classGuides = read_json<std::vector<GuideClassPlan>>(
+            R"([["warrior","arms",[["arms","","","","","","",[],[],)"
+            R"([[4,"essential"],[6,"skip-visit"],[8,"essential"]]]]]])");
+    }
+
+    void add(const std::string& id, const std::string& members) {
+        dataset.steps.push_back(sample_step(id, members));
+    }
+    std::string statuses() const {
+        std::string text;
+        for (const auto& [id, status] : character.progress) text += id + " " + status + ", ";
+        return text;
+    }
+    std::size_t sync(bool catchUp = false) {
+        return sync_progress_from_quest_log(character, live, dataset, catchUp);
+    }
+
+    GuideDataset dataset;
+    GuideCharacterRecord character;
+    GuideCompanionLive live;
+};
+
+TEST_F(CatchUp, SkipsWhatACharacterHasOutgrown) {
+    add("a", "'targetLevel':10,'questId':1");
+    add("b", "'targetLevel':10,'questId':2");
+    add("c", "'targetLevel':10,'questId':3");
+    add("d", "'targetLevel':10,'essential':true");
+    add("e", "'targetLevel':10,'essential':true,'text':'Learn the flight path.'");
+    add("f", "'targetLevel':10,'category':'train','text':'Train level 4.'");
+    add("g", "'targetLevel':10,'category':'train','text':'Train level 8.'");
+    add("h", "'targetLevel':20,'path':'dungeon-wc'");
+    add("i", "'targetLevel':18");
+    live.completedQuestIds = {1};
+    live.activeQuests = {{2, false}};
+    EXPECT_EQ(compute_level_catch_up(character, 11, &live, dataset), 0);
+    auto later = character;
+    EXPECT_EQ(compute_level_catch_up(character, 18, &live, dataset), 4);
+    EXPECT_EQ(statuses(), "a done, c skipped, f skipped, h skipped, ");
+    EXPECT_EQ(compute_level_catch_up(character, 18, &live, dataset), 0);
+    EXPECT_EQ(compute_level_catch_up(later, 19, &live, dataset), 5);
+    EXPECT_EQ(later.progress.at("e"), "deferred");
+}
+
+TEST_F(CatchUp, MarksWhatTheGameProves) {
+    add("accepted", "'category':'accept','questId':1");
+    add("carried", "'category':'turn-in','questId':1");
+    add("finished", "'category':'turn-in','questId':2");
+    add("inn", "'category':'travel','text':'Set your hearthstone to Razor Hill. Go on.'");
+    add("killed",
+        "'category':'objectives','questId':1,'questObjectives':[{'quest':'A','questId':1,"
+        "'action':'partial','requirements':['Slay 10 Mottled Boars and 5 Scorpids']}]");
+    add("level", "'text':'Reach level 5 first.'");
+    add("nothing", "'category':'train','text':'Train level 6.'");
+    live.level = 6;
+    live.bindLocation = "Razor Hill Inn";
+    live.completedQuestIds = {2};
+    live.activeQuests = {{1, false, "Mottled Boar slain: 10/10; Scorpid slain: 4/5"}};
+    EXPECT_EQ(sync(), 5);
+    EXPECT_EQ(statuses(), "accepted done, finished done, inn done, level done, nothing skipped, ");
+    EXPECT_EQ(sync(), 0);
+    live.activeQuests[0].objectivesText = "Mottled Boar slain: 10/10; Scorpid slain: 5/5";
+    EXPECT_EQ(sync(), 1);
+    EXPECT_TRUE(character.history.empty());
+}
+
+TEST_F(CatchUp, TrustsNoProofThatStandsAlone) {
+    for (int i = 0; i != 120; ++i)
+        add("s" + std::to_string(i), "'category':'turn-in','questId':" + std::to_string(i + 1));
+    live.completedQuestIds = {101};
+    EXPECT_EQ(sync(), 1);
+    live.completedQuestIds = {70, 101};
+    live.activeQuests = {{10, true}};
+    EXPECT_EQ(sync(), 1 + 100 - 25 - 2) << "all that lies far behind is skipped";
+    EXPECT_FALSE(character.progress.contains("s9"));
+    EXPECT_EQ(character.progress.at("s69"), "done");
+    EXPECT_EQ(character.progress.at("s74"), "skipped");
+    EXPECT_FALSE(character.progress.contains("s75"));
+}
+
+TEST_F(CatchUp, KeepsWhatWasBeforeOnlyWhenItSkips) {
+    add("a", "'targetLevel':1,'essential':true");
+    add("b", "'targetLevel':1");
+    add("c", "'targetLevel':40");
+    character.progress = {{"b", "done"}};
+    character.redoHistory.emplace_back(StepStatuses{});
+    live.level = 30;
+    EXPECT_EQ(sync(), 0);
+    EXPECT_EQ(character.redoHistory.size(), 1);
+    character.progress = {{"c", "deferred"}};
+    EXPECT_EQ(sync(), 1);
+    EXPECT_EQ(character.history.size(), 1);
+    EXPECT_TRUE(character.redoHistory.empty());
+}
+
+TEST(QuestObjectives, AreReadFromTheLog) {
+    const std::tuple<std::string, std::string_view, bool> cases[] = {
+        {"Slay 10 Mottled Boars", "Mottled Boar slain: 10/10", true},
+        {"Slay 10 Mottled Boars", "Mottled Boar slain: 8/10; Scorpid slain: 5/5", false},
+        {"Slay 10 Mottled Boars and collect 3 Tusks", "Mottled Boar slain: 10/10; Tusk: 2/3", false},
+        {"Slay 10 Mottled Boars and collect 3 Tusks", "(Mottled Boar):10/10; Tusk 3/3", true},
+        {"Loot from the north", "Anything: 1/1", false},
+        {"Slay 10 Mottled Boars", "", false},
+    };
+    for (const auto& [requirement, text, satisfied] : cases)
+        EXPECT_EQ(is_partly_satisfied({requirement}, text), satisfied) << requirement << " | " << text;
+
+    const auto step = sample_step("a",
+        "'category':'objectives','questId':5,'questIds':[6,5,0],'questObjectives':["
+        "{'quest':'A','questId':6,'action':'progress'},{'quest':'B','questId':7,'action':'complete'},"
+        "{'quest':'C','sourceUrl':'quest=8','action':'start'},"
+        "{'quest':'D','questId':9,'action':'start','audience':{'races':['troll']}}]");
+    EXPECT_EQ(
+        collect_step_quest_ids(step, {"orc", "mage", "durotar"}), (std::vector<std::uint32_t>{5, 7, 8}));
+}
+
+}  // namespace
+}  // namespace tallowick
