@@ -27,6 +27,8 @@ public:
             return "number";
         } else if constexpr (Text<T>) {
             return "string";
+        } else if constexpr (requires { typename T::Content; }) {  // stands for another type
+            return type_of<typename T::Content>();
         } else if constexpr (records::isOptional<T>) {
             return type_of<typename T::value_type>() + std::string(orNull);
         } else if constexpr (requires { typename T::mapped_type; }) {

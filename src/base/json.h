@@ -140,6 +140,12 @@ struct JsonText {
     std::string json;
 };
 
+// The same, where the interface should know what it holds.
+template <class T>
+struct WrittenJson : JsonText {
+    using Content = T;
+};
+
 void read_value(JsonReader& reader, JsonValue& value);
 void write_value(JsonWriter& writer, const JsonValue& value);
 inline void write_value(JsonWriter& writer, const JsonText& text) { writer.raw(text.json); }

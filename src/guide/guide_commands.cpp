@@ -26,7 +26,7 @@ std::optional<std::string> id_of(const Client& client) {
 
 // The road of every command that changes what the guide keeps: change, save, tell the companion, answer.
 template <class Change>
-JsonText change_guide(GuideStore& guide, const Client& client, Change change) {
+WrittenJson<GuideStatePayload> change_guide(GuideStore& guide, const Client& client, Change change) {
     const std::lock_guard guard(guide.lock);
     guide.active();  // it has to read the progress itself when it is first asked for
     if (guide.progress.update(change)) sync_companion_guide_files(guide, client);
@@ -39,7 +39,7 @@ bool stamp(GuideCharacterRecord& character, bool changed) {
 }
 
 template <class Change>
-JsonText change_character(
+WrittenJson<GuideStatePayload> change_character(
     GuideStore& guide, const Client& client, const std::string& characterId, Change change) {
     return change_guide(guide, client, [&](GuidePersistedState& state) {
         auto& character = find_character(state, characterId);
@@ -120,20 +120,20 @@ GuideDataset read_official_guide(std::string_view json) {
 
 }  // namespace
 
-JsonText get_leveling_guide_dataset(GuideStore& guide) {
+WrittenJson<GuideDataset> get_leveling_guide_dataset(GuideStore& guide) {
     std::unique_lock guard(guide.lock);
     const auto active = guide.active();
     guard.unlock();
-    return {write_json(active->dataset)};
+    return {{write_json(active->dataset)}};
 }
 
-JsonText get_guide_state(
+WrittenJson<GuideStatePayload> get_guide_state(
     GuideStore& guide, const Client& client, const std::optional<std::string>& catchUpCharacterId) {
     const std::lock_guard guard(guide.lock);
     return build_guide_state(guide, client, {.catchUpCharacterId = catchUpCharacterId});
 }
 
-JsonText refresh_leveling_guide(GuideStore& guide, HttpClient& http, const Client& client) {
+WrittenJson<GuideDataset> refresh_leveling_guide(GuideStore& guide, HttpClient& http, const Client& client) {
     auto dataset = read_official_guide(download_guide(http));
     {
         const std::lock_guard guard(guide.lock);
@@ -149,7 +149,8 @@ JsonText refresh_leveling_guide(GuideStore& guide, HttpClient& http, const Clien
     return get_leveling_guide_dataset(guide);
 }
 
-JsonText add_guide_character(GuideStore& guide, const Client& client, const std::string& name) {
+WrittenJson<GuideStatePayload> add_guide_character(
+    GuideStore& guide, const Client& client, const std::string& name) {
     const auto checked = check_name(name);
     return change_guide(guide, client, [&](GuidePersistedState& state) {
         if (state.characters.size() >= mostCharacters)
@@ -168,7 +169,7 @@ JsonText add_guide_character(GuideStore& guide, const Client& client, const std:
     });
 }
 
-JsonText rename_guide_character(
+WrittenJson<GuideStatePayload> rename_guide_character(
     GuideStore& guide, const Client& client, const std::string& characterId, const std::string& name) {
     const auto checked = check_name(name);
     return change_guide(guide, client, [&](GuidePersistedState& state) {
@@ -183,7 +184,8 @@ JsonText rename_guide_character(
     });
 }
 
-JsonText select_guide_character(GuideStore& guide, const Client& client, const std::string& characterId) {
+WrittenJson<GuideStatePayload> select_guide_character(
+    GuideStore& guide, const Client& client, const std::string& characterId) {
     const std::lock_guard guard(guide.lock);
     guide.progress.update([&](GuidePersistedState& state) {
         select_character(state, id_of(client), find_character(state, characterId).id);
@@ -192,7 +194,8 @@ JsonText select_guide_character(GuideStore& guide, const Client& client, const s
     return build_guide_state(guide, client);
 }
 
-JsonText delete_guide_character(GuideStore& guide, const Client& client, const std::string& characterId) {
+WrittenJson<GuideStatePayload> delete_guide_character(
+    GuideStore& guide, const Client& client, const std::string& characterId) {
     const std::lock_guard guard(guide.lock);
     guide.progress.update([&](GuidePersistedState& state) {
         auto& characters = state.characters;
@@ -208,7 +211,7 @@ JsonText delete_guide_character(GuideStore& guide, const Client& client, const s
     return build_guide_state(guide, client);
 }
 
-JsonText update_guide_route_settings(
+WrittenJson<GuideStatePayload> update_guide_route_settings(
     GuideStore& guide, const Client& client, const std::string& characterId, GuideRouteSettings settings) {
     settings = check_settings(std::move(settings));
     return change_guide(guide, client, [&](GuidePersistedState& state) {
@@ -220,8 +223,8 @@ JsonText update_guide_route_settings(
     });
 }
 
-JsonText set_guide_step_status(GuideStore& guide, const Client& client, const std::string& characterId,
-    const std::string& stepId, const std::optional<std::string>& status) {
+WrittenJson<GuideStatePayload> set_guide_step_status(GuideStore& guide, const Client& client,
+    const std::string& characterId, const std::string& stepId, const std::optional<std::string>& status) {
     constexpr std::string_view statuses[] = {"done", "skipped", "deferred"};
     if (status && !is_among(statuses, *status)) throw Failure("Invalid step status.");
     return change_guide(guide, client, [&](GuidePersistedState& state) {
@@ -233,7 +236,7 @@ JsonText set_guide_step_status(GuideStore& guide, const Client& client, const st
     });
 }
 
-JsonText set_guide_active_step(
+WrittenJson<GuideStatePayload> set_guide_active_step(
     GuideStore& guide, const Client& client, const std::string& characterId, const std::string& stepId) {
     return change_character(guide, client, characterId, [&](GuideCharacterRecord& character) {
         const auto active = guide.active();
@@ -244,8 +247,8 @@ JsonText set_guide_active_step(
     });
 }
 
-JsonText set_guide_step_note(GuideStore& guide, const Client& client, const std::string& characterId,
-    const std::string& stepId, const std::string& note) {
+WrittenJson<GuideStatePayload> set_guide_step_note(GuideStore& guide, const Client& client,
+    const std::string& characterId, const std::string& stepId, const std::string& note) {
     constexpr std::size_t longest = 500;
     const auto text = trim(note);
     if (first_characters(text, longest) != text) throw Failure("Notes must be 500 characters or fewer.");
@@ -259,16 +262,18 @@ JsonText set_guide_step_note(GuideStore& guide, const Client& client, const std:
     });
 }
 
-JsonText undo_guide_progress(GuideStore& guide, const Client& client, const std::string& characterId) {
+WrittenJson<GuideStatePayload> undo_guide_progress(
+    GuideStore& guide, const Client& client, const std::string& characterId) {
     return change_character(guide, client, characterId, undo_character_progress);
 }
 
-JsonText redo_guide_progress(GuideStore& guide, const Client& client, const std::string& characterId) {
+WrittenJson<GuideStatePayload> redo_guide_progress(
+    GuideStore& guide, const Client& client, const std::string& characterId) {
     return change_character(guide, client, characterId, redo_character_progress);
 }
 
-JsonText catch_up_guide_by_level(GuideStore& guide, const Client& client, const std::string& characterId,
-    const std::optional<std::uint32_t>& overrideLevel) {
+WrittenJson<GuideStatePayload> catch_up_guide_by_level(GuideStore& guide, const Client& client,
+    const std::string& characterId, const std::optional<std::uint32_t>& overrideLevel) {
     const std::lock_guard guard(guide.lock);
     const auto seen = client ? guide.companions.read_companion_guide_live(*client)
                              : std::make_shared<const std::vector<CompanionGuideCharacter>>();
@@ -298,7 +303,8 @@ std::string export_guide_backup(GuideStore& guide) {
     return build_guide_backup(guide.progress.read());
 }
 
-JsonText import_guide_backup(GuideStore& guide, const Client& client, const std::string& rawJson) {
+WrittenJson<GuideStatePayload> import_guide_backup(
+    GuideStore& guide, const Client& client, const std::string& rawJson) {
     const auto characters = read_guide_backup(rawJson, guide_host());
     return change_guide(guide, client, [&](GuidePersistedState& state) {
         restore_guide_backup(state, characters, id_of(client));

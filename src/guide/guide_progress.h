@@ -82,6 +82,7 @@ using StepNotes = std::map<std::string, std::string>;
 // they are kept as the JSON text that they are written with.
 class ProgressSnapshot {
 public:
+    using Content = StepStatuses;
     ProgressSnapshot() = default;
     explicit ProgressSnapshot(const StepStatuses& statuses) : json_(write_json(statuses)) {}
     StepStatuses statuses() const { return read_json<StepStatuses>(json_); }

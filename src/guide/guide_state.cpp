@@ -53,10 +53,11 @@ std::vector<GuideCharacterRecord> shown_characters(
 
 }  // namespace
 
-JsonText build_guide_state(GuideStore& guide, const Client& client, const GuideStateWish& wish) {
+WrittenJson<GuideStatePayload> build_guide_state(
+    GuideStore& guide, const Client& client, const GuideStateWish& wish) {
     auto answer = note_sources(guide, client);
     const bool isPlain = !wish.catchUpCharacterId && !wish.syncNote;
-    if (isPlain && is_still_right(guide.answer, answer)) return {guide.answer->json};
+    if (isPlain && is_still_right(guide.answer, answer)) return {{guide.answer->json}};
     answer.files = stamp_files(guide, client);
 
     const auto clientId = client ? std::optional(client->id) : std::nullopt;
@@ -91,7 +92,7 @@ JsonText build_guide_state(GuideStore& guide, const Client& client, const GuideS
     if (!payload.syncNote && !link.notes.empty()) payload.syncNote = join(link.notes, " · ");
 
     answer.json = write_json(payload);
-    JsonText json{answer.json};
+    WrittenJson<GuideStatePayload> json{{answer.json}};
     if (isPlain && !saved) guide.answer = std::move(answer);
     return json;
 }

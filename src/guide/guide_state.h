@@ -12,7 +12,7 @@ struct GuideStateWish {
 
 // The answer of most guide commands, a GuideStatePayload: takes over what happened in the game, sees to the
 // companion's files and tells how things stand. Called with the store's lock held.
-JsonText build_guide_state(
+WrittenJson<GuideStatePayload> build_guide_state(
     GuideStore& guide, const std::optional<WowClient>& client, const GuideStateWish& wish = {});
 
 }  // namespace tallowick

@@ -323,6 +323,226 @@ export interface GithubAppUpdate {
   notes: string;
 }
 
+export interface GuideActiveQuestLive {
+  questId: number;
+  complete: boolean;
+  objectivesText?: string | null;
+}
+
+export interface GuideAudience {
+  starts?: string[] | null;
+  legs?: string[] | null;
+  races?: string[] | null;
+  classes?: string[] | null;
+  specs?: string[] | null;
+  excludeClasses?: string[] | null;
+  anyOf?: GuideAudience[] | null;
+}
+
+export interface GuideCardDetail {
+  label?: string | null;
+  text: string;
+}
+
+export interface GuideChapter {
+  id: string;
+  title: string;
+  status?: string | null;
+}
+
+export interface GuideCharacterRecord {
+  id: string;
+  name: string;
+  realm?: string | null;
+  charKey?: string | null;
+  clientId?: string | null;
+  settings: GuideRouteSettings | null;
+  progress: Record<string, string>;
+  stepNotes: Record<string, string>;
+  history: Record<string, string>[];
+  redoHistory: Record<string, string>[];
+  updatedAt: number;
+  live?: GuideCompanionLive | null;
+}
+
+export interface GuideClassPlan {
+  class: string;
+  defaultSpec: string;
+  specs: GuideSpecPlan[];
+}
+
+export interface GuideCompanionLive {
+  charKey: string;
+  name: string;
+  realm: string;
+  classFile: string;
+  raceKey?: string | null;
+  level: number;
+  xp?: number | null;
+  xpMax?: number | null;
+  zone?: string | null;
+  subZone?: string | null;
+  x?: number | null;
+  y?: number | null;
+  lastSeen: number;
+  bindLocation?: string | null;
+  completedQuestIds: number[];
+  activeQuests: GuideActiveQuestLive[];
+}
+
+export interface GuideDataset {
+  id: string;
+  title: string;
+  sourceRevision?: string | null;
+  paths: GuidePath[];
+  chapters: GuideChapter[];
+  classGuides: GuideClassPlan[];
+  steps: GuideStep[];
+}
+
+export interface GuideLevelTraining {
+  level: number;
+  priority: string;
+  train: string[];
+  skip: string[];
+  tip?: string | null;
+}
+
+export interface GuideLocation {
+  name: string;
+  zone: string;
+  purpose?: string | null;
+  sourceUrl?: string | null;
+  coordinates?: number[] | null;
+  area?: number[] | null;
+  note?: string | null;
+  essential?: boolean | null;
+  entityId?: number | null;
+  entityType?: string | null;
+  audience?: GuideAudience | null;
+}
+
+export interface GuideOptionalInstructions {
+  title: string;
+  steps: string[];
+}
+
+export interface GuideOrderRule {
+  audience?: GuideAudience | null;
+  stepId: string;
+}
+
+export interface GuidePath {
+  id: string;
+  kind?: string | null;
+  title: string;
+  description: string;
+}
+
+export interface GuideQuestObjective {
+  quest: string;
+  questId?: number | null;
+  sourceUrl?: string | null;
+  action: string;
+  instruction?: string | null;
+  requirements: string[];
+  audience?: GuideAudience | null;
+}
+
+export interface GuideQuestTracking {
+  variants: GuideTrackerVariant[];
+}
+
+export interface GuideRouteSettings {
+  race: string;
+  class: string;
+  start: string;
+  spec?: string;
+}
+
+export interface GuideSpecPlan {
+  id: string;
+  name: string;
+  shortName: string;
+  roleTag: string;
+  whyThisSpec: string;
+  weaponProgression: string;
+  rotationSummary: string;
+  goldRules: string[];
+  talents: GuideTalentBracket[];
+  training: GuideLevelTraining[];
+}
+
+export interface GuideStatePayload {
+  companionInstalled: boolean;
+  companionGuideReady: boolean;
+  guideSource: string;
+  guideRevision: string;
+  activePackId: string;
+  activePackName: string;
+  lastCharacterId: string | null;
+  characters: GuideCharacterRecord[];
+  syncNote?: string | null;
+}
+
+export interface GuideStep {
+  id: string;
+  text: string;
+  textVariants?: GuideTextVariant[] | null;
+  cardTitle?: string | null;
+  cardDetails?: GuideCardDetail[] | null;
+  section: string;
+  chapter?: string | null;
+  path?: string | null;
+  category: string;
+  secondaryCategories: string[];
+  conditions: string[];
+  noteLabel: string;
+  audience?: GuideAudience | null;
+  orderAfter?: GuideOrderRule[] | null;
+  orderBefore?: string | null;
+  completionFrom?: string[] | null;
+  questId?: number | null;
+  questIds?: number[] | null;
+  questObjectives?: GuideQuestObjective[] | null;
+  showQuestObjectives?: boolean | null;
+  questTracking?: GuideQuestTracking | null;
+  incidentalText?: string | null;
+  playerNote?: string | null;
+  optionalInstructions?: GuideOptionalInstructions | null;
+  locationSummary?: string | null;
+  locationNote?: string | null;
+  locations?: GuideLocation[] | null;
+  professionMilestone?: string | null;
+  sourceUrl?: string | null;
+  targetLevel?: number | null;
+  essential?: boolean | null;
+}
+
+export interface GuideTalentBracket {
+  startLevel: number;
+  endLevel: number;
+  tree: string;
+  talent: string;
+  points: string;
+  note: string;
+}
+
+export interface GuideTextVariant {
+  audience?: GuideAudience | null;
+  text: string;
+}
+
+export interface GuideTrackerQuest {
+  id: number;
+  name: string;
+}
+
+export interface GuideTrackerVariant {
+  audience?: GuideAudience | null;
+  quests: GuideTrackerQuest[];
+}
+
 export interface InstalledAddon {
   id: string;
   provider: Provider;
@@ -341,6 +561,29 @@ export interface InstalledAddon {
   gameVersion: string | null;
   pinned: boolean;
   hasRollback: boolean;
+}
+
+export interface LevelingPackList {
+  activePackId: string;
+  packs: LevelingPackSummary[];
+}
+
+export interface LevelingPackSummary {
+  id: string;
+  name: string;
+  tagline: string;
+  description: string;
+  flavor: string;
+  faction: string;
+  version: string;
+  tags: string[];
+  author: string;
+  stepCount: number;
+  chapterCount: number;
+  isBuiltin: boolean;
+  isActive: boolean;
+  serverId?: string | null;
+  updatedAt: number;
 }
 
 export interface LocalWtfBackup {
@@ -526,10 +769,16 @@ export interface WowClient {
 
 /** Every command of the core, under its own name. */
 export const core = {
+  activate_leveling_pack: (client: WowClient | null, packId: string) =>
+    invoke<LevelingPackList>("activate_leveling_pack", { client, packId }),
   add_custom_wow_path: (path: string) =>
     invoke<WowClient[]>("add_custom_wow_path", { path }),
+  add_guide_character: (client: WowClient | null, name: string) =>
+    invoke<GuideStatePayload>("add_guide_character", { client, name }),
   cancel_bnet_oauth_login: () =>
     invoke<null>("cancel_bnet_oauth_login"),
+  catch_up_guide_by_level: (client: WowClient | null, characterId: string, overrideLevel: number | null = null) =>
+    invoke<GuideStatePayload>("catch_up_guide_by_level", { client, characterId, overrideLevel }),
   check_github_app_update: () =>
     invoke<GithubAppUpdate | null>("check_github_app_update"),
   check_ota_ui_update: () =>
@@ -544,14 +793,24 @@ export const core = {
     invoke<LocalWtfBackup>("create_wtf_backup", { client, label }),
   delete_cloud_wtf_backup: (cloudBackupId: string) =>
     invoke<null>("delete_cloud_wtf_backup", { cloudBackupId }),
+  delete_guide_character: (client: WowClient | null, characterId: string) =>
+    invoke<GuideStatePayload>("delete_guide_character", { client, characterId }),
+  delete_local_leveling_pack: (client: WowClient | null, packId: string) =>
+    invoke<LevelingPackList>("delete_local_leveling_pack", { client, packId }),
   delete_wtf_backup: (backupId: string) =>
     invoke<null>("delete_wtf_backup", { backupId }),
   discover_wow_clients: () =>
     invoke<WowClient[]>("discover_wow_clients"),
   encode_addon_pack: (pack: ExportedAddonPack) =>
     invoke<string>("encode_addon_pack", { pack }),
+  encode_leveling_pack_share_code: (packId: string | null = null) =>
+    invoke<string>("encode_leveling_pack_share_code", { packId }),
   export_addon_list: (client: WowClient) =>
     invoke<string>("export_addon_list", { client }),
+  export_guide_backup: () =>
+    invoke<string>("export_guide_backup"),
+  export_leveling_pack_json: (packId: string | null = null) =>
+    invoke<string>("export_leveling_pack_json", { packId }),
   get_active_ota_ui: () =>
     invoke<ActiveOtaUi | null>("get_active_ota_ui"),
   get_addon_changelog: (client: WowClient, provider: Provider, externalId: string, fileId: string | null = null) =>
@@ -566,12 +825,20 @@ export const core = {
     invoke<string>("get_authenticated_web_url", { relPath }),
   get_config: () =>
     invoke<AppConfig>("get_config"),
+  get_guide_state: (client: WowClient | null = null, catchUpCharacterId: string | null = null) =>
+    invoke<GuideStatePayload>("get_guide_state", { client, catchUpCharacterId }),
+  get_leveling_guide_dataset: () =>
+    invoke<GuideDataset>("get_leveling_guide_dataset"),
   get_machine_info: () =>
     invoke<MachineInfo>("get_machine_info"),
   get_tallowick_auth_status: (verify: boolean) =>
     invoke<AccountAuthStatus>("get_tallowick_auth_status", { verify }),
   handle_auth_deeplink_url: (url: string) =>
     invoke<AccountAuthStatus | null>("handle_auth_deeplink_url", { url }),
+  import_guide_backup: (client: WowClient | null, rawJson: string) =>
+    invoke<GuideStatePayload>("import_guide_backup", { client, rawJson }),
+  import_leveling_pack_input: (client: WowClient | null, rawInput: string, activate: boolean) =>
+    invoke<LevelingPackSummary>("import_leveling_pack_input", { client, rawInput, activate }),
   install_addon: (client: WowClient, provider: Provider, externalId: string, fileId: string | null = null, progressKey: string | null = null) =>
     invoke<InstalledAddon>("install_addon", { client, provider, externalId, fileId, progressKey }),
   install_companion_addon: (client: WowClient) =>
@@ -588,6 +855,8 @@ export const core = {
     invoke<string>("launch_wow_client", { client }),
   list_cloud_wtf_backups: (flavor: string | null = null) =>
     invoke<CloudWtfBackupListResponse>("list_cloud_wtf_backups", { flavor }),
+  list_leveling_packs: () =>
+    invoke<LevelingPackList>("list_leveling_packs"),
   list_wtf_backups: (client: WowClient) =>
     invoke<LocalWtfBackup[]>("list_wtf_backups", { client }),
   logout_tallowick_account: () =>
@@ -604,8 +873,14 @@ export const core = {
     invoke<CombatLogPreview>("preview_local_combat_log", { client, logPath, title }),
   query_local_combat_log_events: (logPath: string, startLine: number | null = null, endLine: number | null = null, eventType: string | null = null, actor: string | null = null, q: string | null = null, offset: number | null = null, limit: number | null = null) =>
     invoke<EventPage>("query_local_combat_log_events", { logPath, startLine, endLine, eventType, actor, q, offset, limit }),
+  redo_guide_progress: (client: WowClient | null, characterId: string) =>
+    invoke<GuideStatePayload>("redo_guide_progress", { client, characterId }),
+  refresh_leveling_guide: (client: WowClient | null = null) =>
+    invoke<GuideDataset>("refresh_leveling_guide", { client }),
   remove_custom_wow_path: (path: string) =>
     invoke<WowClient[]>("remove_custom_wow_path", { path }),
+  rename_guide_character: (client: WowClient | null, characterId: string, name: string) =>
+    invoke<GuideStatePayload>("rename_guide_character", { client, characterId, name }),
   reset_saved_variable: (client: WowClient, filePath: string, backupFirst: boolean) =>
     invoke<null>("reset_saved_variable", { client, filePath, backupFirst }),
   restore_cloud_wtf_backup: (client: WowClient, cloudBackup: CloudWtfBackupSummary, restoreNow: boolean | null = null) =>
@@ -626,14 +901,26 @@ export const core = {
     invoke<SavedVariablesFile[]>("scan_saved_variables", { client }),
   search_addons: (client: WowClient, query: string, provider: string, sortField: number, categoryIds: number[] | null = null, page: number | null = null) =>
     invoke<AddonSearchResult[]>("search_addons", { client, query, provider, sortField, categoryIds, page }),
+  select_guide_character: (client: WowClient | null, characterId: string) =>
+    invoke<GuideStatePayload>("select_guide_character", { client, characterId }),
   server_api_request: (method: string, relPathAndQuery: string, body: unknown | null = null) =>
     invoke<unknown>("server_api_request", { method, relPathAndQuery, body }),
+  set_guide_active_step: (client: WowClient | null, characterId: string, stepId: string) =>
+    invoke<GuideStatePayload>("set_guide_active_step", { client, characterId, stepId }),
+  set_guide_step_note: (client: WowClient | null, characterId: string, stepId: string, note: string) =>
+    invoke<GuideStatePayload>("set_guide_step_note", { client, characterId, stepId, note }),
+  set_guide_step_status: (client: WowClient | null, characterId: string, stepId: string, status: string | null = null) =>
+    invoke<GuideStatePayload>("set_guide_step_status", { client, characterId, stepId, status }),
   start_bnet_oauth_login: () =>
     invoke<BnetLoginStart>("start_bnet_oauth_login"),
   toggle_pin_addon: (client: WowClient, provider: Provider, externalId: string, pinned: boolean) =>
     invoke<boolean>("toggle_pin_addon", { client, provider, externalId, pinned }),
+  undo_guide_progress: (client: WowClient | null, characterId: string) =>
+    invoke<GuideStatePayload>("undo_guide_progress", { client, characterId }),
   uninstall_addon: (client: WowClient, provider: Provider, externalId: string | null, folders: string[]) =>
     invoke<null>("uninstall_addon", { client, provider, externalId, folders }),
+  update_guide_route_settings: (client: WowClient | null, characterId: string, settings: GuideRouteSettings) =>
+    invoke<GuideStatePayload>("update_guide_route_settings", { client, characterId, settings }),
   upload_wtf_backup_to_cloud: (client: WowClient, backupId: string) =>
     invoke<CloudWtfBackupSummary>("upload_wtf_backup_to_cloud", { client, backupId }),
 };
