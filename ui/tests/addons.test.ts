@@ -180,12 +180,16 @@ test("a download shows in the client it runs in, not at the same add-on of anoth
   const slow = later<InstalledAddon>();
   core.answers.install_addon = () => slow.promise;
   const run = installing.updateAll();
-  const key = "CurseForge:a";
+  const key = installing.updatesOf([outdated("A")])[0]!.key;
   await settled();
   installing.showProgress({ key, stage: "downloading", percent: 40 });
-  expect([installing.busy(key).value, installing.progress(key).value?.percent]).toEqual([true, 40]);
+  const shown = () => [
+    installing.busy("curse_forge:a").value,
+    installing.progress("curse_forge:a").value?.percent,
+  ];
+  expect(shown()).toEqual([true, 40]);
   clients.select(classic.id);
-  expect([installing.busy(key).value, installing.progress(key).value]).toEqual([false, null]);
+  expect(shown()).toEqual([false, undefined]);
   slow.answer(addon("A"));
   await run;
 });

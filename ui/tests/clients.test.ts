@@ -65,3 +65,19 @@ test("every page shows the selected client's own, however late the answers for o
   expect(backups.local.value).toEqual([{ id: "new" }]);
   expect(saved.files.value).toEqual([{ path: era.id }]);
 });
+
+test("a folder without the game in it is told of and not kept", async () => {
+  const { core: world, clients, toast } = await freshStores(core({}));
+  Object.assign(world.answers, {
+    "plugin:dialog|open": () => "/games/Empty",
+    add_custom_wow_path: () => world.clients,
+    remove_custom_wow_path: () => world.clients,
+  });
+  await clients.addFolder();
+  expect(toast.error.value).toBe("No World of Warcraft was found in /games/Empty.");
+  expect(world.called("remove_custom_wow_path")).toEqual([{ path: "/games/Empty" }]);
+
+  world.answers["plugin:dialog|open"] = () => "/games/World of Warcraft";
+  await clients.addFolder();
+  expect([toast.error.value, toast.info.value]).toEqual(["", "Added WoW folder: /games/World of Warcraft"]);
+});

@@ -1,6 +1,14 @@
-import { expect, test } from "vitest";
-import { countLabel, displayVersion, formatBytes, formatDownloads, relativeAge } from "../src/format";
-import { friendlyError } from "../src/state/toast";
+import { expect, test, vi } from "vitest";
+import {
+  countLabel,
+  displayVersion,
+  formatBytes,
+  formatDownloads,
+  relativeAge,
+  withVersion,
+} from "../src/format";
+import * as toast from "../src/state/toast";
+import { later } from "./interface";
 
 test("failures become sentences that help", () => {
   const cases = [
@@ -14,7 +22,7 @@ test("failures become sentences that help", () => {
     ["Failed: DNS error", "Could not connect right now. Check your internet connection and try again."],
     ["error: Addon is not tracked yet", "Addon is not tracked yet"],
   ];
-  for (const [problem, sentence] of cases) expect(friendlyError(problem)).toBe(sentence);
+  for (const [problem, sentence] of cases) expect(toast.friendlyError(problem)).toBe(sentence);
 });
 
 test("numbers, sizes, versions and ages", () => {
@@ -23,6 +31,31 @@ test("numbers, sizes, versions and ages", () => {
   expect([0, 950, 1000, 1_234_567].map(formatDownloads)).toEqual(["", "950", "1.0K", "1.2M"]);
   expect([12, 2048, 1_572_864].map(formatBytes)).toEqual(["12 B", "2 KB", "1.5 MB"]);
   expect([displayVersion(" v1.ZIP "), displayVersion(null)]).toEqual(["v1", ""]);
+  const versions = ["5.21.2.zip", "WeakAuras 5.21.2", "weakauras-5.21.2", "WeakAuras", null];
+  expect(versions.map((version) => withVersion("WeakAuras", version))).toEqual([
+    ...Array(3).fill("WeakAuras (5.21.2)"),
+    ...Array(2).fill("WeakAuras"),
+  ]);
   expect([0, 1, 29, 60, 800].map(daysAgo)).toEqual(["Today", "1d ago", "29d ago", "2mo ago", "2y ago"]);
   expect(relativeAge("whenever")).toBe("");
+});
+
+test("a long job tells how far it is until it ends, also after other news came and went", async () => {
+  vi.useFakeTimers();
+  const { promise, answer } = later<void>();
+  const job = toast.telling(async (tell) => {
+    tell("Cloning addons… 1/8 done");
+    await promise;
+    toast.showInfo("Cloned 8 addons");
+  });
+  toast.showInfo("Pinned Questie");
+  expect(toast.text.value).toBe("Pinned Questie");
+  vi.advanceTimersByTime(60_000);
+  expect(toast.text.value).toBe("Cloning addons… 1/8 done");
+  answer();
+  await job;
+  expect(toast.text.value).toBe("Cloned 8 addons");
+  vi.advanceTimersByTime(60_000);
+  expect(toast.text.value).toBe("");
+  vi.useRealTimers();
 });

@@ -1,7 +1,7 @@
 import type { InstalledAddon } from "../../bridge/records";
 import { countLabel, displayVersion, providerLabel } from "../../format";
 import { openInstalledAddonDetails } from "../../state/addons/details";
-import { isOfCatalogue } from "../../state/addons/installed";
+import { identity, isOfCatalogue } from "../../state/addons/installed";
 import * as installing from "../../state/addons/installing";
 import { InstallProgressBar, Thumb } from "../../widgets/addon";
 import { PinIcon, TrashIcon, UndoIcon } from "../../widgets/icons";
@@ -21,7 +21,7 @@ function versionLine({ installedVersion, latestVersion, status, folders }: Insta
 }
 
 function RowActions({ addon }: { addon: InstalledAddon }) {
-  const isBusy = installing.busy(addon.id).value;
+  const isBusy = installing.busy(identity(addon)).value;
   const [update] = installing.updatesOf([addon]);
   const isTracked = isOfCatalogue(addon);
   const pinTitle = addon.pinned ? "Unpin version (allow updates)" : "Pin version (ignore updates)";
@@ -92,7 +92,7 @@ export function AddonRow({ addon }: { addon: InstalledAddon }) {
           {pill && <span class={`pill ${pill[0]}`}>{pill[1]}</span>}
         </div>
         <div class="meta">{versionLine(addon)}</div>
-        <InstallProgressBar id={addon.id} />
+        <InstallProgressBar id={identity(addon)} />
       </div>
       <RowActions addon={addon} />
     </li>

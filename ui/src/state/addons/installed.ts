@@ -103,7 +103,7 @@ export const isOfCatalogue = (addon: InstalledAddon): addon is CatalogueAddon =>
   addon.provider !== "local" && addon.externalId !== null;
 
 /** The same add-on has the same one in every scan, also when it was recognised meanwhile. */
-const identity = ({ id, provider, externalId }: InstalledAddon): string =>
+export const identity = ({ id, provider, externalId }: InstalledAddon): string =>
   externalId === null ? id : `${provider}:${externalId}`;
 
 /** A scan that reaches no catalogue says nothing of pictures and updates: what was known of them still holds. */

@@ -7,20 +7,22 @@ import { selected, selectedId } from "../clients";
 import { keyed } from "../keyed";
 import { attempt, friendlyError, showError, showInfo, showToast, telling, type Tell } from "../toast";
 import { runWithConcurrency, uninterrupted } from "../work";
-import { change, isPending, isSame, open, refresh, rows, withFactsOf } from "./installed";
+import { change, identity, isPending, isSame, open, refresh, rows, withFactsOf } from "./installed";
 
-// The same add-on may be installed in two clients, so what runs is kept by client and key.
+// The same add-on may be installed in two clients, so what runs is kept by client and key. It shows wherever the add-on
+// does: in its row, on its card and in its drawer, which also has a key for each file.
 const running = keyed(false);
 const downloads = keyed<AddonProgress | null>(null);
-const clientOf = new Map<string, string>();
+const placesOf = new Map<string, string[]>();
 
-/** An install, update, rollback or removal runs for this key in the selected client. */
+/** An install, update, rollback or removal runs for this add-on or file in the selected client. */
 export const busy = (key: string): Signal<boolean> => running(`${selectedId.value} ${key}`);
 export const progress = (key: string): Signal<AddonProgress | null> =>
   downloads(`${selectedId.value} ${key}`);
 
 export function showProgress(news: AddonProgress): void {
-  downloads(`${clientOf.get(news.key)} ${news.key}`).value = news.stage === "done" ? null : news;
+  const shown = news.stage === "done" ? null : news;
+  placesOf.get(news.key)?.forEach((place) => (downloads(place).value = shown));
 }
 
 export interface WantedAddon {
@@ -45,25 +47,25 @@ export const latestOf = (addon: { provider: Provider; externalId: string; name: 
 
 async function whileBusy<Result>(
   client: WowClient,
-  key: string,
+  addon: string,
   work: () => Promise<Result>,
+  key = addon,
 ): Promise<Result> {
-  const place = `${client.id} ${key}`;
-  clientOf.set(key, client.id);
-  running(place).value = true;
+  const places = [addon, key].map((name) => `${client.id} ${name}`);
+  placesOf.set(key, places);
+  places.forEach((place) => (running(place).value = true));
   try {
     return await uninterrupted(work);
   } finally {
-    running(place).value = false;
-    downloads(place).value = null;
+    places.forEach((place) => (running(place).value = false));
+    places.forEach((place) => (downloads(place).value = null));
   }
 }
 
 async function installInto(client: WowClient, wanted: WantedAddon): Promise<InstalledAddon> {
   const { provider, externalId, fileId, key } = wanted;
-  const addon = await whileBusy(client, key, () =>
-    desktopApi.installAddon(client, provider, externalId, fileId, key),
-  );
+  const work = () => desktopApi.installAddon(client, provider, externalId, fileId, key);
+  const addon = await whileBusy(client, addonKey(wanted), work, key);
   change(client, (known) => withInstalled(known, wanted, addon));
   return addon;
 }
@@ -90,7 +92,7 @@ export async function install(
 ): Promise<void> {
   if (!client) return;
   const run = async (tell: Tell) => {
-    tell(news);
+    if (news) tell(news);
     const { name, installedVersion } = await installInto(client, wanted);
     showInfo(`Installed ${withVersion(name, installedVersion)}${where}`);
   };
@@ -158,7 +160,7 @@ export const updatesOf = (outdated: InstalledAddon[]): WantedAddon[] =>
 
 export async function updateAll(): Promise<void> {
   const client = selected.value;
-  const wanted = updatesOf(rows.value).filter(({ key }) => !busy(key).value);
+  const wanted = updatesOf(rows.value).filter((addon) => !busy(addonKey(addon)).value);
   if (!client || wanted.length === 0 || updatingAll.value) return;
 
   updatingAll.value = true;
@@ -192,7 +194,7 @@ export async function rollback(addon: InstalledAddon): Promise<void> {
   const { provider, externalId, name } = addon;
   if (!client || externalId === null) return;
   await attempt(async () => {
-    await whileBusy(client, addon.id, () => desktopApi.rollbackAddon(client, provider, externalId));
+    await whileBusy(client, identity(addon), () => desktopApi.rollbackAddon(client, provider, externalId));
     showInfo(`Restored previous version of ${name} and pinned it`);
   }, name);
   await refresh(client, true);
@@ -202,7 +204,7 @@ export async function uninstall(addon: InstalledAddon): Promise<void> {
   const client = selected.value;
   if (!client) return;
   await attempt(async () => {
-    await whileBusy(client, addon.id, () =>
+    await whileBusy(client, identity(addon), () =>
       desktopApi.uninstallAddon(client, addon.provider, addon.externalId, addon.folders),
     );
     change(client, (known) => known.filter(({ id }) => id !== addon.id));
