@@ -112,6 +112,13 @@ struct Unit {
     float y;
 };
 
+// What a blow did: the amount, as it was before armour, what was too much, and how it landed.
+std::string blow(int amount, int overkill, int school, const char* crit = "nil", const char* glancing = "nil",
+    const char* crushing = "nil") {
+    return text_of(
+        "%d,%d,%d,%d,0,0,0,%s,%s,%s", amount, amount * 5 / 4, overkill, school, crit, glancing, crushing);
+}
+
 class RaidNight {
 public:
     RaidNight(std::uint64_t seed, std::uint64_t bytes, const std::function<void(std::string_view)>& write)
@@ -157,7 +164,7 @@ private:
 
 void RaidNight::write_line(std::string_view event) {
     const int day = static_cast<int>(now_ / 86'400'000), ms = static_cast<int>(now_ % 86'400'000);
-    text_ += text_of("%d/%d %02d:%02d:%02d.%03d  ",
+    text_ += text_of("%d/%d/2026 %02d:%02d:%02d.%03d1  ",
         3 + day / 28 % 9,
         1 + day % 28,
         ms / 3'600'000,
@@ -177,27 +184,26 @@ void RaidNight::gather() {
     constexpr const char* endings[] = {"dor", "wyn", "gash", "ria"};
     for (int i = 0; i != 40; ++i) {
         const auto guid = text_of("Player-4391-%08X", 0x01A2B3C4 + 977 * i);
-        const auto text =
-            text_of("%s,\"%s%s-Emberfall\",0x514,0x0", guid.c_str(), beginnings[i % 10], endings[i / 10]);
-        players_.push_back(
-            {guid, text, 5'000 + roll(3'000), roll(2'000) / 10.f - 50, roll(2'000) / 10.f + 800});
+        const auto text = text_of(
+            "%s,\"%s%s-Emberfall-EU\",0x514,0x80000000", guid.c_str(), beginnings[i % 10], endings[i / 10]);
+        players_.push_back({guid, text, 100, roll(2'000) / 10.f - 50, roll(2'000) / 10.f + 800});
     }
     for (int i = 0; i != 3; ++i) {
         const auto guid = text_of("Pet-0-4391-409-10010-165189-01%08X", 0xAB12 + i);
-        pets_.push_back({guid, guid + text_of(",\"Wolf%d\",0x1114,0x0", i), 4'000, 10, 820});
+        pets_.push_back({guid, guid + text_of(",\"Wolf%d\",0x1114,0x80000000", i), 4'000, 10, 820});
         line("SPELL_SUMMON", players_[5 + 10 * i], pets_.back(), "883,\"Call Pet\",0x1");
     }
 }
 
 Unit RaidNight::creature(int npc, const char* name, int health) {
     const auto guid = text_of("Creature-0-4391-%d-10010-%d-%010X", raid_->map, npc, 0x1A3F1C + spawned_++);
-    const auto text = guid + ",\"" + name + "\",0x10a48,0x0";
+    const auto text = guid + ",\"" + name + "\",0x10a48,0x80000000";
     return {guid, text, health, roll(500) / 10.f + 30, roll(500) / 10.f + 850};
 }
 
 // The unit state that advanced logging adds.
 std::string RaidNight::state(const Unit& unit) {
-    return text_of("%s,0000000000000000,%d,%d,%d,%d,%d,0,1,%d,1000,0,%.2f,%.2f,%d,%.4f,63",
+    return text_of("%s,0000000000000000,%d,%d,%d,%d,%d,0,0,1,%d,1000,0,%.2f,%.2f,%d,%.4f,63",
         unit.guid.c_str(),
         1 + roll(unit.health),
         unit.health,
@@ -226,7 +232,7 @@ void RaidNight::attack(int player, const Unit& enemy) {
                 : roll(2) ? "PARRY"
                           : "MISS");
         case 1:
-            return line(any_of(misses), unit, enemy, "%d,\"%s\",0x1,RESIST,nil", id, name);
+            return line(any_of(misses), unit, enemy, "%d,\"%s\",0x1,RESIST,nil,ST", id, name);
         case 2:
         case 3:
             return line("SPELL_CAST_SUCCESS", unit, enemy, "%d,\"%s\",0x1,%s", id, name, state(unit).c_str());
@@ -236,33 +242,30 @@ void RaidNight::attack(int player, const Unit& enemy) {
             return line("SPELL_PERIODIC_DAMAGE",
                 unit,
                 enemy,
-                "%d,\"%s\",0x20,%s,%d,-1,32,0,0,0,nil,nil,nil,nil",
+                "%d,\"%s\",0x20,%s,%s,ST",
                 id,
                 name,
                 state(enemy).c_str(),
-                amount / 3);
+                blow(amount / 3, -1, 32).c_str());
         case 6:
         case 7:
         case 8:
             return line("SWING_DAMAGE",
                 unit,
                 enemy,
-                "%s,%d,-1,1,0,0,0,%s,%s,nil,nil",
+                "%s,%s",
                 state(unit).c_str(),
-                amount / 2,
-                crit,
-                roll(4) ? "nil" : "1");
+                blow(amount / 2, -1, 1, crit, roll(4) ? "nil" : "1").c_str());
         default:
             return line(any_of(hits),
                 unit,
                 enemy,
-                "%d,\"%s\",0x1,%s,%d,%d,4,0,0,0,%s,nil,nil,nil",
+                "%d,\"%s\",0x1,%s,%s,%s",
                 id,
                 name,
                 state(enemy).c_str(),
-                amount,
-                roll(50) ? -1 : amount / 4,
-                crit);
+                blow(amount, roll(50) ? -1 : amount / 4, 4, crit).c_str(),
+                roll(5) ? "ST" : "AOE");
     }
 }
 
@@ -295,20 +298,22 @@ void RaidNight::heal(int player) {
             return line("SPELL_PERIODIC_HEAL",
                 unit,
                 target,
-                "%d,\"%s\",0x2,%s,%d,%d,0,nil",
+                "%d,\"%s\",0x2,%s,%d,%d,%d,0,nil",
                 id,
                 name,
                 state(target).c_str(),
+                amount / 4,
                 amount / 4,
                 roll(2) * amount / 5);
         default:
             return line("SPELL_HEAL",
                 unit,
                 target,
-                "%d,\"%s\",0x2,%s,%d,%d,0,%s",
+                "%d,\"%s\",0x2,%s,%d,%d,%d,0,%s",
                 id,
                 name,
                 state(target).c_str(),
+                amount,
                 amount,
                 roll(2) * amount / 2,
                 roll(5) ? "nil" : "1");
@@ -322,15 +327,16 @@ void RaidNight::strike(const Unit& enemy) {
             return line("SPELL_DAMAGE",
                 enemy,
                 target,
-                "19698,\"Inferno\",0x4,%s,%d,-1,4,0,0,0,nil,nil,nil,nil",
+                "19698,\"Inferno\",0x4,%s,%s,AOE",
                 state(target).c_str(),
-                500 + roll(900));
+                blow(500 + roll(900), -1, 4).c_str());
         case 1:
             return line("DAMAGE_SHIELD",
                 target,
                 enemy,
-                "9910,\"Thorns\",0x8,%s,18,-1,8,0,0,0,nil,nil,nil,nil",
-                state(enemy).c_str());
+                "9910,\"Thorns\",0x8,%s,%s,ST",
+                state(enemy).c_str(),
+                blow(18, -1, 8).c_str());
         case 2:
             return line("SWING_MISSED", enemy, target, "PARRY,nil");
         case 3:
@@ -339,16 +345,16 @@ void RaidNight::strike(const Unit& enemy) {
             return line("ENVIRONMENTAL_DAMAGE",
                 nobody_,
                 target,
-                "%s,Lava,200,0,4,0,0,0,nil,nil,nil",
-                state(target).c_str());
+                "%s,Lava,%s",
+                state(target).c_str(),
+                blow(200, 0, 4).c_str());
         default:
             return line("SWING_DAMAGE",
                 enemy,
                 target,
-                "%s,%d,-1,1,0,0,0,nil,nil,%s,nil",
+                "%s,%s",
                 state(enemy).c_str(),
-                400 + roll(1'800),
-                roll(6) ? "nil" : "1");
+                blow(400 + roll(1'800), -1, 1, "nil", "nil", roll(6) ? "nil" : "1").c_str());
     }
 }
 
@@ -384,9 +390,9 @@ void RaidNight::act(std::vector<Unit>& enemies) {
         return line("SWING_DAMAGE",
             any_of(pets_),
             enemy,
-            "%s,%d,-1,1,0,0,0,nil,nil,nil,nil",
+            "%s,%s",
             state(enemy).c_str(),
-            50 + roll(90));
+            blow(50 + roll(90), -1, 1).c_str());
     }
     classes[player % 10].heals ? heal(player) : attack(player, enemy);
 }
@@ -400,7 +406,7 @@ void RaidNight::fight(std::vector<Unit> enemies, int seconds) {
 }
 
 void RaidNight::play() {
-    write_line("COMBAT_LOG_VERSION,9,ADVANCED_LOG_ENABLED,1,BUILD_VERSION,1.15.7,PROJECT_ID,2");
+    write_line("COMBAT_LOG_VERSION,9,ADVANCED_LOG_ENABLED,1,BUILD_VERSION,1.15.8,PROJECT_ID,2");
     gather();
     while (left_ != 0) {
         write_line(text_of("ZONE_CHANGE,%d,\"%s\",0", raid_->map, raid_->zone));

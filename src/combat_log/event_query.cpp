@@ -12,6 +12,7 @@ namespace {
 constexpr std::uint64_t largestPage = 400;
 constexpr std::uint64_t countedBeyondPage = 5'000;
 constexpr std::size_t longestRawLine = 360;  // characters
+constexpr std::uint32_t meleeId = 1;
 
 struct TypeFilter {
     std::string_view keyword;
@@ -42,17 +43,23 @@ const TypeFilter& filter_for(std::string_view eventType) {
 }
 
 struct Units {
-    std::string_view source;
-    std::string_view target;
+    std::string source;
+    std::string target;
     std::size_t base;  // the first field behind them
 };
 
+// The unit whose GUID stands there.
+std::string unit_name(LogFields& fields, std::size_t guid) {
+    const auto name = name_of_unit(fields[guid], fields[guid + 1]).name;
+    return is_player_guid(fields[guid]) ? shown_name(name) : std::string(name);
+}
+
 Units read_units(std::string_view event, LogFields& fields) {
-    if (event.starts_with("ENCOUNTER_") || event == "ZONE_CHANGE")
-        return {"", fields.find(2).value_or(""), 1};
+    if (event.starts_with("ENCOUNTER_") || event == "ZONE_CHANGE" || event == "MAP_CHANGE")
+        return {"", std::string(fields[2]), 1};
     if (!fields.has(6)) return {"", "", 1};
     const auto block = find_unit_block(fields).value_or(UnitBlock{4, 7});
-    return {split_name_realm(fields[2]).name, split_name_realm(fields[block.target + 1]).name, block.base};
+    return {unit_name(fields, 1), unit_name(fields, block.target), block.base};
 }
 
 std::string_view first_characters(std::string_view text, std::size_t most) {
@@ -65,48 +72,71 @@ std::string_view first_characters(std::string_view text, std::size_t most) {
     return text.substr(0, end);
 }
 
-std::string shown_name(std::string_view name) { return name == "nil" ? "" : std::string(name); }
-
-// The marks behind an amount.
-std::string crit_mark(LogFields& fields, std::size_t index) {
-    return fields.find(index) == "1" ? " (Crit)" : "";
-}
-
 std::string amount_mark(std::string_view opening, std::uint64_t amount, std::string_view closing) {
     return amount == 0 ? "" : std::string(opening) + std::to_string(amount) + std::string(closing);
 }
 
-EventDescription describe_damage(std::string_view event, LogFields& fields, std::size_t base) {
-    const bool swing = event == "SWING_DAMAGE";
-    const auto index = find_amount_index(fields, swing ? base : base + 3);
+std::string describe_amount(std::uint64_t amount, LogFields& fields, std::size_t crit) {
+    return std::to_string(amount) + (fields.find(crit) == "1" ? " (Crit)" : "");
+}
+
+EventDescription describe_blow(
+    LogFields& fields, std::size_t index, std::string_view name, std::uint32_t spellId) {
     const auto amount = parse_amount_field(fields.find(index));
-    const auto detail = std::to_string(amount) + crit_mark(fields, index + 6);
-    if (swing) return {amount, "Melee", 1, detail};
-    const auto overkill = parse_amount_field(fields.find(index + 1));
+    const auto rest = find_overkill_index(fields, index);
+    const auto overkill = spellId == meleeId ? 0 : parse_amount_field(fields.find(rest));
     return {amount,
-        fields.find(base + 1).value_or("Attack"),
-        parse_int_field(fields.find(base)),
-        detail + amount_mark(" [", overkill, " overkill]")};
+        name,
+        spellId,
+        describe_amount(amount, fields, rest + 5) + amount_mark(" [", overkill, " overkill]")};
+}
+
+EventDescription describe_damage(std::string_view event, LogFields& fields, std::size_t base) {
+    if (event == "SWING_DAMAGE")
+        return describe_blow(fields, find_amount_index(fields, base), "Melee", meleeId);
+    if (event == "ENVIRONMENTAL_DAMAGE") {  // "Falling" and the like stand before the amount
+        const auto kind = find_amount_index(fields, base);
+        return describe_blow(fields, kind + 1, fields[kind], 0);
+    }
+    const auto index = find_amount_index(fields, base + 3);
+    return describe_blow(
+        fields, index, fields.find(base + 1).value_or("Attack"), parse_int_field(fields.find(base)));
 }
 
 EventDescription describe_heal(LogFields& fields, std::size_t base) {
     const auto index = find_amount_index(fields, base + 3);
     const auto raw = parse_amount_field(fields.find(index));
-    const auto overheal = parse_amount_field(fields.find(index + 1));
+    const auto rest = find_overheal_index(fields, index);
+    const auto overheal = parse_amount_field(fields.find(rest));
     const auto effective = raw - std::min(overheal, raw);
     return {effective,
         fields.find(base + 1).value_or("Heal"),
         parse_int_field(fields.find(base)),
-        "+" + std::to_string(effective) + crit_mark(fields, index + 3) +
-            amount_mark(" (", overheal, " overheal)")};
+        "+" + describe_amount(effective, fields, rest + 2) + amount_mark(" (", overheal, " overheal)")};
+}
+
+// A blow that a shield took: the blow's spell, unless it was a swing, then the shield's caster and the
+// shield.
+EventDescription describe_absorbed(LogFields& fields, std::size_t base) {
+    const bool swing = looks_like_guid(fields[base]);
+    const auto caster = swing ? base : base + 3;
+    const auto detail =
+        std::string(fields[caster + 7]) + " absorbed (" + std::string(fields[caster + 5]) + ")";
+    if (swing) return {std::nullopt, "Melee", meleeId, detail};
+    return {std::nullopt, fields[base + 1], parse_int_field(fields.find(base)), detail};
 }
 
 EventDescription describe_spell(
-    LogFields& fields, std::size_t base, std::string_view unnamed, std::string_view noDetail) {
+    LogFields& fields, std::size_t base, std::string_view unnamed, std::string_view detail) {
     return {std::nullopt,
         fields.find(base + 1).value_or(unnamed),
         parse_int_field(fields.find(base)),
-        std::string(fields.find(base + 3).value_or(noDetail))};
+        std::string(detail)};
+}
+
+// How an attack missed, the kind of an aura, why a cast failed. The GUID of a unit state says nothing.
+std::string_view spell_detail(LogFields& fields, std::size_t base) {
+    return looks_like_guid(fields[base + 3]) ? "" : fields[base + 3];
 }
 
 bool names_actor(const FoldedSearch& actor, std::string_view event, LogFields& fields) {
@@ -122,8 +152,8 @@ EventRow make_row(std::uint64_t number, std::string_view line, std::string_view 
         .lineNo = number,
         .timestamp = std::string(trim(header)),
         .subevent = std::string(event),
-        .sourceName = shown_name(units.source),
-        .destName = shown_name(units.target),
+        .sourceName = units.source == "nil" ? "" : units.source,
+        .destName = units.target == "nil" ? "" : units.target,
         .spellId = description.spellId,
         .spellName = std::string(description.spellName),
         .amount = description.amount,
@@ -138,10 +168,14 @@ EventDescription describe_event_row(std::string_view event, LogFields& fields, s
     if (event.ends_with("_DAMAGE")) return describe_damage(event, fields, base);
     if (event.ends_with("_HEAL")) return describe_heal(fields, base);
     if (event == "SWING_MISSED")
-        return {std::nullopt, "Melee", 1, std::string(fields.find(base).value_or("MISS"))};
-    if (event.ends_with("_MISSED")) return describe_spell(fields, base, "Attack", "MISS");
+        return {std::nullopt, "Melee", meleeId, std::string(fields.find(base).value_or("MISS"))};
+    if (event.ends_with("_MISSED"))
+        return describe_spell(fields, base, "Attack", fields.find(base + 3).value_or("MISS"));
+    if (event == "SPELL_ABSORBED") return describe_absorbed(fields, base);
+    if (event == "SPELL_INTERRUPT" || event == "SPELL_DISPEL" || event == "SPELL_STOLEN")
+        return describe_spell(fields, base, "", fields[base + 4]);
     if (event.starts_with("SPELL_") || event.starts_with("RANGE_"))
-        return describe_spell(fields, base, "", "");
+        return describe_spell(fields, base, "", spell_detail(fields, base));
     if (event.starts_with("ENCOUNTER_")) {
         return {
             std::nullopt, fields.find(2).value_or(""), parse_int_field(fields.find(1)), std::string(event)};
@@ -151,7 +185,9 @@ EventDescription describe_event_row(std::string_view event, LogFields& fields, s
 
 EventPage query_combat_log_events(LogLines& lines, const EventQuery& query) {
     const FoldedSearch text(ascii_lower(trim(query.q)));
-    const FoldedSearch actor(ascii_lower(trim(query.actor)));
+    const auto wantedActor = ascii_lower(trim(query.actor));
+    const FoldedSearch actor(wantedActor);
+    const FoldedSearch actorsFirstName(wantedActor.substr(0, wantedActor.find(' ')));
     const auto& type = filter_for(query.eventType);
     const auto first = std::max<std::uint64_t>(query.startLine, 1);
     const auto last = query.endLine.value_or(0) < first ? UINT64_MAX : *query.endLine;
@@ -165,7 +201,7 @@ EventPage query_combat_log_events(LogLines& lines, const EventQuery& query) {
         if (lines.number() < first) continue;
         const auto line = trimmed(raw);
         if (!text.is_empty() && !text.found_in(line)) continue;
-        if (!actor.is_empty() && !actor.found_in(line)) continue;  // and thus in no name
+        if (!actor.is_empty() && !actorsFirstName.found_in(line)) continue;  // and thus in no name
         const auto parts = split_log_line(line);
         if (!parts) continue;
 

@@ -124,6 +124,7 @@ const UnitMention& Analysis::meet(std::string_view guidAndName) {
     Unit& unit = names_->units[mention.guid];
     mention.unit = &unit;
     if (!unit.player || !mention.named) return mention;
+    if (contains(mention.name, "-")) mention.name = names_->store.keep(shown_name(mention.name));
 
     if (realm_.empty()) realm_ = mention.realm;
     if (unit.info == nullptr) unit.info = &names_->players.emplace_back(UnitInfo{.realm = mention.realm});

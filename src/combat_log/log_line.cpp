@@ -12,11 +12,25 @@ namespace {
 
 constexpr std::string_view nullGuid = "0000000000000000";
 
-bool looks_like_guid(std::string_view field) {
-    constexpr std::string_view beginnings[] = {
-        "Player-", "Creature-", "Pet-", "Vehicle-", "GameObject-", "0x"};
-    return field == nullGuid ||
-           std::ranges::any_of(beginnings, [&](auto beginning) { return field.starts_with(beginning); });
+bool is_whole(LogFields& fields, std::size_t index) {
+    return fields.has(index) && read_whole_number<std::int64_t>(fields[index]).has_value();
+}
+
+bool has_point(std::string_view field) {
+    if (field.starts_with('-')) field.remove_prefix(1);
+    const auto digits = [](std::string_view text) {
+        return !text.empty() && std::ranges::all_of(text, [](char c) { return c >= '0' && c <= '9'; });
+    };
+    const auto point = field.find('.');
+    return point != field.npos && digits(field.substr(0, point)) && digits(field.substr(point + 1));
+}
+
+// Every unit state ends with x, y, map, facing and level. What stands before them grows with the game.
+constexpr std::size_t shortestWayToPlace = 11;
+
+bool is_place(LogFields& fields, std::size_t x) {
+    return has_point(fields[x]) && has_point(fields[x + 1]) && is_whole(fields, x + 2) &&
+           has_point(fields[x + 3]) && is_whole(fields, x + 4);
 }
 
 // A date in a log may hold any number, and sums and products of such numbers wrap.
@@ -158,13 +172,31 @@ std::optional<std::int64_t> LogClock::read_anew(std::string_view header) {
     return time;
 }
 
-NameRealm split_name_realm(std::string_view unitName) {
-    unitName = trimmed(unitName);
-    unitName.remove_prefix(std::min(unitName.find_first_not_of('"'), unitName.size()));
-    unitName.remove_suffix(unitName.size() - (unitName.find_last_not_of('"') + 1));
-    const auto dash = unitName.find('-');
-    if (dash == unitName.npos) return {unitName, {}};
-    return {unitName.substr(0, dash), unitName.substr(dash + 1)};
+NameRealm split_name_realm(std::string_view playerName) {
+    auto name = trimmed(playerName);
+    name.remove_prefix(std::min(name.find_first_not_of('"'), name.size()));
+    name.remove_suffix(name.size() - (name.find_last_not_of('"') + 1));
+    auto dash = name.find('-');
+    if (dash == name.npos) return {name, {}};
+    if (std::ranges::count(name, '-') >= 3) dash = name.rfind('-', name.rfind('-') - 1);
+    return {name.substr(0, dash), name.substr(dash + 1)};
+}
+
+NameRealm name_of_unit(std::string_view guid, std::string_view unitName) {
+    return is_player_guid(guid) ? split_name_realm(unitName) : NameRealm{unitName, {}};
+}
+
+std::string shown_name(std::string_view playerName) {
+    std::string name(playerName);
+    std::ranges::replace(name, '-', ' ');
+    return name;
+}
+
+bool looks_like_guid(std::string_view field) {
+    constexpr std::string_view beginnings[] = {
+        "Player-", "Creature-", "Pet-", "Vehicle-", "GameObject-", "0x"};
+    return field == nullGuid ||
+           std::ranges::any_of(beginnings, [&](auto beginning) { return field.starts_with(beginning); });
 }
 
 bool is_player_guid(std::string_view guid) {
@@ -191,17 +223,29 @@ std::optional<UnitBlock> find_unit_block(LogFields& fields) {
 }
 
 std::size_t find_amount_index(LogFields& fields, std::size_t start) {
-    const auto is_number = [&](std::size_t index) {
-        return fields.has(index) && read_whole_number<std::int64_t>(fields[index]).has_value();
-    };
     // The null GUID at the head of the unit state is all digits, too.
     const auto first = trimmed(fields[start]);
     const bool mayBeGuid = fields[start].size() == nullGuid.size() || contains(first, "-");
     if (!mayBeGuid && read_whole_number<std::int64_t>(first)) return start;
+
+    for (auto place = start + shortestWayToPlace; fields.has(place + 4); ++place) {
+        if (is_place(fields, place)) return place + 5;
+    }
     for (const std::size_t block : {17, 16, 15, 18}) {
-        if (is_number(start + block) && is_number(start + block + 1)) return start + block;
+        if (is_whole(fields, start + block) && is_whole(fields, start + block + 1)) return start + block;
     }
     return start;
+}
+
+std::size_t find_overkill_index(LogFields& fields, std::size_t amountIndex) {
+    const bool repeated = fields.has(amountIndex + 9) && is_whole(fields, amountIndex + 6) &&
+                          !fields[amountIndex + 1].starts_with('-');
+    return amountIndex + (repeated ? 2 : 1);
+}
+
+std::size_t find_overheal_index(LogFields& fields, std::size_t amountIndex) {
+    const bool repeated = fields.has(amountIndex + 4) && is_whole(fields, amountIndex + 3);
+    return amountIndex + (repeated ? 2 : 1);
 }
 
 std::optional<AdvancedUnitState> read_advanced_unit_state(

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <string_view>
 
 #include "log_fields.h"
@@ -54,8 +55,15 @@ struct NameRealm {
     std::string_view realm;
 };
 
-NameRealm split_name_realm(std::string_view unitName);
+// Players are written "Name-Realm", "Name-Realm-Region" or "First-Last-Realm-Region", all others by their
+// name.
+NameRealm split_name_realm(std::string_view playerName);
+NameRealm name_of_unit(std::string_view guid, std::string_view unitName);
 
+// The game shows a player's two names with a blank between them.
+std::string shown_name(std::string_view playerName);
+
+bool looks_like_guid(std::string_view field);
 bool is_player_guid(std::string_view guid);
 bool is_npc_guid(std::string_view guid);
 std::uint32_t npc_id_from_guid(std::string_view guid);  // 0 for anything but creatures and vehicles
@@ -68,8 +76,13 @@ struct UnitBlock {
 
 std::optional<UnitBlock> find_unit_block(LogFields& fields);
 
-// The field with the amount; advanced logging puts a block of unit state before it.
+// The field with the amount; most logs put a block of unit state before it, whose size differs by client.
 std::size_t find_amount_index(LogFields& fields, std::size_t start);
+
+// The field with the overkill or the overhealing. Logs since 2019 repeat the amount before it, as it was
+// before armour and resistances.
+std::size_t find_overkill_index(LogFields& fields, std::size_t amountIndex);
+std::size_t find_overheal_index(LogFields& fields, std::size_t amountIndex);
 
 struct AdvancedUnitState {
     float x;

@@ -13,6 +13,7 @@ struct NamedKind {
 constexpr NamedKind eventKinds[] = {
     {"COMBATANT_INFO", EventKind::heading},
     {"COMBAT_LOG_VERSION", EventKind::heading},
+    {"MAP_CHANGE", EventKind::heading},
     {"ZONE_CHANGE", EventKind::zone_change},
     {"ENCOUNTER_START", EventKind::encounter_start},
     {"ENCOUNTER_END", EventKind::encounter_end},
@@ -21,6 +22,7 @@ constexpr NamedKind eventKinds[] = {
     {"SPELL_DAMAGE", EventKind::damage},
     {"SPELL_PERIODIC_DAMAGE", EventKind::damage},
     {"DAMAGE_SHIELD", EventKind::damage},
+    {"ENVIRONMENTAL_DAMAGE", EventKind::environment},
     {"SWING_MISSED", EventKind::miss},
     {"RANGE_MISSED", EventKind::miss},
     {"SPELL_MISSED", EventKind::miss},
@@ -79,7 +81,8 @@ UnitMention::UnitMention(std::string_view text, std::uint32_t) : text(text) {
     split_log_fields(text, fields);
     guid = fields[0];
     named = !fields[1].empty() && fields[1] != "nil";
-    const auto split = split_name_realm(fields[1]);
+    if (!named) return;
+    const auto split = name_of_unit(guid, fields[1]);
     name = split.name;
     realm = split.realm;
 }

@@ -12,11 +12,12 @@ namespace tallowick {
 
 enum class EventKind {
     other,
-    heading,  // tells about the log or a player's gear
+    heading,  // tells about the log, a map or a player's gear
     zone_change,
     encounter_start,
     encounter_end,
     damage,
+    environment,  // a fall, lava and the like
     miss,
     heal,
     cast,

@@ -92,6 +92,11 @@ AbilityRow& damage_row(
     return ability_row(at, player.summary.damageAbilities, spell.id, row_name(spell, by_pet, names), by_pet);
 }
 
+// Damage without a name behind it is told as the environment's.
+std::string_view source_name(const UnitEvent& event) {
+    return event.source.named ? event.source.name : "Environment";
+}
+
 bool flag(UnitEvent& event, std::size_t index) {
     return parse_flag_field(event.fields.find(index)).value_or(false);
 }
@@ -169,7 +174,7 @@ void suffer(Pull& pull, const UnitEvent& event, const Blow& blow) {
     remember(player,
         {event.offset,
             "dmg",
-            event.source.name,
+            source_name(event),
             blow.spell.name,
             blow.spell.id,
             blow.amount,
@@ -185,15 +190,30 @@ void add_damage(Pull& pull, UnitEvent& event, LogNames& names) {
 
     const bool dealt = event.owner && event.on_hostile();
     if (!dealt && !event.on_player()) return;
+    const auto overkill = find_overkill_index(event.fields, index);
     const Blow blow{
         .spell = used_spell(event, names, "Attack"),
         .amount = parse_amount_field(event.fields.find(index)),
-        .overkill = parse_amount_field(event.fields.find(index + 1)),
-        .crit = flag(event, index + 6),
-        .glancing = flag(event, index + 7),
-        .crushing = flag(event, index + 8),
+        .overkill = parse_amount_field(event.fields.find(overkill)),
+        .crit = flag(event, overkill + 5),
+        .glancing = flag(event, overkill + 6),
+        .crushing = flag(event, overkill + 7),
     };
     dealt ? deal(pull, event, blow, names) : suffer(pull, event, blow);
+}
+
+// A fall or a bath in lava: no foe's work, but it may be what a player died of. Its kind stands where others
+// have the amount.
+void add_environment(Pull& pull, UnitEvent& event, LogNames& names) {
+    if (!event.on_player()) return;
+    const auto kind = find_amount_index(event.fields, event.base), amount = kind + 1;
+    remember(player_entry(pull, *event.target.unit),
+        {.offsetMs = event.offset,
+            .kind = "dmg",
+            .sourceName = source_name(event),
+            .abilityName = names.spells["0," + std::string(event.fields[kind])].name,
+            .amount = parse_amount_field(event.fields.find(amount)),
+            .overkill = parse_amount_field(event.fields.find(find_overkill_index(event.fields, amount)))});
 }
 
 void add_miss(Pull& pull, UnitEvent& event, LogNames& names) {
@@ -208,9 +228,10 @@ void add_heal(Pull& pull, UnitEvent& event, LogNames& names) {
     Spell& spell = used_spell(event, names, "Heal");
     const auto index = find_amount_index(event.fields, suffix_of(event));
     const auto amount = parse_amount_field(event.fields.find(index));
-    const auto overheal = parse_amount_field(event.fields.find(index + 1));
-    const auto absorbed = parse_amount_field(event.fields.find(index + 2));
-    const bool crit = flag(event, index + 3);
+    const auto rest = find_overheal_index(event.fields, index);
+    const auto overheal = parse_amount_field(event.fields.find(rest));
+    const auto absorbed = parse_amount_field(event.fields.find(rest + 1));
+    const bool crit = flag(event, rest + 2);
     const auto effective = amount - std::min(overheal, amount) + absorbed;
 
     if (event.owner) {
@@ -230,7 +251,7 @@ void add_heal(Pull& pull, UnitEvent& event, LogNames& names) {
     }
     if (event.on_player() && effective != 0) {
         remember(player_entry(pull, *event.target.unit),
-            {event.offset, "heal", event.source.name, spell.name, spell.id, effective, 0, crit, false});
+            {event.offset, "heal", source_name(event), spell.name, spell.id, effective, 0, crit, false});
     }
 }
 
@@ -344,6 +365,8 @@ void add_event(Pull& pull, UnitEvent& event, LogNames& names) {
     switch (event.name.kind) {
         case EventKind::damage:
             return add_damage(pull, event, names);
+        case EventKind::environment:
+            return add_environment(pull, event, names);
         case EventKind::miss:
             return add_miss(pull, event, names);
         case EventKind::heal:

@@ -37,7 +37,7 @@ void expect(bool right, const char* what) {
 std::string sample_log() {
     const auto state = [](const std::string& unit) {
         return unit.substr(0, unit.find(',')) +
-               ",0000000000000000,50,100,0,0,0,0,1,900,1000,0,-12.5,840.25,409,1.5,60,";
+               ",0000000000000000,50,100,0,0,0,0,0,1,900,1000,0,-12.50,840.25,409,1.5000,60,";
     };
     std::string log =
         at(0, "COMBAT_LOG_VERSION,9,ADVANCED_LOG_ENABLED,1") + at(0, "ZONE_CHANGE,409,\"Molten Core\",0");
@@ -55,11 +55,13 @@ std::string sample_log() {
         add("SPELL_DAMAGE",
             anna,
             ragnaros,
-            "116,\"Frostbolt\",0x10," + state(ragnaros) + "50000,200,16,0,0,0,1,nil,nil");
-        add("SWING_DAMAGE", ragnaros, anna, state(ragnaros) + "600,-1,1,0,0,0,nil,nil,1");
-        add("SWING_DAMAGE", wolf, ragnaros, state(ragnaros) + "60,-1,1,0,0,0,nil,nil,nil");
+            "116,\"Frostbolt\",0x10," + state(ragnaros) + "50000,56000,200,16,0,0,0,1,nil,nil,ST");
+        add("SWING_DAMAGE", ragnaros, anna, state(ragnaros) + "600,900,-1,1,0,0,0,nil,nil,1");
+        add("SWING_DAMAGE", wolf, ragnaros, state(ragnaros) + "60,80,-1,1,0,0,0,nil,nil,nil");
         add("SWING_MISSED", anna, ragnaros, "DODGE,nil");
-        add("SPELL_HEAL", bert, anna, "10917,\"Flash Heal\",0x2," + state(anna) + "5000,3000,500,1");
+        add("SPELL_HEAL", bert, anna, "10917,\"Flash Heal\",0x2," + state(anna) + "5000,5000,3000,500,1");
+        add("ENVIRONMENTAL_DAMAGE", nobody, anna, state(anna) + "Falling,752,752,0,1,0,0,0,nil,nil,nil");
+        add("SPELL_ABSORBED", ragnaros, anna, bert + ",10901,\"Power Word: Shield\",0x2,570,1593");
         add("SPELL_CAST_SUCCESS", anna, nobody, "17534,\"Major Healing Potion\",0x1");
         add("SPELL_INTERRUPT", anna, ragnaros, "2139,\"Counterspell\",0x40,19698,\"Inferno\",4");
         add("SPELL_AURA_APPLIED", bert, anna, "25315,\"Renew\",0x2,BUFF");

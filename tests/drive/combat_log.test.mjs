@@ -9,16 +9,18 @@ test("a combat log becomes a fight, and the fight's lines can be read", async ()
   const program = await startProgram();
   const logPath = join(program.home, "WoWCombatLog.txt");
   const swing = (second) =>
-    `4/21 20:00:0${second}.000  SWING_DAMAGE,Player-1-0A,"Anna-Emberfall",0x511,0x0,` +
-    `Creature-0-1-0-0-3100-01,"Elder Boar",0x10a48,0x0,${second + 1}00,-1,1,0,0,0,nil,nil,nil\r\n`;
-  writeFileSync(logPath, `4/21 20:00:00.000  ZONE_CHANGE,1,"Durotar",0\r\n${swing(0)}${swing(5)}`);
+    `4/21/2026 20:00:0${second}.0001  SWING_DAMAGE,Player-1-0A,"Anna-Hill-Normal-EU",0x511,0x80000000,` +
+    `Creature-0-1-0-0-3100-01,"Elder Boar",0x10a48,0x80000000,Player-1-0A,0000000000000000,` +
+    `900,1000,81,0,305,0,0,0,1,0,1000,0,-842.10,-4820.06,1411,1.0713,11,` +
+    `${second + 1}00,777,-1,1,0,0,0,nil,nil,nil\r\n`;
+  writeFileSync(logPath, `4/21/2026 20:00:00.0001  ZONE_CHANGE,1,"Durotar",0\r\n${swing(0)}${swing(5)}`);
   const client = { id: "a", name: "Forever", flavor: "forever", flavorDir: "a", path: "a", addonsPath: "a", manual: false };
 
   const { sourcePath, overview, fights } = await program.call("preview_local_combat_log", { client, logPath });
   assert.equal(sourcePath, logPath);
-  assert.deepEqual([overview.title, overview.flavor, overview.realm], ["Durotar Combat Log", "forever", "Emberfall"]);
+  assert.deepEqual([overview.title, overview.flavor, overview.realm], ["Durotar Combat Log", "forever", "Normal-EU"]);
   assert.deepEqual(overview.fights, [fights[0].summary]);
-  assert.equal(fights[0].players[0].dps, 140);
+  assert.deepEqual([fights[0].players[0].name, fights[0].players[0].dps], ["Anna Hill", 140]);
 
   const { rawStartLine: startLine, rawEndLine: endLine } = fights[0].summary;
   const page = await program.call("query_local_combat_log_events", { logPath, startLine, endLine, eventType: "damage" });
