@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { after, afterEach, before, test } from "node:test";
 
 import { filesOf, findAddon } from "../services/addons.mjs";
+import { zip } from "../services/zip.mjs";
 import { startProgram } from "./program.mjs";
 
 let program;
@@ -14,12 +15,12 @@ after(() => program.end());
 const asked = (service) => program.outside.requests.filter((request) => request.service === service);
 
 /** A client of its own for each test. */
-function newClient(flavor = "retail") {
-  const path = join(program.home, `game-${newClient.count++}`);
+function newClient(flavor = "retail", player = program) {
+  const path = join(player.home, `game-${newClient.count++}`);
   const addonsPath = join(path, "AddOns");
   mkdirSync(addonsPath, { recursive: true });
   const client = { id: path, name: flavor, flavor, flavorDir: "_x_", path, addonsPath, manual: true };
-  const call = (command, more) => program.call(command, { client, ...more });
+  const call = (command, more) => player.call(command, { client, ...more });
   return {
     call,
     install: (externalId, provider = "curse_forge", fileId = null) =>
@@ -64,6 +65,29 @@ test("an add-on that CurseForge withholds is never replaced by one with a name l
     assert.ok(!client.has(other));
   }
   assert.equal((await client.install("1592")).installedVersion, "Bagnon 12.0.4"); // from WoWInterface
+});
+
+test("of what the browser downloads, only the add-on itself is taken", async () => {
+  const player = await startProgram({ outside: program.outside });
+  const write = (path, content, mode) => {
+    mkdirSync(join(player.home, path, ".."), { recursive: true });
+    writeFileSync(join(player.home, path), content, { mode });
+  };
+  write(".config/mimeapps.list", "[Default Applications]\nx-scheme-handler/https=browser.desktop\n");
+  write(
+    ".local/share/applications/browser.desktop",
+    `[Desktop Entry]\nType=Application\nName=Browser\nExec=${player.home}/browser %u\n`,
+  );
+  write("browser", '#!/bin/sh\necho "$1" >"$HOME/address"\nmv "$HOME/ready" "$HOME/Downloads"\n', 0o755);
+  const archive = (folder) => zip({ [`${folder}/${folder}.toc`]: "## Version: 1.1\n" });
+  write("ready/MythicDungeonLanterns-1.1 Skins.zip", archive("MythicDungeonLanterns_Skins"));
+  write("ready/MythicDungeonLanterns-1.1.zip", archive("MythicDungeonLanterns"));
+
+  const client = newClient("retail", player);
+  assert.deepEqual((await client.install("700006")).folders, ["MythicDungeonLanterns"]);
+  const address = readFileSync(join(player.home, "address"), "utf8").trim();
+  assert.equal(address, "https://www.curseforge.com/wow/addons/mythic-dungeon-lanterns/download/70000602");
+  await player.end();
 });
 
 test("an update keeps the channel, and a beta chosen by hand raises it", async () => {
