@@ -1,5 +1,6 @@
 #include "curseforge.h"
 
+#include <algorithm>
 #include <array>
 #include <map>
 
@@ -212,6 +213,9 @@ std::uint32_t curseforge_version_type_id(const CurseForgeAccess& access, Flavor 
     const auto& wanted = curseforge_flavor(flavor);
     const auto types = get_optional<std::vector<CfVersionType>>(access, "/games/1/version-types")
                            .value_or(std::vector<CfVersionType>());
+    // The numbers stay, but slugs have changed, and the last of ours name a lesser choice.
+    const auto isKnown = [&](const CfVersionType& type) { return type.id == wanted.builtInTypeId; };
+    if (std::ranges::any_of(types, isKnown)) return wanted.builtInTypeId;
     for (const auto slug : wanted.versionTypes) {
         for (const auto& type : types) {
             if (equal_ignoring_case(type.slug, slug)) return type.id;

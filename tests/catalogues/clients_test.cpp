@@ -268,6 +268,13 @@ TEST_F(Clients, SearchWithTheNumberThatCurseForgeHasForTheFlavor) {
         {asked + "517&", status(400)},
         {asked + "5&", ok("{\"data\":[" + mod + "]}")}});
     EXPECT_THAT(search("", "curseforge"), SizeIs(1));
+
+    services.play({{"GET /curseforge_keys/api", key_answer},
+        {"GET /curseforge/v1/games/1/version-types",
+            ok(R"({"data": [{"id": 67408, "slug": "wow-classic", "name": ""},
+                {"id": 73246, "slug": "renamed", "name": ""}]})")}});
+    const auto access = configured_curseforge_key(catalogues);
+    EXPECT_EQ(curseforge_version_type_id(access, Flavor::classic_anniversary), 73246u);
 }
 
 TEST_F(Clients, AskTheMirrorForPopularAddons) {

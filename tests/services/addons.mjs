@@ -7,23 +7,23 @@ import { zip } from "./zip.mjs";
 
 /** What the program's flavors are called by the game and by each catalogue. */
 export const flavors = {
-  retail: { version: "12.0.1", interface: 120001, type: 517, slug: "wow_retail", packager: "mainline" },
+  retail: { version: "12.1.5", interface: 120105, type: 517, slug: "wow_retail", packager: "mainline" },
   classic: {
-    version: "5.5.3",
-    interface: 50503,
+    version: "5.5.4",
+    interface: 50504,
     type: 79434,
-    slug: "wow-mists-of-pandaria-classic",
+    slug: "wow_mists",
     packager: "mists",
   },
-  classic_era: { version: "1.15.8", interface: 11508, type: 67408, slug: "wow_classic", packager: "classic" },
+  classic_era: { version: "1.15.9", interface: 11509, type: 67408, slug: "wow_classic", packager: "classic" },
   classic_anniversary: {
-    version: "2.5.5",
-    interface: 20505,
+    version: "2.5.6",
+    interface: 20506,
     type: 73246,
-    slug: "wow-burning-crusade-classic",
+    slug: "wow_bcc",
     packager: "bcc",
   },
-  forever: { version: "1.60.0", interface: 16000, type: 88568, slug: "wow-forever", packager: "forever" },
+  forever: { version: "1.60.1", interface: 16001, type: 88568, slug: "wow_forever", packager: "forever" },
 };
 
 const defaults = {
