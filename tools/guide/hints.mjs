@@ -1,4 +1,103 @@
-// What saves a player time at one quest, and where no table tells the place.
-export const hints = {
-  5149: "The three parts of the doll lie in the ruined houses around Pamela.",
+// What a friend adds at one quest, where a player would otherwise lose time.
+export const tips = {
+  // Durotar and Orgrimmar
+  5441: "The foreman gives you a blackjack. Use it on every peon that sleeps.",
+  790: "He lives up on the plateau and hits hard for this level: start with full health.",
+  6394: "The pick lies in the cave, on the way to Yarrog.",
+  794: "Yarrog waits at the very end of the cave.",
+  812: "This one runs against the clock. Go straight there and straight back.",
+  816: "Any of the crocolisks along the river can have it. Take them as they come.",
+  827: "Skull Rock is full of cultists who stand close together: pull them one by one. If Gazz'uz drops an eye, it begins another quest.",
+  815: "The eggs lie on the beach. Their mothers are never far.",
+  // Mulgore
+  766: "All four beasts live all over Mulgore. Collect on the way to everything else.",
+  765: "Fizsprocket stands deep inside the mine. Clear your way back before you fight him.",
+  776: "Arra'chea is a big kodo that wanders around the north. Look around before you search.",
+  6002: "Use the Lunardust at the Moonkin Stone in the Barrens and be ready for a fight.",
+  // Tirisfal
+  354: "Three of the family, in three places on the farm. The mills have the fourth for another quest.",
+  408: "The crypt is narrow: pull to the stairs.",
+  // The Barrens
+  4921: "Mankrik's wife. You now know the answer to the most asked question of the Barrens.",
+  881: "Sergra's horn calls him: use it at his lair.",
+  882: "Lay a fresh zhevra carcass at the dead tree and he comes.",
+  899: "Sixty tusks sound like a lot. Start now and let them pile up during the other quilboar quests.",
+  905: "Three nests, three colours, one feather for each.",
+  863: "The shredder walks by itself. Stay close: a few goblins jump at you on the way.",
+  898: "You lead him out through the whole fort, so clear the yard before you talk to him.",
+  962: "The flowers grow in the cave in front of the dungeon, too. You need no group for them.",
+  959: "Mad Magglish hides in the cave in front of the dungeon. You need no group for him.",
+  873: "It swims in the sea. Fight close to the shore, so that you can breathe.",
+  868: "Each mound can have a guest. Have some health left when you dig.",
+  // Stonetalon and Ashenvale
+  6523: "Rest before the last stretch: three of them wait there.",
+  6641: "Muglash lights the brazier, then the naga come in waves. Vorsha is the last.",
+  6482: "Ruul walks out slowly through the whole camp. Clear the path first.",
+  6544: "Torek and his men storm the place with you. Let them go first.",
+  1088: "He stands on the upper floor among his guards. When he is dead, jump down and run.",
+  1090: "Piznik picks up the orders while you keep the others off him.",
+  // Hillsbrad
+  498: "The two prisoners are chained in different corners of Durnholde.",
+  546: "The skulls come by themselves while you fight for the Battle of Hillsbrad.",
+  553: "The last stop is in Southshore, an Alliance town. Run in, use it, run out.",
+  // Thousand Needles
+  1149: "Yes, you really have to jump. You land softly.",
+  4904: "She walks down through the camp. Stay between her and the Grimtotem.",
+  4770: "The cave is behind you by then. Just stay close to him.",
+  1110: "The pieces lie all over the flats. Pick them up during the other quests here.",
+  // Desolace
+  1368: "Fight Magram centaurs until the Gelkis call you a friend. Never help both clans: each hates you for the other.",
+  5561: "Catch one kodo at a time and walk it home. It follows you.",
+  5821: "The caravan only passes now and then. If it is not here, go on and look again later.",
+  5943: "The same caravan, the same patience. Be rested when it leaves.",
+  5381: "Something comes out of the stone when you hit it.",
+  // Stranglethorn and the swamps
+  605: "The basilisks stun. One at a time.",
+  1173: "Fight him until he gives up and runs. You do not have to kill him.",
+  1270: "He stops to look at plants. Use the time to rest.",
+  // Tanaris and Feralas
+  1560: "Tooga is slow. Walk beside him, or he gets lost and you begin again.",
+  3161: "Wear the helmet from Marvon: it shows you where the ornaments lie.",
+  82: "It goes down deep. Clear one room at a time and remember the way out.",
+  3520: "Use the bramble on a dead screecher, then talk to the spirit that comes out.",
+  7003: "Shrink them with the zapper first. A small giant is an easy giant.",
+  2767: "The robot breaks easily, and two groups wait on its way. Be rested.",
+  836: "The robot breaks easily, and two groups wait on its way. Be rested.",
+  // Searing Gorge, Azshara, Un'Goro
+  3463: "The braziers burn on top of the four towers.",
+  4284: "Pick up every coloured crystal from the moment you enter the crater. They are needed again and again.",
+  4491: "When he faints, use his canteen on him.",
+  4292: "Lay out the meat and the gland, then step back.",
+  3883: "You need the hive wall from inside. Run past what you can.",
+  // Felwood, Winterspring
+  4506: "Let the kitten out at the moonwell, wait until it has changed, and walk it home.",
+  8460: "Every furbolg you fight here makes the Timbermaw like you more. They guard the tunnel to Winterspring.",
+  // The plaguelands
+  5098: "You only have to reach the foot of each tower. No need to fight the whole town.",
+  4971: "Use Chromie's device at the silos: it makes the parasites show themselves.",
+  5149: "The three parts lie in the ruined houses around Pamela.",
+  5211: "The spirits rise when the ghouls around here die. Talk to them quickly.",
+  4972: "The boxes stand inside the ruined houses.",
+};
+
+// What to do, where the tables only say that there is something to do.
+// An empty phrase: nothing, the way there is all.
+const escort = (name) => `bring ${name} out alive`;
+export const phrases = {
+  809: "",
+  201: "walk up to the camp and have a look", 665: "protect the professor while he works", 863: escort("the shredder"),
+  870: "dive to the ground of the pool", 898: escort("Gilthares Firebough"), 1090: "stay with Piznik until he is done",
+  1144: escort("Willix"), 1149: "step off the edge of the rock", 1173: "challenge Overlord Mok'Morokk", 1270: escort("Stinky"), 1273: "listen to what Reethe says",
+  1393: escort("Galen"), 1560: "lead Tooga back to Torta", 2742: escort("Rin'ji"), 2767: "bring the homing robot to the coast", 2904: escort("Kernobee"), 836: "bring the homing robot to the coast",
+  2932: "put up the message where everybody sees it", 3453: "wait until Kalaran has made the torch", 3525: "guard Belnistrasz until his work is done", 3625: "wait until Galvan has made the weapon",
+  546: "collect 30 skulls from the people of Hillsbrad", 4022: "get the molt of a Frenzied Black Drake and show it to Cyrus",
+  4491: escort("Ringo"), 4492: "look for the lost one in the caves of the volcano", 4506: "lead a corrupted saber back home", 4770: escort("Pao'ka"), 4842: "go and see Darkwhisper Gorge", 4904: escort("Lakota Windsong"),
+  5096: "burn the tent and put up the banner", 5163: "scare Legacki in Everlook, Sprinkle in Gadgetzan and Quixxil in Marshal's Refuge", 5821: "guard the caravan", 5943: "guard the caravan", 6025: "climb the tower",
+  6132: escort("Melizza"), 6482: escort("Ruul Snowhoof"), 6523: "guard Kaya on her way home", 6544: "storm the outpost with Torek", 6641: "help Muglash at the brazier",
+  90902: "heal 5 injured deathguards with Holy Light", 92474: "jump from the top of the watchtower and walk on air", 94414: "speak with Halaan Hawk-Eye and look at the anchor",
+  94489: "heal 7 druids and find Jorel Windsinger", 96101: "sit down at Raan's campfire until you feel rested", 96604: "sit down at Brakk's campfire until you feel rested",
+  96605: "sit down at Kaga's campfire until you feel rested", 96607: "sit down at Eleanor's campfire until you feel rested", 97242: "gather cuttings of cattail and speargrass",
+  97485: "buy the herbs from Nida, the twigs from Nata, the thread from Mahu and the flint from Naal, then light the incense at Hunter's Rise",
+  99049: "look for signs of the attacker", 99108: "win 3 duels against novice warriors or players", 99134: "punish 5 deathguards", 99141: "collect the reports of Dillinger, Kristof and Gordo",
+  94913: "cast Teleport: Moonglade", 92514: "say hello to Illaya Amberwind and Coriella Calmbreeze", 5149: "find the three parts of the doll",
 };

@@ -22,10 +22,11 @@ const opening = [
   { name: "Zephras", who: of("skyborne"), zones: ["Zephras Isle"], home: "Valanaar", upTo: 13, enough: 13, keep: [95349] },
   { name: "Mulgore", who: from("tauren", "tauren", "orc", "troll"), zones: ["Mulgore", "Thunder Bluff"], avoid: nurseries, home: "Bloodhoof Village", upTo: 11 },
   { name: "Durotar", who: from("durotar", "tauren", "orc", "troll"), zones: ["Durotar", "Orgrimmar"], avoid: nurseries, home: "Razor Hill", upTo: 11 },
+  { name: "Skywatcher Plateau", who: of("skyborne"), zones: ["Mulgore"], near: [["Mulgore", 33, 22, 300]], upTo: 13, ahead: 2 },
   { name: "Bear form", who: of("tauren", "skyborne"), errand: ["druid"], zones: ["Mulgore", "Thunder Bluff", "Moonglade", "The Barrens"], upTo: 11 },
   { name: "Tauren pets", who: from("durotar", "tauren"), errand: ["hunter"], zones: ["Mulgore", "Thunder Bluff"], upTo: 11 },
   { name: "Home to Durotar", who: from("tauren", "orc", "troll"), zones: ["Durotar", "Orgrimmar"], avoid: nurseries, upTo: 11, enough: 12 },
-  { name: "Road to the Crossroads", who: of("skyborne"), zones: ["Mulgore", "Orgrimmar"], near: [["Mulgore", 33, 22, 300], ["Orgrimmar", 32, 37, 100]], upTo: 13, ahead: 2 },
+  { name: "Thrall", who: of("skyborne"), zones: ["Orgrimmar"], near: [["Orgrimmar", 32, 37, 100]], upTo: 13, ahead: 2 },
   { name: "Crossroads", who: everyone, zones: ["The Barrens", "Orgrimmar"], home: "the Crossroads", upTo: 14 },
   { name: "Camp Taurajo", who: everyone, zones: ["The Barrens", "Thunder Bluff", "Stonetalon Mountains"], home: "the Crossroads", upTo: 18 },
 ];

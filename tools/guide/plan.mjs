@@ -39,6 +39,7 @@ export class Journey {
     if (this.banned.has(quest.id)) return false;
     if (leg.path) return quest.dungeon?.path === leg.path && quest.min <= now + 1 && close(leg, quest.from);
     if (quest.dungeon) {
+      if (leg.errand) return false;
       const at = this.legs.indexOf(leg), there = this.legs.findIndex((one) => one.path === quest.dungeon.path);
       return there > at && there < at + 9 && quest.from !== null && leg.zones.includes(quest.from.zone) && (!leg.near || near(leg.near, quest.from)) && quest.min <= now + 1;
     }
@@ -47,9 +48,9 @@ export class Journey {
     if (quest.kind && !(quest.kind === "Elite" && leg.elite !== false)) return false;
     const level = exactLevel(least(leg.who, this.experience));
     if (quest.min > leg.upTo || quest.level > leg.upTo + reach) return false;
-    if (!quest.own && quest.level < level - 6) return false;
+    if (quest.level < level - (quest.own ? 10 : 6)) return false;
     if (leg.skip?.includes(quest.id) || (leg.avoid && near(leg.avoid, quest.from))) return false;
-    if (leg.errand && !(quest.own && quest.classes.some((name) => leg.errand.includes(name)))) return false;
+    if (leg.errand && !isFor(quest, leg.errand)) return false;
     return true;
   }
 
@@ -114,7 +115,7 @@ export class Journey {
       handed.set(quest.id, end);
     };
     for (const { quest, crowd, worked } of this.open.values())
-      if (crowd & leg.who && (!leg.path || quest.dungeon?.path === leg.path)) rest(inside(quest), crowd & leg.who, -1, worked);
+      if (crowd & leg.who && !dropped.has(quest.id) && (!leg.errand || isFor(quest, leg.errand)) && (!leg.path || quest.dungeon?.path === leg.path)) rest(inside(quest), crowd & leg.who, -1, worked);
     for (const [id, bits] of chosen) {
       const quest = inside(quests.get(id)), take = add(quest, "accept", quest.from, bits);
       accepted.set(id, take);
@@ -228,15 +229,22 @@ export class Journey {
     return some.length + 1;
   }
 
+  later({ quest, kind }, leg) {
+    const at = this.legs.indexOf(leg), spot = kind === "accept" ? quest.from : quest.to;
+    return this.legs.slice(at + 1, at + 8).some((one) => !one.path && !one.errand && one.zones.includes(spot.zone) && (one.who & leg.who) === leg.who);
+  }
+
   // Quests that would ask a character for more than half a level of fighting beforehand.
   misfits(leg, visits, seconds) {
     let have = least(leg.who, this.experience);
     const bad = [];
-    if (!leg.path) visits.forEach((visit, i) => {
-      if (!visit.quest.dungeon || visit.kind !== "accept") return;
+    // What only some players do should lie on everyone's way; if a later leg comes by, it can wait.
+    if (!leg.path && !leg.errand) visits.forEach((visit, i) => {
+      const { quest, kind } = visit;
+      if (!(quest.dungeon || quest.own) || kind === "work") return;
       const before = visits.slice(0, i).findLast((one) => one.seen & 1), after = visits.slice(i + 1).find((one) => one.seen & 1);
       const aside = before ? seconds[before.spot][visit.spot] + (after ? seconds[visit.spot][after.spot] - seconds[before.spot][after.spot] : 0) : 0;
-      if (aside > 150) bad.push([99, visit.quest.id]);
+      if (aside > 240 && (this.later(visit, leg) || (quest.dungeon && kind === "accept"))) bad.push([99, quest.id]);
     });
     for (const visit of visits) {
       if (visit.least > have) {
@@ -287,7 +295,9 @@ export class Journey {
 }
 
 // What lies inside a dungeon or so near that one goes there before or after.
-const close = (leg, spot) => spot === null || (maps.get(spot.zone).continent === maps.get(leg.at.zone).continent && straight(spot, leg.at) < 1500);
+const close = (leg, spot) => spot === null || (maps.get(spot.zone).continent === maps.get(leg.at.zone).continent && straight(spot, leg.at) < 2400);
+
+const isFor = (quest, classes) => quest.own && quest.classes.some((name) => classes.includes(name));
 
 const ends = (leg, quest) => quest.to !== null && leg.zones.includes(quest.to.zone) && (!leg.near || near(leg.near, quest.to));
 

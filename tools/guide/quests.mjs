@@ -1,5 +1,5 @@
 import { dungeons } from "./dungeons.mjs";
-import { hints } from "./hints.mjs";
+import { phrases } from "./hints.mjs";
 import { readTable } from "./tables.mjs";
 import { classesOf, crowd } from "./people.mjs";
 import { place } from "./world.mjs";
@@ -28,10 +28,10 @@ export const quests = new Map(readTable("quests.tsv").map((row) => {
 }));
 
 // Whether something has to be done between taking the quest and bringing it back.
-export const hasWork = (quest) => quest.at !== null || (quest.isNew || quest.giver === quest.ender || /\d|\(from/.test(quest.needs)) && /^(get|slay|\d|head of|use|find|destroy|free|heal|tame|kill|explore|escort|sit|place|defeat)/.test(quest.needs);
+export const hasWork = (quest) => phrases[quest.id] !== "" && (quest.at !== null || (quest.isNew || quest.giver === quest.ender || /\d|\(from/.test(quest.needs)) && /^(get|slay|\d|head of|use|find|destroy|free|heal|tame|kill|explore|escort|sit|place|defeat)/.test(quest.needs));
 
 // Work that nobody can say the place of: the names in brackets are all that is known.
-export const isVague = (quest) => hasWork(quest) && !hints[quest.id] && !quest.at && !/\(|^(sit|use|escort|free|find|place)/.test(quest.needs);
+export const isVague = (quest) => hasWork(quest) && !phrases[quest.id] && !quest.at && !/\(|^(sit|use|escort|free|find|place)/.test(quest.needs);
 
 // So many yards across country bring one more fight.
 export const fightEvery = 600;

@@ -1,22 +1,34 @@
 // Turns the visits of a leg into the steps of the guide.
-import { audience, classesOf, crowd, members, pairs } from "./people.mjs";
+import { audience, classesOf, members, pairs } from "./people.mjs";
+import { tips } from "./hints.mjs";
+import { classPlans } from "./plans.mjs";
 import { hasWork, kills } from "./quests.mjs";
 import { flightMasters, maps, nearestTown, roads, services, straight, townAt, yards } from "./world.mjs";
-import { direction, inText, list, needsOf, pick, sentence } from "./words.mjs";
+import { at as atTown, direction, inText, list, needsOf, pick, sentence, someone, the } from "./words.mjs";
 
 const categories = { accept: "accept", "hand in": "turn-in", work: "objectives" };
 const letters = { accept: "a", "hand in": "t", work: "o" };
-const trainerOf = /^(Druid|Hunter|Mage|Paladin|Priest|Rogue|Shaman|Warlock|Warrior) Trainer$/;
+// The levels at which a class has something worth learning.
+const lessonsOf = new Map(classPlans().map((plan) => [plan.class, plan.specs[0].training.filter((row) => plan.specs.some((spec) => spec.training[row.level / 2 - 1].priority !== "skip-visit")).map((row) => row.level)]));
 const bound = { "the Crossroads": "The Crossroads", "the Undercity": "Undercity", "the Sepulcher": "The Sepulcher" };
 const same = (a, b) => a.zone === b.zone && a.x === b.x && a.y === b.y;
 const spotOf = (name, spot, purpose, more = {}) => ({ name, zone: spot.zone, purpose, coordinates: [spot.x, spot.y], ...more });
+
+const ridersOf = { Orgrimmar: "orc", Durotar: "troll", Mulgore: "tauren", "Tirisfal Glades": "undead", "Zephras Isle": "skyborne" };
+const lessons = [
+  { label: "First Aid", from: 5, title: /^First Aid Trainer$/, text: (name) => `Learn First Aid from ${name}. Bandages heal you for nothing, and cloth drops everywhere.` },
+  { label: "Weapons", from: 10, title: /^Weapon Master$/, without: ["mage", "priest", "warlock"], text: (name) => `${name} teaches other weapons. Learn the kind you have the best one of.` },
+  { label: "Mount", from: 40, title: /Riding (Instructor|Trainer)$/, towns: ["Orgrimmar", "Undercity", "Thunder Bluff"], text: () => "You are 40: time for a mount! Your people's riding teacher has the lesson and the animals. Warlocks and paladins ask their class trainer first." },
+];
 
 export class Writer {
   steps = [];
   ids = new Map();
   trained = new Map();  // class -> per pair, the level last trained
   learned = new Map();  // flight master -> crowd
-  visited = new Set();
+  taught = new Map();   // lesson -> crowd
+  stocked = new Set();  // legs that had their shopping
+  visited = new Map();  // town -> crowd
   home = pairs.map(() => null);
   clock = 0;
   lastHearth = -3600;
@@ -32,7 +44,7 @@ export class Writer {
   }
 
   add(name, category, text, { section, level, crowd, classes = null, without = [], path = this.leg.path, ...more }) {
-    const step = { id: this.id(name), text, section, chapter: this.leg.chapter, ...(path ? { path } : {}), category };
+    const step = { id: this.id(name), text: sentence(text), section, chapter: this.leg.chapter, ...(path ? { path } : {}), category };
     const { conditions, noteLabel, ...rest } = more;
     if (conditions) step.conditions = conditions;
     if (noteLabel) step.noteLabel = noteLabel;
@@ -54,7 +66,7 @@ export class Writer {
     let at = part.begin, town = part.leg.from ? townAt(part.begin) : null;
     const aside = new Map();  // classes that went elsewhere, and where they are
     // Players come from different lands, and each needs the way here.
-    const first = groups.find((group) => !isOwn(group));
+    const first = this.leg.errand ? groups[0] : groups.find((group) => !isOwn(group));
     if (!part.leg.from && first) {
       const origins = new Map();
       part.begins.forEach((spot, i) => {
@@ -62,7 +74,7 @@ export class Writer {
         const key = `${townAt(spot) ?? `${spot.x} ${spot.y}`} ${spot.zone}`;
         origins.set(key, { spot, crowd: (origins.get(key)?.crowd ?? 0) | (1 << i) });
       });
-      for (const { spot, crowd } of origins.values()) this.travel(spot, first.place, { section: first.place.zone, level: first.level, crowd }, part);
+      for (const { spot, crowd } of origins.values()) if (crowd & first.crowd) this.travel(spot, first.place, { section: first.place.zone, level: first.level, crowd: crowd & first.crowd, classes: this.leg.errand ? first.classes : null }, part);
       if (origins.size) at = first.place;
     }
     for (const group of groups) {
@@ -81,12 +93,12 @@ export class Writer {
       if (own) aside.set(key, { place: group.place, classes: group.classes, crowd: group.crowd, path: group.dungeon?.path });
       else {
         aside.clear();
-        if (here) this.visited.add(here);
+        if (here) this.visited.set(here, (this.visited.get(here) ?? 0) | group.crowd);
         at = group.place; 
         town = here ?? (straightIn(at, from) > 400 ? null : town);
       }
     }
-    for (const { place, ...who } of aside.values()) if (place.zone !== at.zone) this.travel(place, at, { section: at.zone, level: groups.at(-1).level, ...who }, part);
+    if (!this.leg.errand) for (const { place, ...who } of aside.values()) if (place.zone !== at.zone) this.travel(place, at, { section: at.zone, level: groups.at(-1).level, ...who }, part);
   }
 
   // A dungeon stands aside of the way: gather the quests, go in with friends, bring them home.
@@ -160,35 +172,59 @@ export class Writer {
       pairs.forEach((_, i) => { if (crowd & (1 << i)) this.home[i] = { town }; });
       this.add(`inn-${inn.id}`, "travel", `Set your hearthstone to ${bound[town] ?? town}.`, { ...everyone, noteLabel: "Hearthstone", essential: true, locations: [spotOf(inn.name, inn.spot, "Innkeeper", { entityId: inn.id, entityType: "npc" })] });
     }
+    if (this.leg.home === town && !this.stocked.has(this.leg.key)) this.restock(near, everyone);
+    for (const lesson of lessons) this.lesson(lesson, near, everyone);
     this.train(town, everyone);
   }
 
-  train(town, context) {
-    const level = context.level - (context.level % 2);
-    if (level < 2) return;
-    const trainers = new Map();
-    for (const one of services) {
-      const name = trainerOf.exec(one.title)?.[1].toLowerCase();
-      if (!name || townAt(one.spot) !== town || trainers.has(name)) continue;
-      const players = members(context.crowd).filter(({ race }) => classesOf[race].includes(name));
-      const due = players.filter((pair) => level - (this.trained.get(`${name} ${pair.race} ${pair.start}`) ?? (pair.race && 0)) >= (context.level < 14 ? 2 : 4));
-      if (due.length && due.length === players.length) trainers.set(name, one);
-    }
-    // No table names the paladins' trainers; Brill is where undead paladins are sent to learn.
-    const paladins = context.crowd & undead;
-    if (town === "Brill" && paladins && level - (this.trained.get("paladin undead durotar") ?? 0) >= 2) {
-      for (const pair of members(paladins)) this.trained.set(`paladin ${pair.race} ${pair.start}`, level);
-      this.add(`train-${level}-paladin-${this.leg.key}`, "train", `Train level ${level} with the paladin trainer in Brill.`, { ...context, crowd: paladins, classes: ["paladin"] });
-    }
-    if (!trainers.size) return;
-    for (const name of trainers.keys()) for (const pair of members(context.crowd)) this.trained.set(`${name} ${pair.race} ${pair.start}`, level);
-    const classes = [...trainers.keys()].sort();
-    const fits = new Set(members(context.crowd).flatMap(({ race }) => classesOf[race]));
-    this.add(`train-${level}-${this.leg.key}`, "train", `Train level ${level} with your class trainer.`, {
-      ...context, classes: [...fits].every((name) => trainers.has(name)) ? null : classes,
-      textVariants: classes.map((name) => ({ audience: { classes: [name] }, text: `Train level ${level} with ${trainers.get(name).name}.` })),
-      locations: classes.map((name) => spotOf(trainers.get(name).name, trainers.get(name).spot, "Trainer", { entityId: trainers.get(name).id, entityType: "npc", audience: { classes: [name] } })),
+  restock(near, context) {
+    const vendor = services.find((one) => /^(General|Trade|Food)/.test(one.title) && near(one));
+    if (!vendor) return;
+    this.stocked.add(this.leg.key);
+    this.add(`shop-${this.leg.key}`, "supplies", `Empty your bags at ${vendor.name} and buy food and water for the way.`, {
+      ...context, textVariants: [{ audience: { classes: ["hunter"] }, text: `Empty your bags at ${vendor.name} and fill up on ammunition, food and water.` }, { audience: { classes: ["mage"] }, text: `Empty your bags at ${vendor.name}. Food and water you make yourself.` }],
+      locations: [spotOf(vendor.name, vendor.spot, "Vendor", { entityId: vendor.id, entityType: "npc" })],
     });
+  }
+
+  // What one learns once in a life, at the first chance.
+  lesson({ label, from, title, text, without = [], towns }, near, context) {
+    const teachers = services.filter((one) => title.test(one.title));
+    const here = towns ? townAt(teachers[0].spot) && towns.includes(context.section) : teachers.some(near);
+    const crowd = context.crowd & ~(this.taught.get(label) ?? 0);
+    if (!here || !crowd || context.level < from) return;
+    this.taught.set(label, crowd | (this.taught.get(label) ?? 0));
+    const teacher = teachers.find(near), races = towns ? members(crowd).map((pair) => pair.race) : null;
+    const own = (one) => ({ races: [ridersOf[one.zone]] });
+    const places = races ? teachers.filter((one) => races.includes(ridersOf[one.zone])).map((one) => spotOf(one.name, one.spot, "Trainer", { entityId: one.id, entityType: "npc", audience: own(one) }))
+      : [spotOf(teacher.name, teacher.spot, "Trainer", { entityId: teacher.id, entityType: "npc" })];
+    this.add(`learn-${label.toLowerCase().replace(/[^a-z]+/g, "-")}`, "train", text(teacher?.name), { ...context, crowd, without, noteLabel: label, essential: true, locations: places });
+  }
+
+  // Sends each class to its trainer when its plan has something worth learning since the last visit.
+  train(town, context) {
+    const visits = new Map();  // level -> [class, trainer or none]
+    for (const [name, rows] of lessonsOf) {
+      const trainer = services.find((one) => one.title.toLowerCase() === `${name} trainer` && townAt(one.spot) === town);
+      // No table names the paladins' trainers; Brill is where undead paladins are sent to learn.
+      if (!trainer && !(name === "paladin" && (town === "Brill" || town === "the Undercity"))) continue;
+      const players = members(context.crowd).filter(({ race }) => classesOf[race].includes(name));
+      if (!players.length) continue;
+      const last = Math.min(...players.map(({ race, start }) => this.trained.get(`${name} ${race} ${start}`) ?? 0));
+      const level = rows.findLast((one) => one <= context.level);
+      if (!(level - last >= (context.level < 14 ? 2 : 4))) continue;
+      for (const { race, start } of players) this.trained.set(`${name} ${race} ${start}`, level);
+      visits.set(level, [...(visits.get(level) ?? []), [name, trainer]]);
+    }
+    for (const [level, some] of visits) {
+      const taught = some.filter(([, trainer]) => trainer), names = some.map(([name]) => name).sort();
+      const fits = new Set(members(context.crowd).flatMap(({ race }) => classesOf[race]));
+      this.add(`train-${level}-${this.leg.key}`, "train", `Train level ${level} with your class trainer.`, {
+        ...context, classes: [...fits].every((name) => names.includes(name)) ? null : names,
+        textVariants: some.map(([name, trainer]) => ({ audience: { classes: [name] }, text: `Train level ${level} with ${trainer?.name ?? "the paladin trainer in Brill"}.` })),
+        locations: taught.map(([name, trainer]) => spotOf(trainer.name, trainer.spot, "Trainer", { entityId: trainer.id, entityType: "npc", audience: { classes: [name] } })),
+      });
+    }
   }
 
   accept(group, { from, moved, ...context }) {
@@ -196,22 +232,22 @@ export class Writer {
     const giver = person(quest.giver), last = this.steps.at(-1);
     const again = last?.category === "turn-in" && last.locations?.[0]?.name === giver.name && JSON.stringify(last.audience) === JSON.stringify(audience(context.crowd, context.classes));
     const lone = !this.leg.path && !moved && !townAt(place) && straightIn(from, place) > 250;
-    const text = group.dungeon && !this.leg.path ? `For ${group.dungeon.name}: accept ${names} from ${giver.name}.` : giver.poster ? `${sentence(giver.poster)} is posted here: accept ${names}.`
-      : giver.loot ? pick(quest.id, [`Loot the ${giver.loot} from ${giver.name} and accept ${names}.`, `${giver.name} drops the ${giver.loot}: use it and accept ${names}.`])
+    const text = group.dungeon && !this.leg.path ? `For ${group.dungeon.name}: accept ${names} ${giver.poster ? "from the poster" : giver.thing ?? `from ${giver.name}`}.` : giver.poster ? `${sentence(giver.poster)} is posted here: accept ${names}.`
+      : giver.loot ? pick(quest.id, [`Loot ${the(giver.loot)} from ${someone(giver.name)} and accept ${names}.`, `${sentence(someone(giver.name))} drops ${the(giver.loot)}: use it and accept ${names}.`])
       : giver.thing ? `Accept ${names} ${giver.thing}.`
-        : again && group.visits.length === 1 ? pick(quest.id, [`Accept ${names} from ${giver.name}.`, `Accept ${names} from ${giver.name} right away.`, `${giver.name} has more for you: accept ${names}.`])
+        : again && group.visits.length === 1 ? pick(quest.id, [`Accept ${names} from ${giver.name}.`, `${giver.name} sends you on: accept ${names}.`, `${giver.name} has more for you: accept ${names}.`])
           : lone ? pick(quest.id, [`${toward(from, place)} you find ${giver.name}: accept ${names}.`, `Look for ${giver.name} ${toward(from, place, true)} and accept ${names}.`])
             : group.visits.length > 2 ? `${giver.name} has a whole list: accept ${names}.`
               : `Accept ${names} from ${giver.name}.`;
-    this.add(`${letters.accept}${quest.id}`, "accept", text, { ...pickContext(context), ...ids(group), ...elite(group, "accept"), locations: [quest.roughly ? { name: giver.name, zone: place.zone, purpose: "Pick up" } : this.spot(giver.name, place, "Pick up")], ...(giver.loot ? { playerNote: "It drops while you fight here. Never seen it? Then skip this one and go on." } : {}) });
+    this.add(`${letters.accept}${quest.id}`, "accept", text, { ...pickContext(context), ...ids(group), ...elite(group, "accept"), ...(tips[quest.id] && !hasWork(quest) ? { playerNote: tips[quest.id] } : {}), locations: [quest.roughly ? { name: giver.name, zone: place.zone, purpose: "Pick up" } : this.spot(giver.name, place, "Pick up")], ...(giver.loot ? { playerNote: "It drops while you fight here. Never seen it? Then skip this one and go on." } : {}) });
   }
 
   handIn(group, { moved, town, here, ...context }) {
     const { visits: [{ quest }], place } = group, names = list(group.visits.map((visit) => visit.quest.name));
     const ender = person(quest.ender);
     const back = here && here !== town && !moved;
-    const target = ender.thing ? `at the ${ender.name}` : `to ${ender.name}`;
-    const text = back && this.visited.has(here) ? `Back in ${here}, turn in ${names} ${target}.` : `Turn in ${names} ${target}.`;
+    const target = ender.thing ? `at ${the(ender.name)}` : `to ${ender.name}`;
+    const text = back && !(context.crowd & ~(this.visited.get(here) ?? 0)) ? `Back ${atTown(here)}, turn in ${names} ${target}.` : `Turn in ${names} ${target}.`;
     this.add(`${letters["hand in"]}${quest.id}`, "turn-in", text, { ...pickContext(context), ...ids(group), locations: [this.spot(ender.name, place, "Turn in")] });
   }
 
@@ -226,18 +262,17 @@ export class Writer {
       : !phrase ? pick(quest.id, [`${way || "Nearby"}, go to the spot that ${quest.name} asks for.`, `${way || "Nearby"} is the spot for ${quest.name}.`])
         : short ? (needs[0].told ? [`${quest.name}: ${phrase}.`] : [`${way ? `${way}, ${phrase}` : sentence(phrase)} for ${quest.name}.`, `${quest.name}: ${way ? `${way[0].toLowerCase()}${way.slice(1)}, ` : ""}${phrase}.`])[quest.name.startsWith("WANTED") || needs[0].told ? 0 : quest.id % 2]
           : `${way ? `${way}, finish` : "Finish"} ${quest.name}.`;
-    const rare = needs.some((one) => one.rare);
+    const rare = !this.leg.path && needs.some((one) => one.rare), tip = visits.map((visit) => tips[visit.quest.id]).filter(Boolean).join(" ");
     this.add(`${letters.work}${quest.id}`, "objectives", text, {
       ...pickContext(context), ...ids(group), ...elite(group, "work"),
       questObjectives: visits.map((visit, i) => ({ quest: visit.quest.name, questId: visit.quest.id, action: "complete", requirements: needs[i].lines })),
       ...(short || !phrase ? { showQuestObjectives: false } : {}),
-      ...(rare ? { playerNote: pick(quest.id, ["This drop takes luck. If it has not fallen when the rest here is done, carry on and keep an eye out.", "Do not camp for the drop: move on when everything else here is finished."]) } : {}),
+      ...(tip ? { playerNote: tip } : rare && !visits.some((visit) => visit.quest.kind === "Elite") ? { playerNote: pick(quest.id, ["This drop takes luck. If it has not fallen when the rest here is done, carry on and keep an eye out.", "Do not camp for the drop: move on when everything else here is finished."]) } : {}),
       ...(known ? { locations: [spotOf(visits.length > 1 ? place.zone : whereName(quest, place), place, "Objective location")] } : {}),
     });
   }
 }
 
-const undead = crowd(({ race }) => race === "undead");
 const isOwn = (group) => group.dungeon !== null || (group.classes !== null && group.classes.length < 6);
 const coversClass = ({ classes, crowd }, whole) => members(whole).every((pair) => !classesOf[pair.race].some((name) => classes.includes(name)) || members(crowd).includes(pair));
 const pickContext = ({ section, level, crowd, classes, path }) => ({ section, level, crowd, classes, path });
@@ -272,11 +307,12 @@ function toward(from, to, inside = false) {
 function person(name) {
   const drop = /^item (.+) \(dropped by (.+)\)$/.exec(name);
   if (drop) return { name: drop[2], loot: drop[1].replace(/^(the|an?) /i, "") };
-  if (name.startsWith("item ")) return { name: name.slice(5), thing: `from the ${name.slice(5)} that you find here` };
+  if (name.startsWith("item ")) return { name: name.slice(5), thing: `from ${the(name.slice(5))} that you find here` };
+  if (/^(Strange|Dead|Captured|Homing|Malfunctioning|Great \w+ Spirit|Centaur|Unfinished|Wounded|Dying)\b/.test(name)) return { name: `the ${name}` };
   const plain = name.replace(/ \(npc \d+\)$/, "");
-  if (/^(wanted|bounty available|kill on sight)/i.test(plain)) return { name: plain, poster: "a bounty" };
+  if (/^(wanted|bounty available|kill on sight)|!$/i.test(plain)) return { name: plain, poster: "a bounty" };
   if (/\b(journal|plank|litter|remains|crate|chest|satchel|bag|poster|letter|book|tome|scroll|map|stone|altar|brazier|grave|figurine|plaque|egg|shipment|cage|bones?|trap|drop|dirt|cactus|plant|pylon|keg|device|machine|barrel|urn|sarcophagus|corpse|tablet|totem|construct|console|shredder|panel|valve|satchel)s?\b/i.test(plain) && !/^(Seer|Brave)/.test(plain))
-    return { name: plain, thing: `from the ${plain}` };
+    return { name: plain, thing: `from ${the(plain)}` };
   return { name: plain };
 }
 

@@ -1,4 +1,5 @@
 // What the guide says: short, in the imperative, as a friend who knows the way.
+import { phrases as told } from "./hints.mjs";
 import { quests } from "./quests.mjs";
 
 export const list = (parts) => (parts.length < 2 ? parts.join("") : `${parts.slice(0, -1).join(", ")} and ${parts.at(-1)}`);
@@ -9,7 +10,7 @@ export function pick(id, choices) {
   return choices[(Math.imul(id, 2654435761) >>> 8) % choices.length];
 }
 
-const unchanging = /(meat|fur|blood|dust|silk|venom|ore|wool|cloth|hair|moss|weed|residue|essence|water|powder|liquid|coal|mucus|lumber|gear|jewelry|guano|wood|oil|sap|slime|clacker meat|tools|supplies|goods|scraps|remains|parts|eggs|claws|bones|spores|bracers|quilboar|undead|fish|ambercorn|feathers|logs|plans|reports|earthfury|ichor|ectoplasm|herbs|rations|brethren|sand|offal|down|incense|equipment|snuff|salt|fuel|game|port|ale|rum)$/i;
+const unchanging = /(?:^| )(meat|fur|blood|dust|silk|venom|ore|wool|cloth|hair|moss|weed|residue|essence|water|powder|liquid|coal|mucus|lumber|gear|jewelry|guano|wood|oil|sap|slime|tools|supplies|goods|scraps|remains|parts|eggs|claws|bones|spores|bracers|quilboar|undead|fish|ambercorn|feathers|logs|plans|reports|earthfury|ichor|ectoplasm|herbs|rations|brethren|sand|offal|down|incense|equipment|snuff|salt|fuel|game|port|ale|rum)$/i;
 const irregular = { wolf: "wolves", thief: "thieves", man: "men", woman: "women", foot: "feet", tooth: "teeth", elf: "elves", dwarf: "dwarves", knife: "knives", leaf: "leaves", staff: "staves", hoof: "hooves", calf: "calves", larva: "larvae", ox: "oxen", elven: "elven", shaman: "shamans" };
 
 export function plural(name) {
@@ -29,13 +30,14 @@ export function plural(name) {
 const kinds = new Set();
 for (const quest of quests.values()) for (const need of quest.needs.split("; ")) {
   const many = /^slay (\d+) ([^(]+)/.exec(need) ?? /^get (\d+) .*\(from (.+)\)$/.exec(need);
-  if (many && +many[1] > 1 && +many[1] < 99 && !many[2].includes("'")) kinds.add(many[2].trim());
+  if (many && +many[1] > 1 && +many[1] < 99 && !/^\S*'\S*$/.test(many[2])) kinds.add(many[2].trim());
 }
-const lastWords = new Set([...kinds].map((name) => name.split(" ").at(-1)));
-const ranked = /^(Lord|Lady|Captain|Chief|Commander|Lieutenant|Sergeant|Overseer|Supervisor|Foreman|Prince|Princess|King|Queen|Warlord|General|Baron|High|Grand|Overlord|Cauldron|Old|Archmage|Doctor|Prospector|Cannoneer|Houndmaster|Innkeeper) /;
-const isKind = (name) => !ranked.test(name) && (kinds.has(name) || (name.includes(" ") && !/ (of|the) |'/.test(name) && lastWords.has(name.split(" ").at(-1))));
-const the = (name) => (/'s |s' |^the |^\d/i.test(name) ? name : `the ${name}`);
-const article = (name) => (/^(the|an?) /i.test(name) ? name : `${/^[aeiou]/i.test(name) ? "an" : "a"} ${name}`);
+const lastWords = new Set([...kinds].map((name) => name.split(" ").at(-1)).concat("Digger Footpad Thug Bodyguard Guard Sentry Ogre Yeti Soldier Raider Hunter Mage Stalker Shadowstalker Surveyor Marshal Clunk Augur".split(" ")));
+const ranked = /^(Lord|Lady|Captain|Chief|Commander|Lieutenant|Sergeant|Overseer|Supervisor|Foreman|Prince|Princess|King|Queen|Warlord|General|Baron|High|Grand|Overlord|Cauldron|Old|Archmage|Doctor|Prospector|Cannoneer|Houndmaster|Blacksmith|Farmer|Clerk|Magistrate|Huntsman|Cavalier) /;
+const isKind = (name) => !ranked.test(name) && (kinds.has(name) || (name.includes(" ") && !/ (of|the) /.test(name) && lastWords.has(name.split(" ").at(-1))));
+export const the = (name) => (/'s |s' |^the |^\d/i.test(name) ? name : `the ${name}`);
+export const article = (name) => (/^(the|an?) /i.test(name) ? name : `${/^[aeiou]/i.test(name) ? "an" : "a"} ${name}`);
+export const someone = (name) => (isKind(name) ? article(name) : name);
 const isPerson = (name) => !/\b(chest|crate|box|sack|barrel|cache|urn|safe|locker|strongbox|documents?|papers|book|tome|tablet|altar|cauldron|stone|egg|plant|tree|rock|cage|wagon|keg|grave|coffin|statue|map|pool|mound|toolbox|forge|heart|machine|pylon|brazier|shrine)s?$/i.test(name);
 
 // One line of a quest's needs, as {verb, text}: "kill" "10 Mottled Boars".
@@ -64,11 +66,16 @@ function need(part, sure) {
 
 // The needs as lines for the card and as one phrase for the sentence.
 export function needsOf(quest) {
+  if (told[quest.id]) return { lines: [sentence(told[quest.id])], phrase: told[quest.id], told: true, places: [], rare: false };
   const all = quest.needs.split("; ").filter(Boolean), errands = /^(go to|return to|bring .* to) /;
   const parts = all.some((part) => !errands.test(part)) ? all.filter((part) => !errands.test(part)) : all;
   const slain = parts.map((part) => /^slay (\d+)/.exec(part)?.[1]).filter(Boolean);
   // Older quests repeat the first number for every enemy: then the quest log knows better.
   const sure = quest.isNew || (slain.length < 2 && parts.filter((part) => part.startsWith("slay")).length < 2);
+  if (/^Taming the Beast/.test(quest.name) && parts[0].startsWith("find ")) {
+    const phrase = `tame ${article(parts[0].slice(5))} with the rod you got`;
+    return { lines: [sentence(phrase)], phrase, places: [], rare: false };
+  }
   const needs = parts.map((part) => need(part, sure || !/^(slay|use)/.test(part))).filter(Boolean);
   const lines = needs.map(({ verb, text, where }) => sentence(`${verb ? `${verb} ` : ""}${text}${where ? ` (${where})` : ""}`));
   const phrases = [];
@@ -89,3 +96,6 @@ export function direction([ax, ay], [bx, by]) {
 
 // Maps as people say them within a sentence.
 export const inText = (zone) => (/(Mountains|Foothills|Highlands|Plaguelands|Needles|Glades)$/.test(zone) ? zone === "Thousand Needles" || zone === "Tirisfal Glades" ? zone : `the ${zone}` : zone.replace(/^The /, "the "));
+
+// One is in a village, but at a post.
+export const at = (town) => `${/(Post|Camp|Crossroads|Plateau|Outpost|Retreat|Sepulcher|Point|Chapel|Bulwark|Crest|Hold|Refuge|Taurajo|Narache|Mojache|Malaka'jin)/.test(town) ? "at" : "in"} ${town}`;
