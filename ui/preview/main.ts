@@ -1,5 +1,6 @@
 // Shows the interface in a browser, without the program: `npm run dev`, then /preview/ with these in the address:
-// addons=300, clients=0, error=1, signedIn=1. page=widgets shows what the pages are drawn with.
+// addons=300, clients=0, error=1, signedIn=1, page=settings. page=widgets shows what the pages are drawn with.
+import type { PageId } from "../src/state/page";
 import { FakeCore } from "../tests/fake-core";
 import { furnish } from "./world";
 
@@ -8,5 +9,10 @@ const core = new FakeCore();
 window.__TALLOWICK_SHELL__ = core;
 furnish(core, wishes);
 
-if (wishes.get("page") === "widgets") (await import("./widgets")).show(core);
-else await import("../src/boot");
+const page = wishes.get("page");
+if (page === "widgets") {
+  (await import("./widgets")).show(core);
+} else {
+  if (page) (await import("../src/state/page")).goTo(page as PageId);
+  await import("../src/boot");
+}

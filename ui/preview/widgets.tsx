@@ -33,7 +33,13 @@ const sword = {
 };
 const frost = {
   ...{ id: 116, name: "Colder Bolt", icon: "spell_frost_frostbolt02", rankText: "Rank 11", school: "Frost" },
-  ...{ className: "Mage", reqLevel: 60, costText: "290 Mana", rangeText: "30 yd range", castTimeText: "3 sec cast" },
+  ...{
+    className: "Mage",
+    reqLevel: 60,
+    costText: "290 Mana",
+    rangeText: "30 yd range",
+    castTimeText: "3 sec cast",
+  },
   cooldownText: "",
   tooltipLines: ["Launches a bolt at the enemy and slows its movement by 40% for 9 sec."],
 };
@@ -79,7 +85,9 @@ const Part = ({ title, children }: { title: string; children: ComponentChildren 
   </section>
 );
 const Row = ({ children }: { children: ComponentChildren }) => (
-  <div style={{ display: "flex", flexWrap: "wrap", alignItems: "center", gap: "14px", marginBottom: "10px" }}>{children}</div>
+  <div style={{ display: "flex", flexWrap: "wrap", alignItems: "center", gap: "14px", marginBottom: "10px" }}>
+    {children}
+  </div>
 );
 
 function Widgets() {
@@ -93,25 +101,39 @@ function Widgets() {
           <CopperPrice copper={250} showSign />
           <CopperPrice copper={-250} />
           {["buy", "sell", "fair"].map((signal) => (
-            <Sparkline key={signal} signal={signal} points={candles.map(({ close }) => ({ copper: close }))} />
+            <Sparkline
+              key={signal}
+              signal={signal}
+              points={candles.map(({ close }) => ({ copper: close }))}
+            />
           ))}
           <Sparkline signal="buy" points={[]} />
           <Segmented
             label="Days"
-            options={[["14d", "14d"], ["30d", "30d"], ["90d", "90d"]]}
+            options={[
+              ["14d", "14d"],
+              ["30d", "30d"],
+              ["90d", "90d"],
+            ]}
             chosen={choice.value}
             onChoose={(days) => (choice.value = days)}
           />
         </Row>
         <div style={{ maxWidth: "700px" }}>
-          <PriceCandles candles={choice.value === "14d" ? candles.slice(-14) : choice.value === "30d" ? candles : []} />
+          <PriceCandles
+            candles={choice.value === "14d" ? candles.slice(-14) : choice.value === "30d" ? candles : []}
+          />
         </div>
       </Part>
       <Part title="Items, spells and players">
         <Row>
           <ItemLink itemId={17182} showIcon />
           <ItemLink itemId={1} />
-          <ItemLink itemId={2} showIcon seed={{ name: "Known Already", quality: 3, icon: "inv_misc_bag_08", marketCopper: 900 }} />
+          <ItemLink
+            itemId={2}
+            showIcon
+            seed={{ name: "Known Already", quality: 3, icon: "inv_misc_bag_08", marketCopper: 900 }}
+          />
           <SpellLink spellId={116} showIcon />
           <GameIcon icon="0" />
           <GameIcon icon="" isSpell size={40} />

@@ -40,7 +40,9 @@ test("charts stay within their frame, however flat the prices are", () => {
   expect(alone!.candles[0]).toMatchObject({ bodyWidth: 14, bodyHeight: 2, rises: true });
   expect(alone!.days).toHaveLength(1);
 
-  const many = candleChart(Array.from({ length: 30 }, (_, day) => candle(100 + day, 140 + day, 90, 95 + day)));
+  const many = candleChart(
+    Array.from({ length: 30 }, (_, day) => candle(100 + day, 140 + day, 90, 95 + day)),
+  );
   expect(many.days.map(({ text }) => text)).toEqual(["12-19", "12-19", "12-19"]);
   for (const { high, low, bodyTop, bodyHeight } of many.candles) {
     expect(14 <= high && high <= bodyTop && bodyTop + bodyHeight <= low + 0.01 && low <= 202).toBe(true);
@@ -55,13 +57,20 @@ test("pictures are looked for where they may be, the best place first", () => {
     ["136235", ["/api/v1/db/icon/136235"]],
     [
       "Interface\\Icons\\INV_Sword_04.BLP",
-      ["/us/icons/56/inv_sword_04.jpg", "/api/v1/db/icon/inv_sword_04", "/images/wow/icons/large/inv_sword_04.jpg"],
+      [
+        "/us/icons/56/inv_sword_04.jpg",
+        "/api/v1/db/icon/inv_sword_04",
+        "/images/wow/icons/large/inv_sword_04.jpg",
+      ],
     ],
   ];
   for (const [icon, addresses] of cases) expect(places(iconUrls(icon)), icon).toEqual(addresses);
 
   const maps = (zone: string, floor?: number) => places(zoneMapImageUrls(zone, floor)).slice(1);
-  const both = (id: number) => [`/images/wow/maps/enus/normal/${id}.jpg`, `/images/wow/classic/maps/enus/normal/${id}.jpg`];
+  const both = (id: number) => [
+    `/images/wow/maps/enus/normal/${id}.jpg`,
+    `/images/wow/classic/maps/enus/normal/${id}.jpg`,
+  ];
   expect(maps("STORMWIND")).toEqual(both(1519).reverse());
   expect(maps("Westfall Coast")).toEqual(both(40).reverse());
   expect(maps("Mount Hyjal")).toEqual(both(616));
@@ -91,7 +100,10 @@ test("tooltips that players have read lose what the page tells by itself", () =>
     "+5 Agility",
   ]);
   expect(tooltipRow("Main Hand     Sword")).toEqual({ look: "", left: "Main Hand", right: "Sword" });
-  expect([tooltipRow("Use: Sleeps."), tooltipRow('"Quiet."')].map(({ look }) => look)).toEqual(["effect", "flavor"]);
+  expect([tooltipRow("Use: Sleeps."), tooltipRow('"Quiet."')].map(({ look }) => look)).toEqual([
+    "effect",
+    "flavor",
+  ]);
   expect([99.5, 100, -5].map(parseColor)).toEqual(["#e268a8", "#e5cc80", "#8c96a8"]);
 });
 
@@ -109,7 +121,13 @@ const pin = (x: number, y: number, category = "npc", rank = 0): pinning.MapPin =
 });
 
 test("a map counts, filters and places its pins", () => {
-  const pins = [pin(0, 40), pin(99.5, 50, "vendor", 2), pin(10, 90, "quest"), pin(20, 20), pin(30, 30, "mailbox")];
+  const pins = [
+    pin(0, 40),
+    pin(99.5, 50, "vendor", 2),
+    pin(10, 90, "quest"),
+    pin(20, 20),
+    pin(30, 30, "mailbox"),
+  ];
   expect(pinning.pinFilters(pins)).toEqual([
     ["all", "All (4)"],
     ["quest", "! Quests (1)"],
@@ -144,6 +162,10 @@ test("an item is asked for once, and one that cannot be had is not asked for aga
   await loadCodexItem(6);
   await loadCodexItem(6);
   expect(core.called("codex_fetch_json")).toHaveLength(2);
-  expect([cachedCodexItem(5)?.name, cachedCodexItem(6), cachedCodexItem(7)]).toEqual(["Lamp", null, undefined]);
+  expect([cachedCodexItem(5)?.name, cachedCodexItem(6), cachedCodexItem(7)]).toEqual([
+    "Lamp",
+    null,
+    undefined,
+  ]);
   vi.unstubAllGlobals();
 });

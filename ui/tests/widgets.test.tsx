@@ -15,7 +15,14 @@ test("arrow keys go round the tabs, and the keyboard stays on the chosen one", a
   const active = signal("a");
   const tabs = ["a", "b", "c"].map((id) => ({ id, label: id }));
   const Page = () => (
-    <Tabs key={active.value} look="tab" label="Letters" tabs={tabs} active={active.value} onChoose={(id) => (active.value = id)} />
+    <Tabs
+      key={active.value}
+      look="tab"
+      label="Letters"
+      tabs={tabs}
+      active={active.value}
+      onChoose={(id) => (active.value = id)}
+    />
   );
   draw(<Page />);
   const chosen: string[] = [];

@@ -77,6 +77,7 @@ export function closeTopmost(): boolean {
 }
 
 export function closeOfClient(): void {
-  const stays = (overlay: string) => layers.some(({ id, outlivesClient }) => id === overlay && outlivesClient);
+  const stays = (overlay: string) =>
+    layers.some(({ id, outlivesClient }) => id === overlay && outlivesClient);
   stack.value.filter((overlay) => !stays(overlay)).forEach(close);
 }

@@ -50,3 +50,11 @@ export function openArmory(route: ArmoryRoute): void {
   armoryRoute.value = route;
   goTo("armory");
 }
+
+/** The item that the market looks for, when another page leads there. */
+export const marketItem = signal("");
+
+export function jumpToMarket(itemName: string): void {
+  marketItem.value = itemName;
+  goTo("market");
+}

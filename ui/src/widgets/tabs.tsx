@@ -22,7 +22,13 @@ const ends: Record<string, number> = { Home: 0, End: -1 };
 let walked = "";
 
 /** Tabs of the class `look`, in a list of its plural. The arrow keys, Home and End choose among them. */
-export function Tabs<Id extends string>({ look, label, tabs, active, onChoose }: TabsProps<Id> & { look: string }) {
+export function Tabs<Id extends string>({
+  look,
+  label,
+  tabs,
+  active,
+  onChoose,
+}: TabsProps<Id> & { look: string }) {
   const list = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     if (walked === label) list.current!.querySelector<HTMLElement>("[aria-selected=true]")?.focus();

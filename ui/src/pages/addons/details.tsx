@@ -75,7 +75,9 @@ function Gallery({ result }: { result: AddonSearchResult }) {
   if (!shown) {
     return (
       <Note
-        text={drawer.details.loading.value ? "Loading screenshots..." : "No screenshots provided for this addon."}
+        text={
+          drawer.details.loading.value ? "Loading screenshots..." : "No screenshots provided for this addon."
+        }
       />
     );
   }
@@ -185,7 +187,15 @@ function DetailTabs({ result }: { result: AddonSearchResult }) {
     { id: "files", label: "Files", count: counted(drawer.details.value?.files.length) },
     { id: "changelog", label: "Changelog" },
   ] as const;
-  return <Tabs look="detail-tab" label="Details" tabs={tabs} active={drawer.tab.value} onChoose={drawer.chooseTab} />;
+  return (
+    <Tabs
+      look="detail-tab"
+      label="Details"
+      tabs={tabs}
+      active={drawer.tab.value}
+      onChoose={drawer.chooseTab}
+    />
+  );
 }
 
 export function AddonDetailsDrawer() {

@@ -43,7 +43,12 @@ function CloudControls() {
         Automatically save new snapshots to Tallowick Cloud
       </CheckRow>
       {all > ofClient.value.length && (
-        <Segmented label="Snapshots shown" options={scopes} chosen={scope.value} onChoose={(id) => (scope.value = id)} />
+        <Segmented
+          label="Snapshots shown"
+          options={scopes}
+          chosen={scope.value}
+          onChoose={(id) => (scope.value = id)}
+        />
       )}
     </div>
   );

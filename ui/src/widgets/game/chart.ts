@@ -34,7 +34,15 @@ const height = plot.bottom - plot.top;
 export interface CandleChart {
   /** Each candle's share of the width. */
   columnWidth: number;
-  candles: { x: number; bodyWidth: number; high: number; low: number; bodyTop: number; bodyHeight: number; rises: boolean }[];
+  candles: {
+    x: number;
+    bodyWidth: number;
+    high: number;
+    low: number;
+    bodyTop: number;
+    bodyHeight: number;
+    rises: boolean;
+  }[];
   grid: { y: number; copper: number }[];
   /** The first, the middle and the last day. */
   days: { x: number; text: string }[];
@@ -62,7 +70,10 @@ export function candleChart(bars: readonly CandleBar[]): CandleChart {
       bodyHeight: Math.max(2, Math.abs(yOf(close) - yOf(open))),
       rises: close >= open,
     })),
-    grid: [0, 0.25, 0.5, 0.75, 1].map((part) => ({ y: plot.bottom - height * part, copper: base + range * part })),
+    grid: [0, 0.25, 0.5, 0.75, 1].map((part) => ({
+      y: plot.bottom - height * part,
+      copper: base + range * part,
+    })),
     days: [...named].map((index) => ({ x: xOf(index), text: bars[index]!.day.slice(5) })),
   };
 }

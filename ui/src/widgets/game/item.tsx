@@ -48,7 +48,15 @@ function Facts({ item, children }: { item: ItemFacts; children?: ComponentChildr
   );
 }
 
-function Price({ label, copper, look = "" }: { label: string; copper: number | null | undefined; look?: string }) {
+function Price({
+  label,
+  copper,
+  look = "",
+}: {
+  label: string;
+  copper: number | null | undefined;
+  look?: string;
+}) {
   if (!copper || copper <= 0) return null;
   return (
     <div class={`tw-wow-sell-row ${look}`}>
@@ -66,7 +74,8 @@ export function ItemDetailCard(item: ItemFacts & { tooltipLines: readonly string
       <TooltipLines lines={item.tooltipLines} name={item.name}>
         <Facts item={item}>
           <p class="tw-wow-note">
-            Hover or loot this item with Tallowick Companion installed to crowdsource live stats & tooltip lines.
+            Hover or loot this item with Tallowick Companion installed to crowdsource live stats & tooltip
+            lines.
           </p>
         </Facts>
       </TooltipLines>
@@ -112,7 +121,14 @@ interface ItemLinkProps extends ItemProps {
 }
 
 /** The name of an item, or whatever it is wrapped around, with the item's tooltip beside the pointer. */
-export function ItemLink({ showIcon, iconSize = 24, className, children, onResolved, ...props }: ItemLinkProps) {
+export function ItemLink({
+  showIcon,
+  iconSize = 24,
+  className,
+  children,
+  onResolved,
+  ...props
+}: ItemLinkProps) {
   const { itemId, flavor, seed = {} } = props;
   const { name, quality, icon } = factsOf(itemId, flavor, seed);
   const isToldEnough = seed.icon && seed.name && !seed.name.startsWith("Item #");

@@ -50,7 +50,8 @@ export const pinsOfSpawns = (spawns: readonly SpawnPoint[], name: string): MapPi
   }));
 
 const isPlaced = ({ x, y }: MapPin): boolean => x > 0 && y > 0;
-const isRareOrBoss = ({ category, rank }: MapPin): boolean => ["boss", "rare"].includes(category) || rank >= 2;
+const isRareOrBoss = ({ category, rank }: MapPin): boolean =>
+  ["boss", "rare"].includes(category) || rank >= 2;
 
 export type PinFilter = "all" | "quest" | "boss_rare" | "vendor" | "object" | "npc";
 
@@ -73,7 +74,10 @@ export function pinFilters(pins: readonly MapPin[]): [id: PinFilter, label: stri
   const placed = pins.filter(isPlaced);
   const [all, ...groups] = filters;
   const groupOf = (pin: MapPin) => groups.find(([, , holds]) => holds(pin));
-  const counted = groups.map((group) => ({ group, count: placed.filter((pin) => groupOf(pin) === group).length }));
+  const counted = groups.map((group) => ({
+    group,
+    count: placed.filter((pin) => groupOf(pin) === group).length,
+  }));
   return [{ group: all!, count: placed.length }, ...counted.filter(({ count }) => count > 0)].map(
     ({ group: [id, label], count }) => [id, `${label} (${count})`],
   );

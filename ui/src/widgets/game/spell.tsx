@@ -54,7 +54,12 @@ interface SpellProps {
   seedIcon?: string;
 }
 
-function factsOf({ spellId, flavor, seedName, seedIcon }: SpellProps): Partial<SpellFacts> & { name: string } {
+function factsOf({
+  spellId,
+  flavor,
+  seedName,
+  seedIcon,
+}: SpellProps): Partial<SpellFacts> & { name: string } {
   const entry = cachedCodexSpell(spellId, flavor);
   return { ...entry, name: entry?.name || seedName || `Spell #${spellId}`, icon: entry?.icon || seedIcon };
 }
@@ -62,7 +67,12 @@ function factsOf({ spellId, flavor, seedName, seedIcon }: SpellProps): Partial<S
 function SpellTooltip(props: SpellProps) {
   const spell = factsOf(props);
   return (
-    <Tooltip look="float" icon={{ icon: spell.icon, isSpell: true }} color={spellColor(spell.className)} border="77">
+    <Tooltip
+      look="float"
+      icon={{ icon: spell.icon, isSpell: true }}
+      color={spellColor(spell.className)}
+      border="77"
+    >
       <TooltipHead name={spell.name} color="#f2f1ed" note={spell.rankText} />
       <Casting {...spell} />
       <TooltipLines lines={spell.tooltipLines} name={spell.name} allEffects />

@@ -38,7 +38,9 @@ export function tooltipRow(line: string): TooltipRow {
   if (/^(Equip|Use|Chance on hit|Set):/.test(line)) return { look: "effect", left: line };
   if (/^".*"$/.test(line)) return { look: "flavor", left: line };
   const [left, right, ...more] = line.split(gap);
-  return right !== undefined && more.length === 0 ? { look: "", left: left!, right } : { look: "", left: line };
+  return right !== undefined && more.length === 0
+    ? { look: "", left: left!, right }
+    : { look: "", left: line };
 }
 
 const width = 348;

@@ -51,7 +51,15 @@ export function TooltipHead({ name, color, itemLevel = 0, note }: HeadProps) {
 }
 
 /** A line of two columns; nothing where both are empty. */
-export function Line({ left, right, look = "" }: { left?: ComponentChildren; right?: ComponentChildren; look?: string }) {
+export function Line({
+  left,
+  right,
+  look = "",
+}: {
+  left?: ComponentChildren;
+  right?: ComponentChildren;
+  look?: string;
+}) {
   if (!left && !right) return null;
   return (
     <div class={`tw-wow-line ${look}`}>

@@ -37,7 +37,8 @@ export function ZoneMinimap(props: ZoneMinimapProps) {
   const zone = zones.find((name) => name === chosenZone.value) ?? zones[0];
   if (!zone) return null;
 
-  const fallback = fallbackX > 0 && fallbackY > 0 ? [{ zoneName, x: fallbackX, y: fallbackY, seenCount: 1 }] : [];
+  const fallback =
+    fallbackX > 0 && fallbackY > 0 ? [{ zoneName, x: fallbackX, y: fallbackY, seenCount: 1 }] : [];
   const places = spawns.length > 0 ? spawns : fallback;
   const all = pins.length > 0 ? pins : pinning.pinsOfSpawns(places, singleLabel || zoneName);
   const ofZone = spawns.filter((spawn) => spawn.zoneName === zone);
@@ -71,7 +72,12 @@ export function ZoneMinimap(props: ZoneMinimapProps) {
           )}
         </div>
         {props.showFilterBar && all.length > 0 && (
-          <Segmented label="Pins" options={pinning.pinFilters(all)} chosen={filter.value} onChoose={(id) => (filter.value = id)} />
+          <Segmented
+            label="Pins"
+            options={pinning.pinFilters(all)}
+            chosen={filter.value}
+            onChoose={(id) => (filter.value = id)}
+          />
         )}
         {zones.length > 1 && (
           <Segmented
@@ -82,7 +88,13 @@ export function ZoneMinimap(props: ZoneMinimapProps) {
           />
         )}
       </header>
-      <ZoneMap key={zone} zone={zone} pins={shown} copy={copy} select={areEntries ? props.onSelectEntity : undefined} />
+      <ZoneMap
+        key={zone}
+        zone={zone}
+        pins={shown}
+        copy={copy}
+        select={areEntries ? props.onSelectEntity : undefined}
+      />
     </section>
   );
 }
@@ -130,7 +142,9 @@ function ZoneMap({ zone, pins, copy, select }: ZoneMapProps) {
           <Pin key={index} pin={pin} zone={zone} pointed={pointed} copy={copy} select={select} />
         ))}
         {pointed.value && <Callout pin={pointed.value} />}
-        <span class="tw-minimap-coord-hud">{pinning.coordinates(pointer.value ?? pins[0] ?? { x: 0, y: 0 })}</span>
+        <span class="tw-minimap-coord-hud">
+          {pinning.coordinates(pointer.value ?? pins[0] ?? { x: 0, y: 0 })}
+        </span>
       </div>
     </>
   );
@@ -179,7 +193,13 @@ function Placeholder({ zone }: { zone: string }) {
   );
 }
 
-function Pin({ pin, zone, pointed, copy, select }: Omit<ZoneMapProps, "pins"> & { pin: pinning.MapPin; pointed: Signal<pinning.MapPin | null> }) {
+function Pin({
+  pin,
+  zone,
+  pointed,
+  copy,
+  select,
+}: Omit<ZoneMapProps, "pins"> & { pin: pinning.MapPin; pointed: Signal<pinning.MapPin | null> }) {
   const { kind, id, name, category } = pin;
   const { glyph, class: look } = pinning.mapPinKind(category);
   const isClickable = select !== undefined && id > 0;
