@@ -30,7 +30,7 @@ export function GameIcon(props: GameIconProps) {
       aria-hidden={alt === ""}
     >
       {address ? (
-        <img src={address} alt={alt} loading="lazy" decoding="async" onError={next} />
+        <img key={address} src={address} alt={alt} loading="lazy" decoding="async" onError={next} />
       ) : (
         <span class="tw-wow-icon-fallback" style={{ fontSize: `${size / 2}px` }}>
           {isSpell ? "✦" : "◆"}
