@@ -200,10 +200,18 @@ class Program {
     return this.evaluate((command, args) => window.__TALLOWICK_SHELL__.invoke(command, args), command, args ?? null);
   }
 
+  /** The same, but null while the page gives way to another one. */
+  look(task, ...args) {
+    return this.evaluate(task, ...args).catch((error) => {
+      if (error.kind === "no such frame") return null;
+      throw error;
+    });
+  }
+
   /** The first visible element for this selector whose text contains the given one. */
   find(selector, text = "") {
     return until(`${selector} "${text}"`, () =>
-      this.evaluate(
+      this.look(
         (selector, text) =>
           [...document.querySelectorAll(selector)].find(
             (element) => element.checkVisibility?.() !== false && element.textContent.includes(text),
@@ -238,7 +246,7 @@ class Program {
 
   /** Waits until the page shows this text anywhere. */
   sees(text) {
-    return until(`the text "${text}"`, () => this.evaluate((text) => document.body.innerText.includes(text), text));
+    return until(`the text "${text}"`, () => this.look((text) => document.body.innerText.includes(text), text));
   }
 
   async screenshot(path) {
