@@ -195,17 +195,17 @@ class Program {
     });
   }
 
-  /** Calls a command of the core, as the page does. */
-  call(command, args) {
-    return this.evaluate((command, args) => window.__TALLOWICK_SHELL__.invoke(command, args), command, args ?? null);
-  }
-
   /** The same, but null while the page gives way to another one. */
   look(task, ...args) {
     return this.evaluate(task, ...args).catch((error) => {
       if (error.kind === "no such frame") return null;
       throw error;
     });
+  }
+
+  /** Calls a command of the core, as the page does. */
+  call(command, args) {
+    return this.evaluate((command, args) => window.__TALLOWICK_SHELL__.invoke(command, args), command, args ?? null);
   }
 
   /** The first visible element for this selector whose text contains the given one. */
