@@ -2,7 +2,7 @@
 import { signal } from "@preact/signals";
 import { render, type ComponentChildren } from "preact";
 import "../src/theme/index.css";
-import { FactionChip, ParseBadge } from "../src/widgets/game/badges";
+import { FactionChip, ParseBadge, ProfitPill, SignalPill } from "../src/widgets/game/badges";
 import type { CandleBar } from "../src/widgets/game/chart";
 import { classColor, qualityColor } from "../src/widgets/game/colors";
 import { GameIcon } from "../src/widgets/game/icon";
@@ -12,6 +12,7 @@ import { CopperPrice, PriceCandles, Sparkline } from "../src/widgets/game/price"
 import { SpellDetailCard, SpellLink } from "../src/widgets/game/spell";
 import { SingleZoneMap, ZoneMinimap } from "../src/widgets/game/zone-map";
 import { Segmented } from "../src/widgets/segmented";
+import { DataTable, KindPills, Section } from "../src/widgets/views";
 import type { FakeCore } from "../tests/fake-core";
 
 const sword = {
@@ -76,6 +77,8 @@ const pins = [
 ];
 
 const choice = signal("30d");
+const kind = signal("All");
+const openDay = signal(candles[1]!.day);
 const told = signal("");
 
 const Part = ({ title, children }: { title: string; children: ComponentChildren }) => (
@@ -159,6 +162,41 @@ function Widgets() {
           <SpellDetailCard {...frost} />
           <ItemDetailCard {...sword} name="Unseen Sword" quality={2} tooltipLines={[]} />
         </div>
+      </Part>
+      <Part title="Lists of the large views">
+        <Row>
+          <KindPills
+            label="Kinds"
+            options={["All", "Items", "Quests"].map((name) => [name, name])}
+            chosen={kind.value}
+            onChoose={(name) => (kind.value = name)}
+          />
+          <input class="tw-input" type="text" placeholder="Filter…" style={{ width: "180px" }} />
+          <SignalPill signal="buy" />
+          <SignalPill signal="sell" />
+          <SignalPill signal="fair" />
+          <ProfitPill copper={51_200}> profit</ProfitPill>
+          <ProfitPill copper={-900} />
+        </Row>
+        <Section title="Prices by Day" aside={<span class="meta">{candles.length} days</span>}>
+          <DataTable
+            label="Prices"
+            rows={candles.slice(0, 4)}
+            keyOf={({ day }) => day}
+            onOpen={({ day }) => (openDay.value = openDay.value === day ? "" : day)}
+            below={({ day, samples }) => openDay.value === day && `Seen ${samples} times`}
+            columns={[
+              { label: "Day", cell: ({ day }) => day },
+              { label: "Item", cell: () => <ItemLink itemId={17182} showIcon /> },
+              {
+                label: "Close",
+                right: true,
+                width: 120,
+                cell: ({ close }) => <CopperPrice copper={close} />,
+              },
+            ]}
+          />
+        </Section>
       </Part>
       <Part title="Maps">
         <p class="meta">{told.value || "Nothing copied yet"}</p>

@@ -2,18 +2,19 @@ interface SegmentedProps<Id extends string> {
   /** What a screen reader calls it. */
   label: string;
   options: readonly (readonly [id: Id, label: string])[];
-  chosen: Id;
+  chosen: Id | null;
   onChoose: (id: Id) => void;
 }
 
-/** A few choices side by side, one of which holds. */
-export function Segmented<Id extends string>({ label, options, chosen, onChoose }: SegmentedProps<Id>) {
-  return (
-    <div class="segmented" role="group" aria-label={label}>
+/** Buttons of which one holds, in a list of these classes. */
+export const choices =
+  (list: string, choice: string) =>
+  <Id extends string>({ label, options, chosen, onChoose }: SegmentedProps<Id>) => (
+    <div class={list} role="group" aria-label={label}>
       {options.map(([id, name]) => (
         <button
           key={id}
-          class={`seg-btn ${id === chosen ? "active" : ""}`}
+          class={`${choice} ${id === chosen ? "active" : ""}`}
           aria-pressed={id === chosen}
           onClick={() => onChoose(id)}
         >
@@ -22,4 +23,6 @@ export function Segmented<Id extends string>({ label, options, chosen, onChoose 
       ))}
     </div>
   );
-}
+
+/** A few choices side by side, one of which holds. */
+export const Segmented = choices("segmented", "seg-btn");

@@ -1,3 +1,4 @@
+import { formatCopper } from "../../format";
 import { parseColor } from "./colors";
 import "./game.css";
 
@@ -19,3 +20,22 @@ export function FactionChip({ faction }: { faction: string }) {
   const side = ["horde", "alliance"].find((name) => faction.toLowerCase().includes(name)) ?? "neutral";
   return <span class={`tw-codex-chip ${side}`}>{faction}</span>;
 }
+
+/** Whether to buy or to sell an item now. */
+export const SignalPill = ({ signal }: { signal: string }) => (
+  <span class={`signal-pill ${signal}`}>{signal}</span>
+);
+
+interface ProfitPillProps {
+  copper: number;
+  title?: string;
+  /** Follows the amount. */
+  children?: string;
+}
+
+export const ProfitPill = ({ copper, children = "", title }: ProfitPillProps) => (
+  <span class={`profit-pill ${copper < 0 ? "neg" : "pos"}`} title={title}>
+    {formatCopper(copper, true)}
+    {children}
+  </span>
+);
