@@ -150,6 +150,23 @@ std::vector<TocInfo> read_folders(const WowClient& client) {
     return scan_addon_folders(client.addonsPath, client.flavor);
 }
 
+// What a catalogue has shown is there at the next start, before the catalogues answer. Says whether it is
+// news.
+bool keep_pictures(std::vector<TrackedAddon>& tracked, const std::vector<InstalledAddon>& rows) {
+    bool isNews = false;
+    for (const auto& row : rows) {
+        if (!row.thumbnailUrl) continue;
+        for (auto& addon : tracked) {
+            if (!addon.is(row.provider, row.externalId.value_or("")) ||
+                addon.thumbnailUrl == row.thumbnailUrl)
+                continue;
+            addon.thumbnailUrl = row.thumbnailUrl;
+            isNews = true;
+        }
+    }
+    return isNews;
+}
+
 }  // namespace
 
 InstalledList list_installed(const ScanFacts& facts) {
@@ -193,10 +210,13 @@ std::vector<InstalledAddon> scan_installed_addons(
         return has_rollback_snapshot(store, client.addonsPath, provider, externalId);
     };
     auto list = list_installed({findings, answers, store.read_config(), client.flavor, hasRollback});
-    if (list.recognised.empty()) return std::move(list.rows);
+    auto pictured = tracked;
+    if (!keep_pictures(pictured, list.rows) && list.recognised.empty()) return std::move(list.rows);
     try {
         store.update_state([&](PersistedState& state) {
-            adopt_recognised(client_list(state, client.addonsPath), list.recognised);
+            auto& addons = client_list(state, client.addonsPath);
+            adopt_recognised(addons, list.recognised);
+            keep_pictures(addons, list.rows);
         });
     } catch (const Failure&) {
         // They are shown all the same, and the next scan recognises them again.

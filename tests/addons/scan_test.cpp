@@ -234,6 +234,14 @@ TEST(Scan, AsksTheCataloguesAndTracksWhatTheyRecognise) {
     ASSERT_EQ(kept.size(), 1u);
     EXPECT_EQ(kept[0].installedFileId, "70");
     EXPECT_THAT(kept[0].folders, ElementsAre("Addon3", "Copy"));
+
+    services.play({{"POST /curseforge/v1/mods",
+        LoopbackServer::answer(200,
+            R"({"data": [{"id": 7, "name": "Seven", "slug": "seven", "logo": {"thumbnailUrl": "7.png"}}]})")}});
+    scan_installed_addons(store, catalogues, client, true);
+    const auto nextStart = scan_installed_addons(store, catalogues, client, false);
+    EXPECT_EQ(
+        std::ranges::count(nextStart, std::optional<std::string>("7.png"), &InstalledAddon::thumbnailUrl), 1);
 }
 
 }  // namespace tallowick
