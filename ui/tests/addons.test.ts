@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { InstalledAddon } from "../src/bridge/records";
+import { inOrder, merged } from "../src/state/addons/rows";
 import { addon, FakeCore, outdated } from "./fake-core";
 import { freshStores, later, settled } from "./interface";
 
@@ -59,7 +60,7 @@ test("a scan that asks or reaches no catalogue forgets nothing of an unchanged a
     addon("B", { status: "unknown", installedVersion: "2.0.0" }),
     addon("C", { status: "pinned", pinned: true }),
   ];
-  const kept = installed.withKnownFacts(found, known);
+  const kept = merged(found, known);
   expect(kept.map(({ status, thumbnailUrl }) => [status, thumbnailUrl])).toEqual([
     ["update_available", "a.png"],
     ["unknown", "b.png"],
@@ -83,8 +84,8 @@ test("rows keep their places, logos and status over an update, a removal and the
   const { core, background, installed, installing, retail } = await withAddons(...rows);
   const scan = core.answers.scan_installed_addons!;
   core.answers.scan_installed_addons = (args) => {
-    const found = installed.inOrder(scan(args) as InstalledAddon[]);
-    return args.checkRemote ? found : installed.inOrder(found.map(onDiskAlone));
+    const found = inOrder(scan(args) as InstalledAddon[]);
+    return args.checkRemote ? found : inOrder(found.map(onDiskAlone));
   };
   await installed.open(retail);
   expect(names(installed.rows.value)).toEqual(["A", "B", "C", "D"]);

@@ -1,6 +1,6 @@
 import { providerLabel } from "../../format";
 import * as cloning from "../../state/addons/cloning";
-import { addonKey } from "../../state/addons/installing";
+import { addonKey } from "../../state/addons/rows";
 import { selected } from "../../state/clients";
 import * as overlays from "../../state/overlays";
 import { CheckRow, Choice } from "../../widgets/field";

@@ -3,7 +3,8 @@ import type { AddonFileEntry, AddonSearchResult, ReleaseChannel } from "../../br
 import { formatDownloads, providerLabel, relativeAge } from "../../format";
 import { installWord } from "../../state/addons/browse";
 import * as drawer from "../../state/addons/details";
-import { addonKey, busy, install } from "../../state/addons/installing";
+import { busy, install } from "../../state/addons/installing";
+import { addonKey } from "../../state/addons/rows";
 import { openInBrowser } from "../../state/machine";
 import * as overlays from "../../state/overlays";
 import { Thumb } from "../../widgets/addon";

@@ -1,8 +1,8 @@
 import type { InstalledAddon } from "../../bridge/records";
 import { countLabel, displayVersion, providerLabel } from "../../format";
 import { openInstalledAddonDetails } from "../../state/addons/details";
-import { identity, isOfCatalogue } from "../../state/addons/installed";
 import * as installing from "../../state/addons/installing";
+import { identity, isOfCatalogue } from "../../state/addons/rows";
 import { InstallProgressBar, Thumb } from "../../widgets/addon";
 import { PinIcon, TrashIcon, UndoIcon } from "../../widgets/icons";
 

@@ -4,7 +4,7 @@ import type { AddonSearchResult } from "../../bridge/records";
 import { askAloud } from "../answer";
 import { perClient, selected, selectedId } from "../clients";
 import * as installed from "./installed";
-import { addonKey } from "./installing";
+import { addonKey, isSame } from "./rows";
 
 /** What a category is called here, at CurseForge and at WoWInterface. */
 export const categories: readonly [label: string, curseForge: number, wowInterface?: number][] = [
@@ -74,14 +74,14 @@ export function categoryIds(chosen: readonly number[]): number[] {
 /** The list knows what was installed or removed since the search. */
 export const isInstalled = (result: AddonSearchResult): boolean =>
   installed.isRead.value
-    ? installed.rows.value.some((addon) => installed.isSame(addon, result.provider, result.externalId))
+    ? installed.rows.value.some((addon) => isSame(addon, result.provider, result.externalId))
     : result.installed;
 
 /** What installing it again would do. */
 export function installWord(result: AddonSearchResult, again: string): string {
   if (!isInstalled(result)) return "Install";
   const isOutdated = installed.pending.value.some((addon) =>
-    installed.isSame(addon, result.provider, result.externalId),
+    isSame(addon, result.provider, result.externalId),
   );
   return isOutdated ? "Update" : again;
 }

@@ -6,8 +6,9 @@ import { list, selected } from "../clients";
 import * as overlays from "../overlays";
 import { attempt, showInfo } from "../toast";
 import { uninterrupted } from "../work";
-import { isAddonInstalled, isOfCatalogue, type CatalogueAddon } from "./installed";
-import { addonKey, installSetup, latestOf } from "./installing";
+import { isAddonInstalled } from "./installed";
+import { installSetup, latestOf } from "./installing";
+import { addonKey, isOfCatalogue, type CatalogueAddon } from "./rows";
 
 export const sources = computed(() => list.value.filter(({ id }) => id !== selected.value?.id));
 export const sourceId = signal("");

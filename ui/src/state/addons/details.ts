@@ -4,7 +4,7 @@ import type { AddonDetails, AddonSearchResult, InstalledAddon, WowClient } from 
 import { answer } from "../answer";
 import { selected } from "../clients";
 import * as overlays from "../overlays";
-import { isOfCatalogue } from "./installed";
+import { isOfCatalogue } from "./rows";
 
 export type DetailsTab = "description" | "gallery" | "files" | "changelog";
 

@@ -4,6 +4,7 @@ import type { InstalledAddon, Provider, WowClient } from "../../bridge/records";
 import { firstNames } from "../../format";
 import { perClient, selected, selectedId } from "../clients";
 import { attempt, showError } from "../toast";
+import { inOrder, isOfCatalogue, merged } from "./rows";
 
 const addons = perClient<InstalledAddon[]>([]);
 
@@ -61,13 +62,7 @@ export async function refresh(
 
 function show(client: WowClient, found: InstalledAddon[]): void {
   const known = addons.of(client).value;
-  addons.of(client).set(withUnchanged(inPlace(withKnownFacts(found, known), known), known));
-}
-
-/** Keeps the records that say the same as before, so that a scan draws only the rows that it changed. */
-function withUnchanged(found: InstalledAddon[], known: InstalledAddon[]): InstalledAddon[] {
-  const before = new Map(known.map((addon) => [JSON.stringify(addon), addon]));
-  return found.map((addon) => before.get(JSON.stringify(addon)) ?? addon);
+  addons.of(client).set(merged(found, known));
 }
 
 /** Reads the list for a player who comes to it: it is put in order as soon as the catalogues have answered. */
@@ -92,66 +87,6 @@ export function change(client: WowClient, changed: (addons: InstalledAddon[]) =>
   if (outdated) setScan(client, { ...outdated });
   const list = addons.of(client);
   list.set(changed(list.value));
-}
-
-export const isSame = (addon: InstalledAddon, provider: Provider, externalId: string | null): boolean =>
-  externalId !== null && addon.provider === provider && addon.externalId === externalId;
-
-/** An add-on that a catalogue has, so that it can be read about, updated and fetched again. */
-export type CatalogueAddon = InstalledAddon & { externalId: string };
-export const isOfCatalogue = (addon: InstalledAddon): addon is CatalogueAddon =>
-  addon.provider !== "local" && addon.externalId !== null;
-
-/** The same add-on has the same one in every scan, also when it was recognised meanwhile. */
-export const identity = ({ id, provider, externalId }: InstalledAddon): string =>
-  externalId === null ? id : `${provider}:${externalId}`;
-
-/** A scan that reaches no catalogue says nothing of pictures and updates: what was known of them still holds. */
-export function withKnownFacts(found: InstalledAddon[], known: InstalledAddon[]): InstalledAddon[] {
-  const before = new Map(known.map((addon) => [identity(addon), addon]));
-  return found.map((addon) => {
-    const facts = before.get(identity(addon));
-    return facts ? withFactsOf(facts, addon) : addon;
-  });
-}
-
-/** The catalogues' facts of a row, where the new one has none. */
-export function withFactsOf(before: InstalledAddon, addon: InstalledAddon): InstalledAddon {
-  const same = {
-    ...addon,
-    summary: addon.summary || before.summary,
-    websiteUrl: addon.websiteUrl ?? before.websiteUrl,
-    thumbnailUrl: addon.thumbnailUrl ?? before.thumbnailUrl,
-    gameVersion: addon.gameVersion ?? before.gameVersion,
-  };
-  if (addon.latestVersion !== null || addon.installedVersion !== before.installedVersion) return same;
-  const { latestVersion, latestFileId, manualDownloadUrl } = before;
-  const status = addon.status === "unknown" && before.status !== "pinned" ? before.status : addon.status;
-  return { ...same, status, latestVersion, latestFileId, manualDownloadUrl };
-}
-
-// --- The order of the rows ---
-
-const places: InstalledAddon["status"][] = [
-  "update_available",
-  "manual_download_required",
-  "up_to_date",
-  "pinned",
-  "unknown",
-];
-
-/** Updates first, then by name, as the core lists them. */
-export function inOrder(rows: InstalledAddon[]): InstalledAddon[] {
-  const key = ({ status, name }: InstalledAddon) => `${places.indexOf(status)} ${name.toLowerCase()}`;
-  const keys = new Map(rows.map((addon) => [addon, key(addon)]));
-  return [...rows].sort((a, b) => (keys.get(a)! < keys.get(b)! ? -1 : 1));
-}
-
-/** Each row stays where the player sees it, whatever is found out about it. New ones follow at the end. */
-function inPlace(found: InstalledAddon[], known: InstalledAddon[]): InstalledAddon[] {
-  const place = new Map(known.map((addon, index) => [identity(addon), index]));
-  const placeOf = (addon: InstalledAddon) => place.get(identity(addon)) ?? known.length;
-  return [...found].sort((a, b) => placeOf(a) - placeOf(b));
 }
 
 /** For moments when no hand is on the list. */

@@ -7,7 +7,8 @@ import { selected, selectedId } from "../clients";
 import { keyed } from "../keyed";
 import { attempt, friendlyError, showError, showInfo, showToast, telling, type Tell } from "../toast";
 import { runWithConcurrency, uninterrupted } from "../work";
-import { change, identity, isPending, isSame, open, refresh, rows, withFactsOf } from "./installed";
+import { change, isPending, open, refresh, rows } from "./installed";
+import { addonKey, identity, isSame, withFactsOf } from "./rows";
 
 // The same add-on may be installed in two clients, so what runs is kept by client and key. It shows wherever the add-on
 // does: in its row, on its card and in its drawer, which also has a key for each file.
@@ -33,9 +34,6 @@ export interface WantedAddon {
   fileId: string | null;
   key: string;
 }
-
-export const addonKey = (addon: { provider: Provider; externalId: string }): string =>
-  `${addon.provider}:${addon.externalId}`;
 
 export const latestOf = (addon: { provider: Provider; externalId: string; name: string }): WantedAddon => ({
   provider: addon.provider,

@@ -1,0 +1,76 @@
+import type { InstalledAddon, Provider } from "../../bridge/records";
+
+// What a new scan and the list that the player sees make together.
+
+export const isSame = (addon: InstalledAddon, provider: Provider, externalId: string | null): boolean =>
+  externalId !== null && addon.provider === provider && addon.externalId === externalId;
+
+/** An add-on that a catalogue has, so that it can be read about, updated and fetched again. */
+export type CatalogueAddon = InstalledAddon & { externalId: string };
+export const isOfCatalogue = (addon: InstalledAddon): addon is CatalogueAddon =>
+  addon.provider !== "local" && addon.externalId !== null;
+
+export const addonKey = (addon: { provider: Provider; externalId: string }): string =>
+  `${addon.provider}:${addon.externalId}`;
+
+/** The same add-on has the same one in every scan, also when it was recognised meanwhile. */
+export const identity = ({ id, provider, externalId }: InstalledAddon): string =>
+  externalId === null ? id : addonKey({ provider, externalId });
+
+/** A scan that reaches no catalogue says nothing of pictures and updates: what was known of them still holds. */
+function withKnownFacts(found: InstalledAddon[], known: InstalledAddon[]): InstalledAddon[] {
+  const before = new Map(known.map((addon) => [identity(addon), addon]));
+  return found.map((addon) => {
+    const facts = before.get(identity(addon));
+    return facts ? withFactsOf(facts, addon) : addon;
+  });
+}
+
+/** The catalogues' facts of a row, where the new one has none. */
+export function withFactsOf(before: InstalledAddon, addon: InstalledAddon): InstalledAddon {
+  const same = {
+    ...addon,
+    summary: addon.summary || before.summary,
+    websiteUrl: addon.websiteUrl ?? before.websiteUrl,
+    thumbnailUrl: addon.thumbnailUrl ?? before.thumbnailUrl,
+    gameVersion: addon.gameVersion ?? before.gameVersion,
+  };
+  if (addon.latestVersion !== null || addon.installedVersion !== before.installedVersion) return same;
+  const { latestVersion, latestFileId, manualDownloadUrl } = before;
+  const status = addon.status === "unknown" && before.status !== "pinned" ? before.status : addon.status;
+  return { ...same, status, latestVersion, latestFileId, manualDownloadUrl };
+}
+
+// --- The order of the rows ---
+
+const places: InstalledAddon["status"][] = [
+  "update_available",
+  "manual_download_required",
+  "up_to_date",
+  "pinned",
+  "unknown",
+];
+
+/** Updates first, then by name, as the core lists them. */
+export function inOrder(rows: InstalledAddon[]): InstalledAddon[] {
+  const key = ({ status, name, id }: InstalledAddon) =>
+    `${places.indexOf(status)} ${name.toLowerCase()} ${id}`;
+  return [...rows].sort((a, b) => (key(a) < key(b) ? -1 : 1));
+}
+
+/** Each row stays where the player sees it, whatever is found out about it. New ones follow at the end. */
+function inPlace(found: InstalledAddon[], known: InstalledAddon[]): InstalledAddon[] {
+  const place = new Map(known.map((addon, index) => [identity(addon), index]));
+  const placeOf = (addon: InstalledAddon) => place.get(identity(addon)) ?? known.length;
+  return [...found].sort((a, b) => placeOf(a) - placeOf(b));
+}
+
+/** Keeps the records that say the same as before, so that a scan draws only the rows that it changed. */
+function withUnchanged(found: InstalledAddon[], known: InstalledAddon[]): InstalledAddon[] {
+  const before = new Map(known.map((addon) => [JSON.stringify(addon), addon]));
+  return found.map((addon) => before.get(JSON.stringify(addon)) ?? addon);
+}
+
+/** The list after a scan: nothing that was known is forgotten, and nothing moves. */
+export const merged = (found: InstalledAddon[], known: InstalledAddon[]): InstalledAddon[] =>
+  withUnchanged(inPlace(withKnownFacts(found, known), known), known);
