@@ -293,7 +293,7 @@ class Program {
 
   async end() {
     await endGroup(this.driver);
-    rmSync(this.home, { recursive: true, force: true });
+    rmSync(this.home, { recursive: true, force: true, maxRetries: 5 }); // the web view may still write its last file
   }
 }
 
