@@ -277,7 +277,9 @@ class Program {
   async processes(name) {
     const { stdout } = await run("ps", ["-o", "pgid=,pid=,comm=", "-A"]);
     const rows = stdout.trim().split("\n").map((line) => line.trim().split(/\s+/));
-    const ours = rows.filter(([group, id]) => Number(group) === this.driver.pid && Number(id) !== this.driver.pid);
+    const isOurs = ([group, id, , state]) =>
+      Number(group) === this.driver.pid && Number(id) !== this.driver.pid && state !== "<defunct>";
+    const ours = rows.filter(isOurs);
     return ours.filter((row) => !name || row[2] === name).map((row) => Number(row[1]));
   }
 
