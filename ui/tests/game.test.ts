@@ -146,6 +146,27 @@ test("a map counts, filters and places its pins", () => {
   expect(report).toBe("8 /way pins in Durotar");
 });
 
+test("a thing that was seen in several zones has a map of each", () => {
+  const seen = (zoneName: string, x: number) => ({ zoneName, x, y: 5, seenCount: 1 });
+  const content = {
+    zoneName: "Durotar",
+    pins: [],
+    spawns: [seen("Mulgore", 1), seen("Durotar", 2), seen("Mulgore", 3)],
+  };
+  expect(pinning.zonesOf(content)).toEqual(["Durotar", "Mulgore"]);
+  const { all, inZone, areEntries } = pinning.pinsOf(content, "Mulgore");
+  expect([all.length, areEntries]).toEqual([3, false]);
+  expect(inZone.map(({ name, category, x }) => [name, category, x])).toEqual([
+    ["Mulgore", "quest", 1],
+    ["Mulgore", "npc", 3],
+  ]);
+  const { inZone: alone } = pinning.pinsOf(
+    { zoneName: "Durotar", pins: [], fallbackX: 4, fallbackY: 5 },
+    "Durotar",
+  );
+  expect(alone).toHaveLength(1);
+});
+
 test("an item is asked for once, and one that cannot be had is not asked for again", async () => {
   const core = new FakeCore();
   window.__TALLOWICK_SHELL__ = core;

@@ -42,12 +42,41 @@ const kinds: Record<string, PinKind> = {
 export const mapPinKind = (category: string): PinKind => kinds[category] ?? npc;
 
 /** Places where one thing was seen. The first one stands out. */
-export const pinsOfSpawns = (spawns: readonly SpawnPoint[], name: string): MapPin[] =>
+const pinsOfSpawns = (spawns: readonly SpawnPoint[], name: string): MapPin[] =>
   spawns.map(({ x, y, seenCount }, index) => ({
     ...{ kind: "npc", id: index + 1, name, subName: "", category: index === 0 ? "quest" : "npc" },
     ...{ rank: 0, faction: "", minLevel: 0, maxLevel: 0 },
     ...{ x, y, seenCount },
   }));
+
+/** What a map is asked to show: things of its zone, or one thing and where it was seen, perhaps in several zones. */
+export interface MapContent {
+  zoneName: string;
+  pins: readonly MapPin[];
+  spawns?: readonly SpawnPoint[];
+  /** Where the one thing is, if nothing else is known. */
+  fallbackX?: number;
+  fallbackY?: number;
+  /** The one thing's name. */
+  singleLabel?: string;
+}
+
+export const zonesOf = ({ zoneName, spawns = [] }: MapContent): string[] =>
+  [...new Set([zoneName, ...spawns.map((spawn) => spawn.zoneName)])].filter(Boolean);
+
+export function pinsOf(content: MapContent, zone: string) {
+  const { zoneName, pins, spawns = [], fallbackX: x = 0, fallbackY: y = 0, singleLabel } = content;
+  const fallback = x > 0 && y > 0 ? [{ zoneName, x, y, seenCount: 1 }] : [];
+  const seen = pinsOfSpawns(spawns.length > 0 ? spawns : fallback, singleLabel || zoneName);
+  const all = pins.length > 0 ? pins : seen;
+  const seenHere = spawns.filter((spawn) => spawn.zoneName === zone);
+  return {
+    all,
+    inZone: spawns.length > 0 ? pinsOfSpawns(seenHere, singleLabel || zone) : all,
+    /** Only the pins that were given stand for entries of their own. */
+    areEntries: pins.length > 0 && spawns.length === 0 && !singleLabel,
+  };
+}
 
 const isPlaced = ({ x, y }: MapPin): boolean => x > 0 && y > 0;
 const isRareOrBoss = ({ category, rank }: MapPin): boolean =>

@@ -12,15 +12,7 @@ import { useFirstOf } from "./pictures";
 import * as pinning from "./pins";
 import "./zone-map.css";
 
-interface ZoneMinimapProps {
-  zoneName: string;
-  pins: readonly pinning.MapPin[];
-  /** Where one thing was seen, perhaps in several zones. */
-  spawns?: readonly pinning.SpawnPoint[];
-  fallbackX?: number;
-  fallbackY?: number;
-  /** What the map shows, where it is one thing only. */
-  singleLabel?: string;
+interface ZoneMinimapProps extends pinning.MapContent {
   showFilterBar?: boolean;
   onSelectEntity?: (entity: { kind: string; id: number }) => void;
   /** Hears what was copied, to tell the player. */
@@ -28,31 +20,20 @@ interface ZoneMinimapProps {
 }
 
 /** A zone's map with pins; each place on it can be copied as a waypoint for the game. */
-export function ZoneMinimap(props: ZoneMinimapProps) {
-  const { zoneName, pins, spawns = [], fallbackX = 0, fallbackY = 0, singleLabel, onCopyWay } = props;
+export function ZoneMinimap({ showFilterBar, onSelectEntity, onCopyWay, ...content }: ZoneMinimapProps) {
   const chosenZone = useSignal("");
   const filter = useSignal<pinning.PinFilter>("all");
-
-  const zones = [...new Set([zoneName, ...spawns.map((spawn) => spawn.zoneName)])].filter(Boolean);
+  const zones = pinning.zonesOf(content);
   const zone = zones.find((name) => name === chosenZone.value) ?? zones[0];
   if (!zone) return null;
 
-  const fallback =
-    fallbackX > 0 && fallbackY > 0 ? [{ zoneName, x: fallbackX, y: fallbackY, seenCount: 1 }] : [];
-  const places = spawns.length > 0 ? spawns : fallback;
-  const all = pins.length > 0 ? pins : pinning.pinsOfSpawns(places, singleLabel || zoneName);
-  const ofZone = spawns.filter((spawn) => spawn.zoneName === zone);
-  const shown = pinning.shownPins(
-    spawns.length > 0 ? pinning.pinsOfSpawns(ofZone, singleLabel || zone) : all,
-    filter.value,
-  );
+  const { all, inZone, areEntries } = pinning.pinsOf(content, zone);
+  const shown = pinning.shownPins(inZone, filter.value);
   const copy = (text: string, report = text) => {
     void copyText(text);
     onCopyWay?.(report);
   };
   const { text, report } = pinning.waysTo(zone, shown);
-  // Only the pins that were given stand for entries of their own.
-  const areEntries = pins.length > 0 && spawns.length === 0 && !singleLabel;
   return (
     <section class="tw-minimap-card">
       <header class="tw-minimap-head">
@@ -60,7 +41,9 @@ export function ZoneMinimap(props: ZoneMinimapProps) {
           <MapIcon />
           <b>{zone}</b>
           <span class="tw-minimap-pin-count">{countLabel(shown.length, "pin")}</span>
-          {singleLabel && shown[0] && <span class="tw-zone-coords">({pinning.coordinates(shown[0])})</span>}
+          {content.singleLabel && shown[0] && (
+            <span class="tw-zone-coords">({pinning.coordinates(shown[0])})</span>
+          )}
           {shown.length > 0 && (
             <button
               class="icon-btn ghost"
@@ -71,7 +54,7 @@ export function ZoneMinimap(props: ZoneMinimapProps) {
             </button>
           )}
         </div>
-        {props.showFilterBar && all.length > 0 && (
+        {showFilterBar && all.length > 0 && (
           <Segmented
             label="Pins"
             options={pinning.pinFilters(all)}
@@ -93,7 +76,7 @@ export function ZoneMinimap(props: ZoneMinimapProps) {
         zone={zone}
         pins={shown}
         copy={copy}
-        select={areEntries ? props.onSelectEntity : undefined}
+        select={areEntries ? onSelectEntity : undefined}
       />
     </section>
   );
@@ -142,13 +125,20 @@ function ZoneMap({ zone, pins, copy, select }: ZoneMapProps) {
           <Pin key={index} pin={pin} zone={zone} pointed={pointed} copy={copy} select={select} />
         ))}
         {pointed.value && <Callout pin={pointed.value} />}
-        <span class="tw-minimap-coord-hud">
-          {pinning.coordinates(pointer.value ?? pins[0] ?? { x: 0, y: 0 })}
-        </span>
+        <Coordinates pointer={pointer} otherwise={pins[0]} />
       </div>
     </>
   );
 }
+
+/** Drawn by itself, because it follows the pointer. */
+const Coordinates = ({
+  pointer,
+  otherwise = { x: 0, y: 0 },
+}: {
+  pointer: Signal<pinning.Point | null>;
+  otherwise?: pinning.Point;
+}) => <span class="tw-minimap-coord-hud">{pinning.coordinates(pointer.value ?? otherwise)}</span>;
 
 function Art({ zone, floor }: { zone: string; floor?: number }) {
   const [address, next] = useFirstOf(zoneMapImageUrls(zone, floor));
