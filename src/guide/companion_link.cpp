@@ -4,7 +4,6 @@
 #include <tuple>
 
 #include "catch_up.h"
-#include "clock.h"
 #include "guide_characters.h"
 #include "quest_log.h"
 #include "route.h"
@@ -14,10 +13,6 @@ namespace tallowick {
 namespace {
 
 using ClientId = std::optional<std::string>;
-
-void touch(GuideCharacterRecord& character) {
-    character.updatedAt = std::max(unix_time_secs(), character.updatedAt);
-}
 
 // Characters that came from the game by themselves go with it again, unless somebody has used them.
 bool drop_unused_characters(GuidePersistedState& state, const std::vector<CompanionGuideCharacter>& seen) {

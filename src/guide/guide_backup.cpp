@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "clock.h"
 #include "failure.h"
 #include "guide_characters.h"
 #include "route.h"
@@ -107,7 +106,7 @@ void restore_character(
 
     auto& character = append_character(state, free_name(state, name));
     character.clientId = clientId;
-    character.updatedAt = unix_time_secs();
+    touch(character);
     if (const auto* settings = saved.find("settings")) character.settings = read_settings(*settings);
     for_each_text(saved, "progress", [&](const auto& step, const auto& status) {
         if (is_among(statuses, status)) character.progress[step] = status;

@@ -42,6 +42,10 @@ GuideCharacterRecord& append_character(
     return character;
 }
 
+void touch(GuideCharacterRecord& character) {
+    character.updatedAt = std::max(unix_time_secs(), character.updatedAt);
+}
+
 void select_character(
     GuidePersistedState& state, const std::optional<std::string>& clientId, const std::string& characterId) {
     state.lastCharacterId = characterId;

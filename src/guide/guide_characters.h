@@ -21,6 +21,10 @@ std::string make_character_id(std::string_view name, std::string_view realm = {}
 GuideCharacterRecord& append_character(
     GuidePersistedState& state, std::string_view name, std::string_view realm = {});
 
+// Notes that the character has changed now. Its time never goes back, even where the clock does: the newer
+// side wins when the game has changed it too.
+void touch(GuideCharacterRecord& character);
+
 // The character that the player looks at, with a client also the one that belongs to it.
 void select_character(
     GuidePersistedState& state, const std::optional<std::string>& clientId, const std::string& characterId);

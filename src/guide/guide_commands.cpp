@@ -4,7 +4,6 @@
 
 #include "build_settings.h"
 #include "catch_up.h"
-#include "clock.h"
 #include "failure.h"
 #include "guide_backup.h"
 #include "guide_characters.h"
@@ -33,8 +32,8 @@ WrittenJson<GuideStatePayload> change_guide(GuideStore& guide, const Client& cli
     return build_guide_state(guide, client);
 }
 
-bool stamp(GuideCharacterRecord& character, bool changed) {
-    if (changed) character.updatedAt = unix_time_secs();
+bool touch_if(bool changed, GuideCharacterRecord& character) {
+    if (changed) touch(character);
     return changed;
 }
 
@@ -43,7 +42,7 @@ WrittenJson<GuideStatePayload> change_character(
     GuideStore& guide, const Client& client, const std::string& characterId, Change change) {
     return change_guide(guide, client, [&](GuidePersistedState& state) {
         auto& character = find_character(state, characterId);
-        return stamp(character, change(character));
+        return touch_if(change(character), character);
     });
 }
 
@@ -163,7 +162,7 @@ WrittenJson<GuideStatePayload> add_guide_character(
             throw Failure("That character name already exists. Select it to resume.");
         auto& character = append_character(state, checked);
         character.clientId = id_of(client);
-        character.updatedAt = unix_time_secs();
+        touch(character);
         select_character(state, id_of(client), character.id);
         return true;
     });
@@ -179,7 +178,7 @@ WrittenJson<GuideStatePayload> rename_guide_character(
         }
         auto& character = find_character(state, characterId);
         character.name = checked;
-        character.updatedAt = unix_time_secs();
+        touch(character);
         return true;
     });
 }
@@ -217,7 +216,7 @@ WrittenJson<GuideStatePayload> update_guide_route_settings(
     return change_guide(guide, client, [&](GuidePersistedState& state) {
         auto& character = find_character(state, characterId);
         character.settings = settings;
-        character.updatedAt = unix_time_secs();
+        touch(character);
         select_character(state, id_of(client), characterId);
         return true;
     });
@@ -232,7 +231,7 @@ WrittenJson<GuideStatePayload> set_guide_step_status(GuideStore& guide, const Cl
         const auto step = std::ranges::find(active->dataset.steps, stepId, &GuideStep::id);
         if (step == active->dataset.steps.end()) throw Failure("Unknown guide step.");
         auto& character = find_character(state, characterId);
-        return stamp(character, apply_step_status(character, *step, status));
+        return touch_if(apply_step_status(character, *step, status), character);
     });
 }
 
@@ -291,7 +290,7 @@ WrittenJson<GuideStatePayload> catch_up_guide_by_level(GuideStore& guide, const 
         note = catch_up_note(skipped, level);
         if (skipped == 0) return false;
         push_progress_history(character, former);
-        character.updatedAt = unix_time_secs();
+        touch(character);
         return true;
     };
     if (guide.progress.update(catchUp)) sync_companion_guide_files(guide, client);

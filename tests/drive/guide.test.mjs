@@ -1,4 +1,6 @@
 import assert from "node:assert/strict";
+import { execFileSync } from "node:child_process";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 
@@ -27,7 +29,7 @@ test("a character is guided, marked and taken back, and every pack keeps its own
   state = await guide("update_guide_route_settings", { characterId, settings });
   assert.equal(selected(state).settings.spec, "arms");
 
-  const [first, second] = steps.filter(({ audience }) => audience?.races?.includes("orc")).map(({ id }) => id);
+  const [first, second] = steps.map(({ id }) => id);
   await guide("set_guide_step_status", { characterId, stepId: first, status: "done" });
   await guide("set_guide_step_status", { characterId, stepId: second, status: "skipped" });
   state = await guide("undo_guide_progress", { characterId });
@@ -66,5 +68,79 @@ test("the guide is refreshed from its host, and says what went wrong", async () 
 
   assert.equal((await refresh()).id, "forever-session-1");
   assert.equal((await program.call("get_guide_state", {})).guideSource, "live-cache");
+  await program.end();
+});
+
+test("nothing is lost when the program is ended in the middle of a save or a switch", async () => {
+  const packs = ["builtin-forever-1-60", "my-forever-1-60-pack"];
+  const kept = { [packs[0]]: [], [packs[1]]: [] };
+  let program = await startProgram();
+  const { steps } = await program.call("get_leveling_guide_dataset");
+  const { lastCharacterId: characterId } = await program.call("add_guide_character", { name: "Thrall" });
+  const rawInput = await program.call("export_leveling_pack_json", {});
+  await program.call("import_leveling_pack_input", { rawInput, activate: false });
+
+  for (let turn = 0; turn < 6; turn++) {
+    let marked;
+    const work = (async () => {
+      for (let number = turn * 100; ; number++) {
+        for (const packId of packs) {
+          await program.call("activate_leveling_pack", { packId });
+          marked = { packId, id: steps[number % steps.length].id };
+          await program.call("set_guide_step_status", { characterId, stepId: marked.id, status: "done" });
+          kept[packId].push(marked.id);
+        }
+      }
+    })();
+    await new Promise((resolve) => setTimeout(resolve, 20 + 29 * turn));
+    const crashed = assert.rejects(work, /crashed/);
+    program = await program.crash();
+    await crashed;
+    for (const packId of packs) {
+      await program.call("activate_leveling_pack", { packId });
+      const { progress } = (await program.call("get_guide_state", {})).characters[0];
+      if (marked?.packId === packId && marked.id in progress) kept[packId].push(marked.id); // saved, not answered
+      assert.deepEqual(Object.keys(progress).sort(), [...new Set(kept[packId])].sort());
+    }
+  }
+  await program.end();
+});
+
+test("the game and the desktop share a character's progress, and the newer side wins", async () => {
+  const program = await startProgram();
+  const client = clientOf(program);
+  const accounts = join(client.path, "WTF/Account/ONE/SavedVariables");
+  mkdirSync(accounts, { recursive: true });
+  const play = (...args) =>
+    execFileSync("lua5.1", ["tests/companion/guided_session.lua", join(client.addonsPath, "TallowickCompanion_Guide"),
+      join(accounts, "TallowickCompanion.lua"), ...args], { encoding: "utf8" }).trim().split("\n").sort();
+  const told = ({ progress }) => Object.entries(progress).map((entry) => entry.join(" ")).sort();
+
+  const step = (id, category, questId) => ({ id, category, questId, text: id, section: "Valley of Trials" });
+  const steps = [step("accept", "accept", 788), step("walk", "note"), step("turn in", "turn-in", 788), step("next", "accept", 789),
+    step("last", "note")];
+  const rawInput = JSON.stringify({ pack: { id: "mine", name: "Mine" }, dataset: { id: "d", title: "D", steps } });
+  await program.call("import_leveling_pack_input", { client, rawInput, activate: true });
+  const { lastCharacterId: characterId } = await program.call("add_guide_character", { client, name: "Thrall Storm" });
+  const settings = { race: "orc", class: "warrior", start: "durotar" };
+  await program.call("update_guide_route_settings", { client, characterId, settings });
+  await program.call("set_guide_step_status", { client, characterId, stepId: "walk", status: "skipped" });
+  const file = join(program.home, ".config/tallowick/guide_progress.json");
+  const kept = JSON.parse(readFileSync(file, "utf8"));
+  kept.characters[0].updatedAt -= 100;
+  writeFileSync(file, JSON.stringify(kept));
+
+  await program.call("install_companion_addon", { client });
+  assert.deepEqual(play("-50", "788"), ["accept done", "turn in done", "walk skipped"]);
+  let state = await program.call("get_guide_state", { client });
+  assert.equal(state.companionGuideReady, true);
+  assert.equal(selected(state).live.level, 2);
+  assert.deepEqual(told(selected(state)), ["accept done", "turn in done", "walk skipped"]);
+
+  await program.call("set_guide_step_status", { client, characterId, stepId: "last", status: "deferred" });
+  const both = ["accept done", "last deferred", "turn in done", "walk skipped"];
+  assert.deepEqual(play("10"), both);
+  state = await program.call("get_guide_state", { client });
+  assert.deepEqual(told(selected(state)), both);
   await program.end();
 });

@@ -16,9 +16,9 @@ import { startServices } from "../services/frame.mjs";
 const executable = process.env.TALLOWICK_DRIVE ?? "build/release/tallowick-drive";
 
 /** With the `outside` of another program it is a second machine of the same player. */
-export async function startProgram({ outside: shared, machine = "desk" } = {}) {
-  const outside = shared ?? (await startServices());
-  const home = mkdtempSync(join(tmpdir(), "tallowick-home-"));
+export async function startProgram({ outside: shared, machine = "desk", crashed } = {}) {
+  const outside = crashed?.outside ?? shared ?? (await startServices());
+  const home = crashed?.home ?? mkdtempSync(join(tmpdir(), "tallowick-home-"));
   const core = spawn(executable, {
     env: { PATH: process.env.PATH, HOME: home, HOSTNAME: machine, TALLOWICK_SERVICES: outside.file },
     stdio: ["pipe", "pipe", "inherit"],
@@ -38,12 +38,22 @@ export async function startProgram({ outside: shared, machine = "desk" } = {}) {
     return new Promise((resolve, reject) => waiting.push({ resolve, reject }));
   }
 
+  const closed = new Promise((resolve) => core.on("close", resolve));
+
+  /** Ends the process in the middle of what it does, and starts it again on what it left behind. */
+  async function crash() {
+    core.stdin.on("error", () => {});
+    core.kill("SIGKILL");
+    await closed;
+    for (const { reject } of waiting.splice(0)) reject(new Error("the program has crashed"));
+    return await startProgram({ outside: shared, machine, crashed: { outside, home } });
+  }
+
   async function end() {
-    const closed = new Promise((resolve) => core.on("close", resolve));
     core.stdin.end();
     await closed;
     if (!shared) await outside.end();
     rmSync(home, { recursive: true });
   }
-  return { outside, home, events, call, end };
+  return { outside, home, events, call, crash, end };
 }

@@ -1,0 +1,145 @@
+#include "companion_link.h"
+
+#include <gtest/gtest.h>
+
+#include "guide_characters.h"
+#include "sample_steps.h"
+
+namespace tallowick {
+namespace {
+
+// What the companion saved of two characters, one of them with a part of the guide.
+constexpr std::string_view saved = R"(
+TallowickCompanionDB = {
+["characters"] = {
+["Everlook - Thrall"] = {
+["name"] = "Thrall", ["realm"] = "Everlook", ["class"] = "WARRIOR", ["raceKey"] = "Orc", ["level"] = 12.7,
+["lastSeen"] = 50, ["xp"] = -3, ["bindLocation"] = " Razor Hill ", ["zone"] = "Dur)"
+                                   "\xC3"
+                                   R"(otar",
+["quests"] = { ["completedCsv"] = "13,12,+13,,0,abc", ["active"] = {
+["101"] = { ["complete"] = true, ["text"] = "" }, ["7"] = false, ["x"] = true } },
+["guide"] = { ["updatedAt"] = 40, ["settings"] = { ["race"] = "orc", ["class"] = "warrior", ["start"] = "durotar" },
+["progress"] = { ["a"] = "done", ["b"] = "Done" }, ["stepNotes"] = { ["a"] = " later ", ["b"] = " " } },
+},
+["Lakeshire - Jaina"] = { ["class"] = "MAGE", ["race"] = "Scourge", ["lastSeen"] = 60,
+["quests"] = { ["completed"] = { ["5"] = true, ["6"] = false, ["first"] = 7 } } },
+["Lakeshire - Unknown"] = { ["name"] = "Nobody" },
+["x"] = { ["name"] = "unknown" },
+},
+}
+)";
+
+TEST(CompanionCharacters, AreReadFromWhatTheGameSaved) {
+    const auto characters = read_companion_characters(std::string(saved));
+    ASSERT_EQ(characters.size(), 2);
+    const auto& thrall = characters[0];
+    EXPECT_EQ(write_json(thrall.live),
+        R"({"charKey":"Everlook - Thrall","name":"Thrall","realm":"Everlook","classFile":"WARRIOR","raceKey":"orc",)"
+        "\"level\":12,\"zone\":\"Dur\uFFFDotar\",\"lastSeen\":50,"
+        R"("bindLocation":"Razor Hill","completedQuestIds":[12,13],)"
+        R"("activeQuests":[{"questId":7,"complete":false},{"questId":101,"complete":true}]})");
+    EXPECT_EQ(thrall.settings->spec, "arms");
+    EXPECT_EQ(thrall.progress, (StepStatuses{{"a", "done"}}));
+    EXPECT_EQ(thrall.stepNotes, (StepNotes{{"a", "later"}}));
+    EXPECT_EQ(characters[1].live.name, "Lakeshire - Jaina");
+    EXPECT_EQ(characters[1].live.raceKey, "undead");
+    EXPECT_EQ(characters[1].live.completedQuestIds, (std::vector<std::uint32_t>{5, 7}));
+}
+
+class CompanionLinks : public testing::Test {
+protected:
+    CompanionLinks() {
+        dataset.steps = {
+            sample_step("a", "'category':'turn-in','questId':12,'audience':{'legs':['mulgore']}"),
+            sample_step("b")};
+        seen.push_back({{.charKey = "Everlook - Thrall",
+            .name = "Thrall",
+            .realm = "Everlook",
+            .classFile = "WARRIOR",
+            .raceKey = "orc",
+            .level = 5,
+            .lastSeen = 50}});
+    }
+    CompanionLink link(const std::optional<std::string>& client = "here") {
+        auto result = link_companion_characters(state, seen, client, dataset, std::nullopt);
+        choose_character(state, result, client);
+        return result;
+    }
+    GuideCharacterRecord& manual(const std::string& name) {
+        auto& character = append_character(state, name);
+        character.updatedAt = 10;
+        return character;
+    }
+
+    GuideDataset dataset;
+    GuidePersistedState state;
+    std::vector<CompanionGuideCharacter> seen;
+};
+
+TEST_F(CompanionLinks, AddACharacterOnceAndChooseItsRoute) {
+    seen[0].live.completedQuestIds = {12};
+    const auto first = link();
+    EXPECT_EQ(first.notes, (std::vector<std::string>{"Synced 1 step for Thrall from WoW quest progress"}));
+    ASSERT_EQ(state.characters.size(), 1);
+    EXPECT_EQ(state.characters[0].id, "everlook-thrall");
+    EXPECT_EQ(state.characters[0].settings, (GuideRouteSettings{"orc", "warrior", "tauren", "arms"}))
+        << "its quests are from Mulgore";
+    EXPECT_EQ(state.lastCharacterByClient.at("here"), "everlook-thrall");
+    EXPECT_FALSE(link().changed);
+}
+
+TEST_F(CompanionLinks, FindTheCharacterThatThePlayerMade) {
+    manual("THRALL").realm = "Other";
+    manual("thrall");
+    manual("Jaina").clientId = "there";
+    link();
+    EXPECT_EQ(state.characters.size(), 3);
+    EXPECT_EQ(state.characters[1].charKey, "Everlook - Thrall");
+
+    seen.push_back(seen[0]);
+    seen[1].live.charKey = "Lakeshire - Thrall";
+    seen[1].live.realm = "Lakeshire";
+    link();
+    EXPECT_EQ(state.characters[3].name, "Thrall (Lakeshire)");
+}
+
+TEST_F(CompanionLinks, TakeOverOnlyWhatIsNewer) {
+    auto& character = manual("Thrall");
+    character.progress = {{"b", "skipped"}};
+    character.stepNotes = {{"b", "here"}};
+    seen[0].progress = {{"a", "done"}};
+    seen[0].stepNotes = {{"a", "there"}};
+    seen[0].settings = GuideRouteSettings{"orc", "hunter", "durotar", "bm"};
+    seen[0].updatedAt = 10;
+    link();
+    EXPECT_EQ(character.progress, (StepStatuses{{"b", "skipped"}}));
+    EXPECT_EQ(character.settings->class_, "warrior");
+    seen[0].updatedAt = character.updatedAt + 1;
+    link();
+    EXPECT_EQ(character.progress, (StepStatuses{{"a", "done"}}));
+    EXPECT_EQ(character.stepNotes, (StepNotes{{"a", "there"}, {"b", "here"}}));
+    EXPECT_EQ(character.settings->class_, "hunter");
+    EXPECT_FALSE(link().changed);
+}
+
+TEST_F(CompanionLinks, LeaveNoUnusedCharactersBehind) {
+    seen[0].live.classFile = "UNKNOWN";
+    seen[0].live.raceKey.reset();
+    link();
+    ASSERT_EQ(state.characters.size(), 1);
+    const auto used = manual("Jaina").id;
+    seen.clear();
+    EXPECT_TRUE(link("there").changed);
+    ASSERT_EQ(state.characters.size(), 1);
+    EXPECT_EQ(state.lastCharacterId, used);
+}
+
+TEST(GuideCharacters, GetIdsOfTheirNames) {
+    EXPECT_EQ(make_character_id("Mal'Ganis  the_Red-", "Area 52"), "area-52-malganis-the-red");
+    EXPECT_EQ(make_character_id(std::string(80, 'X')), std::string(72, 'x'));
+    EXPECT_EQ(make_character_id("?!").substr(0, 5), "char-");
+}
+
+}  // namespace
+}  // namespace tallowick

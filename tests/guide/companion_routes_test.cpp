@@ -1,0 +1,99 @@
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <random>
+
+#include "guide_lua.h"
+#include "normalize_dataset.h"
+#include "official_guide.h"
+#include "quest_log.h"
+#include "route.h"
+#include "sample_steps.h"
+#include "step_progress.h"
+#include "write_file.h"
+
+namespace tallowick {
+namespace {
+
+// Steps with every rule that the official guide may not have today.
+std::vector<GuideStep> odd_steps() {
+    return {
+        sample_step(
+            "odd1", "'orderAfter':[{'stepId':'odd3','audience':{'specs':['arms']}},{'stepId':'odd2'}]"),
+        sample_step("odd2", "'orderAfter':[{'stepId':'odd1'}],'completionFrom':['odd1','odd3']"),
+        sample_step(
+            "odd3", "'audience':{'anyOf':[{'legs':['mulgore']},{'excludeClasses':['mage','druid']}]}"),
+        sample_step(
+            "odd4", "'orderBefore':'odd2','questTracking':{'variants':[{'quests':[[788,'Cutting Teeth']]}]}"),
+        sample_step("odd5",
+            "'text':'Tab\\tand \\\\ \\n line','category':'objectives','questIds':[5,6,7],'questObjectives':["
+            "{'quest':'A','questId':5,'action':'progress'},{'quest':'B','questId':8,'action':'start',"
+            "'audience':{'races':['orc']}}]"),
+    };
+}
+
+// A character for each standard route, all with some statuses of the given steps.
+GuidePersistedState sample_characters(const std::vector<GuideStep>& steps) {
+    std::mt19937 random(3);
+    GuidePersistedState state;
+    for (const auto race : hordeRaces) {
+        for (const auto playedClass : playableClasses) {
+            for (const auto start : hordeStarts) {
+                if (!race_class_allowed(race, playedClass)) continue;
+                auto& character = state.characters.emplace_back();
+                character.name = std::to_string(100 + state.characters.size());
+                character.settings = {
+                    std::string(race), std::string(playedClass), std::string(start), "prot"};
+                for (const auto& step : steps) {
+                    constexpr std::string_view statuses[] = {"done", "skipped", "deferred", ""};
+                    const auto status = statuses[random() % 4];
+                    if (!status.empty()) character.progress[step.id] = status;
+                }
+            }
+        }
+    }
+    return state;
+}
+
+std::string tell_routes(const GuidePersistedState& state, const GuideDataset& dataset) {
+    std::string told;
+    for (const auto& character : state.characters) {
+        told += character.name;
+        for (const auto* step : build_character_route(character.settings, dataset.steps)) {
+            std::vector<std::string> quests;
+            for (const auto id : collect_step_quest_ids(*step, *character.settings))
+                quests.push_back(std::to_string(id));
+            told += "|" + step->id + " " + std::string(effective_step_status(character.progress, *step)) +
+                    " " + join(quests, ",");
+        }
+        told += "\n";
+    }
+    return told;
+}
+
+TEST(CompanionRoutes, AreThoseOfTheDesktop) {
+    const TemporaryFolder folder;
+    auto dataset = load_builtin_guide_dataset(folder.path()).dataset;
+    const auto odd = odd_steps();
+    dataset.steps.insert(dataset.steps.end(), odd.begin(), odd.end());
+    dataset = normalize_dataset_steps(std::move(dataset));
+    const auto state = sample_characters(dataset.steps);
+    write_file(folder.path() / "TallowickGuideData.lua", write_guide_data_lua(dataset, "odd"));
+    write_file(folder.path() / "TallowickGuideSync.lua", write_guide_sync_lua(state));
+
+    const auto played = folder.path() / "played";
+    const auto play = "cd '" SOURCE_DIR "' && lua5.1 tests/guide/companion_routes.lua " +
+                      folder.path().native() + " >" + played.native();
+    ASSERT_EQ(std::system(play.c_str()), 0);
+    const auto there = read_file(played).value(), here = tell_routes(state, dataset);
+    const auto theirs = split(there, '\n'), ours = split(here, '\n');
+    ASSERT_EQ(theirs.size(), 59);
+    for (std::size_t i = 0; i != theirs.size(); ++i) {
+        const auto steps = split(theirs[i], '|'), expected = split(ours[i], '|');
+        ASSERT_EQ(steps.size(), expected.size()) << write_json(state.characters[i].settings);
+        for (std::size_t step = 0; step != steps.size(); ++step) ASSERT_EQ(steps[step], expected[step]);
+    }
+}
+
+}  // namespace
+}  // namespace tallowick

@@ -1,0 +1,174 @@
+#include "guide_store.h"
+
+#include <gmock/gmock.h>
+
+#include "digest.h"
+#include "failure_of.h"
+#include "guide_commands.h"
+#include "gzip.h"
+#include "pack_codes.h"
+#include "pack_commands.h"
+#include "sample_steps.h"
+#include "write_file.h"
+
+namespace tallowick {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class Guide : public testing::Test {
+protected:
+    GuidePersistedState progress() {
+        return read_json<GuidePersistedState>(
+            read_file(folder.path() / "guide_progress.json").value_or("{}"));
+    }
+    std::string import_pack(const std::string& id, bool activate = false) {
+        LevelingPackFile file;
+        file.pack.id = id;
+        file.dataset.steps = {sample_step("a"), sample_step("b")};
+        return store_leveling_pack(guide, std::nullopt, file, activate).id;
+    }
+    void mark(const std::string& step) { set_guide_step_status(guide, std::nullopt, "thrall", step, "done"); }
+
+    TemporaryFolder folder;
+    GuideStore guide{folder.path(), [] { return std::string("0.107.5"); }};
+};
+
+TEST_F(Guide, BeginsAfreshOnlyWhereThereWasNothing) {
+    write_file(folder.path() / "guide_progress.json", "{\"version\":1,");
+    add_guide_character(guide, std::nullopt, "Thrall");
+    EXPECT_EQ(progress().characters.size(), 1);
+    EXPECT_EQ(read_file(folder.path() / "guide_progress.json.bad"), "{\"version\":1,");
+
+    fs::remove(folder.path() / "guide_progress.json");
+    fs::create_directory(folder.path() / "guide_progress.json");
+    EXPECT_THAT(failure_of([&] { add_guide_character(guide, std::nullopt, "Jaina"); }),
+        HasSubstr("Failed reading guide progress: "));
+}
+
+TEST_F(Guide, SeesWhatOthersWriteIntoItsFile) {
+    add_guide_character(guide, std::nullopt, "Thrall");
+    auto state = progress();
+    state.characters[0].name = "Jaina";
+    write_file(folder.path() / "guide_progress.json", write_pretty_json(state));
+    EXPECT_THAT(get_guide_state(guide, std::nullopt, std::nullopt).json, HasSubstr("Jaina"));
+}
+
+TEST_F(Guide, KeepsAProgressForEveryPack) {
+    add_guide_character(guide, std::nullopt, "Thrall");
+    add_guide_character(guide, std::nullopt, "Untouched");
+    import_pack("mine", true);
+    mark("a");
+    const auto marked = progress().characters;
+    activate_leveling_pack(guide, std::nullopt, " ");
+    EXPECT_EQ(progress().characters[0].progress, StepStatuses{});
+    EXPECT_GT(progress().characters[0].updatedAt, marked[0].updatedAt);
+    EXPECT_EQ(progress().characters[1].updatedAt, marked[1].updatedAt);
+    EXPECT_TRUE(progress().characters[0].history.empty());
+
+    // What cannot be kept is not given up, and what does not parse is not thrown away.
+    const auto parked = folder.path() / "leveling_packs/pack_progress.json";
+    const auto text = *read_file(parked);
+    fs::remove(parked);
+    fs::create_directory(parked);
+    EXPECT_THAT(failure_of([&] { activate_leveling_pack(guide, std::nullopt, "mine"); }),
+        HasSubstr("Failed keeping the progress"));
+    EXPECT_EQ(guide.active()->packId, builtInPack);
+    fs::remove(parked);
+    write_file(parked, text);
+    activate_leveling_pack(guide, std::nullopt, "mine");
+    EXPECT_EQ(progress().characters[0].progress, (StepStatuses{{"a", "done"}}));
+
+    write_file(parked, "{");
+    delete_local_leveling_pack(guide, std::nullopt, "mine");
+    EXPECT_EQ(guide.active()->packId, builtInPack);
+    EXPECT_EQ(read_file(fs::path(parked) += ".bad"), "{");
+}
+
+TEST_F(Guide, OpensThePackThatWasActive) {
+    add_guide_character(guide, std::nullopt, "Thrall");
+    import_pack("mine", true);
+    GuideStore next(folder.path(), nullptr);
+    EXPECT_EQ(next.active()->source, "pack:mine");
+    fs::remove(folder.path() / "leveling_packs/mine.json");
+    GuideStore later(folder.path(), nullptr);
+    EXPECT_EQ(later.active()->source, "bundled");
+    EXPECT_EQ(list_leveling_packs(later).packs.size(), 1);
+}
+
+TEST_F(Guide, LetsNoPackNameAFileOutsideItsFolder) {
+    write_file(folder.path() / "config.json", "settings");
+    delete_local_leveling_pack(guide, std::nullopt, "../config");
+    EXPECT_TRUE(fs::exists(folder.path() / "config.json"));
+    for (const std::string id : {"../config", "index", "pack_progress", "a\nb", "", ".hidden"})
+        EXPECT_EQ(failure_of([&] { activate_leveling_pack(guide, std::nullopt, id.empty() ? "/" : id); }),
+            "Leveling pack '" + (id.empty() ? "/" : id) + "' was not found locally.");
+
+    EXPECT_EQ(import_pack("../config"), "config");
+    EXPECT_EQ(import_pack("  My Pack!  "), "my-pack");
+    EXPECT_EQ(import_pack("a - b"), "a--b");
+    const auto first = import_pack("index"), second = import_pack("???");
+    EXPECT_THAT(first, testing::StartsWith("custom-"));
+    EXPECT_NE(first, second);
+}
+
+TEST_F(Guide, ListsTheNewestPackFirst) {
+    import_pack("one");
+    import_pack("two");
+    import_pack("one", true);
+    std::vector<std::string> listed;
+    for (const auto& pack : list_leveling_packs(guide).packs)
+        listed.push_back(pack.id + (pack.isActive ? " active" : ""));
+    EXPECT_THAT(listed, ElementsAre(std::string(builtInPack), "two", "one active"));
+
+    LevelingPackMeta meta{.name = "Renamed", .serverId = "s1"};
+    update_local_pack_meta(guide, "one", meta);
+    EXPECT_EQ(guide.active()->packName, "Renamed");
+    LevelingPackFile pulled{.pack = {.id = "other", .serverId = "s1"}};
+    pulled.dataset.steps = {sample_step("a")};
+    EXPECT_EQ(store_leveling_pack(guide, std::nullopt, pulled, false).id, "one");
+}
+
+TEST(PackCodes, BringAPackFromPlayerToPlayer) {
+    LevelingPackFile file;
+    file.pack.id = "mine";
+    file.pack.name = "Mine";
+    file.dataset.steps = {sample_step("a", "'text':'Über den Berg'")};
+    const auto code = encode_pack_share_code(file);
+    EXPECT_EQ(write_json(parse_leveling_pack_input("\n " + code + " \n")), write_json(file));
+
+    const auto packed = [](std::string_view json) { return "TWG1:" + to_base64(to_gzip(json, 1)); };
+    const std::pair<std::string, std::string> cases[] = {
+        {" \n", "Paste a Leveling Pack JSON or TWG1: share code first."},
+        {code.substr(0, code.size() - 3), "That TWG1: share code looks incomplete or damaged."},
+        {"TWG1:" + to_base64("no gzip at all, but long enough"),
+            "Could not decompress that TWG1: share code."},
+        {packed("nothing"), "Invalid JSON in leveling pack"},
+        {"[1,]", "Invalid JSON in leveling pack"},
+        {R"({"pack":{}})", "JSON did not match LevelingPackFile or GuideDataset schema: missing field `id`"},
+        {R"({"pack":{},"dataset":{}})", "Leveling pack schema error: missing field `id`"},
+        {R"({"pack":["a","A"],"dataset":["d","D",null,[],[],[],[]]})",
+            "Leveling pack dataset must contain at least 1 step."},
+        {R"({"id":"d","title":"D","steps":[]})", "Leveling guide JSON must contain at least 1 step."},
+    };
+    for (const auto& [text, sentence] : cases)
+        EXPECT_THAT(failure_of([&] { parse_leveling_pack_input(text); }), testing::StartsWith(sentence));
+}
+
+TEST(PackCodes, ReadBareGuidesAndThePagesTemplate) {
+    const auto step = write_json(sample_step("a"));
+    const auto bare = parse_leveling_pack_input(R"({"id":"d","title":" ","steps":[)" + step + "]}");
+    EXPECT_EQ(bare.pack.name, "Custom Leveling Pack");
+    EXPECT_EQ(bare.pack.tagline, "Custom leveling pack (1 steps)");
+
+    const auto made = parse_leveling_pack_input(
+        R"({"format":"tallowick-leveling-pack","meta":{"id":"custom","name":"My Pack"},"dataset":{"version":1,)"
+        R"("chapters":[{"id":"c","title":"C","summary":"S"}],"paths":[],"steps":[)" +
+        step + "]}}");
+    EXPECT_EQ(made.pack.name, "My Pack");
+    EXPECT_EQ(made.dataset.title, "My Pack");
+}
+
+}  // namespace
+}  // namespace tallowick
