@@ -1,6 +1,6 @@
 -- Plays Thrall for a minute with the guide's files of a client, and what the companion saved there before:
---     lua5.1 tests/companion/guided_session.lua <guide folder> <saved variables> <seconds from now> [quest turned in]
--- Prints his progress, a step a line.
+--     lua5.1 tests/companion/guided_session.lua <guide folder> <saved variables> <seconds from now> [quest]
+-- He turns the quest in. Prints his progress, a step a line.
 package.path = "tests/companion/?.lua;" .. package.path
 local Game = require "game"
 

@@ -1,5 +1,5 @@
--- Prints what the companion makes of the guide's files in a folder: a line for each character that they know, with the
--- steps of its route, their statuses and the quests that decide them.
+-- Prints what the companion makes of the guide's files in a folder: a line for each character that they know,
+-- with the steps of its route, their statuses and the quests that decide them.
 --     lua5.1 tests/guide/companion_routes.lua <folder>
 package.path = "tests/companion/?.lua;" .. package.path
 local Game = require "game"
