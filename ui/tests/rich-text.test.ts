@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { renderDescriptionHtml, unwrapLinkOut } from "../src/widgets/rich-text";
+import { markdownToHtml, renderDescriptionHtml, unwrapLinkOut } from "../src/widgets/rich-text";
 
 const link = (address: string, text = address) =>
   `<a href="${address}" rel="noopener noreferrer">${text}</a>`;
@@ -38,6 +38,16 @@ const cases: [what: string, text: string, html: string][] = [
 ];
 
 test.each(cases)("%s", (_, text, html) => expect(renderDescriptionHtml(text)).toBe(html));
+
+test("a hostile text costs time that grows with its length alone, and a long one is cut", () => {
+  for (const piece of ["[", "![", "[a](http://b", "<p ", "`", "**a", "\0"]) {
+    const begin = performance.now();
+    markdownToHtml(piece.repeat(300_000 / piece.length));
+    expect(performance.now() - begin, piece).toBeLessThan(2000);
+  }
+  const html = renderDescriptionHtml("<p ".repeat(100_000), "https://x.y/z");
+  expect(html.endsWith(`<p>${link("https://x.y/z", "Read on at the addon's page")}</p>`)).toBe(true);
+});
 
 test("a link over CurseForge's own page leads straight to its target", () => {
   const over = (target: string) =>

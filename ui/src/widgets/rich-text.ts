@@ -8,7 +8,9 @@ const allowedRichTags = [
 const droppedRichTags =
   "script style iframe object embed form input button textarea select svg noscript".split(" ");
 
-const looksLikeHtml = /<\/?(p|div|br|h[1-6]|ul|ol|li|a|img|strong|b|em|i|blockquote|pre|table)\b[^>]*>/i;
+// What opens a tag or a link cannot stand inside one, here and below: else each of a hundred thousand brackets
+// would be followed to the end of the text.
+const looksLikeHtml = /<\/?(p|div|br|h[1-6]|ul|ol|li|a|img|strong|b|em|i|blockquote|pre|table)\b[^<>]*>/i;
 
 export const isHttpUrl = (text: string): boolean => /^https?:\/\//i.test(text.trim());
 
@@ -54,11 +56,20 @@ export function sanitizeHtml(html: string): string {
   });
 }
 
-/** Turns a catalogue's description or changelog, which is HTML or markdown, into HTML that is safe to show. */
-export function renderDescriptionHtml(text: string): string {
-  const trimmed = text.trim();
-  if (!trimmed) return "";
-  return sanitizeHtml(looksLikeHtml.test(trimmed) ? trimmed : markdownToHtml(trimmed));
+/** Many times what people write. More would hold up the window. */
+const longestText = 100_000;
+
+/**
+ * Turns a catalogue's description or changelog, which is HTML or markdown, into HTML that is safe to show. One that is
+ * too long for that ends with a link to the add-on's page.
+ */
+export function renderDescriptionHtml(text: string, page?: string | null): string {
+  const whole = text.trim();
+  const shown = whole.slice(0, longestText);
+  if (!shown) return "";
+  const html = sanitizeHtml(looksLikeHtml.test(shown) ? shown : markdownToHtml(shown));
+  if (shown.length === whole.length || !page) return html;
+  return html + sanitizeHtml(`<p><a href="${escapeHtml(page)}">Read on at the addon's page</a></p>`);
 }
 
 // --- Markdown ---
@@ -128,11 +139,11 @@ export function renderInlineMarkdown(line: string): string {
       .replace(/\0/g, "")
       .replace(/`([^`]+)`/g, (_, code: string) => keep(`<code>${escapeHtml(code)}</code>`)),
   )
-    .replace(/!\[([^\]]*)\]\((https?:\/\/[^\s)]+)\)/g, (_, alt, src) =>
+    .replace(/!\[([^[\]]*)\]\((https?:\/\/[^\s)[]+)\)/g, (_, alt, src) =>
       keep(`<img src="${src}" alt="${alt}" />`),
     )
     .replace(
-      /\[([^\]]+)\]\((https?:\/\/[^\s)]+)\)/g,
+      /\[([^[\]]+)\]\((https?:\/\/[^\s)[]+)\)/g,
       (_, text, href) => `${link(href)}${text}${keep("</a>")}`,
     )
     .replace(/\*\*([^*]+)\*\*/g, "<strong>$1</strong>")

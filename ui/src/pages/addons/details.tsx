@@ -22,7 +22,8 @@ function openLink(event: MouseEvent): void {
 }
 
 function RichText({ text, whenEmpty }: { text: string; whenEmpty: string }) {
-  const html = useMemo(() => renderDescriptionHtml(text), [text]);
+  const page = drawer.opened.value?.result.websiteUrl;
+  const html = useMemo(() => renderDescriptionHtml(text, page), [text, page]);
   if (!html) return <p class="detail-empty-tab">{whenEmpty}</p>;
   return (
     <div
