@@ -57,7 +57,7 @@ public:
 
     virtual void emit(std::string_view event, std::string payload) = 0;  // to the page; payload is JSON text
     virtual void show() = 0;                                             // forward, focused, not minimised
-    virtual void hide() = 0;
+    virtual void hide() = 0;                                             // minimised where no icon is shown
     virtual bool has_tray() = 0;        // a click on its icon brings the window forward
     virtual void quit(int status) = 0;  // returns at once; lets the page save, then `page_closed` and the end
     virtual void restart() = 0;         // the same, then starts the program again

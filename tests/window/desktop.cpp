@@ -1,9 +1,11 @@
 // Plays the parts of a desktop that Tallowick talks to over the message bus: the panel that shows tray icons,
 // the notifications, the file manager and file dialogs. Prints each call as one line of JSON, the method and
-// the texts in its arguments. A dialog chooses the address in the file "chosen" of the runtime folder.
+// the texts in its arguments. A dialog chooses the address in the file "chosen" of the runtime folder. While the
+// file "no-panel" is there, icons are taken but never shown.
 
 #include <gio/gio.h>
 
+#include <filesystem>
 #include <iostream>
 #include <memory>
 #include <string>
@@ -91,6 +93,23 @@ void open_dialog(
     g_timeout_add(100, choose, new Dialog{bus, asker, request});
 }
 
+void read_icon(GDBusConnection* bus, const char* owner, const char* path, const char* interface, const char*,
+    GVariant*, gpointer) {
+    if (std::filesystem::exists(std::string(g_get_user_runtime_dir()) + "/no-panel")) return;
+    g_dbus_connection_call(bus,
+        owner,
+        path,
+        "org.freedesktop.DBus.Properties",
+        "Get",
+        g_variant_new("(ss)", interface, "IconPixmap"),
+        nullptr,
+        G_DBUS_CALL_FLAGS_NONE,
+        -1,
+        nullptr,
+        nullptr,
+        nullptr);
+}
+
 GVariant* version(GDBusConnection*, const char*, const char*, const char*, const char*, GError**, gpointer) {
     return g_variant_new_uint32(3);
 }
@@ -117,6 +136,16 @@ int main() {
         g_bus_own_name_on_connection(
             bus, name, G_BUS_NAME_OWNER_FLAGS_NONE, nullptr, nullptr, nullptr, nullptr);
     }
+    g_dbus_connection_signal_subscribe(bus,
+        nullptr,
+        "org.kde.StatusNotifierItem",
+        "NewIcon",
+        nullptr,
+        nullptr,
+        G_DBUS_SIGNAL_FLAGS_NONE,
+        read_icon,
+        nullptr,
+        nullptr);
     std::cout << R"(["ready"])" << std::endl;
     g_main_loop_run(g_main_loop_new(nullptr, false));
 }

@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { after, afterEach, before, test } from "node:test";
 import { pathToFileURL } from "node:url";
@@ -77,6 +77,19 @@ test("closing hides the window, and the tray brings it back and ends the program
 
   await tray.choose("Quit Tallowick");
   await program.ended();
+});
+
+test("where no panel shows the icon, closing only minimises the window", async () => {
+  const program = await startProgram(desktop);
+  await desktop.tray();
+  const noPanel = join(desktop.folder, "no-panel");
+  const isListed = async () => (await desktop.run("xprop", "-root", "_NET_CLIENT_LIST")).includes("0x");
+  writeFileSync(noPanel, "");
+  await closeWindow(program);
+  await until("the hidden window", async () => !(await isListed()));
+  await until("the minimised window", isListed);
+  assert.ok(await isHidden(program));
+  rmSync(noPanel);
 });
 
 test("closing ends the program when the setting says so, after the page has saved", async () => {

@@ -51,9 +51,7 @@ public:
     void show() override {
         on_window_thread([this] { come_forward(""); });
     }
-    void hide() override {
-        on_window_thread([this] { gtk_widget_hide(GTK_WIDGET(window_)); });
-    }
+    void hide() override;
     bool has_tray() override { return tray_shown_; }
     void quit(int status) override {
         end([status] { _exit(status); });
@@ -130,6 +128,23 @@ void Window::come_forward(const std::string& startupId) {
     GdkWindow* surface = gtk_widget_get_window(GTK_WIDGET(window_));
     gtk_window_present_with_time(
         window_, GDK_IS_X11_WINDOW(surface) ? gdk_x11_get_server_time(surface) : GDK_CURRENT_TIME);
+}
+
+void Window::hide() {
+    constexpr int panelsTime = 3000;  // milliseconds
+    const auto minimiseInstead = +[](gpointer data) -> gboolean {
+        const auto self = static_cast<Window*>(data);
+        if (self->tray_->icon_was_read() || gtk_widget_get_visible(GTK_WIDGET(self->window_)))
+            return G_SOURCE_REMOVE;
+        gtk_window_iconify(self->window_);
+        gtk_widget_show(GTK_WIDGET(self->window_));
+        return G_SOURCE_REMOVE;
+    };
+    on_window_thread([this, minimiseInstead] {
+        gtk_widget_hide(GTK_WIDGET(window_));
+        tray_->renew_icon();
+        g_timeout_add(panelsTime, minimiseInstead, this);
+    });
 }
 
 void Window::end(std::function<void()> leave) {

@@ -9,6 +9,7 @@ namespace tallowick {
 
 namespace {
 
+constexpr const char* itemName = "org.kde.StatusNotifierItem";
 constexpr const char* itemPath = "/StatusNotifierItem";
 constexpr const char* menuPath = "/StatusNotifierItem/menu";
 constexpr const char* watcherName = "org.kde.StatusNotifierWatcher";
@@ -29,6 +30,7 @@ constexpr const char* itemInterface = R"xml(<node><interface name="org.kde.Statu
   <method name="ContextMenu"><arg name="x" type="i"/><arg name="y" type="i"/></method>
   <method name="Scroll"><arg name="delta" type="i"/><arg name="orientation" type="s"/></method>
   <method name="ProvideXdgActivationToken"><arg name="token" type="s"/></method>
+  <signal name="NewIcon"/>
 </interface></node>)xml";
 
 // The panel wants ARGB with the first byte being alpha, whatever the machine's byte order.
@@ -63,6 +65,7 @@ Tray::Tray(const ShellSettings& settings, GdkPixbuf* icon, Events events)
     const auto connected = +[](GObject*, GAsyncResult* result, gpointer tray) {
         GDBusConnection* bus = g_bus_get_finish(result, nullptr);
         if (!bus) return;  // a desktop without a message bus has no panel to ask
+        static_cast<Tray*>(tray)->bus_ = bus;
         static_cast<Tray*>(tray)->offer_icon(bus);
         static_cast<Tray*>(tray)->look_for_panel(bus);
     };
@@ -121,9 +124,18 @@ void Tray::offer_icon(GDBusConnection* bus) {
                              const char*,
                              const char* name,
                              GError**,
-                             gpointer tray) { return static_cast<Tray*>(tray)->property(name); };
+                             gpointer data) {
+        const auto tray = static_cast<Tray*>(data);
+        if (std::string_view(name) == "IconPixmap") tray->iconWasRead_ = true;
+        return tray->property(name);
+    };
     g_autoptr(GDBusNodeInfo) node = g_dbus_node_info_new_for_xml(itemInterface, nullptr);
     g_dbus_connection_register_object(bus, itemPath, node->interfaces[0], &calls, this, nullptr, nullptr);
+}
+
+void Tray::renew_icon() {
+    iconWasRead_ = false;
+    if (bus_) g_dbus_connection_emit_signal(bus_, nullptr, itemPath, itemName, "NewIcon", nullptr, nullptr);
 }
 
 void Tray::look_for_panel(GDBusConnection* bus) {

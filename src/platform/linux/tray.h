@@ -24,6 +24,10 @@ public:
 
     Tray(const ShellSettings& settings, GdkPixbuf* icon, Events events);
 
+    // Some desktops take every icon and show none. Only a panel that shows it will read it anew, in a moment.
+    void renew_icon();
+    bool icon_was_read() const { return iconWasRead_; }
+
 private:
     void offer_menu(const std::vector<TrayItem>& items);
     void offer_icon(GDBusConnection* bus);
@@ -34,6 +38,8 @@ private:
     std::string title_, tooltip_;
     GVariant* pixels_;
     Events events_;
+    GDBusConnection* bus_ = nullptr;
+    bool iconWasRead_ = false;
 };
 
 }  // namespace tallowick
