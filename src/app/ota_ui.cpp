@@ -86,7 +86,8 @@ std::optional<OtaUiUpdate> check_ota_ui_update(HttpClient& http) {
 
 void check_ui_bundle(const OtaUiManifest& manifest, std::string_view archive, std::string_view releaseKey) {
     const bool whole = equal_ignoring_case(trim(manifest.sha256), sha256_hex(archive));
-    const bool ours = releaseKey.empty() || is_signed(archive, manifest.signature, releaseKey);
+    const auto name = "tallowick-ui-" + manifest.uiVersion;
+    const bool ours = releaseKey.empty() || is_signed(archive, manifest.signature, releaseKey, name);
     if (!whole || !ours) throw Failure("Downloaded update failed integrity check. Please try again.");
 }
 

@@ -21,7 +21,9 @@ struct OtaUiManifest {
     std::string sha256;
     std::string bundleUrl;
     std::string notes;
-    std::string signature;  // minisign, of the bundle's archive
+    // minisign, of the bundle's archive. Its trusted comment is "tallowick-ui-" and the version, so that a signed
+    // older one cannot pass for a newer.
+    std::string signature;
 };
 
 constexpr auto describe(Type<OtaUiManifest>) {

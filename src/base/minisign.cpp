@@ -48,11 +48,14 @@ std::string blake2b(std::string_view bytes) {
 
 }  // namespace
 
-bool is_signed(std::string_view bytes, std::string_view signature, std::string_view publicKey) {
+bool is_signed(std::string_view bytes, std::string_view signature, std::string_view publicKey,
+    std::optional<std::string_view> comment) {
     const auto keyLines = lines_of(publicKey);
     const auto lines = lines_of(signature);
     constexpr std::string_view commentMark = "trusted comment: ";
     if (keyLines.empty() || lines.size() != 4 || !lines[2].starts_with(commentMark)) return false;
+    const auto signedFor = std::string_view(lines[2]).substr(commentMark.size());
+    if (comment && signedFor != *comment) return false;
 
     const auto key = from_base64(keyLines.back()).value_or("");
     const auto signedBytes = from_base64(lines[1]).value_or("");
@@ -66,7 +69,7 @@ bool is_signed(std::string_view bytes, std::string_view signature, std::string_v
     const bool hashed = signedBytes.starts_with("ED");  // the newer form signs the digest
     if (!hashed && !signedBytes.starts_with("Ed")) return false;
     return verifies(hashed ? blake2b(bytes) : std::string(bytes), ownSignature, keyBytes) &&
-           verifies(ownSignature + lines[2].substr(commentMark.size()), signedComment, keyBytes);
+           verifies(ownSignature + std::string(signedFor), signedComment, keyBytes);
 }
 
 }  // namespace tallowick

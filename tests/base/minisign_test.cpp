@@ -30,6 +30,8 @@ TEST(Minisign, AcceptsOnlyTheSignedBytesAndComment) {
     for (const auto signature : {newer, older}) {
         EXPECT_TRUE(is_signed("tallowick", signature, key));
         EXPECT_TRUE(is_signed("tallowick", to_base64(signature), to_base64(key)));
+        EXPECT_TRUE(is_signed("tallowick", signature, key, "release 1"));
+        EXPECT_FALSE(is_signed("tallowick", signature, key, "release 2"));
         EXPECT_FALSE(is_signed("tallowicK", signature, key));
         EXPECT_FALSE(is_signed("tallowick", replace_all(signature, "release 1", "release 2"), key));
         EXPECT_FALSE(is_signed("tallowick", signature, replace_all(key, "WKxa", "WKxb")));
