@@ -36,15 +36,12 @@ struct Entry {
     Path path;
 };
 
-// Far more than the game can open. Without a limit a small archive of endless folders would fill the memory.
-constexpr std::size_t longestPath = 1024;
-
 std::vector<Entry> checked_entries(const std::vector<ArchiveEntry>& sources) {
     std::vector<Entry> entries;
     Spelling spelling;
     for (const auto& source : sources) {
         auto path = safe_path(source);
-        if (!path || source.name.size() > longestPath)
+        if (!path)
             throw Failure("This .zip archive contains unsafe file paths and cannot be installed.");
         if (path->empty() || is_junk(path->front())) continue;
         spelling.apply(*path);

@@ -110,13 +110,27 @@ ArchiveEntry read_entry(Fields& fields) {
     return entry;
 }
 
+// Entries that share their data make gigabytes of a few kilobytes.
+bool overlap(const std::vector<ArchiveEntry>& entries) {
+    std::vector<std::pair<std::uint64_t, std::uint64_t>> places;
+    for (const auto& entry : entries) places.emplace_back(entry.headerOffset, entry.packedSize);
+    std::sort(places.begin(), places.end());
+    const auto reaches = [](const auto& one, const auto& next) {
+        const auto distance = next.first - one.first;
+        return distance < localHeaderSize || distance - localHeaderSize < one.second;
+    };
+    return std::adjacent_find(places.begin(), places.end(), reaches) != places.end();
+}
+
 }  // namespace
 
 std::optional<std::vector<std::string>> safe_path(const ArchiveEntry& entry) {
     std::string name = entry.name;
     std::replace(name.begin(), name.end(), '\\', '/');
     const bool drive = name.size() > 1 && name[1] == ':';
-    if (name.find('\0') != name.npos || name.starts_with('/') || drive) return std::nullopt;
+    constexpr std::size_t longestName = 1024, mostFolders = 48;
+    if (name.find('\0') != name.npos || name.starts_with('/') || drive || name.size() > longestName)
+        return std::nullopt;
     std::vector<std::string> path;
     for (const auto piece : split(name, '/')) {
         if (piece.empty() || piece == ".") continue;
@@ -128,6 +142,7 @@ std::optional<std::vector<std::string>> safe_path(const ArchiveEntry& entry) {
             path.pop_back();
         }
     }
+    if (path.size() > mostFolders) return std::nullopt;
     return path;
 }
 
@@ -207,6 +222,20 @@ void Archive::read_directory() {
         entries_.push_back(read_entry(fields));
         entries_.back().headerOffset += start;
     }
+    if (overlap(entries_)) throw DamagedArchive("The archive is damaged");
+}
+
+bool Archive::fits_into(const fs::path& folder) const {
+    constexpr std::uint64_t block = 4096;  // which even the smallest file takes
+    std::error_code unknown;
+    const auto space = fs::space(folder, unknown);
+    if (unknown || space.capacity == 0) return true;  // some disks of the network do not tell
+    auto left = space.available;
+    for (const auto& entry : entries_) {
+        if (entry.size > left) return false;
+        left -= std::min(left, (entry.size + block - 1) / block * block);
+    }
+    return true;
 }
 
 void Archive::read(const ArchiveEntry& entry, const std::function<void(std::string_view)>& take) const {

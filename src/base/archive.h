@@ -31,7 +31,8 @@ struct ArchiveEntry {
 };
 
 // The names of an entry's path, one after the other, "." and ".." resolved. Nothing when it leads out of the
-// archive, read as a path of Windows on every system.
+// archive, read as a path of Windows on every system, or lies deeper than the game could open: small archives
+// of endless folders would fill disk and memory.
 std::optional<std::vector<std::string>> safe_path(const ArchiveEntry& entry);
 
 // Reads a zip archive. The list of entries is read once; the functions may then be called from many threads
@@ -48,6 +49,9 @@ public:
 
     // In the archive's own order.
     const std::vector<ArchiveEntry>& entries() const { return entries_; }
+
+    // Whether the disk of a folder has room for everything in the archive.
+    bool fits_into(const fs::path& folder) const;
 
     // The content of an entry, checked against its checksum. All three throw DamagedArchive.
     std::string read(const ArchiveEntry& entry) const;

@@ -70,6 +70,7 @@ TEST(InstallPlan, RefusesWhatIsUnsafeOrNoAddon) {
     std::string endless = "My";
     while (endless.size() < 0xffff) endless += "/a";
     EXPECT_NE(refusal({"My/My.toc", endless}), "");
+    EXPECT_NE(refusal({"My/My.toc", endless.substr(0, 200)}), "");
     EXPECT_EQ(refusal({"My/My.toc", "My/./a/../b"}), "");
     const std::string noAddon = "This .zip file doesn't appear to be a valid World of Warcraft addon.";
     EXPECT_EQ(refusal({}), noAddon);

@@ -100,6 +100,23 @@ TEST(Archive, KeepsAFolderWholeAndOthersCanReadIt) {
     EXPECT_EQ(Archive::of_bytes(bytes).read(archive.entries()[5]), "SET x \"1\"");
 }
 
+TEST(Archive, AFewKilobytesCannotFillTheDisk) {
+    const TemporaryFolder place;
+    const auto zip = place.path() / "a.zip", source = place.path() / "source";
+    put(source, "x");
+    write_archive(zip, std::vector<ArchiveItem>(5000, {"x", source}));
+    const auto bytes = read_file(zip).value();
+    EXPECT_TRUE(Archive::of_bytes(bytes).fits_into(place.path()));
+
+    auto large = bytes, shared = bytes;
+    for (auto at = bytes.find("PK\1\2"); at != bytes.npos; at = bytes.find("PK\1\2", at + 1)) {
+        large.replace(at + 24, 4, "\xfe\xff\xff\xff");  // the size that it says it has
+        shared.replace(at + 42, 4, 4, '\0');            // where its data are
+    }
+    EXPECT_FALSE(Archive::of_bytes(large).fits_into(place.path()));
+    EXPECT_THROW(Archive::of_bytes(shared), DamagedArchive);
+}
+
 TEST(Archive, AFailedOneLeavesTheOldOne) {
     const TemporaryFolder place;
     const auto zip = place.path() / "a.zip", source = place.path() / "source";
