@@ -100,7 +100,7 @@ const Command commands[] = {
     {"search_addons",
         started,
         search_addons,
-        {"client", "query", "provider", "sortField", "categoryIds", "page"}},
+        {"client", "query", "provider", "sortField", "categoryIds", "page", "progressKey"}},
     {"get_addon_details", started, get_addon_details, {"client", "provider", "externalId"}},
     {"get_addon_changelog", started, get_addon_changelog, {"client", "provider", "externalId", "fileId"}},
 

@@ -9,6 +9,7 @@
 #include <mutex>
 #include <thread>
 
+#include "large_pages.h"
 #include "text.h"
 
 namespace tallowick {
@@ -17,9 +18,6 @@ namespace {
 using Cause = HttpFailure::Cause;
 
 constexpr int mostRedirects = 10;
-
-// A small answer that arrives packed could fill the memory.
-constexpr std::size_t mostUnpacked = 512 << 20;
 
 struct CloseFile {
     void operator()(std::FILE* file) const { std::fclose(file); }
@@ -150,7 +148,7 @@ void Transfer::prepare() {
     set(CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
     set(CURLOPT_ACCEPT_ENCODING, "");
     set(CURLOPT_CONNECTTIMEOUT, static_cast<long>(request_.connectLimit.count()));
-    set(CURLOPT_LOW_SPEED_LIMIT, 1L);
+    set(CURLOPT_LOW_SPEED_LIMIT, 100L);  // bytes a second, which the slowest line carries
     set(CURLOPT_LOW_SPEED_TIME, static_cast<long>(request_.silenceLimit.count()));
     if (request_.timeLimit) {
         const auto left = *request_.timeLimit - (std::chrono::steady_clock::now() - begin_);
@@ -235,8 +233,8 @@ void Transfer::read_header(std::string_view line) {
 bool Transfer::take_piece(std::string_view piece) {
     if (is_redirect()) return true;
     try {
-        if (!store(piece)) return false;
         received_ += piece.size();
+        if (received_ > request_.largestBody || !store(piece)) return false;
         if (request_.progress && response_.ok()) request_.progress(received_, length());
         return true;
     } catch (...) {
@@ -249,8 +247,11 @@ bool Transfer::store(std::string_view piece) {
     if (response_.ok() && !request_.saveTo.empty())
         return (output_ || open_target()) &&
                std::fwrite(piece.data(), 1, piece.size(), output_.get()) == piece.size();
-    if (response_.body.size() + piece.size() > mostUnpacked && response_.header("Content-Encoding"))
-        return false;
+    // Room for all of it at once, which costs nothing until it is filled; growing would copy a large body often.
+    if (response_.body.empty()) {
+        response_.body.reserve(std::min(length().value_or(0), request_.largestBody));
+        prefer_large_pages(response_.body.data(), response_.body.capacity());
+    }
     response_.body.append(piece);
     return true;
 }

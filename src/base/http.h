@@ -37,14 +37,15 @@ struct HttpRequest {
     std::function<void(std::uint64_t received, std::optional<std::uint64_t> length)> progress = {};
 
     std::chrono::seconds connectLimit{20};
-    std::chrono::seconds silenceLimit{90};                    // the longest time without a byte
+    std::chrono::seconds silenceLimit{90};  // the longest time without a byte, or with a few now and then
     std::optional<std::chrono::milliseconds> timeLimit = {};  // for the whole exchange, none by default
+    std::uint64_t largestBody = 512 << 20;                    // in bytes; a longer one breaks off
 };
 
 struct HttpResponse {
     int status = 0;
     HttpHeaders headers;
-    std::string body;  // at most 512 MB if it arrives packed
+    std::string body;
 
     bool ok() const { return status >= 200 && status <= 299; }
     // The first header of that name, without regard to letter case.

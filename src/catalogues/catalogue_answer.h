@@ -15,12 +15,15 @@ struct AnswerSentences {
     std::string invalid;      // the body broke off, or says something else than expected
 };
 
-// A request to a catalogue. Someone waits before the window, so a silent service is given up soon.
+// A request to a catalogue. Someone waits before the window, so a silent service is given up soon, and one whose
+// answer has no end in the end.
 inline HttpRequest catalogue_request(std::string url, HttpHeaders headers) {
     return {.url = std::move(url),
         .headers = std::move(headers),
         .connectLimit = std::chrono::seconds(5),
-        .silenceLimit = std::chrono::seconds(8)};
+        .silenceLimit = std::chrono::seconds(8),
+        .timeLimit = std::chrono::seconds(60),
+        .largestBody = 128 << 20};
 }
 
 // An identifier as a part of an address, each of its pieces between slashes encoded. It may come from a

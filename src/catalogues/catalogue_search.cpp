@@ -1,9 +1,11 @@
 #include "catalogue_search.h"
 
 #include <algorithm>
+#include <condition_variable>
 #include <functional>
-#include <future>
+#include <memory>
 #include <set>
+#include <thread>
 
 #include "curated_addons.h"
 #include "curseforge_search.h"
@@ -46,8 +48,61 @@ Hits search_github(Catalogues& catalogues, const AddonSearch& search, std::size_
     return hits;
 }
 
+// Several catalogues' searches at the same time, each on a thread that ends when it likes: one that nobody waits
+// for any more still brings the list that the next search needs.
+class Searches {
+public:
+    void begin(std::function<Hits()> search) {
+        const std::lock_guard guard(all_->lock);
+        all_->hits.emplace_back();
+        ++all_->underWay;
+        std::thread([all = all_, place = all_->hits.size() - 1, search = std::move(search)] {
+            Hits hits;
+            try {
+                hits = search();
+            } catch (const std::exception&) {
+            }
+            const std::lock_guard guard(all->lock);
+            all->hits[place] = std::move(hits);
+            --all->underWay;
+            all->changed.notify_one();
+        }).detach();
+    }
+
+    // What all found, in the order of their beginning. While one of them is slow, `show` gets what the others
+    // have, and in the end it is left out.
+    Hits wait(const std::function<void(Hits)>& show) {
+        constexpr std::chrono::milliseconds unnoticed{500}, patience{4000};
+        const auto end = std::chrono::steady_clock::now() + patience;
+        std::unique_lock guard(all_->lock);
+        all_->changed.wait_for(guard, unnoticed, [&] { return all_->underWay == 0; });
+        while (const auto left = all_->underWay) {
+            show(joined());
+            if (!all_->changed.wait_until(guard, end, [&] { return all_->underWay < left; })) break;
+        }
+        return joined();
+    }
+
+private:
+    struct All {
+        std::mutex lock;
+        std::condition_variable changed;
+        std::vector<Hits> hits;  // guarded by the lock, as the next
+        std::size_t underWay = 0;
+    };
+
+    Hits joined() const {
+        Hits joined;
+        for (const auto& hits : all_->hits) joined.insert(joined.end(), hits.begin(), hits.end());
+        return joined;
+    }
+
+    const std::shared_ptr<All> all_ = std::make_shared<All>();
+};
+
 // All catalogues at the same time. Those that cannot tell the wanted categories or pages are not asked.
-Hits search_everywhere(Catalogues& catalogues, const AddonSearch& search) {
+Hits search_everywhere(
+    Catalogues& catalogues, const AddonSearch& search, const std::function<void(Hits)>& show) {
     AddonSearch curseforge = search, wowinterface = search;
     const auto others = [](std::uint32_t id) { return id < firstCurseforgeCategory; };
     std::erase_if(curseforge.categoryIds, others);
@@ -56,26 +111,15 @@ Hits search_everywhere(Catalogues& catalogues, const AddonSearch& search) {
     const bool anyCatalogue = !parse_curseforge_slug_input(search.query);
     const bool firstPage = search.page == 0 && anyCatalogue;
 
-    std::vector<std::future<Hits>> searches;
-    const auto begin = [&](bool asked, auto body) {
-        if (asked) searches.push_back(std::async(std::launch::async, body));
-    };
-    begin(anyCategory || !curseforge.categoryIds.empty(),
-        [&] { return search_curseforge(catalogues, curseforge); });
-    begin(anyCatalogue && (anyCategory || !wowinterface.categoryIds.empty()),
-        [&] { return search_wowinterface(catalogues, wowinterface); });
-    begin(firstPage && anyCategory, [&] { return tukui_catalog(catalogues.http, search); });
-    begin(firstPage, [&] { return search_github(catalogues, search, 0); });
-
-    Hits hits;
-    for (auto& catalogue : searches) {
-        try {
-            auto found = catalogue.get();
-            std::move(found.begin(), found.end(), std::back_inserter(hits));
-        } catch (const Failure&) {
-        }
-    }
-    return hits;
+    Searches searches;
+    if (anyCategory || !curseforge.categoryIds.empty())
+        searches.begin([&catalogues, curseforge] { return search_curseforge(catalogues, curseforge); });
+    if (anyCatalogue && (anyCategory || !wowinterface.categoryIds.empty()))
+        searches.begin([&catalogues, wowinterface] { return search_wowinterface(catalogues, wowinterface); });
+    if (firstPage && anyCategory)
+        searches.begin([&catalogues, search] { return tukui_catalog(catalogues.http, search); });
+    if (firstPage) searches.begin([&catalogues, search] { return search_github(catalogues, search, 0); });
+    return searches.wait(show);
 }
 
 Hits search_one(Catalogues& catalogues, const AddonSearch& search, std::string_view provider) {
@@ -106,9 +150,10 @@ std::optional<std::string> pasted_repository(const std::string& query) {
 
 }  // namespace
 
-std::vector<AddonSearchResult> search_addons(Catalogues& catalogues, const WowClient& client,
-    const std::string& query, const std::string& provider, std::uint32_t sortField,
-    const std::optional<std::vector<std::uint32_t>>& categoryIds, std::optional<std::uint32_t> page) {
+std::vector<AddonSearchResult> search_addons(Catalogues& catalogues, const Events& events,
+    const WowClient& client, const std::string& query, const std::string& provider, std::uint32_t sortField,
+    const std::optional<std::vector<std::uint32_t>>& categoryIds, std::optional<std::uint32_t> page,
+    const std::optional<std::string>& progressKey) {
     const AddonSearch search = {
         .query = query,
         .flavor = client.flavor,
@@ -118,13 +163,18 @@ std::vector<AddonSearchResult> search_addons(Catalogues& catalogues, const WowCl
         .page = page.value_or(0),
     };
     const auto repository = pasted_repository(query);
-    const bool everywhere = !repository && provider == "all";
+    const auto marked = [&](Hits hits) {
+        mark_installed(hits, catalogues.store.tracked_addons_for_client(client.addonsPath));
+        return hits;
+    };
+    if (repository) return marked(find_release(catalogues, *repository, client.flavor));
+    if (provider != "all") return marked(search_one(catalogues, search, provider));
 
-    auto hits = repository   ? find_release(catalogues, *repository, client.flavor)
-                : everywhere ? search_everywhere(catalogues, search)
-                             : search_one(catalogues, search, provider);
-    mark_installed(hits, catalogues.store.tracked_addons_for_client(client.addonsPath));
-    return everywhere ? rank_search_matches(std::move(hits), query, sortField) : hits;
+    const auto ranked = [&](Hits hits) { return rank_search_matches(marked(std::move(hits)), query, sortField); };
+    return ranked(search_everywhere(catalogues, search, [&](Hits hits) {
+        if (progressKey)
+            events.emit("addon-search-progress", AddonSearchProgress{*progressKey, ranked(std::move(hits))});
+    }));
 }
 
 }  // namespace tallowick

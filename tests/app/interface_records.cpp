@@ -2,6 +2,7 @@
 #include <iostream>
 #include <map>
 
+#include "catalogue_search.h"
 #include "commands.h"
 #include "download.h"
 
@@ -36,7 +37,8 @@ int main() {
         // What the window itself can do has its place in the interface's own layer.
         if (!command.name.starts_with("plugin:")) functions[command.name] = function_of(command, script);
     }
-    script.type_of<AddonProgress>();  // comes with an event only
+    script.type_of<AddonProgress>();  // these come with events only
+    script.type_of<AddonSearchProgress>();
 
     std::cout << "// Made from the core's records and commands. When they change, this writes it anew:\n"
                  "// cmake --build --preset release --target records\n"

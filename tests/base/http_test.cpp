@@ -243,6 +243,14 @@ TEST(Http, ASlowNameServerHoldsUpNobody) {
     EXPECT_EQ(ended, std::future_status::ready);
 }
 
+TEST(Http, AnAnswerBreaksOffWhereItIsTooLong) {
+    LoopbackServer server([](const std::string&) { return LoopbackServer::answer(200, std::string(10, 'x')); });
+    HttpClient client("x");
+    EXPECT_EQ(client.send({.url = server.address(), .largestBody = 10}).body.size(), 10u);
+    const auto failure = failure_of(client, {.url = server.address(), .largestBody = 9});
+    EXPECT_EQ(failure.cause, HttpFailure::Cause::file);
+}
+
 TEST(Http, AFileThatDoesNotFitOnTheDiskIsRemoved) {
     LoopbackServer server([](const std::string&) { return LoopbackServer::answer(200, "longer than that"); });
     HttpClient client("x");

@@ -40,13 +40,15 @@ protected:
     AppStore store{folder.path()};
     HttpClient http{"test"};
     Catalogues catalogues{store, http};
+    Events events{[](std::string_view, std::string) {}};
     WowClient client{.flavor = Flavor::retail, .addonsPath = "/game/AddOns"};
 
     void set_personal_key(const char* key) {
         store.update_config([&](AppConfig& config) { config.curseforgeApiKey = key; });
     }
     std::vector<AddonSearchResult> search(const std::string& query, const std::string& provider) {
-        return search_addons(catalogues, client, query, provider, 6, std::nullopt, std::nullopt);
+        return search_addons(
+            catalogues, events, client, query, provider, 6, std::nullopt, std::nullopt, std::nullopt);
     }
     std::vector<std::string> keys_sent() {
         std::vector<std::string> keys;
@@ -203,7 +205,7 @@ TEST_F(Clients, SearchOnWhenACatalogueIsDown) {
         Catalogues fresh{store, http};
         std::vector<std::string> names;
         for (const auto& hit :
-            search_addons(fresh, client, "weakauras", "all", 6, std::nullopt, std::nullopt)) {
+            search_addons(fresh, events, client, "weakauras", "all", 6, std::nullopt, std::nullopt, std::nullopt)) {
             names.push_back(hit.name + (hit.installed ? "*" : ""));
         }
         return names;
@@ -279,7 +281,8 @@ TEST_F(Clients, SearchWithTheNumberThatCurseForgeHasForTheFlavor) {
 
 TEST_F(Clients, AskTheMirrorForPopularAddons) {
     const auto popular = [&] {
-        return search_addons(catalogues, client, "weak auras", "", 2, std::nullopt, std::nullopt);
+        return search_addons(
+            catalogues, events, client, "weak auras", "", 2, std::nullopt, std::nullopt, std::nullopt);
     };
     services.play(
         {{"GET /server/api/v1/cf/mods/search?gameId=1&index=0&pageSize=50&sortField=2&sortOrder=desc"

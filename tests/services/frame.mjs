@@ -23,6 +23,19 @@ import { services } from "./services.mjs";
 const misbehaviours = {
   stall: () => {},
   refuse: ({ socket }) => socket.destroy(),
+  /** Begins a list that never ends. */
+  endless({ response }) {
+    const more = () => {
+      while (!response.destroyed && response.write("1,".repeat(1 << 15)));
+    };
+    response.on("drain", more).write("[");
+    more();
+  },
+  /** Four blanks a second, for ever. */
+  drip({ response }) {
+    const drops = setInterval(() => response.write(" "), 250);
+    response.on("close", () => clearInterval(drops));
+  },
   nonsense: ({ response }) => response.end("<html><body>Please sign in to this network</body></html>"),
   cut({ response, socket, answer }) {
     const body = bytesOf(answer);

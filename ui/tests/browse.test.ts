@@ -38,6 +38,20 @@ test("a list that is about to be searched anew is not called empty, and earlier 
   expect([browse.searching.value, browse.results.value]).toEqual([true, []]);
 });
 
+test("while one catalogue is slow, the others' hits are there", async () => {
+  const slow = later<unknown>();
+  const keys: string[] = [];
+  const { browse, core } = await searching(({ progressKey }) => (keys.push(progressKey), slow.promise));
+  const search = browse.search();
+  core.emit("addon-search-progress", { key: "another search", results: hits(0, 1) });
+  expect(browse.results.value).toHaveLength(0);
+  core.emit("addon-search-progress", { key: keys.at(-1), results: hits(0, 2) });
+  expect([browse.results.value.length, browse.searching.value]).toEqual([2, true]);
+  slow.answer(hits(0, 3));
+  await search;
+  expect([browse.results.value.length, browse.searching.value]).toEqual([3, false]);
+});
+
 test("further pages are added without repeats, as long as the answers are full", async () => {
   const { browse } = await searching(({ page }) => (page === 0 ? hits(0, 18) : hits(10, 17)));
   await browse.search();

@@ -1,5 +1,5 @@
 import { commands } from "./commands";
-import type { AccountAuthStatus, AddonProgress, DeepLinkInstall } from "./records";
+import type { AccountAuthStatus, AddonProgress, AddonSearchProgress, DeepLinkInstall } from "./records";
 import { invoke, listen } from "./shell";
 
 type Unsubscribe = () => void;
@@ -12,6 +12,7 @@ const event =
 const events = {
   onTrayCheckUpdates: event<null>("tray-check-updates"),
   onAddonProgress: event<AddonProgress>("addon-progress"),
+  onAddonSearchProgress: event<AddonSearchProgress>("addon-search-progress"),
   /** The payload tells whether the game runs. */
   onBackgroundUpdateTick: event<boolean>("background-update-tick"),
   subscribeTallowickAuth: (callback: (status: AccountAuthStatus) => void): Unsubscribe =>

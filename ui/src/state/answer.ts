@@ -8,13 +8,18 @@ export interface Answer<Value> extends ReadonlySignal<Value> {
   readonly loading: ReadonlySignal<boolean>;
   /** Why the latest question found no answer, in words for the player. What was known before stays. */
   readonly problem: ReadonlySignal<string>;
-  /** Never rejects. Says whether an answer came that counts. */
-  ask(question: () => Promise<Value>): Promise<boolean>;
+  /**
+   * Never rejects. Says whether an answer came that counts. The question may show a part of its answer while the rest is
+   * on its way.
+   */
+  ask(question: Question<Value>): Promise<boolean>;
   /** Takes what is known from elsewhere. Questions under way are out of date. */
   set(value: Value): void;
   /** Begins anew, as for something else that is opened. */
   forget(): void;
 }
+
+export type Question<Value> = (showSoFar: (part: Value) => void) => Promise<Value>;
 
 export function answer<Value>(unknown: Value): Answer<Value> {
   const value = signal(unknown);
@@ -32,12 +37,14 @@ export function answer<Value>(unknown: Value): Answer<Value> {
       problem.value = failure;
     });
 
-  async function ask(question: () => Promise<Value>): Promise<boolean> {
+  async function ask(question: Question<Value>): Promise<boolean> {
     const asked = ++latest;
     loading.value = true;
     problem.value = "";
     try {
-      const answered = await question();
+      const answered = await question((part) => {
+        if (asked === latest) value.value = part;
+      });
       if (asked !== latest) return false;
       settle(answered, true);
       return true;
@@ -53,7 +60,7 @@ export function answer<Value>(unknown: Value): Answer<Value> {
 }
 
 /** Asks for what the player just wished for: a failure is told in the toast, whatever page is open by then. */
-export const askAloud = <Value>(answer: Answer<Value>, question: () => Promise<Value>): Promise<boolean> =>
+export const askAloud = <Value>(answer: Answer<Value>, question: Question<Value>): Promise<boolean> =>
   attempt(async () => {
     await answer.ask(question);
     if (answer.problem.value) throw answer.problem.value;

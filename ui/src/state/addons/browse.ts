@@ -58,6 +58,7 @@ export const answered = computed(() => found.value.question);
 export const hasMore = computed(() => found.value.hasMore);
 export const searching = found.loading;
 
+let searches = 0;
 let pause: ReturnType<typeof setTimeout> | undefined;
 
 export function toggleCategory(index: number): void {
@@ -90,15 +91,27 @@ async function run(page: number, typing?: Promise<void>): Promise<void> {
   const client = selected.value;
   if (!client) return;
   const list = found.of(client);
-  await askAloud(list, async () => {
+  await askAloud(list, async (showSoFar) => {
     if (typing) await typing;
     const asked = question.value;
-    const ids = categoryIds(chosenCategories.value);
-    const answer = await desktopApi.searchAddons(client, query.value, "all", sortField.value, ids, page);
     const before = page === 0 ? [] : list.value.results;
     const shown = new Set(before.map(addonKey));
-    const results = [...before, ...answer.filter((result) => !shown.has(addonKey(result)))];
-    return { question: asked, results, page, hasMore: answer.length >= fullAnswer };
+    const withBefore = (answer: AddonSearchResult[]): Found => ({
+      question: asked,
+      results: [...before, ...answer.filter((result) => !shown.has(addonKey(result)))],
+      page,
+      hasMore: answer.length >= fullAnswer,
+    });
+    // While one catalogue is slow, the hits of the others come as events.
+    const progressKey = `search ${++searches}`;
+    const ignoreLater = desktopApi.onAddonSearchProgress(
+      ({ key, results }) => key === progressKey && showSoFar(withBefore(results)),
+    );
+    const ids = categoryIds(chosenCategories.value);
+    return desktopApi
+      .searchAddons(client, query.value, "all", sortField.value, ids, page, progressKey)
+      .then(withBefore)
+      .finally(ignoreLater);
   });
 }
 
