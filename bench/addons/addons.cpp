@@ -116,7 +116,8 @@ void measure_install(const fs::path& place) {
     }
     const auto zip = place / "addon.zip", addons = place / "AddOns", other = place / "bsdtar";
     write_archive(zip, items_below(place / "source"));
-    const auto install = [&] { install_addon_zip(Archive::open(zip), addons, {}); };
+    AppStore store(place);
+    const auto install = [&] { install_addon_zip(store, Archive::open(zip), addons, {}); };
     const auto first = best_of(5, install, [&] { fs::remove_all(addons); });
     const auto update = best_of(5, install);
     const auto bsdtar = best_of(

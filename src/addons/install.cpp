@@ -49,16 +49,17 @@ void put_in_place(AppStore& store, const WowClient& client, Release& release, Pr
     const HeldAddon held(store, client, addon.provider, addon.externalId);
     const bool changed = held.before() == 0 || held.before() != previous.heldAs;
     if (changed) previous.copy = copy_version(store, client, held);
-    addon.folders = install_addon_zip(archive, client.addonsPath, held.folders());
-    if (previous.copy) previous.copy->keep();
-    store.update_state([&](PersistedState& state) {
+    const auto record = [&](PersistedState& state, const std::vector<std::string>& folders) {
+        if (previous.copy) previous.copy->keep();
+        addon.folders = folders;
         auto& tracked = client_list(state, client.addonsPath);
         // Asked only now: the player may have pinned it while its files were written.
         addon.pinned = std::any_of(tracked.begin(), tracked.end(), [&](const TrackedAddon& other) {
             return other.pinned && other.is(addon.provider, addon.externalId);
         });
         put_tracked_addon(tracked, addon);
-    });
+    };
+    install_addon_zip(store, archive, client.addonsPath, held.folders(), record);
 }
 
 // Installs what is needed and not there yet, and gives the names. One that cannot be had is passed over.
@@ -85,9 +86,9 @@ std::vector<std::string> install_needed(AppStore& store, const WowClient& client
     return names;
 }
 
-std::vector<std::string> install_own_archive(const WowClient& client, const std::string& zipPath) {
+Archive open_own_archive(const std::string& zipPath) {
     try {
-        return install_addon_zip(Archive::open(zipPath), client.addonsPath, {});
+        return Archive::open(zipPath);
     } catch (const FileFailure&) {
         throw Failure("Could not open the selected .zip file.");
     } catch (const DamagedArchive&) {
@@ -129,24 +130,19 @@ InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Even
 
 std::vector<std::string> install_local_zip(
     AppStore& store, const WowClient& client, const std::string& zipPath) {
-    const auto folders = install_own_archive(client, zipPath);
-    const auto isReplaced = [&](const std::string& name) {
-        return std::any_of(folders.begin(), folders.end(), [&](const std::string& folder) {
-            return equal_ignoring_case(folder, name);
-        });
+    const auto record = [&](PersistedState& state, const std::vector<std::string>& folders) {
+        const auto isReplaced = [&](const std::string& name) {
+            return std::any_of(folders.begin(), folders.end(), [&](const std::string& folder) {
+                return equal_ignoring_case(folder, name);
+            });
+        };
+        for (auto& addon : client_list(state, client.addonsPath)) {
+            const auto& own = addon.folders;
+            if (!own.empty() && std::all_of(own.begin(), own.end(), isReplaced))
+                take_version_from_folders(addon, client);
+        }
     };
-    try {
-        store.update_state([&](PersistedState& state) {
-            for (auto& addon : client_list(state, client.addonsPath)) {
-                const auto& own = addon.folders;
-                if (!own.empty() && std::all_of(own.begin(), own.end(), isReplaced))
-                    take_version_from_folders(addon, client);
-            }
-        });
-    } catch (const Failure&) {
-        // The folders are in place all the same.
-    }
-    return folders;
+    return install_addon_zip(store, open_own_archive(zipPath), client.addonsPath, {}, record);
 }
 
 }  // namespace tallowick

@@ -1,5 +1,7 @@
 #include "installer.h"
 
+#include <fcntl.h>
+
 #include <algorithm>
 #include <atomic>
 #include <chrono>
@@ -14,9 +16,7 @@
 namespace tallowick {
 namespace {
 
-// Swaps and deletions take turns.
-std::mutex addonsInstallLock;
-std::set<std::string> numbersUnderWay;  // of this process's installations; guarded by the lock
+std::mutex addonsInstallLock;  // swaps and deletions take turns
 
 constexpr std::string_view stagingName = ".tallowick-stage-", backupName = ".tallowick-backup-";
 constexpr std::string_view movesFile = ".moves.json";  // no add-on's folder begins with a dot
@@ -58,13 +58,15 @@ class Swap {
 public:
     Swap(const fs::path& addons, std::string_view number)
         : addons_(addons),
-          staging_(addons / (std::string(stagingName) + std::string(number))),
-          backup_(addons / (std::string(backupName) + std::string(number))) {}
+          number_(number),
+          staging_(addons / (std::string(stagingName) + number_)),
+          backup_(addons / (std::string(backupName) + number_)) {}
 
     const fs::path& staging() const { return staging_; }
 
-    // Moves the old folders out and the new ones in. After a failure all are where they were.
-    void run(const Moves& moves) {
+    // Moves the old folders out and the new ones in, and tells the records. After a failure all are where they
+    // were.
+    void run(const Moves& moves, AppStore& store, const RecordInstallation& record) {
         std::error_code error;
         fs::create_directory(backup_, error);
         if (!error) error = replace_file(backup_ / movesFile, write_json(moves));
@@ -79,8 +81,40 @@ public:
             if (move(staging_ / name, addons_ / name)) continue;
             fail("Could not move '" + name + "' into your AddOns folder.", moves);
         }
-        // From here on nothing is taken back: the old folders go with the staging folder.
-        if (!move(backup_, staging_ / ".replaced")) fail("Could not prepare temporary backup folder.", moves);
+        flush(addons_);
+        try {
+            store.update_state([&](PersistedState& state) {
+                if (record) record(state, moves.arriving);
+                state.lastInstallation = number_;
+            });
+        } catch (...) {
+            take_back(moves);
+            throw;
+        }
+        forget_moves();
+    }
+
+    void clear_away() {
+        remove_whole(backup_);
+        remove_whole(staging_);  // last, since it is what others see to be held
+    }
+
+    void finish_interrupted(const AppStore& store) {
+        if (store.read_state().lastInstallation == number_) forget_moves();
+        std::error_code error;
+        const auto list = read_file(backup_ / movesFile, error);
+        if (!list && error == std::errc::no_such_file_or_directory) return clear_away();
+        const auto moves = list ? try_read_json<Moves>(*list) : std::nullopt;
+        // Nothing is touched for a list of another version, or one that reaches out of the add-ons folder.
+        if (moves && all_plain(moves->replaced) && all_plain(moves->arriving)) take_back(*moves);
+    }
+
+private:
+    // From here on nothing is taken back: without the list, the old folders are only waste.
+    void forget_moves() {
+        std::error_code ignored;
+        fs::remove(backup_ / movesFile, ignored);
+        flush(backup_);
     }
 
     // Whatever cannot be moved back stays in the backup folder, with the list, and is tried again later.
@@ -103,22 +137,14 @@ public:
         remove_whole(staging_);
     }
 
-    void finish_interrupted() {
-        std::error_code error;
-        const auto list = read_file(backup_ / movesFile, error);
-        if (!list && error != std::errc::no_such_file_or_directory) return;
-        const auto moves = list ? try_read_json<Moves>(*list) : Moves{};
-        // Nothing is touched for a list of another version, or one that reaches out of the add-ons folder.
-        if (moves && all_plain(moves->replaced) && all_plain(moves->arriving)) take_back(*moves);
-    }
-
-private:
     [[noreturn]] void fail(const std::string& sentence, const Moves& moves) {
         take_back(moves);
         throw Failure(sentence);
     }
 
-    fs::path addons_, staging_, backup_;
+    const fs::path addons_;
+    const std::string number_;
+    const fs::path staging_, backup_;
 };
 
 // To the game a folder with other letter case is the same one.
@@ -135,22 +161,31 @@ std::vector<std::string> present_folders(const fs::path& addons, const std::vect
     return present;
 }
 
-// The number in the names of an installation's folders, under way as long as this lives.
-class Number {
+std::string next_number() {
+    static std::atomic<unsigned> count = 0;
+    const auto time = std::chrono::system_clock::now().time_since_epoch();
+    const auto milliseconds = std::chrono::duration_cast<std::chrono::milliseconds>(time).count();
+    return std::to_string(milliseconds) + "-" + std::to_string(count++);
+}
+
+// A swap whose staging folder is there and held. One that nobody holds is what an interrupted installation
+// left: any thread, or another account of the machine, clears it away.
+class HeldSwap : public Swap {
 public:
-    Number() {
-        static std::atomic<unsigned> count = 0;
-        const auto time = std::chrono::system_clock::now().time_since_epoch();
-        const auto milliseconds = std::chrono::duration_cast<std::chrono::milliseconds>(time).count();
-        text = std::to_string(milliseconds) + "-" + std::to_string(count++);
-        const std::lock_guard guard(addonsInstallLock);
-        numbersUnderWay.insert(text);
+    explicit HeldSwap(const fs::path& addons) : Swap(addons, next_number()), held_(made(staging()), O_RDONLY) {
+        if (!hold(held_)) throw Failure(cannotStage);
     }
-    ~Number() {
-        const std::lock_guard guard(addonsInstallLock);
-        numbersUnderWay.erase(text);
+
+private:
+    static const fs::path& made(const fs::path& folder) {
+        std::error_code error;
+        if (!fs::create_directory(folder, error)) throw Failure(cannotStage);
+        return folder;
     }
-    std::string text;
+
+    static constexpr const char* cannotStage =
+        "Could not create temporary folder inside AddOns (check folder permissions).";
+    const OpenFile held_;
 };
 
 void write_addon_files(const Archive& archive, const InstallPlan& plan, const fs::path& staging) {
@@ -162,6 +197,7 @@ void write_addon_files(const Archive& archive, const InstallPlan& plan, const fs
     try {
         in_parallel(plan.files.size(),
             [&](std::size_t i) { archive.extract(*plan.files[i].entry, staging / plan.files[i].path); });
+        if (flush_disk_of(staging)) throw Failure("Failed while writing addon files to disk.");
     } catch (const DamagedArchive&) {
         throw Failure("Could not extract a file from the addon archive.");
     } catch (const FileFailure& failure) {
@@ -173,22 +209,22 @@ void write_addon_files(const Archive& archive, const InstallPlan& plan, const fs
 
 }  // namespace
 
-std::vector<std::string> install_addon_zip(
-    const Archive& archive, const fs::path& addonsFolder, const std::vector<std::string>& previous) {
+std::vector<std::string> install_addon_zip(AppStore& store, const Archive& archive,
+    const fs::path& addonsFolder, const std::vector<std::string>& previous,
+    const RecordInstallation& record) {
     const auto plan = plan_install(archive.entries());
     std::error_code error;
     fs::create_directories(addonsFolder, error);
     if (error) throw Failure("Could not access your World of Warcraft AddOns folder.");
-    finish_interrupted_installs(addonsFolder);
+    finish_interrupted_installs(store, addonsFolder);
+    if (!archive.fits_into(addonsFolder))
+        throw Failure("There is not enough free disk space for this addon. Nothing was changed.");
 
-    const Number number;
-    Swap swap(addonsFolder, number.text);
-    fs::create_directory(swap.staging(), error);
-    if (error) throw Failure("Could not create temporary folder inside AddOns (check folder permissions).");
+    HeldSwap swap(addonsFolder);
     try {
         write_addon_files(archive, plan, swap.staging());
     } catch (...) {
-        remove_whole(swap.staging());
+        swap.clear_away();
         throw;
     }
 
@@ -196,36 +232,35 @@ std::vector<std::string> install_addon_zip(
     replaced.insert(replaced.end(), plan.addons.begin(), plan.addons.end());
     {
         const std::lock_guard guard(addonsInstallLock);
-        swap.run({present_folders(addonsFolder, replaced), plan.addons});
+        swap.run({present_folders(addonsFolder, replaced), plan.addons}, store, record);
     }
-    remove_whole(swap.staging());
+    swap.clear_away();
     return plan.addons;
 }
 
 // They leave in one step each and are deleted out of sight, so that no half of an add-on stays behind.
-void remove_addon_folders(const fs::path& addonsFolder, const std::vector<std::string>& folders) {
-    finish_interrupted_installs(addonsFolder);
-    const Number number;
-    const auto bin = Swap(addonsFolder, number.text).staging();
+void remove_addon_folders(
+    const AppStore& store, const fs::path& addonsFolder, const std::vector<std::string>& folders) {
+    finish_interrupted_installs(store, addonsFolder);
+    std::optional<HeldSwap> bin;
     std::string refused;
     {
         const std::lock_guard guard(addonsInstallLock);
         for (const auto& name : present_folders(addonsFolder, folders)) {
-            std::error_code ignored;
-            fs::create_directory(bin, ignored);
-            if (move(addonsFolder / name, bin / name)) continue;
+            if (!bin) bin.emplace(addonsFolder);
+            if (move(addonsFolder / name, bin->staging() / name)) continue;
             refused = name;
             break;
         }
     }
-    remove_whole(bin);
+    if (bin) bin->clear_away();
     if (!refused.empty()) {
         throw Failure(
             "Could not delete '" + refused + "' — close World of Warcraft if it is open and try again.");
     }
 }
 
-void finish_interrupted_installs(const fs::path& addonsFolder) {
+void finish_interrupted_installs(const AppStore& store, const fs::path& addonsFolder) {
     std::set<std::string> numbers;
     for (const auto& entry : entries_of(addonsFolder)) {
         const std::string name = entry.path().filename();
@@ -236,7 +271,9 @@ void finish_interrupted_installs(const fs::path& addonsFolder) {
     if (numbers.empty()) return;
     const std::lock_guard guard(addonsInstallLock);
     for (const auto& number : numbers) {
-        if (!numbersUnderWay.contains(number)) Swap(addonsFolder, number).finish_interrupted();
+        Swap swap(addonsFolder, number);
+        const OpenFile staging(swap.staging(), O_RDONLY);
+        if (hold(staging) || !is_there(swap.staging())) swap.finish_interrupted(store);
     }
 }
 

@@ -14,25 +14,21 @@ std::vector<std::string> rollback_addon(
     AppStore& store, const WowClient& client, Provider provider, const std::string& externalId) {
     const HeldAddon held(store, client, provider, externalId);
     const auto snapshot = open_rollback_snapshot(store, client.addonsPath, provider, externalId);
-    const auto folders = install_addon_zip(snapshot, client.addonsPath, held.folders());
-    if (!held.tracked()) return folders;
-
-    auto addon = *held.tracked();
-    // What it shares with others was not replaced, and stays a part of it.
-    std::erase_if(addon.folders, [&](const std::string& name) {
-        const auto& replaced = held.folders();
-        return std::find(replaced.begin(), replaced.end(), name) != replaced.end() ||
-               std::find(folders.begin(), folders.end(), name) != folders.end();
-    });
-    addon.folders.insert(addon.folders.begin(), folders.begin(), folders.end());
-    take_version_from_folders(addon, client);
-    addon.pinned = true;
-    try {
-        store.upsert_tracked_addon(client.addonsPath, addon);
-    } catch (const Failure&) {
-        // The old version is back all the same.
-    }
-    return folders;
+    const auto record = [&](PersistedState& state, const std::vector<std::string>& folders) {
+        if (!held.tracked()) return;
+        auto addon = *held.tracked();
+        // What it shares with others was not replaced, and stays a part of it.
+        std::erase_if(addon.folders, [&](const std::string& name) {
+            const auto& replaced = held.folders();
+            return std::find(replaced.begin(), replaced.end(), name) != replaced.end() ||
+                   std::find(folders.begin(), folders.end(), name) != folders.end();
+        });
+        addon.folders.insert(addon.folders.begin(), folders.begin(), folders.end());
+        take_version_from_folders(addon, client);
+        addon.pinned = true;
+        put_tracked_addon(client_list(state, client.addonsPath), addon);
+    };
+    return install_addon_zip(store, snapshot, client.addonsPath, held.folders(), record);
 }
 
 void uninstall_addon(AppStore& store, const WowClient& client, Provider provider,
@@ -47,7 +43,7 @@ void uninstall_addon(AppStore& store, const WowClient& client, Provider provider
     }
     const auto claimed = store.tracked_addon_index(client.addonsPath, provider, externalId);
     std::erase_if(folders, [&](const std::string& name) { return claimed.contains(ascii_lower(name)); });
-    remove_addon_folders(client.addonsPath, folders);
+    remove_addon_folders(store, client.addonsPath, folders);
     if (!tracked) return;
     try {
         store.remove_tracked_addon(client.addonsPath, provider, *externalId);

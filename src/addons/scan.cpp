@@ -144,8 +144,8 @@ void recognise(std::uint32_t project, const Folders& folders, const ScanFacts& f
     list.rows.push_back(std::move(row));
 }
 
-std::vector<TocInfo> read_folders(const WowClient& client) {
-    finish_interrupted_installs(client.addonsPath);
+std::vector<TocInfo> read_folders(const AppStore& store, const WowClient& client) {
+    finish_interrupted_installs(store, client.addonsPath);
     const auto held = hold_addon_folders();
     return scan_addon_folders(client.addonsPath, client.flavor);
 }
@@ -204,7 +204,7 @@ std::vector<InstalledAddon> scan_installed_addons(
     AppStore& store, Catalogues& catalogues, const WowClient& client, bool checkRemote) {
     // Read before the folders, so that one that is removed meanwhile is not taken for an untracked one.
     const auto tracked = store.tracked_addons_for_client(client.addonsPath);
-    const Findings findings(read_folders(client), tracked);
+    const Findings findings(read_folders(store, client), tracked);
     const auto answers = checkRemote ? ask_catalogues(catalogues, client, findings) : CatalogueAnswers();
     const auto hasRollback = [&](Provider provider, const std::string& externalId) {
         return has_rollback_snapshot(store, client.addonsPath, provider, externalId);

@@ -8,6 +8,7 @@
 #include "core_commands.h"
 #include "discovery.h"
 #include "failure.h"
+#include "installer.h"
 #include "links.h"
 #include "new_file.h"
 #include "queue.h"
@@ -34,7 +35,13 @@ public:
                 },
             .tray_chosen =
                 [this](std::string item) { queue_.add([this, item = std::move(item)] { choose(item); }); },
-            .page_closed = [this](std::function<void()> leave) { queue_.add(std::move(leave)); },
+            .page_closed =
+                [this](std::function<void()> leave) {
+                    queue_.add([leave = std::move(leave)] {
+                        const auto held = hold_addon_folders();  // an update in its last step is finished
+                        leave();
+                    });
+                },
         };
     }
 

@@ -196,11 +196,12 @@ LocalWtfBackup restore_cloud_wtf_backup(const AppStore& store, HttpClient& http,
     if (name.label.empty()) name.label = "cloud_snapshot";
 
     const TemporaryFile download(backups);
-    exchange(store, http, downloading, cloud_path(cloudBackup.id) + "/download", {.saveTo = download.path()});
+    HttpRequest request{.saveTo = download.path()};
+    request.largestBody = std::max(request.largestBody, cloudBackup.sizeBytes);
+    exchange(store, http, downloading, cloud_path(cloudBackup.id) + "/download", std::move(request));
     const auto sha256 = check_download(download.path(), cloudBackup);
-    std::error_code error;
-    fs::rename(download.path(), backups / name.text(), error);
-    if (error) throw Failure("Failed saving downloaded WTF backup: " + error.message());
+    if (const auto error = rename_for_good(download.path(), backups / name.text()))
+        throw Failure("Failed saving downloaded WTF backup: " + error.message());
 
     const StoredBackupMeta meta{sha256,
         cloudBackup.machineName,

@@ -83,8 +83,7 @@ NewRollbackSnapshot::NewRollbackSnapshot(
 }
 
 void NewRollbackSnapshot::keep() {
-    std::error_code ignored;
-    fs::rename(copy_.path(), snapshot_, ignored);
+    rename_for_good(copy_.path(), snapshot_);
 }
 
 }  // namespace tallowick

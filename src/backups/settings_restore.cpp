@@ -92,7 +92,8 @@ bool exchange(const fs::path& one, const fs::path& other) {
 
 // Afterwards the replaced settings lie in the staging folder.
 void swap_in(const fs::path& staging, const fs::path& settings, const fs::path& previous) {
-    std::error_code error, ignored;
+    std::error_code error = flush_disk_of(staging), ignored;
+    if (error) throw Failure("Failed writing " + staging.string() + ": " + error.message());
     if (exchange(staging, settings)) return;
     if (fs::exists(fs::symlink_status(settings, ignored))) {
         fs::rename(settings, previous, error);
@@ -116,16 +117,21 @@ void restore_local_wtf_backup(const AppStore& store, const WowClient& client, co
     const auto archive = open_backup(backup_file(backups_dir(store), backupId));
     const std::lock_guard guard(settings_lock());
     const fs::path folder = client.path;
+    if (!archive.fits_into(folder))
+        throw Failure("There is not enough free disk space to restore this backup. Nothing was changed.");
     const auto number = next_number();
     const StagingFolder staging{folder / (std::string(stagingName) + number)};
     std::error_code error;
     fs::create_directory(staging.path, error);  // fails where the game's disk is not there
     if (error) throw Failure("Failed creating WTF staging dir: " + error.message());
+    const OpenFile held(staging.path, O_RDONLY);
+    hold(held);
     extract_backup_zip(archive, staging.path);
     refuse_while_game_runs();
     swap_in(staging.path,
         child_ignoring_case(folder, "WTF").value_or(folder / "WTF"),
         folder / (std::string(previousName) + number));
+    flush(folder);
 }
 
 void finish_interrupted_restore(const WowClient& client) {
@@ -139,6 +145,9 @@ void finish_interrupted_restore(const WowClient& client) {
         if (name.starts_with(stagingName)) staged.push_back(entry->path());
         if (name.starts_with(previousName)) previous = std::max(previous, entry->path());
     }
+    // Another account of the machine may be restoring right now.
+    const auto isFree = [](const fs::path& left) { return hold(OpenFile(left, O_RDONLY)); };
+    if (!std::all_of(staged.begin(), staged.end(), isFree)) return;
     if (!previous.empty() && !child_ignoring_case(folder, "WTF"))
         fs::rename(previous, folder / "WTF", ignored);
     for (const auto& left : staged) remove_whole(left);

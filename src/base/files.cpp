@@ -1,6 +1,7 @@
 #include "files.h"
 
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -15,12 +16,15 @@ namespace tallowick {
 namespace {
 
 // Puts the file's bytes at the start of `room`, which grows where they do not fit, and gives their number.
-std::size_t read_whole(const fs::path& path, std::string& room, std::error_code& error) {
+std::size_t read_whole(const fs::path& path, std::string& room, std::error_code& error,
+    std::size_t most = std::string().max_size() - 1) {
     error.clear();
     const OpenFile file(path, O_RDONLY);
     if (file.number < 0) return error = last_error(), 0;
     struct stat status {};
     ::fstat(file.number, &status);
+    const auto tooLarge = std::make_error_code(std::errc::file_too_large);
+    if (static_cast<std::size_t>(status.st_size) > most) return error = tooLarge, 0;
     const auto expected =
         static_cast<std::size_t>(status.st_size) + 1;  // one more, to meet the end in one read
     if (room.size() < expected) {
@@ -36,6 +40,7 @@ std::size_t read_whole(const fs::path& path, std::string& room, std::error_code&
         if (count <= 0) break;
         size += static_cast<std::size_t>(count);
         if (size + 1 == expected) break;  // files of the system's own making tell no size: those are read on
+        if (size > most) return error = tooLarge, 0;
         if (size == room.size()) room.resize(2 * size);
     }
     return size;
@@ -47,6 +52,10 @@ OpenFile::OpenFile(const fs::path& path, int flags) : number(::open(path.c_str()
 
 OpenFile::~OpenFile() {
     if (number >= 0) ::close(number);
+}
+
+bool hold(const OpenFile& folder) {
+    return folder.number >= 0 && ::flock(folder.number, LOCK_EX | LOCK_NB) == 0;
 }
 
 std::optional<std::string> read_file(const fs::path& path, std::error_code& error) {
@@ -62,9 +71,9 @@ std::optional<std::string> read_file(const fs::path& path) {
     return read_file(path, error);
 }
 
-std::optional<std::string_view> read_file_into(std::string& room, const fs::path& path) {
+std::optional<std::string_view> read_file_into(std::string& room, const fs::path& path, std::size_t most) {
     std::error_code error;
-    const auto size = read_whole(path, room, error);
+    const auto size = read_whole(path, room, error, most);
     if (error) return std::nullopt;
     return std::string_view(room).substr(0, size);
 }
@@ -80,18 +89,42 @@ std::error_code replace_file(const fs::path& path, std::string_view bytes) {
     }
 }
 
+std::error_code flush(const fs::path& path) {
+    const OpenFile file(path, O_RDONLY);
+    return file.number >= 0 && ::fsync(file.number) == 0 ? std::error_code() : last_error();
+}
+
+std::error_code flush_disk_of(const fs::path& folder) {
+    const OpenFile file(folder, O_RDONLY);
+    return file.number >= 0 && ::syncfs(file.number) == 0 ? std::error_code() : last_error();
+}
+
+std::error_code rename_for_good(const fs::path& file, const fs::path& target) {
+    std::error_code error = flush(file);
+    if (!error) fs::rename(file, target, error);
+    if (!error) flush(target.parent_path());
+    return error;
+}
+
 std::error_code replace_folder(const fs::path& target, const fs::path& replacement) {
-    std::error_code error, ignored;
+    std::error_code error = flush_disk_of(replacement), ignored;
+    if (error) return error;
     // Where the disk can exchange names, there is no moment without a folder.
     if (::renameat2(AT_FDCWD, replacement.c_str(), AT_FDCWD, target.c_str(), RENAME_EXCHANGE) == 0) {
+        flush(target.parent_path());
         fs::remove_all(replacement, ignored);
         return {};
     }
     const auto aside = fs::path(replacement) += "-old";
     fs::rename(target, aside, ignored);
     fs::rename(replacement, target, error);
-    error ? fs::rename(aside, target, ignored) : void(fs::remove_all(aside, ignored));
-    return error;
+    if (error) {
+        fs::rename(aside, target, ignored);
+        return error;
+    }
+    flush(target.parent_path());
+    fs::remove_all(aside, ignored);
+    return {};
 }
 
 std::error_code keep_damaged_file(const fs::path& path) {

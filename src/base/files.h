@@ -24,12 +24,17 @@ struct OpenFile {
     const int number;
 };
 
+// Takes a folder for whoever opened it, until it is closed again or the process ends. False while another thread
+// or process has it.
+bool hold(const OpenFile& folder);
+
 // The whole file, or nothing when it cannot be read; `error` tells why.
 std::optional<std::string> read_file(const fs::path& path, std::error_code& error);
 std::optional<std::string> read_file(const fs::path& path);
 
-// For many files in turn: the bytes lie in `room`, which only grows and serves the next file again.
-std::optional<std::string_view> read_file_into(std::string& room, const fs::path& path);
+// For many files in turn: the bytes lie in `room`, which only grows and serves the next file again. A file of
+// more than `most` bytes is not read.
+std::optional<std::string_view> read_file_into(std::string& room, const fs::path& path, std::size_t most);
 
 // Writes the whole file beside its place and renames it over the old one: a reader, or the next start after a
 // crash, finds the old or the new content. On failure the old file stays and nothing is left behind.
@@ -37,6 +42,14 @@ std::error_code replace_file(const fs::path& path, std::string_view bytes);
 
 // Puts one folder in the place of another, or of none, on the same disk. On failure both stay as they are.
 std::error_code replace_folder(const fs::path& target, const fs::path& replacement);
+
+// Until they are flushed, a power cut empties new files and takes renamed ones back. The first is for one file,
+// or for the names in one folder; the second for all that was written to the disk on which the folder lies.
+std::error_code flush(const fs::path& path);
+std::error_code flush_disk_of(const fs::path& folder);
+
+// Renames a finished file so that after a power cut, too, it has its new name and everything in it.
+std::error_code rename_for_good(const fs::path& file, const fs::path& target);
 
 // Renames a file whose content did not parse to "<name>.bad", so that the next write does not destroy it.
 std::error_code keep_damaged_file(const fs::path& path);

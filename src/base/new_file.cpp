@@ -62,7 +62,8 @@ void NewFile::write(std::uint64_t offset, std::string_view bytes) {
 
 void NewFile::keep() {
     write_waiting();
-    if (::fsync(file_) != 0 || ::rename(beside_.c_str(), path_.c_str()) != 0) fail(FileFailure::Step::write);
+    if (const auto error = rename_for_good(beside_, path_))
+        throw FileFailure(FileFailure::Step::write, path_, error);
     ::close(file_);
     file_ = -1;
 }

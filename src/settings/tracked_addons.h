@@ -64,10 +64,13 @@ constexpr auto describe(Type<TrackedAddon>) {
 // All of state.json: the tracked add-ons of each client, under the path of its add-ons folder.
 struct PersistedState {
     std::map<std::string, std::vector<TrackedAddon>> clients;
+    std::string lastInstallation;  // the number of the last one that these records know
 };
 
 constexpr auto describe(Type<PersistedState>) {
-    return record("PersistedState", field("clients", &PersistedState::clients));
+    return record("PersistedState",
+        field("clients", &PersistedState::clients),
+        field("lastInstallation", &PersistedState::lastInstallation, or_default | left_out));
 }
 
 }  // namespace tallowick

@@ -12,22 +12,30 @@
 #include "rollback.h"
 #include "write_file.h"
 
-// Every rename of the program goes through here, so that a test can end the process or let the disk refuse at
-// any one.
+// Every rename of the program, and every removal of a single file, goes through here, so that a test can end the
+// process or let the disk refuse at any one.
 namespace {
 
 enum class Trouble { none, killed, refused, refused_from_then_on };
 Trouble trouble = Trouble::none;
-int renamesUntilTrouble = 0;
+int stepsUntilTrouble = 0;
+
+bool is_refused() {
+    if (trouble == Trouble::none || stepsUntilTrouble-- > 0) return false;
+    if (trouble == Trouble::killed) ::_exit(9);
+    return stepsUntilTrouble == -1 || trouble == Trouble::refused_from_then_on;
+}
 
 }  // namespace
 
 extern "C" int rename(const char* from, const char* to) noexcept {
-    if (trouble != Trouble::none && renamesUntilTrouble-- <= 0) {
-        if (trouble == Trouble::killed) ::_exit(9);
-        if (renamesUntilTrouble == -1 || trouble == Trouble::refused_from_then_on) return errno = EACCES, -1;
-    }
+    if (is_refused()) return errno = EACCES, -1;
     return static_cast<int>(::syscall(SYS_renameat2, AT_FDCWD, from, AT_FDCWD, to, 0));
+}
+
+extern "C" int remove(const char* path) noexcept {
+    if (is_refused()) return errno = EACCES, -1;
+    return ::unlink(path) == 0 || (errno == EISDIR && ::rmdir(path) == 0) ? 0 : -1;
 }
 
 namespace tallowick {
@@ -61,9 +69,10 @@ protected:
         return Archive::open(folder.path() / "addon.zip");
     }
 
-    void update() { install_addon_zip(newVersion, addons, {"My", "My_Old"}); }
+    void update() { install_addon_zip(store, newVersion, addons, {"My", "My_Old"}); }
 
     const TemporaryFolder folder;
+    AppStore store{folder.path()};
     const fs::path addons = folder.path() / "AddOns";
     const Contents before{{"My/My.toc", "1"}, {"My_Old/My_Old.toc", "1"}, {"Other/Other.toc", "1"}};
     const Contents after{{"My/My.toc", "2"}, {"My_New/My_New.toc", "2"}, {"Other/Other.toc", "1"}};
@@ -80,37 +89,75 @@ TEST_F(Installer, ReplacesTheOldFolders) {
 
 TEST_F(Installer, ReplacesAFolderThatDiffersInLetterCase) {
     const auto archive = archive_of({{"MY/My.toc", "2"}});
-    install_addon_zip(archive, addons, {});
+    install_addon_zip(store, archive, addons, {});
     EXPECT_EQ(contents_of(addons),
         (Contents{{"MY/My.toc", "2"}, {"My_Old/My_Old.toc", "1"}, {"Other/Other.toc", "1"}}));
 }
 
-TEST_F(Installer, AnAddonIsWholeAfterBeingKilledAtAnyMove) {
+TEST_F(Installer, FilesAndRecordsAgreeAfterBeingKilledAtAnyStep) {
     int killed = 0;
     for (bool finished = false; !finished; ++killed) {
+        const auto earlier = store.read_state().lastInstallation;
         const auto place = folder.path() / std::to_string(killed);
         fs::copy(addons, place, fs::copy_options::recursive);
         const pid_t child = ::fork();
         if (child == 0) {
             trouble = Trouble::killed;
-            renamesUntilTrouble = killed;
-            install_addon_zip(newVersion, place, {"My", "My_Old"});
+            stepsUntilTrouble = killed;
+            install_addon_zip(store, newVersion, place, {"My", "My_Old"});
             ::_exit(0);
         }
         int status = 0;
         ::waitpid(child, &status, 0);
         finished = WEXITSTATUS(status) == 0;
-        finish_interrupted_installs(place);
-        EXPECT_EQ(contents_of(place), finished ? after : before) << "killed at move " << killed;
+        finish_interrupted_installs(store, place);
+        const bool recorded = store.read_state().lastInstallation != earlier;
+        EXPECT_EQ(contents_of(place), recorded ? after : before) << "killed at step " << killed;
         EXPECT_EQ(entries_of(place).size(), 3u);
     }
-    EXPECT_GE(killed, 6);
+    EXPECT_GE(killed, 8);
+}
+
+TEST_F(Installer, WhatWasNotRecordedIsTakenBack) {
+    EXPECT_EQ(failure_of([&] {
+        install_addon_zip(store, newVersion, addons, {"My", "My_Old"}, [&](PersistedState&, const auto& folders) {
+            EXPECT_EQ(folders, (std::vector<std::string>{"My", "My_New"}));
+            EXPECT_EQ(read_file(addons / "My/My.toc"), "2");
+            throw Failure("The disk is full");
+        });
+    }),
+        "The disk is full");
+    EXPECT_EQ(contents_of(addons), before);
+    EXPECT_EQ(entries_of(addons).size(), 3u);
+}
+
+// Two accounts of a machine may share the game.
+TEST_F(Installer, AnotherProcessLeavesARunningInstallationAlone) {
+    int reached[2], goOn[2];
+    char byte = 0;
+    ASSERT_EQ(::pipe(reached) + ::pipe(goOn), 0);
+    if (::fork() == 0) {
+        install_addon_zip(store, newVersion, addons, {"My", "My_Old"}, [&](PersistedState&, const auto&) {
+            const bool told = ::write(reached[1], &byte, 1) == 1 && ::read(goOn[0], &byte, 1) == 1;
+            if (!told) ::_exit(1);
+        });
+        ::_exit(0);
+    }
+    EXPECT_EQ(::read(reached[0], &byte, 1), 1);
+    finish_interrupted_installs(store, addons);
+    EXPECT_EQ(::write(goOn[1], &byte, 1), 1);
+    int status = 0;
+    ::wait(&status);
+    EXPECT_EQ(status, 0);
+    EXPECT_EQ(contents_of(addons), after);
+    EXPECT_EQ(entries_of(addons).size(), 3u);
+    for (const int end : {reached[0], reached[1], goOn[0], goOn[1]}) ::close(end);
 }
 
 TEST_F(Installer, AMoveThatFailsTakesTheOthersBack) {
     for (int move = 0;; ++move) {
         trouble = Trouble::refused;
-        renamesUntilTrouble = move;
+        stepsUntilTrouble = move;
         const auto failure = failure_of([&] { update(); });
         if (contents_of(addons) == after) break;
         EXPECT_THAT(failure,
@@ -119,19 +166,20 @@ TEST_F(Installer, AMoveThatFailsTakesTheOthersBack) {
                 "Could not replace 'My_Old' — close World of Warcraft if it is using the file, then try "
                 "again.",
                 "Could not move 'My' into your AddOns folder.",
-                "Could not move 'My_New' into your AddOns folder."));
+                "Could not move 'My_New' into your AddOns folder.",
+                "Failed to write state: Permission denied"));
         EXPECT_EQ(contents_of(addons), before) << failure;
     }
 }
 
 TEST_F(Installer, WhatCannotBeMovedBackIsKeptAndTriedAgain) {
     trouble = Trouble::refused_from_then_on;
-    renamesUntilTrouble = 3;  // the list and both old folders have moved
+    stepsUntilTrouble = 3;  // the list and both old folders have moved
     EXPECT_EQ(failure_of([&] { update(); }), "Could not move 'My' into your AddOns folder.");
     EXPECT_FALSE(fs::exists(addons / "My"));
 
     trouble = Trouble::none;
-    finish_interrupted_installs(addons);
+    finish_interrupted_installs(store, addons);
     EXPECT_EQ(contents_of(addons), before);
 }
 
@@ -139,7 +187,7 @@ TEST_F(Installer, AListOfMovesThatIsNotItsOwnMovesNothing) {
     write_file(addons / ".tallowick-backup-1-0/.moves.json", R"({"replaced": ["../Other"], "arriving": []})");
     fs::create_directories(addons / ".tallowick-backup-2-0/.moves.json");  // cannot be read
     const auto there = contents_of(addons);
-    finish_interrupted_installs(addons);
+    finish_interrupted_installs(store, addons);
     EXPECT_EQ(contents_of(addons), there);
     EXPECT_TRUE(fs::exists(addons / ".tallowick-backup-2-0/.moves.json"));
 }
@@ -148,32 +196,31 @@ TEST_F(Installer, ADamagedArchiveChangesNothing) {
     auto bytes = *read_file(folder.path() / "addon.zip");
     bytes[bytes.find("My/My.toc") + 9 + 1] ^= 1;
     const auto archive = Archive::of_bytes(bytes);
-    EXPECT_THROW(install_addon_zip(archive, addons, {"My"}), Failure);
+    EXPECT_THROW(install_addon_zip(store, archive, addons, {"My"}), Failure);
     EXPECT_EQ(contents_of(addons), before);
 }
 
 TEST_F(Installer, RemovesFoldersButNeverWhatALinkNames) {
     fs::create_symlink(addons / "Other", addons / "Link");
-    remove_addon_folders(addons, {"my", "Link", "Gone", "..", "", "../AddOns", addons / "Other"});
+    remove_addon_folders(store, addons, {"my", "Link", "Gone", "..", "", "../AddOns", addons / "Other"});
     EXPECT_EQ(contents_of(addons), (Contents{{"My_Old/My_Old.toc", "1"}, {"Other/Other.toc", "1"}}));
     EXPECT_FALSE(fs::is_symlink(addons / "Link"));
 
     trouble = Trouble::refused;
-    renamesUntilTrouble = 1;
+    stepsUntilTrouble = 1;
     EXPECT_EQ(failure_of([&] {
-        remove_addon_folders(addons, {"My_Old", "Other"});
+        remove_addon_folders(store, addons, {"My_Old", "Other"});
     }),
         "Could not delete 'Other' — close World of Warcraft if it is open and try again.");
     EXPECT_EQ(contents_of(addons), (Contents{{"Other/Other.toc", "1"}}));
 }
 
 TEST_F(Installer, AnAddonThatCannotBeRemovedStaysTracked) {
-    AppStore store(folder.path());
     const WowClient client{.addonsPath = addons};
     store.upsert_tracked_addon(client.addonsPath,
         {.provider = Provider::git_hub, .externalId = "me/my", .folders = {"My", "My_Old"}});
     trouble = Trouble::refused;
-    renamesUntilTrouble = 1;
+    stepsUntilTrouble = 1;
     EXPECT_THROW(uninstall_addon(store, client, Provider::git_hub, "me/my", {}), Failure);
     EXPECT_EQ(store.tracked_addons_for_client(client.addonsPath).size(), 1u);
 }
