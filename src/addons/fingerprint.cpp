@@ -4,6 +4,7 @@
 #include <array>
 #include <cstring>
 #include <string>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "files.h"
@@ -78,17 +79,55 @@ std::vector<std::string_view> references_in(const fs::path& file, std::string_vi
     return {};
 }
 
-std::optional<fs::path> resolve_relative_path(const fs::path& folder, std::string_view reference) {
-    std::string name = to_utf8(reference);
-    std::replace(name.begin(), name.end(), '\\', '/');
-    name.erase(0, name.find_first_not_of('/'));  // "/x.lua" lies in the add-on's folder too
-    std::error_code error;
-    auto path = (folder / name).lexically_normal();
-    if (fs::is_regular_file(path, error)) return path;
-    const auto found = child_ignoring_case(folder, name);
-    if (!found || !fs::is_regular_file(*found, error)) return std::nullopt;
-    return found->lexically_normal();
-}
+// Finds the files that add-ons name. What lies outside the add-ons folder is missing to them, as it is to the
+// game, or one line could lead to any file of the machine.
+class AddonFiles {
+public:
+    explicit AddonFiles(const fs::path& addons) : addons_((addons / "").lexically_normal()) {}
+
+    std::optional<fs::path> find(const fs::path& folder, std::string_view reference) {
+        std::string name = to_utf8(reference);
+        std::replace(name.begin(), name.end(), '\\', '/');
+        name.erase(0, name.find_first_not_of('/'));  // "/x.lua" lies in the add-on's folder too
+        auto path = (folder / name).lexically_normal();
+        if (!path.native().starts_with(addons_.native())) return std::nullopt;
+        std::error_code error;
+        if (fs::is_regular_file(path, error)) return path;
+        auto found = find_ignoring_case(path.native().substr(addons_.native().size()));
+        return found && fs::is_regular_file(*found, error) ? found : std::nullopt;
+    }
+
+private:
+    using Names = std::unordered_multimap<std::string, std::string>;  // as they are spelled, by lower case
+
+    std::optional<fs::path> find_ignoring_case(std::string_view path) {
+        fs::path place = addons_;
+        for (const auto piece : split(path, '/')) {
+            const auto& names = names_in(place);
+            const std::string* found = nullptr;
+            for (auto [name, end] = names.equal_range(ascii_lower(piece)); name != end; ++name) {
+                if (found == nullptr || name->second == piece) found = &name->second;
+            }
+            if (found == nullptr) return std::nullopt;
+            place /= *found;
+        }
+        return place;
+    }
+
+    // Each folder is listed once, however many files are missing in it.
+    const Names& names_in(const fs::path& folder) {
+        const auto [listed, isNew] = listed_.try_emplace(folder.native());
+        if (!isNew) return listed->second;
+        for (const auto& entry : entries_of(folder)) {
+            const std::string name = entry.path().filename();
+            listed->second.emplace(ascii_lower(name), name);
+        }
+        return listed->second;
+    }
+
+    fs::path addons_;  // with a slash at its end
+    std::unordered_map<std::string, Names> listed_;
+};
 
 std::vector<fs::path> first_files(const fs::path& folder) {
     std::vector<fs::path> files;
@@ -133,6 +172,8 @@ std::vector<std::string_view> referenced_files(std::string_view xml) {
 }
 
 std::optional<std::uint32_t> compute_folder_fingerprint(const fs::path& folder) {
+    std::size_t readable = 256 << 20;  // no add-on loads as much
+    AddonFiles files(folder.parent_path());
     thread_local std::string room;
     std::vector<fs::path> waiting = first_files(folder);
     std::unordered_set<std::string> visited;
@@ -141,11 +182,12 @@ std::optional<std::uint32_t> compute_folder_fingerprint(const fs::path& folder) 
         const fs::path file = std::move(waiting.back());
         waiting.pop_back();
         if (!visited.insert(ascii_lower(file.native())).second) continue;
-        const auto bytes = read_file_into(room, file);
+        const auto bytes = read_file_into(room, file, readable);
         if (!bytes) continue;
+        readable -= bytes->size();
         hashes.push_back(curseforge_file_hash(*bytes));
         for (const auto reference : references_in(file, *bytes)) {
-            if (auto found = resolve_relative_path(file.parent_path(), reference))
+            if (auto found = files.find(file.parent_path(), reference))
                 waiting.push_back(std::move(*found));
         }
     }

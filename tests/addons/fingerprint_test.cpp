@@ -69,6 +69,21 @@ TEST(Fingerprint, CountsEachLoadedFileOnceWhereverAndHoweverItIsNamed) {
     EXPECT_EQ(compute_folder_fingerprint(empty), std::nullopt);
 }
 
+TEST(Fingerprint, ReadsNothingOutsideTheAddonsFolder) {
+    const TemporaryFolder game;
+    const auto folder = game.path() / "AddOns/Foo";
+    std::string toc = "..\\..\\secret.lua\n../../AddOns2/secret.lua\n../Other/shared.lua\n";
+    for (int i = 0; i != 14; ++i) toc += "..\\";
+    toc += "proc\\self\\pagemap\n";
+    for (int i = 0; i != 50'000; ++i) toc += "missing" + std::to_string(i) + ".lua\n";
+    for (int i = 0; i != 1'000; ++i) write_file(folder / ("there" + std::to_string(i)), "");
+    write_file(folder / "Foo.toc", toc);
+    write_file(game.path() / "secret.lua", "secret");
+    write_file(game.path() / "AddOns2/secret.lua", "secret");
+    write_file(game.path() / "AddOns/OTHER/Shared.lua", "shared");
+    EXPECT_EQ(compute_folder_fingerprint(folder), fingerprint_of({toc, "shared"}));
+}
+
 TEST(Fingerprint, AByteOrderMarkHidesTheFirstFile) {
     const TemporaryFolder addons;
     write_file(addons.path() / "A.toc",
