@@ -187,8 +187,7 @@ std::optional<std::uint32_t> compute_folder_fingerprint(const fs::path& folder) 
         readable -= bytes->size();
         hashes.push_back(curseforge_file_hash(*bytes));
         for (const auto reference : references_in(file, *bytes)) {
-            if (auto found = files.find(file.parent_path(), reference))
-                waiting.push_back(std::move(*found));
+            if (auto found = files.find(file.parent_path(), reference)) waiting.push_back(std::move(*found));
         }
     }
     if (hashes.empty()) return std::nullopt;

@@ -41,8 +41,7 @@ std::vector<Entry> checked_entries(const std::vector<ArchiveEntry>& sources) {
     Spelling spelling;
     for (const auto& source : sources) {
         auto path = safe_path(source);
-        if (!path)
-            throw Failure("This .zip archive contains unsafe file paths and cannot be installed.");
+        if (!path) throw Failure("This .zip archive contains unsafe file paths and cannot be installed.");
         if (path->empty() || is_junk(path->front())) continue;
         spelling.apply(*path);
         entries.push_back({&source, std::move(*path)});

@@ -64,8 +64,8 @@ public:
 
     const fs::path& staging() const { return staging_; }
 
-    // Moves the old folders out and the new ones in, and tells the records. After a failure all are where they
-    // were.
+    // Moves the old folders out and the new ones in, and tells the records. After a failure all are where
+    // they were.
     void run(const Moves& moves, AppStore& store, const RecordInstallation& record) {
         std::error_code error;
         fs::create_directory(backup_, error);
@@ -172,7 +172,8 @@ std::string next_number() {
 // left: any thread, or another account of the machine, clears it away.
 class HeldSwap : public Swap {
 public:
-    explicit HeldSwap(const fs::path& addons) : Swap(addons, next_number()), held_(made(staging()), O_RDONLY) {
+    explicit HeldSwap(const fs::path& addons)
+        : Swap(addons, next_number()), held_(made(staging()), O_RDONLY) {
         if (!hold(held_)) throw Failure(cannotStage);
     }
 

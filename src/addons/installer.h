@@ -12,11 +12,13 @@
 namespace tallowick {
 
 // Writes into the records what is in the add-ons folder now.
-using RecordInstallation = std::function<void(PersistedState& state, const std::vector<std::string>& folders)>;
+using RecordInstallation =
+    std::function<void(PersistedState& state, const std::vector<std::string>& folders)>;
 
 // Puts the add-on folders of an archive into the add-ons folder, whole or not at all, and gives their names.
-// They take the place of the `previous` folders and of those that have their names. What does not get into the
-// records is taken back, after a crash by whoever comes next, so that both always agree. Throws a Failure.
+// They take the place of the `previous` folders and of those that have their names. What does not get into
+// the records is taken back, after a crash by whoever comes next, so that both always agree. Throws a
+// Failure.
 std::vector<std::string> install_addon_zip(AppStore& store, const Archive& archive,
     const std::filesystem::path& addonsFolder, const std::vector<std::string>& previous,
     const RecordInstallation& record = {});

@@ -21,8 +21,8 @@ struct OtaUiManifest {
     std::string sha256;
     std::string bundleUrl;
     std::string notes;
-    // minisign, of the bundle's archive. Its trusted comment is "tallowick-ui-" and the version, so that a signed
-    // older one cannot pass for a newer.
+    // minisign, of the bundle's archive. Its trusted comment is "tallowick-ui-" and the version, so that a
+    // signed older one cannot pass for a newer.
     std::string signature;
 };
 

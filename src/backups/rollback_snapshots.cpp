@@ -82,8 +82,6 @@ NewRollbackSnapshot::NewRollbackSnapshot(
     }
 }
 
-void NewRollbackSnapshot::keep() {
-    rename_for_good(copy_.path(), snapshot_);
-}
+void NewRollbackSnapshot::keep() { rename_for_good(copy_.path(), snapshot_); }
 
 }  // namespace tallowick

@@ -24,8 +24,8 @@ struct OpenFile {
     const int number;
 };
 
-// Takes a folder for whoever opened it, until it is closed again or the process ends. False while another thread
-// or process has it.
+// Takes a folder for whoever opened it, until it is closed again or the process ends. False while another
+// thread or process has it.
 bool hold(const OpenFile& folder);
 
 // The whole file, or nothing when it cannot be read; `error` tells why.
@@ -43,8 +43,9 @@ std::error_code replace_file(const fs::path& path, std::string_view bytes);
 // Puts one folder in the place of another, or of none, on the same disk. On failure both stay as they are.
 std::error_code replace_folder(const fs::path& target, const fs::path& replacement);
 
-// Until they are flushed, a power cut empties new files and takes renamed ones back. The first is for one file,
-// or for the names in one folder; the second for all that was written to the disk on which the folder lies.
+// Until they are flushed, a power cut empties new files and takes renamed ones back. The first is for one
+// file, or for the names in one folder; the second for all that was written to the disk on which the folder
+// lies.
 std::error_code flush(const fs::path& path);
 std::error_code flush_disk_of(const fs::path& folder);
 

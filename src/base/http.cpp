@@ -247,7 +247,8 @@ bool Transfer::store(std::string_view piece) {
     if (response_.ok() && !request_.saveTo.empty())
         return (output_ || open_target()) &&
                std::fwrite(piece.data(), 1, piece.size(), output_.get()) == piece.size();
-    // Room for all of it at once, which costs nothing until it is filled; growing would copy a large body often.
+    // Room for all of it at once, which costs nothing until it is filled; growing would copy a large body
+    // often.
     if (response_.body.empty()) {
         response_.body.reserve(std::min(length().value_or(0), request_.largestBody));
         prefer_large_pages(response_.body.data(), response_.body.capacity());

@@ -15,8 +15,8 @@ struct AnswerSentences {
     std::string invalid;      // the body broke off, or says something else than expected
 };
 
-// A request to a catalogue. Someone waits before the window, so a silent service is given up soon, and one whose
-// answer has no end in the end.
+// A request to a catalogue. Someone waits before the window, so a silent service is given up soon, and one
+// whose answer has no end in the end.
 inline HttpRequest catalogue_request(std::string url, HttpHeaders headers) {
     return {.url = std::move(url),
         .headers = std::move(headers),

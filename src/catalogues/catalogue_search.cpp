@@ -48,8 +48,8 @@ Hits search_github(Catalogues& catalogues, const AddonSearch& search, std::size_
     return hits;
 }
 
-// Several catalogues' searches at the same time, each on a thread that ends when it likes: one that nobody waits
-// for any more still brings the list that the next search needs.
+// Several catalogues' searches at the same time, each on a thread that ends when it likes: one that nobody
+// waits for any more still brings the list that the next search needs.
 class Searches {
 public:
     void begin(std::function<Hits()> search) {
@@ -170,7 +170,9 @@ std::vector<AddonSearchResult> search_addons(Catalogues& catalogues, const Event
     if (repository) return marked(find_release(catalogues, *repository, client.flavor));
     if (provider != "all") return marked(search_one(catalogues, search, provider));
 
-    const auto ranked = [&](Hits hits) { return rank_search_matches(marked(std::move(hits)), query, sortField); };
+    const auto ranked = [&](Hits hits) {
+        return rank_search_matches(marked(std::move(hits)), query, sortField);
+    };
     return ranked(search_everywhere(catalogues, search, [&](Hits hits) {
         if (progressKey)
             events.emit("addon-search-progress", AddonSearchProgress{*progressKey, ranked(std::move(hits))});

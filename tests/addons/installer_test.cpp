@@ -12,8 +12,8 @@
 #include "rollback.h"
 #include "write_file.h"
 
-// Every rename of the program, and every removal of a single file, goes through here, so that a test can end the
-// process or let the disk refuse at any one.
+// Every rename of the program, and every removal of a single file, goes through here, so that a test can end
+// the process or let the disk refuse at any one.
 namespace {
 
 enum class Trouble { none, killed, refused, refused_from_then_on };
@@ -120,11 +120,12 @@ TEST_F(Installer, FilesAndRecordsAgreeAfterBeingKilledAtAnyStep) {
 
 TEST_F(Installer, WhatWasNotRecordedIsTakenBack) {
     EXPECT_EQ(failure_of([&] {
-        install_addon_zip(store, newVersion, addons, {"My", "My_Old"}, [&](PersistedState&, const auto& folders) {
-            EXPECT_EQ(folders, (std::vector<std::string>{"My", "My_New"}));
-            EXPECT_EQ(read_file(addons / "My/My.toc"), "2");
-            throw Failure("The disk is full");
-        });
+        install_addon_zip(
+            store, newVersion, addons, {"My", "My_Old"}, [&](PersistedState&, const auto& folders) {
+                EXPECT_EQ(folders, (std::vector<std::string>{"My", "My_New"}));
+                EXPECT_EQ(read_file(addons / "My/My.toc"), "2");
+                throw Failure("The disk is full");
+            });
     }),
         "The disk is full");
     EXPECT_EQ(contents_of(addons), before);

@@ -244,7 +244,8 @@ TEST(Http, ASlowNameServerHoldsUpNobody) {
 }
 
 TEST(Http, AnAnswerBreaksOffWhereItIsTooLong) {
-    LoopbackServer server([](const std::string&) { return LoopbackServer::answer(200, std::string(10, 'x')); });
+    LoopbackServer server(
+        [](const std::string&) { return LoopbackServer::answer(200, std::string(10, 'x')); });
     HttpClient client("x");
     EXPECT_EQ(client.send({.url = server.address(), .largestBody = 10}).body.size(), 10u);
     const auto failure = failure_of(client, {.url = server.address(), .largestBody = 9});

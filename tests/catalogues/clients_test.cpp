@@ -204,8 +204,8 @@ TEST_F(Clients, SearchOnWhenACatalogueIsDown) {
         services.play(answers);
         Catalogues fresh{store, http};
         std::vector<std::string> names;
-        for (const auto& hit :
-            search_addons(fresh, events, client, "weakauras", "all", 6, std::nullopt, std::nullopt, std::nullopt)) {
+        for (const auto& hit : search_addons(
+                 fresh, events, client, "weakauras", "all", 6, std::nullopt, std::nullopt, std::nullopt)) {
             names.push_back(hit.name + (hit.installed ? "*" : ""));
         }
         return names;

@@ -1,7 +1,7 @@
 // Plays the parts of a desktop that Tallowick talks to over the message bus: the panel that shows tray icons,
 // the notifications, the file manager and file dialogs. Prints each call as one line of JSON, the method and
-// the texts in its arguments. A dialog chooses the address in the file "chosen" of the runtime folder. While the
-// file "no-panel" is there, icons are taken but never shown.
+// the texts in its arguments. A dialog chooses the address in the file "chosen" of the runtime folder. While
+// the file "no-panel" is there, icons are taken but never shown.
 
 #include <gio/gio.h>
 

@@ -80,6 +80,11 @@ export interface AddonScreenshot {
   url: string;
 }
 
+export interface AddonSearchProgress {
+  key: string;
+  results: AddonSearchResult[];
+}
+
 export interface AddonSearchResult {
   provider: Provider;
   externalId: string;
@@ -899,8 +904,8 @@ export const core = {
     invoke<InstalledAddon[]>("scan_installed_addons", { client, checkRemote }),
   scan_saved_variables: (client: WowClient) =>
     invoke<SavedVariablesFile[]>("scan_saved_variables", { client }),
-  search_addons: (client: WowClient, query: string, provider: string, sortField: number, categoryIds: number[] | null = null, page: number | null = null) =>
-    invoke<AddonSearchResult[]>("search_addons", { client, query, provider, sortField, categoryIds, page }),
+  search_addons: (client: WowClient, query: string, provider: string, sortField: number, categoryIds: number[] | null = null, page: number | null = null, progressKey: string | null = null) =>
+    invoke<AddonSearchResult[]>("search_addons", { client, query, provider, sortField, categoryIds, page, progressKey }),
   select_guide_character: (client: WowClient | null, characterId: string) =>
     invoke<GuideStatePayload>("select_guide_character", { client, characterId }),
   server_api_request: (method: string, relPathAndQuery: string, body: unknown | null = null) =>

@@ -24,7 +24,7 @@ export async function loadLocalBackups(client: WowClient): Promise<void> {
 
 export async function loadCloudBackups(): Promise<void> {
   if (!loggedIn.value) return cloud.forget();
-  const isListed = await cloud.ask(desktopApi.listCloudWtfBackups);
+  const isListed = await cloud.ask(() => desktopApi.listCloudWtfBackups());
   // The listing links local snapshots to the cloud's by their checksums.
   if (isListed && selected.value) await loadLocal(selected.value);
 }
