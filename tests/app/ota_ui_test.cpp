@@ -74,6 +74,20 @@ TEST_F(OtaUiTest, ChecksSumAndSignature) {
     EXPECT_EQ(failure_of([&] { check_ui_bundle(manifest, "bytes", ""); }), "no failure");
     EXPECT_EQ(failure_of([&] { check_ui_bundle(manifest, "other", ""); }), sentence);
     EXPECT_EQ(failure_of([&] { check_ui_bundle(manifest, "bytes", "a key"); }), sentence);
+
+    // An older interface, signed when it was new, cannot be offered as the newest one.
+    constexpr auto key = "RWRvZiB0ZXN0c7b6SnWWckMNOJRhCVnrfJXz4eW/DOViOwKv7D00RZI3";
+    manifest.signature =
+        "untrusted comment: the key of the tests\n"
+        "RURvZiB0ZXN0c2r+EQ78RJLXuSzBTHA7qoxs9Pbxw6SHeM5bN61nzMwOqe6pO8JNfvHr0YVvic0/"
+        "ipDEZp6K98gbmrvVLTYt+gc=\n"
+        "trusted comment: tallowick-ui-0.108.0\n"
+        "2MHrNMU+c8unmxRj74glD0W0gxFGp/Tr9yXNdgKO9td1f++iKuBQWjwEEzJbze8QmW+hwV7NU5Ro8IArcM78Dg==\n";
+    for (const auto& [version, answer] :
+        {std::pair("0.108.0", "no failure"), std::pair("0.109.0", sentence)}) {
+        manifest.uiVersion = version;
+        EXPECT_EQ(failure_of([&] { check_ui_bundle(manifest, "bytes", key); }), answer) << version;
+    }
 }
 
 TEST(Updater, PrefersTheSetupOverOtherInstallers) {

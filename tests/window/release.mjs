@@ -10,9 +10,10 @@ const key = createPrivateKey({
   type: "pkcs8",
 });
 
-/** The text of a signature file for these bytes, made for this comment. */
-export function signatureOf(bytes, comment = "a release of the tests") {
+/** The text of a signature file for these bytes. */
+export function signatureOf(bytes) {
   const signature = sign(null, createHash("blake2b512").update(bytes).digest(), key);
+  const comment = "a release of the tests";
   return [
     "untrusted comment: made by the tests",
     Buffer.concat([Buffer.from("ED"), keyId, signature]).toString("base64"),

@@ -1,5 +1,4 @@
 import assert from "node:assert/strict";
-import { createHash } from "node:crypto";
 import { copyFileSync, existsSync, mkdirSync, readdirSync } from "node:fs";
 import { join } from "node:path";
 import { after, before, test } from "node:test";
@@ -49,25 +48,6 @@ test("a signed release takes the program's place and runs after the restart", as
   await program.call("plugin:process|restart").catch(() => "it is gone before it answers");
   await until("the new program", () => existsSync(join(home, "the new one ran")));
   assert.deepEqual(readdirSync(join(home, "apps")), ["my tallowick"]);
-});
-
-test("a downloaded interface is signed for its version", async () => {
-  const program = await startProgram(desktop, { program: "tallowick-of-tests" });
-  const archive = zip({ "ui-bundle.js": "" });
-  const offer = async (uiVersion, signedVersion) => {
-    await publish("/ui.zip", archive);
-    const manifest = {
-      uiVersion,
-      backendApiVersion: 32,
-      sha256: createHash("sha256").update(archive).digest("hex"),
-      bundleUrl: desktop.outside.address("downloads", "/ui.zip"),
-      signature: signatureOf(archive, `tallowick-ui-${signedVersion}`),
-    };
-    await publish("/latest/download/ui-manifest.json", JSON.stringify(manifest));
-    return program.call("install_ota_ui_update");
-  };
-  await assert.rejects(offer("0.109.0", "0.108.0"), /integrity check/);
-  assert.equal(await offer("0.109.0", "0.109.0"), "0.109.0");
 });
 
 test("a folder that holds other things is not replaced", async () => {
