@@ -2,11 +2,11 @@
 //
 //     bench-combat_log [megabytes] [file that keeps the log for the next time]
 
-#include <isa-l/igzip_lib.h>
 #include <sys/resource.h>
 
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <ctime>
 #include <fstream>
@@ -16,6 +16,7 @@
 #include <vector>
 
 #include "combat_log.h"
+#include "deflate.h"
 #include "files.h"
 #include "raid_night.h"
 
@@ -53,28 +54,24 @@ void measure(std::vector<Task>& tasks) {
     }
 }
 
-void pack(const std::string& path, const std::string& packed_path) {
-    std::ifstream file(path, std::ios::binary);
-    std::ofstream packed(packed_path, std::ios::binary);
-    std::vector<std::uint8_t> in(1 << 20), out(1 << 20), level_buffer(ISAL_DEF_LVL2_DEFAULT);
-    isal_zstream stream;
-    isal_deflate_init(&stream);
-    stream.gzip_flag = IGZIP_GZIP;
-    stream.level = 2;
-    stream.level_buf = level_buffer.data();
-    stream.level_buf_size = static_cast<std::uint32_t>(level_buffer.size());
-    while (stream.internal_state.state != ZSTATE_END) {
-        if (stream.avail_in == 0) {
-            file.read(reinterpret_cast<char*>(in.data()), in.size());
-            stream.next_in = in.data();
-            stream.avail_in = static_cast<std::uint32_t>(file.gcount());
-            stream.end_of_stream = file.eof();
-        }
-        stream.next_out = out.data();
-        stream.avail_out = static_cast<std::uint32_t>(out.size());
-        isal_deflate(&stream);
-        packed.write(reinterpret_cast<char*>(out.data()), out.size() - stream.avail_out);
-    }
+// Packing a log for the archive and the server, against what a player would otherwise use.
+void compare_packing(const std::string& path) {
+    const auto time = [](const std::function<void()>& work) {
+        const double start = clock_seconds(CLOCK_MONOTONIC);
+        work();
+        return clock_seconds(CLOCK_MONOTONIC) - start;
+    };
+    const std::string ours = path + ".ours.gz", theirs = path + ".theirs.gz";
+    const double own = time([&] { gzip_file(path, ours, 6); });
+    const double other = time([&] { std::system(("gzip -6 -c '" + path + "' >'" + theirs + "'").c_str()); });
+    const double size = double(fs::file_size(ours)) / double(fs::file_size(theirs));
+    std::printf("packed in %.2f s, by gzip -6 in %.2f s: %.1f times as fast, %.3f of the size\n",
+        own,
+        other,
+        other / own,
+        size);
+    fs::remove(ours);
+    fs::remove(theirs);
 }
 
 void search_line_ends(const std::string& path) {
@@ -107,7 +104,7 @@ int main(int count, char** values) {
         write_raid_night(7, megabytes << 20, [&](std::string_view text) { file << text; });
     }
     const std::string packed_path = path + ".gz";
-    if (!fs::exists(packed_path)) pack(path, packed_path);
+    if (!fs::exists(packed_path)) gzip_file(path, packed_path, 6);
 
     const auto analyze = [](const std::string& path) { return preview_combat_log("classic_era", path, {}); };
     const auto last_page = [&](const char* type, const char* actor, const char* q) {
@@ -140,4 +137,5 @@ int main(int count, char** values) {
             thread_seconds / tasks[0].thread_seconds);
     }
     std::printf("%-26s %7ld MB\n", "memory after one preview", usage.ru_maxrss / 1'024);
+    compare_packing(path);
 }

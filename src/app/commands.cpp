@@ -3,6 +3,7 @@
 #include <map>
 
 #include "addon_details.h"
+#include "advanced_logging.h"
 #include "app_update.h"
 #include "catalogue_search.h"
 #include "cloud_backups.h"
@@ -13,6 +14,8 @@
 #include "install.h"
 #include "launch.h"
 #include "links.h"
+#include "log_archive.h"
+#include "log_upload.h"
 #include "ota_ui.h"
 #include "pack_commands.h"
 #include "relays.h"
@@ -64,6 +67,22 @@ const Command commands[] = {
         started,
         query_local_combat_log_events,
         {"logPath", "startLine", "endLine", "eventType", "actor", "q", "offset", "limit"}},
+    {"inspect_local_combat_logs", started, inspect_local_combat_logs, {"client"}},
+    {"archive_local_combat_log", started, archive_local_combat_log, {"client", "logPath", "rotateOriginal"}},
+    {"delete_local_combat_log_file", started, delete_local_combat_log_file, {"client", "filePath"}},
+    {"enable_client_advanced_logging", started, enable_client_advanced_logging, {"client"}},
+    {"upload_local_combat_log",
+        started,
+        upload_local_combat_log,
+        {"client",
+            "logPath",
+            "title",
+            "visibility",
+            "guildId",
+            "archiveAfterUpload",
+            "reportCode",
+            "autoMerge"}},
+    {"logs_delete_report", started, logs_delete_report, {"code"}},
 
     // The account and the server
     {"get_tallowick_auth_status", started, fetch_auth_status, {"verify"}},

@@ -32,10 +32,6 @@ std::string scope_of(const fs::path& below) {
     return "Account (" + names.front().string() + ")";
 }
 
-bool lies_in(const fs::path& file, const fs::path& folder) {
-    return std::mismatch(folder.begin(), folder.end(), file.begin(), file.end()).first == folder.end();
-}
-
 }  // namespace
 
 std::vector<SavedVariablesFile> list_saved_variable_files(const WowClient& client) {
@@ -77,7 +73,7 @@ void reset_saved_variable_file(
     if (error) throw Failure("WTF folder does not exist for this client");
     const auto file = fs::canonical(filePath, error);
     if (error) throw Failure("SavedVariables file not found");
-    if (!lies_in(file, settings) || !fs::is_regular_file(file, error)) {
+    if (!path_is_inside(file, settings) || !fs::is_regular_file(file, error)) {
         throw Failure("Refusing to remove file outside this client's WTF directory");
     }
     if (!is_saved_variables(file.filename().native())) {

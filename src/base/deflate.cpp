@@ -14,8 +14,6 @@
 #include <memory>
 #include <mutex>
 
-#include "workers.h"
-
 namespace tallowick {
 namespace {
 
@@ -180,20 +178,41 @@ private:
 
 }  // namespace
 
-void deflate_files(
-    const std::vector<fs::path>& files, int level, const std::function<void(const DeflatedPiece&)>& take) {
+void deflate_files(const std::vector<fs::path>& files, int level,
+    const std::function<void(const DeflatedPiece&)>& take, std::size_t threads) {
     const auto batches = batches_of(files);
     InOrder order(take);
-    in_parallel(batches.size(), [&](std::size_t index) {
-        try {
-            DeflatedBatch done;
-            for (const auto& piece : batches[index]) done.push_back(deflate_piece(files, piece, level));
-            order.bring(index, std::move(done));
-        } catch (...) {
-            order.stop();
-            throw;
-        }
-    });
+    in_parallel(
+        batches.size(),
+        [&](std::size_t index) {
+            try {
+                DeflatedBatch done;
+                for (const auto& piece : batches[index]) done.push_back(deflate_piece(files, piece, level));
+                order.bring(index, std::move(done));
+            } catch (...) {
+                order.stop();
+                throw;
+            }
+        },
+        threads);
+}
+
+void gzip_file(const fs::path& file, const fs::path& target, int level, std::size_t threads) {
+    constexpr char header[] = "\x1f\x8b\x08\0\0\0\0\0\0\x03";  // no name, no time, made on Unix
+    NewFile packed(target);
+    packed.append({header, sizeof header - 1});
+    std::uint32_t end[2] = {};  // the checksum and the size, both of the content
+    deflate_files(
+        {file},
+        level,
+        [&](const DeflatedPiece& piece) {
+            end[0] = joined_crc(end[0], piece.crc, piece.size);
+            end[1] += static_cast<std::uint32_t>(piece.size);
+            packed.append(piece.data);
+        },
+        threads);
+    packed.append({reinterpret_cast<const char*>(end), sizeof end});
+    packed.keep();
 }
 
 std::uint32_t joined_crc(std::uint32_t first, std::uint32_t second, std::uint64_t secondSize) {

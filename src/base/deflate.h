@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "new_file.h"
+#include "workers.h"
 
 // Deflate streams: how files are packed inside an archive.
 namespace tallowick {
@@ -24,8 +25,12 @@ struct DeflatedPiece {
 // Compresses files on all processors and hands their pieces to `take`, one at a time and in order. The result
 // depends on the contents alone. A few dozen pieces are in memory, however large the files. An empty path
 // stands for no content at all. Throws FileFailure, and what `take` throws.
-void deflate_files(
-    const std::vector<fs::path>& files, int level, const std::function<void(const DeflatedPiece&)>& take);
+void deflate_files(const std::vector<fs::path>& files, int level,
+    const std::function<void(const DeflatedPiece&)>& take, std::size_t threads = worker_threads());
+
+// Packs a file as gzip. What is written to it meanwhile is left out. The target appears whole or not at all.
+// Throws FileFailure.
+void gzip_file(const fs::path& file, const fs::path& target, int level, std::size_t threads = worker_threads());
 
 // The checksum of two contents in a row, from those of each.
 std::uint32_t joined_crc(std::uint32_t first, std::uint32_t second, std::uint64_t secondSize);

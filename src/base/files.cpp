@@ -183,6 +183,15 @@ bool is_plain_name(std::string_view name) {
            !contains(name, "..") && name.find('\0') == std::string_view::npos;
 }
 
+bool path_is_inside(const fs::path& path, const fs::path& folder) {
+    std::error_code error;
+    const auto outer = fs::canonical(folder, error);
+    if (error) return false;
+    const auto inner = fs::canonical(path, error);
+    if (error) return false;
+    return std::mismatch(outer.begin(), outer.end(), inner.begin(), inner.end()).first == outer.end();
+}
+
 TemporaryFile::TemporaryFile(const fs::path& folder) : path_(unfinished_name(folder / ".part")) {}
 
 TemporaryFile::~TemporaryFile() { ::unlink(path_.c_str()); }

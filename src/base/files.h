@@ -63,6 +63,9 @@ std::vector<fs::directory_entry> entries_of(const fs::path& folder);
 // it. A name with several components is followed one by one. Nothing when there is none.
 std::optional<fs::path> child_ignoring_case(const fs::path& folder, std::string_view name);
 
+// Whether the path leads into the folder, with every link followed. False for what is not there.
+bool path_is_inside(const fs::path& path, const fs::path& folder);
+
 // Whether the name ends in this extension, such as ".toc", in any letter case.
 bool has_extension(const fs::path& path, std::string_view extension);
 

@@ -70,4 +70,16 @@ void NewFile::keep() {
 
 void NewFile::fail(FileFailure::Step step) const { throw FileFailure(step, path_, last_error()); }
 
+void copy_whole_file(const fs::path& source, const fs::path& target) {
+    const OpenFile file(source, O_RDONLY);
+    if (file.number < 0) throw FileFailure(FileFailure::Step::read, source, last_error());
+    NewFile copy(target);
+    std::string piece(1 << 20, '\0');
+    ssize_t count;
+    while ((count = ::read(file.number, piece.data(), piece.size())) > 0)
+        copy.append({piece.data(), static_cast<std::size_t>(count)});
+    if (count < 0) throw FileFailure(FileFailure::Step::read, source, last_error());
+    copy.keep();
+}
+
 }  // namespace tallowick

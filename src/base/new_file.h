@@ -51,4 +51,7 @@ private:
     std::uint64_t size_ = 0;  // with what waits
 };
 
+// Copies a file; the target takes its name only when it is whole. Throws FileFailure.
+void copy_whole_file(const fs::path& source, const fs::path& target);
+
 }  // namespace tallowick

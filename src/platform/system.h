@@ -37,6 +37,12 @@ std::vector<Process> running_processes();
 void start_program(const std::filesystem::path& program, const std::vector<std::string>& arguments = {},
     const std::map<std::string, std::string>& environment = {});
 
+// Whether any program has the file open to write to it. False also where the system cannot tell.
+bool is_open_for_writing(const std::filesystem::path& file);
+
+// Lets everything else on the machine go before this thread and those that it starts from now on.
+void yield_to_other_programs();
+
 // Whether it is an address of the web, of mail or a telephone: the page may have no others opened.
 bool is_outside_address(const std::string& address);
 

@@ -5,6 +5,7 @@
 #include <pwd.h>
 #include <signal.h>
 #include <spawn.h>
+#include <sys/resource.h>
 #include <sys/utsname.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -138,6 +139,19 @@ void start_program(const fs::path& program, const std::vector<std::string>& argu
     if (error != 0) throw std::system_error(error, std::generic_category(), program.string());
     std::thread([id] { waitpid(id, nullptr, 0); }).detach();  // or it would stay behind as a zombie
 }
+
+// The system grants a lease for reading only while nobody could write. Should somebody wish to before it is
+// given back, it tells us with a signal: one that nobody needs to handle.
+bool is_open_for_writing(const fs::path& path) {
+    const OpenFile file(path, O_RDONLY);
+    if (file.number < 0) return false;
+    ::fcntl(file.number, F_SETSIG, SIGURG);
+    const bool refused = ::fcntl(file.number, F_SETLEASE, F_RDLCK) != 0 && errno == EAGAIN;
+    ::fcntl(file.number, F_SETLEASE, F_UNLCK);
+    return refused;
+}
+
+void yield_to_other_programs() { ::setpriority(PRIO_PROCESS, static_cast<id_t>(::gettid()), 19); }
 
 bool is_outside_address(const std::string& address) {
     const auto url = parse_url(address);

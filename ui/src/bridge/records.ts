@@ -141,6 +141,14 @@ export interface AppConfig {
   authSession?: TallowickAuthSession | null;
 }
 
+export interface ArchivedLogFile {
+  path: string;
+  fileName: string;
+  sizeBytes: number;
+  modifiedUnix: number;
+  reportCode?: string | null;
+}
+
 export interface BnetLoginPoll {
   status: BnetLoginStatus;
   auth: AccountAuthStatus | null;
@@ -203,6 +211,14 @@ export interface CombatLogPreview {
   sourcePath: string;
   overview: LogReport;
   fights: FightDetail[];
+}
+
+export interface CombatLogsOverview {
+  logsDir: string;
+  archiveDir: string;
+  advancedLoggingEnabled: boolean;
+  files: LocalLogFile[];
+  archives: ArchivedLogFile[];
 }
 
 export interface CustomAddonPack {
@@ -591,6 +607,13 @@ export interface LevelingPackSummary {
   updatedAt: number;
 }
 
+export interface LocalLogFile {
+  path: string;
+  fileName: string;
+  sizeBytes: number;
+  modifiedUnix: number;
+}
+
 export interface LocalWtfBackup {
   id: string;
   label: string;
@@ -780,6 +803,8 @@ export const core = {
     invoke<WowClient[]>("add_custom_wow_path", { path }),
   add_guide_character: (client: WowClient | null, name: string) =>
     invoke<GuideStatePayload>("add_guide_character", { client, name }),
+  archive_local_combat_log: (client: WowClient, logPath: string, rotateOriginal: boolean | null = null) =>
+    invoke<ArchivedLogFile>("archive_local_combat_log", { client, logPath, rotateOriginal }),
   cancel_bnet_oauth_login: () =>
     invoke<null>("cancel_bnet_oauth_login"),
   catch_up_guide_by_level: (client: WowClient | null, characterId: string, overrideLevel: number | null = null) =>
@@ -800,12 +825,16 @@ export const core = {
     invoke<null>("delete_cloud_wtf_backup", { cloudBackupId }),
   delete_guide_character: (client: WowClient | null, characterId: string) =>
     invoke<GuideStatePayload>("delete_guide_character", { client, characterId }),
+  delete_local_combat_log_file: (client: WowClient, filePath: string) =>
+    invoke<boolean>("delete_local_combat_log_file", { client, filePath }),
   delete_local_leveling_pack: (client: WowClient | null, packId: string) =>
     invoke<LevelingPackList>("delete_local_leveling_pack", { client, packId }),
   delete_wtf_backup: (backupId: string) =>
     invoke<null>("delete_wtf_backup", { backupId }),
   discover_wow_clients: () =>
     invoke<WowClient[]>("discover_wow_clients"),
+  enable_client_advanced_logging: (client: WowClient) =>
+    invoke<boolean>("enable_client_advanced_logging", { client }),
   encode_addon_pack: (pack: ExportedAddonPack) =>
     invoke<string>("encode_addon_pack", { pack }),
   encode_leveling_pack_share_code: (packId: string | null = null) =>
@@ -844,6 +873,8 @@ export const core = {
     invoke<GuideStatePayload>("import_guide_backup", { client, rawJson }),
   import_leveling_pack_input: (client: WowClient | null, rawInput: string, activate: boolean) =>
     invoke<LevelingPackSummary>("import_leveling_pack_input", { client, rawInput, activate }),
+  inspect_local_combat_logs: (client: WowClient) =>
+    invoke<CombatLogsOverview>("inspect_local_combat_logs", { client }),
   install_addon: (client: WowClient, provider: Provider, externalId: string, fileId: string | null = null, progressKey: string | null = null) =>
     invoke<InstalledAddon>("install_addon", { client, provider, externalId, fileId, progressKey }),
   install_companion_addon: (client: WowClient) =>
@@ -866,6 +897,8 @@ export const core = {
     invoke<LocalWtfBackup[]>("list_wtf_backups", { client }),
   logout_tallowick_account: () =>
     invoke<AccountAuthStatus>("logout_tallowick_account"),
+  logs_delete_report: (code: string) =>
+    invoke<unknown>("logs_delete_report", { code }),
   logs_fetch_json: (relPathAndQuery: string) =>
     invoke<unknown>("logs_fetch_json", { relPathAndQuery }),
   parse_addon_pack: (payload: string) =>
@@ -926,6 +959,8 @@ export const core = {
     invoke<null>("uninstall_addon", { client, provider, externalId, folders }),
   update_guide_route_settings: (client: WowClient | null, characterId: string, settings: GuideRouteSettings) =>
     invoke<GuideStatePayload>("update_guide_route_settings", { client, characterId, settings }),
+  upload_local_combat_log: (client: WowClient, logPath: string, title: string | null = null, visibility: string | null = null, guildId: number | null = null, archiveAfterUpload: boolean | null = null, reportCode: string | null = null, autoMerge: boolean | null = null) =>
+    invoke<unknown>("upload_local_combat_log", { client, logPath, title, visibility, guildId, archiveAfterUpload, reportCode, autoMerge }),
   upload_wtf_backup_to_cloud: (client: WowClient, backupId: string) =>
     invoke<CloudWtfBackupSummary>("upload_wtf_backup_to_cloud", { client, backupId }),
 };

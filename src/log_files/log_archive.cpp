@@ -1,0 +1,95 @@
+#include "log_archive.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include "clock.h"
+#include "deflate.h"
+#include "failure.h"
+#include "system.h"
+
+namespace tallowick {
+namespace {
+
+using Step = FileFailure::Step;
+
+std::string explain(const FileFailure& failure) {
+    const auto what =
+        failure.step == Step::create ? "Failed creating archive file: " : "Failed compressing combat log: ";
+    return what + std::string(failure.what());
+}
+
+ArchivedLogFile describe_archive(const fs::path& archive, std::uint64_t time) {
+    std::error_code error;
+    const auto size = fs::file_size(archive, error);
+    if (error) throw Failure("Failed inspecting created archive: " + error.message());
+    const auto name = to_utf8(archive.filename().native());
+    return {to_utf8(archive.native()), name, size, time, report_code_from_archive_name(name)};
+}
+
+}  // namespace
+
+ReadLog::ReadLog(const std::string& log) : log_(log) {
+    struct stat status {};
+    if (::stat(log.c_str(), &status) != 0 || !S_ISREG(status.st_mode))
+        throw Failure("Combat log file not found: " + log);
+    number_ = status.st_ino;
+    size = static_cast<std::uint64_t>(status.st_size);
+}
+
+// The game may keep the log open for hours: whether anybody could still write is asked first, the size last.
+bool ReadLog::remove_if_complete(const WowClient& client) const {
+    if (!path_is_inside(log_, logs_folder(client)) || is_open_for_writing(log_)) return false;
+    struct stat status {};
+    const bool unchanged = ::stat(log_.c_str(), &status) == 0 && status.st_ino == number_ &&
+                           static_cast<std::uint64_t>(status.st_size) == size;
+    return unchanged && ::unlink(log_.c_str()) == 0;
+}
+
+ArchivePlace::ArchivePlace(const WowClient& client, const fs::path& log, const std::string& reportCode)
+    : time(unix_time_secs()) {
+    const auto folder = archive_folder(client);
+    std::error_code error;
+    fs::create_directories(folder, error);
+    if (error) throw Failure("Failed creating TallowickArchive directory: " + error.message());
+    remove_unfinished_files(folder);
+
+    const auto stem = log_file_stem(log) + "-",
+               ending = (reportCode.empty() ? "" : "-" + reportCode) + ".txt.gz";
+    for (;; ++time) {
+        path = folder / (stem + std::to_string(time) + ending);
+        const OpenFile held(path, O_WRONLY | O_CREAT | O_EXCL);
+        if (held.number >= 0) return;
+        if (errno != EEXIST) throw Failure("Failed creating archive file: " + last_error().message());
+    }
+}
+
+ArchivePlace::~ArchivePlace() {
+    std::error_code ignored;
+    if (fs::file_size(path, ignored) == 0) fs::remove(path, ignored);
+}
+
+void pack_log(const fs::path& log, const fs::path& target, std::size_t threads) {
+    constexpr int level = 6;
+    is_packed_log(log) ? copy_whole_file(log, target) : gzip_file(log, target, level, threads);
+}
+
+ArchivedLogFile archive_local_combat_log(
+    const WowClient& client, const std::string& logPath, std::optional<bool> rotateOriginal) {
+    const ReadLog log(logPath);
+    if (log.size == 0) throw Failure("Combat log file is empty (0 bytes).");
+    if (path_is_inside(logPath, archive_folder(client))) return describe_archive(logPath, unix_time_secs());
+
+    const ArchivePlace place(client, logPath);
+    try {
+        pack_log(logPath, place.path);
+    } catch (const FileFailure& failure) {
+        throw Failure(explain(failure));
+    }
+    auto archived = describe_archive(place.path, place.time);
+    if (rotateOriginal.value_or(true)) log.remove_if_complete(client);
+    return archived;
+}
+
+}  // namespace tallowick

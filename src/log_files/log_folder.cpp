@@ -1,0 +1,125 @@
+#include "log_folder.h"
+
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <set>
+
+#include "advanced_logging.h"
+#include "failure.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+constexpr std::size_t mostLogs = 20, mostArchives = 40;
+constexpr std::string_view unnamedLog = "WoWCombatLog";
+
+// A folder of the game, whatever the letter case it has on this disk; as the game writes it when it is not
+// there.
+fs::path game_folder(const fs::path& parent, const char* name) {
+    return child_ignoring_case(parent, name).value_or(parent / name);
+}
+
+bool is_combat_log(std::string_view fileName) {
+    const auto name = ascii_lower(fileName);
+    return name.starts_with("wowcombatlog") && (name.ends_with(".txt") || name.ends_with(".txt.gz"));
+}
+
+// The files of a folder that hold something, the newest first.
+template <class File>
+std::vector<File> files_in(const fs::path& folder, bool (*wanted)(std::string_view), std::size_t most) {
+    std::vector<File> files;
+    std::set<fs::path> met;  // a link and its target are one log
+    for (const auto& entry : entries_of(folder)) {
+        const auto name = to_utf8(entry.path().filename().native());
+        struct stat status {};
+        if (!wanted(name) || ::stat(entry.path().c_str(), &status) != 0) continue;
+        if (!S_ISREG(status.st_mode) || status.st_size == 0) continue;
+        std::error_code error;
+        const auto canonical = fs::canonical(entry.path(), error);
+        if (!met.insert(error ? entry.path() : canonical).second) continue;
+        files.push_back({to_utf8(entry.path().native()),
+            name,
+            static_cast<std::uint64_t>(status.st_size),
+            static_cast<std::uint64_t>(std::max<std::int64_t>(status.st_mtime, 0))});
+    }
+    std::ranges::stable_sort(files, std::ranges::greater(), &File::modifiedUnix);
+    if (files.size() > most) files.resize(most);
+    return files;
+}
+
+// The name without the first of these endings that it has.
+std::string_view without_ending(std::string_view name, std::initializer_list<std::string_view> endings) {
+    const auto ending = std::ranges::find_if(endings, [&](auto ending) { return name.ends_with(ending); });
+    if (ending != endings.end()) name.remove_suffix(ending->size());
+    return name;
+}
+
+}  // namespace
+
+fs::path client_root_dir(const WowClient& client) {
+    const fs::path path(client.path);
+    const auto last = path.filename().native();
+    const bool hasGrandparent = path.parent_path().has_relative_path();
+    if (equal_ignoring_case(last, "addons") && hasGrandparent) return path.parent_path().parent_path();
+    if (equal_ignoring_case(last, "interface")) return path.parent_path();
+    return path;
+}
+
+fs::path logs_folder(const WowClient& client) { return game_folder(client_root_dir(client), "Logs"); }
+
+fs::path archive_folder(const WowClient& client) { return logs_folder(client) / "TallowickArchive"; }
+
+fs::path settings_folder(const WowClient& client) { return game_folder(client_root_dir(client), "WTF"); }
+
+bool is_packed_log(const fs::path& log) { return has_extension(log, ".gz"); }
+
+std::string log_file_stem(const fs::path& log) {
+    constexpr std::size_t mostCharacters = 48;
+    const auto name = to_utf8(log.filename().native());
+    std::string stem;
+    for (const char character : without_ending(name, {".txt.gz", ".log.gz", ".txt", ".gz"})) {
+        const bool continuesCharacter = (character & 0xC0) == 0x80;
+        if (continuesCharacter) continue;
+        if (stem.size() == mostCharacters) break;
+        stem += is_ascii_letter_or_digit(character) || character == '-' ? character : '_';
+    }
+    return stem.empty() ? std::string(unnamedLog) : stem;
+}
+
+std::optional<std::string> report_code_from_archive_name(std::string_view fileName) {
+    const auto name = without_ending(fileName, {".txt.gz", ".log.gz", ".gz"});
+    const auto dash = name.rfind('-');
+    if (name.size() == fileName.size() || dash == name.npos) return std::nullopt;
+    const auto code = name.substr(dash + 1);
+    const bool isCode =
+        code.size() >= 8 && code.starts_with("TW") && std::ranges::all_of(code, is_ascii_letter_or_digit);
+    return isCode ? std::optional(std::string(code)) : std::nullopt;
+}
+
+CombatLogsOverview inspect_local_combat_logs(const WowClient& client) {
+    const auto logs = logs_folder(client), archive = archive_folder(client);
+    CombatLogsOverview overview{.logsDir = to_utf8(logs.native()),
+        .archiveDir = to_utf8(archive.native()),
+        .advancedLoggingEnabled = advanced_logging_enabled(client),
+        .files = files_in<LocalLogFile>(logs, is_combat_log, mostLogs),
+        .archives = files_in<ArchivedLogFile>(
+            archive, [](std::string_view name) { return is_packed_log(name); }, mostArchives)};
+    for (auto& file : overview.archives) file.reportCode = report_code_from_archive_name(file.fileName);
+    return overview;
+}
+
+bool delete_local_combat_log_file(const WowClient& client, const std::string& filePath) {
+    std::error_code error;
+    if (!fs::is_regular_file(filePath, error)) throw Failure("Combat log file no longer exists on disk.");
+    if (!path_is_inside(filePath, logs_folder(client)))
+        throw Failure("Refusing to delete a file outside the WoW client's Logs directory.");
+    if (!has_extension(filePath, ".txt") && !is_packed_log(filePath))
+        throw Failure("Only .txt and .txt.gz combat log files can be deleted.");
+    fs::remove(filePath, error);
+    if (error) throw Failure("Failed deleting log file: " + error.message());
+    return true;
+}
+
+}  // namespace tallowick

@@ -1,0 +1,79 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "clients.h"
+#include "files.h"
+#include "record.h"
+
+namespace tallowick {
+
+// The flavor folder of a client, also where its path leads to the add-ons in it.
+fs::path client_root_dir(const WowClient& client);
+fs::path logs_folder(const WowClient& client);     // where the game writes them
+fs::path archive_folder(const WowClient& client);  // where packed ones are kept
+fs::path settings_folder(const WowClient& client);
+
+bool is_packed_log(const fs::path& log);  // as gzip
+
+// Archives are named "<stem>-<seconds since 1970>[-<report code>].txt.gz".
+std::string log_file_stem(const fs::path& log);
+std::optional<std::string> report_code_from_archive_name(std::string_view fileName);
+
+struct LocalLogFile {
+    std::string path;
+    std::string fileName;
+    std::uint64_t sizeBytes = 0;
+    std::uint64_t modifiedUnix = 0;
+};
+
+constexpr auto describe(Type<LocalLogFile>) {
+    return record("LocalLogFile",
+        field("path", &LocalLogFile::path),
+        field("fileName", &LocalLogFile::fileName),
+        field("sizeBytes", &LocalLogFile::sizeBytes),
+        field("modifiedUnix", &LocalLogFile::modifiedUnix));
+}
+
+struct ArchivedLogFile {
+    std::string path;
+    std::string fileName;
+    std::uint64_t sizeBytes = 0;
+    std::uint64_t modifiedUnix = 0;
+    std::optional<std::string> reportCode;  // of the report on the server
+};
+
+constexpr auto describe(Type<ArchivedLogFile>) {
+    return record("ArchivedLogFile",
+        field("path", &ArchivedLogFile::path),
+        field("fileName", &ArchivedLogFile::fileName),
+        field("sizeBytes", &ArchivedLogFile::sizeBytes),
+        field("modifiedUnix", &ArchivedLogFile::modifiedUnix),
+        field("reportCode", &ArchivedLogFile::reportCode, left_out));
+}
+
+struct CombatLogsOverview {
+    std::string logsDir;
+    std::string archiveDir;
+    bool advancedLoggingEnabled = false;
+    std::vector<LocalLogFile> files;  // the newest first, as the archives
+    std::vector<ArchivedLogFile> archives;
+};
+
+constexpr auto describe(Type<CombatLogsOverview>) {
+    return record("CombatLogsOverview",
+        field("logsDir", &CombatLogsOverview::logsDir),
+        field("archiveDir", &CombatLogsOverview::archiveDir),
+        field("advancedLoggingEnabled", &CombatLogsOverview::advancedLoggingEnabled),
+        field("files", &CombatLogsOverview::files),
+        field("archives", &CombatLogsOverview::archives));
+}
+
+CombatLogsOverview inspect_local_combat_logs(const WowClient& client);
+bool delete_local_combat_log_file(const WowClient& client, const std::string& filePath);
+
+}  // namespace tallowick

@@ -1,0 +1,126 @@
+#include "log_upload.h"
+
+#include <algorithm>
+#include <future>
+
+#include "log_archive.h"
+#include "new_file.h"
+#include "server.h"
+#include "session.h"
+#include "system.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+constexpr ServerWording uploading{"Failed uploading raw log to Tallowick Cloud: ",
+    "Tallowick Logs server returned HTTP ",
+    "Invalid upload response JSON: "};
+constexpr ServerWording deleting{
+    "Failed deleting report: ", "Delete failed (HTTP ", "Invalid delete response: ", ")"};
+
+// The server reads the whole log before it answers.
+constexpr std::chrono::minutes analysisLimit{10};
+
+void add_text(QueryPairs& query, const char* name, const std::optional<std::string>& value) {
+    if (value && !trim(*value).empty()) query.emplace_back(name, trim(*value));
+}
+
+std::string encoded(const QueryPairs& query) {
+    std::string text;
+    for (const auto& [name, value] : query)
+        text += (text.empty() ? "?" : "&") + name + "=" + percent_encode(value);
+    return text;
+}
+
+// While a raid goes on, the game has the first claim on the processors.
+void pack_for_upload(const fs::path& log, const fs::path& target, bool duringRaid) {
+    try {
+        if (!duringRaid) return pack_log(log, target);
+        std::async(std::launch::async, [&] {
+            yield_to_other_programs();
+            pack_log(log, target, std::max<std::size_t>(worker_threads() / 2, 1));
+        }).get();
+    } catch (const FileFailure& failure) {
+        throw Failure("Failed compressing raw combat log: " + std::string(failure.what()));
+    }
+}
+
+// The code in the server's answer, or what stands for it in a file name.
+std::string code_for_name(const JsonValue& answer) {
+    const auto* member = answer.find("code");
+    const auto* code = member != nullptr ? member->text() : nullptr;
+    const bool usable =
+        code != nullptr && !code->empty() && std::ranges::all_of(*code, is_ascii_letter_or_digit);
+    return usable ? *code : "CLOUD";
+}
+
+// The upload has worked whatever happens here: without an archive, the log stays.
+void keep_what_was_sent(const WowClient& client, const ReadLog& log, const fs::path& logPath,
+    const fs::path& body, JsonValue& answer) {
+    if (path_is_inside(logPath, archive_folder(client))) return;
+    try {
+        const ArchivePlace place(client, logPath, code_for_name(answer));
+        copy_whole_file(body, place.path);
+        const bool removed = !is_packed_log(logPath) && log.remove_if_complete(client);
+        if (auto* members = std::get_if<JsonValue::Object>(&answer.held)) {
+            (*members)["archivedLocalPath"].held = to_utf8(place.path.native());
+            (*members)["rotatedActiveLog"].held = removed;
+        }
+    } catch (const std::exception&) {
+    }
+}
+
+}  // namespace
+
+JsonValue upload_local_combat_log(const AppStore& store, HttpClient& http, const WowClient& client,
+    const std::string& logPath, const std::optional<std::string>& title,
+    const std::optional<std::string>& visibility, std::optional<std::int64_t> guildId,
+    std::optional<bool> archiveAfterUpload, const std::optional<std::string>& reportCode,
+    std::optional<bool> autoMerge) {
+    if (!session_token(store)) {
+        throw Failure(
+            "Sign in with Battle.net first to upload combat logs. You can still preview or archive logs "
+            "locally on disk.");
+    }
+    const ReadLog log(logPath);
+    const bool packed = is_packed_log(logPath);
+    if (log.size == 0) {
+        throw Failure(packed ? "Selected .gz combat log archive is empty."
+                             : "Selected WoWCombatLog.txt file is empty.");
+    }
+    QueryPairs query = {{"flavor", std::string(text_of(client.flavor))}};
+    add_text(query, "title", title);
+    add_text(query, "visibility", visibility);
+    if (guildId) query.emplace_back("guildId", std::to_string(*guildId));
+    add_text(query, "reportCode", reportCode);
+    if (autoMerge) query.emplace_back("autoMerge", *autoMerge ? "true" : "false");
+
+    const TemporaryFile made(store.app_data_dir());
+    const auto body = packed ? fs::path(logPath) : made.path();
+    const bool duringRaid = autoMerge.value_or(false);  // only what is still written needs merging
+    if (!packed) pack_for_upload(logPath, body, duringRaid);
+    const auto response = ask_server(store,
+        http,
+        uploading,
+        "/api/v1/logs/upload-raw" + encoded(query),
+        {.method = "POST",
+            .headers = {{"Content-Type", "application/gzip"}, {"Content-Encoding", "gzip"}},
+            .bodyFile = body,
+            .silenceLimit = analysisLimit});
+    auto answer = read_server_answer<JsonValue>(response, uploading);
+    if (archiveAfterUpload.value_or(true)) keep_what_was_sent(client, log, logPath, body, answer);
+    return answer;
+}
+
+JsonValue logs_delete_report(const AppStore& store, HttpClient& http, const std::string& code) {
+    if (!session_token(store))
+        throw Failure("Sign in with Battle.net first to delete your uploaded reports.");
+    const auto report = trim(code);
+    if (report.empty() || report == "." || report == "..") throw Failure("Invalid report code");
+    const auto path = "/api/v1/logs/reports/" + percent_encode(report);
+    return read_server_answer<JsonValue>(
+        ask_server(store, http, deleting, path, {.method = "DELETE"}), deleting);
+}
+
+}  // namespace tallowick
