@@ -4,25 +4,12 @@ import { join } from "node:path";
 import { test } from "node:test";
 
 import { startProgram } from "./program.mjs";
+import { signIn } from "./sign_in.mjs";
 
 function clientOf(program) {
   const path = join(program.home, "game/_retail_");
   mkdirSync(join(path, "WTF"), { recursive: true });
   return { id: path, name: "Retail", flavor: "retail", flavorDir: "_retail_", path, addonsPath: join(path, "Interface/AddOns"), manual: false };
-}
-
-/** What a player does in the browser: reads the page and allows the sign-in. */
-async function allow(authorizeUrl) {
-  const page = await (await fetch(authorizeUrl)).text();
-  const [, link] = /href="(\?[^"]+)">Allow/.exec(page);
-  return await fetch(new URL(link.replaceAll("&amp;", "&"), authorizeUrl), { redirect: "follow" });
-}
-
-async function signIn(program) {
-  const start = await program.call("start_bnet_oauth_login");
-  assert.equal((await program.call("poll_bnet_oauth_login", { pollToken: start.pollToken })).status, "pending");
-  assert.match(await (await allow(start.authorizeUrl)).text(), /Signed in as Tallow#1234/);
-  return start;
 }
 
 test("signing in, and settings that follow the player to another machine", async () => {

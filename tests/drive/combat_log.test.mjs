@@ -1,9 +1,11 @@
 import assert from "node:assert/strict";
-import { writeFileSync } from "node:fs";
+import { appendFileSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 
+import { raidLog } from "../services/raid_log.mjs";
 import { startProgram } from "./program.mjs";
+import { signIn } from "./sign_in.mjs";
 
 test("a combat log becomes a fight, and the fight's lines can be read", async () => {
   const program = await startProgram();
@@ -27,5 +29,35 @@ test("a combat log becomes a fight, and the fight's lines can be read", async ()
   assert.deepEqual(page.events.map(({ lineNo, amount }) => [lineNo, amount]), [[2, 100], [3, 600]]);
 
   await assert.rejects(program.call("preview_local_combat_log", { client, logPath: program.home }), /^Error: Combat log file not found: /);
+  await program.end();
+});
+
+test("a raid's log is followed while it grows, then archived with the code of its report", async () => {
+  const program = await startProgram();
+  const path = join(program.home, "_forever_");
+  const client = { id: path, name: "Forever", flavor: "forever", flavorDir: "", path, addonsPath: path, manual: false };
+  const logPath = join(path, "Logs/WoWCombatLog-123026_200000.txt");
+  mkdirSync(join(path, "Logs"), { recursive: true });
+  const start = new Date(2026, 11, 30, 20);
+  writeFileSync(logPath, raidLog("forever", start, [{ boss: 0, fury: 1 }]));
+  await signIn(program);
+
+  const live = { client, logPath, archiveAfterUpload: false, autoMerge: true };
+  const first = await program.call("upload_local_combat_log", live);
+  assert.deepEqual([first.merged, first.newFightsAdded, first.archivedLocalPath], [false, 1, undefined]);
+  appendFileSync(logPath, raidLog("forever", new Date(start.getTime() + 600_000), [{ boss: 2, fury: 1.9 }]));
+  const second = await program.call("upload_local_combat_log", { ...live, reportCode: first.code });
+  assert.deepEqual([second.code, second.merged, second.newFightsAdded], [first.code, true, 1]);
+  const [vask, cindra] = second.overview.fights;
+  assert.deepEqual([vask.name, vask.kill, cindra.name, cindra.kill], ["Emberlord Vask", true, "Queen Cindra", false]);
+  assert.ok(second.overview.participants.some(({ name }) => name === "Corin Ashmere"));
+
+  const whole = await program.call("upload_local_combat_log", { client, logPath, title: "Tuesday" });
+  assert.equal(whole.rotatedActiveLog, true);
+  const { files, archives } = await program.call("inspect_local_combat_logs", { client });
+  assert.deepEqual([files.length, archives.length, archives[0].reportCode], [0, 1, whole.code]);
+  const archived = await program.call("preview_local_combat_log", { client, logPath: archives[0].path });
+  assert.deepEqual(archived.fights.map(({ summary }) => summary.totalDamage), second.overview.fights.map((fight) => fight.totalDamage));
+  await program.call("logs_delete_report", { code: whole.code });
   await program.end();
 });

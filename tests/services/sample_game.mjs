@@ -6,6 +6,7 @@ import { dirname, join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 
 import { filesOf, findAddon, flavors } from "./addons.mjs";
+import { raidLog } from "./raid_log.mjs";
 
 /** For each flavor folder its flavor, and the add-ons with the age of their version: 0 is the newest. */
 const installed = {
@@ -125,6 +126,16 @@ function writeSettings(folder, addons, flavor) {
   }
 }
 
+/** The log of last night's raid, named as the game names it. */
+function writeRaidLog(logs, flavor) {
+  const start = new Date();
+  start.setDate(start.getDate() - 1);
+  start.setHours(20, 0, 0, 0);
+  const two = (number) => String(number).padStart(2, "0");
+  const date = [start.getMonth() + 1, start.getDate(), start.getFullYear() % 100].map(two).join("");
+  write(join(logs, `WoWCombatLog-${date}_200000.txt`), raidLog(flavor, start));
+}
+
 /** Makes the home's Wine prefix with the game in it and returns the game's folder. */
 export function makeSampleGame(home) {
   const prefix = join(home, ".wine");
@@ -150,6 +161,7 @@ export function makeSampleGame(home) {
       all.map(({ addon }) => addon),
       flavor,
     );
+    writeRaidLog(join(place, "Logs"), flavor);
   }
   return game;
 }

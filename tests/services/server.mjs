@@ -3,6 +3,7 @@
 
 import { createHash, randomUUID } from "node:crypto";
 
+import { combatLogs } from "./combat_logs.mjs";
 import curseforgeMirror from "./curseforge_mirror.mjs";
 import { Reply, redirect } from "./reply.mjs";
 
@@ -14,7 +15,6 @@ const codes = new Set(); // each signs in once
 const sessions = new Set();
 const backups = new Map(); // id to { summary, bytes }
 const packs = new Map(); // id to { pack, payload }
-const reports = new Set();
 
 const isSignedIn = ({ headers }) => sessions.has(headers.authorization?.replace(/^Bearer /, ""));
 
@@ -126,12 +126,6 @@ function fetchPack(request) {
   return { pack: { ...found.pack, isOwner: isSignedIn(request) }, payload: found.payload };
 }
 
-function storeReport() {
-  const code = randomUUID().slice(0, 8);
-  reports.add(code);
-  return { code };
-}
-
 const removed = (table, id) => (table.delete(id) ? { ok: true } : refused(404, "That is gone already."));
 
 export default {
@@ -160,6 +154,5 @@ export default {
   "POST /api/v1/packs": forPlayers(publishPack),
   "DELETE /api/v1/packs/:id": forPlayers(({ params }) => removed(packs, params.id)),
 
-  "POST /api/v1/logs/upload-raw": forPlayers(storeReport),
-  "DELETE /api/v1/logs/reports/:code": forPlayers(({ params }) => removed(reports, params.code)),
+  ...combatLogs({ forPlayers, player }),
 };

@@ -1,0 +1,203 @@
+// The part of our server that keeps combat logs. It reads them with the program's own core, as the real one does.
+
+import { spawn } from "node:child_process";
+import { createHash, randomBytes } from "node:crypto";
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+
+import { Reply } from "./reply.mjs";
+
+const executable =
+  process.env.TALLOWICK_DRIVE ??
+  fileURLToPath(new URL("../../build/release/tallowick-drive", import.meta.url));
+
+const folder = mkdtempSync(join(tmpdir(), "tallowick-logs-"));
+process.on("exit", () => rmSync(folder, { recursive: true, force: true }));
+
+/** The answer of one command of the core. */
+async function ask(command, args) {
+  const core = spawn(executable, { env: { HOME: folder }, stdio: ["pipe", "pipe", "inherit"] });
+  core.stdin.end(`${JSON.stringify({ command, arguments: args })}\n`);
+  const pieces = [];
+  for await (const piece of core.stdout) pieces.push(piece);
+  const { result, error } = JSON.parse(Buffer.concat(pieces));
+  if (error) throw new Error(error);
+  return result;
+}
+
+const guild = { id: 7, name: "Emberwatch", realm: "Sylvanas" };
+const reports = new Map(); // code to { overview, fights, path, sha256 }
+const sum = (numbers) => numbers.reduce((total, number) => total + number, 0);
+
+function share(overview, visibility, guildId) {
+  const isShared = visibility === "guild";
+  return {
+    ...overview,
+    visibility,
+    guildId: isShared ? Number(guildId) : null,
+    guildName: isShared ? guild.name : null,
+  };
+}
+
+const answerOf = ({ overview }, news) => ({
+  ...{ code: overview.code, overview, merged: false, deduplicated: false },
+  ...{ newFightsAdded: overview.fights.length, duplicateFightsSkipped: 0, ...news },
+});
+
+/** A report that is sent again with more fights grows; one that is known already stays the one that it is. */
+async function store({ query, body }, player) {
+  const sha256 = createHash("sha256").update(body).digest("hex");
+  const same = [...reports.values()].find((report) => report.sha256 === sha256);
+  if (same) return answerOf(same, { deduplicated: true, newFightsAdded: 0 });
+
+  const code = query.get("reportCode") ?? `TW${randomBytes(6).toString("hex").toUpperCase()}`;
+  const path = join(folder, `${code}.txt.gz`);
+  writeFileSync(path, body);
+  const client = { id: "", name: "", flavorDir: "", path: "", addonsPath: "", manual: false };
+  const { overview, fights } = await ask("preview_local_combat_log", {
+    client: { ...client, flavor: query.get("flavor") },
+    logPath: path,
+    title: query.get("title"),
+  });
+  const known = reports.get(code)?.fights.length ?? 0;
+  const told = { code, authorName: player.battletag, authorUserId: player.id, rawGzBytes: body.length };
+  const whole = { ...overview, ...told, playerCount: overview.participants.length };
+  const shared = share(whole, query.get("visibility") ?? "public", query.get("guildId"));
+  reports.set(code, { overview: shared, fights, path, sha256 });
+  return answerOf(reports.get(code), {
+    merged: known > 0,
+    newFightsAdded: fights.length - known,
+    duplicateFightsSkipped: known,
+  });
+}
+
+const ofFlavor = ({ query }) =>
+  [...reports.values()].filter(({ overview }) => overview.flavor === (query.get("flavor") ?? "forever"));
+
+function list(request) {
+  const { query } = request;
+  const scope = query.get("scope") ?? "public";
+  const words = (query.get("q") ?? "").toLowerCase();
+  const isWanted = ({ visibility, title, zoneName }) =>
+    (scope === "mine" || visibility === scope) && `${title} ${zoneName}`.toLowerCase().includes(words);
+  const found = ofFlavor(request).map(({ overview }) => overview);
+  return { reports: found.filter(isWanted).map(({ participants, fights, ...summary }) => summary) };
+}
+
+/** Every kill of every player, with how it compares to the others of the same boss: 100 is the best. */
+function parses(request, metric = "dps") {
+  const kills = ofFlavor(request).flatMap(({ overview, fights }) =>
+    fights
+      .filter(({ summary }) => summary.isBoss && summary.kill)
+      .flatMap(({ summary, players }) => players.map((player) => ({ ...player, summary, overview }))),
+  );
+  const bosses = new Map(kills.map(({ summary }) => [summary.encounterId, []]));
+  for (const kill of kills) bosses.get(kill.summary.encounterId).push(kill);
+  return [...bosses.values()].flatMap((boss) =>
+    boss
+      .sort((one, other) => other[metric] - one[metric])
+      .map((kill, at) => ({ ...kill, rank: at + 1, parsePct: Math.round(100 * (1 - at / boss.length)) })),
+  );
+}
+
+function rankings(request) {
+  const { query } = request;
+  const all = parses(request, query.get("metric") ?? "dps");
+  const first = all.filter(({ rank }) => rank === 1);
+  const active = Number(query.get("encounterId") ?? first[0]?.summary.encounterId ?? 0);
+  const isWanted = ({ summary, className }) =>
+    summary.encounterId === active && [null, className].includes(query.get("className"));
+  return {
+    encounters: first.map(({ summary, overview }) => ({
+      encounterId: summary.encounterId,
+      bossName: summary.name,
+      zoneName: overview.zoneName,
+      sampleKills: new Set(
+        all.filter((kill) => kill.summary.encounterId === summary.encounterId).map((kill) => kill.summary),
+      ).size,
+    })),
+    activeEncounterId: active,
+    rankings: all
+      .filter(isWanted)
+      .map(({ rank, parsePct, name, realm, className, specName, dps, hps, summary, overview }) => ({
+        ...{ rank, parsePct, charName: name, realm, className, specName, dps, hps },
+        ...{ durationMs: summary.durationMs, reportCode: overview.code, fightId: summary.fightId },
+      })),
+  };
+}
+
+function speedRuns(request) {
+  const found = ofFlavor(request);
+  const runs = found.map(({ overview }) => overview).sort((a, b) => a.durationMs - b.durationMs);
+  const kills = parses(request).filter(({ rank }) => rank === 1);
+  return {
+    fastestRuns: runs.map(({ code, title, zoneName, durationMs }, at) => ({
+      rank: at + 1,
+      code,
+      title,
+      zoneName,
+      durationMs,
+    })),
+    fastestBossKills: kills
+      .sort((a, b) => a.summary.durationMs - b.summary.durationMs)
+      .map(({ summary, overview }, at) => ({
+        ...{ rank: at + 1, reportCode: overview.code, fightId: summary.fightId },
+        ...{ bossName: summary.name, raidDps: summary.raidDps, durationMs: summary.durationMs },
+      })),
+  };
+}
+
+function character(request) {
+  const wanted = request.query.get("name").toLowerCase();
+  const own = parses(request).filter(({ name }) => name.toLowerCase() === wanted);
+  if (own.length === 0) return undefined;
+  const [{ name, realm, specName, className }] = own;
+  const sorted = own.map(({ parsePct }) => parsePct).sort((a, b) => a - b);
+  return {
+    ...{ name, realm, specName, className, totalKills: own.length },
+    bestAvgParse: sum(sorted) / sorted.length,
+    medianParse: sorted[Math.floor(sorted.length / 2)],
+    bosses: own.map(({ summary, overview, parsePct, dps, hps }) => ({
+      ...{ encounterId: summary.encounterId, bossName: summary.name, zoneName: overview.zoneName, kills: 1 },
+      ...{ bestParsePct: parsePct, bestDps: dps, bestHps: hps, fastestMs: summary.durationMs },
+      ...{ bestReportCode: overview.code, bestFightId: summary.fightId },
+    })),
+  };
+}
+
+function events({ query, params }) {
+  const { path, fights } = reports.get(params.code) ?? {};
+  if (!path) return undefined;
+  const fight = fights.find(({ summary }) => summary.fightId === Number(query.get("fightId")))?.summary;
+  const texts = Object.fromEntries(["eventType", "actor", "q"].map((key) => [key, query.get(key)]));
+  const numbers = { offset: Number(query.get("offset") ?? 0), limit: Number(query.get("limit") ?? 150) };
+  const range = { startLine: fight?.rawStartLine, endLine: fight?.rawEndLine };
+  return ask("query_local_combat_log_events", { logPath: path, ...range, ...texts, ...numbers });
+}
+
+function changeVisibility({ params, body }) {
+  const report = reports.get(params.code);
+  const { visibility, guildId } = JSON.parse(body);
+  if (report) report.overview = share(report.overview, visibility, guildId);
+  return report?.overview;
+}
+
+/** The routes. `forPlayers` lets a handler answer only those who are signed in. */
+export const combatLogs = ({ forPlayers, player }) => ({
+  "GET /api/v1/guilds": forPlayers(() => ({ guilds: [guild] })),
+  "POST /api/v1/logs/upload-raw": forPlayers((request) => store(request, player)),
+  "GET /api/v1/logs/reports": list,
+  "GET /api/v1/logs/reports/:code": ({ params }) => reports.get(params.code)?.overview,
+  "GET /api/v1/logs/reports/:code/fights/:fight": ({ params }) =>
+    reports.get(params.code)?.fights.find(({ summary }) => summary.fightId === Number(params.fight)),
+  "GET /api/v1/logs/reports/:code/events": events,
+  "POST /api/v1/logs/reports/:code/visibility": forPlayers(changeVisibility),
+  "DELETE /api/v1/logs/reports/:code": forPlayers(({ params }) =>
+    reports.delete(params.code) ? { ok: true } : new Reply(404, { error: "That is gone already." }),
+  ),
+  "GET /api/v1/logs/rankings": rankings,
+  "GET /api/v1/logs/speedruns": speedRuns,
+  "GET /api/v1/logs/character": character,
+});

@@ -1,0 +1,235 @@
+// A raid night as the game logs it: bosses that fall, bosses that do not, and the reasons why.
+
+const modern = { version: 22, powers: "1081,960,2305,340,0,0,0,27562,30000,0" };
+const older = { version: 9, powers: "0,0,0,0,0,-1,0,0,0" };
+
+/** How the clients begin a log, what they write between a unit's health and its place, and how they name players. */
+const layouts = {
+  retail: { ...modern, build: "12.0.7", project: 1, realm: "Sylvanas-EU" },
+  forever: { ...modern, build: "1.60.1", project: 18, realm: "Normal-EU", surnames: true },
+  classic: { ...older, build: "5.5.4", project: 19, realm: "Sylvanas-EU" },
+  classic_era: { ...older, build: "1.15.8", project: 2, realm: "Sylvanas-EU" },
+};
+
+const kits = {
+  Guard: { reach: 4, power: 260, spells: ['11597,"Sunder Armor"', '23925,"Shield Slam"', '11601,"Revenge"'] },
+  Warrior: { reach: 6, power: 640, spells: ['23881,"Bloodthirst"', '1680,"Whirlwind"', '20662,"Execute"'] },
+  Rogue: {
+    reach: 6,
+    power: 600,
+    spells: ['11294,"Sinister Strike"', '31016,"Eviscerate"', '25300,"Backstab"'],
+  },
+  Mage: { reach: 28, power: 760, spells: ['25304,"Frostbolt"', '10161,"Cone of Cold"'] },
+  Warlock: { reach: 30, power: 700, spells: ['25307,"Shadow Bolt"', '11672,"Corruption"'] },
+  Hunter: { reach: 33, power: 560, spells: ['20904,"Aimed Shot"', '25294,"Multi-Shot"', '75,"Auto Shot"'] },
+  Priest: { reach: 24, heals: 640, spells: ['10917,"Flash Heal"', '25314,"Greater Heal"', '25315,"Renew"'] },
+  Druid: { reach: 26, heals: 560, spells: ['25297,"Healing Touch"', '9858,"Regrowth"'] },
+};
+
+const raiders =
+  `Torgrimm Steinfaust Guard, Brannoc Ashmere Guard, Maerwyn Fernhollow Warrior, Hestia Birchwell Warrior,
+  Corin Ashmere Rogue, Corin Birchwell Rogue, Arvenna Fernhollow Mage, Quill Emberly Mage, Isolde Thorne Mage,
+  Zarek Duskwood Warlock, Vexa Marrow Warlock, Elodwen Reed Hunter, Fenris Stormgate Hunter, Beldric Ashmere Priest,
+  Liora Dawnmore Priest, Oswin Hale Priest, Sorrel Briar Druid, Tamsin Oakes Druid`
+    .split(",")
+    .map((raider) => raider.trim().split(" "));
+
+const bosses = [
+  { encounter: 663, npc: 12118, name: "Emberlord Vask", spell: '19698,"Inferno"', most: 420_000 },
+  { encounter: 664, npc: 11982, name: "Gravemaw", spell: '19408,"Panic Roar"', most: 520_000 },
+  { encounter: 672, npc: 11502, name: "Queen Cindra", spell: '20566,"Wrath of Cinders"', most: 760_000 },
+];
+
+/** The pulls of the night. A boss whose fury is above 1.5 is too much for this raid. */
+const night = [
+  { boss: 0, fury: 1 },
+  { boss: 1, fury: 1.75 },
+  { boss: 1, fury: 1.1 },
+  { boss: 2, fury: 1.9 },
+  { boss: 2, fury: 1.6 },
+  { boss: 2, fury: 1.2 },
+];
+
+/** The same numbers for the same seed. */
+function dice(seed) {
+  return () => {
+    seed = (seed + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(seed ^ (seed >>> 15), 1 | seed);
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
+  };
+}
+
+const nobody = "0000000000000000,nil,0x80000000,0x80000000";
+const mapId = 1453;
+const hex = (number, digits) => number.toString(16).toUpperCase().padStart(digits, "0");
+const two = (number) => String(number).padStart(2, "0");
+
+class RaidNight {
+  lines = [];
+
+  constructor(flavor, start) {
+    this.layout = layouts[flavor];
+    this.now = start.getTime() - start.getTimezoneOffset() * 60_000; // the game writes the time of the place
+    this.roll = dice(this.now / 1000);
+    this.players = raiders.map(([first, surname, kit], at) => {
+      const guid = `Player-5821-${hex(0x0b3c51d7 + at * 977, 8)}`;
+      const name = [first, ...(this.layout.surnames ? [surname] : []), this.layout.realm].join("-");
+      const text = `${guid},"${name}",0x51${at ? 4 : 1},0x80000000`;
+      return { guid, text, most: 100, level: 71, angle: at * 2.4, ...kits[kit] };
+    });
+    const { version, build, project } = this.layout;
+    this.write(
+      `COMBAT_LOG_VERSION,${version},ADVANCED_LOG_ENABLED,1,BUILD_VERSION,${build},PROJECT_ID,${project}`,
+    );
+    this.write('ZONE_CHANGE,409,"Molten Core",9');
+    this.write(`MAP_CHANGE,${mapId},"Molten Core",1666.666626,-1133.333252,3449.999756,-750.000000`);
+  }
+
+  write(event) {
+    const time = new Date(this.now);
+    const date = `${time.getUTCMonth() + 1}/${time.getUTCDate()}/${time.getUTCFullYear()}`;
+    const clock = [time.getUTCHours(), time.getUTCMinutes(), time.getUTCSeconds()].map(two).join(":");
+    this.lines.push(`${date} ${clock}.${String(this.now % 1000).padStart(3, "0")}1  ${event}\r\n`);
+  }
+
+  event(name, from, to, ...rest) {
+    this.write([name, from?.text ?? nobody, to?.text ?? nobody, ...rest].join(","));
+  }
+
+  any(list) {
+    return list[Math.floor(this.roll() * list.length)];
+  }
+
+  /** Everybody walks slowly around the boss, and runs when it is about to breathe fire. */
+  place(unit) {
+    const since = (this.now - this.pulled) / 1000;
+    const boss = { x: 838 + 9 * Math.sin(since / 31), y: -831 + 7 * Math.cos(since / 23) };
+    if (unit === this.boss) return boss;
+    const angle = unit.angle + since / 40;
+    const reach = unit.reach + (since % 45 > 38 ? 9 : 0);
+    return { x: boss.x + reach * Math.cos(angle), y: boss.y + reach * Math.sin(angle) };
+  }
+
+  state(unit) {
+    const { x, y } = this.place(unit);
+    const health = Math.max(0, Math.round(unit.health));
+    const place = `${x.toFixed(2)},${y.toFixed(2)},${mapId},${(this.roll() * 6.28).toFixed(4)},${unit.level}`;
+    return `${unit.guid},0000000000000000,${health},${unit.most},${this.layout.powers},${place}`;
+  }
+
+  /** Players have a hundredth of their health for each 52 points. */
+  hurt(name, player, percent, { from = this.boss, spell = [], kind = [], end = "nil,nil,nil" } = {}) {
+    if (player.health <= 0) return;
+    const amount = Math.round(percent * 52);
+    const state = this.state(name === "SWING_DAMAGE" ? from : player);
+    player.health -= percent;
+    const overkill = player.health < 0 ? Math.round(-player.health * 52) : -1;
+    this.event(
+      name,
+      from,
+      player,
+      ...spell,
+      state,
+      ...kind,
+      `${amount},${Math.round(amount * 1.4)},${overkill},4,0,0,0,${end}`,
+    );
+    if (player.health <= 0) this.event("UNIT_DIED", null, player, 0);
+  }
+
+  attack(player) {
+    const spell = `${this.any(player.spells)},0x1`;
+    const isSwing = player.reach < 10 && this.roll() < 0.5;
+    if (this.roll() < 0.06) return this.event("SPELL_MISSED", player, this.boss, spell, "RESIST,nil,ST");
+    if (!isSwing) this.event("SPELL_CAST_SUCCESS", player, this.boss, spell, this.state(player));
+    const isCritical = this.roll() < 0.22;
+    const amount = Math.round(player.power * (0.7 + this.roll() * 0.6) * (isCritical ? 2 : 1));
+    const figures = `${amount},${Math.round(amount * 1.2)},-1,1,0,0,0,${isCritical ? 1 : "nil"},nil,nil`;
+    this.boss.health -= amount;
+    if (isSwing) this.event("SWING_DAMAGE", player, this.boss, this.state(player), figures);
+    else this.event("SPELL_DAMAGE", player, this.boss, spell, this.state(this.boss), figures, "ST");
+  }
+
+  heal(healer) {
+    const target = this.living().reduce((worst, player) => (player.health < worst.health ? player : worst));
+    const spell = `${this.any(healer.spells)},0x2`;
+    const amount = Math.round(healer.heals * (0.7 + this.roll() * 0.6));
+    const over = Math.max(0, Math.round(amount - (100 - target.health) * 52));
+    target.health = Math.min(100, target.health + amount / 52);
+    this.event("SPELL_CAST_SUCCESS", healer, target, spell, this.state(healer));
+    this.event("SPELL_HEAL", healer, target, spell, this.state(target), `${amount},${amount},${over},0,nil`);
+  }
+
+  /** The boss beats its tank and singes the others. Every 15 seconds it burns all, unless somebody interrupts it. */
+  rage(fury) {
+    const isCrushing = this.roll() < 0.15;
+    const end = `nil,nil,${isCrushing ? 1 : "nil"}`;
+    this.hurt("SWING_DAMAGE", this.living()[0], fury * (isCrushing ? 21 : 14), { end });
+    const singe = { spell: ['19659,"Ember Rain",0x4'], end: "nil,nil,nil,AOE" };
+    for (let i = 0; i < 5; i++) this.hurt("SPELL_PERIODIC_DAMAGE", this.any(this.players), fury * 2, singe);
+
+    if (this.now - this.pulled < (this.breaths + 1) * 15_000 || this.living().length === 0) return;
+    this.breaths += 1;
+    const { spell } = this.boss;
+    if (this.roll() < 0.4) {
+      return this.event(
+        "SPELL_INTERRUPT",
+        this.any(this.living()),
+        this.boss,
+        '1769,"Kick",0x1',
+        `${spell},4`,
+      );
+    }
+    const burn = { spell: [`${spell},0x4`], end: "nil,nil,nil,AOE" };
+    for (const player of this.players)
+      this.hurt("SPELL_DAMAGE", player, fury * (12 + this.roll() * 12), burn);
+    if (this.roll() < 0.3)
+      this.hurt("ENVIRONMENTAL_DAMAGE", this.any(this.players), 16, { from: null, kind: ["Lava"] });
+  }
+
+  living() {
+    return this.players.filter(({ health }) => health > 0);
+  }
+
+  prepare() {
+    for (const [at, player] of this.players.entries()) {
+      player.health = 100;
+      const auras = ['10938,"Power Word: Fortitude"'];
+      if (at % 3) auras.push('17538,"Elixir of the Mongoose"');
+      if (at % 4) auras.push('22888,"Rallying Cry of the Dragonslayer"');
+      for (const aura of auras) this.event("SPELL_AURA_APPLIED", player, player, aura, "0x2,BUFF");
+    }
+  }
+
+  pull({ boss, fury }) {
+    const { encounter, npc, name, spell, most } = bosses[boss];
+    const guid = `Creature-0-4511-409-2211-${npc}-${hex(this.now % 2 ** 32, 10)}`;
+    this.boss = { guid, text: `${guid},"${name}",0x10a48,0x80000000`, health: most, most, level: 63, spell };
+    this.pulled = this.now;
+    this.breaths = 0;
+    this.write(`ENCOUNTER_START,${encounter},"${name}",9,40,409`);
+    this.prepare();
+    while (this.boss.health > 0 && this.living().length > 0) {
+      this.now += 1_500;
+      for (const player of this.living()) {
+        this.now += Math.floor(this.roll() * 25);
+        if (player.heals) this.heal(player);
+        else if (this.roll() < 0.8) this.attack(player);
+      }
+      if (this.roll() < 0.05)
+        this.event("SPELL_CAST_SUCCESS", this.any(this.living()), null, '17534,"Major Healing Potion",0x1');
+      this.rage(fury * (1 + (this.now - this.pulled) / 400_000));
+    }
+    const isKill = this.boss.health <= 0;
+    if (isKill) this.event("UNIT_DIED", null, this.boss, 0);
+    this.write(`ENCOUNTER_END,${encounter},"${name}",9,40,${isKill ? 1 : 0},${this.now - this.pulled}`);
+    this.now += 90_000;
+  }
+}
+
+/** The log of a whole night, or of other pulls. */
+export function raidLog(flavor, start, pulls = night) {
+  const raid = new RaidNight(flavor, start);
+  for (const pull of pulls) raid.pull(pull);
+  return raid.lines.join("");
+}
