@@ -4,7 +4,6 @@ import * as clients from "../state/clients";
 import * as overlays from "../state/overlays";
 import { page } from "../state/page";
 import { togglePalette } from "../state/palette";
-import * as toast from "../state/toast";
 import { BrandMark } from "../widgets/icons";
 import { dropStraySecondClick } from "./double-click";
 import { forgetPlace, keepKeyboardPlace, rememberPlace } from "./keyboard-place";
@@ -74,10 +73,7 @@ export function DesktopShell() {
   }, []);
   return (
     <>
-      <div
-        class={`app-shell ${toast.text.value ? "toasting" : ""}`}
-        inert={overlays.topmost.value !== undefined}
-      >
+      <div class="app-shell" inert={overlays.topmost.value !== undefined}>
         <Sidebar />
         <main class="main-stage">
           <UpdateBanner />
