@@ -5,9 +5,9 @@ export function tellWholeText(event: MouseEvent): void {
   const element = event.target as HTMLElement;
   if (ours.has(element)) element.removeAttribute("title");
   const isCut = element.scrollWidth > element.clientWidth || element.scrollHeight > element.clientHeight + 1;
+  if (!isCut || element.closest("[title]")) return;
   const { textOverflow, webkitLineClamp } = getComputedStyle(element);
-  if (!isCut || (textOverflow !== "ellipsis" && webkitLineClamp === "none") || element.closest("[title]"))
-    return;
+  if (textOverflow !== "ellipsis" && webkitLineClamp === "none") return;
   element.title = element.textContent ?? "";
   ours.add(element);
 }
