@@ -275,12 +275,12 @@ class Program {
 
   /** The ids of its processes: those of this name, or all with those of the web view. */
   async processes(name) {
-    const { stdout } = await run("ps", ["-o", "pgid=,pid=,comm=", "-A"]);
+    const { stdout } = await run("ps", ["-o", "pgid=,pid=,stat=,comm=", "-A"]);
     const rows = stdout.trim().split("\n").map((line) => line.trim().split(/\s+/));
-    const isOurs = ([group, id, , state]) =>
-      Number(group) === this.driver.pid && Number(id) !== this.driver.pid && state !== "<defunct>";
+    const isOurs = ([group, id, state]) =>
+      Number(group) === this.driver.pid && Number(id) !== this.driver.pid && !state.startsWith("Z"); // Z has ended
     const ours = rows.filter(isOurs);
-    return ours.filter((row) => !name || row[2] === name).map((row) => Number(row[1]));
+    return ours.filter((row) => !name || row[3] === name).map((row) => Number(row[1]));
   }
 
   ended() {
