@@ -31,9 +31,7 @@ struct HandoffResp {
     std::string code;
 };
 
-constexpr auto describe(Type<HandoffResp>) {
-    return record("HandoffResp", field("code", &HandoffResp::code));
-}
+constexpr auto describe(Type<HandoffResp>) { return record(field<&HandoffResp::code>); }
 
 }  // namespace
 

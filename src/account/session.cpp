@@ -16,10 +16,9 @@ struct RemoteAuthConfig {
 };
 
 constexpr auto describe(Type<RemoteAuthConfig>) {
-    return record("RemoteAuthConfig",
-        field("bnetConfigured", &RemoteAuthConfig::bnetConfigured),
-        field("loginUrl", &RemoteAuthConfig::loginUrl, or_default),
-        field("callbackUrl", &RemoteAuthConfig::callbackUrl));
+    return record(field<&RemoteAuthConfig::bnetConfigured>,
+        field<&RemoteAuthConfig::loginUrl>(or_default),
+        field<&RemoteAuthConfig::callbackUrl>);
 }
 
 // The answer's record, or nothing when there is no usable one.

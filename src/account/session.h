@@ -21,13 +21,12 @@ struct AccountAuthStatus {
 };
 
 constexpr auto describe(Type<AccountAuthStatus>) {
-    return record("AccountAuthStatus",
-        field("loggedIn", &AccountAuthStatus::loggedIn),
-        field("user", &AccountAuthStatus::user),
-        field("serverUrl", &AccountAuthStatus::serverUrl),
-        field("serverBnetConfigured", &AccountAuthStatus::serverBnetConfigured),
-        field("loginUrl", &AccountAuthStatus::loginUrl),
-        field("callbackUrl", &AccountAuthStatus::callbackUrl));
+    return record(field<&AccountAuthStatus::loggedIn>,
+        field<&AccountAuthStatus::user>,
+        field<&AccountAuthStatus::serverUrl>,
+        field<&AccountAuthStatus::serverBnetConfigured>,
+        field<&AccountAuthStatus::loginUrl>,
+        field<&AccountAuthStatus::callbackUrl>);
 }
 
 // The Tallowick server's address without a slash at its end: the player's setting, else the built-in one.

@@ -19,12 +19,11 @@ struct ExportedAddonPack {
 };
 
 constexpr auto describe(Type<ExportedAddonPack>) {
-    return record("ExportedAddonPack",
-        field("version", &ExportedAddonPack::version),
-        field("flavor", &ExportedAddonPack::flavor),
-        field("name", &ExportedAddonPack::name),
-        field("tagline", &ExportedAddonPack::tagline),
-        field("addons", &ExportedAddonPack::addons));
+    return record(field<&ExportedAddonPack::version>,
+        field<&ExportedAddonPack::flavor>,
+        field<&ExportedAddonPack::name>,
+        field<&ExportedAddonPack::tagline>,
+        field<&ExportedAddonPack::addons>);
 }
 
 // "TW1:" and the list's JSON in Base64.

@@ -18,9 +18,7 @@ struct ExchangeRequest {
     std::string code;
 };
 
-constexpr auto describe(Type<ExchangeRequest>) {
-    return record("ExchangeRequest", field("code", &ExchangeRequest::code));
-}
+constexpr auto describe(Type<ExchangeRequest>) { return record(field<&ExchangeRequest::code>); }
 
 struct RemoteExchangeResponse {
     std::string token;
@@ -28,9 +26,7 @@ struct RemoteExchangeResponse {
 };
 
 constexpr auto describe(Type<RemoteExchangeResponse>) {
-    return record("RemoteExchangeResponse",
-        field("token", &RemoteExchangeResponse::token),
-        field("user", &RemoteExchangeResponse::user));
+    return record(field<&RemoteExchangeResponse::token>, field<&RemoteExchangeResponse::user>);
 }
 
 // Turns the one-time code into a session and keeps it.

@@ -21,11 +21,10 @@ struct BnetLoginStart {
 };
 
 constexpr auto describe(Type<BnetLoginStart>) {
-    return record("BnetLoginStart",
-        field("authorizeUrl", &BnetLoginStart::authorizeUrl),
-        field("pollToken", &BnetLoginStart::pollToken),
-        field("callbackUrl", &BnetLoginStart::callbackUrl),
-        field("expiresIn", &BnetLoginStart::expiresIn));
+    return record(field<&BnetLoginStart::authorizeUrl>,
+        field<&BnetLoginStart::pollToken>,
+        field<&BnetLoginStart::callbackUrl>,
+        field<&BnetLoginStart::expiresIn>);
 }
 
 enum class BnetLoginStatus { pending, complete, expired, error };
@@ -41,10 +40,7 @@ struct BnetLoginPoll {
 };
 
 constexpr auto describe(Type<BnetLoginPoll>) {
-    return record("BnetLoginPoll",
-        field("status", &BnetLoginPoll::status),
-        field("auth", &BnetLoginPoll::auth),
-        field("error", &BnetLoginPoll::error));
+    return record(field<&BnetLoginPoll::status>, field<&BnetLoginPoll::auth>, field<&BnetLoginPoll::error>);
 }
 
 // The sign-in with Battle.net that is under way, at most one. The browser brings its code back to a listener

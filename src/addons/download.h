@@ -18,10 +18,7 @@ struct AddonProgress {
 };
 
 constexpr auto describe(Type<AddonProgress>) {
-    return record("AddonProgress",
-        field("key", &AddonProgress::key),
-        field("stage", &AddonProgress::stage),
-        field("percent", &AddonProgress::percent));
+    return record(field<&AddonProgress::key>, field<&AddonProgress::stage>, field<&AddonProgress::percent>);
 }
 
 // Tells the page about one installation, under the key by which it knows it.

@@ -16,10 +16,9 @@ struct AddonHealthIssue {
 };
 
 constexpr auto describe(Type<AddonHealthIssue>) {
-    return record("AddonHealthIssue",
-        field("folderName", &AddonHealthIssue::folderName),
-        field("kind", &AddonHealthIssue::kind),
-        field("reason", &AddonHealthIssue::reason));
+    return record(field<&AddonHealthIssue::folderName>,
+        field<&AddonHealthIssue::kind>,
+        field<&AddonHealthIssue::reason>);
 }
 
 // The commands. Cleaning answers with the folders that it deleted; names that are no plain folder of the

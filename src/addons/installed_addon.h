@@ -38,24 +38,23 @@ struct InstalledAddon {
 };
 
 constexpr auto describe(Type<InstalledAddon>) {
-    return record("InstalledAddon",
-        field("id", &InstalledAddon::id),
-        field("provider", &InstalledAddon::provider),
-        field("externalId", &InstalledAddon::externalId),
-        field("name", &InstalledAddon::name),
-        field("author", &InstalledAddon::author),
-        field("summary", &InstalledAddon::summary),
-        field("installedVersion", &InstalledAddon::installedVersion),
-        field("latestVersion", &InstalledAddon::latestVersion),
-        field("latestFileId", &InstalledAddon::latestFileId),
-        field("status", &InstalledAddon::status),
-        field("folders", &InstalledAddon::folders),
-        field("websiteUrl", &InstalledAddon::websiteUrl),
-        field("manualDownloadUrl", &InstalledAddon::manualDownloadUrl),
-        field("thumbnailUrl", &InstalledAddon::thumbnailUrl),
-        field("gameVersion", &InstalledAddon::gameVersion),
-        field("pinned", &InstalledAddon::pinned),
-        field("hasRollback", &InstalledAddon::hasRollback));
+    return record(field<&InstalledAddon::id>,
+        field<&InstalledAddon::provider>,
+        field<&InstalledAddon::externalId>,
+        field<&InstalledAddon::name>,
+        field<&InstalledAddon::author>,
+        field<&InstalledAddon::summary>,
+        field<&InstalledAddon::installedVersion>,
+        field<&InstalledAddon::latestVersion>,
+        field<&InstalledAddon::latestFileId>,
+        field<&InstalledAddon::status>,
+        field<&InstalledAddon::folders>,
+        field<&InstalledAddon::websiteUrl>,
+        field<&InstalledAddon::manualDownloadUrl>,
+        field<&InstalledAddon::thumbnailUrl>,
+        field<&InstalledAddon::gameVersion>,
+        field<&InstalledAddon::pinned>,
+        field<&InstalledAddon::hasRollback>);
 }
 
 // The row of a tracked add-on, as far as its record tells.

@@ -28,9 +28,7 @@ struct Moves {
     std::vector<std::string> arriving;  // from the staging folder into the add-ons folder
 };
 
-constexpr auto describe(Type<Moves>) {
-    return record("Moves", field("replaced", &Moves::replaced), field("arriving", &Moves::arriving));
-}
+constexpr auto describe(Type<Moves>) { return record(field<&Moves::replaced>, field<&Moves::arriving>); }
 
 bool all_plain(const std::vector<std::string>& names) {
     return std::all_of(names.begin(), names.end(), is_plain_name);

@@ -25,16 +25,12 @@ struct AppRelease {
 };
 
 constexpr auto describe(Type<AppRelease::Archive>) {
-    return record("Archive",
-        field("url", &AppRelease::Archive::url),
-        field("signature", &AppRelease::Archive::signature));
+    return record(field<&AppRelease::Archive::url>, field<&AppRelease::Archive::signature>);
 }
 
 constexpr auto describe(Type<AppRelease>) {
-    return record("AppRelease",
-        field("version", &AppRelease::version),
-        field("notes", &AppRelease::notes, or_default),
-        field("archives", &AppRelease::archives));
+    return record(
+        field<&AppRelease::version>, field<&AppRelease::notes>(or_default), field<&AppRelease::archives>);
 }
 
 struct AppUpdate {
@@ -43,7 +39,7 @@ struct AppUpdate {
 };
 
 constexpr auto describe(Type<AppUpdate>) {
-    return record("AppUpdate", field("version", &AppUpdate::version), field("notes", &AppUpdate::notes));
+    return record(field<&AppUpdate::version>, field<&AppUpdate::notes>);
 }
 
 // What the page hears as "updater-progress" while the archive arrives.
@@ -54,10 +50,9 @@ struct UpdaterProgress {
 };
 
 constexpr auto describe(Type<UpdaterProgress>) {
-    return record("UpdaterProgress",
-        field("stage", &UpdaterProgress::stage),
-        field("totalBytes", &UpdaterProgress::totalBytes),
-        field("chunkBytes", &UpdaterProgress::chunkBytes));
+    return record(field<&UpdaterProgress::stage>,
+        field<&UpdaterProgress::totalBytes>,
+        field<&UpdaterProgress::chunkBytes>);
 }
 
 // A newer version that can take the place of this one. Nothing where the program was built without a release

@@ -89,6 +89,8 @@ decltype(auto) supply(Program& program, Arguments& arguments) {
     using Plain = std::remove_cvref_t<Parameter>;
     if constexpr (is_part<Plain>) {
         return part_of<Plain>(program);
+    } else if constexpr (std::is_same_v<Plain, std::string_view>) {
+        return arguments.next<std::string>();  // kept until the function returns
     } else {
         return arguments.next<Plain>();
     }
@@ -99,17 +101,29 @@ void add_type(TypeScript& script, std::vector<std::string>& types) {
     if constexpr (!is_part<Parameter>) types.push_back(script.type_of<Parameter>());
 }
 
+// A member function takes its object first.
+template <class Result, class... Parameters>
+struct Signature {};
+template <class Result, class... Parameters>
+Signature<Result, Parameters...> signature_of(Result (*)(Parameters...));
+template <class Result, class Owner, class... Parameters>
+Signature<Result, Owner&, Parameters...> signature_of(Result (Owner::*)(Parameters...));
+template <class Result, class Owner, class... Parameters>
+Signature<Result, const Owner&, Parameters...> signature_of(Result (Owner::*)(Parameters...) const);
+
 }  // namespace binding
 
-// A named command of the page: a plain function, and the keys of the arguments that it takes in their order.
+// A named command of the page: a function, and the keys of the arguments that it takes in their order.
 struct Command {
-    template <class Result, class... Parameters>
-    Command(std::string_view name, Mode mode, Result (*body)(Parameters...))
-        : Command(name, mode, body, std::array<std::string_view, 0>()) {}
+    template <class Body>
+    Command(std::string_view name, Mode mode, Body body)
+        : Command(
+              name, mode, body, std::array<std::string_view, 0>(), decltype(binding::signature_of(body))()) {}
 
-    template <class Result, class... Parameters, std::size_t count>
-    Command(std::string_view name, Mode mode, Result (*body)(Parameters...), const char* const (&keys)[count])
-        : Command(name, mode, body, to_views(keys, std::make_index_sequence<count>())) {}
+    template <class Body, std::size_t count>
+    Command(std::string_view name, Mode mode, Body body, const char* const (&keys)[count])
+        : Command(name, mode, body, to_views(keys, std::make_index_sequence<count>()),
+              decltype(binding::signature_of(body))()) {}
 
     std::string_view name;
     Mode mode;
@@ -125,9 +139,9 @@ private:
         return {keys[indices]...};
     }
 
-    template <class Result, class... Parameters, std::size_t count>
-    Command(std::string_view name, Mode mode, Result (*body)(Parameters...),
-        std::array<std::string_view, count> keys)
+    template <class Body, std::size_t count, class Result, class... Parameters>
+    Command(std::string_view name, Mode mode, Body body, std::array<std::string_view, count> keys,
+        binding::Signature<Result, Parameters...>)
         : name(name), mode(mode), keys(keys.begin(), keys.end()) {
         constexpr std::size_t arguments = (0 + ... + !binding::is_part<std::remove_cvref_t<Parameters>>);
         static_assert(

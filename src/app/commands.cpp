@@ -34,9 +34,9 @@ namespace {
 // All that the page can ask for: name, mode, function, keys of the arguments.
 const Command commands[] = {
     // The program itself
-    {"get_config", now, get_config},
+    {"get_config", now, &AppStore::read_config},
     {"save_config", now, save_config, {"config"}},
-    {"get_api_key_status", now, get_api_key_status},
+    {"get_api_key_status", now, &AppStore::api_key_status},
     {"get_app_version", now, active_ui_version},
     {"get_active_ota_ui", now, read_active_ui_bundle},
     {"check_ota_ui_update", started, check_ota_ui_update},
@@ -44,7 +44,7 @@ const Command commands[] = {
     {"clear_ota_ui", now, remove_active_ui_bundle},
     {"check_github_app_update", started, check_github_app_update},
     {"launch_uninstaller", now, launch_uninstaller},
-    {"parse_deeplink_url", now, parse_deeplink_url, {"url"}},
+    {"parse_deeplink_url", now, parse_deeplink, {"url"}},
     {"reveal_in_file_manager", started, reveal_in_file_manager, {"path"}},
     {"export_addon_list", now, export_addon_list, {"client"}},
 
@@ -87,8 +87,8 @@ const Command commands[] = {
     // The account and the server
     {"get_tallowick_auth_status", started, fetch_auth_status, {"verify"}},
     {"start_bnet_oauth_login", started, start_bnet_oauth_login},
-    {"poll_bnet_oauth_login", started, poll_bnet_oauth_login, {"pollToken"}},
-    {"cancel_bnet_oauth_login", now, cancel_bnet_oauth_login},
+    {"poll_bnet_oauth_login", started, &BnetSignIn::poll, {"pollToken"}},
+    {"cancel_bnet_oauth_login", now, &BnetSignIn::cancel},
     {"handle_auth_deeplink_url", started, handle_auth_deeplink_url, {"url"}},
     {"logout_tallowick_account", started, logout_tallowick_account},
     {"get_authenticated_web_url", started, get_authenticated_web_url, {"relPath"}},
@@ -151,13 +151,13 @@ const Command commands[] = {
     {"delete_local_leveling_pack", started, delete_local_leveling_pack, {"client", "packId"}},
 
     // The window
-    {"plugin:deep-link|get_current", now, start_links},
+    {"plugin:deep-link|get_current", now, &Shell::start_links},
     {"plugin:dialog|open", started, open_dialog, {"options"}},
-    {"plugin:notification|notify", started, notify, {"title", "body"}},
+    {"plugin:notification|notify", started, &Shell::notify, {"title", "body"}},
     {"plugin:notification|is_permission_granted", now, is_permission_granted},
     {"plugin:notification|request_permission", now, request_permission},
     {"plugin:opener|open_url", now, open_url, {"url"}},
-    {"plugin:process|restart", now, restart},
+    {"plugin:process|restart", now, &Shell::restart},
     {"plugin:updater|check", started, check_app_update},
     {"plugin:updater|download_and_install", started, install_app_update},
 };

@@ -4,13 +4,12 @@
 #include "files.h"
 #include "guide_files.h"
 #include "installation.h"
+#include "links.h"
 #include "ota_ui.h"
 #include "share_codes.h"
 #include "system.h"
 
 namespace tallowick {
-
-AppConfig get_config(const AppStore& store) { return store.read_config(); }
 
 // The page sends back the whole record that it read. Signing in and out is not its to decide: a copy from
 // before would undo it, so the session that the core holds stays.
@@ -21,10 +20,6 @@ void save_config(AppStore& store, const AppConfig& config) {
         kept.authSession = std::move(session);
     });
 }
-
-ApiKeyStatus get_api_key_status(const AppStore& store) { return store.api_key_status(); }
-
-std::optional<DeepLinkInstall> parse_deeplink_url(const std::string& url) { return parse_deeplink(url); }
 
 void reveal_in_file_manager(const std::string& path) {
     std::error_code error;
@@ -63,13 +58,6 @@ BnetLoginStart start_bnet_oauth_login(
         events.emit("tallowick-auth-updated", status);
     });
 }
-
-BnetLoginPoll poll_bnet_oauth_login(
-    AppStore& store, HttpClient& http, BnetSignIn& signIn, const std::string& pollToken) {
-    return signIn.poll(store, http, pollToken);
-}
-
-void cancel_bnet_oauth_login(BnetSignIn& signIn) { signIn.cancel(); }
 
 std::optional<AccountAuthStatus> handle_auth_deeplink_url(AppStore& store, HttpClient& http,
     BnetSignIn& signIn, Shell& shell, const Events& events, const std::string& url) {

@@ -7,17 +7,13 @@
 #include "combat_log.h"
 #include "events.h"
 #include "guide_store.h"
-#include "links.h"
 #include "shell.h"
 #include "sign_in.h"
 #include "store.h"
 
 namespace tallowick {
 
-AppConfig get_config(const AppStore& store);
 void save_config(AppStore& store, const AppConfig& config);
-ApiKeyStatus get_api_key_status(const AppStore& store);
-std::optional<DeepLinkInstall> parse_deeplink_url(const std::string& url);
 void reveal_in_file_manager(const std::string& path);
 
 // The companion, and the guide and its progress as it is now.
@@ -31,9 +27,6 @@ CombatLogPreview preview_local_combat_log(
 
 BnetLoginStart start_bnet_oauth_login(
     AppStore& store, HttpClient& http, BnetSignIn& signIn, Shell& shell, const Events& events);
-BnetLoginPoll poll_bnet_oauth_login(
-    AppStore& store, HttpClient& http, BnetSignIn& signIn, const std::string& pollToken);
-void cancel_bnet_oauth_login(BnetSignIn& signIn);
 
 // Completes the sign-in that the link brings back; nothing when it is another kind of link.
 std::optional<AccountAuthStatus> handle_auth_deeplink_url(AppStore& store, HttpClient& http,

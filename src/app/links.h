@@ -17,9 +17,7 @@ struct DeepLinkInstall {
 };
 
 constexpr auto describe(Type<DeepLinkInstall>) {
-    return record("DeepLinkInstall",
-        field("addonId", &DeepLinkInstall::addonId),
-        field("fileId", &DeepLinkInstall::fileId));
+    return record(field<&DeepLinkInstall::addonId>, field<&DeepLinkInstall::fileId>);
 }
 
 struct GuideDeepLink {

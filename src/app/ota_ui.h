@@ -27,13 +27,12 @@ struct OtaUiManifest {
 };
 
 constexpr auto describe(Type<OtaUiManifest>) {
-    return record("OtaUiManifest",
-        field("uiVersion", &OtaUiManifest::uiVersion),
-        field("backendApiVersion", &OtaUiManifest::backendApiVersion),
-        field("sha256", &OtaUiManifest::sha256),
-        field("bundleUrl", &OtaUiManifest::bundleUrl),
-        field("notes", &OtaUiManifest::notes, or_default),
-        field("signature", &OtaUiManifest::signature, or_default | left_out));
+    return record(field<&OtaUiManifest::uiVersion>,
+        field<&OtaUiManifest::backendApiVersion>,
+        field<&OtaUiManifest::sha256>,
+        field<&OtaUiManifest::bundleUrl>,
+        field<&OtaUiManifest::notes>(or_default),
+        field<&OtaUiManifest::signature>(or_default | left_out));
 }
 
 struct OtaUiUpdate {
@@ -43,10 +42,8 @@ struct OtaUiUpdate {
 };
 
 constexpr auto describe(Type<OtaUiUpdate>) {
-    return record("OtaUiUpdate",
-        field("version", &OtaUiUpdate::version),
-        field("notes", &OtaUiUpdate::notes),
-        field("backendApiVersion", &OtaUiUpdate::backendApiVersion));
+    return record(
+        field<&OtaUiUpdate::version>, field<&OtaUiUpdate::notes>, field<&OtaUiUpdate::backendApiVersion>);
 }
 
 struct ActiveOtaUi {
@@ -56,10 +53,7 @@ struct ActiveOtaUi {
 };
 
 constexpr auto describe(Type<ActiveOtaUi>) {
-    return record("ActiveOtaUi",
-        field("version", &ActiveOtaUi::version),
-        field("js", &ActiveOtaUi::js),
-        field("css", &ActiveOtaUi::css));
+    return record(field<&ActiveOtaUi::version>, field<&ActiveOtaUi::js>, field<&ActiveOtaUi::css>);
 }
 
 std::filesystem::path ota_ui_dir();

@@ -5,8 +5,6 @@
 
 namespace tallowick {
 
-std::vector<std::string> start_links(Shell& shell) { return shell.start_links(); }
-
 std::optional<std::string> open_dialog(Shell& shell, const DialogOptions& options) {
     const bool anyFile = options.filters.empty() || options.filters.front().extensions.empty();
     if (!options.directory && anyFile) throw Failure("A file dialog needs a filter.");
@@ -14,10 +12,6 @@ std::optional<std::string> open_dialog(Shell& shell, const DialogOptions& option
                                           : shell.pick_file(options.filters.front().name,
                                                 options.filters.front().extensions.front());
     return chosen ? std::optional(chosen->string()) : std::nullopt;
-}
-
-bool notify(Shell& shell, const std::string& title, const std::string& body) {
-    return shell.notify(title, body);
 }
 
 // The desktop asks nobody: each player sets in its own settings what may notify.
@@ -32,7 +26,5 @@ void open_url(const std::string& url) {
         throw Failure("No program on this computer is set up to open that address.");
     }
 }
-
-void restart(Shell& shell) { shell.restart(); }
 
 }  // namespace tallowick

@@ -15,8 +15,7 @@ struct DialogFilter {
 };
 
 constexpr auto describe(Type<DialogFilter>) {
-    return record(
-        "DialogFilter", field("name", &DialogFilter::name), field("extensions", &DialogFilter::extensions));
+    return record(field<&DialogFilter::name>, field<&DialogFilter::extensions>);
 }
 
 struct DialogOptions {
@@ -25,18 +24,13 @@ struct DialogOptions {
 };
 
 constexpr auto describe(Type<DialogOptions>) {
-    return record("DialogOptions",
-        field("directory", &DialogOptions::directory, or_default),
-        field("filters", &DialogOptions::filters, or_default));
+    return record(field<&DialogOptions::directory>(or_default), field<&DialogOptions::filters>(or_default));
 }
 
 // What the page may ask of the window and the system, and nothing more.
-std::vector<std::string> start_links(Shell& shell);
 std::optional<std::string> open_dialog(Shell& shell, const DialogOptions& options);
-bool notify(Shell& shell, const std::string& title, const std::string& body);
 bool is_permission_granted();
 std::string request_permission();
 void open_url(const std::string& url);
-void restart(Shell& shell);
 
 }  // namespace tallowick

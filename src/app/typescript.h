@@ -1,6 +1,8 @@
 #pragma once
 
+#include <array>
 #include <map>
+#include <span>
 #include <string>
 #include <type_traits>
 
@@ -47,38 +49,34 @@ public:
     const std::map<std::string, std::string>& declarations() const { return declarations_; }
 
 private:
+    struct Member {
+        std::string_view name;
+        Words words;
+        std::string (TypeScript::*type)();
+    };
+
     template <class T>
     std::string declare() {
-        constexpr auto description = describe(Type<T>{});
+        const std::string name(records::name_of_type<T>());
+        if (!declarations_.try_emplace(name).second) return name;  // it may hold itself
         if constexpr (std::is_enum_v<T>) {
-            std::string choices;
-            for (const auto text : description.texts) choices += " | \"" + std::string(text) + '"';
-            const std::string name(enumeration_name<T>());
-            declarations_[name] = "export type " + name + " =" + choices.substr(2) + ";\n";
-            return name;
+            declarations_[name] = enumeration(name, describe(Type<T>{}).texts);
         } else {
-            const std::string name(description.name);
-            if (!declarations_.try_emplace(name).second) return name;  // it may hold itself
-            std::string members;
-            const auto add = [&](const auto& field) {
-                using Value = std::remove_reference_t<decltype(std::declval<T&>().*field.member)>;
-                const auto mark = field.words & left_out ? "?: " : ": ";
-                members += "  " + std::string(field.key) + mark + type_of<Value>() + ";\n";
-            };
-            std::apply([&](const auto&... fields) { (add(fields), ...); }, description.fields);
-            declarations_[name] = "export interface " + name + " {\n" + members + "}\n";
-            return name;
+            declarations_[name] = interface(name, members<T>(describe(Type<T>{})));
         }
+        return name;
     }
 
-    // The compiler spells it out: "… [with Enumeration = tallowick::Flavor; …]".
-    template <class Enumeration>
-    static constexpr std::string_view enumeration_name() {
-        std::string_view text = __PRETTY_FUNCTION__;
-        text.remove_prefix(text.find("Enumeration = ") + 14);
-        text = text.substr(0, text.find_first_of(";]"));
-        return text.substr(text.rfind(':') + 1);
+    template <class T, auto... each>
+    static std::array<Member, sizeof...(each)> members(Record<each...> record) {
+        auto words = record.words.begin();
+        return {Member{records::name_of_member<each>(), *words++, &TypeScript::type_of<ValueOf<T, each>>}...};
     }
+    template <class T, auto member>
+    using ValueOf = std::remove_reference_t<decltype(std::declval<T&>().*member)>;
+
+    std::string enumeration(const std::string& name, std::span<const std::string_view> texts);
+    std::string interface(const std::string& name, std::span<const Member> members);
 
     std::map<std::string, std::string> declarations_;
 };

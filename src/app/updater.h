@@ -19,12 +19,11 @@ struct GithubAppUpdate {
 };
 
 constexpr auto describe(Type<GithubAppUpdate>) {
-    return record("GithubAppUpdate",
-        field("currentVersion", &GithubAppUpdate::currentVersion),
-        field("latestVersion", &GithubAppUpdate::latestVersion),
-        field("releaseUrl", &GithubAppUpdate::releaseUrl),
-        field("downloadUrl", &GithubAppUpdate::downloadUrl),
-        field("notes", &GithubAppUpdate::notes));
+    return record(field<&GithubAppUpdate::currentVersion>,
+        field<&GithubAppUpdate::latestVersion>,
+        field<&GithubAppUpdate::releaseUrl>,
+        field<&GithubAppUpdate::downloadUrl>,
+        field<&GithubAppUpdate::notes>);
 }
 
 // The address of the asset that installs the program, by the kind of its file.

@@ -1,18 +1,14 @@
 #include "backup_store.h"
 
 #include <cstdlib>
-#include <mutex>
 
 #include "digest.h"
 #include "failure.h"
-#include "json_file.h"
 #include "system.h"
 #include "text.h"
 
 namespace tallowick {
 namespace {
-
-constexpr std::string_view metaFile = "backups_meta.json";
 
 std::string found_machine_name() {
     for (const auto* variable : {"COMPUTERNAME", "HOSTNAME"}) {
@@ -40,14 +36,8 @@ fs::path backups_dir(const AppStore& store) {
     return folder;
 }
 
-BackupsMeta load_backups_meta(const fs::path& backups) {
-    return try_read_json<BackupsMeta>(read_file(backups / metaFile).value_or("")).value_or(BackupsMeta());
-}
-
-void update_backups_meta(const fs::path& backups, const std::function<void(BackupsMeta&)>& change) {
-    static std::mutex lock;
-    const std::lock_guard guard(lock);
-    update_json_file(backups / metaFile, change);
+JsonFile<BackupsMeta> backups_meta(const fs::path& backups) {
+    return JsonFile<BackupsMeta>(backups / "backups_meta.json");
 }
 
 std::string sanitize_backup_name_part(std::string_view text) {

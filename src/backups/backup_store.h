@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-#include "record.h"
+#include "json_file.h"
 #include "store.h"
 
 // The home of all backups in the application folder, and the identity of the machine that makes them.
@@ -27,24 +27,19 @@ struct StoredBackupMeta {
 };
 
 constexpr auto describe(Type<StoredBackupMeta>) {
-    return record("StoredBackupMeta",
-        field("sha256", &StoredBackupMeta::sha256, or_default),
-        field("machineName", &StoredBackupMeta::machineName, or_default),
-        field("machineOs", &StoredBackupMeta::machineOs, or_default),
-        field("machineArch", &StoredBackupMeta::machineArch, or_default),
-        field("machineId", &StoredBackupMeta::machineId, or_default),
-        field("cloudId", &StoredBackupMeta::cloudId, left_out));
+    return record(field<&StoredBackupMeta::sha256>(or_default),
+        field<&StoredBackupMeta::machineName>(or_default),
+        field<&StoredBackupMeta::machineOs>(or_default),
+        field<&StoredBackupMeta::machineArch>(or_default),
+        field<&StoredBackupMeta::machineId>(or_default),
+        field<&StoredBackupMeta::cloudId>(left_out));
 }
 
 using BackupsMeta = std::map<std::string, StoredBackupMeta>;  // by the backup's file name
 
-// Empty when the file is missing or does not read.
-BackupsMeta load_backups_meta(const std::filesystem::path& backups);
-
-// Reads, changes and replaces the file while no one else does. A failure to write is not reported: a backup
-// is good without its metadata, which the next listing makes anew.
-void update_backups_meta(
-    const std::filesystem::path& backups, const std::function<void(BackupsMeta&)>& change);
+// The file that holds them. Nobody minds when it cannot be written: a backup is good without its metadata,
+// which the next listing makes anew.
+JsonFile<BackupsMeta> backups_meta(const std::filesystem::path& backups);
 
 // Text as part of a file name: all but ASCII letters, digits and "-" become "_", one for each character.
 std::string sanitize_backup_name_part(std::string_view text);
@@ -57,11 +52,10 @@ struct MachineInfo {
 };
 
 constexpr auto describe(Type<MachineInfo>) {
-    return record("MachineInfo",
-        field("machineName", &MachineInfo::machineName),
-        field("machineOs", &MachineInfo::machineOs),
-        field("machineArch", &MachineInfo::machineArch),
-        field("machineId", &MachineInfo::machineId));
+    return record(field<&MachineInfo::machineName>,
+        field<&MachineInfo::machineOs>,
+        field<&MachineInfo::machineArch>,
+        field<&MachineInfo::machineId>);
 }
 
 // This machine's, found out once.

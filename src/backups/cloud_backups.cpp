@@ -66,7 +66,7 @@ void link_cloud_backup_ids(
     std::map<std::string, std::string> ids;
     for (const auto& summary : summaries) ids[summary.sha256] = summary.id;
     ids.erase("");
-    update_backups_meta(backups, [&](BackupsMeta& all) {
+    backups_meta(backups).change([&](BackupsMeta& all) {
         for (auto& [name, meta] : all) {
             if (meta.sha256.empty()) continue;
             const auto found = ids.find(meta.sha256);
@@ -160,11 +160,11 @@ CloudWtfBackupSummary upload_wtf_backup_to_cloud(
     std::error_code error;
     if (!fs::is_regular_file(file, error)) throw Failure("Local WTF backup archive not found.");
 
-    const auto meta = load_backups_meta(backups)[backupId];
+    const auto meta = backups_meta(backups).read()[backupId];
     const auto answer = exchange(
         store, http, uploading, "/upload", upload_request(client, name_of(client, backupId), meta, file));
     auto summary = read_server_answer<CloudWtfBackupSummary>(answer, uploading);
-    update_backups_meta(backups, [&](BackupsMeta& all) {
+    backups_meta(backups).change([&](BackupsMeta& all) {
         auto& entry = all[backupId];
         if (entry.sha256.empty()) entry.sha256 = summary.sha256;
         if (entry.machineName.empty()) {
@@ -209,7 +209,7 @@ LocalWtfBackup restore_cloud_wtf_backup(const AppStore& store, HttpClient& http,
         cloudBackup.machineArch,
         cloudBackup.machineId,
         cloudBackup.id};
-    update_backups_meta(backups, [&](BackupsMeta& all) { all[name.text()] = meta; });
+    backups_meta(backups).change([&](BackupsMeta& all) { all[name.text()] = meta; });
     if (restoreNow == true) restore_local_wtf_backup(store, client, name.text());
     return describe_backup(backups / name.text(), client, name, meta);
 }
@@ -218,7 +218,7 @@ void delete_cloud_wtf_backup(const AppStore& store, HttpClient& http, const std:
     exchange(
         store, http, deleting, cloud_path(cloudBackupId), {.method = "DELETE", .timeLimit = shortExchange});
     try {
-        update_backups_meta(backups_dir(store), [&](BackupsMeta& all) {
+        backups_meta(backups_dir(store)).change([&](BackupsMeta& all) {
             for (auto& [name, meta] : all) {
                 if (meta.cloudId == trim(cloudBackupId)) meta.cloudId.reset();
             }

@@ -30,22 +30,21 @@ struct CloudWtfBackupSummary {
 };
 
 constexpr auto describe(Type<CloudWtfBackupSummary>) {
-    return record("CloudWtfBackupSummary",
-        field("id", &CloudWtfBackupSummary::id),
-        field("flavor", &CloudWtfBackupSummary::flavor),
-        field("flavorDir", &CloudWtfBackupSummary::flavorDir),
-        field("clientName", &CloudWtfBackupSummary::clientName),
-        field("label", &CloudWtfBackupSummary::label),
-        field("sha256", &CloudWtfBackupSummary::sha256),
-        field("sizeBytes", &CloudWtfBackupSummary::sizeBytes),
-        field("machineName", &CloudWtfBackupSummary::machineName),
-        field("machineOs", &CloudWtfBackupSummary::machineOs),
-        field("machineArch", &CloudWtfBackupSummary::machineArch),
-        field("machineId", &CloudWtfBackupSummary::machineId),
-        field("appVersion", &CloudWtfBackupSummary::appVersion),
-        field("originalTs", &CloudWtfBackupSummary::originalTs),
-        field("uploadedAt", &CloudWtfBackupSummary::uploadedAt),
-        field("deduplicated", &CloudWtfBackupSummary::deduplicated, or_default));
+    return record(field<&CloudWtfBackupSummary::id>,
+        field<&CloudWtfBackupSummary::flavor>,
+        field<&CloudWtfBackupSummary::flavorDir>,
+        field<&CloudWtfBackupSummary::clientName>,
+        field<&CloudWtfBackupSummary::label>,
+        field<&CloudWtfBackupSummary::sha256>,
+        field<&CloudWtfBackupSummary::sizeBytes>,
+        field<&CloudWtfBackupSummary::machineName>,
+        field<&CloudWtfBackupSummary::machineOs>,
+        field<&CloudWtfBackupSummary::machineArch>,
+        field<&CloudWtfBackupSummary::machineId>,
+        field<&CloudWtfBackupSummary::appVersion>,
+        field<&CloudWtfBackupSummary::originalTs>,
+        field<&CloudWtfBackupSummary::uploadedAt>,
+        field<&CloudWtfBackupSummary::deduplicated>(or_default));
 }
 
 struct CloudWtfBackupListResponse {
@@ -56,11 +55,10 @@ struct CloudWtfBackupListResponse {
 };
 
 constexpr auto describe(Type<CloudWtfBackupListResponse>) {
-    return record("CloudWtfBackupListResponse",
-        field("backups", &CloudWtfBackupListResponse::backups),
-        field("totalBytes", &CloudWtfBackupListResponse::totalBytes, or_default),
-        field("maxBackupsPerFlavor", &CloudWtfBackupListResponse::maxBackupsPerFlavor, or_default),
-        field("maxBytesPerBackup", &CloudWtfBackupListResponse::maxBytesPerBackup, or_default));
+    return record(field<&CloudWtfBackupListResponse::backups>,
+        field<&CloudWtfBackupListResponse::totalBytes>(or_default),
+        field<&CloudWtfBackupListResponse::maxBackupsPerFlavor>(or_default),
+        field<&CloudWtfBackupListResponse::maxBytesPerBackup>(or_default));
 }
 
 // Backs up the settings, and sends the copy to the server when the player is signed in and wants that.

@@ -20,13 +20,12 @@ struct SavedVariablesFile {
 };
 
 constexpr auto describe(Type<SavedVariablesFile>) {
-    return record("SavedVariablesFile",
-        field("addonName", &SavedVariablesFile::addonName),
-        field("fileName", &SavedVariablesFile::fileName),
-        field("path", &SavedVariablesFile::path),
-        field("scope", &SavedVariablesFile::scope),
-        field("sizeBytes", &SavedVariablesFile::sizeBytes),
-        field("isBloated", &SavedVariablesFile::isBloated));
+    return record(field<&SavedVariablesFile::addonName>,
+        field<&SavedVariablesFile::fileName>,
+        field<&SavedVariablesFile::path>,
+        field<&SavedVariablesFile::scope>,
+        field<&SavedVariablesFile::sizeBytes>,
+        field<&SavedVariablesFile::isBloated>);
 }
 
 std::vector<SavedVariablesFile> list_saved_variable_files(const WowClient& client);  // largest first

@@ -132,7 +132,7 @@ LocalWtfBackup create_wtf_backup_zip(
     write_backup(*settings, file);
 
     const auto meta = with_this_machine({.sha256 = checksum_of(file)});
-    update_backups_meta(backups, [&](BackupsMeta& all) {
+    backups_meta(backups).change([&](BackupsMeta& all) {
         all[name.text()] = meta;
         remove_oldest(backups, client, name.text(), all);
     });
@@ -146,7 +146,7 @@ std::vector<LocalWtfBackup> list_local_wtf_backups(const AppStore& store, const 
     } catch (const Failure&) {
         return {};
     }
-    auto known = load_backups_meta(backups);
+    auto known = backups_meta(backups).read();
     BackupsMeta found;  // checksums that were not known yet
     std::vector<LocalWtfBackup> list;
     for (const auto& file : backup_files(backups, client)) {
@@ -159,7 +159,7 @@ std::vector<LocalWtfBackup> list_local_wtf_backups(const AppStore& store, const 
         list.push_back(describe_backup(file.path, client, file.parsed, entry->second));
     }
     if (!found.empty()) {
-        update_backups_meta(backups, [&](BackupsMeta& all) {
+        backups_meta(backups).change([&](BackupsMeta& all) {
             for (const auto& [name, meta] : found)
                 all.try_emplace(name, meta).first->second.sha256 = meta.sha256;
         });
@@ -172,7 +172,7 @@ void delete_local_wtf_backup(const AppStore& store, const std::string& backupId)
     std::error_code error;
     fs::remove(backup_file(backups, backupId), error);
     if (error) throw Failure("Failed deleting backup: " + error.message());
-    update_backups_meta(backups, [&](BackupsMeta& all) { all.erase(backupId); });
+    backups_meta(backups).change([&](BackupsMeta& all) { all.erase(backupId); });
 }
 
 }  // namespace tallowick

@@ -30,19 +30,18 @@ struct LocalWtfBackup {
 };
 
 constexpr auto describe(Type<LocalWtfBackup>) {
-    return record("LocalWtfBackup",
-        field("id", &LocalWtfBackup::id),
-        field("label", &LocalWtfBackup::label),
-        field("flavorDir", &LocalWtfBackup::flavorDir),
-        field("createdAt", &LocalWtfBackup::createdAt),
-        field("sizeBytes", &LocalWtfBackup::sizeBytes),
-        field("path", &LocalWtfBackup::path),
-        field("sha256", &LocalWtfBackup::sha256),
-        field("machineName", &LocalWtfBackup::machineName),
-        field("machineOs", &LocalWtfBackup::machineOs),
-        field("machineArch", &LocalWtfBackup::machineArch),
-        field("machineId", &LocalWtfBackup::machineId),
-        field("cloudId", &LocalWtfBackup::cloudId, left_out));
+    return record(field<&LocalWtfBackup::id>,
+        field<&LocalWtfBackup::label>,
+        field<&LocalWtfBackup::flavorDir>,
+        field<&LocalWtfBackup::createdAt>,
+        field<&LocalWtfBackup::sizeBytes>,
+        field<&LocalWtfBackup::path>,
+        field<&LocalWtfBackup::sha256>,
+        field<&LocalWtfBackup::machineName>,
+        field<&LocalWtfBackup::machineOs>,
+        field<&LocalWtfBackup::machineArch>,
+        field<&LocalWtfBackup::machineId>,
+        field<&LocalWtfBackup::cloudId>(left_out));
 }
 
 // What a backup's file name says.

@@ -24,7 +24,7 @@ bool is_number(const char* begin, const char* end, Number& number) {
 
 }  // namespace
 
-JsonReader::JsonReader(std::string_view text, const Secrets* secrets, Source source)
+JsonReader::JsonReader(std::string_view text, Secrets* secrets, Source source)
     : start_(text.data()),
       at_(text.data()),
       end_(text.data() + text.size()),

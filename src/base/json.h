@@ -21,6 +21,9 @@ public:
 struct Secrets {
     std::string (*protect)(std::string_view plain);
     bool (*unprotect)(std::string_view kept, std::string& plain);  // false when it cannot be read back
+
+    // Such texts by their keys. Each is written again as it stood where there is nothing new: its key may return.
+    std::map<std::string, std::string, std::less<>> unread = {};
 };
 
 struct JsonNumber {
@@ -36,7 +39,7 @@ public:
     enum class Source { text, value };  // a value was parsed before, so positions in its text mean nothing
 
     explicit JsonReader(
-        std::string_view text, const Secrets* secrets = nullptr, Source source = Source::text);
+        std::string_view text, Secrets* secrets = nullptr, Source source = Source::text);
 
     char next();       // first character of the coming value, white space skipped
     bool take_null();  // true when the value was null and is taken
@@ -53,7 +56,7 @@ public:
 
     void finish();           // only white space may follow
     std::string_view raw();  // the text of the coming value, which is taken
-    const Secrets* secrets() const { return secrets_; }
+    Secrets* secrets() const { return secrets_; }
 
     [[noreturn]] void fail(const std::string& message) const;
     [[noreturn]] void fail_type(
@@ -72,7 +75,7 @@ private:
     const char* start_;
     const char* at_;
     const char* end_;
-    const Secrets* secrets_;
+    Secrets* secrets_;
     Source source_;
     int depth_ = 0;
     bool first_ = false;  // nothing was read yet inside the innermost brackets
@@ -82,7 +85,7 @@ private:
 // Writes JSON text: compact, or on lines indented by two spaces. Bytes that are not UTF-8 become U+FFFD.
 class JsonWriter {
 public:
-    explicit JsonWriter(bool pretty = false, const Secrets* secrets = nullptr)
+    explicit JsonWriter(bool pretty = false, Secrets* secrets = nullptr)
         : pretty_(pretty), secrets_(secrets) {}
 
     void begin_object() { open('{'); }
@@ -101,7 +104,7 @@ public:
     void string(std::string_view value);
     void raw(std::string_view json) { text_ += json; }  // ready JSON text
 
-    const Secrets* secrets() const { return secrets_; }
+    Secrets* secrets() const { return secrets_; }
     std::string take() { return std::move(text_); }
 
 private:
@@ -114,7 +117,7 @@ private:
 
     std::string text_;
     bool pretty_;
-    const Secrets* secrets_;
+    Secrets* secrets_;
     int level_ = 0;
     bool first_ = false;
 };

@@ -1,29 +1,50 @@
 #pragma once
 
 #include <functional>
+#include <mutex>
+#include <optional>
 
 #include "files.h"
 #include "record.h"
 
 namespace tallowick {
 
-// Reads, changes and replaces a file that holds one value; a missing file holds an empty one. What did not
-// parse is kept beside the new file, and what cannot be read is not overwritten.
+// A file that holds one value. It is read afresh on every use and replaced whole.
 template <class Content>
-std::error_code update_json_file(
-    const fs::path& path, const std::function<void(Content&)>& change, const Secrets* secrets = nullptr) {
-    std::error_code error;
-    const auto text = read_file(path, error);
-    if (!text && error != std::errc::no_such_file_or_directory) return error;
+class JsonFile {
+public:
+    explicit JsonFile(fs::path path, std::optional<Secrets> secrets = std::nullopt)
+        : path_(std::move(path)), secrets_(std::move(secrets)) {}
 
-    auto content = text ? try_read_json<Content>(*text, secrets) : Content{};
-    const bool damaged = !content;
-    if (damaged) content.emplace();
-    change(*content);
-    const auto written = write_pretty_json(*content, secrets);
-    if (text == written) return {};
-    if (damaged && (error = keep_damaged_file(path))) return error;
-    return replace_file(path, written);
-}
+    // An empty value when the file is missing or does not read.
+    Content read() {
+        return try_read_json<Content>(read_file(path_).value_or(""), protection()).value_or(Content{});
+    }
+
+    // Reads, changes and replaces the file, one change at a time. What did not parse is kept beside the new
+    // file, and what cannot be opened is not overwritten.
+    std::error_code change(const std::function<void(Content&)>& change) {
+        static std::mutex lock;  // of all files with such a content; never held across a wait on the network
+        const std::lock_guard guard(lock);
+        std::error_code error;
+        const auto text = read_file(path_, error);
+        if (!text && error != std::errc::no_such_file_or_directory) return error;
+
+        auto content = text ? try_read_json<Content>(*text, protection()) : Content{};
+        const bool damaged = !content;
+        if (damaged) content.emplace();
+        change(*content);
+        const auto written = write_pretty_json(*content, protection());
+        if (text == written) return {};
+        if (damaged && (error = keep_damaged_file(path_))) return error;
+        return replace_file(path_, written);
+    }
+
+private:
+    Secrets* protection() { return secrets_ ? &*secrets_ : nullptr; }
+
+    fs::path path_;
+    std::optional<Secrets> secrets_;
+};
 
 }  // namespace tallowick

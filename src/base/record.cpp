@@ -5,57 +5,57 @@ namespace {
 
 std::string in_backquotes(std::string_view text) { return "`" + std::string(text) + "`"; }
 
-std::string struct_name(const Table& table) { return "struct " + std::string(table.name); }
+using Rows = std::span<const ReadRow>;
 
 // Documents mostly keep the order of the fields, so the search begins behind the last one found.
-std::size_t find_row(const Table& table, std::string_view key, std::size_t start) {
-    for (std::size_t step = 0; step != table.rows.size(); ++step) {
-        const auto index = (start + step) % table.rows.size();
-        if (table.rows[index].key == key) return index;
+std::size_t find_row(Rows rows, std::string_view key, std::size_t start) {
+    for (std::size_t step = 0; step != rows.size(); ++step) {
+        const auto index = (start + step) % rows.size();
+        if (rows[index].key == key) return index;
     }
-    return table.rows.size();
+    return rows.size();
 }
 
-void read_field(JsonReader& reader, const Row& row, void* owner) {
+void read_field(JsonReader& reader, const ReadRow& row, void* owner) {
     if ((row.words & null_is_missing) != 0 && reader.take_null()) return;
     row.read(reader, owner);
 }
 
-void read_object(JsonReader& reader, const Table& table, void* owner) {
+void read_object(JsonReader& reader, Rows rows, void* owner) {
     std::uint64_t met = 0;
     std::size_t expected = 0;
     std::string_view key;
     while (reader.next_key(key)) {
-        const auto index = find_row(table, key, expected);
-        if (index == table.rows.size()) {
+        const auto index = find_row(rows, key, expected);
+        if (index == rows.size()) {
             reader.skip();
             continue;
         }
         const auto bit = std::uint64_t{1} << index;
         if (met & bit) reader.fail("duplicate field " + in_backquotes(key));
         met |= bit;
-        read_field(reader, table.rows[index], owner);
+        read_field(reader, rows[index], owner);
         expected = index + 1;
     }
-    for (std::size_t i = 0; i != table.rows.size(); ++i) {
-        const Row& row = table.rows[i];
+    for (std::size_t i = 0; i != rows.size(); ++i) {
+        const ReadRow& row = rows[i];
         const bool needed = !row.optional && (row.words & or_default) == 0;
         if (needed && (met >> i & 1) == 0) reader.fail("missing field " + in_backquotes(row.key));
     }
 }
 
-void read_array(JsonReader& reader, const Table& table, void* owner) {
-    const auto count = table.rows.size();
+void read_array(JsonReader& reader, const std::string& name, Rows rows, void* owner) {
+    const auto count = rows.size();
     for (std::size_t i = 0; i != count; ++i) {
         if (reader.next_element()) {
-            read_field(reader, table.rows[i], owner);
+            read_field(reader, rows[i], owner);
             continue;
         }
         for (; i != count; ++i) {
-            const Row& row = table.rows[i];
+            const ReadRow& row = rows[i];
             if (row.optional ? (row.words & needed_in_array) == 0 : (row.words & or_default) != 0) continue;
-            reader.fail("invalid length " + std::to_string(i) + ", expected " + struct_name(table) +
-                        " with " + std::to_string(count) + (count == 1 ? " element" : " elements"));
+            reader.fail("invalid length " + std::to_string(i) + ", expected " + name + " with " +
+                        std::to_string(count) + (count == 1 ? " element" : " elements"));
         }
         return;
     }
@@ -64,15 +64,16 @@ void read_array(JsonReader& reader, const Table& table, void* owner) {
 
 }  // namespace
 
-void read_record(JsonReader& reader, const Table& table, void* owner) {
-    if (reader.begin_object()) return read_object(reader, table, owner);
-    reader.begin_array(struct_name(table));
-    read_array(reader, table, owner);
+void read_record(JsonReader& reader, std::string_view name, Rows rows, void* owner) {
+    if (reader.begin_object()) return read_object(reader, rows, owner);
+    const auto described = "struct " + std::string(name);
+    reader.begin_array(described);
+    read_array(reader, described, rows, owner);
 }
 
-void write_record(JsonWriter& writer, const Table& table, const void* owner) {
+void write_record(JsonWriter& writer, std::span<const WriteRow> rows, const void* owner) {
     writer.begin_object();
-    for (const Row& row : table.rows) {
+    for (const WriteRow& row : rows) {
         if (row.empty != nullptr && row.empty(owner)) continue;
         writer.key(row.key);
         row.write(writer, owner);
@@ -102,15 +103,23 @@ std::size_t read_choice(JsonReader& reader, std::span<const std::string_view> te
     reader.fail("unknown variant " + in_backquotes(text) + ", expected one of " + accepted);
 }
 
-std::string read_secret(JsonReader& reader) {
+std::string read_secret(JsonReader& reader, std::string_view key) {
     std::string text = reader.read_string();
     if (reader.secrets() == nullptr) return text;
     std::string plain;
-    return reader.secrets()->unprotect(text, plain) ? plain : std::string();
+    if (reader.secrets()->unprotect(text, plain)) return plain;
+    reader.secrets()->unread.insert_or_assign(std::string(key), std::move(text));
+    return {};
 }
 
-void write_secret(JsonWriter& writer, std::string_view plain) {
-    writer.string(writer.secrets() == nullptr ? std::string(plain) : writer.secrets()->protect(plain));
+void write_secret(JsonWriter& writer, std::string_view key, std::optional<std::string_view> plain) {
+    const auto* secrets = writer.secrets();
+    if (secrets != nullptr && (!plain || plain->empty())) {
+        const auto unread = secrets->unread.find(key);
+        if (unread != secrets->unread.end()) return writer.string(unread->second);
+    }
+    if (!plain) return writer.null();
+    writer.string(secrets == nullptr ? std::string(*plain) : secrets->protect(*plain));
 }
 
 namespace {

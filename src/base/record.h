@@ -9,9 +9,9 @@
 #include <span>
 #include <string>
 #include <string_view>
-#include <tuple>
 #include <type_traits>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "json.h"
@@ -20,13 +20,12 @@
 // A record names its fields once, in a function beside it:
 //
 //     constexpr auto describe(Type<WowClient>) {
-//         return record("WowClient",
-//             field("id", &WowClient::id),
-//             field("manual", &WowClient::manual, or_default));
+//         return record(field<&WowClient::id>, field<&WowClient::manual>(or_default));
 //     }
 //
-// Reading and writing its JSON form, the order of keys, defaults and error texts follow from this list. An
-// enumeration names its values in order: return choices<Flavor>("retail", "classic", …).
+// The members' names are the keys; `class_` stands for "class". Reading and writing the JSON form, the order
+// of keys, defaults and error texts follow from this list. An enumeration names its values in order: return
+// choices<Flavor>("retail", "classic", …).
 namespace tallowick {
 
 template <class T>
@@ -49,27 +48,22 @@ constexpr Words operator|(Words one, Words other) {
 // Outside services send null where they have nothing.
 constexpr Words mayBeNull = or_default | null_is_missing;
 
-template <class Owner, class Member>
+template <auto member>
 struct Field {
-    std::string_view key;
-    Member Owner::*member;
-    Words words;
+    Words words = plain;
+    constexpr Field operator()(Words words) const { return {words}; }
 };
+template <auto member>
+constexpr Field<member> field;
 
-template <class Owner, class Member>
-constexpr Field<Owner, Member> field(std::string_view key, Member Owner::*member, Words words = plain) {
-    return {key, member, words};
-}
-
-template <class... Fields>
+template <auto... members>
 struct Record {
-    std::string_view name;
-    std::tuple<Fields...> fields;
+    std::array<Words, sizeof...(members)> words;
 };
 
-template <class... Fields>
-constexpr Record<Fields...> record(std::string_view name, Fields... fields) {
-    return {name, {fields...}};
+template <auto... members>
+constexpr Record<members...> record(Field<members>... fields) {
+    return {{fields.words...}};
 }
 
 template <class Enumeration, std::size_t count>
@@ -95,26 +89,25 @@ requires std::is_enum_v<Enumeration> std::string_view text_of(Enumeration value)
 
 namespace records {
 
-// One field with its type erased, so that the work on records is compiled once and not for every record.
-struct Row {
+// Fields with their types erased, so that the work on records is compiled once and not for every record.
+// Those for reading and for writing stand apart, because most records know only one of the two.
+struct ReadRow {
     std::string_view key;
     Words words;
     bool optional;
     void (*read)(JsonReader&, void* owner);
+};
+struct WriteRow {
+    std::string_view key;
     void (*write)(JsonWriter&, const void* owner);
-    bool (*empty)(const void* owner);
+    bool (*empty)(const void* owner);  // only where an empty value is left out
 };
 
-struct Table {
-    std::string_view name;
-    std::span<const Row> rows;
-};
-
-void read_record(JsonReader& reader, const Table& table, void* owner);
-void write_record(JsonWriter& writer, const Table& table, const void* owner);
+void read_record(JsonReader& reader, std::string_view name, std::span<const ReadRow> rows, void* owner);
+void write_record(JsonWriter& writer, std::span<const WriteRow> rows, const void* owner);
 std::size_t read_choice(JsonReader& reader, std::span<const std::string_view> texts);
-std::string read_secret(JsonReader& reader);
-void write_secret(JsonWriter& writer, std::string_view plain);
+std::string read_secret(JsonReader& reader, std::string_view key);  // empty when it cannot be read back
+void write_secret(JsonWriter& writer, std::string_view key, std::optional<std::string_view> plain);
 std::uint64_t read_whole(JsonReader& reader, std::string_view kind, std::uint64_t most);
 std::int64_t read_signed(JsonReader& reader, std::string_view kind, std::int64_t least, std::int64_t most);
 
@@ -140,9 +133,6 @@ void write_value(JsonWriter& writer, const T& value);
 
 inline void read_value(JsonReader& reader, bool& value) { value = reader.read_bool(); }
 inline void read_value(JsonReader& reader, std::string& value) { value = reader.read_string(); }
-inline void read_value(JsonReader& reader, std::string_view&) {
-    reader.fail("borrowed texts are only written");
-}
 inline void read_value(JsonReader& reader, std::filesystem::path& value) { value = reader.read_string(); }
 
 template <std::integral T>
@@ -238,64 +228,80 @@ void write_value(JsonWriter& writer, const Map& map) {
 
 namespace records {
 
-template <class T, std::size_t index>
+// The name of a type or a member, as the compiler writes it at the end of "[with auto it =
+// &tallowick::WowClient::id]".
+constexpr std::string_view last_name(std::string_view signature) {
+    signature = signature.substr(0, signature.find_last_of(']'));
+    signature = signature.substr(signature.find(" = ") + 3);
+    signature = signature.substr(0, signature.find_first_of(";)"));
+    if (signature.ends_with('>')) signature = signature.substr(0, signature.find('<'));
+    return signature.substr(signature.find_last_of(": &") + 1);
+}
+template <class It>
+constexpr auto name_of_type() {
+    return last_name(__PRETTY_FUNCTION__);
+}
+template <auto it>
+constexpr auto name_of_member() {
+    auto name = last_name(__PRETTY_FUNCTION__);
+    if (name.ends_with('_')) name.remove_suffix(1);
+    return name;
+}
+
+template <class T, auto member, Words words>
 struct MemberOf {
-    static constexpr auto field = std::get<index>(describe(Type<T>{}).fields);
-    using Value = std::remove_reference_t<decltype(std::declval<T&>().*field.member)>;
+    using Value = std::remove_reference_t<decltype(std::declval<T&>().*member)>;
     static constexpr bool optional = isOptional<Value>;
-    static constexpr bool hidden = (field.words & secret) != 0;
-    static constexpr bool mayBeLeftOut = (field.words & left_out) != 0;
+    static constexpr bool hidden = (words & secret) != 0;
 
     static void read(JsonReader& reader, void* owner) {
-        Value& value = static_cast<T*>(owner)->*field.member;
+        Value& value = static_cast<T*>(owner)->*member;
         if constexpr (!hidden) {
             read_value(reader, value);
         } else if (!optional || !reader.take_null()) {
-            std::string plain = read_secret(reader);  // empty when it cannot be read back
+            std::string plain = read_secret(reader, name_of_member<member>());
             if (!optional || !plain.empty()) value = std::move(plain);
         }
     }
 
     static void write(JsonWriter& writer, const void* owner) {
-        const Value& value = static_cast<const T*>(owner)->*field.member;
+        const Value& value = static_cast<const T*>(owner)->*member;
         if constexpr (!hidden) {
             write_value(writer, value);
-        } else if constexpr (optional) {
-            value ? write_secret(writer, *value) : writer.null();
         } else {
-            write_secret(writer, value);
+            write_secret(writer, name_of_member<member>(), value);
         }
     }
 
     static bool empty(const void* owner) {
-        const Value& value = static_cast<const T*>(owner)->*field.member;
+        const Value& value = static_cast<const T*>(owner)->*member;
         if constexpr (optional) {
             return !value.has_value();
-        } else if constexpr (mayBeLeftOut) {
-            return value.empty();
         } else {
-            return false;
+            return value.empty();
         }
     }
 
-    static constexpr Row row() {
-        return {field.key, field.words, optional, read, write, mayBeLeftOut ? empty : nullptr};
+    static constexpr ReadRow read_row() { return {name_of_member<member>(), words, optional, read}; }
+    static constexpr WriteRow write_row() {
+        if constexpr ((words & left_out) != 0) return {name_of_member<member>(), write, empty};
+        return {name_of_member<member>(), write, nullptr};
     }
 };
 
-template <class T, std::size_t... indices>
-constexpr std::array<Row, sizeof...(indices)> rows(std::index_sequence<indices...>) {
-    return {MemberOf<T, indices>::row()...};
+template <class T, auto... members, std::size_t... index>
+constexpr auto read_rows(Record<members...>, std::index_sequence<index...>) {
+    static_assert(sizeof...(members) <= 64, "the fields met so far are kept in 64 bits");
+    constexpr auto words = describe(Type<T>{}).words;
+    return std::array{MemberOf<T, members, words[index]>::read_row()...};
 }
-
+template <class T, auto... members, std::size_t... index>
+constexpr auto write_rows(Record<members...>, std::index_sequence<index...>) {
+    constexpr auto words = describe(Type<T>{}).words;
+    return std::array{MemberOf<T, members, words[index]>::write_row()...};
+}
 template <class T>
-const Table& table() {
-    constexpr std::size_t count = std::tuple_size_v<decltype(describe(Type<T>{}).fields)>;
-    static_assert(count <= 64, "the fields met so far are kept in 64 bits");
-    static constexpr auto all = rows<T>(std::make_index_sequence<count>());
-    static constexpr Table table{describe(Type<T>{}).name, all};
-    return table;
-}
+using Places = std::make_index_sequence<describe(Type<T>{}).words.size()>;
 
 }  // namespace records
 
@@ -305,7 +311,8 @@ void read_value(JsonReader& reader, T& value) {
         static constexpr auto texts = describe(Type<T>{}).texts;
         value = static_cast<T>(records::read_choice(reader, texts));
     } else {
-        records::read_record(reader, records::table<T>(), &value);
+        static constexpr auto rows = records::read_rows<T>(describe(Type<T>{}), records::Places<T>());
+        records::read_record(reader, records::name_of_type<T>(), rows, &value);
     }
 }
 
@@ -314,13 +321,14 @@ void write_value(JsonWriter& writer, const T& value) {
     if constexpr (std::is_enum_v<T>) {
         writer.string(text_of(value));
     } else {
-        records::write_record(writer, records::table<T>(), &value);
+        static constexpr auto rows = records::write_rows<T>(describe(Type<T>{}), records::Places<T>());
+        records::write_record(writer, rows, &value);
     }
 }
 
 // Reads a whole JSON text: a file, an answer's body. Throws JsonError.
 template <class T>
-T read_json(std::string_view text, const Secrets* secrets = nullptr) {
+T read_json(std::string_view text, Secrets* secrets = nullptr) {
     JsonReader reader(text, secrets);
     T value{};
     read_value(reader, value);
@@ -330,7 +338,7 @@ T read_json(std::string_view text, const Secrets* secrets = nullptr) {
 
 // The same, but nothing when the text does not read.
 template <class T>
-std::optional<T> try_read_json(std::string_view text, const Secrets* secrets = nullptr) {
+std::optional<T> try_read_json(std::string_view text, Secrets* secrets = nullptr) {
     try {
         return read_json<T>(text, secrets);
     } catch (const JsonError&) {
@@ -346,7 +354,7 @@ std::string write_json(const T& value) {
 }
 
 template <class T>
-std::string write_pretty_json(const T& value, const Secrets* secrets = nullptr) {
+std::string write_pretty_json(const T& value, Secrets* secrets = nullptr) {
     JsonWriter writer(true, secrets);
     write_value(writer, value);
     return writer.take();

@@ -32,10 +32,9 @@ struct AddonScreenshot {
 };
 
 constexpr auto describe(Type<AddonScreenshot>) {
-    return record("AddonScreenshot",
-        field("title", &AddonScreenshot::title, mayBeNull),
-        field("thumbnailUrl", &AddonScreenshot::thumbnailUrl, mayBeNull),
-        field("url", &AddonScreenshot::url, mayBeNull));
+    return record(field<&AddonScreenshot::title>(mayBeNull),
+        field<&AddonScreenshot::thumbnailUrl>(mayBeNull),
+        field<&AddonScreenshot::url>(mayBeNull));
 }
 
 // Leaves out pictures without an address. One without a small picture shows the large one.
@@ -49,11 +48,10 @@ struct AddonFileEntry {
 };
 
 constexpr auto describe(Type<AddonFileEntry>) {
-    return record("AddonFileEntry",
-        field("fileId", &AddonFileEntry::fileId),
-        field("displayName", &AddonFileEntry::displayName),
-        field("gameVersion", &AddonFileEntry::gameVersion),
-        field("releaseType", &AddonFileEntry::releaseType));
+    return record(field<&AddonFileEntry::fileId>,
+        field<&AddonFileEntry::displayName>,
+        field<&AddonFileEntry::gameVersion>,
+        field<&AddonFileEntry::releaseType>);
 }
 
 // What hits and details have in common.
@@ -83,25 +81,24 @@ struct AddonSearchResult : CatalogueAddon {
 };
 
 constexpr auto describe(Type<AddonSearchResult>) {
-    return record("AddonSearchResult",
-        field("provider", &AddonSearchResult::provider),
-        field("externalId", &AddonSearchResult::externalId),
-        field("name", &AddonSearchResult::name),
-        field("author", &AddonSearchResult::author),
-        field("summary", &AddonSearchResult::summary),
-        field("downloadCount", &AddonSearchResult::downloadCount),
-        field("thumbnailUrl", &AddonSearchResult::thumbnailUrl),
-        field("websiteUrl", &AddonSearchResult::websiteUrl),
-        field("manualDownloadUrl", &AddonSearchResult::manualDownloadUrl),
-        field("sourceUrl", &AddonSearchResult::sourceUrl),
-        field("latestVersion", &AddonSearchResult::latestVersion),
-        field("latestFileId", &AddonSearchResult::latestFileId),
-        field("allowModDistribution", &AddonSearchResult::allowModDistribution),
-        field("installed", &AddonSearchResult::installed),
-        field("categories", &AddonSearchResult::categories),
-        field("gameVersions", &AddonSearchResult::gameVersions),
-        field("lastUpdated", &AddonSearchResult::lastUpdated),
-        field("screenshots", &AddonSearchResult::screenshots));
+    return record(field<&AddonSearchResult::provider>,
+        field<&AddonSearchResult::externalId>,
+        field<&AddonSearchResult::name>,
+        field<&AddonSearchResult::author>,
+        field<&AddonSearchResult::summary>,
+        field<&AddonSearchResult::downloadCount>,
+        field<&AddonSearchResult::thumbnailUrl>,
+        field<&AddonSearchResult::websiteUrl>,
+        field<&AddonSearchResult::manualDownloadUrl>,
+        field<&AddonSearchResult::sourceUrl>,
+        field<&AddonSearchResult::latestVersion>,
+        field<&AddonSearchResult::latestFileId>,
+        field<&AddonSearchResult::allowModDistribution>,
+        field<&AddonSearchResult::installed>,
+        field<&AddonSearchResult::categories>,
+        field<&AddonSearchResult::gameVersions>,
+        field<&AddonSearchResult::lastUpdated>,
+        field<&AddonSearchResult::screenshots>);
 }
 
 struct AddonDetails : CatalogueAddon {
@@ -110,26 +107,25 @@ struct AddonDetails : CatalogueAddon {
 };
 
 constexpr auto describe(Type<AddonDetails>) {
-    return record("AddonDetails",
-        field("provider", &AddonDetails::provider),
-        field("externalId", &AddonDetails::externalId),
-        field("name", &AddonDetails::name),
-        field("author", &AddonDetails::author),
-        field("summary", &AddonDetails::summary),
-        field("description", &AddonDetails::description),
-        field("downloadCount", &AddonDetails::downloadCount),
-        field("thumbnailUrl", &AddonDetails::thumbnailUrl),
-        field("websiteUrl", &AddonDetails::websiteUrl),
-        field("manualDownloadUrl", &AddonDetails::manualDownloadUrl),
-        field("sourceUrl", &AddonDetails::sourceUrl),
-        field("lastUpdated", &AddonDetails::lastUpdated),
-        field("categories", &AddonDetails::categories),
-        field("gameVersions", &AddonDetails::gameVersions),
-        field("screenshots", &AddonDetails::screenshots),
-        field("allowModDistribution", &AddonDetails::allowModDistribution),
-        field("latestVersion", &AddonDetails::latestVersion),
-        field("latestFileId", &AddonDetails::latestFileId),
-        field("files", &AddonDetails::files));
+    return record(field<&AddonDetails::provider>,
+        field<&AddonDetails::externalId>,
+        field<&AddonDetails::name>,
+        field<&AddonDetails::author>,
+        field<&AddonDetails::summary>,
+        field<&AddonDetails::description>,
+        field<&AddonDetails::downloadCount>,
+        field<&AddonDetails::thumbnailUrl>,
+        field<&AddonDetails::websiteUrl>,
+        field<&AddonDetails::manualDownloadUrl>,
+        field<&AddonDetails::sourceUrl>,
+        field<&AddonDetails::lastUpdated>,
+        field<&AddonDetails::categories>,
+        field<&AddonDetails::gameVersions>,
+        field<&AddonDetails::screenshots>,
+        field<&AddonDetails::allowModDistribution>,
+        field<&AddonDetails::latestVersion>,
+        field<&AddonDetails::latestFileId>,
+        field<&AddonDetails::files>);
 }
 
 }  // namespace tallowick

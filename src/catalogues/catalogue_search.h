@@ -14,9 +14,7 @@ struct AddonSearchProgress {
 };
 
 constexpr auto describe(Type<AddonSearchProgress>) {
-    return record("AddonSearchProgress",
-        field("key", &AddonSearchProgress::key),
-        field("results", &AddonSearchProgress::results));
+    return record(field<&AddonSearchProgress::key>, field<&AddonSearchProgress::results>);
 }
 
 // Finds add-ons by name, or the one whose GitHub or CurseForge address was pasted. `provider` is "all",

@@ -21,9 +21,7 @@ struct ProxiedKeyResponse {
     std::optional<std::string> token;
 };
 
-constexpr auto describe(Type<ProxiedKeyResponse>) {
-    return record("ProxiedKeyResponse", field("token", &ProxiedKeyResponse::token));
-}
+constexpr auto describe(Type<ProxiedKeyResponse>) { return record(field<&ProxiedKeyResponse::token>); }
 
 std::string fetch_proxied_curseforge_key(HttpClient& http) {
     constexpr auto noKey =

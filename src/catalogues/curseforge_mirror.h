@@ -18,35 +18,27 @@ struct CfCompatCategory {
 };
 
 constexpr auto describe(Type<CfCompatCategory>) {
-    return record("CfCompatCategory",
-        field("id", &CfCompatCategory::id),
-        field("name", &CfCompatCategory::name),
-        field("slug", &CfCompatCategory::slug));
+    return record(
+        field<&CfCompatCategory::id>, field<&CfCompatCategory::name>, field<&CfCompatCategory::slug>);
 }
 
 struct CfCompatAuthor {
     std::string name;
 };
 
-constexpr auto describe(Type<CfCompatAuthor>) {
-    return record("CfCompatAuthor", field("name", &CfCompatAuthor::name));
-}
+constexpr auto describe(Type<CfCompatAuthor>) { return record(field<&CfCompatAuthor::name>); }
 
 struct CfCompatLogo {
     std::string thumbnailUrl;
 };
 
-constexpr auto describe(Type<CfCompatLogo>) {
-    return record("CfCompatLogo", field("thumbnailUrl", &CfCompatLogo::thumbnailUrl));
-}
+constexpr auto describe(Type<CfCompatLogo>) { return record(field<&CfCompatLogo::thumbnailUrl>); }
 
 struct CfCompatLinks {
     std::string websiteUrl;
 };
 
-constexpr auto describe(Type<CfCompatLinks>) {
-    return record("CfCompatLinks", field("websiteUrl", &CfCompatLinks::websiteUrl));
-}
+constexpr auto describe(Type<CfCompatLinks>) { return record(field<&CfCompatLinks::websiteUrl>); }
 
 struct CfCompatFileIndex {
     std::string gameVersion;
@@ -57,12 +49,11 @@ struct CfCompatFileIndex {
 };
 
 constexpr auto describe(Type<CfCompatFileIndex>) {
-    return record("CfCompatFileIndex",
-        field("gameVersion", &CfCompatFileIndex::gameVersion),
-        field("fileId", &CfCompatFileIndex::fileId),
-        field("filename", &CfCompatFileIndex::filename),
-        field("releaseType", &CfCompatFileIndex::releaseType),
-        field("gameVersionTypeId", &CfCompatFileIndex::gameVersionTypeId, needed_in_array));
+    return record(field<&CfCompatFileIndex::gameVersion>,
+        field<&CfCompatFileIndex::fileId>,
+        field<&CfCompatFileIndex::filename>,
+        field<&CfCompatFileIndex::releaseType>,
+        field<&CfCompatFileIndex::gameVersionTypeId>(needed_in_array));
 }
 
 struct CfCompatMod {
@@ -83,21 +74,20 @@ struct CfCompatMod {
 };
 
 constexpr auto describe(Type<CfCompatMod>) {
-    return record("CfCompatMod",
-        field("id", &CfCompatMod::id),
-        field("name", &CfCompatMod::name),
-        field("slug", &CfCompatMod::slug),
-        field("summary", &CfCompatMod::summary),
-        field("downloadCount", &CfCompatMod::downloadCount),
-        field("authors", &CfCompatMod::authors, or_default),
-        field("categories", &CfCompatMod::categories, or_default),
-        field("logo", &CfCompatMod::logo, needed_in_array),
-        field("links", &CfCompatMod::links, needed_in_array),
-        field("dateModified", &CfCompatMod::dateModified, needed_in_array),
-        field("latestFilesIndexes", &CfCompatMod::latestFilesIndexes, or_default),
-        field("searchScore", &CfCompatMod::searchScore, or_default),
-        field("provider", &CfCompatMod::provider, or_default),
-        field("mirrored", &CfCompatMod::mirrored, or_default));
+    return record(field<&CfCompatMod::id>,
+        field<&CfCompatMod::name>,
+        field<&CfCompatMod::slug>,
+        field<&CfCompatMod::summary>,
+        field<&CfCompatMod::downloadCount>,
+        field<&CfCompatMod::authors>(or_default),
+        field<&CfCompatMod::categories>(or_default),
+        field<&CfCompatMod::logo>(needed_in_array),
+        field<&CfCompatMod::links>(needed_in_array),
+        field<&CfCompatMod::dateModified>(needed_in_array),
+        field<&CfCompatMod::latestFilesIndexes>(or_default),
+        field<&CfCompatMod::searchScore>(or_default),
+        field<&CfCompatMod::provider>(or_default),
+        field<&CfCompatMod::mirrored>(or_default));
 }
 
 // The address in TALLOWICK_CF_MIRROR_URL, else the built-in server's. Read anew for each request.

@@ -20,7 +20,7 @@ struct ApiResponse {
 
 template <class Data>
 constexpr auto describe(Type<ApiResponse<Data>>) {
-    return record("ApiResponse", field("data", &ApiResponse<Data>::data));
+    return record(field<&ApiResponse<Data>::data>);
 }
 
 struct CfModule {
@@ -29,7 +29,7 @@ struct CfModule {
 };
 
 constexpr auto describe(Type<CfModule>) {
-    return record("CfModule", field("name", &CfModule::name), field("fingerprint", &CfModule::fingerprint));
+    return record(field<&CfModule::name>, field<&CfModule::fingerprint>);
 }
 
 struct CfDependency {
@@ -38,9 +38,7 @@ struct CfDependency {
 };
 
 constexpr auto describe(Type<CfDependency>) {
-    return record("CfDependency",
-        field("modId", &CfDependency::modId),
-        field("relationType", &CfDependency::relationType));
+    return record(field<&CfDependency::modId>, field<&CfDependency::relationType>);
 }
 
 // One released file of a mod.
@@ -58,17 +56,16 @@ struct CfFile {
 };
 
 constexpr auto describe(Type<CfFile>) {
-    return record("CfFile",
-        field("id", &CfFile::id),
-        field("modId", &CfFile::modId),
-        field("displayName", &CfFile::displayName),
-        field("fileName", &CfFile::fileName),
-        field("releaseType", &CfFile::releaseType),
-        field("downloadUrl", &CfFile::downloadUrl),
-        field("fileDate", &CfFile::fileDate),
-        field("gameVersions", &CfFile::gameVersions, or_default),
-        field("modules", &CfFile::modules, or_default),
-        field("dependencies", &CfFile::dependencies, or_default));
+    return record(field<&CfFile::id>,
+        field<&CfFile::modId>,
+        field<&CfFile::displayName>,
+        field<&CfFile::fileName>,
+        field<&CfFile::releaseType>,
+        field<&CfFile::downloadUrl>,
+        field<&CfFile::fileDate>,
+        field<&CfFile::gameVersions>(or_default),
+        field<&CfFile::modules>(or_default),
+        field<&CfFile::dependencies>(or_default));
 }
 
 // The newest file of a mod for one game version.
@@ -81,12 +78,11 @@ struct CfFileIndex {
 };
 
 constexpr auto describe(Type<CfFileIndex>) {
-    return record("CfFileIndex",
-        field("gameVersion", &CfFileIndex::gameVersion),
-        field("fileId", &CfFileIndex::fileId),
-        field("filename", &CfFileIndex::filename),
-        field("releaseType", &CfFileIndex::releaseType),
-        field("gameVersionTypeId", &CfFileIndex::gameVersionTypeId));
+    return record(field<&CfFileIndex::gameVersion>,
+        field<&CfFileIndex::fileId>,
+        field<&CfFileIndex::filename>,
+        field<&CfFileIndex::releaseType>,
+        field<&CfFileIndex::gameVersionTypeId>);
 }
 
 struct CfLinks {
@@ -95,24 +91,21 @@ struct CfLinks {
 };
 
 constexpr auto describe(Type<CfLinks>) {
-    return record(
-        "CfLinks", field("websiteUrl", &CfLinks::websiteUrl), field("sourceUrl", &CfLinks::sourceUrl));
+    return record(field<&CfLinks::websiteUrl>, field<&CfLinks::sourceUrl>);
 }
 
 struct CfLogo {
     std::optional<std::string> thumbnailUrl;
 };
 
-constexpr auto describe(Type<CfLogo>) {
-    return record("CfLogo", field("thumbnailUrl", &CfLogo::thumbnailUrl));
-}
+constexpr auto describe(Type<CfLogo>) { return record(field<&CfLogo::thumbnailUrl>); }
 
 // An author or a category.
 struct CfNamed {
     std::string name;
 };
 
-constexpr auto describe(Type<CfNamed>) { return record("CfNamed", field("name", &CfNamed::name)); }
+constexpr auto describe(Type<CfNamed>) { return record(field<&CfNamed::name>); }
 
 // One add-on project.
 struct CfMod {
@@ -132,20 +125,19 @@ struct CfMod {
 };
 
 constexpr auto describe(Type<CfMod>) {
-    return record("CfMod",
-        field("id", &CfMod::id),
-        field("name", &CfMod::name),
-        field("slug", &CfMod::slug),
-        field("summary", &CfMod::summary, mayBeNull),
-        field("downloadCount", &CfMod::downloadCount, mayBeNull),
-        field("allowModDistribution", &CfMod::allowModDistribution),
-        field("links", &CfMod::links),
-        field("logo", &CfMod::logo),
-        field("screenshots", &CfMod::screenshots, mayBeNull),
-        field("categories", &CfMod::categories, mayBeNull),
-        field("dateModified", &CfMod::dateModified),
-        field("authors", &CfMod::authors, mayBeNull),
-        field("latestFilesIndexes", &CfMod::latestFilesIndexes, mayBeNull));
+    return record(field<&CfMod::id>,
+        field<&CfMod::name>,
+        field<&CfMod::slug>,
+        field<&CfMod::summary>(mayBeNull),
+        field<&CfMod::downloadCount>(mayBeNull),
+        field<&CfMod::allowModDistribution>,
+        field<&CfMod::links>,
+        field<&CfMod::logo>,
+        field<&CfMod::screenshots>(mayBeNull),
+        field<&CfMod::categories>(mayBeNull),
+        field<&CfMod::dateModified>,
+        field<&CfMod::authors>(mayBeNull),
+        field<&CfMod::latestFilesIndexes>(mayBeNull));
 }
 
 struct CfFingerprintMatch {
@@ -154,8 +146,7 @@ struct CfFingerprintMatch {
 };
 
 constexpr auto describe(Type<CfFingerprintMatch>) {
-    return record(
-        "CfFingerprintMatch", field("id", &CfFingerprintMatch::id), field("file", &CfFingerprintMatch::file));
+    return record(field<&CfFingerprintMatch::id>, field<&CfFingerprintMatch::file>);
 }
 
 struct CfFingerprintResult {
@@ -163,8 +154,7 @@ struct CfFingerprintResult {
 };
 
 constexpr auto describe(Type<CfFingerprintResult>) {
-    return record(
-        "CfFingerprintResult", field("exactMatches", &CfFingerprintResult::exactMatches, or_default));
+    return record(field<&CfFingerprintResult::exactMatches>(or_default));
 }
 
 struct CfVersionType {
@@ -174,10 +164,7 @@ struct CfVersionType {
 };
 
 constexpr auto describe(Type<CfVersionType>) {
-    return record("CfVersionType",
-        field("id", &CfVersionType::id),
-        field("slug", &CfVersionType::slug),
-        field("name", &CfVersionType::name));
+    return record(field<&CfVersionType::id>, field<&CfVersionType::slug>, field<&CfVersionType::name>);
 }
 
 }  // namespace tallowick

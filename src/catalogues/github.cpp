@@ -14,9 +14,7 @@ struct PackagerMetadata {
     std::string flavor;
 };
 
-constexpr auto describe(Type<PackagerMetadata>) {
-    return record("PackagerMetadata", field("flavor", &PackagerMetadata::flavor));
-}
+constexpr auto describe(Type<PackagerMetadata>) { return record(field<&PackagerMetadata::flavor>); }
 
 struct PackagerReleaseEntry {
     std::string filename;
@@ -25,10 +23,9 @@ struct PackagerReleaseEntry {
 };
 
 constexpr auto describe(Type<PackagerReleaseEntry>) {
-    return record("PackagerReleaseEntry",
-        field("filename", &PackagerReleaseEntry::filename),
-        field("nolib", &PackagerReleaseEntry::nolib, mayBeNull),
-        field("metadata", &PackagerReleaseEntry::metadata, mayBeNull));
+    return record(field<&PackagerReleaseEntry::filename>,
+        field<&PackagerReleaseEntry::nolib>(mayBeNull),
+        field<&PackagerReleaseEntry::metadata>(mayBeNull));
 }
 
 struct PackagerReleaseJson {
@@ -36,7 +33,7 @@ struct PackagerReleaseJson {
 };
 
 constexpr auto describe(Type<PackagerReleaseJson>) {
-    return record("PackagerReleaseJson", field("releases", &PackagerReleaseJson::releases, or_default));
+    return record(field<&PackagerReleaseJson::releases>(or_default));
 }
 
 constexpr std::string_view manifestName = "release.json";
@@ -132,8 +129,7 @@ struct GhRepoOwner {
 };
 
 constexpr auto describe(Type<GhRepoOwner>) {
-    return record(
-        "GhRepoOwner", field("login", &GhRepoOwner::login), field("avatar_url", &GhRepoOwner::avatar_url));
+    return record(field<&GhRepoOwner::login>, field<&GhRepoOwner::avatar_url>);
 }
 
 struct GhRepoItem {
@@ -147,14 +143,13 @@ struct GhRepoItem {
 };
 
 constexpr auto describe(Type<GhRepoItem>) {
-    return record("GhRepoItem",
-        field("full_name", &GhRepoItem::full_name),
-        field("name", &GhRepoItem::name),
-        field("description", &GhRepoItem::description),
-        field("html_url", &GhRepoItem::html_url),
-        field("stargazers_count", &GhRepoItem::stargazers_count, or_default),
-        field("pushed_at", &GhRepoItem::pushed_at),
-        field("owner", &GhRepoItem::owner));
+    return record(field<&GhRepoItem::full_name>,
+        field<&GhRepoItem::name>,
+        field<&GhRepoItem::description>,
+        field<&GhRepoItem::html_url>,
+        field<&GhRepoItem::stargazers_count>(or_default),
+        field<&GhRepoItem::pushed_at>,
+        field<&GhRepoItem::owner>);
 }
 
 struct GhRepoSearchResponse {
@@ -162,7 +157,7 @@ struct GhRepoSearchResponse {
 };
 
 constexpr auto describe(Type<GhRepoSearchResponse>) {
-    return record("GhRepoSearchResponse", field("items", &GhRepoSearchResponse::items, or_default));
+    return record(field<&GhRepoSearchResponse::items>(or_default));
 }
 
 AddonSearchResult repository_search_result(GhRepoItem item) {

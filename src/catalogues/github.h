@@ -24,9 +24,7 @@ struct GhAsset {
 };
 
 constexpr auto describe(Type<GhAsset>) {
-    return record("GhAsset",
-        field("name", &GhAsset::name),
-        field("browser_download_url", &GhAsset::browser_download_url));
+    return record(field<&GhAsset::name>, field<&GhAsset::browser_download_url>);
 }
 
 struct GhRelease {
@@ -37,11 +35,10 @@ struct GhRelease {
 };
 
 constexpr auto describe(Type<GhRelease>) {
-    return record("GhRelease",
-        field("tag_name", &GhRelease::tag_name),
-        field("html_url", &GhRelease::html_url),
-        field("body", &GhRelease::body),
-        field("assets", &GhRelease::assets, or_default));
+    return record(field<&GhRelease::tag_name>,
+        field<&GhRelease::html_url>,
+        field<&GhRelease::body>,
+        field<&GhRelease::assets>(or_default));
 }
 
 // The archive to install from a repository's latest release.

@@ -25,16 +25,15 @@ struct TukuiEntry {
 };
 
 constexpr auto describe(Type<TukuiEntry>) {
-    return record("TukuiEntry",
-        field("name", &TukuiEntry::name),
-        field("version", &TukuiEntry::version),
-        field("url", &TukuiEntry::url),
-        field("author", &TukuiEntry::author),
-        field("web_url", &TukuiEntry::web_url),
-        field("small_desc", &TukuiEntry::small_desc),
-        field("desc", &TukuiEntry::desc),
-        field("last_update", &TukuiEntry::last_update),
-        field("patch", &TukuiEntry::patch, mayBeNull));
+    return record(field<&TukuiEntry::name>,
+        field<&TukuiEntry::version>,
+        field<&TukuiEntry::url>,
+        field<&TukuiEntry::author>,
+        field<&TukuiEntry::web_url>,
+        field<&TukuiEntry::small_desc>,
+        field<&TukuiEntry::desc>,
+        field<&TukuiEntry::last_update>,
+        field<&TukuiEntry::patch>(mayBeNull));
 }
 
 // Throws a Failure with the sentence for the player.

@@ -37,16 +37,15 @@ struct WowiEntry : WowiAddon {
 };
 
 constexpr auto describe(Type<WowiEntry>) {
-    return record("WowiEntry",
-        field("id", &WowiEntry::id),
-        field("categoryId", &WowiEntry::categoryId, mayBeNull),
-        field("title", &WowiEntry::title, mayBeNull),
-        field("author", &WowiEntry::author, mayBeNull),
-        field("version", &WowiEntry::version, mayBeNull),
-        field("lastUpdate", &WowiEntry::lastUpdate),
-        field("fileInfoUri", &WowiEntry::fileInfoUri, mayBeNull),
-        field("downloads", &WowiEntry::downloads, mayBeNull),
-        field("gameVersions", &WowiEntry::gameVersions, mayBeNull));
+    return record(field<&WowiEntry::id>,
+        field<&WowiEntry::categoryId>(mayBeNull),
+        field<&WowiEntry::title>(mayBeNull),
+        field<&WowiEntry::author>(mayBeNull),
+        field<&WowiEntry::version>(mayBeNull),
+        field<&WowiEntry::lastUpdate>,
+        field<&WowiEntry::fileInfoUri>(mayBeNull),
+        field<&WowiEntry::downloads>(mayBeNull),
+        field<&WowiEntry::gameVersions>(mayBeNull));
 }
 
 struct WowiImage {
@@ -56,10 +55,9 @@ struct WowiImage {
 };
 
 constexpr auto describe(Type<WowiImage>) {
-    return record("WowiImage",
-        field("thumbUrl", &WowiImage::thumbUrl, mayBeNull),
-        field("imageUrl", &WowiImage::imageUrl, mayBeNull),
-        field("description", &WowiImage::description, mayBeNull));
+    return record(field<&WowiImage::thumbUrl>(mayBeNull),
+        field<&WowiImage::imageUrl>(mayBeNull),
+        field<&WowiImage::description>(mayBeNull));
 }
 
 struct WowiFileDetail : WowiAddon {
@@ -69,15 +67,14 @@ struct WowiFileDetail : WowiAddon {
 };
 
 constexpr auto describe(Type<WowiFileDetail>) {
-    return record("WowiFileDetail",
-        field("id", &WowiFileDetail::id),
-        field("title", &WowiFileDetail::title, mayBeNull),
-        field("author", &WowiFileDetail::author, mayBeNull),
-        field("version", &WowiFileDetail::version, mayBeNull),
-        field("downloadUri", &WowiFileDetail::downloadUri),
-        field("description", &WowiFileDetail::description, mayBeNull),
-        field("lastUpdate", &WowiFileDetail::lastUpdate),
-        field("images", &WowiFileDetail::images, mayBeNull));
+    return record(field<&WowiFileDetail::id>,
+        field<&WowiFileDetail::title>(mayBeNull),
+        field<&WowiFileDetail::author>(mayBeNull),
+        field<&WowiFileDetail::version>(mayBeNull),
+        field<&WowiFileDetail::downloadUri>,
+        field<&WowiFileDetail::description>(mayBeNull),
+        field<&WowiFileDetail::lastUpdate>,
+        field<&WowiFileDetail::images>(mayBeNull));
 }
 
 // The catalogue, kept from its first reading until the program ends. Every reader shares the same list.

@@ -18,10 +18,9 @@ struct CombatLogPreview {
 };
 
 constexpr auto describe(Type<CombatLogPreview>) {
-    return record("CombatLogPreview",
-        field("sourcePath", &CombatLogPreview::sourcePath),
-        field("overview", &CombatLogPreview::overview),
-        field("fights", &CombatLogPreview::fights));
+    return record(field<&CombatLogPreview::sourcePath>,
+        field<&CombatLogPreview::overview>,
+        field<&CombatLogPreview::fights>);
 }
 
 // `flavor` is the text that stands for the client's flavor.

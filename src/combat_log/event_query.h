@@ -26,17 +26,16 @@ struct EventRow {
 };
 
 constexpr auto describe(Type<EventRow>) {
-    return record("EventRow",
-        field("lineNo", &EventRow::lineNo),
-        field("timestamp", &EventRow::timestamp),
-        field("subevent", &EventRow::subevent),
-        field("sourceName", &EventRow::sourceName),
-        field("destName", &EventRow::destName),
-        field("spellId", &EventRow::spellId),
-        field("spellName", &EventRow::spellName),
-        field("amount", &EventRow::amount),
-        field("detail", &EventRow::detail),
-        field("rawLine", &EventRow::rawLine));
+    return record(field<&EventRow::lineNo>,
+        field<&EventRow::timestamp>,
+        field<&EventRow::subevent>,
+        field<&EventRow::sourceName>,
+        field<&EventRow::destName>,
+        field<&EventRow::spellId>,
+        field<&EventRow::spellName>,
+        field<&EventRow::amount>,
+        field<&EventRow::detail>,
+        field<&EventRow::rawLine>);
 }
 
 struct EventPage {
@@ -48,12 +47,11 @@ struct EventPage {
 };
 
 constexpr auto describe(Type<EventPage>) {
-    return record("EventPage",
-        field("hasRawLog", &EventPage::hasRawLog),
-        field("totalMatched", &EventPage::totalMatched),
-        field("offset", &EventPage::offset),
-        field("limit", &EventPage::limit),
-        field("events", &EventPage::events));
+    return record(field<&EventPage::hasRawLog>,
+        field<&EventPage::totalMatched>,
+        field<&EventPage::offset>,
+        field<&EventPage::limit>,
+        field<&EventPage::events>);
 }
 
 struct EventQuery {

@@ -30,20 +30,19 @@ struct AbilityRow {
 };
 
 constexpr auto describe(Type<AbilityRow>) {
-    return record("AbilityRow",
-        field("spellId", &AbilityRow::spellId),
-        field("name", &AbilityRow::name),
-        field("total", &AbilityRow::total),
-        field("overheal", &AbilityRow::overheal),
-        field("hits", &AbilityRow::hits),
-        field("crits", &AbilityRow::crits),
-        field("glancing", &AbilityRow::glancing),
-        field("crushing", &AbilityRow::crushing),
-        field("misses", &AbilityRow::misses),
-        field("dodges", &AbilityRow::dodges),
-        field("parries", &AbilityRow::parries),
-        field("maxHit", &AbilityRow::maxHit),
-        field("isPet", &AbilityRow::isPet));
+    return record(field<&AbilityRow::spellId>,
+        field<&AbilityRow::name>,
+        field<&AbilityRow::total>,
+        field<&AbilityRow::overheal>,
+        field<&AbilityRow::hits>,
+        field<&AbilityRow::crits>,
+        field<&AbilityRow::glancing>,
+        field<&AbilityRow::crushing>,
+        field<&AbilityRow::misses>,
+        field<&AbilityRow::dodges>,
+        field<&AbilityRow::parries>,
+        field<&AbilityRow::maxHit>,
+        field<&AbilityRow::isPet>);
 }
 
 // One aura of one player in one fight. Percentages run from 0 to 100 everywhere.
@@ -57,13 +56,12 @@ struct BuffRow {
 };
 
 constexpr auto describe(Type<BuffRow>) {
-    return record("BuffRow",
-        field("spellId", &BuffRow::spellId),
-        field("name", &BuffRow::name),
-        field("uptimePct", &BuffRow::uptimePct),
-        field("applications", &BuffRow::applications),
-        field("isConsumable", &BuffRow::isConsumable),
-        field("isWorldBuff", &BuffRow::isWorldBuff));
+    return record(field<&BuffRow::spellId>,
+        field<&BuffRow::name>,
+        field<&BuffRow::uptimePct>,
+        field<&BuffRow::applications>,
+        field<&BuffRow::isConsumable>,
+        field<&BuffRow::isWorldBuff>);
 }
 
 // A blow or a heal ("dmg", "heal") that a player received before dying.
@@ -80,16 +78,15 @@ struct DeathEvent {
 };
 
 constexpr auto describe(Type<DeathEvent>) {
-    return record("DeathEvent",
-        field("offsetMs", &DeathEvent::offsetMs),
-        field("kind", &DeathEvent::kind),
-        field("sourceName", &DeathEvent::sourceName),
-        field("abilityName", &DeathEvent::abilityName),
-        field("spellId", &DeathEvent::spellId),
-        field("amount", &DeathEvent::amount),
-        field("overkill", &DeathEvent::overkill),
-        field("crit", &DeathEvent::crit),
-        field("crushing", &DeathEvent::crushing));
+    return record(field<&DeathEvent::offsetMs>,
+        field<&DeathEvent::kind>,
+        field<&DeathEvent::sourceName>,
+        field<&DeathEvent::abilityName>,
+        field<&DeathEvent::spellId>,
+        field<&DeathEvent::amount>,
+        field<&DeathEvent::overkill>,
+        field<&DeathEvent::crit>,
+        field<&DeathEvent::crushing>);
 }
 
 struct DeathRecord {
@@ -103,14 +100,13 @@ struct DeathRecord {
 };
 
 constexpr auto describe(Type<DeathRecord>) {
-    return record("DeathRecord",
-        field("playerName", &DeathRecord::playerName),
-        field("playerClass", &DeathRecord::playerClass),
-        field("offsetMs", &DeathRecord::offsetMs),
-        field("killingSource", &DeathRecord::killingSource),
-        field("killingAbility", &DeathRecord::killingAbility),
-        field("killingAmount", &DeathRecord::killingAmount),
-        field("events", &DeathRecord::events));
+    return record(field<&DeathRecord::playerName>,
+        field<&DeathRecord::playerClass>,
+        field<&DeathRecord::offsetMs>,
+        field<&DeathRecord::killingSource>,
+        field<&DeathRecord::killingAbility>,
+        field<&DeathRecord::killingAmount>,
+        field<&DeathRecord::events>);
 }
 
 // An "interrupt" or a "dispel".
@@ -124,13 +120,12 @@ struct MechanicEvent {
 };
 
 constexpr auto describe(Type<MechanicEvent>) {
-    return record("MechanicEvent",
-        field("offsetMs", &MechanicEvent::offsetMs),
-        field("kind", &MechanicEvent::kind),
-        field("actorName", &MechanicEvent::actorName),
-        field("actorClass", &MechanicEvent::actorClass),
-        field("targetName", &MechanicEvent::targetName),
-        field("extraSpellName", &MechanicEvent::extraSpellName));
+    return record(field<&MechanicEvent::offsetMs>,
+        field<&MechanicEvent::kind>,
+        field<&MechanicEvent::actorName>,
+        field<&MechanicEvent::actorClass>,
+        field<&MechanicEvent::targetName>,
+        field<&MechanicEvent::extraSpellName>);
 }
 
 // Advice on one fight: "high", "medium" or "good". Without a target player it is for the whole raid.
@@ -144,13 +139,12 @@ struct CoachTip {
 };
 
 constexpr auto describe(Type<CoachTip>) {
-    return record("CoachTip",
-        field("severity", &CoachTip::severity),
-        field("category", &CoachTip::category),
-        field("targetPlayer", &CoachTip::targetPlayer),
-        field("title", &CoachTip::title),
-        field("detail", &CoachTip::detail),
-        field("marketQuery", &CoachTip::marketQuery, left_out));
+    return record(field<&CoachTip::severity>,
+        field<&CoachTip::category>,
+        field<&CoachTip::targetPlayer>,
+        field<&CoachTip::title>,
+        field<&CoachTip::detail>,
+        field<&CoachTip::marketQuery>(left_out));
 }
 
 struct PlayerSummary {
@@ -185,35 +179,34 @@ struct PlayerSummary {
 };
 
 constexpr auto describe(Type<PlayerSummary>) {
-    return record("PlayerSummary",
-        field("guid", &PlayerSummary::guid),
-        field("name", &PlayerSummary::name),
-        field("realm", &PlayerSummary::realm),
-        field("className", &PlayerSummary::className),
-        field("specName", &PlayerSummary::specName),
-        field("role", &PlayerSummary::role),
-        field("damageDone", &PlayerSummary::damageDone),
-        field("dps", &PlayerSummary::dps),
-        field("damagePct", &PlayerSummary::damagePct),
-        field("healingDone", &PlayerSummary::healingDone),
-        field("rawHealing", &PlayerSummary::rawHealing),
-        field("overhealPct", &PlayerSummary::overhealPct),
-        field("hps", &PlayerSummary::hps),
-        field("damageTaken", &PlayerSummary::damageTaken),
-        field("deaths", &PlayerSummary::deaths),
-        field("casts", &PlayerSummary::casts),
-        field("cpm", &PlayerSummary::cpm),
-        field("activeTimeMs", &PlayerSummary::activeTimeMs),
-        field("activePct", &PlayerSummary::activePct),
-        field("interrupts", &PlayerSummary::interrupts),
-        field("dispels", &PlayerSummary::dispels),
-        field("parsePct", &PlayerSummary::parsePct),
-        field("consumables", &PlayerSummary::consumables),
-        field("worldBuffs", &PlayerSummary::worldBuffs),
-        field("damageAbilities", &PlayerSummary::damageAbilities),
-        field("healingAbilities", &PlayerSummary::healingAbilities),
-        field("damageTakenAbilities", &PlayerSummary::damageTakenAbilities),
-        field("buffs", &PlayerSummary::buffs));
+    return record(field<&PlayerSummary::guid>,
+        field<&PlayerSummary::name>,
+        field<&PlayerSummary::realm>,
+        field<&PlayerSummary::className>,
+        field<&PlayerSummary::specName>,
+        field<&PlayerSummary::role>,
+        field<&PlayerSummary::damageDone>,
+        field<&PlayerSummary::dps>,
+        field<&PlayerSummary::damagePct>,
+        field<&PlayerSummary::healingDone>,
+        field<&PlayerSummary::rawHealing>,
+        field<&PlayerSummary::overhealPct>,
+        field<&PlayerSummary::hps>,
+        field<&PlayerSummary::damageTaken>,
+        field<&PlayerSummary::deaths>,
+        field<&PlayerSummary::casts>,
+        field<&PlayerSummary::cpm>,
+        field<&PlayerSummary::activeTimeMs>,
+        field<&PlayerSummary::activePct>,
+        field<&PlayerSummary::interrupts>,
+        field<&PlayerSummary::dispels>,
+        field<&PlayerSummary::parsePct>,
+        field<&PlayerSummary::consumables>,
+        field<&PlayerSummary::worldBuffs>,
+        field<&PlayerSummary::damageAbilities>,
+        field<&PlayerSummary::healingAbilities>,
+        field<&PlayerSummary::damageTakenAbilities>,
+        field<&PlayerSummary::buffs>);
 }
 
 // The headline of one fight. The line numbers are those that the event query counts.
@@ -236,22 +229,21 @@ struct FightSummary {
 };
 
 constexpr auto describe(Type<FightSummary>) {
-    return record("FightSummary",
-        field("fightId", &FightSummary::fightId),
-        field("encounterId", &FightSummary::encounterId),
-        field("name", &FightSummary::name),
-        field("isBoss", &FightSummary::isBoss),
-        field("kill", &FightSummary::kill),
-        field("startOffsetMs", &FightSummary::startOffsetMs),
-        field("durationMs", &FightSummary::durationMs),
-        field("raidSize", &FightSummary::raidSize),
-        field("raidDps", &FightSummary::raidDps),
-        field("raidHps", &FightSummary::raidHps),
-        field("totalDamage", &FightSummary::totalDamage),
-        field("totalHealing", &FightSummary::totalHealing),
-        field("deathsCount", &FightSummary::deathsCount),
-        field("rawStartLine", &FightSummary::rawStartLine),
-        field("rawEndLine", &FightSummary::rawEndLine));
+    return record(field<&FightSummary::fightId>,
+        field<&FightSummary::encounterId>,
+        field<&FightSummary::name>,
+        field<&FightSummary::isBoss>,
+        field<&FightSummary::kill>,
+        field<&FightSummary::startOffsetMs>,
+        field<&FightSummary::durationMs>,
+        field<&FightSummary::raidSize>,
+        field<&FightSummary::raidDps>,
+        field<&FightSummary::raidHps>,
+        field<&FightSummary::totalDamage>,
+        field<&FightSummary::totalHealing>,
+        field<&FightSummary::deathsCount>,
+        field<&FightSummary::rawStartLine>,
+        field<&FightSummary::rawEndLine>);
 }
 
 struct ReplayBounds {
@@ -263,12 +255,11 @@ struct ReplayBounds {
 };
 
 constexpr auto describe(Type<ReplayBounds>) {
-    return record("ReplayBounds",
-        field("uiMapId", &ReplayBounds::uiMapId),
-        field("minX", &ReplayBounds::minX),
-        field("maxX", &ReplayBounds::maxX),
-        field("minY", &ReplayBounds::minY),
-        field("maxY", &ReplayBounds::maxY));
+    return record(field<&ReplayBounds::uiMapId>,
+        field<&ReplayBounds::minX>,
+        field<&ReplayBounds::maxX>,
+        field<&ReplayBounds::minY>,
+        field<&ReplayBounds::maxY>);
 }
 
 // Where a unit stood in one frame.
@@ -283,14 +274,13 @@ struct ReplayActorSample {
 };
 
 constexpr auto describe(Type<ReplayActorSample>) {
-    return record("ReplayActorSample",
-        field("actorName", &ReplayActorSample::actorName),
-        field("className", &ReplayActorSample::className),
-        field("role", &ReplayActorSample::role),
-        field("isBoss", &ReplayActorSample::isBoss),
-        field("x", &ReplayActorSample::x),
-        field("y", &ReplayActorSample::y),
-        field("hpPct", &ReplayActorSample::hpPct));
+    return record(field<&ReplayActorSample::actorName>,
+        field<&ReplayActorSample::className>,
+        field<&ReplayActorSample::role>,
+        field<&ReplayActorSample::isBoss>,
+        field<&ReplayActorSample::x>,
+        field<&ReplayActorSample::y>,
+        field<&ReplayActorSample::hpPct>);
 }
 
 struct ReplayFrame {
@@ -299,8 +289,7 @@ struct ReplayFrame {
 };
 
 constexpr auto describe(Type<ReplayFrame>) {
-    return record(
-        "ReplayFrame", field("offsetMs", &ReplayFrame::offsetMs), field("samples", &ReplayFrame::samples));
+    return record(field<&ReplayFrame::offsetMs>, field<&ReplayFrame::samples>);
 }
 
 struct FightDetail {
@@ -317,17 +306,16 @@ struct FightDetail {
 };
 
 constexpr auto describe(Type<FightDetail>) {
-    return record("FightDetail",
-        field("summary", &FightDetail::summary),
-        field("bucketSec", &FightDetail::bucketSec),
-        field("timelineDps", &FightDetail::timelineDps),
-        field("timelineHps", &FightDetail::timelineHps),
-        field("players", &FightDetail::players),
-        field("deaths", &FightDetail::deaths),
-        field("mechanics", &FightDetail::mechanics),
-        field("coachTips", &FightDetail::coachTips),
-        field("replayBounds", &FightDetail::replayBounds),
-        field("replayFrames", &FightDetail::replayFrames));
+    return record(field<&FightDetail::summary>,
+        field<&FightDetail::bucketSec>,
+        field<&FightDetail::timelineDps>,
+        field<&FightDetail::timelineHps>,
+        field<&FightDetail::players>,
+        field<&FightDetail::deaths>,
+        field<&FightDetail::mechanics>,
+        field<&FightDetail::coachTips>,
+        field<&FightDetail::replayBounds>,
+        field<&FightDetail::replayFrames>);
 }
 
 // One player over the whole log.
@@ -342,14 +330,13 @@ struct Participant {
 };
 
 constexpr auto describe(Type<Participant>) {
-    return record("Participant",
-        field("name", &Participant::name),
-        field("className", &Participant::className),
-        field("specName", &Participant::specName),
-        field("role", &Participant::role),
-        field("totalDamage", &Participant::totalDamage),
-        field("totalHealing", &Participant::totalHealing),
-        field("deaths", &Participant::deaths));
+    return record(field<&Participant::name>,
+        field<&Participant::className>,
+        field<&Participant::specName>,
+        field<&Participant::role>,
+        field<&Participant::totalDamage>,
+        field<&Participant::totalHealing>,
+        field<&Participant::deaths>);
 }
 
 // The summary of a log, alike for local files and for reports of the log service.
@@ -373,23 +360,22 @@ struct LogReport {
 };
 
 constexpr auto describe(Type<LogReport>) {
-    return record("LogReport",
-        field("code", &LogReport::code),
-        field("title", &LogReport::title),
-        field("zoneName", &LogReport::zoneName),
-        field("flavor", &LogReport::flavor),
-        field("realm", &LogReport::realm),
-        field("authorName", &LogReport::authorName),
-        field("authorUserId", &LogReport::authorUserId),
-        field("startedAt", &LogReport::startedAt),
-        field("durationMs", &LogReport::durationMs),
-        field("bossKills", &LogReport::bossKills),
-        field("wipes", &LogReport::wipes),
-        field("hasRawLog", &LogReport::hasRawLog),
-        field("rawGzBytes", &LogReport::rawGzBytes),
-        field("createdAt", &LogReport::createdAt),
-        field("participants", &LogReport::participants),
-        field("fights", &LogReport::fights));
+    return record(field<&LogReport::code>,
+        field<&LogReport::title>,
+        field<&LogReport::zoneName>,
+        field<&LogReport::flavor>,
+        field<&LogReport::realm>,
+        field<&LogReport::authorName>,
+        field<&LogReport::authorUserId>,
+        field<&LogReport::startedAt>,
+        field<&LogReport::durationMs>,
+        field<&LogReport::bossKills>,
+        field<&LogReport::wipes>,
+        field<&LogReport::hasRawLog>,
+        field<&LogReport::rawGzBytes>,
+        field<&LogReport::createdAt>,
+        field<&LogReport::participants>,
+        field<&LogReport::fights>);
 }
 
 }  // namespace tallowick

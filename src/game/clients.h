@@ -24,14 +24,13 @@ struct WowClient {
 };
 
 constexpr auto describe(Type<WowClient>) {
-    return record("WowClient",
-        field("id", &WowClient::id),
-        field("name", &WowClient::name),
-        field("flavor", &WowClient::flavor),
-        field("flavorDir", &WowClient::flavorDir),
-        field("path", &WowClient::path),
-        field("addonsPath", &WowClient::addonsPath),
-        field("manual", &WowClient::manual));
+    return record(field<&WowClient::id>,
+        field<&WowClient::name>,
+        field<&WowClient::flavor>,
+        field<&WowClient::flavorDir>,
+        field<&WowClient::path>,
+        field<&WowClient::addonsPath>,
+        field<&WowClient::manual>);
 }
 
 // The names of the flavor folders in an installation, in the order in which they are looked for.

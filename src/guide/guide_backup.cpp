@@ -16,11 +16,10 @@ struct BackupSettings {
     std::string class_, race, spec, start;
 };
 constexpr auto describe(Type<BackupSettings>) {
-    return record("BackupSettings",
-        field("class", &BackupSettings::class_),
-        field("race", &BackupSettings::race),
-        field("spec", &BackupSettings::spec),
-        field("start", &BackupSettings::start));
+    return record(field<&BackupSettings::class_>,
+        field<&BackupSettings::race>,
+        field<&BackupSettings::spec>,
+        field<&BackupSettings::start>);
 }
 
 struct BackupCharacter {
@@ -32,14 +31,13 @@ struct BackupCharacter {
     StepNotes stepNotes;
 };
 constexpr auto describe(Type<BackupCharacter>) {
-    return record("BackupCharacter",
-        field("history", &BackupCharacter::history),
-        field("id", &BackupCharacter::id),
-        field("name", &BackupCharacter::name),
-        field("progress", &BackupCharacter::progress),
-        field("redoHistory", &BackupCharacter::redoHistory),
-        field("settings", &BackupCharacter::settings),
-        field("stepNotes", &BackupCharacter::stepNotes));
+    return record(field<&BackupCharacter::history>,
+        field<&BackupCharacter::id>,
+        field<&BackupCharacter::name>,
+        field<&BackupCharacter::progress>,
+        field<&BackupCharacter::redoHistory>,
+        field<&BackupCharacter::settings>,
+        field<&BackupCharacter::stepNotes>);
 }
 
 struct GuideBackup {
@@ -49,11 +47,10 @@ struct GuideBackup {
     std::uint64_t version = backupVersion;
 };
 constexpr auto describe(Type<GuideBackup>) {
-    return record("GuideBackup",
-        field("characters", &GuideBackup::characters),
-        field("guideId", &GuideBackup::guideId),
-        field("lastCharacterId", &GuideBackup::lastCharacterId),
-        field("version", &GuideBackup::version));
+    return record(field<&GuideBackup::characters>,
+        field<&GuideBackup::guideId>,
+        field<&GuideBackup::lastCharacterId>,
+        field<&GuideBackup::version>);
 }
 
 std::optional<BackupSettings> backup_settings(const std::optional<GuideRouteSettings>& settings) {

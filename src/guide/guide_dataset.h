@@ -12,13 +12,12 @@ struct GuideTalentBracket {
 };
 
 constexpr auto describe(Type<GuideTalentBracket>) {
-    return record("GuideTalentBracket",
-        field("startLevel", &GuideTalentBracket::startLevel),
-        field("endLevel", &GuideTalentBracket::endLevel),
-        field("tree", &GuideTalentBracket::tree),
-        field("talent", &GuideTalentBracket::talent),
-        field("points", &GuideTalentBracket::points),
-        field("note", &GuideTalentBracket::note));
+    return record(field<&GuideTalentBracket::startLevel>,
+        field<&GuideTalentBracket::endLevel>,
+        field<&GuideTalentBracket::tree>,
+        field<&GuideTalentBracket::talent>,
+        field<&GuideTalentBracket::points>,
+        field<&GuideTalentBracket::note>);
 }
 
 // A visit to the class trainer. The priority is "essential", "recommended" or "skip-visit".
@@ -30,12 +29,11 @@ struct GuideLevelTraining {
 };
 
 constexpr auto describe(Type<GuideLevelTraining>) {
-    return record("GuideLevelTraining",
-        field("level", &GuideLevelTraining::level),
-        field("priority", &GuideLevelTraining::priority),
-        field("train", &GuideLevelTraining::train, or_default),
-        field("skip", &GuideLevelTraining::skip, or_default),
-        field("tip", &GuideLevelTraining::tip, left_out));
+    return record(field<&GuideLevelTraining::level>,
+        field<&GuideLevelTraining::priority>,
+        field<&GuideLevelTraining::train>(or_default),
+        field<&GuideLevelTraining::skip>(or_default),
+        field<&GuideLevelTraining::tip>(left_out));
 }
 
 struct GuideSpecPlan {
@@ -46,17 +44,16 @@ struct GuideSpecPlan {
 };
 
 constexpr auto describe(Type<GuideSpecPlan>) {
-    return record("GuideSpecPlan",
-        field("id", &GuideSpecPlan::id),
-        field("name", &GuideSpecPlan::name),
-        field("shortName", &GuideSpecPlan::shortName),
-        field("roleTag", &GuideSpecPlan::roleTag),
-        field("whyThisSpec", &GuideSpecPlan::whyThisSpec),
-        field("weaponProgression", &GuideSpecPlan::weaponProgression),
-        field("rotationSummary", &GuideSpecPlan::rotationSummary),
-        field("goldRules", &GuideSpecPlan::goldRules, or_default),
-        field("talents", &GuideSpecPlan::talents, or_default),
-        field("training", &GuideSpecPlan::training, or_default));
+    return record(field<&GuideSpecPlan::id>,
+        field<&GuideSpecPlan::name>,
+        field<&GuideSpecPlan::shortName>,
+        field<&GuideSpecPlan::roleTag>,
+        field<&GuideSpecPlan::whyThisSpec>,
+        field<&GuideSpecPlan::weaponProgression>,
+        field<&GuideSpecPlan::rotationSummary>,
+        field<&GuideSpecPlan::goldRules>(or_default),
+        field<&GuideSpecPlan::talents>(or_default),
+        field<&GuideSpecPlan::training>(or_default));
 }
 
 struct GuideClassPlan {
@@ -65,10 +62,8 @@ struct GuideClassPlan {
 };
 
 constexpr auto describe(Type<GuideClassPlan>) {
-    return record("GuideClassPlan",
-        field("class", &GuideClassPlan::class_),
-        field("defaultSpec", &GuideClassPlan::defaultSpec),
-        field("specs", &GuideClassPlan::specs));
+    return record(
+        field<&GuideClassPlan::class_>, field<&GuideClassPlan::defaultSpec>, field<&GuideClassPlan::specs>);
 }
 
 // A side route, such as a dungeon, that steps name in `path`.
@@ -79,11 +74,10 @@ struct GuidePath {
 };
 
 constexpr auto describe(Type<GuidePath>) {
-    return record("GuidePath",
-        field("id", &GuidePath::id),
-        field("kind", &GuidePath::kind, left_out),
-        field("title", &GuidePath::title),
-        field("description", &GuidePath::description));
+    return record(field<&GuidePath::id>,
+        field<&GuidePath::kind>(left_out),
+        field<&GuidePath::title>,
+        field<&GuidePath::description>);
 }
 
 struct GuideChapter {
@@ -92,10 +86,8 @@ struct GuideChapter {
 };
 
 constexpr auto describe(Type<GuideChapter>) {
-    return record("GuideChapter",
-        field("id", &GuideChapter::id),
-        field("title", &GuideChapter::title),
-        field("status", &GuideChapter::status, left_out));
+    return record(
+        field<&GuideChapter::id>, field<&GuideChapter::title>, field<&GuideChapter::status>(left_out));
 }
 
 struct GuideDataset {
@@ -108,14 +100,13 @@ struct GuideDataset {
 };
 
 constexpr auto describe(Type<GuideDataset>) {
-    return record("GuideDataset",
-        field("id", &GuideDataset::id),
-        field("title", &GuideDataset::title),
-        field("sourceRevision", &GuideDataset::sourceRevision, left_out),
-        field("paths", &GuideDataset::paths, or_default),
-        field("chapters", &GuideDataset::chapters, or_default),
-        field("classGuides", &GuideDataset::classGuides, or_default),
-        field("steps", &GuideDataset::steps));
+    return record(field<&GuideDataset::id>,
+        field<&GuideDataset::title>,
+        field<&GuideDataset::sourceRevision>(left_out),
+        field<&GuideDataset::paths>(or_default),
+        field<&GuideDataset::chapters>(or_default),
+        field<&GuideDataset::classGuides>(or_default),
+        field<&GuideDataset::steps>);
 }
 
 // The levels from 30 to 60, which every official guide gets behind its own steps.
@@ -126,10 +117,9 @@ struct BundledGuideExpansion {
 };
 
 constexpr auto describe(Type<BundledGuideExpansion>) {
-    return record("BundledGuideExpansion",
-        field("chapters", &BundledGuideExpansion::chapters),
-        field("paths", &BundledGuideExpansion::paths),
-        field("steps", &BundledGuideExpansion::steps));
+    return record(field<&BundledGuideExpansion::chapters>,
+        field<&BundledGuideExpansion::paths>,
+        field<&BundledGuideExpansion::steps>);
 }
 
 }  // namespace tallowick

@@ -20,11 +20,10 @@ struct GuideRouteSettings {
 };
 
 constexpr auto describe(Type<GuideRouteSettings>) {
-    return record("GuideRouteSettings",
-        field("race", &GuideRouteSettings::race, or_default),
-        field("class", &GuideRouteSettings::class_, or_default),
-        field("start", &GuideRouteSettings::start, or_default),
-        field("spec", &GuideRouteSettings::spec, or_default | left_out));
+    return record(field<&GuideRouteSettings::race>(or_default),
+        field<&GuideRouteSettings::class_>(or_default),
+        field<&GuideRouteSettings::start>(or_default),
+        field<&GuideRouteSettings::spec>(or_default | left_out));
 }
 
 struct GuideActiveQuestLive {
@@ -34,10 +33,9 @@ struct GuideActiveQuestLive {
 };
 
 constexpr auto describe(Type<GuideActiveQuestLive>) {
-    return record("GuideActiveQuestLive",
-        field("questId", &GuideActiveQuestLive::questId),
-        field("complete", &GuideActiveQuestLive::complete),
-        field("objectivesText", &GuideActiveQuestLive::objectivesText, left_out));
+    return record(field<&GuideActiveQuestLive::questId>,
+        field<&GuideActiveQuestLive::complete>,
+        field<&GuideActiveQuestLive::objectivesText>(left_out));
 }
 
 // What the companion last saw of a character in the game.
@@ -55,23 +53,22 @@ struct GuideCompanionLive {
 };
 
 constexpr auto describe(Type<GuideCompanionLive>) {
-    return record("GuideCompanionLive",
-        field("charKey", &GuideCompanionLive::charKey),
-        field("name", &GuideCompanionLive::name),
-        field("realm", &GuideCompanionLive::realm),
-        field("classFile", &GuideCompanionLive::classFile),
-        field("raceKey", &GuideCompanionLive::raceKey, left_out),
-        field("level", &GuideCompanionLive::level),
-        field("xp", &GuideCompanionLive::xp, left_out),
-        field("xpMax", &GuideCompanionLive::xpMax, left_out),
-        field("zone", &GuideCompanionLive::zone, left_out),
-        field("subZone", &GuideCompanionLive::subZone, left_out),
-        field("x", &GuideCompanionLive::x, left_out),
-        field("y", &GuideCompanionLive::y, left_out),
-        field("lastSeen", &GuideCompanionLive::lastSeen),
-        field("bindLocation", &GuideCompanionLive::bindLocation, left_out),
-        field("completedQuestIds", &GuideCompanionLive::completedQuestIds, or_default),
-        field("activeQuests", &GuideCompanionLive::activeQuests, or_default));
+    return record(field<&GuideCompanionLive::charKey>,
+        field<&GuideCompanionLive::name>,
+        field<&GuideCompanionLive::realm>,
+        field<&GuideCompanionLive::classFile>,
+        field<&GuideCompanionLive::raceKey>(left_out),
+        field<&GuideCompanionLive::level>,
+        field<&GuideCompanionLive::xp>(left_out),
+        field<&GuideCompanionLive::xpMax>(left_out),
+        field<&GuideCompanionLive::zone>(left_out),
+        field<&GuideCompanionLive::subZone>(left_out),
+        field<&GuideCompanionLive::x>(left_out),
+        field<&GuideCompanionLive::y>(left_out),
+        field<&GuideCompanionLive::lastSeen>,
+        field<&GuideCompanionLive::bindLocation>(left_out),
+        field<&GuideCompanionLive::completedQuestIds>(or_default),
+        field<&GuideCompanionLive::activeQuests>(or_default));
 }
 
 // By step id: "done", "skipped" or "deferred". A step without an entry is still to be done.
@@ -113,19 +110,18 @@ struct GuideCharacterRecord {
 };
 
 constexpr auto describe(Type<GuideCharacterRecord>) {
-    return record("GuideCharacterRecord",
-        field("id", &GuideCharacterRecord::id),
-        field("name", &GuideCharacterRecord::name),
-        field("realm", &GuideCharacterRecord::realm, left_out),
-        field("charKey", &GuideCharacterRecord::charKey, left_out),
-        field("clientId", &GuideCharacterRecord::clientId, left_out),
-        field("settings", &GuideCharacterRecord::settings),
-        field("progress", &GuideCharacterRecord::progress, or_default),
-        field("stepNotes", &GuideCharacterRecord::stepNotes, or_default),
-        field("history", &GuideCharacterRecord::history, or_default),
-        field("redoHistory", &GuideCharacterRecord::redoHistory, or_default),
-        field("updatedAt", &GuideCharacterRecord::updatedAt, or_default),
-        field("live", &GuideCharacterRecord::live, left_out));
+    return record(field<&GuideCharacterRecord::id>,
+        field<&GuideCharacterRecord::name>,
+        field<&GuideCharacterRecord::realm>(left_out),
+        field<&GuideCharacterRecord::charKey>(left_out),
+        field<&GuideCharacterRecord::clientId>(left_out),
+        field<&GuideCharacterRecord::settings>,
+        field<&GuideCharacterRecord::progress>(or_default),
+        field<&GuideCharacterRecord::stepNotes>(or_default),
+        field<&GuideCharacterRecord::history>(or_default),
+        field<&GuideCharacterRecord::redoHistory>(or_default),
+        field<&GuideCharacterRecord::updatedAt>(or_default),
+        field<&GuideCharacterRecord::live>(left_out));
 }
 
 // The content of guide_progress.json.
@@ -139,13 +135,12 @@ struct GuidePersistedState {
 };
 
 constexpr auto describe(Type<GuidePersistedState>) {
-    return record("GuidePersistedState",
-        field("version", &GuidePersistedState::version),
-        field("guideId", &GuidePersistedState::guideId),
-        field("activePackId", &GuidePersistedState::activePackId, left_out),
-        field("lastCharacterId", &GuidePersistedState::lastCharacterId, needed_in_array),
-        field("lastCharacterByClient", &GuidePersistedState::lastCharacterByClient, or_default),
-        field("characters", &GuidePersistedState::characters));
+    return record(field<&GuidePersistedState::version>,
+        field<&GuidePersistedState::guideId>,
+        field<&GuidePersistedState::activePackId>(left_out),
+        field<&GuidePersistedState::lastCharacterId>(needed_in_array),
+        field<&GuidePersistedState::lastCharacterByClient>(or_default),
+        field<&GuidePersistedState::characters>);
 }
 
 // What the page shows; most of the guide's commands answer with it.
@@ -161,16 +156,15 @@ struct GuideStatePayload {
 };
 
 constexpr auto describe(Type<GuideStatePayload>) {
-    return record("GuideStatePayload",
-        field("companionInstalled", &GuideStatePayload::companionInstalled),
-        field("companionGuideReady", &GuideStatePayload::companionGuideReady),
-        field("guideSource", &GuideStatePayload::guideSource),
-        field("guideRevision", &GuideStatePayload::guideRevision),
-        field("activePackId", &GuideStatePayload::activePackId),
-        field("activePackName", &GuideStatePayload::activePackName),
-        field("lastCharacterId", &GuideStatePayload::lastCharacterId),
-        field("characters", &GuideStatePayload::characters),
-        field("syncNote", &GuideStatePayload::syncNote, left_out));
+    return record(field<&GuideStatePayload::companionInstalled>,
+        field<&GuideStatePayload::companionGuideReady>,
+        field<&GuideStatePayload::guideSource>,
+        field<&GuideStatePayload::guideRevision>,
+        field<&GuideStatePayload::activePackId>,
+        field<&GuideStatePayload::activePackName>,
+        field<&GuideStatePayload::lastCharacterId>,
+        field<&GuideStatePayload::characters>,
+        field<&GuideStatePayload::syncNote>(left_out));
 }
 
 }  // namespace tallowick

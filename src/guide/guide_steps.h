@@ -19,14 +19,13 @@ struct GuideAudience {
 };
 
 constexpr auto describe(Type<GuideAudience>) {
-    return record("GuideAudience",
-        field("starts", &GuideAudience::starts, left_out),
-        field("legs", &GuideAudience::legs, left_out),
-        field("races", &GuideAudience::races, left_out),
-        field("classes", &GuideAudience::classes, left_out),
-        field("specs", &GuideAudience::specs, left_out),
-        field("excludeClasses", &GuideAudience::excludeClasses, left_out),
-        field("anyOf", &GuideAudience::anyOf, left_out));
+    return record(field<&GuideAudience::starts>(left_out),
+        field<&GuideAudience::legs>(left_out),
+        field<&GuideAudience::races>(left_out),
+        field<&GuideAudience::classes>(left_out),
+        field<&GuideAudience::specs>(left_out),
+        field<&GuideAudience::excludeClasses>(left_out),
+        field<&GuideAudience::anyOf>(left_out));
 }
 
 // For its audience a step stands right behind another one.
@@ -36,9 +35,7 @@ struct GuideOrderRule {
 };
 
 constexpr auto describe(Type<GuideOrderRule>) {
-    return record("GuideOrderRule",
-        field("audience", &GuideOrderRule::audience, left_out),
-        field("stepId", &GuideOrderRule::stepId));
+    return record(field<&GuideOrderRule::audience>(left_out), field<&GuideOrderRule::stepId>);
 }
 
 struct GuideTextVariant {
@@ -47,9 +44,7 @@ struct GuideTextVariant {
 };
 
 constexpr auto describe(Type<GuideTextVariant>) {
-    return record("GuideTextVariant",
-        field("audience", &GuideTextVariant::audience, left_out),
-        field("text", &GuideTextVariant::text));
+    return record(field<&GuideTextVariant::audience>(left_out), field<&GuideTextVariant::text>);
 }
 
 struct GuideCardDetail {
@@ -58,9 +53,7 @@ struct GuideCardDetail {
 };
 
 constexpr auto describe(Type<GuideCardDetail>) {
-    return record("GuideCardDetail",
-        field("label", &GuideCardDetail::label, left_out),
-        field("text", &GuideCardDetail::text));
+    return record(field<&GuideCardDetail::label>(left_out), field<&GuideCardDetail::text>);
 }
 
 // A place of a step. Positions are in percent of the zone's map.
@@ -77,18 +70,17 @@ struct GuideLocation {
 };
 
 constexpr auto describe(Type<GuideLocation>) {
-    return record("GuideLocation",
-        field("name", &GuideLocation::name),
-        field("zone", &GuideLocation::zone),
-        field("purpose", &GuideLocation::purpose, left_out),
-        field("sourceUrl", &GuideLocation::sourceUrl, left_out),
-        field("coordinates", &GuideLocation::coordinates, left_out),
-        field("area", &GuideLocation::area, left_out),
-        field("note", &GuideLocation::note, left_out),
-        field("essential", &GuideLocation::essential, left_out),
-        field("entityId", &GuideLocation::entityId, left_out),
-        field("entityType", &GuideLocation::entityType, left_out),
-        field("audience", &GuideLocation::audience, left_out));
+    return record(field<&GuideLocation::name>,
+        field<&GuideLocation::zone>,
+        field<&GuideLocation::purpose>(left_out),
+        field<&GuideLocation::sourceUrl>(left_out),
+        field<&GuideLocation::coordinates>(left_out),
+        field<&GuideLocation::area>(left_out),
+        field<&GuideLocation::note>(left_out),
+        field<&GuideLocation::essential>(left_out),
+        field<&GuideLocation::entityId>(left_out),
+        field<&GuideLocation::entityType>(left_out),
+        field<&GuideLocation::audience>(left_out));
 }
 
 // What to do for a quest at a step. The action is "complete", "partial", "start", "follow", or "progress" for
@@ -104,14 +96,13 @@ struct GuideQuestObjective {
 };
 
 constexpr auto describe(Type<GuideQuestObjective>) {
-    return record("GuideQuestObjective",
-        field("quest", &GuideQuestObjective::quest),
-        field("questId", &GuideQuestObjective::questId, left_out),
-        field("sourceUrl", &GuideQuestObjective::sourceUrl, left_out),
-        field("action", &GuideQuestObjective::action),
-        field("instruction", &GuideQuestObjective::instruction, left_out),
-        field("requirements", &GuideQuestObjective::requirements, or_default),
-        field("audience", &GuideQuestObjective::audience, left_out));
+    return record(field<&GuideQuestObjective::quest>,
+        field<&GuideQuestObjective::questId>(left_out),
+        field<&GuideQuestObjective::sourceUrl>(left_out),
+        field<&GuideQuestObjective::action>,
+        field<&GuideQuestObjective::instruction>(left_out),
+        field<&GuideQuestObjective::requirements>(or_default),
+        field<&GuideQuestObjective::audience>(left_out));
 }
 
 struct GuideTrackerQuest {
@@ -120,8 +111,7 @@ struct GuideTrackerQuest {
 };
 
 constexpr auto describe(Type<GuideTrackerQuest>) {
-    return record(
-        "GuideTrackerQuest", field("id", &GuideTrackerQuest::id), field("name", &GuideTrackerQuest::name));
+    return record(field<&GuideTrackerQuest::id>, field<&GuideTrackerQuest::name>);
 }
 
 struct GuideTrackerVariant {
@@ -130,9 +120,7 @@ struct GuideTrackerVariant {
 };
 
 constexpr auto describe(Type<GuideTrackerVariant>) {
-    return record("GuideTrackerVariant",
-        field("audience", &GuideTrackerVariant::audience, left_out),
-        field("quests", &GuideTrackerVariant::quests));
+    return record(field<&GuideTrackerVariant::audience>(left_out), field<&GuideTrackerVariant::quests>);
 }
 
 // The quests to put on the game's watch list: those of the first variant for the character.
@@ -140,9 +128,7 @@ struct GuideQuestTracking {
     std::vector<GuideTrackerVariant> variants;
 };
 
-constexpr auto describe(Type<GuideQuestTracking>) {
-    return record("GuideQuestTracking", field("variants", &GuideQuestTracking::variants));
-}
+constexpr auto describe(Type<GuideQuestTracking>) { return record(field<&GuideQuestTracking::variants>); }
 
 struct GuideOptionalInstructions {
     std::string title;
@@ -150,9 +136,7 @@ struct GuideOptionalInstructions {
 };
 
 constexpr auto describe(Type<GuideOptionalInstructions>) {
-    return record("GuideOptionalInstructions",
-        field("title", &GuideOptionalInstructions::title),
-        field("steps", &GuideOptionalInstructions::steps));
+    return record(field<&GuideOptionalInstructions::title>, field<&GuideOptionalInstructions::steps>);
 }
 
 struct GuideStep {
@@ -185,38 +169,37 @@ struct GuideStep {
 };
 
 constexpr auto describe(Type<GuideStep>) {
-    return record("GuideStep",
-        field("id", &GuideStep::id),
-        field("text", &GuideStep::text),
-        field("textVariants", &GuideStep::textVariants, left_out),
-        field("cardTitle", &GuideStep::cardTitle, left_out),
-        field("cardDetails", &GuideStep::cardDetails, left_out),
-        field("section", &GuideStep::section),
-        field("chapter", &GuideStep::chapter, left_out),
-        field("path", &GuideStep::path, left_out),
-        field("category", &GuideStep::category),
-        field("secondaryCategories", &GuideStep::secondaryCategories, or_default),
-        field("conditions", &GuideStep::conditions, or_default),
-        field("noteLabel", &GuideStep::noteLabel, or_default),
-        field("audience", &GuideStep::audience, left_out),
-        field("orderAfter", &GuideStep::orderAfter, left_out),
-        field("orderBefore", &GuideStep::orderBefore, left_out),
-        field("completionFrom", &GuideStep::completionFrom, left_out),
-        field("questId", &GuideStep::questId, left_out),
-        field("questIds", &GuideStep::questIds, left_out),
-        field("questObjectives", &GuideStep::questObjectives, left_out),
-        field("showQuestObjectives", &GuideStep::showQuestObjectives, left_out),
-        field("questTracking", &GuideStep::questTracking, left_out),
-        field("incidentalText", &GuideStep::incidentalText, left_out),
-        field("playerNote", &GuideStep::playerNote, left_out),
-        field("optionalInstructions", &GuideStep::optionalInstructions, left_out),
-        field("locationSummary", &GuideStep::locationSummary, left_out),
-        field("locationNote", &GuideStep::locationNote, left_out),
-        field("locations", &GuideStep::locations, left_out),
-        field("professionMilestone", &GuideStep::professionMilestone, left_out),
-        field("sourceUrl", &GuideStep::sourceUrl, left_out),
-        field("targetLevel", &GuideStep::targetLevel, left_out),
-        field("essential", &GuideStep::essential, left_out));
+    return record(field<&GuideStep::id>,
+        field<&GuideStep::text>,
+        field<&GuideStep::textVariants>(left_out),
+        field<&GuideStep::cardTitle>(left_out),
+        field<&GuideStep::cardDetails>(left_out),
+        field<&GuideStep::section>,
+        field<&GuideStep::chapter>(left_out),
+        field<&GuideStep::path>(left_out),
+        field<&GuideStep::category>,
+        field<&GuideStep::secondaryCategories>(or_default),
+        field<&GuideStep::conditions>(or_default),
+        field<&GuideStep::noteLabel>(or_default),
+        field<&GuideStep::audience>(left_out),
+        field<&GuideStep::orderAfter>(left_out),
+        field<&GuideStep::orderBefore>(left_out),
+        field<&GuideStep::completionFrom>(left_out),
+        field<&GuideStep::questId>(left_out),
+        field<&GuideStep::questIds>(left_out),
+        field<&GuideStep::questObjectives>(left_out),
+        field<&GuideStep::showQuestObjectives>(left_out),
+        field<&GuideStep::questTracking>(left_out),
+        field<&GuideStep::incidentalText>(left_out),
+        field<&GuideStep::playerNote>(left_out),
+        field<&GuideStep::optionalInstructions>(left_out),
+        field<&GuideStep::locationSummary>(left_out),
+        field<&GuideStep::locationNote>(left_out),
+        field<&GuideStep::locations>(left_out),
+        field<&GuideStep::professionMilestone>(left_out),
+        field<&GuideStep::sourceUrl>(left_out),
+        field<&GuideStep::targetLevel>(left_out),
+        field<&GuideStep::essential>(left_out));
 }
 
 // The elements of a list that may be absent.

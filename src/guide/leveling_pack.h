@@ -15,18 +15,17 @@ struct LevelingPackMeta {
 };
 
 constexpr auto describe(Type<LevelingPackMeta>) {
-    return record("LevelingPackMeta",
-        field("id", &LevelingPackMeta::id),
-        field("name", &LevelingPackMeta::name),
-        field("tagline", &LevelingPackMeta::tagline, or_default),
-        field("description", &LevelingPackMeta::description, or_default),
-        field("flavor", &LevelingPackMeta::flavor, or_default),
-        field("faction", &LevelingPackMeta::faction, or_default),
-        field("version", &LevelingPackMeta::version, or_default),
-        field("tags", &LevelingPackMeta::tags, or_default),
-        field("author", &LevelingPackMeta::author, or_default),
-        field("serverId", &LevelingPackMeta::serverId, left_out),
-        field("updatedAt", &LevelingPackMeta::updatedAt, or_default));
+    return record(field<&LevelingPackMeta::id>,
+        field<&LevelingPackMeta::name>,
+        field<&LevelingPackMeta::tagline>(or_default),
+        field<&LevelingPackMeta::description>(or_default),
+        field<&LevelingPackMeta::flavor>(or_default),
+        field<&LevelingPackMeta::faction>(or_default),
+        field<&LevelingPackMeta::version>(or_default),
+        field<&LevelingPackMeta::tags>(or_default),
+        field<&LevelingPackMeta::author>(or_default),
+        field<&LevelingPackMeta::serverId>(left_out),
+        field<&LevelingPackMeta::updatedAt>(or_default));
 }
 
 struct LevelingPackFile {
@@ -37,11 +36,10 @@ struct LevelingPackFile {
 };
 
 constexpr auto describe(Type<LevelingPackFile>) {
-    return record("LevelingPackFile",
-        field("format", &LevelingPackFile::format, or_default),
-        field("formatVersion", &LevelingPackFile::formatVersion, or_default),
-        field("pack", &LevelingPackFile::pack),
-        field("dataset", &LevelingPackFile::dataset));
+    return record(field<&LevelingPackFile::format>(or_default),
+        field<&LevelingPackFile::formatVersion>(or_default),
+        field<&LevelingPackFile::pack>,
+        field<&LevelingPackFile::dataset>);
 }
 
 // A pack as it is listed.
@@ -56,22 +54,21 @@ struct LevelingPackSummary {
 };
 
 constexpr auto describe(Type<LevelingPackSummary>) {
-    return record("LevelingPackSummary",
-        field("id", &LevelingPackSummary::id),
-        field("name", &LevelingPackSummary::name),
-        field("tagline", &LevelingPackSummary::tagline),
-        field("description", &LevelingPackSummary::description),
-        field("flavor", &LevelingPackSummary::flavor),
-        field("faction", &LevelingPackSummary::faction),
-        field("version", &LevelingPackSummary::version),
-        field("tags", &LevelingPackSummary::tags),
-        field("author", &LevelingPackSummary::author),
-        field("stepCount", &LevelingPackSummary::stepCount),
-        field("chapterCount", &LevelingPackSummary::chapterCount),
-        field("isBuiltin", &LevelingPackSummary::isBuiltin),
-        field("isActive", &LevelingPackSummary::isActive),
-        field("serverId", &LevelingPackSummary::serverId, left_out),
-        field("updatedAt", &LevelingPackSummary::updatedAt));
+    return record(field<&LevelingPackSummary::id>,
+        field<&LevelingPackSummary::name>,
+        field<&LevelingPackSummary::tagline>,
+        field<&LevelingPackSummary::description>,
+        field<&LevelingPackSummary::flavor>,
+        field<&LevelingPackSummary::faction>,
+        field<&LevelingPackSummary::version>,
+        field<&LevelingPackSummary::tags>,
+        field<&LevelingPackSummary::author>,
+        field<&LevelingPackSummary::stepCount>,
+        field<&LevelingPackSummary::chapterCount>,
+        field<&LevelingPackSummary::isBuiltin>,
+        field<&LevelingPackSummary::isActive>,
+        field<&LevelingPackSummary::serverId>(left_out),
+        field<&LevelingPackSummary::updatedAt>);
 }
 
 struct LevelingPackList {
@@ -80,9 +77,7 @@ struct LevelingPackList {
 };
 
 constexpr auto describe(Type<LevelingPackList>) {
-    return record("LevelingPackList",
-        field("activePackId", &LevelingPackList::activePackId),
-        field("packs", &LevelingPackList::packs));
+    return record(field<&LevelingPackList::activePackId>, field<&LevelingPackList::packs>);
 }
 
 }  // namespace tallowick

@@ -13,6 +13,10 @@ namespace {
 // By character and pack.
 using ParkedProgress = std::map<std::string, std::map<std::string, StepStatuses>>;
 
+JsonFile<ParkedProgress> parked_progress(const fs::path& folder) {
+    return JsonFile<ParkedProgress>(folder / "pack_progress.json");
+}
+
 // Ids become file names, and come from strangers.
 bool names_a_pack(std::string_view id) {
     const bool hasControls = std::ranges::any_of(id, [](unsigned char c) { return c < 0x20 || c == 0x7F; });
@@ -158,7 +162,7 @@ void LevelingPacks::exchange_progress(
     std::error_code error;
     fs::create_directories(folder_, error);
     if (!error) {
-        error = update_json_file<ParkedProgress>(folder_ / "pack_progress.json", [&](ParkedProgress& parked) {
+        error = parked_progress(folder_).change([&](ParkedProgress& parked) {
             for (const auto& character : characters) {
                 auto& packs = parked[character.id];
                 packs[from] = character.progress;
@@ -183,8 +187,7 @@ void LevelingPacks::exchange_progress(
 void LevelingPacks::forget_progress(const std::string& characterId) {
     std::error_code error;
     if (!fs::exists(folder_ / "pack_progress.json", error)) return;
-    update_json_file<ParkedProgress>(
-        folder_ / "pack_progress.json", [&](ParkedProgress& parked) { parked.erase(characterId); });
+    parked_progress(folder_).change([&](ParkedProgress& parked) { parked.erase(characterId); });
 }
 
 }  // namespace tallowick

@@ -16,18 +16,17 @@ namespace {
 struct Named {
     std::string id;
 };
-constexpr auto describe(Type<Named>) { return record("Named", field("id", &Named::id)); }
+constexpr auto describe(Type<Named>) { return record(field<&Named::id>); }
 
 struct GuideOutline {
     std::string id;
     std::vector<Named> paths, chapters, steps;
 };
 constexpr auto describe(Type<GuideOutline>) {
-    return record("GuideOutline",
-        field("id", &GuideOutline::id, or_default),
-        field("paths", &GuideOutline::paths, or_default),
-        field("chapters", &GuideOutline::chapters, or_default),
-        field("steps", &GuideOutline::steps));
+    return record(field<&GuideOutline::id>(or_default),
+        field<&GuideOutline::paths>(or_default),
+        field<&GuideOutline::chapters>(or_default),
+        field<&GuideOutline::steps>);
 }
 
 std::string_view bundled_text(std::string_view path) {

@@ -32,11 +32,10 @@ struct LocalLogFile {
 };
 
 constexpr auto describe(Type<LocalLogFile>) {
-    return record("LocalLogFile",
-        field("path", &LocalLogFile::path),
-        field("fileName", &LocalLogFile::fileName),
-        field("sizeBytes", &LocalLogFile::sizeBytes),
-        field("modifiedUnix", &LocalLogFile::modifiedUnix));
+    return record(field<&LocalLogFile::path>,
+        field<&LocalLogFile::fileName>,
+        field<&LocalLogFile::sizeBytes>,
+        field<&LocalLogFile::modifiedUnix>);
 }
 
 struct ArchivedLogFile {
@@ -48,12 +47,11 @@ struct ArchivedLogFile {
 };
 
 constexpr auto describe(Type<ArchivedLogFile>) {
-    return record("ArchivedLogFile",
-        field("path", &ArchivedLogFile::path),
-        field("fileName", &ArchivedLogFile::fileName),
-        field("sizeBytes", &ArchivedLogFile::sizeBytes),
-        field("modifiedUnix", &ArchivedLogFile::modifiedUnix),
-        field("reportCode", &ArchivedLogFile::reportCode, left_out));
+    return record(field<&ArchivedLogFile::path>,
+        field<&ArchivedLogFile::fileName>,
+        field<&ArchivedLogFile::sizeBytes>,
+        field<&ArchivedLogFile::modifiedUnix>,
+        field<&ArchivedLogFile::reportCode>(left_out));
 }
 
 struct CombatLogsOverview {
@@ -65,12 +63,11 @@ struct CombatLogsOverview {
 };
 
 constexpr auto describe(Type<CombatLogsOverview>) {
-    return record("CombatLogsOverview",
-        field("logsDir", &CombatLogsOverview::logsDir),
-        field("archiveDir", &CombatLogsOverview::archiveDir),
-        field("advancedLoggingEnabled", &CombatLogsOverview::advancedLoggingEnabled),
-        field("files", &CombatLogsOverview::files),
-        field("archives", &CombatLogsOverview::archives));
+    return record(field<&CombatLogsOverview::logsDir>,
+        field<&CombatLogsOverview::archiveDir>,
+        field<&CombatLogsOverview::advancedLoggingEnabled>,
+        field<&CombatLogsOverview::files>,
+        field<&CombatLogsOverview::archives>);
 }
 
 CombatLogsOverview inspect_local_combat_logs(const WowClient& client);

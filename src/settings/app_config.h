@@ -21,10 +21,9 @@ struct ExportedAddonEntry {
 };
 
 constexpr auto describe(Type<ExportedAddonEntry>) {
-    return record("ExportedAddonEntry",
-        field("provider", &ExportedAddonEntry::provider),
-        field("externalId", &ExportedAddonEntry::externalId),
-        field("name", &ExportedAddonEntry::name));
+    return record(field<&ExportedAddonEntry::provider>,
+        field<&ExportedAddonEntry::externalId>,
+        field<&ExportedAddonEntry::name>);
 }
 
 // A named list of add-ons that the player keeps, perhaps published to or pulled from the server.
@@ -43,18 +42,17 @@ struct CustomAddonPack {
 };
 
 constexpr auto describe(Type<CustomAddonPack>) {
-    return record("CustomAddonPack",
-        field("id", &CustomAddonPack::id),
-        field("name", &CustomAddonPack::name),
-        field("tagline", &CustomAddonPack::tagline, or_default),
-        field("flavor", &CustomAddonPack::flavor),
-        field("addons", &CustomAddonPack::addons),
-        field("serverId", &CustomAddonPack::serverId, left_out),
-        field("author", &CustomAddonPack::author, left_out),
-        field("version", &CustomAddonPack::version, left_out),
-        field("tags", &CustomAddonPack::tags, or_default | left_out),
-        field("downloads", &CustomAddonPack::downloads, left_out),
-        field("updatedAt", &CustomAddonPack::updatedAt, left_out));
+    return record(field<&CustomAddonPack::id>,
+        field<&CustomAddonPack::name>,
+        field<&CustomAddonPack::tagline>(or_default),
+        field<&CustomAddonPack::flavor>,
+        field<&CustomAddonPack::addons>,
+        field<&CustomAddonPack::serverId>(left_out),
+        field<&CustomAddonPack::author>(left_out),
+        field<&CustomAddonPack::version>(left_out),
+        field<&CustomAddonPack::tags>(or_default | left_out),
+        field<&CustomAddonPack::downloads>(left_out),
+        field<&CustomAddonPack::updatedAt>(left_out));
 }
 
 struct MarketListItem {
@@ -64,10 +62,8 @@ struct MarketListItem {
 };
 
 constexpr auto describe(Type<MarketListItem>) {
-    return record("MarketListItem",
-        field("itemId", &MarketListItem::itemId),
-        field("name", &MarketListItem::name),
-        field("category", &MarketListItem::category));
+    return record(
+        field<&MarketListItem::itemId>, field<&MarketListItem::name>, field<&MarketListItem::category>);
 }
 
 struct CustomMarketList {
@@ -77,10 +73,8 @@ struct CustomMarketList {
 };
 
 constexpr auto describe(Type<CustomMarketList>) {
-    return record("CustomMarketList",
-        field("id", &CustomMarketList::id),
-        field("name", &CustomMarketList::name),
-        field("items", &CustomMarketList::items));
+    return record(
+        field<&CustomMarketList::id>, field<&CustomMarketList::name>, field<&CustomMarketList::items>);
 }
 
 // A character whose Warcraft Logs profile is known.
@@ -95,14 +89,13 @@ struct WclLinkedCharacter {
 };
 
 constexpr auto describe(Type<WclLinkedCharacter>) {
-    return record("WclLinkedCharacter",
-        field("id", &WclLinkedCharacter::id),
-        field("name", &WclLinkedCharacter::name),
-        field("serverName", &WclLinkedCharacter::serverName),
-        field("serverSlug", &WclLinkedCharacter::serverSlug),
-        field("region", &WclLinkedCharacter::region),
-        field("className", &WclLinkedCharacter::className),
-        field("flavor", &WclLinkedCharacter::flavor));
+    return record(field<&WclLinkedCharacter::id>,
+        field<&WclLinkedCharacter::name>,
+        field<&WclLinkedCharacter::serverName>,
+        field<&WclLinkedCharacter::serverSlug>,
+        field<&WclLinkedCharacter::region>,
+        field<&WclLinkedCharacter::className>,
+        field<&WclLinkedCharacter::flavor>);
 }
 
 struct WclSavedReport {
@@ -115,13 +108,12 @@ struct WclSavedReport {
 };
 
 constexpr auto describe(Type<WclSavedReport>) {
-    return record("WclSavedReport",
-        field("code", &WclSavedReport::code),
-        field("title", &WclSavedReport::title),
-        field("zoneName", &WclSavedReport::zoneName),
-        field("startTime", &WclSavedReport::startTime),
-        field("webUrl", &WclSavedReport::webUrl),
-        field("playerName", &WclSavedReport::playerName));
+    return record(field<&WclSavedReport::code>,
+        field<&WclSavedReport::title>,
+        field<&WclSavedReport::zoneName>,
+        field<&WclSavedReport::startTime>,
+        field<&WclSavedReport::webUrl>,
+        field<&WclSavedReport::playerName>);
 }
 
 struct TallowickAuthUser {
@@ -132,11 +124,10 @@ struct TallowickAuthUser {
 };
 
 constexpr auto describe(Type<TallowickAuthUser>) {
-    return record("TallowickAuthUser",
-        field("id", &TallowickAuthUser::id),
-        field("bnetSub", &TallowickAuthUser::bnetSub),
-        field("battletag", &TallowickAuthUser::battletag),
-        field("createdAt", &TallowickAuthUser::createdAt, or_default));
+    return record(field<&TallowickAuthUser::id>,
+        field<&TallowickAuthUser::bnetSub>,
+        field<&TallowickAuthUser::battletag>,
+        field<&TallowickAuthUser::createdAt>(or_default));
 }
 
 struct TallowickAuthSession {
@@ -146,10 +137,9 @@ struct TallowickAuthSession {
 };
 
 constexpr auto describe(Type<TallowickAuthSession>) {
-    return record("TallowickAuthSession",
-        field("token", &TallowickAuthSession::token, secret),
-        field("user", &TallowickAuthSession::user),
-        field("loggedInAt", &TallowickAuthSession::loggedInAt));
+    return record(field<&TallowickAuthSession::token>(secret),
+        field<&TallowickAuthSession::user>,
+        field<&TallowickAuthSession::loggedInAt>);
 }
 
 // All of config.json.
@@ -182,32 +172,31 @@ struct AppConfig {
 };
 
 constexpr auto describe(Type<AppConfig>) {
-    return record("AppConfig",
-        field("curseforgeApiKey", &AppConfig::curseforgeApiKey),
-        field("customPaths", &AppConfig::customPaths),
-        field("selectedClientId", &AppConfig::selectedClientId),
-        field("defaultChannel", &AppConfig::defaultChannel),
-        field("closeToTray", &AppConfig::closeToTray, or_default),
-        field("preferredProvider", &AppConfig::preferredProvider, or_default),
-        field("autoBackupWtf", &AppConfig::autoBackupWtf, or_default),
-        field("cloudSyncWtfBackups", &AppConfig::cloudSyncWtfBackups, or_default),
-        field("backgroundCheckMinutes", &AppConfig::backgroundCheckMinutes, or_default),
-        field("autoUpdateInBackground", &AppConfig::autoUpdateInBackground, or_default),
-        field("clientOrder", &AppConfig::clientOrder, or_default),
-        field("favoriteClientId", &AppConfig::favoriteClientId),
-        field("customPacks", &AppConfig::customPacks, or_default),
-        field("customMarketLists", &AppConfig::customMarketLists, or_default),
-        field("hiddenStapleIds", &AppConfig::hiddenStapleIds, or_default),
-        field("extraStapleItems", &AppConfig::extraStapleItems, or_default),
-        field("marketServerUrl", &AppConfig::marketServerUrl),
-        field("marketRegion", &AppConfig::marketRegion, or_default),
-        field("marketRuleset", &AppConfig::marketRuleset, or_default),
-        field("marketSelectedRealms", &AppConfig::marketSelectedRealms, or_default),
-        field("wclClientId", &AppConfig::wclClientId),
-        field("wclClientSecret", &AppConfig::wclClientSecret, secret),
-        field("wclLinkedCharacters", &AppConfig::wclLinkedCharacters, or_default),
-        field("wclRecentReports", &AppConfig::wclRecentReports, or_default),
-        field("authSession", &AppConfig::authSession, left_out));
+    return record(field<&AppConfig::curseforgeApiKey>,
+        field<&AppConfig::customPaths>,
+        field<&AppConfig::selectedClientId>,
+        field<&AppConfig::defaultChannel>,
+        field<&AppConfig::closeToTray>(or_default),
+        field<&AppConfig::preferredProvider>(or_default),
+        field<&AppConfig::autoBackupWtf>(or_default),
+        field<&AppConfig::cloudSyncWtfBackups>(or_default),
+        field<&AppConfig::backgroundCheckMinutes>(or_default),
+        field<&AppConfig::autoUpdateInBackground>(or_default),
+        field<&AppConfig::clientOrder>(or_default),
+        field<&AppConfig::favoriteClientId>,
+        field<&AppConfig::customPacks>(or_default),
+        field<&AppConfig::customMarketLists>(or_default),
+        field<&AppConfig::hiddenStapleIds>(or_default),
+        field<&AppConfig::extraStapleItems>(or_default),
+        field<&AppConfig::marketServerUrl>,
+        field<&AppConfig::marketRegion>(or_default),
+        field<&AppConfig::marketRuleset>(or_default),
+        field<&AppConfig::marketSelectedRealms>(or_default),
+        field<&AppConfig::wclClientId>,
+        field<&AppConfig::wclClientSecret>(secret),
+        field<&AppConfig::wclLinkedCharacters>(or_default),
+        field<&AppConfig::wclRecentReports>(or_default),
+        field<&AppConfig::authSession>(left_out));
 }
 
 }  // namespace tallowick

@@ -14,7 +14,7 @@ namespace {
 constexpr std::string_view protectedMark = "protected:v1:";
 
 // Files written before secrets were protected hold them plain, and still read.
-constexpr Secrets fileSecrets{
+const Secrets fileSecrets{
     [](std::string_view plain) { return std::string(protectedMark) + to_base64(protect_secret(plain)); },
     [](std::string_view kept, std::string& plain) {
         if (!kept.starts_with(protectedMark)) return plain = kept, true;
@@ -25,16 +25,10 @@ constexpr Secrets fileSecrets{
     }};
 
 template <class Content>
-Content read_content(const fs::path& path) {
-    return try_read_json<Content>(read_file(path).value_or(""), &fileSecrets).value_or(Content{});
-}
-
-template <class Content>
-void update_content(
-    const fs::path& path, const std::string& what, const std::function<void(Content&)>& change) {
+void change_file(const fs::path& path, const std::string& what, const std::function<void(Content&)>& change) {
     std::error_code error;
     try {
-        error = update_json_file(path, change, &fileSecrets);
+        error = JsonFile<Content>(path, fileSecrets).change(change);
     } catch (const std::system_error& failed) {  // no secret can be protected
         throw Failure("Failed to serialize " + what + ": " + failed.what());
     }
@@ -92,21 +86,19 @@ AppStore::AppStore(fs::path folder)
     : config_path(folder / "config.json"), state_path(folder / "state.json") {}
 
 AppConfig AppStore::read_config() const {
-    auto config = read_content<AppConfig>(config_path);
+    auto config = JsonFile<AppConfig>(config_path, fileSecrets).read();
     if (config.authSession && config.authSession->token.empty()) config.authSession.reset();
     return config;
 }
 
 void AppStore::update_config(const std::function<void(AppConfig&)>& change) {
-    const std::lock_guard guard(configLock_);
-    update_content(config_path, "config", change);
+    change_file(config_path, "config", change);
 }
 
-PersistedState AppStore::read_state() const { return read_content<PersistedState>(state_path); }
+PersistedState AppStore::read_state() const { return JsonFile<PersistedState>(state_path).read(); }
 
 void AppStore::update_state(const std::function<void(PersistedState&)>& change) {
-    const std::lock_guard guard(stateLock_);
-    update_content(state_path, "state", change);
+    change_file(state_path, "state", change);
 }
 
 std::string strip_verbatim_prefix(std::string_view clientKey) {

@@ -2,7 +2,6 @@
 
 #include <filesystem>
 #include <functional>
-#include <mutex>
 #include <optional>
 #include <set>
 #include <string>
@@ -20,9 +19,7 @@ struct ApiKeyStatus {
 };
 
 constexpr auto describe(Type<ApiKeyStatus>) {
-    return record("ApiKeyStatus",
-        field("configured", &ApiKeyStatus::configured),
-        field("source", &ApiKeyStatus::source));
+    return record(field<&ApiKeyStatus::configured>, field<&ApiKeyStatus::source>);
 }
 
 // A credential and where it was found: "settings" or "env".
@@ -65,10 +62,6 @@ public:
     std::optional<CurseForgeCredential> resolve_curseforge_key() const;
     std::optional<WclCredentials> resolve_wcl_credentials() const;
     ApiKeyStatus api_key_status() const;
-
-private:
-    // Held while a file is read, changed and written, never across a wait on the network.
-    std::mutex configLock_, stateLock_;
 };
 
 // Finds and creates the application folder. Throws a Failure when there can be none.

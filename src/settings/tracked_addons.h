@@ -47,18 +47,17 @@ struct TrackedAddon {
 };
 
 constexpr auto describe(Type<TrackedAddon>) {
-    return record("TrackedAddon",
-        field("provider", &TrackedAddon::provider),
-        field("externalId", &TrackedAddon::externalId),
-        field("name", &TrackedAddon::name),
-        field("author", &TrackedAddon::author),
-        field("installedVersion", &TrackedAddon::installedVersion),
-        field("installedFileId", &TrackedAddon::installedFileId),
-        field("folders", &TrackedAddon::folders),
-        field("websiteUrl", &TrackedAddon::websiteUrl),
-        field("thumbnailUrl", &TrackedAddon::thumbnailUrl),
-        field("releaseChannel", &TrackedAddon::releaseChannel),
-        field("pinned", &TrackedAddon::pinned, or_default));
+    return record(field<&TrackedAddon::provider>,
+        field<&TrackedAddon::externalId>,
+        field<&TrackedAddon::name>,
+        field<&TrackedAddon::author>,
+        field<&TrackedAddon::installedVersion>,
+        field<&TrackedAddon::installedFileId>,
+        field<&TrackedAddon::folders>,
+        field<&TrackedAddon::websiteUrl>,
+        field<&TrackedAddon::thumbnailUrl>,
+        field<&TrackedAddon::releaseChannel>,
+        field<&TrackedAddon::pinned>(or_default));
 }
 
 // All of state.json: the tracked add-ons of each client, under the path of its add-ons folder.
@@ -68,9 +67,8 @@ struct PersistedState {
 };
 
 constexpr auto describe(Type<PersistedState>) {
-    return record("PersistedState",
-        field("clients", &PersistedState::clients),
-        field("lastInstallation", &PersistedState::lastInstallation, or_default | left_out));
+    return record(
+        field<&PersistedState::clients>, field<&PersistedState::lastInstallation>(or_default | left_out));
 }
 
 }  // namespace tallowick

@@ -10,8 +10,8 @@ TEST(BackupStore, KeepsMetadataByFileName) {
     const TemporaryFolder folder;
     write_file(
         folder.path() / "backups_meta.json", R"({"a.zip": {"sha256": "12", "cloudId": null, "later": 1}})");
-    update_backups_meta(folder.path(), [](BackupsMeta& meta) { meta["b.zip"].machineName = "Desk"; });
-    const auto meta = load_backups_meta(folder.path());
+    backups_meta(folder.path()).change([](BackupsMeta& meta) { meta["b.zip"].machineName = "Desk"; });
+    const auto meta = backups_meta(folder.path()).read();
     ASSERT_EQ(meta.size(), 2u);
     EXPECT_EQ(meta.at("a.zip").sha256, "12");
     EXPECT_EQ(meta.at("b.zip").machineName, "Desk");
@@ -21,8 +21,8 @@ TEST(BackupStore, KeepsMetadataByFileName) {
 TEST(BackupStore, AsidesADamagedMetadataFile) {
     const TemporaryFolder folder;
     write_file(folder.path() / "backups_meta.json", R"({"a.zip": {"sha256": null}})");
-    EXPECT_TRUE(load_backups_meta(folder.path()).empty());
-    update_backups_meta(folder.path(), [](BackupsMeta&) {});
+    EXPECT_TRUE(backups_meta(folder.path()).read().empty());
+    backups_meta(folder.path()).change([](BackupsMeta&) {});
     EXPECT_EQ(read_file(folder.path() / "backups_meta.json"), "{}");
     EXPECT_TRUE(fs::exists(folder.path() / "backups_meta.json.bad"));
 }

@@ -13,9 +13,7 @@ struct Inner {
     std::string name;
     std::optional<std::string> note;
 };
-constexpr auto describe(Type<Inner>) {
-    return record("Inner", field("name", &Inner::name), field("note", &Inner::note, left_out));
-}
+constexpr auto describe(Type<Inner>) { return record(field<&Inner::name>, field<&Inner::note>(left_out)); }
 
 struct Sample {
     std::string id;
@@ -27,14 +25,13 @@ struct Sample {
     std::optional<std::string> password;
 };
 constexpr auto describe(Type<Sample>) {
-    return record("Sample",
-        field("id", &Sample::id),
-        field("level", &Sample::level),
-        field("title", &Sample::title),
-        field("colour", &Sample::colour, or_default),
-        field("inners", &Sample::inners, or_default | left_out),
-        field("share", &Sample::share, or_default | null_is_missing),
-        field("password", &Sample::password, needed_in_array | secret));
+    return record(field<&Sample::id>,
+        field<&Sample::level>,
+        field<&Sample::title>,
+        field<&Sample::colour>(or_default),
+        field<&Sample::inners>(or_default | left_out),
+        field<&Sample::share>(or_default | null_is_missing),
+        field<&Sample::password>(needed_in_array | secret));
 }
 
 template <class T>
@@ -101,7 +98,7 @@ TEST(Record, TakesTheLastOfEqualKeysFromAParsedValue) {
 }
 
 TEST(Record, PassesSecretsThroughTheGivenFunctions) {
-    const Secrets secrets{[](std::string_view plain) { return "kept:" + std::string(plain); },
+    Secrets secrets{[](std::string_view plain) { return "kept:" + std::string(plain); },
         [](std::string_view kept, std::string& plain) {
             plain = kept.substr(std::min(kept.size(), kept.find(':') + 1));
             return kept != "lost";

@@ -17,7 +17,7 @@ struct Call {
 };
 
 constexpr auto describe(Type<Call>) {
-    return record("Call", field("command", &Call::command), field("arguments", &Call::arguments, or_default));
+    return record(field<&Call::command>, field<&Call::arguments>(or_default));
 }
 
 // There is no window: what needs one does nothing.

@@ -75,9 +75,24 @@ TEST_F(StoreTest, HoldsSecretsProtected) {
     EXPECT_EQ(store.read_config().wclClientSecret, "hush");
     EXPECT_EQ(store.read_config().authSession->token, "bearer");
 
-    fs::remove_all(folder.path() / "tallowick");  // the key is lost, as on another machine
+    // The key is lost for a while, as when the data folder is not there.
+    const auto key = folder.path() / "tallowick";
+    fs::rename(key, folder.path() / "away");
     EXPECT_FALSE(store.read_config().wclClientSecret);
     EXPECT_FALSE(store.read_config().authSession);
+    store.update_config([](AppConfig& config) { config.customPaths = {"/games"}; });
+    fs::remove_all(key);
+    fs::rename(folder.path() / "away", key);
+    EXPECT_EQ(store.read_config().wclClientSecret, "hush");
+    EXPECT_EQ(store.read_config().authSession->token, "bearer");
+
+    fs::remove_all(key);  // and now for good, as on another machine
+    store.update_config([](AppConfig& config) {
+        config.wclClientSecret = "new";
+        config.authSession.reset();
+    });
+    EXPECT_EQ(store.read_config().wclClientSecret, "new");
+    EXPECT_THAT(read_file(store.config_path).value(), testing::Not(testing::HasSubstr("authSession")));
 }
 
 TEST_F(StoreTest, LosesNoChangeOfWritersAtTheSameTime) {
