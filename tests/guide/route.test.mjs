@@ -56,7 +56,7 @@ function follow(character, withDungeons) {
         if (!quest.all.every((id) => done.has(id))) complain(`${quest.name} comes after several quests`);
         if (quest.excludes.some((id) => done.has(id) || open.has(id))) complain(`${quest.name} cannot be had beside what was taken before`);
         open.set(quest.id, false);
-        if (open.size > 40) complain(`fills the quest log with ${open.size}`);
+        if (open.size > 20) complain(`fills the quest log with ${open.size}`);
       } else if (!open.has(quest.id)) complain(`${quest.name} is not in the log`);
       else if (step.category === "objectives") {
         open.set(quest.id, true);

@@ -99,5 +99,6 @@ export const phrases = {
   96605: "sit down at Kaga's campfire until you feel rested", 96607: "sit down at Eleanor's campfire until you feel rested", 97242: "gather cuttings of cattail and speargrass",
   97485: "buy the herbs from Nida, the twigs from Nata, the thread from Mahu and the flint from Naal, then light the incense at Hunter's Rise",
   99049: "look for signs of the attacker", 99108: "win 3 duels against novice warriors or players", 99134: "punish 5 deathguards", 99141: "collect the reports of Dillinger, Kristof and Gordo",
-  94913: "cast Teleport: Moonglade", 92514: "say hello to Illaya Amberwind and Coriella Calmbreeze", 5149: "find the three parts of the doll",
+  4505: "fill the flasket at the corrupted moonwell", 4921: "find the Beaten Corpse", 5098: "mark the four towers of Andorhal with the torch",
+  92401: "look for Edward Heartweaver in the Ruins of Lordaeron", 94913: "", 92514: "say hello to Illaya Amberwind and Coriella Calmbreeze", 5149: "find the three parts of the doll",
 };

@@ -13,13 +13,33 @@ const legOf = { tauren: "mulgore", durotar: "durotar" };
 export const pairs = races.flatMap((race) => starts.map((start) => ({ race, start })));
 export const everyone = (1 << pairs.length) - 1;
 export const crowd = (fits) => pairs.reduce((bits, pair, i) => (fits(pair) ? bits | (1 << i) : bits), 0);
-export const members = (bits) => pairs.filter((_, i) => bits & (1 << i));
+export const indices = (bits) => pairs.flatMap((_, i) => (bits & (1 << i) ? [i] : []));
+export const members = (bits) => indices(bits).map((i) => pairs[i]);
+export const playing = (bits, name) => crowd((pair) => classesOf[pair.race].includes(name)) & bits;
+
+// Remembers for each key the crowd that it holds for.
+export class Crowds extends Map {
+  of(key) {
+    return this.get(key) ?? 0;
+  }
+
+  add(key, bits) {
+    this.set(key, this.of(key) | bits);
+  }
+
+  // The keys that hold for the whole crowd.
+  sharedBy(bits) {
+    return new Set([...this].filter(([, held]) => (held & bits) === bits).map(([key]) => key));
+  }
+}
 
 // The shortest audience that means the crowd and the classes, or all but some classes; none for everyone.
 export function audience(bits, classes = null, excludeClasses = []) {
   const startsOf = new Map();
   for (const race of races) {
-    const own = starts.filter((start) => members(bits).some((pair) => pair.race === race && pair.start === start));
+    const own = members(bits)
+      .filter((pair) => pair.race === race)
+      .map((pair) => pair.start);
     if (own.length) startsOf.set(own.join(), [...(startsOf.get(own.join()) ?? []), race]);
   }
   const parts = [...startsOf].map(([own, some]) => ({

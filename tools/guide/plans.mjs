@@ -12,7 +12,8 @@ function talentsOf(spec) {
     const [, tree, talent, goal, note] = /^([^:]+): (.+?) (\d) (.+)$/.exec(line);
     const node = trees[spec.class].find((one) => one.name === tree)?.nodes.find((one) => one.name === talent);
     if (!node) throw new Error(`${spec.name}: no talent ${tree}: ${talent}`);
-    const had = held.get(line.split(/ \d /)[0]) ?? 0, startLevel = level;
+    const had = held.get(line.split(/ \d /)[0]) ?? 0;
+    const startLevel = level;
     held.set(line.split(/ \d /)[0], +goal);
     level += +goal - had;
     return { startLevel, endLevel: level - 1, tree, talent, points: `${goal}/${node.maxRank}`, note: `${note}.` };
@@ -21,16 +22,28 @@ function talentsOf(spec) {
 
 function trainingOf(spec) {
   return Array.from({ length: 30 }, (_, i) => {
-    const level = 2 * (i + 1), taught = [];
+    const level = 2 * (i + 1);
+    const taught = [];
     for (const [name, levels] of Object.entries(spells[spec.class])) {
       const rank = levels.findIndex((one) => one === level || one === level - 1);
       if (rank < 0 || levels[rank] === 1) continue;
-      taught.push({ name, text: levels.length > 1 ? `${name} (R${rank + 1})` : name, late: level > (spec.until?.[name] ?? 60) });
+      taught.push({
+        name,
+        text: levels.length > 1 ? `${name} (R${rank + 1})` : name,
+        late: level > (spec.until?.[name] ?? 60),
+      });
     }
-    const need = taught.filter((one) => spec.need.includes(one.name) && !one.late), nice = taught.filter((one) => spec.nice.includes(one.name) && !one.late);
+    const need = taught.filter((one) => spec.need.includes(one.name) && !one.late);
+    const nice = taught.filter((one) => spec.nice.includes(one.name) && !one.late);
     const skip = taught.filter((one) => !need.includes(one) && !nice.includes(one)).map((one) => one.text);
     const priority = need.length ? "essential" : nice.length ? "recommended" : "skip-visit";
-    const tip = spec.tips[level] ?? (priority === "skip-visit" ? (skip.length ? "Nothing here helps you now. Keep the gold and walk on." : "Your trainer has nothing new today.") : null);
+    const tip =
+      spec.tips[level] ??
+      (priority === "skip-visit"
+        ? skip.length
+          ? "Nothing here helps you now. Keep the gold and walk on."
+          : "Your trainer has nothing new today."
+        : null);
     return { level, priority, train: [...need, ...nice].map((one) => one.text), skip, ...(tip ? { tip } : {}) };
   });
 }
@@ -40,8 +53,19 @@ export function classPlans() {
   for (const spec of specs) {
     const { id, name, shortName, roleTag } = spec;
     let plan = plans.find((one) => one.class === spec.class);
-    if (!plan) plans.push(plan = { class: spec.class, defaultSpec: id, specs: [] });
-    plan.specs.push({ id, name, shortName, roleTag, whyThisSpec: spec.why, weaponProgression: spec.weapons, rotationSummary: spec.rotation, goldRules: spec.gold, talents: talentsOf(spec), training: trainingOf(spec) });
+    if (!plan) plans.push((plan = { class: spec.class, defaultSpec: id, specs: [] }));
+    plan.specs.push({
+      id,
+      name,
+      shortName,
+      roleTag,
+      whyThisSpec: spec.why,
+      weaponProgression: spec.weapons,
+      rotationSummary: spec.rotation,
+      goldRules: spec.gold,
+      talents: talentsOf(spec),
+      training: trainingOf(spec),
+    });
   }
   return plans;
 }

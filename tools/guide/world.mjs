@@ -5,20 +5,44 @@ import { readTable } from "./tables.mjs";
 
 // left, top, width, height of each map in yards; the height of a map is two thirds of its width.
 const kalimdor = {
-  "Durotar": [-1962, 1808, 5287], "Mulgore": [2048, -273, 5137], "The Barrens": [2623, 1612, 10133],
-  "Orgrimmar": [-3680, 2274, 1402], "Thunder Bluff": [517, -850, 1044], "Stonetalon Mountains": [3246, 2917, 4883],
-  "Ashenvale": [1700, 4673, 5767], "Thousand Needles": [-433, -3967, 4400], "Desolace": [4233, 452, 4496],
-  "Dustwallow Marsh": [-975, -2033, 5250], "Tanaris": [-219, -5875, 6900], "Feralas": [5442, -2367, 6950],
-  "Un'Goro Crater": [533, -5967, 3700], "Silithus": [2537, -5958, 3483], "Azshara": [-3277, 5342, 5071],
-  "Felwood": [1642, 7133, 5750], "Winterspring": [-317, 8533, 7100], "Moonglade": [-1381, 8492, 2308],
+  Durotar: [-1962, 1808, 5287],
+  Mulgore: [2048, -273, 5137],
+  "The Barrens": [2623, 1612, 10133],
+  Orgrimmar: [-3680, 2274, 1402],
+  "Thunder Bluff": [517, -850, 1044],
+  "Stonetalon Mountains": [3246, 2917, 4883],
+  Ashenvale: [1700, 4673, 5767],
+  "Thousand Needles": [-433, -3967, 4400],
+  Desolace: [4233, 452, 4496],
+  "Dustwallow Marsh": [-975, -2033, 5250],
+  Tanaris: [-219, -5875, 6900],
+  Feralas: [5442, -2367, 6950],
+  "Un'Goro Crater": [533, -5967, 3700],
+  Silithus: [2537, -5958, 3483],
+  Azshara: [-3277, 5342, 5071],
+  Felwood: [1642, 7133, 5750],
+  Winterspring: [-317, 8533, 7100],
+  Moonglade: [-1381, 8492, 2308],
 };
 const easternKingdoms = {
-  "Tirisfal Glades": [3033, 3837, 4519], "Undercity": [873, 1878, 959], "Silverpine Forest": [3450, 1667, 4200],
-  "Hillsbrad Foothills": [1067, 400, 3200], "Alterac Mountains": [783, 1500, 2800], "Arathi Highlands": [-867, -133, 3600],
-  "The Hinterlands": [-1575, 1467, 3850], "Western Plaguelands": [417, 3367, 4300], "Eastern Plaguelands": [-2185, 3800, 3871],
-  "Wetlands": [-389, -2148, 4135], "Loch Modan": [-1994, -4487, 2758], "Badlands": [-2079, -5890, 2487],
-  "Searing Gorge": [-323, -6100, 2231], "Burning Steppes": [-267, -7031, 2929], "Stranglethorn Vale": [2221, -11169, 6381],
-  "Duskwood": [833, -9717, 2700], "Deadwind Pass": [-833, -9866, 2500], "Swamp of Sorrows": [-2223, -9621, 2294],
+  "Tirisfal Glades": [3033, 3837, 4519],
+  Undercity: [873, 1878, 959],
+  "Silverpine Forest": [3450, 1667, 4200],
+  "Hillsbrad Foothills": [1067, 400, 3200],
+  "Alterac Mountains": [783, 1500, 2800],
+  "Arathi Highlands": [-867, -133, 3600],
+  "The Hinterlands": [-1575, 1467, 3850],
+  "Western Plaguelands": [417, 3367, 4300],
+  "Eastern Plaguelands": [-2185, 3800, 3871],
+  Wetlands: [-389, -2148, 4135],
+  "Loch Modan": [-1994, -4487, 2758],
+  Badlands: [-2079, -5890, 2487],
+  "Searing Gorge": [-323, -6100, 2231],
+  "Burning Steppes": [-267, -7031, 2929],
+  "Stranglethorn Vale": [2221, -11169, 6381],
+  Duskwood: [833, -9717, 2700],
+  "Deadwind Pass": [-833, -9866, 2500],
+  "Swamp of Sorrows": [-2223, -9621, 2294],
   "Blasted Lands": [-1242, -10567, 3350],
 };
 const zephras = { "Zephras Isle": [0, 0, 4000] };
@@ -29,29 +53,87 @@ for (const [continent, zones] of Object.entries({ kalimdor, easternKingdoms, zep
 
 // Where one walks from one map into the next, in percent of the first.
 const passes = [
-  ["Durotar", "Orgrimmar", 45.5, 12.2], ["The Barrens", "Durotar", 62.6, 19.2], ["Mulgore", "The Barrens", 69, 60],
-  ["Mulgore", "Thunder Bluff", 38, 31], ["The Barrens", "Stonetalon Mountains", 35.5, 27.5],
-  ["The Barrens", "Ashenvale", 48.7, 5.8], ["The Barrens", "Thousand Needles", 44.5, 91], ["The Barrens", "Dustwallow Marsh", 50, 78],
-  ["Stonetalon Mountains", "Desolace", 30, 80], ["Ashenvale", "Stonetalon Mountains", 42, 71], ["Ashenvale", "Felwood", 55.8, 28],
-  ["Ashenvale", "Azshara", 94, 47], ["Felwood", "Winterspring", 64, 8], ["Felwood", "Moonglade", 64.5, 3],
-  ["Thousand Needles", "Tanaris", 75, 97], ["Thousand Needles", "Feralas", 8, 11], ["Feralas", "Desolace", 44.5, 8.5],
-  ["Tanaris", "Un'Goro Crater", 27, 57], ["Un'Goro Crater", "Silithus", 29, 22],
-  ["Tirisfal Glades", "Undercity", 61.9, 65], ["Tirisfal Glades", "Silverpine Forest", 54, 74], ["Tirisfal Glades", "Western Plaguelands", 84, 70],
-  ["Silverpine Forest", "Hillsbrad Foothills", 68, 80], ["Hillsbrad Foothills", "Alterac Mountains", 54, 13],
-  ["Hillsbrad Foothills", "Arathi Highlands", 85, 57], ["Hillsbrad Foothills", "The Hinterlands", 86, 31],
-  ["Alterac Mountains", "Western Plaguelands", 82, 34], ["Western Plaguelands", "Eastern Plaguelands", 70, 50],
-  ["Arathi Highlands", "Wetlands", 45, 90], ["Wetlands", "Loch Modan", 56, 70], ["Loch Modan", "Badlands", 46, 78],
-  ["Badlands", "Searing Gorge", 6, 60], ["Searing Gorge", "Burning Steppes", 35, 84], ["Stranglethorn Vale", "Duskwood", 39, 4],
-  ["Duskwood", "Deadwind Pass", 89, 42], ["Deadwind Pass", "Swamp of Sorrows", 60, 42], ["Swamp of Sorrows", "Blasted Lands", 34, 66],
+  ["Durotar", "Orgrimmar", 45.5, 12.2],
+  ["The Barrens", "Durotar", 62.6, 19.2],
+  ["Mulgore", "The Barrens", 69, 60],
+  ["Mulgore", "Thunder Bluff", 38, 31],
+  ["The Barrens", "Stonetalon Mountains", 35.5, 27.5],
+  ["The Barrens", "Ashenvale", 48.7, 5.8],
+  ["The Barrens", "Thousand Needles", 44.5, 91],
+  ["The Barrens", "Dustwallow Marsh", 50, 78],
+  ["Stonetalon Mountains", "Desolace", 30, 80],
+  ["Ashenvale", "Stonetalon Mountains", 42, 71],
+  ["Ashenvale", "Felwood", 55.8, 28],
+  ["Ashenvale", "Azshara", 94, 47],
+  ["Felwood", "Winterspring", 64, 8],
+  ["Felwood", "Moonglade", 64.5, 3],
+  ["Thousand Needles", "Tanaris", 75, 97],
+  ["Thousand Needles", "Feralas", 8, 11],
+  ["Feralas", "Desolace", 44.5, 8.5],
+  ["Tanaris", "Un'Goro Crater", 27, 57],
+  ["Un'Goro Crater", "Silithus", 29, 22],
+  ["Tirisfal Glades", "Undercity", 61.9, 65],
+  ["Tirisfal Glades", "Silverpine Forest", 54, 74],
+  ["Tirisfal Glades", "Western Plaguelands", 84, 70],
+  ["Silverpine Forest", "Hillsbrad Foothills", 68, 80],
+  ["Hillsbrad Foothills", "Alterac Mountains", 54, 13],
+  ["Hillsbrad Foothills", "Arathi Highlands", 85, 57],
+  ["Hillsbrad Foothills", "The Hinterlands", 86, 31],
+  ["Alterac Mountains", "Western Plaguelands", 82, 34],
+  ["Western Plaguelands", "Eastern Plaguelands", 70, 50],
+  ["Arathi Highlands", "Wetlands", 45, 90],
+  ["Wetlands", "Loch Modan", 56, 70],
+  ["Loch Modan", "Badlands", 46, 78],
+  ["Badlands", "Searing Gorge", 6, 60],
+  ["Searing Gorge", "Burning Steppes", 35, 84],
+  ["Stranglethorn Vale", "Duskwood", 39, 4],
+  ["Duskwood", "Deadwind Pass", 89, 42],
+  ["Deadwind Pass", "Swamp of Sorrows", 60, 42],
+  ["Swamp of Sorrows", "Blasted Lands", 34, 66],
 ];
 
 // Ships of the sky and the sea: both ends, and how a player finds the boarding place.
 export const ships = [
-  { by: "zeppelin", ends: [["Durotar", 50.9, 13.9], ["Tirisfal Glades", 60.7, 58.8]], places: ["the tower outside Orgrimmar", "the tower between Brill and the Undercity"] },
-  { by: "zeppelin", ends: [["Durotar", 50.6, 12.6], ["Stranglethorn Vale", 31.5, 29.8]], places: ["the tower outside Orgrimmar", "Grom'gol Base Camp"] },
-  { by: "zeppelin", ends: [["Tirisfal Glades", 61.9, 59.1], ["Stranglethorn Vale", 31.6, 29.2]], places: ["the tower between Brill and the Undercity", "Grom'gol Base Camp"] },
-  { by: "boat", ends: [["The Barrens", 63.7, 38.6], ["Stranglethorn Vale", 25.9, 73.1]], places: ["Ratchet", "Booty Bay"] },
-  { by: "skycutter", ends: [["Zephras Isle", 59, 79.5], ["Mulgore", 33.4, 22.5]], places: ["Valanaar", "Skywatcher Plateau"] },
+  {
+    by: "zeppelin",
+    ends: [
+      ["Durotar", 50.9, 13.9],
+      ["Tirisfal Glades", 60.7, 58.8],
+    ],
+    places: ["the tower outside Orgrimmar", "the tower between Brill and the Undercity"],
+  },
+  {
+    by: "zeppelin",
+    ends: [
+      ["Durotar", 50.6, 12.6],
+      ["Stranglethorn Vale", 31.5, 29.8],
+    ],
+    places: ["the tower outside Orgrimmar", "Grom'gol Base Camp"],
+  },
+  {
+    by: "zeppelin",
+    ends: [
+      ["Tirisfal Glades", 61.9, 59.1],
+      ["Stranglethorn Vale", 31.6, 29.2],
+    ],
+    places: ["the tower between Brill and the Undercity", "Grom'gol Base Camp"],
+  },
+  {
+    by: "boat",
+    ends: [
+      ["The Barrens", 63.7, 38.6],
+      ["Stranglethorn Vale", 25.9, 73.1],
+    ],
+    places: ["Ratchet", "Booty Bay"],
+  },
+  {
+    by: "skycutter",
+    ends: [
+      ["Zephras Isle", 59, 79.5],
+      ["Mulgore", 33.4, 22.5],
+    ],
+    places: ["Valanaar", "Skywatcher Plateau"],
+  },
 ];
 
 export const place = (zone, x, y) => (zone && x !== "" && maps.has(zone) ? { zone, x: +x, y: +y } : null);
@@ -61,28 +143,59 @@ export function yards({ zone, x, y }) {
   return [left - (x / 100) * width, top - (y / 100) * width * (2 / 3)];
 }
 
+export const isSame = (a, b) => a.zone === b.zone && a.x === b.x && a.y === b.y;
+
 export function straight(a, b) {
-  const [ax, ay] = yards(a), [bx, by] = yards(b);
+  const [ax, ay] = yards(a);
+  const [bx, by] = yards(b);
   return Math.hypot(ax - bx, ay - by);
 }
 
 // The settlements by which people tell the way.
 const towns = [
-  ["Camp Narache", "Mulgore", 44.5, 76.5], ["Bloodhoof Village", "Mulgore", 47.5, 59.5], ["Skywatcher Plateau", "Mulgore", 33, 22],
-  ["the Valley of Trials", "Durotar", 42.5, 68.8], ["Sen'jin Village", "Durotar", 55.9, 74.4], ["Razor Hill", "Durotar", 52, 42.5],
-  ["Deathknell", "Tirisfal Glades", 31, 65.5], ["Brill", "Tirisfal Glades", 60.5, 52.3], ["Bandarion Keep", "Tirisfal Glades", 22, 45],
-  ["Thendal Grove", "Zephras Isle", 42.8, 23.8], ["Shen'dar Village", "Zephras Isle", 44.5, 45], ["Valanaar", "Zephras Isle", 62, 75],
-  ["the Crossroads", "The Barrens", 51.8, 30.3], ["Ratchet", "The Barrens", 62.6, 37.5], ["Camp Taurajo", "The Barrens", 44.8, 59],
-  ["the Sepulcher", "Silverpine Forest", 43.8, 41.2], ["Tarren Mill", "Hillsbrad Foothills", 62, 19.8], ["Hammerfall", "Arathi Highlands", 73.8, 33.5],
-  ["Sun Rock Retreat", "Stonetalon Mountains", 46.8, 61], ["Malaka'jin", "Stonetalon Mountains", 71.5, 94.5],
-  ["Splintertree Post", "Ashenvale", 73.5, 61], ["Zoram'gar Outpost", "Ashenvale", 12, 34.3], ["Freewind Post", "Thousand Needles", 45.8, 50.8],
-  ["Shadowprey Village", "Desolace", 23.5, 71], ["Ghost Walker Post", "Desolace", 55.8, 59], ["Grom'gol Base Camp", "Stranglethorn Vale", 32, 28.8],
-  ["Booty Bay", "Stranglethorn Vale", 27.3, 76.5], ["Stonard", "Swamp of Sorrows", 46, 55.5], ["Kargath", "Badlands", 3.5, 46.5],
-  ["Brackenwall Village", "Dustwallow Marsh", 36.3, 31.4], ["Camp Mojache", "Feralas", 75.3, 43.8], ["Gadgetzan", "Tanaris", 51.8, 27.5],
-  ["Revantusk Village", "The Hinterlands", 79, 80], ["Bloodvenom Post", "Felwood", 34.6, 52.6], ["Everlook", "Winterspring", 61, 38],
-  ["Marshal's Refuge", "Un'Goro Crater", 44, 8], ["Valormok", "Azshara", 22, 50.5], ["Flame Crest", "Burning Steppes", 65.5, 23],
-  ["Thorium Point", "Searing Gorge", 37, 28], ["Cenarion Hold", "Silithus", 50, 37], ["Light's Hope Chapel", "Eastern Plaguelands", 81, 59.5],
-  ["the Bulwark", "Tirisfal Glades", 83, 69], ["Nighthaven", "Moonglade", 49, 39],
+  ["Camp Narache", "Mulgore", 44.5, 76.5],
+  ["Bloodhoof Village", "Mulgore", 47.5, 59.5],
+  ["Skywatcher Plateau", "Mulgore", 33, 22],
+  ["the Valley of Trials", "Durotar", 42.5, 68.8],
+  ["Sen'jin Village", "Durotar", 55.9, 74.4],
+  ["Razor Hill", "Durotar", 52, 42.5],
+  ["Deathknell", "Tirisfal Glades", 31, 65.5],
+  ["Brill", "Tirisfal Glades", 60.5, 52.3],
+  ["Bandarion Keep", "Tirisfal Glades", 22, 45],
+  ["Thendal Grove", "Zephras Isle", 42.8, 23.8],
+  ["Shen'dar Village", "Zephras Isle", 44.5, 45],
+  ["Valanaar", "Zephras Isle", 62, 75],
+  ["the Crossroads", "The Barrens", 51.8, 30.3],
+  ["Ratchet", "The Barrens", 62.6, 37.5],
+  ["Camp Taurajo", "The Barrens", 44.8, 59],
+  ["the Sepulcher", "Silverpine Forest", 43.8, 41.2],
+  ["Tarren Mill", "Hillsbrad Foothills", 62, 19.8],
+  ["Hammerfall", "Arathi Highlands", 73.8, 33.5],
+  ["Sun Rock Retreat", "Stonetalon Mountains", 46.8, 61],
+  ["Malaka'jin", "Stonetalon Mountains", 71.5, 94.5],
+  ["Splintertree Post", "Ashenvale", 73.5, 61],
+  ["Zoram'gar Outpost", "Ashenvale", 12, 34.3],
+  ["Freewind Post", "Thousand Needles", 45.8, 50.8],
+  ["Shadowprey Village", "Desolace", 23.5, 71],
+  ["Ghost Walker Post", "Desolace", 55.8, 59],
+  ["Grom'gol Base Camp", "Stranglethorn Vale", 32, 28.8],
+  ["Booty Bay", "Stranglethorn Vale", 27.3, 76.5],
+  ["Stonard", "Swamp of Sorrows", 46, 55.5],
+  ["Kargath", "Badlands", 3.5, 46.5],
+  ["Brackenwall Village", "Dustwallow Marsh", 36.3, 31.4],
+  ["Camp Mojache", "Feralas", 75.3, 43.8],
+  ["Gadgetzan", "Tanaris", 51.8, 27.5],
+  ["Revantusk Village", "The Hinterlands", 79, 80],
+  ["Bloodvenom Post", "Felwood", 34.6, 52.6],
+  ["Everlook", "Winterspring", 61, 38],
+  ["Marshal's Refuge", "Un'Goro Crater", 44, 8],
+  ["Valormok", "Azshara", 22, 50.5],
+  ["Flame Crest", "Burning Steppes", 65.5, 23],
+  ["Thorium Point", "Searing Gorge", 37, 28],
+  ["Cenarion Hold", "Silithus", 50, 37],
+  ["Light's Hope Chapel", "Eastern Plaguelands", 81, 59.5],
+  ["the Bulwark", "Tirisfal Glades", 83, 69],
+  ["Nighthaven", "Moonglade", 49, 39],
 ].map(([name, zone, x, y]) => ({ name, zone, x, y }));
 export const cities = ["Orgrimmar", "Thunder Bluff", "Undercity"];
 
@@ -93,23 +206,33 @@ export function townAt(spot) {
   return near.sort((a, b) => straight(a, spot) - straight(b, spot))[0]?.name ?? null;
 }
 
-export const nearestTown = (spot) => towns.filter((town) => town.zone === spot.zone).sort((a, b) => straight(a, spot) - straight(b, spot))[0] ?? null;
+export const nearestTown = (spot) =>
+  towns.filter((town) => town.zone === spot.zone).sort((a, b) => straight(a, spot) - straight(b, spot))[0] ?? null;
 
-export const services = readTable("services.tsv").map((row) => ({ ...row, id: +row.id, spot: place(row.zone, row.x, row.y) })).filter((one) => one.spot);
-export const flightMasters = services.filter((one) => one.kind === "flight master" && !/Darnassus|Thunder Bluff Flight/.test(one.title)
-  && townAt(one.spot));
+export const services = readTable("services.tsv")
+  .map((row) => ({ ...row, id: +row.id, spot: place(row.zone, row.x, row.y) }))
+  .filter((one) => one.spot);
+export const flightMasters = services.filter(
+  (one) => one.kind === "flight master" && !/Darnassus|Thunder Bluff Flight/.test(one.title) && townAt(one.spot),
+);
 
 // The quickest way from every spot to every other: on foot through the passes, between known flight masters, by ship.
-// `speed` is in yards a second. Answers seconds; `path` tells the legs that are not walked.
-export function roads(spots, knownFlights, speed) {
+// From level 40 on one rides. `seconds` answers for two spots, and `legs` tells the parts that are not walked.
+export function roads(spots, knownFlights, level) {
+  const speed = level >= 40 ? 11 : 7; // yards a second
   const stops = [];
   const stop = (spot, kind, at) => stops.push({ spot, kind, at }) - 1;
   const joins = [];
   const join = (a, b, seconds, leg) => joins.push([a, b, seconds, leg]);
   for (const [from, to, x, y] of passes) {
     const here = { zone: from, x, y };
-    const [wx, wy] = yards(here), map = maps.get(to);
-    const there = { zone: to, x: ((map.left - wx) / map.width) * 100, y: ((map.top - wy) / (map.width * 2 / 3)) * 100 };
+    const [wx, wy] = yards(here);
+    const map = maps.get(to);
+    const there = {
+      zone: to,
+      x: ((map.left - wx) / map.width) * 100,
+      y: ((map.top - wy) / ((map.width * 2) / 3)) * 100,
+    };
     join(stop(here), stop(there), 1);
   }
   for (const ship of ships) {
@@ -118,29 +241,37 @@ export function roads(spots, knownFlights, speed) {
   }
   const masters = flightMasters.filter((one) => knownFlights.has(one.id));
   const ports = masters.map((one) => stop(one.spot));
-  masters.forEach((a, i) => masters.forEach((b, j) => {
-    if (i < j && maps.get(a.zone).continent === maps.get(b.zone).continent)
-      join(ports[i], ports[j], 25 + straight(a.spot, b.spot) * 1.25 / 32, { flight: [a, b] });
-  }));
+  masters.forEach((a, i) =>
+    masters.forEach((b, j) => {
+      if (i < j && maps.get(a.zone).continent === maps.get(b.zone).continent)
+        join(ports[i], ports[j], 25 + (straight(a.spot, b.spot) * 1.25) / 32, { flight: [a, b] });
+    }),
+  );
   const first = stops.length;
   for (const spot of spots) stop(spot);
 
-  const count = stops.length, ways = stops.map(() => []);
-  stops.forEach((a, i) => stops.forEach((b, j) => {
-    if (i !== j && a.spot.zone === b.spot.zone) ways[i].push([j, straight(a.spot, b.spot) * 1.15 / speed, null]);
-  }));
-  for (const [a, b, seconds, leg] of joins) ways[a].push([b, seconds, leg]), ways[b].push([a, seconds, leg]);
+  const count = stops.length;
+  const ways = stops.map(() => []);
+  stops.forEach((a, i) =>
+    stops.forEach((b, j) => {
+      if (i !== j && a.spot.zone === b.spot.zone) ways[i].push([j, (straight(a.spot, b.spot) * 1.15) / speed, null]);
+    }),
+  );
+  for (const [a, b, seconds, leg] of joins) (ways[a].push([b, seconds, leg]), ways[b].push([a, seconds, leg]));
 
   const search = (from) => {
-    const cost = new Float64Array(count).fill(Infinity), before = new Array(count), done = new Uint8Array(count);
+    const cost = new Float64Array(count).fill(Infinity);
+    const before = new Array(count);
+    const done = new Uint8Array(count);
     cost[from] = 0;
     for (;;) {
       let best = -1;
-      for (let i = 0; i < count; i++) if (!done[i] && cost[i] < Infinity && (best < 0 || cost[i] < cost[best])) best = i;
+      for (let i = 0; i < count; i++)
+        if (!done[i] && cost[i] < Infinity && (best < 0 || cost[i] < cost[best])) best = i;
       if (best < 0) return { cost, before };
       done[best] = 1;
       for (const [to, seconds, leg] of ways[best])
-        if (cost[best] + seconds < cost[to]) cost[to] = cost[best] + seconds, before[to] = [best, leg];
+        if (cost[best] + seconds < cost[to]) ((cost[to] = cost[best] + seconds), (before[to] = [best, leg]));
     }
   };
   const found = spots.map((_, i) => search(first + i));

@@ -1,0 +1,124 @@
+// Which quests a leg takes, and for whom.
+import { exactLevel } from "./experience.mjs";
+import { Crowds } from "./people.mjs";
+import { hasWork, isVague, quests } from "./quests.mjs";
+import { maps, straight } from "./world.mjs";
+
+export const reach = 3; // levels above the character that a quest may have
+const ahead = 12; // legs within which a quest must come to its end
+const dungeonAhead = 12; // legs before a dungeon in which its quests are picked up
+const soon = 8; // legs that something can wait
+const besideDungeon = 2400; // yards to a dungeon's gate that count as being there
+
+const isIn = (circles, spot) =>
+  circles.some(([zone, x, y, yards]) => zone === spot.zone && straight({ zone, x, y }, spot) < yards);
+const leadsTo = (leg, spot) => leg.zones.includes(spot.zone) && (!leg.near || isIn(leg.near, spot));
+const isFor = (quest, classes) => quest.own && quest.classes.some((name) => classes.includes(name));
+
+// Whether the quest can be handed in during the leg.
+export function endsIn(leg, quest) {
+  return leg.path ? isBeside(leg, quest.to) : quest.to !== null && leadsTo(leg, quest.to);
+}
+
+// Where the quest's work is done, as far as anybody knows.
+export const workplace = (leg, quest) => quest.at ?? (leg.zones.includes(quest.from?.zone) ? quest.from : quest.to);
+
+// Whether the leg does the quest's work. What a dungeon needs is done in the dungeon.
+export function works(leg, quest) {
+  return leg.path !== undefined || (!quest.dungeon && leg.zones.includes(workplace(leg, quest)?.zone));
+}
+
+function isBeside(dungeon, spot) {
+  if (spot === null) return true; // inside
+  return (
+    maps.get(spot.zone).continent === maps.get(dungeon.at.zone).continent && straight(spot, dungeon.at) < besideDungeon
+  );
+}
+
+// Whether the leg goes on with a quest that was taken before.
+export function continues(leg, quest) {
+  if (leg.path) return quest.dungeon?.path === leg.path;
+  return !leg.errand || isFor(quest, leg.errand);
+}
+
+export class Choice {
+  constructor(legs, banned) {
+    this.legs = legs;
+    this.banned = banned;
+  }
+
+  // The quests that the leg can take, each with its crowd; those that follow from others of the leg among them.
+  of(leg, journey, dropped) {
+    const taken = new Crowds();
+    const fitting = [...quests.values()].filter((quest) => !dropped.has(quest.id) && this.suits(quest, leg, journey));
+    for (let before = -1; before !== taken.size;) {
+      before = taken.size;
+      for (const quest of fitting) {
+        const crowd = this.takers(quest, leg, journey, taken);
+        if (crowd) taken.add(quest.id, crowd);
+      }
+    }
+    return taken;
+  }
+
+  suits(quest, leg, journey) {
+    if (this.banned.has(quest.id)) return false;
+    const level = exactLevel(journey.least(leg.who));
+    if (leg.path) return continues(leg, quest) && quest.min <= level + 1 && isBeside(leg, quest.from);
+    if (!quest.from || !leadsTo(leg, quest.from) || !continues(leg, quest)) return false;
+    if (quest.dungeon) return quest.min <= Math.max(leg.upTo, level + 1) && this.comesUp(quest.dungeon, leg);
+    if (!quest.to || isVague(quest) || (quest.kind && quest.kind !== "Elite")) return false;
+    if (leg.avoid && isIn(leg.avoid, quest.from)) return false;
+    return quest.min <= leg.upTo && quest.level <= leg.upTo + reach && quest.level >= level - (quest.own ? 10 : 6);
+  }
+
+  comesUp(dungeon, leg) {
+    return this.legs.slice(leg.index + 1, leg.index + 1 + dungeonAhead).some((one) => one.path === dungeon.path);
+  }
+
+  takers(quest, leg, journey, taken) {
+    const held = (id) => journey.open.get(id)?.crowd ?? 0;
+    const past = (id) =>
+      journey.past(id, quest) | taken.of(id) | (this.finishes(leg, journey.open.get(id), quest) ? held(id) : 0);
+    let crowd =
+      leg.who &
+      quest.crowd &
+      this.served(quest, leg) &
+      ~(journey.done.of(quest.id) | journey.extra.of(quest.id) | held(quest.id));
+    if (quest.any.length) crowd &= quest.any.reduce((sum, id) => sum | past(id), 0);
+    for (const id of quest.all) crowd &= past(id);
+    for (const id of quest.excludes) crowd &= ~(past(id) | held(id));
+    return crowd;
+  }
+
+  // Whether the leg brings a quest to its end that was taken before, as far as `next` may rely on it.
+  finishes(leg, open, next) {
+    if (!open || (open.quest.dungeon && !next.dungeon)) return false;
+    if (!continues(leg, open.quest) || !endsIn(leg, open.quest)) return false;
+    return open.worked || !hasWork(open.quest) || works(leg, open.quest);
+  }
+
+  // Who comes by the places of the quest, in this leg or soon after it.
+  served(quest, leg) {
+    if (quest.dungeon) return leg.who;
+    const soon = this.legs.slice(leg.index, leg.index + (leg.ahead ?? ahead)).filter((one) => !one.path);
+    const crowd = (fits) => soon.reduce((bits, one) => (fits(one) ? bits | one.who : bits), 0);
+    return (
+      crowd((one) => endsIn(one, quest)) & (quest.at ? crowd((one) => one.zones.includes(quest.at.zone)) : leg.who)
+    );
+  }
+
+  // How many legs it takes until the quest can be handed in.
+  legsUntilEnd(quest, leg) {
+    const ends = (one) => (quest.dungeon ? one.path === quest.dungeon.path : !one.path && endsIn(one, quest));
+    return this.legs.findIndex((one) => one.index > leg.index && ends(one)) - leg.index;
+  }
+
+  // Whether the visit can wait for a leg that leads there anyway.
+  canWait({ quest, kind }, leg) {
+    const spot = kind === "accept" ? quest.from : quest.to;
+    return this.legs
+      .slice(leg.index + 1, leg.index + 1 + soon)
+      .some((one) => !one.path && !one.errand && one.zones.includes(spot.zone) && (one.who & leg.who) === leg.who);
+  }
+}

@@ -1,0 +1,140 @@
+// The steps of quests: taking them, doing them, handing them in.
+import { tips } from "./hints.mjs";
+import { audience } from "./people.mjs";
+import { hasWork, kills } from "./quests.mjs";
+import { straight, townAt } from "./world.mjs";
+import { toward } from "./ways.mjs";
+import { atTown, list, needsOf, person, pick, sentence, someone, the } from "./words.mjs";
+
+const ids = ({ quests }) =>
+  quests.length > 1 ? { questIds: quests.map((quest) => quest.id) } : { questId: quests[0].id };
+const namesOf = (group) => list([...new Set(group.quests.map((quest) => quest.name))]);
+const isElite = (group) => group.quests.some((quest) => quest.kind === "Elite");
+
+export function accept(book, group, who, { from, moved }) {
+  const quest = group.quests[0];
+  const giver = person(quest.giver);
+  const note = giver.loot
+    ? "It drops while you fight here. Never seen it? Then skip this one and go on."
+    : !hasWork(quest) && tips[quest.id];
+  book.add(`a${quest.id}`, "accept", acceptText(book, group, giver, who, moved ? null : from), who, {
+    ...(isElite(group) ? { conditions: ["Elite"] } : {}),
+    ...ids(group),
+    ...(note ? { playerNote: note } : {}),
+    locations: [
+      quest.roughly
+        ? { name: giver.name, zone: group.place.zone, purpose: "Pick up" }
+        : book.spot(giver.name, group.place, "Pick up"),
+    ],
+  });
+}
+
+function acceptText(book, group, giver, who, from) {
+  const { id, dungeon } = group.quests[0];
+  const names = namesOf(group);
+  const { name } = giver;
+  if (dungeon && !book.leg.path)
+    return `For ${dungeon.inText ?? dungeon.name}: accept ${names} ${giver.poster ? "from the poster" : (giver.thing ?? `from ${name}`)}.`;
+  if (giver.poster) return `A bounty is posted here: accept ${names}.`;
+  if (giver.loot)
+    return pick(id, [
+      `Loot ${the(giver.loot)} from ${someone(name)} and accept ${names}.`,
+      `${sentence(someone(name))} drops ${the(giver.loot)}: use it and accept ${names}.`,
+    ]);
+  if (giver.thing)
+    return names === name ? `Pick up ${the(name)}: it begins a quest.` : `Accept ${names} ${giver.thing}.`;
+  if (follows(book, name, who) && group.quests.length === 1)
+    return pick(id, [
+      `Accept ${names} from ${name}.`,
+      `${name} sends you on: accept ${names}.`,
+      `${name} has more for you: accept ${names}.`,
+    ]);
+  if (from && !book.leg.path && !townAt(group.place) && straight(from, group.place) > 250) {
+    const way = toward(from, group.place);
+    return pick(id, [
+      `${sentence(way)} you find ${name}: accept ${names}.`,
+      `Look for ${name} ${way} and accept ${names}.`,
+    ]);
+  }
+  return group.quests.length > 2 ? `${name} has a whole list: accept ${names}.` : `Accept ${names} from ${name}.`;
+}
+
+// Whether the same players have just handed something in to the same person.
+function follows(book, name, who) {
+  const last = book.steps.at(-1);
+  return (
+    last?.category === "turn-in" &&
+    last.locations[0].name === name &&
+    JSON.stringify(last.audience) === JSON.stringify(audience(who.crowd, who.classes))
+  );
+}
+
+export function handIn(book, group, who, { town, moved }) {
+  const ender = person(group.quests[0].ender);
+  const here = townAt(group.place);
+  const isBack = here && here !== town && !moved && !(who.crowd & ~book.visited.of(here));
+  const text = `${isBack ? `Back ${atTown(here)}, turn` : "Turn"} in ${namesOf(group)} ${ender.thing ? `at ${the(ender.name)}` : `to ${ender.name}`}.`;
+  book.add(`t${group.quests[0].id}`, "turn-in", text, who, {
+    ...ids(group),
+    locations: [book.spot(ender.name, group.place, "Turn in")],
+  });
+}
+
+export function work(book, group, who, { from }) {
+  const { quests, place } = group;
+  const needs = quests.map(needsOf);
+  const isKnown = !book.leg.path && quests.some((quest) => quest.at);
+  if (!book.leg.path) book.clock += quests.reduce((sum, quest) => sum + 25 * kills(quest), 0);
+  const [{ phrase, places }] = needs;
+  const isTold = quests.length === 1 && phrase.length < 130;
+  const way = !isKnown
+    ? places.map((one) => `in ${one}`)[0]
+    : straight(from, place) > 120
+      ? toward(from, place)
+      : "right here";
+  const note = noteOf(group, needs, book.leg.path);
+  const name = quests.length > 1 ? place.zone : (places[0] ?? townAt(place) ?? place.zone);
+  book.add(`o${quests[0].id}`, "objectives", workText(book, group, needs[0], way, isTold), who, {
+    ...(isElite(group) ? { conditions: ["Elite"] } : {}),
+    ...ids(group),
+    questObjectives: quests.map((quest, i) => ({
+      quest: quest.name,
+      questId: quest.id,
+      action: "complete",
+      requirements: needs[i].lines,
+    })),
+    ...(isTold ? { showQuestObjectives: false } : {}),
+    ...(note ? { playerNote: note } : {}),
+    ...(isKnown ? { locations: [book.spot(name, place, "Objective location")] } : {}),
+  });
+}
+
+function workText(book, group, { phrase, told }, way, isTold) {
+  const names = namesOf(group);
+  const { id, name } = group.quests[0];
+  const title = name.replace(/[!?]$/, "");
+  const count = group.quests.length;
+  const start = way ? `${way}, ` : "";
+  if (count > 2 && book.leg.path)
+    return `Clear ${book.leg.inText ?? book.leg.name} with these ${count} quests in mind.`;
+  if (count > 1) return `${start}do ${names} ${count > 2 ? "in one go" : "together"}.`;
+  if (!isTold) return `${start}finish ${name}.`;
+  if (!phrase) return `${way ?? "nearby"} is the spot for ${name}.`;
+  if (told) return `${title}: ${phrase}.`;
+  return id % 2 && !/^[A-Z]+:/.test(name) ? `${title}: ${start}${phrase}.` : `${start}${phrase} for ${name}.`;
+}
+
+// What a friend adds: a tip, a warning, or not to wait for luck.
+function noteOf(group, needs, isDungeon) {
+  const tip = group.quests
+    .map((quest) => tips[quest.id])
+    .filter(Boolean)
+    .join(" ");
+  if (tip) return tip;
+  if (isElite(group) && !isDungeon) return "The enemies here are elite: bring a friend, or leave it out.";
+  if (!needs.some((one) => one.rare) || isDungeon) return null;
+  return pick(group.quests[0].id, [
+    "This drop takes luck. If it has not fallen when the rest here is done, carry on and keep an eye out.",
+    "Do not camp for the drop: move on when everything else here is finished.",
+  ]);
+}

@@ -1,0 +1,174 @@
+// The visits that a leg's quests ask for, in the order of the shortest way.
+import { arrange } from "./arrange.mjs";
+import { continues, endsIn, reach, workplace, works } from "./choice.mjs";
+import { levelStart, questExperience } from "./experience.mjs";
+import { counts } from "./journey.mjs";
+import { loadOf, logOf } from "./log.mjs";
+import { classesOf, members } from "./people.mjs";
+import { hasWork, killsExperience, quests } from "./quests.mjs";
+import { isSame, roads } from "./world.mjs";
+
+const most = 24; // kinds of players that a leg is planned for, beside everyone
+
+// Visits and what must come before what. `waiting` are quests whose forerunner stays open in this leg.
+export function visitsOf(leg, journey, chosen, dropped) {
+  const visits = [];
+  const order = [];
+  const ends = new Map();
+  const waiting = [];
+  const add = (quest, kind, place, crowd, previous) => {
+    const visit = { quest, kind, place, crowd };
+    visits.push(visit);
+    if (previous) order.push([previous, visit]);
+    return visit;
+  };
+  const finish = (quest, crowd, previous, worked) => {
+    if (hasWork(quest) && !worked) {
+      if (!works(leg, quest)) return;
+      previous = add(quest, "work", workplace(leg, quest), crowd, previous);
+    }
+    if (endsIn(leg, quest)) ends.set(quest.id, add(quest, "hand in", quest.to, crowd, previous));
+  };
+
+  for (const { quest, crowd, worked } of journey.open.values())
+    if (crowd & leg.who && continues(leg, quest) && !dropped.has(quest.id))
+      finish(inside(leg, quest), crowd & leg.who, null, worked);
+  const begins = [...chosen].map(([id, crowd]) => {
+    const quest = inside(leg, quests.get(id));
+    const take = add(quest, "accept", quest.from, crowd);
+    finish(quest, crowd, take, false);
+    return take;
+  });
+
+  for (const take of begins) {
+    const { quest } = take;
+    const isPast = (id) => journey.past(id, quest) !== 0;
+    const needs = [
+      ...quest.any.filter((id) => chosen.has(id) || journey.open.has(id)),
+      ...quest.all.filter((id) => !isPast(id)),
+    ];
+    for (const id of needs) {
+      if (ends.has(id)) order.push([ends.get(id), take]);
+      else if (!quest.any.some((one) => ends.has(one) || isPast(one))) waiting.push(quest.id);
+    }
+    for (const id of quest.best) if (ends.has(id)) order.push([ends.get(id), take]);
+  }
+  return { visits, order, waiting };
+}
+
+// In a dungeon, what has no place on a map is behind its gate.
+const inside = (leg, quest) =>
+  leg.path ? { ...quest, from: quest.from ?? leg.at, to: quest.to ?? leg.at, at: quest.needs ? leg.at : null } : quest;
+
+export function tourOf(leg, journey, { visits, order }, random, rounds) {
+  const experience = journey.least(leg.who);
+  const level = journey.level(leg.who);
+  for (const visit of visits) measure(visit, leg, level + 1);
+  const begin = leg.from ?? journey.where[firstOf(leg.who)] ?? visits[0]?.place;
+  const places = [begin];
+  for (const visit of visits) {
+    visit.spot = places.findIndex((place) => isSame(place, visit.place));
+    if (visit.spot < 0) visit.spot = places.push(visit.place) - 1;
+  }
+  const way = roads(places, journey.flights.sharedBy(leg.who), level);
+  const seconds = places.map((_, a) => places.map((_, b) => way.seconds(a, b)));
+  const pairs = order.map(([earlier, later]) => [visits.indexOf(earlier), visits.indexOf(later)]);
+  const perLevel = levelStart[Math.min(60, level + 2)] - levelStart[Math.min(59, level + 1)];
+  const log = logOf(leg, journey);
+  const limits = { experience, perLevel, log, rounds, random };
+  const found = arrange(visits, pairs, seconds, walkersOf(leg, visits), limits).map((i) => visits[i]);
+  return { visits: arriveTogether(pullForward(leg, found, order, limits), order), begin, seconds };
+}
+const firstOf = (bits) => 31 - Math.clz32(bits & -bits);
+
+// What a visit gives, and the experience that one should have by then.
+function measure(visit, leg, level) {
+  const { quest, kind } = visit;
+  visit.shared = !quest.own && !quest.dungeon;
+  visit.gain = 0;
+  if (counts(quest) && (visit.crowd & leg.who) === leg.who)
+    visit.gain =
+      kind === "hand in" ? questExperience(quest, level) : kind === "work" ? killsExperience(quest, level) : 0;
+  visit.least = 0;
+  if (kind === "accept" && !leg.path) visit.least = levelStart[quest.min];
+  else if (!quest.dungeon && (kind === "work" || !hasWork(quest)))
+    visit.least = levelStart[Math.max(1, quest.level - reach)];
+  visit.load = loadOf(visit);
+  visit.urgent = kind === "work" ? 0.2 : 1;
+}
+
+// Marks who makes each visit: everyone, then the kinds of players that see different quests, then one bound for a
+// dungeon. Answers how many there are.
+function walkersOf(leg, visits) {
+  const kinds = new Map();
+  for (const pair of members(leg.who))
+    for (const name of classesOf[pair.race]) {
+      const makes = ({ quest, crowd }) =>
+        !quest.dungeon && members(crowd).includes(pair) && (!quest.classes || quest.classes.includes(name));
+      const seen = visits.map((visit) => (makes(visit) ? "1" : "0")).join("");
+      kinds.set(seen, (kinds.get(seen) ?? 0) + 1);
+    }
+  const walkers = [...kinds]
+    .sort((a, b) => b[1] - a[1])
+    .slice(0, most)
+    .map(([seen]) => seen);
+  walkers.unshift(visits.map((visit) => (visit.shared ? "1" : "0")).join(""));
+  walkers.push(visits.map((visit) => (visit.quest.own ? "0" : "1")).join(""));
+  visits.forEach((visit, i) => {
+    visit.seen = walkers.reduce((bits, seen, walker) => (seen[i] === "1" ? bits | (1 << walker) : bits), 0);
+  });
+  return walkers.length;
+}
+
+// Who stands before someone hands in and takes all that is possible there, even what could wait; and who is in a
+// dungeon does all that is possible there.
+function pullForward(leg, visits, order, { experience, log }) {
+  for (const kind of leg.path ? ["work", "hand in", "accept"] : ["hand in", "accept"])
+    for (let i = 1; i < visits.length; i++) {
+      const visit = visits[i];
+      if (visit.kind !== kind) continue;
+      const ready = Math.max(
+        kind === "accept" ? roomSince(visits, i, log) : 0,
+        ...order.filter(([, later]) => later === visit).map(([earlier]) => visits.indexOf(earlier)),
+      );
+      let have = experience;
+      for (let j = 0; j < i; j++) {
+        have += visits[j].gain;
+        const stands = visits[j].spot === visit.spot && (visits[j].seen & visit.seen) === visit.seen;
+        if (j < ready || !stands || have < visit.least) continue;
+        if (j + 1 < i) visits.splice(j + 1, 0, ...visits.splice(i, 1));
+        break;
+      }
+    }
+  return visits;
+}
+
+// The first visit since which the log has had room for one more quest.
+function roomSince(visits, end, log) {
+  let held = log.held;
+  let since = 0;
+  for (let i = 0; i < end; i++) {
+    held += visits[i].load;
+    if (held >= log.room) since = i + 1;
+  }
+  return since;
+}
+
+// Nobody travels ahead for a class or a dungeon when everybody is about to go to the same zone.
+function arriveTogether(visits, order) {
+  let next = null;
+  for (let i = visits.length - 1; i >= 0; i--) {
+    const visit = visits[i];
+    if (visit.shared) {
+      next = visit;
+      continue;
+    }
+    const last = visits.slice(0, i).findLast((one) => one.shared);
+    const isAhead = next?.place.zone === visit.place.zone && last && last.place.zone !== visit.place.zone;
+    const end = visits.indexOf(next);
+    if (!isAhead || order.some(([earlier, later]) => earlier === visit && visits.indexOf(later) <= end)) continue;
+    visits.splice(i, 1);
+    visits.splice(end, 0, visit);
+  }
+  return visits;
+}
