@@ -151,12 +151,15 @@ function speedRuns(request) {
 
 function character(request) {
   const wanted = request.query.get("name").toLowerCase();
-  const own = parses(request).filter(({ name }) => name.toLowerCase() === wanted);
+  const kills = parses(request).filter(({ name }) => name.toLowerCase() === wanted);
+  const isBest = (kill) =>
+    kills.find(({ summary }) => summary.encounterId === kill.summary.encounterId) === kill;
+  const own = kills.filter(isBest);
   if (own.length === 0) return undefined;
   const [{ name, realm, specName, className }] = own;
   const sorted = own.map(({ parsePct }) => parsePct).sort((a, b) => a - b);
   return {
-    ...{ name, realm, specName, className, totalKills: own.length },
+    ...{ name, realm, specName, className, totalKills: kills.length },
     bestAvgParse: sum(sorted) / sorted.length,
     medianParse: sorted[Math.floor(sorted.length / 2)],
     bosses: own.map(({ summary, overview, parsePct, dps, hps }) => ({

@@ -46,8 +46,8 @@ const night = [
   { boss: 1, fury: 1.75 },
   { boss: 1, fury: 1.1 },
   { boss: 2, fury: 1.9 },
-  { boss: 2, fury: 1.6 },
-  { boss: 2, fury: 1.2 },
+  { boss: 2, fury: 1.8 },
+  { boss: 2, fury: 1 },
 ];
 
 /** The same numbers for the same seed. */
@@ -71,7 +71,7 @@ class RaidNight {
   constructor(flavor, start) {
     this.layout = layouts[flavor];
     this.now = start.getTime() - start.getTimezoneOffset() * 60_000; // the game writes the time of the place
-    this.roll = dice(this.now / 1000);
+    this.roll = dice(7);
     this.players = raiders.map(([first, surname, kit], at) => {
       const guid = `Player-5821-${hex(0x0b3c51d7 + at * 977, 8)}`;
       const name = [first, ...(this.layout.surnames ? [surname] : []), this.layout.realm].join("-");

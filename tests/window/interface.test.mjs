@@ -1,12 +1,22 @@
 // What players do with their add-ons and settings, by mouse and keyboard in the real window, with a sample game.
 
 import assert from "node:assert/strict";
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  appendFileSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { after, afterEach, before, test } from "node:test";
 
 import { archiveOf, findAddon } from "../services/addons.mjs";
+import { raidLog } from "../services/raid_log.mjs";
 import { makeSampleGame } from "../services/sample_game.mjs";
 import { startDesktop, startProgram, until } from "./harness.mjs";
 
@@ -333,4 +343,39 @@ test("a downloaded interface takes the window, and one that throws gives way to 
   await program.evaluate(() => location.reload());
   await program.find(".brand-title", "Tallowick");
   assert.equal(existsSync(place), false);
+});
+
+test("last night's raid is read and explained, followed while it grows, shared and packed away", async () => {
+  const program = await openClient("Forever");
+  const logs = join(game, "_forever_/Logs");
+  const [name] = readdirSync(logs);
+  const tab = (label) => program.click(".logs-tab", label);
+
+  await program.click(".nav-item", "Parses");
+  await program.click("button", "Preview Locally");
+  await program.click(".tw-kind-pill", "Gravemaw");
+  await tab("Deaths (18)");
+  await program.click(".logs-death-row button", "Panic Roar");
+  await program.find(".logs-death-row td", "-DMG");
+  await tab("Compare Pulls");
+  await program.find("td", "Corin Ashmere");
+  await tab("Replay & Map");
+  await program.click("button", "Play");
+  await until("the next frame", () => program.look(() => document.querySelector("[aria-label^=Replay]")?.value > 0));
+  await tab("Raw Events");
+  await program.sees("matching events");
+  await program.click("button", "All Reports");
+
+  await signIn(program);
+  await program.click("button", "Start Live Logging");
+  await program.sees("+6 new fights (6 total)");
+  appendFileSync(join(logs, name), raidLog("forever", new Date(), [{ boss: 0, fury: 1 }]));
+  await program.click("button", "Stop Live Log");
+  await program.click("button", "Upload Raw to Cloud");
+  await program.sees("4 Boss Kills");
+  assert.deepEqual(readdirSync(logs), ["TallowickArchive"]);
+  await program.click("button", "Delete");
+  await program.click("button", "Local Archives (1)");
+  await program.click("button", "Preview");
+  await program.sees("Local Offline Preview");
 });

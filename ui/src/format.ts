@@ -83,3 +83,50 @@ export const formatCopper = (amount: number, showSign = false): string =>
   coinsOf(amount)
     .map(([, text]) => text)
     .join(" ");
+
+// --- Fights and their logs ---
+
+const two = (number: number): string => `${number}`.padStart(2, "0");
+
+/** How long something took: "2:05". */
+export function formatDurationMs(ms: number): string {
+  const seconds = Math.max(0, Math.round(ms / 1000));
+  return `${Math.floor(seconds / 60)}:${two(seconds % 60)}`;
+}
+
+/** When something happened in a fight: "42.5s", "2:05.3". */
+export function formatOffsetMs(ms: number): string {
+  const tenths = Math.round(ms / 100);
+  if (tenths < 600) return `${(tenths / 10).toFixed(1)}s`;
+  return `${Math.floor(tenths / 600)}:${((tenths % 600) / 10).toFixed(1).padStart(4, "0")}`;
+}
+
+/** Damage and healing, as precisely as a player compares them. */
+export function formatAmount(amount: number): string {
+  if (amount >= 1_000_000) return `${(amount / 1_000_000).toFixed(2)}M`;
+  if (amount >= 10_000) return `${(amount / 1000).toFixed(1)}k`;
+  return Math.round(amount).toLocaleString();
+}
+
+/** Even the smallest file has a kilobyte. */
+export const formatFileSize = (bytes: number): string => formatBytes(Math.max(bytes, 1024));
+
+export const formatUnixDateTime = (seconds: number): string =>
+  seconds > 0
+    ? new Date(seconds * 1000).toLocaleString([], {
+        month: "short",
+        day: "numeric",
+        hour: "2-digit",
+        minute: "2-digit",
+      })
+    : "";
+
+/** A price by its two largest coins; much gold is told alone. */
+export function formatCopperShort(copper: number): string {
+  if (copper <= 0) return "—";
+  const gold = Math.floor(copper / 10_000);
+  const silver = Math.floor((copper % 10_000) / 100);
+  if (gold >= 10) return `${gold.toLocaleString()}g`;
+  if (gold > 0) return `${gold}g ${silver}s`;
+  return silver > 0 ? `${silver}s ${Math.floor(copper % 100)}c` : `${Math.floor(copper)}c`;
+}

@@ -39,3 +39,14 @@ export interface MapFloor {
   label: string;
   uiMapId: number;
 }
+
+/** A creature on a zone's map. Its place is told in hundredths of the map. */
+export interface ZonePin {
+  npcId: number;
+  name: string;
+  /** "boss", "rare" or something else. */
+  kind: string;
+  maxLevel: number;
+  x: number;
+  y: number;
+}

@@ -50,6 +50,14 @@ export const commands = {
   scanSavedVariables: core.scan_saved_variables,
   resetSavedVariable: core.reset_saved_variable,
 
+  inspectDesktopCombatLogs: core.inspect_local_combat_logs,
+  previewDesktopCombatLog: core.preview_local_combat_log,
+  queryDesktopLocalRawEvents: core.query_local_combat_log_events,
+  uploadDesktopCombatLog: core.upload_local_combat_log,
+  archiveDesktopCombatLog: core.archive_local_combat_log,
+  deleteDesktopCombatLogFile: core.delete_local_combat_log_file,
+  enableDesktopAdvancedLogging: core.enable_client_advanced_logging,
+
   installCompanionAddon: core.install_companion_addon,
 
   getTallowickAuthStatus: (verify = false) => core.get_tallowick_auth_status(verify),

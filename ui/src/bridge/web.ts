@@ -1,4 +1,4 @@
-import type { MapFloor } from "./codex";
+import type { MapFloor, ZonePin } from "./codex";
 import { flavorSlug } from "./flavors";
 import {
   apiBase,
@@ -151,6 +151,12 @@ const codex = {
     const path = withQuery("/api/v1/db/zone-map/floors", { zone });
     const { floors } = await jsonOf<{ floors?: MapFloor[] }>(await request(apiBase() + path));
     return Array.isArray(floors) ? floors : [];
+  },
+  /** The creatures that a zone's map shows. */
+  listMapPins: async (zone: string): Promise<ZonePin[]> => {
+    const path = withQuery("/api/v1/db/zone-map/pins", { zone });
+    const { pins } = await jsonOf<{ pins?: ZonePin[] }>(await request(apiBase() + path));
+    return Array.isArray(pins) ? pins : [];
   },
   listCodexFactions: <Answer>({ flavor, q, limit }: CodexQuery) =>
     getJson<Answer>(withQuery("/api/v1/db/factions", { flavor, q, limit })),

@@ -3,8 +3,8 @@ import { pending, rows } from "../state/addons/installed";
 import { reload as reloadBackups } from "../state/backups/page";
 import * as snapshots from "../state/backups/snapshots";
 import type { PageId } from "../state/page";
-import { PackageIcon, SettingsIcon, ShieldIcon } from "../widgets/icons";
-import type { View } from "../widgets/lazy";
+import { BarChartIcon, PackageIcon, SettingsIcon, ShieldIcon } from "../widgets/icons";
+import { lazy, type View } from "../widgets/lazy";
 import { BrowsePage } from "./addons/browse";
 import { InstalledPage } from "./addons/installed";
 import { BackupsPage } from "./backups/page";
@@ -50,6 +50,11 @@ export const pages: Page[] = [
     },
   },
   { id: "search", draw: BrowsePage },
+  {
+    id: "parses",
+    draw: lazy("Parses", () => import("./logs/browser").then((chunk) => chunk.CombatLogsBrowser)),
+    button: { place: "library", label: "Parses", icon: BarChartIcon, title: "Combat logs, reports and rankings" },
+  },
   {
     id: "backups",
     draw: BackupsPage,

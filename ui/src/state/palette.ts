@@ -67,6 +67,12 @@ function ofClient(): PaletteCommand[] {
       group: "Action",
       run: openCloneSetup,
     },
+    {
+      id: "nav:parses",
+      label: "Open Warcraft Logs Parses & Raid Coach",
+      group: "Navigate",
+      run: () => goTo("parses"),
+    },
     { id: "act:share", label: "Share or Import Addon List", group: "Action", run: openShareList },
   ];
   return commands.filter((command) => command !== false);

@@ -1,3 +1,4 @@
 import { webApi } from "../../bridge/web";
 
 export const loadMapFloors = webApi.listMapFloors;
+export const loadMapPins = webApi.listMapPins;

@@ -20,9 +20,9 @@ const classes: Record<string, string> = {
   EVOKER: "#33937F",
 };
 const classKey = (name: string): string => name.replace(/\s/g, "").toUpperCase();
-export const classColor = (name: string): string => classes[classKey(name)] ?? "#d4a853";
+export const classColor = (name: string, unknown = "#d4a853"): string => classes[classKey(name)] ?? unknown;
 /** Spells that belong to no class look like those of a mage. */
-export const spellColor = (className = ""): string => classes[classKey(className)] ?? "#3fc7eb";
+export const spellColor = (className = ""): string => classColor(className, "#3fc7eb");
 
 const parses: [from: number, color: string][] = [
   [100, "#e5cc80"],

@@ -1,0 +1,108 @@
+// What the server's log service tells, as far as it is not the core's own records.
+import type { FightSummary, LogReport } from "./records";
+
+export type Visibility = "public" | "guild" | "private";
+
+/** A report as the server keeps it. The preview of a local log lacks what only the server knows. */
+export interface SharedReport extends LogReport {
+  visibility?: Visibility;
+  guildId?: number | null;
+  guildName?: string | null;
+}
+
+/** A report in the server's list, without its fights. */
+export interface ReportRow {
+  code: string;
+  title: string;
+  zoneName: string;
+  realm: string;
+  visibility: Visibility;
+  guildName?: string | null;
+  bossKills: number;
+  wipes: number;
+  playerCount: number;
+  durationMs: number;
+  createdAt: number;
+  hasRawLog: boolean;
+  rawGzBytes?: number;
+}
+
+export interface GuildEntry {
+  id: number;
+  name: string;
+  realm: string;
+}
+
+export interface LogUploadResult {
+  code: string;
+  overview: SharedReport;
+  merged?: boolean;
+  deduplicated?: boolean;
+  newFightsAdded?: number;
+  duplicateFightsSkipped?: number;
+  archivedLocalPath?: string | null;
+  rotatedActiveLog?: boolean;
+}
+
+export interface SpeedRuns {
+  fastestRuns: { rank: number; code: string; title: string; zoneName: string; durationMs: number }[];
+  fastestBossKills: {
+    rank: number;
+    reportCode: string;
+    fightId: number;
+    bossName: string;
+    raidDps: number;
+    durationMs: number;
+  }[];
+}
+
+export interface Ranking {
+  rank: number;
+  parsePct: number;
+  charName: string;
+  realm: string;
+  className: string;
+  specName: string;
+  durationMs: number;
+  dps: number;
+  hps: number;
+  reportCode: string;
+  fightId: number;
+}
+
+export interface Rankings {
+  encounters: { encounterId: number; bossName: string; zoneName: string; sampleKills: number }[];
+  activeEncounterId: number;
+  rankings: Ranking[];
+}
+
+export interface BossParse {
+  encounterId: number;
+  bossName: string;
+  zoneName: string;
+  bestParsePct: number;
+  bestDps: number;
+  bestHps: number;
+  kills: number;
+  fastestMs: number;
+  bestReportCode: string;
+  bestFightId: number;
+}
+
+export interface CharacterParses {
+  name: string;
+  realm: string;
+  className: string;
+  specName: string;
+  bestAvgParse: number;
+  medianParse: number;
+  totalKills: number;
+  bosses: BossParse[];
+}
+
+/** The fight that a report opens with: the wished one, else the first boss kill, boss fight or fight. */
+export const fightOf = (fights: readonly FightSummary[], wished: number | null): FightSummary | undefined =>
+  fights.find(({ fightId }) => fightId === wished) ??
+  fights.find(({ isBoss, kill }) => isBoss && kill) ??
+  fights.find(({ isBoss }) => isBoss) ??
+  fights[0];

@@ -1,0 +1,74 @@
+import type { CombatLogsOverview } from "../../bridge/records";
+import { formatFileSize, formatUnixDateTime } from "../../format";
+import { loggedIn } from "../../state/account";
+import { deleteArchive, previewLog, rescan } from "../../state/logs/files";
+import { openReport, preview } from "../../state/logs/report";
+import { uploading, uploadLog } from "../../state/logs/sharing";
+import { showInFileManager } from "../../state/machine";
+import { TrashIcon } from "../../widgets/icons";
+import { FilePath } from "../../widgets/stage";
+import { DataTable } from "../../widgets/views";
+
+/** The logs that were packed away, and what can still be done with them. */
+export function Archives({ logs: { archives, archiveDir } }: { logs: CombatLogsOverview }) {
+  const isBusy = preview.loading.value || uploading.value;
+  const upload = (reportCode?: string | null) =>
+    !loggedIn.value ? "Sign in to Upload" : reportCode ? "Re-Upload" : "Upload to Cloud";
+  return (
+    <div class="logs-archives">
+      <header class="logs-line">
+        <h3>Local Compressed Archives ({archives.length})</h3>
+        <FilePath path={archiveDir} />
+        <button onClick={() => showInFileManager(archiveDir)}>Reveal Archive Folder</button>
+        <button onClick={rescan}>Rescan</button>
+      </header>
+      {archives.length === 0 ? (
+        <p class="logs-note">
+          No archived <code>.txt.gz</code> logs yet. Upload or archive an active <code>WoWCombatLog.txt</code>{" "}
+          above to rotate and compress it automatically.
+        </p>
+      ) : (
+        <DataTable
+          label="Archived logs"
+          rows={archives}
+          keyOf={({ path }) => path}
+          columns={[
+            { label: "Archived File", cell: ({ fileName }) => <code>{fileName}</code> },
+            { label: "Compressed Size", right: true, cell: ({ sizeBytes }) => formatFileSize(sizeBytes) },
+            {
+              label: "Cloud Report",
+              cell: ({ reportCode }) =>
+                reportCode ? (
+                  <button onClick={() => openReport(reportCode)}>#{reportCode}</button>
+                ) : (
+                  "Local only"
+                ),
+            },
+            { label: "Archived Date", cell: ({ modifiedUnix }) => formatUnixDateTime(modifiedUnix) },
+            {
+              label: "Actions",
+              cell: ({ path, fileName, reportCode }) => (
+                <span class="logs-line">
+                  <button disabled={isBusy} onClick={() => previewLog(path)}>
+                    Preview
+                  </button>
+                  <button disabled={isBusy} onClick={() => uploadLog(path)}>
+                    {upload(reportCode)}
+                  </button>
+                  <button
+                    class="icon-btn"
+                    title="Delete local .txt.gz archive"
+                    aria-label={`Delete ${fileName}`}
+                    onClick={() => deleteArchive(path, fileName)}
+                  >
+                    <TrashIcon />
+                  </button>
+                </span>
+              ),
+            },
+          ]}
+        />
+      )}
+    </div>
+  );
+}

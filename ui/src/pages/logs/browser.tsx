@@ -1,0 +1,68 @@
+import { useEffect } from "preact/hooks";
+import { flavorInfo } from "../../bridge/flavors";
+import { loggedIn } from "../../state/account";
+import { selectedId } from "../../state/clients";
+import { rescan } from "../../state/logs/files";
+import * as live from "../../state/logs/live";
+import { query, search } from "../../state/logs/reports";
+import { flavor, openCharacter, openRankings, openReportList, route } from "../../state/logs/route";
+import { loadGuilds } from "../../state/logs/sharing";
+import { SearchIcon } from "../../widgets/icons";
+import { StageHeader, StageTabs } from "../../widgets/stage";
+import { CharacterParses } from "./character";
+import "./logs.css";
+import { BossRankings } from "./rankings";
+import { ReportPage } from "./report";
+import { ReportList } from "./reports";
+import { UploadCard } from "./upload";
+
+const modes = {
+  reports: { label: "Reports & Upload", open: openReportList },
+  rankings: { label: "Boss Rankings", open: openRankings },
+  character: { label: "Character Parses", open: () => openCharacter(null, null) },
+};
+type Mode = keyof typeof modes;
+const tabs = Object.entries(modes).map(([id, { label }]) => ({ id: id as Mode, label }));
+
+/** The combat logs: those on this computer, and what the server made of all that were shared. */
+export function CombatLogsBrowser() {
+  useEffect(() => void rescan(), [selectedId.value]);
+  useEffect(() => void loadGuilds(), [loggedIn.value]);
+  useEffect(() => () => void live.stop(), []);
+  const { mode, reportCode } = route.value;
+  return (
+    <>
+      <StageHeader
+        title="Combat Logs"
+        hasTabs
+        subtitle="Encounter timelines, spell breakdowns, death recaps, buff uptimes, and boss rankings."
+      >
+        <span class="pill">{flavorInfo(flavor.value).label}</span>
+      </StageHeader>
+      <StageTabs label="Combat logs" tabs={tabs} active={mode} onChoose={(id) => modes[id].open()} />
+      <div class="stage-content logs-page">
+        {mode === "rankings" && <BossRankings />}
+        {mode === "character" && <CharacterParses />}
+        {mode === "reports" && (reportCode ? <ReportPage /> : <Start />)}
+      </div>
+    </>
+  );
+}
+
+const Start = () => (
+  <>
+    <label class="logs-search">
+      <SearchIcon />
+      <input
+        type="text"
+        class="tw-input"
+        aria-label="Search reports"
+        placeholder="Search reports or paste a report code (e.g. Hyjal Summit, Barrow Deeps, TW8A9C...)..."
+        value={query}
+        onInput={(event) => search(event.currentTarget.value)}
+      />
+    </label>
+    <UploadCard />
+    <ReportList />
+  </>
+);

@@ -1,0 +1,134 @@
+import { useEffect } from "preact/hooks";
+import type { FightDetail, PlayerSummary } from "../../bridge/records";
+import type { SharedReport } from "../../bridge/reports";
+import { formatCopperShort } from "../../format";
+import { copyText } from "../../state/clipboard";
+import { loadPrices, priceOf, prices } from "../../state/logs/prices";
+import { flavor } from "../../state/logs/route";
+import { showInfo } from "../../state/toast";
+import { DataTable, Section } from "../../widgets/views";
+import { PlayerName } from "./parts";
+import { restockOf, type Restock, type RestockRow } from "./restock";
+
+const mostRows = 12;
+
+const Chips = ({ names, none }: { names: readonly string[]; none: string }) =>
+  names.length === 0 ? (
+    <small>{none}</small>
+  ) : (
+    <span class="logs-chips">
+      {names.map((name) => (
+        <span key={name} class="pill">
+          {name}
+        </span>
+      ))}
+    </span>
+  );
+
+/** What everybody had taken before the fight, and what the next one will cost. */
+export const Buffs = ({ report, fight: { players } }: { report: SharedReport; fight: FightDetail }) => (
+  <Section title="Buffs, World Buffs & Consumables">
+    <RaidPrepChecker flavor={report.flavor || flavor.value} realm={report.realm} players={players} />
+    <DataTable
+      label="Buffs"
+      rows={players}
+      keyOf={({ guid }) => guid}
+      columns={[
+        { label: "Player", cell: (player) => <PlayerName {...player} /> },
+        { label: "World Buffs", cell: ({ worldBuffs }) => <Chips names={worldBuffs} none="—" /> },
+        {
+          label: "Consumables Used / Active",
+          cell: ({ consumables }) => <Chips names={consumables} none="None recorded" />,
+        },
+        {
+          label: "Top Aura Uptimes",
+          cell: ({ buffs }) =>
+            buffs
+              .slice(0, 4)
+              .map(({ name, uptimePct }) => `${name} (${uptimePct.toFixed(0)}%)`)
+              .join(" · ") || "—",
+        },
+      ]}
+    />
+  </Section>
+);
+
+interface PrepProps {
+  flavor: string;
+  realm: string;
+  players: readonly PlayerSummary[];
+}
+
+function RaidPrepChecker({ flavor: ofReport, realm, players }: PrepProps) {
+  useEffect(() => void loadPrices(ofReport, realm), [ofReport, realm]);
+  const { source } = prices.value;
+  const restock = restockOf(players, priceOf);
+  const state = prices.loading.value
+    ? "Loading live Auction House prices..."
+    : source
+      ? `Live AH prices from ${source}`
+      : "No Market AH scan indexed for this flavor yet";
+  return (
+    <div class="logs-prep">
+      <header>
+        <h3>Raid Prep & AH Consumable Restock Checker</h3>
+        <small>{state}</small>
+        {restock.rows.length > 0 && (
+          <button onClick={() => copyShoppingList(restock.rows, source || ofReport)}>
+            Copy Shopping List
+          </button>
+        )}
+      </header>
+      <PrepChips restock={restock} total={players.length} />
+      <ul>
+        {restock.rows.slice(0, mostRows).map((row) => (
+          <li key={row.name}>
+            <b>{row.name}</b>
+            <small>
+              {row.used}/{players.length} used
+              {row.missing > 0 && ` · ${row.missing} missing`}
+            </small>
+            <span>
+              {formatCopperShort(row.unit)}
+              {row.restock > 0 && ` +${formatCopperShort(row.restock)}`}
+            </span>
+          </li>
+        ))}
+      </ul>
+    </div>
+  );
+}
+
+function PrepChips({ restock, total }: { restock: Restock; total: number }) {
+  const { withoutConsumables: hungry, withoutWorldBuffs: plain } = restock;
+  return (
+    <p class="logs-chips">
+      {hungry.length === 0 ? (
+        <span class="pill ok">✓ All raiders had consumables</span>
+      ) : (
+        <span class="pill warn" title={hungry.join(", ")}>
+          ⚠ {hungry.length} / {total} missing consumables
+        </span>
+      )}
+      {plain.length === 0 ? (
+        <span class="pill ok">✓ All raiders had world buffs</span>
+      ) : (
+        <span class="pill" title={plain.join(", ")}>
+          {plain.length} / {total} without world buffs
+        </span>
+      )}
+      {restock.total > 0 && <span class="pill gold">Est. Restock: {formatCopperShort(restock.total)}</span>}
+    </p>
+  );
+}
+
+async function copyShoppingList(rows: readonly RestockRow[], source: string): Promise<void> {
+  const missing = rows
+    .filter((row) => row.missing > 0)
+    .map(
+      (row) => `${row.missing}x ${row.name}${row.unit > 0 ? ` (~${formatCopperShort(row.unit)} ea)` : ""}`,
+    );
+  const list = [`Tallowick Raid Prep Shopping List (${source}):`, ...missing].join("\n");
+  const text = missing.length > 0 ? list : "Everyone in this pull has full recorded consumables!";
+  if (await copyText(text)) showInfo("Copied Raid Prep shopping list to clipboard!");
+}

@@ -1,0 +1,103 @@
+import { useSignal } from "@preact/signals";
+import { useEffect } from "preact/hooks";
+import type { CharacterParses as Profile } from "../../bridge/reports";
+import { formatDurationMs } from "../../format";
+import { openReport } from "../../state/logs/report";
+import { loadProfile, profile } from "../../state/logs/rankings";
+import { flavor, openCharacter, route } from "../../state/logs/route";
+import { ParseBadge } from "../../widgets/game/badges";
+import { parseColor } from "../../widgets/game/colors";
+import { DataTable, Section } from "../../widgets/views";
+import { Figure, PlayerName } from "./parts";
+
+/** How well one character did on each boss. */
+export function CharacterParses() {
+  const { charName, charRealm } = route.value;
+  const name = useSignal(charName ?? "");
+  const realm = useSignal(charRealm ?? "");
+  useEffect(() => {
+    name.value = charName ?? "";
+    realm.value = charRealm ?? "";
+    void loadProfile(name.value, realm.value);
+  }, [charName, charRealm, flavor.value]);
+  const submit = (event: Event) => {
+    event.preventDefault();
+    openCharacter(name.value.trim(), realm.value.trim());
+  };
+  const field = (value: typeof name, placeholder: string) => (
+    <input
+      type="text"
+      class="tw-input"
+      aria-label={placeholder}
+      placeholder={placeholder}
+      value={value}
+      onInput={(event) => (value.value = event.currentTarget.value)}
+    />
+  );
+  return (
+    <Section title="Character Parses">
+      <form class="logs-toolbar" onSubmit={submit}>
+        {field(name, "Character Name (e.g. Thrall)")}
+        {field(realm, "Realm (optional)")}
+        <button class="primary" disabled={profile.loading.value}>
+          Lookup Character
+        </button>
+      </form>
+      <Found />
+    </Section>
+  );
+}
+
+function Found() {
+  if (profile.loading.value) return <p class="logs-note">Loading character parses...</p>;
+  if (profile.value) return <Parses {...profile.value} />;
+  return (
+    <p class="logs-note">Enter a character name above to inspect their best boss parses and kill history.</p>
+  );
+}
+
+const Parses = ({
+  name,
+  realm,
+  specName,
+  className,
+  bestAvgParse,
+  medianParse,
+  totalKills,
+  bosses,
+}: Profile) => (
+  <>
+    <p class="logs-character">
+      <PlayerName name={name} className={className} /> {realm} • {specName} {className}
+    </p>
+    <div class="logs-figures">
+      <Figure
+        label="Best Perf. Avg"
+        value={<span style={{ color: parseColor(bestAvgParse) }}>{bestAvgParse.toFixed(1)}</span>}
+      />
+      <Figure
+        label="Median %"
+        value={<span style={{ color: parseColor(medianParse) }}>{medianParse.toFixed(0)}</span>}
+      />
+      <Figure label="Total Kills" value={totalKills} />
+    </div>
+    <DataTable
+      label="Bosses"
+      rows={bosses}
+      keyOf={({ encounterId }) => encounterId}
+      onOpen={({ bestReportCode, bestFightId }) => void openReport(bestReportCode, bestFightId)}
+      columns={[
+        { label: "Boss", cell: ({ bossName }) => <b>{bossName}</b> },
+        { label: "Zone", cell: ({ zoneName }) => zoneName },
+        { label: "Best %", cell: ({ bestParsePct }) => <ParseBadge pct={bestParsePct} /> },
+        {
+          label: "Best DPS",
+          right: true,
+          cell: ({ bestDps, bestHps }) => Math.max(bestDps, bestHps).toFixed(1),
+        },
+        { label: "Kills", right: true, cell: ({ kills }) => kills },
+        { label: "Fastest", right: true, cell: ({ fastestMs }) => formatDurationMs(fastestMs) },
+      ]}
+    />
+  </>
+);

@@ -1,0 +1,40 @@
+// Two pulls side by side: plain data in, plain data out.
+
+import type { FightDetail } from "../../bridge/records";
+
+export interface ComparedPlayer {
+  name: string;
+  className: string;
+  dps: number;
+  otherDps: number;
+  delta: number;
+  deaths: number;
+  otherDeaths: number;
+}
+
+const mostPlayers = 25;
+
+/** Everybody of either pull, the greatest change first. */
+export function comparePlayers(current: FightDetail, other: FightDetail): ComparedPlayer[] {
+  const names = new Set([...current.players, ...other.players].map(({ name }) => name));
+  const rows = [...names].map((name) => {
+    const now = current.players.find((player) => player.name === name);
+    const then = other.players.find((player) => player.name === name);
+    const dps = now?.dps ?? 0;
+    const otherDps = then?.dps ?? 0;
+    return {
+      name,
+      className: (now ?? then)!.className,
+      dps,
+      otherDps,
+      delta: dps - otherDps,
+      deaths: now?.deaths ?? 0,
+      otherDeaths: then?.deaths ?? 0,
+    };
+  });
+  return rows.sort((a, b) => Math.abs(b.delta) - Math.abs(a.delta)).slice(0, mostPlayers);
+}
+
+/** "+1,204", "-17", "0" */
+export const signed = (value: number): string =>
+  `${Math.round(value) > 0 ? "+" : ""}${Math.round(value).toLocaleString()}`;

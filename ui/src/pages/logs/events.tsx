@@ -1,0 +1,165 @@
+import { useSignal } from "@preact/signals";
+import { useEffect, useMemo } from "preact/hooks";
+import type { EventPage, EventRow, FightDetail } from "../../bridge/records";
+import type { SharedReport } from "../../bridge/reports";
+import { answer, askAloud } from "../../state/answer";
+import { downloadRawLog, eventsOfPage, isLocal, readEvents, type EventFilter } from "../../state/logs/report";
+import { CheckRow } from "../../widgets/field";
+import { DataTable, KindPills, Section } from "../../widgets/views";
+
+const types = [
+  ["all", "All"],
+  ["damage", "Damage"],
+  ["heal", "Healing"],
+  ["cast", "Casts"],
+  ["aura", "Buffs / Auras"],
+  ["interrupt", "Interrupts"],
+  ["death", "Deaths"],
+] as const;
+
+/** How long the service is spared after a key, because another may follow. The log on this disk needs no mercy. */
+const patienceMs = 120;
+/** How many matches are counted beyond the page. */
+const countedBeyond = 5000;
+const beginning: EventFilter = { eventType: "all", actor: "", q: "", isWhole: false, offset: 0 };
+
+/** The lines of the log, a page at a time. */
+export function RawEvents({ report, fight }: { report: SharedReport; fight: FightDetail }) {
+  const filter = useSignal(beginning);
+  const showsRaw = useSignal(false);
+  const page = useMemo(() => answer<EventPage | null>(null), []);
+  const wanted = filter.value;
+  useEffect(() => {
+    const timer = setTimeout(
+      () => void askAloud(page, () => readEvents(wanted)),
+      isLocal.value ? 0 : patienceMs,
+    );
+    return () => clearTimeout(timer);
+  }, [wanted, fight]);
+  const change = (to: Partial<EventFilter>) => (filter.value = { ...filter.value, offset: 0, ...to });
+
+  const { rawStartLine: start, rawEndLine: end, name } = fight.summary;
+  const range = wanted.isWhole
+    ? "(Entire Raid Report)"
+    : `(Lines ${start.toLocaleString()}–${(end || start).toLocaleString()} for ${name})`;
+  return (
+    <Section
+      title={isLocal.value ? "Raw Combat Log Events Explorer" : "Cloud Raw Combat Log Events Explorer"}
+      aside={
+        !isLocal.value && report.hasRawLog && <button onClick={downloadRawLog}>Download Raw .txt.gz</button>
+      }
+    >
+      <p class="logs-note">
+        {isLocal.value ? "Read from the log on this computer " : "Streamed directly from Cloud "}
+        <code>{isLocal.value ? "WoWCombatLog.txt" : "raw.log.gz"}</code> {range}
+      </p>
+      <div class="logs-toolbar">
+        <KindPills
+          label="Kinds of events"
+          options={types}
+          chosen={wanted.eventType as (typeof types)[number][0]}
+          onChoose={(eventType) => change({ eventType })}
+        />
+        <select
+          class="tw-select"
+          aria-label="Whose events"
+          value={wanted.actor}
+          onChange={(event) => change({ actor: event.currentTarget.value })}
+        >
+          <option value="">All Raiders & NPCs</option>
+          {fight.players.map((player) => (
+            <option key={player.guid} value={player.name}>
+              {`${player.name} (${player.className})`}
+            </option>
+          ))}
+        </select>
+        <input
+          type="text"
+          class="tw-input"
+          aria-label="Text in the events"
+          placeholder="Filter spell, actor, or CLEU text (e.g. Stormstrike, Crushing)..."
+          value={wanted.q}
+          onInput={(event) => change({ q: event.currentTarget.value })}
+        />
+        <CheckRow checked={wanted.isWhole} onChange={(isWhole) => change({ isWhole })}>
+          Entire Report
+        </CheckRow>
+        <CheckRow checked={showsRaw.value} onChange={(on) => (showsRaw.value = on)}>
+          Raw CLEU
+        </CheckRow>
+      </div>
+      <Page page={page.value} showsRaw={showsRaw.value} turnTo={(offset) => change({ offset })} />
+    </Section>
+  );
+}
+
+interface PageProps {
+  page: EventPage | null;
+  showsRaw: boolean;
+  turnTo: (offset: number) => void;
+}
+
+function Page({ page, showsRaw, turnTo }: PageProps) {
+  if (!page) return <p class="logs-note">Streaming raw CLEU lines...</p>;
+  if (!page.hasRawLog) {
+    return (
+      <p class="logs-note">
+        This report was uploaded as a summary-only log without a Cloud <code>raw.log.gz</code> archive. All
+        new Desktop & Web uploads automatically include the compressed raw combat log for full Cloud Raw
+        Events viewing!
+      </p>
+    );
+  }
+  const { offset, events, totalMatched } = page;
+  if (events.length === 0) {
+    return <p class="logs-note">No raw combat log events matched your current filters.</p>;
+  }
+  const end = offset + events.length;
+  const isMore = totalMatched >= offset + eventsOfPage + countedBeyond;
+  return (
+    <>
+      <div class="logs-pager">
+        <span>
+          Showing {(offset + 1).toLocaleString()}–{end.toLocaleString()} of {totalMatched.toLocaleString()}
+          {isMore && "+"} matching events
+        </span>
+        <button disabled={offset === 0} onClick={() => turnTo(Math.max(0, offset - eventsOfPage))}>
+          ← Prev {eventsOfPage}
+        </button>
+        <button disabled={end >= totalMatched} onClick={() => turnTo(offset + eventsOfPage)}>
+          Next {eventsOfPage} →
+        </button>
+      </div>
+      <DataTable
+        label="Events"
+        rows={events}
+        keyOf={({ lineNo }) => lineNo}
+        below={({ rawLine }) => showsRaw && <code>{rawLine}</code>}
+        columns={columns}
+      />
+    </>
+  );
+}
+
+const columns = [
+  { label: "Line", cell: ({ lineNo }: EventRow) => <small>#{lineNo}</small> },
+  { label: "Time", cell: ({ timestamp }: EventRow) => <span class="logs-clock">{timestamp}</span> },
+  { label: "Subevent", cell: ({ subevent }: EventRow) => <span class="pill">{subevent}</span> },
+  {
+    label: "Source → Target",
+    cell: ({ sourceName, destName }: EventRow) =>
+      `${sourceName || "Environment"}${destName ? ` → ${destName}` : ""}`,
+  },
+  {
+    label: "Ability / Spell",
+    cell: ({ spellName, spellId }: EventRow) => (
+      <>
+        {spellName || "—"} {spellId > 1 && <small>#{spellId}</small>}
+      </>
+    ),
+  },
+  {
+    label: "Amount / Detail",
+    cell: ({ detail }: EventRow) => <span class="logs-clock">{detail || "—"}</span>,
+  },
+];

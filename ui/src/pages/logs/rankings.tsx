@@ -1,0 +1,158 @@
+import { useEffect } from "preact/hooks";
+import type { Ranking, SpeedRuns } from "../../bridge/reports";
+import { formatDurationMs } from "../../format";
+import { openReport } from "../../state/logs/report";
+import * as ranked from "../../state/logs/rankings";
+import { flavor, openCharacter } from "../../state/logs/route";
+import { ParseBadge } from "../../widgets/game/badges";
+import { classColor } from "../../widgets/game/colors";
+import { DataTable, KindPills, Section } from "../../widgets/views";
+
+const classes = ["Warrior", "Paladin", "Hunter", "Rogue", "Priest", "Shaman", "Mage", "Warlock", "Druid"];
+const metrics = [
+  ["dps", "DPS"],
+  ["hps", "HPS"],
+] as const;
+const mostRuns = 10;
+
+/** Who was fastest and who did most, over all reports of the flavor. */
+export function BossRankings() {
+  useEffect(() => {
+    ranked.encounterId.value = null;
+    void ranked.loadSpeedRuns();
+  }, [flavor.value]);
+  const runs = ranked.speedRuns.value;
+  return (
+    <>
+      {runs && runs.fastestRuns.length + runs.fastestBossKills.length > 0 && <Fastest runs={runs} />}
+      <Leaderboards />
+    </>
+  );
+}
+
+const Fastest = ({ runs: { fastestRuns, fastestBossKills } }: { runs: SpeedRuns }) => (
+  <div class="logs-columns">
+    <Section title="Fastest Full Clears">
+      <DataTable
+        label="Fastest full clears"
+        rows={fastestRuns.slice(0, mostRuns)}
+        keyOf={({ code }) => code}
+        onOpen={({ code }) => void openReport(code)}
+        columns={[
+          { label: "#", cell: ({ rank }) => `#${rank}` },
+          { label: "Run", cell: ({ title }) => <b>{title}</b> },
+          { label: "Zone", cell: ({ zoneName }) => zoneName },
+          { label: "Time", right: true, cell: ({ durationMs }) => formatDurationMs(durationMs) },
+        ]}
+      />
+    </Section>
+    <Section title="Fastest Boss Kills">
+      <DataTable
+        label="Fastest boss kills"
+        rows={fastestBossKills.slice(0, mostRuns)}
+        keyOf={({ rank }) => rank}
+        onOpen={({ reportCode, fightId }) => void openReport(reportCode, fightId)}
+        columns={[
+          { label: "#", cell: ({ rank }) => `#${rank}` },
+          { label: "Boss", cell: ({ bossName }) => <b>{bossName}</b> },
+          { label: "DPS", right: true, cell: ({ raidDps }) => Math.round(raidDps).toLocaleString() },
+          { label: "Time", right: true, cell: ({ durationMs }) => formatDurationMs(durationMs) },
+        ]}
+      />
+    </Section>
+  </div>
+);
+
+function Leaderboards() {
+  const { rankings, encounterId, className, metric } = ranked;
+  useEffect(
+    () => void ranked.loadRankings(),
+    [flavor.value, encounterId.value, className.value, metric.value],
+  );
+  const answer = rankings.value;
+  const controls = (
+    <div class="logs-line">
+      {answer && answer.encounters.length > 0 && (
+        <select
+          class="tw-select"
+          aria-label="Boss"
+          value={encounterId.value ?? answer.activeEncounterId}
+          onChange={(event) => (encounterId.value = Number(event.currentTarget.value))}
+        >
+          {answer.encounters.map((boss) => (
+            <option key={boss.encounterId} value={boss.encounterId}>
+              {`${boss.bossName} (${boss.zoneName} · ${boss.sampleKills} kills)`}
+            </option>
+          ))}
+        </select>
+      )}
+      <select
+        class="tw-select"
+        aria-label="Class"
+        value={className.value}
+        onChange={(event) => (className.value = event.currentTarget.value)}
+      >
+        <option value="">All Classes</option>
+        {classes.map((name) => (
+          <option key={name}>{name}</option>
+        ))}
+      </select>
+      <KindPills
+        label="Metric"
+        options={metrics}
+        chosen={metric.value}
+        onChoose={(id) => (metric.value = id)}
+      />
+    </div>
+  );
+  return (
+    <Section title="Boss Parse Leaderboards" aside={controls}>
+      {answer && answer.rankings.length > 0 ? <Rows rows={answer.rankings} /> : <NoRankings />}
+    </Section>
+  );
+}
+
+const NoRankings = () =>
+  ranked.rankings.loading.value || !ranked.rankings.isKnown.value ? (
+    <p class="logs-note">{ranked.rankings.problem.value || "Loading boss rankings..."}</p>
+  ) : (
+    <p class="logs-note">
+      No boss kills indexed for this filter yet. Upload a raid or dungeon combat log to populate boss
+      leaderboards!
+    </p>
+  );
+
+function Rows({ rows }: { rows: readonly Ranking[] }) {
+  const metric = ranked.metric.value;
+  return (
+    <DataTable
+      label="Rankings"
+      rows={rows}
+      keyOf={({ reportCode, fightId, charName, realm }) => `${reportCode} ${fightId} ${charName} ${realm}`}
+      onOpen={({ reportCode, fightId }) => void openReport(reportCode, fightId)}
+      columns={[
+        { label: "Rank", cell: ({ rank }) => `#${rank}` },
+        { label: "Parse", cell: ({ parsePct }) => <ParseBadge pct={parsePct} /> },
+        {
+          label: "Character",
+          cell: ({ charName, realm, className }) => (
+            <>
+              <button
+                class="logs-link"
+                style={{ color: classColor(className) }}
+                onClick={() => openCharacter(charName, realm)}
+              >
+                {charName}
+              </button>{" "}
+              <small>{realm}</small>
+            </>
+          ),
+        },
+        { label: "Spec", cell: ({ specName, className }) => `${specName} ${className}` },
+        { label: "Duration", right: true, cell: ({ durationMs }) => formatDurationMs(durationMs) },
+        { label: metric.toUpperCase(), right: true, cell: (row) => row[metric].toFixed(1) },
+        { label: "Report", cell: ({ reportCode }) => <small>{reportCode}</small> },
+      ]}
+    />
+  );
+}

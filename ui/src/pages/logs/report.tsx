@@ -1,0 +1,160 @@
+import { useSignal } from "@preact/signals";
+import type { FightSummary } from "../../bridge/records";
+import type { SharedReport, Visibility } from "../../bridge/reports";
+import { formatDurationMs, formatFileSize } from "../../format";
+import { loggedIn } from "../../state/account";
+import * as report from "../../state/logs/report";
+import { openReportList, route } from "../../state/logs/route";
+import { guilds, uploading, uploadLog } from "../../state/logs/sharing";
+import { CheckRow } from "../../widgets/field";
+import { FightBreakdown } from "./fight";
+
+/** One report: where it is kept, who may see it, its pulls and the chosen one of them. */
+export function ReportPage() {
+  const shown = report.overview.value;
+  const problem = report.overview.problem.value;
+  return (
+    <>
+      <div class="logs-report-bar">
+        <button class="ghost" onClick={openReportList}>
+          ← All Reports
+        </button>
+        {shown && (report.isLocal.value ? <LocalActions /> : <SharedActions shown={shown} />)}
+      </div>
+      {shown ? (
+        <Body shown={shown} />
+      ) : (
+        <p class="logs-note">{problem || `Loading report ${route.value.reportCode}...`}</p>
+      )}
+    </>
+  );
+}
+
+function LocalActions() {
+  const publish = loggedIn.value ? "Publish to Cloud & Web" : "Sign in to Publish to Cloud";
+  return (
+    <>
+      <span class="pill warn">Local Offline Preview</span>
+      <button
+        class="primary"
+        disabled={uploading.value}
+        onClick={() => uploadLog(report.preview.value?.sourcePath)}
+      >
+        {uploading.value ? "Publishing to Cloud..." : publish}
+      </button>
+    </>
+  );
+}
+
+const looks: Record<Visibility, string> = { private: "warn", guild: "gold", public: "ok" };
+
+function describeVisibility({ visibility = "public", guildName }: SharedReport): string {
+  if (visibility === "guild") return guildName ? `Guild: <${guildName}>` : "Guild";
+  return visibility === "private" ? "Private" : "Public";
+}
+
+function SharedActions({ shown }: { shown: SharedReport }) {
+  const { code, visibility = "public", hasRawLog, rawGzBytes } = shown;
+  return (
+    <>
+      <span class="pill">Code: {code}</span>
+      <span class={`pill ${looks[visibility]}`}>{describeVisibility(shown)}</span>
+      {hasRawLog && (
+        <>
+          <span class="pill">Cloud Raw Log{rawGzBytes > 0 && ` (${formatFileSize(rawGzBytes)})`}</span>
+          <button onClick={report.downloadRawLog}>Download Raw (.txt.gz)</button>
+        </>
+      )}
+      <button onClick={report.openWebView}>Open Web View</button>
+      <button onClick={report.shareLink}>Share Link</button>
+      {report.isMine.value && <OwnerActions shown={shown} />}
+    </>
+  );
+}
+
+function OwnerActions({ shown }: { shown: SharedReport }) {
+  const { visibility = "public", guildId } = shown;
+  const change = (choice: string) => {
+    const [kind, id] = choice.split(":");
+    void report.setVisibility(kind as Visibility, id ? Number(id) : undefined);
+  };
+  return (
+    <>
+      <select
+        class="tw-select"
+        aria-label="Who may see the report"
+        value={visibility === "guild" ? `guild:${guildId}` : visibility}
+        onChange={(event) => change(event.currentTarget.value)}
+      >
+        <option value="public">Share: Public</option>
+        {guilds.value.map(({ id, name }) => (
+          <option key={id} value={`guild:${id}`}>{`Share: Guild <${name}>`}</option>
+        ))}
+        <option value="private">Share: Private</option>
+      </select>
+      <button class="danger" onClick={report.deleteReport}>
+        Delete
+      </button>
+    </>
+  );
+}
+
+function Body({ shown }: { shown: SharedReport }) {
+  const fight = report.fight.value;
+  const { title, zoneName, realm, bossKills, wipes, participants, durationMs } = shown;
+  return (
+    <>
+      <section class="tw-section-card logs-report-head">
+        <h2>{title}</h2>
+        <p>
+          <span class="pill">{zoneName}</span> {realm}
+        </p>
+        <p class="logs-note">
+          {bossKills} Boss Kills • {wipes} Wipes • {participants.length} Raiders • Duration{" "}
+          {formatDurationMs(durationMs)}
+        </p>
+        <Pulls fights={shown.fights} />
+      </section>
+      {fight && !report.fight.loading.value ? (
+        <FightBreakdown report={shown} fight={fight} />
+      ) : (
+        <p class="logs-note">{report.fight.problem.value || "Loading fight breakdown..."}</p>
+      )}
+    </>
+  );
+}
+
+const mark = ({ isBoss, kill }: FightSummary): string => (!isBoss ? "•" : kill ? "✓" : "✕");
+const pullLook = ({ isBoss, kill }: FightSummary): string => (!isBoss ? "" : kill ? "logs-good" : "logs-bad");
+
+function Pulls({ fights }: { fights: readonly FightSummary[] }) {
+  const showsTrash = useSignal(false);
+  const bosses = fights.filter(({ isBoss }) => isBoss);
+  const hasBoth = bosses.length > 0 && bosses.length < fights.length;
+  const shown = showsTrash.value || bosses.length === 0 ? fights : bosses;
+  return (
+    <>
+      {hasBoth && (
+        <CheckRow checked={showsTrash.value} onChange={(on) => (showsTrash.value = on)}>
+          Show Trash Pulls
+        </CheckRow>
+      )}
+      <div class="tw-kind-pills" role="group" aria-label="Pulls">
+        {shown.map((fight) => {
+          const isChosen = fight.fightId === route.value.fightId;
+          return (
+            <button
+              key={fight.fightId}
+              class={`tw-kind-pill ${isChosen ? "active" : ""}`}
+              aria-pressed={isChosen}
+              onClick={() => report.openFight(fight.fightId)}
+            >
+              <span class={pullLook(fight)}>{mark(fight)}</span> {fight.name}{" "}
+              <small>{formatDurationMs(fight.durationMs)}</small>
+            </button>
+          );
+        })}
+      </div>
+    </>
+  );
+}

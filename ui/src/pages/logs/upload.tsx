@@ -1,0 +1,194 @@
+import type { CombatLogsOverview } from "../../bridge/records";
+import type { Visibility } from "../../bridge/reports";
+import { formatFileSize, formatUnixDateTime } from "../../format";
+import { loggedIn } from "../../state/account";
+import { selected } from "../../state/clients";
+import * as files from "../../state/logs/files";
+import * as live from "../../state/logs/live";
+import { preview } from "../../state/logs/report";
+import * as sharing from "../../state/logs/sharing";
+import { showInFileManager } from "../../state/machine";
+import { CheckRow } from "../../widgets/field";
+import { Section } from "../../widgets/views";
+import { Archives } from "./archives";
+
+const visibilities: [id: Visibility, label: string][] = [
+  ["public", "Public (Listed & Ranked)"],
+  ["guild", "Guild Only"],
+  ["private", "Private (Only Me)"],
+];
+
+/** The client's logs: to read here, to share, to follow while the raid goes on, or to pack away. */
+export function UploadCard() {
+  const logs = files.logs.value;
+  return (
+    <Section title="Upload Combat Log" aside={<SharingChoice />}>
+      <p class="logs-note">
+        Enable <code>/combatlog</code> before raid pulls. Upload <code>WoWCombatLog.txt</code> or{" "}
+        <code>.gz</code> for encounter analysis, boss rankings, and raw event inspection.
+      </p>
+      {logs && (
+        <>
+          {logs.files.length > 0 ? <LogControls logs={logs} /> : <NoLogs />}
+          <Options logs={logs} />
+          {(files.showsArchives.value || (logs.files.length === 0 && logs.archives.length > 0)) && (
+            <Archives logs={logs} />
+          )}
+        </>
+      )}
+    </Section>
+  );
+}
+
+function SharingChoice() {
+  const { visibility, guilds, guildId } = sharing;
+  return (
+    <div class="logs-line">
+      <label class="logs-line">
+        Sharing:
+        <select
+          class="tw-select"
+          value={visibility.value}
+          onChange={(event) => {
+            sharing.chooseVisibility(event.currentTarget.value as Visibility);
+            event.currentTarget.value = visibility.value; // the choice may have been refused
+          }}
+        >
+          {visibilities.map(([id, label]) => (
+            <option key={id} value={id}>
+              {label}
+            </option>
+          ))}
+        </select>
+      </label>
+      {visibility.value === "guild" &&
+        (guilds.value.length === 0 ? (
+          <span class="logs-bad">Join a guild on Tallowick Web first</span>
+        ) : (
+          <select
+            class="tw-select"
+            aria-label="Guild"
+            value={guildId.value ?? ""}
+            onChange={(event) => sharing.chooseGuild(Number(event.currentTarget.value))}
+          >
+            {guilds.value.map(({ id, name, realm }) => (
+              <option key={id} value={id}>{`<${name}> (${realm})`}</option>
+            ))}
+          </select>
+        ))}
+    </div>
+  );
+}
+
+const NoLogs = () => (
+  <p class="logs-note">
+    There is no combat log of <b>{selected.value?.name}</b>. Type <code>/combatlog</code> in the game before
+    the next pull.
+  </p>
+);
+
+function LogControls({ logs }: { logs: CombatLogsOverview }) {
+  const isParsing = preview.loading.value;
+  const isUploading = sharing.uploading.value;
+  const isArchiving = files.archiving.value;
+  const isBusy = isParsing || isUploading || isArchiving;
+  const upload = loggedIn.value ? "Upload Raw to Cloud" : "Sign in to Upload to Cloud";
+  return (
+    <div class="logs-upload">
+      <select
+        class="tw-select"
+        aria-label="Combat log"
+        value={files.selectedPath.value}
+        onChange={(event) => files.select(event.currentTarget.value)}
+      >
+        {logs.files.map(({ path, fileName, sizeBytes, modifiedUnix }) => (
+          <option key={path} value={path}>
+            {`${fileName} — ${formatFileSize(sizeBytes)} (${formatUnixDateTime(modifiedUnix)})`}
+          </option>
+        ))}
+      </select>
+      <input
+        type="text"
+        class="tw-input"
+        aria-label="Title of the report"
+        placeholder="Optional report title (e.g. Guild Hyjal Clear)"
+        value={files.reportTitle}
+        onInput={(event) => (files.reportTitle.value = event.currentTarget.value)}
+      />
+      <button
+        disabled={isBusy}
+        title="Read the log on this computer, without uploading it"
+        onClick={() => files.previewLog()}
+      >
+        {isParsing ? "Parsing..." : "Preview Locally"}
+      </button>
+      <button
+        class="primary"
+        disabled={isBusy}
+        title={
+          loggedIn.value
+            ? "Compress and upload raw WoWCombatLog.txt to Tallowick Cloud"
+            : "Battle.net login required to upload combat logs to Tallowick Cloud"
+        }
+        onClick={() => sharing.uploadLog()}
+      >
+        {isUploading ? "Uploading Raw to Cloud..." : upload}
+      </button>
+      <button
+        disabled={isUploading || isArchiving}
+        title="Compress WoWCombatLog.txt into Logs/TallowickArchive/*.txt.gz and rotate the active file locally without uploading"
+        onClick={files.archiveLog}
+      >
+        {isArchiving ? "Archiving..." : "Archive Locally (.txt.gz)"}
+      </button>
+    </div>
+  );
+}
+
+function Options({ logs }: { logs: CombatLogsOverview }) {
+  return (
+    <div class="logs-options">
+      <CheckRow
+        checked={sharing.archivesAfterUpload.value}
+        onChange={(on) => (sharing.archivesAfterUpload.value = on)}
+      >
+        Auto-archive & rotate local <code>WoWCombatLog.txt</code> into{" "}
+        <code>Logs/TallowickArchive/*.txt.gz</code> after Cloud upload (~92% disk saved)
+      </CheckRow>
+      <div class="logs-line">
+        <LiveButton />
+        <button onClick={() => (files.showsArchives.value = !files.showsArchives.value)}>
+          Local Archives ({logs.archives.length})
+        </button>
+        {!logs.advancedLoggingEnabled && (
+          <button onClick={files.enableAdvancedLogging}>Enable Advanced Combat Logging (Config.wtf)</button>
+        )}
+        <button onClick={() => showInFileManager(logs.logsDir)}>Open Logs Folder</button>
+      </div>
+    </div>
+  );
+}
+
+function LiveButton() {
+  const followed = live.live.value;
+  const code = followed?.code ? ` (${followed.code})` : "";
+  return (
+    <>
+      <button
+        class={followed ? "danger" : ""}
+        title="Continuously upload new fights from your active WoWCombatLog.txt every 30s into one deduplicated Cloud report"
+        onClick={live.toggle}
+      >
+        {followed ? `● Stop Live Log${code}` : "● Start Live Logging"}
+      </button>
+      {followed && <span class="logs-note">{liveState()}</span>}
+    </>
+  );
+}
+
+function liveState(): string {
+  const { syncedAt, size } = live.live.value!;
+  if (live.syncing.value) return "Syncing…";
+  if (syncedAt === null) return "Waiting for combat data…";
+  return `Synced ${new Date(syncedAt * 1000).toLocaleTimeString()} · ${formatFileSize(size)}`;
+}

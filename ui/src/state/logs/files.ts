@@ -1,0 +1,76 @@
+import { computed, signal } from "@preact/signals";
+import { desktopApi } from "../../bridge/desktop";
+import type { CombatLogsOverview } from "../../bridge/records";
+import { formatFileSize } from "../../format";
+import { askAloud } from "../answer";
+import { perClient, selected } from "../clients";
+import { attempt, showInfo } from "../toast";
+import { preview, showReport } from "./report";
+import { localCode, route } from "./route";
+
+/** The client's logs on this disk, and those that were packed away. */
+export const logs = perClient<CombatLogsOverview | null>(null);
+
+const chosenPath = signal("");
+/** The log that is previewed, uploaded or followed. A list that lost it falls back to its newest. */
+export const selectedPath = computed(() => {
+  const files = logs.value?.files ?? [];
+  return (files.find(({ path }) => path === chosenPath.value) ?? files[0])?.path ?? "";
+});
+export const select = (path: string) => void (chosenPath.value = path);
+
+/** What the player calls the next report. */
+export const reportTitle = signal("");
+export const archiving = signal(false);
+export const showsArchives = signal(false);
+
+export async function rescan(): Promise<void> {
+  const client = selected.value;
+  if (client) await logs.of(client).ask(() => desktopApi.inspectDesktopCombatLogs(client));
+}
+
+/** Reads a log on this computer and opens it, unless the player has gone elsewhere meanwhile. */
+export async function previewLog(path = selectedPath.value): Promise<void> {
+  const client = selected.value;
+  if (!client || !path) return;
+  const from = route.value;
+  const title = reportTitle.value;
+  const worked = await askAloud(preview, () => desktopApi.previewDesktopCombatLog(client, path, title));
+  const read = preview.value;
+  if (!worked || !read) return;
+  if (route.value !== from || selected.value?.id !== client.id) return preview.forget();
+  showReport(read.overview, localCode);
+  showInfo(`Opened instant local preview (${read.fights.length} pulls parsed offline).`);
+}
+
+export async function archiveLog(): Promise<void> {
+  const client = selected.value;
+  const path = selectedPath.value;
+  if (!client || !path) return;
+  archiving.value = true;
+  await attempt(async () => {
+    const { fileName, sizeBytes } = await desktopApi.archiveDesktopCombatLog(client, path, true);
+    await rescan();
+    const isKept = logs.of(client).value?.files.some((file) => file.path === path);
+    const done = isKept ? "Archived a copy (the game still writes to the log)" : "Archived & rotated";
+    showInfo(`${done} to TallowickArchive/${fileName} (${formatFileSize(sizeBytes)})!`);
+    showsArchives.value = true;
+  });
+  archiving.value = false;
+}
+
+export const deleteArchive = (path: string, fileName: string) =>
+  attempt(async () => {
+    await desktopApi.deleteDesktopCombatLogFile(selected.value!, path);
+    showInfo(`Deleted local archive ${fileName}.`);
+    await rescan();
+  });
+
+export const enableAdvancedLogging = () =>
+  attempt(async () => {
+    await desktopApi.enableDesktopAdvancedLogging(selected.value!);
+    showInfo(
+      'Enabled SET advancedCombatLogging "1" in WTF/Config.wtf! Type /combatlog in-game during raids.',
+    );
+    await rescan();
+  });

@@ -1,0 +1,37 @@
+import { signal } from "@preact/signals";
+import { getJson } from "../../bridge/http";
+import type { CharacterParses, Rankings, SpeedRuns } from "../../bridge/reports";
+import { webApi, withQuery } from "../../bridge/web";
+import { answer, askAloud } from "../answer";
+import { flavor } from "./route";
+
+export type Metric = "dps" | "hps";
+
+export const speedRuns = answer<SpeedRuns | null>(null);
+export const loadSpeedRuns = () =>
+  speedRuns.ask(() => getJson<SpeedRuns>(withQuery("/api/v1/logs/speedruns", { flavor: flavor.value })));
+
+/** The boss whose kills are ranked; without one the service chooses. */
+export const encounterId = signal<number | null>(null);
+export const className = signal("");
+export const metric = signal<Metric>("dps");
+export const rankings = answer<Rankings | null>(null);
+
+export const loadRankings = () =>
+  askAloud(rankings, () =>
+    webApi.getLogRankings<Rankings>({
+      flavor: flavor.value,
+      encounterId: encounterId.value ?? undefined,
+      className: className.value,
+      metric: metric.value,
+    }),
+  );
+
+export const profile = answer<CharacterParses | null>(null);
+
+export async function loadProfile(name: string, realm: string): Promise<void> {
+  if (!name.trim()) return;
+  await askAloud(profile, () =>
+    webApi.getCharacterLogsProfile<CharacterParses>({ flavor: flavor.value, realm, name }),
+  );
+}

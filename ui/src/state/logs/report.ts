@@ -1,0 +1,141 @@
+import { computed, signal } from "@preact/signals";
+import { desktopApi } from "../../bridge/desktop";
+import type { CombatLogPreview, FightDetail } from "../../bridge/records";
+import { fightOf, type SharedReport, type Visibility } from "../../bridge/reports";
+import { webApi } from "../../bridge/web";
+import { status } from "../account";
+import { answer, askAloud } from "../answer";
+import { copyText } from "../clipboard";
+import { openInBrowser } from "../machine";
+import { attempt, showInfo } from "../toast";
+import { flavor, go, localCode, openReportList, route } from "./route";
+
+/** The report that is open, without what happened in its fights. */
+export const overview = answer<SharedReport | null>(null);
+/** All fights of a local log. They lie here as plain data: only the chosen one is drawn. */
+export const preview = answer<CombatLogPreview | null>(null);
+export const fight = answer<FightDetail | null>(null);
+
+export const isLocal = computed(() => route.value.reportCode === localCode);
+export const isMine = computed(() => {
+  const author = overview.value?.authorUserId;
+  return typeof author === "number" && author === status.value?.user?.id;
+});
+
+export type FightTab =
+  | "summary"
+  | "damage"
+  | "healing"
+  | "taken"
+  | "deaths"
+  | "replay"
+  | "compare"
+  | "buffs"
+  | "casts"
+  | "events"
+  | "coach";
+export const tab = signal<FightTab>("damage");
+export const expandedPlayer = signal<string | null>(null);
+export const expandedDeath = signal<number | null>(null);
+
+/** A fight of the open report, from wherever the report is. */
+export async function readFight(fightId: number): Promise<FightDetail> {
+  if (!isLocal.value) return webApi.getLogFightDetail<FightDetail>(route.value.reportCode!, fightId);
+  const fights = preview.value!.fights;
+  return fights.find(({ summary }) => summary.fightId === fightId) ?? fights[0]!;
+}
+
+/** Shows a fight of the open report: the wished one, or the one that tells most. */
+export function openFight(wished: number | null): void {
+  const chosen = fightOf(overview.value?.fights ?? [], wished);
+  go({ reportCode: route.value.reportCode, fightId: chosen?.fightId ?? null });
+  expandedPlayer.value = expandedDeath.value = null;
+  if (chosen) void askAloud(fight, () => readFight(chosen.fightId));
+}
+
+/** Shows a report that is known already, such as one that was just uploaded. */
+export function showReport(report: SharedReport, code = report.code): void {
+  if (code !== localCode) preview.forget();
+  go({ reportCode: code });
+  overview.set(report);
+  openFight(null);
+}
+
+export async function openReport(code: string, fightId: number | null = null): Promise<void> {
+  preview.forget();
+  overview.forget();
+  fight.forget();
+  go({ reportCode: code, fightId });
+  await askAloud(overview, () => webApi.getLogReportOverview<SharedReport>(code));
+  if (overview.value && route.value.reportCode === code) openFight(fightId);
+}
+
+// --- What can be done with a report ---
+
+export const setVisibility = (visibility: Visibility, guildId?: number) =>
+  attempt(async () => {
+    const { code } = overview.value!;
+    const changed = await webApi.updateLogReportVisibility<SharedReport>({ code, visibility, guildId });
+    const guild = changed.guildName ? ` (<${changed.guildName}>)` : "";
+    showInfo(`Updated report visibility to ${changed.visibility}${guild}.`);
+    if (overview.value?.code !== code) return;
+    const { visibility: now, guildId: id, guildName } = changed;
+    overview.set({ ...overview.value, visibility: now, guildId: id, guildName });
+  });
+
+export const deleteReport = () =>
+  attempt(async () => {
+    const { code } = overview.value!;
+    await webApi.deleteLogReport(code);
+    showInfo(`Deleted report ${code}.`);
+    if (route.value.reportCode === code) openReportList();
+  });
+
+const webAddress = (): string => {
+  const { code, flavor: own } = overview.value!;
+  return webApi.getWebReportUrl(code, route.value.fightId ?? undefined, own || flavor.value);
+};
+
+export const openWebView = () => openInBrowser(webAddress());
+export const downloadRawLog = () => openInBrowser(webApi.getRawLogDownloadUrl(overview.value!.code));
+
+export async function shareLink(): Promise<void> {
+  const address = webAddress();
+  if (await copyText(address)) showInfo(`Copied Cloud Web link: ${address}`);
+}
+
+// --- The lines of the log ---
+
+export interface EventFilter {
+  eventType: string;
+  actor: string;
+  q: string;
+  /** All lines of the log, not only those of the fight. */
+  isWhole: boolean;
+  offset: number;
+}
+
+export const eventsOfPage = 150;
+
+export function readEvents(filter: EventFilter) {
+  const { eventType, actor, q, isWhole, offset } = filter;
+  const range = isWhole ? null : fight.value?.summary;
+  const { sourcePath } = preview.value ?? {};
+  if (sourcePath) {
+    const lines = [range?.rawStartLine ?? null, range?.rawEndLine ?? null] as const;
+    return desktopApi.queryDesktopLocalRawEvents(
+      sourcePath,
+      ...lines,
+      eventType,
+      actor,
+      q,
+      offset,
+      eventsOfPage,
+    );
+  }
+  const query = { code: route.value.reportCode!, fightId: range?.fightId, eventType, actor, q, offset };
+  return webApi.getLogRawEvents<Awaited<ReturnType<typeof desktopApi.queryDesktopLocalRawEvents>>>({
+    ...query,
+    limit: eventsOfPage,
+  });
+}

@@ -1,0 +1,45 @@
+import { signal } from "@preact/signals";
+import type { ReportRow } from "../../bridge/reports";
+import { webApi } from "../../bridge/web";
+import { loggedIn } from "../account";
+import { answer, askAloud } from "../answer";
+import { showError } from "../toast";
+import { openReport } from "./report";
+import { flavor } from "./route";
+
+export type Scope = "public" | "guild" | "mine";
+
+export const query = signal("");
+export const scope = signal<Scope>("public");
+/** One of the player's guilds, or all of them. */
+export const guildFilter = signal<number | null>(null);
+export const reports = answer<ReportRow[]>([]);
+
+const listOf = <Row>(given: Row[] | { reports?: Row[] }): Row[] =>
+  Array.isArray(given) ? given : (given.reports ?? []);
+
+export const loadReports = () =>
+  askAloud(reports, async () => {
+    const guildId = scope.value === "guild" ? (guildFilter.value ?? undefined) : undefined;
+    const wanted = { flavor: flavor.value, q: query.value, scope: scope.value, guildId, limit: 40 };
+    return listOf(await webApi.listLogReports<ReportRow[] | { reports?: ReportRow[] }>(wanted));
+  });
+
+const needsSignIn: Partial<Record<Scope, string>> = {
+  guild: "Sign in with Battle.net to view Guild reports.",
+  mine: "Sign in with Battle.net to view your reports.",
+};
+
+export function chooseScope(wished: Scope): void {
+  if (needsSignIn[wished] && !loggedIn.value) return showError(needsSignIn[wished]);
+  scope.value = wished;
+}
+
+/** A whole report code opens its report; anything else is looked for in the list. */
+export function search(text: string): void {
+  query.value = text;
+  const code = text.trim().toUpperCase();
+  if (!/^TW[0-9A-F]{10,16}$/.test(code)) return;
+  query.value = "";
+  void openReport(code);
+}
