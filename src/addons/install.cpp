@@ -64,7 +64,7 @@ void put_in_place(AppStore& store, const WowClient& client, Release& release, Pr
 
 // Installs what is needed and not there yet, and gives the names. One that cannot be had is passed over.
 std::vector<std::string> install_needed(AppStore& store, const WowClient& client, ReleaseFinder& finder,
-    const std::set<std::uint32_t>& projects) {
+    const std::vector<std::uint32_t>& projects) {
     std::vector<std::string> names;
     const auto tracked = store.tracked_addons_for_client(client.addonsPath);
     for (const auto project : projects) {

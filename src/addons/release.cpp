@@ -41,9 +41,10 @@ Release curseforge_release(CfMod mod, const CfFile& file, ReleaseChannel channel
     release.archive = std::move(archive);
     release.summary = mod.summary;
     if (!file.gameVersions.empty()) release.gameVersion = file.gameVersions.front();
-    for (const auto& dependency : file.dependencies) {
-        const bool counts = dependency.relationType == required && dependency.modId != mod.id;
-        if (counts) release.needed.insert(dependency.modId);  // CurseForge may name one twice
+    for (const auto& [project, relation] : file.dependencies) {
+        auto& needed = release.needed;
+        const bool isNamedTwice = std::find(needed.begin(), needed.end(), project) != needed.end();
+        if (relation == required && project != mod.id && !isNamedTwice) needed.push_back(project);
     }
     release.addon = record_of(curseforge_addon(mod, nullptr));
     release.addon.installedVersion = file.displayName;

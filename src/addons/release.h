@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <optional>
-#include <set>
 #include <string>
 #include <vector>
 
@@ -20,7 +19,7 @@ struct Release {
     std::string archive;
     std::string summary;
     std::optional<std::string> gameVersion;
-    std::set<std::uint32_t> needed;  // projects of CurseForge without which it does not work
+    std::vector<std::uint32_t> needed;  // projects of CurseForge without which it does not work
 };
 
 // Finds releases for one client and downloads them. Throws a Failure with the sentence for the player.
