@@ -9,7 +9,6 @@
 #include "curseforge_search.h"
 #include "failure.h"
 #include "files.h"
-#include "fingerprint.h"
 #include "github.h"
 #include "text.h"
 #include "tukui.h"
@@ -23,8 +22,9 @@ using Answers = CatalogueAnswers;
 // All questions about one client's add-ons.
 class Questions {
 public:
-    Questions(Catalogues& catalogues, const WowClient& client, const Findings& findings)
-        : catalogues_(catalogues), client_(client), findings_(findings) {}
+    Questions(
+        Catalogues& catalogues, KnownFingerprints& known, const WowClient& client, const Findings& findings)
+        : catalogues_(catalogues), known_(known), client_(client), findings_(findings) {}
 
     Answers ask() {
         find_fingerprints();
@@ -57,15 +57,15 @@ private:
 
     void find_fingerprints() {
         const auto& folders = findings_.unclaimed();
-        std::vector<std::optional<std::uint32_t>> found(folders.size());
-        in_parallel(folders.size(), [&](std::size_t i) {
-            found[i] = compute_folder_fingerprint(fs::path(client_.addonsPath) / folders[i]->folder);
-        });
+        std::vector<std::vector<std::uint32_t>> found(folders.size());
+        in_parallel(folders.size(),
+            [&](std::size_t i) { found[i] = known_.of(fs::path(client_.addonsPath) / folders[i]->folder); });
         for (std::size_t i = 0; i != folders.size(); ++i) {
-            if (!found[i]) continue;
-            auto& same = foldersOf_[*found[i]];
-            if (same.empty()) fingerprints_.push_back(*found[i]);
-            same.push_back(folders[i]);
+            for (const auto number : found[i]) {
+                auto& same = foldersOf_[number];
+                if (same.empty()) fingerprints_.push_back(number);
+                same.push_back(folders[i]);
+            }
         }
     }
 
@@ -166,6 +166,7 @@ private:
     }
 
     Catalogues& catalogues_;
+    KnownFingerprints& known_;
     const WowClient& client_;
     const Findings& findings_;
 
@@ -183,8 +184,9 @@ std::string without_mark(std::string_view text) {
 
 }  // namespace
 
-CatalogueAnswers ask_catalogues(Catalogues& catalogues, const WowClient& client, const Findings& findings) {
-    return Questions(catalogues, client, findings).ask();
+CatalogueAnswers ask_catalogues(
+    Catalogues& catalogues, KnownFingerprints& known, const WowClient& client, const Findings& findings) {
+    return Questions(catalogues, known, client, findings).ask();
 }
 
 void check_curseforge(InstalledAddon& row, const std::optional<std::string>& installedFileId,

@@ -11,6 +11,7 @@
 #include "clients.h"
 #include "findings.h"
 #include "installed_addon.h"
+#include "known_fingerprints.h"
 
 namespace tallowick {
 
@@ -36,7 +37,8 @@ struct CatalogueAnswers {
 };
 
 // Asks all of them side by side. Never fails.
-CatalogueAnswers ask_catalogues(Catalogues& catalogues, const WowClient& client, const Findings& findings);
+CatalogueAnswers ask_catalogues(
+    Catalogues& catalogues, KnownFingerprints& known, const WowClient& client, const Findings& findings);
 
 // Fills in what CurseForge has for the row's project, and whether its newest file is the installed one.
 void check_curseforge(InstalledAddon& row, const std::optional<std::string>& installedFileId,

@@ -73,9 +73,36 @@ std::vector<std::string_view> listed_files(std::string_view toc) {
     return files;
 }
 
-std::vector<std::string_view> references_in(const fs::path& file, std::string_view bytes) {
-    if (has_extension(file, ".toc")) return listed_files(bytes);
-    if (has_extension(file, ".xml")) return referenced_files(bytes);
+struct Reference {
+    std::string_view file;
+    bool isCertain;  // CurseForge passes over comments and paths that lead upwards, as it describes itself
+};
+
+bool leads_upwards(std::string_view file) { return contains(file, ".."); }
+
+std::vector<Reference> references_of_toc(std::string_view toc) {
+    std::vector<Reference> references;
+    for (const auto file : listed_files(toc)) references.push_back({file, !leads_upwards(file)});
+    return references;
+}
+
+std::vector<Reference> references_of_xml(std::string_view xml) {
+    std::vector<Reference> references;
+    std::size_t comment = 0, end = 0;  // the first comment that does not end before the reference
+    for (const auto file : referenced_files(xml)) {
+        const std::size_t place = file.data() - xml.data();
+        while (end < place) {
+            comment = xml.find("<!--", end);
+            end = xml.find("-->", comment);
+        }
+        references.push_back({file, comment >= place && !leads_upwards(file)});
+    }
+    return references;
+}
+
+std::vector<Reference> references_in(const fs::path& file, std::string_view bytes) {
+    if (has_extension(file, ".toc")) return references_of_toc(bytes);
+    if (has_extension(file, ".xml")) return references_of_xml(bytes);
     return {};
 }
 
@@ -95,6 +122,13 @@ public:
         if (fs::is_regular_file(path, error)) return path;
         auto found = find_ignoring_case(path.native().substr(addons_.native().size()));
         return found && fs::is_regular_file(*found, error) ? found : std::nullopt;
+    }
+
+    // The folders in which files were sought by their names.
+    std::vector<fs::path> listed() const {
+        std::vector<fs::path> folders;
+        for (const auto& [folder, names] : listed_) folders.push_back(folder);
+        return folders;
     }
 
 private:
@@ -129,16 +163,71 @@ private:
     std::unordered_map<std::string, Names> listed_;
 };
 
-std::vector<fs::path> first_files(const fs::path& folder) {
-    std::vector<fs::path> files;
-    for (const auto& entry : entries_of(folder)) {
-        const auto name = entry.path().filename();
-        std::error_code unreadable;
-        if (!has_extension(name, ".toc") && !equal_ignoring_case(name.native(), "bindings.xml")) continue;
-        if (entry.is_regular_file(unreadable)) files.push_back(entry.path());
+// Collects the hashes of files and of all that they load.
+class LoadedFiles {
+public:
+    explicit LoadedFiles(const fs::path& folder) : files_(folder.parent_path()) {
+        for (const auto& entry : entries_of(folder)) {
+            const std::string name = entry.path().filename();
+            const bool isToc = has_extension(name, ".toc");
+            std::error_code unreadable;
+            if (!isToc && !equal_ignoring_case(name, "bindings.xml")) continue;
+            if (!entry.is_regular_file(unreadable)) continue;
+            const bool isCertain = !isToc || is_named_after(folder.filename(), name);
+            (isCertain ? certain_ : doubtful_).push_back(entry.path());
+        }
     }
-    return files;
-}
+
+    void read_certain() { read(certain_); }
+    void read_doubtful() { read(doubtful_); }
+
+    std::optional<std::uint32_t> number() const {
+        if (hashes_.empty()) return std::nullopt;
+        auto sorted = hashes_;
+        std::sort(sorted.begin(), sorted.end());
+        std::string digits;
+        for (const auto hash : sorted) digits += std::to_string(hash);
+        return curseforge_file_hash(digits);
+    }
+
+    std::vector<fs::path> sources() {
+        auto sources = files_.listed();
+        sources.insert(sources.end(), read_.begin(), read_.end());
+        return sources;
+    }
+
+private:
+    // "MyAddon.toc" or "MyAddon_Vanilla.toc".
+    static bool is_named_after(const std::string& folder, std::string_view toc) {
+        const auto rest = toc.substr(std::min(folder.size(), toc.size()));
+        return equal_ignoring_case(toc.substr(0, folder.size()), folder) && rest.find_first_of(".-_") == 0;
+    }
+
+    void read(std::vector<fs::path>& waiting) {
+        thread_local std::string room;
+        while (!waiting.empty()) {
+            const fs::path file = std::move(waiting.back());
+            waiting.pop_back();
+            if (!visited_.insert(ascii_lower(file.native())).second) continue;
+            const auto bytes = read_file_into(room, file, readable_);
+            if (!bytes) continue;
+            readable_ -= bytes->size();
+            read_.push_back(file);
+            hashes_.push_back(curseforge_file_hash(*bytes));
+            for (const auto& [reference, isCertain] : references_in(file, *bytes)) {
+                auto found = files_.find(file.parent_path(), reference);
+                if (found) (isCertain ? waiting : doubtful_).push_back(std::move(*found));
+            }
+        }
+    }
+
+    AddonFiles files_;
+    std::vector<fs::path> certain_, doubtful_;  // those that wait
+    std::unordered_set<std::string> visited_;
+    std::vector<fs::path> read_;
+    std::vector<std::uint32_t> hashes_;
+    std::size_t readable_ = 256 << 20;  // no add-on loads as much
+};
 
 }  // namespace
 
@@ -171,31 +260,18 @@ std::vector<std::string_view> referenced_files(std::string_view xml) {
     return files;
 }
 
-std::optional<std::uint32_t> compute_folder_fingerprint(const fs::path& folder) {
-    std::size_t readable = 256 << 20;  // no add-on loads as much
-    AddonFiles files(folder.parent_path());
-    thread_local std::string room;
-    std::vector<fs::path> waiting = first_files(folder);
-    std::unordered_set<std::string> visited;
-    std::vector<std::uint32_t> hashes;
-    while (!waiting.empty()) {
-        const fs::path file = std::move(waiting.back());
-        waiting.pop_back();
-        if (!visited.insert(ascii_lower(file.native())).second) continue;
-        const auto bytes = read_file_into(room, file, readable);
-        if (!bytes) continue;
-        readable -= bytes->size();
-        hashes.push_back(curseforge_file_hash(*bytes));
-        for (const auto reference : references_in(file, *bytes)) {
-            if (auto found = files.find(file.parent_path(), reference)) waiting.push_back(std::move(*found));
-        }
-    }
-    if (hashes.empty()) return std::nullopt;
+FolderFingerprint compute_folder_fingerprint(const fs::path& folder) {
+    LoadedFiles files(folder);
+    files.read_certain();
+    const auto described = files.number();
+    files.read_doubtful();
+    const auto all = files.number();
 
-    std::sort(hashes.begin(), hashes.end());
-    std::string digits;
-    for (const auto hash : hashes) digits += std::to_string(hash);
-    return curseforge_file_hash(digits);
+    FolderFingerprint fingerprint{.sources = files.sources()};
+    fingerprint.sources.push_back(folder);
+    if (all) fingerprint.numbers.push_back(*all);
+    if (described && described != all) fingerprint.numbers.push_back(*described);
+    return fingerprint;
 }
 
 }  // namespace tallowick

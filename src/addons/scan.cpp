@@ -200,12 +200,13 @@ void adopt_recognised(std::vector<TrackedAddon>& tracked, const std::vector<Trac
     }
 }
 
-std::vector<InstalledAddon> scan_installed_addons(
-    AppStore& store, Catalogues& catalogues, const WowClient& client, bool checkRemote) {
+std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& catalogues,
+    KnownFingerprints& fingerprints, const WowClient& client, bool checkRemote) {
     // Read before the folders, so that one that is removed meanwhile is not taken for an untracked one.
     const auto tracked = store.tracked_addons_for_client(client.addonsPath);
     const Findings findings(read_folders(store, client), tracked);
-    const auto answers = checkRemote ? ask_catalogues(catalogues, client, findings) : CatalogueAnswers();
+    const auto answers =
+        checkRemote ? ask_catalogues(catalogues, fingerprints, client, findings) : CatalogueAnswers();
     const auto hasRollback = [&](Provider provider, const std::string& externalId) {
         return has_rollback_snapshot(store, client.addonsPath, provider, externalId);
     };

@@ -11,8 +11,8 @@ namespace tallowick {
 
 // The command: lists a client's add-ons, with `checkRemote` also what is newer in the catalogues. Folders
 // that are recognised as a CurseForge project become tracked add-ons. Never fails.
-std::vector<InstalledAddon> scan_installed_addons(
-    AppStore& store, Catalogues& catalogues, const WowClient& client, bool checkRemote);
+std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& catalogues,
+    KnownFingerprints& fingerprints, const WowClient& client, bool checkRemote);
 
 // All that a scan knows before it makes its rows.
 struct ScanFacts {

@@ -5,6 +5,7 @@
 #include "catalogues.h"
 #include "guide_store.h"
 #include "http.h"
+#include "known_fingerprints.h"
 #include "ota_ui.h"
 #include "sign_in.h"
 #include "store.h"
@@ -17,10 +18,11 @@ struct AppState {
     AppStore store{open_application_folder()};
     HttpClient http_client{"Tallowick/0.1.0"};
     Catalogues catalogues{store, http_client};
+    KnownFingerprints fingerprints{};
     BnetSignIn pending_bnet_login{};
     GuideStore guide{store.app_data_dir(), active_ui_version};
 
-    auto parts() { return std::tie(store, http_client, catalogues, pending_bnet_login, guide); }
+    auto parts() { return std::tie(store, http_client, catalogues, fingerprints, pending_bnet_login, guide); }
 };
 
 }  // namespace tallowick

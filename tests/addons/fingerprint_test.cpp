@@ -1,13 +1,17 @@
 #include "fingerprint.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <algorithm>
 
+#include "known_fingerprints.h"
 #include "write_file.h"
 
 namespace tallowick {
 namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
 
 std::uint32_t fingerprint_of(std::vector<std::string_view> contents) {
     std::vector<std::uint32_t> hashes;
@@ -61,12 +65,51 @@ TEST(Fingerprint, CountsEachLoadedFileOnceWhereverAndHoweverItIsNamed) {
     write_file(folder / "Bindings.XML", "<Bindings/>");
     write_file(folder / "readme.txt", "never loaded");
     write_file(folder / "MyAddon.toc.bak", "nor this");
-    EXPECT_EQ(compute_folder_fingerprint(folder),
-        fingerprint_of({toc, "stub", "core", xml, "core", "<Bindings/>"}));
+    EXPECT_THAT(compute_folder_fingerprint(folder).numbers,
+        ElementsAre(fingerprint_of({toc, "stub", "core", xml, "core", "<Bindings/>"})));
 
     const auto empty = addons.path() / "Empty";
     write_file(empty / "inside/Inside.toc", "");
-    EXPECT_EQ(compute_folder_fingerprint(empty), std::nullopt);
+    EXPECT_THAT(compute_folder_fingerprint(empty).numbers, IsEmpty());
+}
+
+TEST(Fingerprint, HasTwoNumbersWhereTheCatalogueMayCountFewerFiles) {
+    const TemporaryFolder addons;
+    const auto folder = addons.path() / "MyAddon";
+    const std::string_view toc = "ui.xml\n", other = "old.lua\n";
+    const std::string_view xml =
+        R"(<Script file="a.lua"/><!-- <Script file="b.lua"/> --><Script file="c.lua"/><Include file="..\x.xml"/>)";
+    write_file(folder / "myaddon_Vanilla.toc", toc);
+    write_file(folder / "Other.toc", other);
+    write_file(folder / "ui.xml", xml);
+    for (const char* name : {"a", "b", "c", "old"}) write_file(folder / (std::string(name) + ".lua"), name);
+    write_file(addons.path() / "x.xml", "x");
+    EXPECT_THAT(compute_folder_fingerprint(folder).numbers,
+        ElementsAre(fingerprint_of({toc, other, xml, "a", "b", "c", "old", "x"}),
+            fingerprint_of({toc, xml, "a", "c"})));
+}
+
+TEST(Fingerprint, IsComputedAgainWhenAFileChanges) {
+    const TemporaryFolder addons;
+    const auto folder = addons.path() / "A";
+    write_file(folder / "A.toc", "Code/a.lua\nCode/b.lua");
+    write_file(folder / "Code/a.lua", "old");
+    KnownFingerprints known([] { return std::time(nullptr) + 60; });  // as if nothing had changed lately
+    const auto expect_right = [&] {
+        EXPECT_EQ(known.of(folder), compute_folder_fingerprint(folder).numbers);
+        // The next change gets another time: the system's clock for files moves in steps.
+        const auto clock = addons.path() / "clock";
+        write_file(clock, "");
+        const auto before = fs::last_write_time(clock);
+        while (fs::last_write_time(clock) == before) write_file(clock, "");
+    };
+    expect_right();
+    write_file(folder / "Code/a.lua", "new");
+    expect_right();
+    write_file(folder / "Code/B.lua", "it was missing");
+    expect_right();
+    fs::remove(folder / "Code/a.lua");
+    expect_right();
 }
 
 TEST(Fingerprint, ReadsNothingOutsideTheAddonsFolder) {
@@ -81,7 +124,7 @@ TEST(Fingerprint, ReadsNothingOutsideTheAddonsFolder) {
     write_file(game.path() / "secret.lua", "secret");
     write_file(game.path() / "AddOns2/secret.lua", "secret");
     write_file(game.path() / "AddOns/OTHER/Shared.lua", "shared");
-    EXPECT_EQ(compute_folder_fingerprint(folder), fingerprint_of({toc, "shared"}));
+    EXPECT_EQ(compute_folder_fingerprint(folder).numbers.at(0), fingerprint_of({toc, "shared"}));
 }
 
 TEST(Fingerprint, AByteOrderMarkHidesTheFirstFile) {
@@ -91,10 +134,10 @@ TEST(Fingerprint, AByteOrderMarkHidesTheFirstFile) {
         "first.lua\nsecond.lua\n");
     write_file(addons.path() / "first.lua", "first");
     write_file(addons.path() / "second.lua", "second");
-    EXPECT_EQ(compute_folder_fingerprint(addons.path()),
-        fingerprint_of({"\xEF\xBB\xBF"
-                        "first.lua second.lua",
-            "second"}));
+    EXPECT_THAT(compute_folder_fingerprint(addons.path()).numbers,
+        ElementsAre(fingerprint_of({"\xEF\xBB\xBF"
+                                    "first.lua second.lua",
+            "second"})));
 }
 
 }  // namespace tallowick

@@ -181,7 +181,8 @@ TEST(Scan, AdoptionTakesNothingFromTrackedAddons) {
 TEST(Scan, AFolderBelongsToTheProjectThatItNames) {
     const TemporaryFolder home;
     write_file(home.path() / "AddOns/A/A.toc", "## X-Curse-Project-ID: 7");
-    const auto fingerprint = std::to_string(*compute_folder_fingerprint(home.path() / "AddOns/A"));
+    const auto fingerprint =
+        std::to_string(compute_folder_fingerprint(home.path() / "AddOns/A").numbers.at(0));
     const auto match = [&](const std::string& project) {
         return "{\"id\": " + project + R"(, "file": {"id": 70, "modId": 7, "displayName": "",
             "fileName": "", "releaseType": 1, "fileDate": "", "modules": [{"name": "A", "fingerprint": )" +
@@ -190,13 +191,14 @@ TEST(Scan, AFolderBelongsToTheProjectThatItNames) {
     AppStore store(home.path());
     HttpClient http("test");
     Catalogues catalogues{store, http};
+    KnownFingerprints fingerprints;
     const WowClient client{.flavor = Flavor::retail, .addonsPath = home.path() / "AddOns"};
     for (const auto& matches : {match("7") + "," + match("8"), match("8") + "," + match("7")}) {
         PlayedServices::get().play(
             {{"GET /curseforge_keys", LoopbackServer::answer(200, R"({"token": "key"})")},
                 {"POST /curseforge/v1/fingerprints",
                     LoopbackServer::answer(200, R"({"data": {"exactMatches": [)" + matches + "]}}")}});
-        EXPECT_EQ(scan_installed_addons(store, catalogues, client, true).at(0).externalId, "7");
+        EXPECT_EQ(scan_installed_addons(store, catalogues, fingerprints, client, true).at(0).externalId, "7");
         fs::remove(store.state_path);
     }
 }
@@ -209,7 +211,7 @@ TEST(Scan, AsksTheCataloguesAndTracksWhatTheyRecognise) {
         write_file(addons / name / (name + ".toc"), "## Version: " + name);
     }
     write_file(addons / "Copy/Copy.toc", "## Version: Addon3");
-    const auto fingerprint = std::to_string(*compute_folder_fingerprint(addons / "Addon3"));
+    const auto fingerprint = std::to_string(compute_folder_fingerprint(addons / "Addon3").numbers.at(0));
     auto& services = PlayedServices::get();
     services.play({
         {"GET /curseforge_keys", LoopbackServer::answer(200, R"({"token": "key"})")},
@@ -224,9 +226,10 @@ TEST(Scan, AsksTheCataloguesAndTracksWhatTheyRecognise) {
     AppStore store(home.path());
     HttpClient http("test");
     Catalogues catalogues{store, http};
+    KnownFingerprints fingerprints;
     const WowClient client{.flavor = Flavor::retail, .addonsPath = addons};
 
-    const auto rows = scan_installed_addons(store, catalogues, client, true);
+    const auto rows = scan_installed_addons(store, catalogues, fingerprints, client, true);
     EXPECT_EQ(rows.size(), 41u);
     EXPECT_EQ(services.requests("POST /curseforge/v1/fingerprints").size(), 2u);
     EXPECT_EQ(services.requests("POST /curseforge/v1/mods").size(), 1u);

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstdint>
+#include <ctime>
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+namespace tallowick {
+
+// The numbers of folders, computed again only where a file has changed: the list of add-ons is read every few
+// minutes, also while the game runs.
+class KnownFingerprints {
+public:
+    explicit KnownFingerprints(std::function<std::time_t()> now = [] { return std::time(nullptr); })
+        : now_(std::move(now)) {}
+
+    std::vector<std::uint32_t> of(const std::filesystem::path& folder);
+
+private:
+    struct Known;
+
+    const std::function<std::time_t()> now_;
+    std::mutex lock_;
+    std::unordered_map<std::string, std::shared_ptr<const Known>> byFolder_;  // guarded by the lock
+};
+
+}  // namespace tallowick
