@@ -125,6 +125,10 @@ void JsonReader::skip_number() {
 
 JsonNumber JsonReader::read_number(std::string_view expected) {
     const char first = next();
+    if (first == '"' && source_ == Source::loose) {
+        const auto digits = read_string();
+        return JsonReader(digits, nullptr, Source::value).read_number(expected);
+    }
     if (first != '-' && !is_digit(first)) fail_type(expected);
     const char* begin = at_;
     skip_number();
@@ -152,6 +156,7 @@ JsonNumber JsonReader::read_number(std::string_view expected) {
 }
 
 std::string JsonReader::read_string() {
+    if (source_ == Source::loose && is_digit(next())) return std::string(raw());
     if (next() != '"') fail_type("a string");
     std::string text;
     string_into(text);

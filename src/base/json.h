@@ -36,7 +36,11 @@ struct JsonNumber {
 // Reads JSON text from front to back, one value at a time. Any error throws JsonError.
 class JsonReader {
 public:
-    enum class Source { text, value };  // a value was parsed before, so positions in its text mean nothing
+    enum class Source {
+        text,
+        value,  // parsed before, so positions in its text mean nothing
+        loose,  // a service that may write numbers as texts, and texts as numbers
+    };
 
     explicit JsonReader(
         std::string_view text, Secrets* secrets = nullptr, Source source = Source::text);

@@ -30,19 +30,26 @@ inline HttpRequest catalogue_request(std::string url, HttpHeaders headers) {
 // stranger's share code, so one that would lead elsewhere gives nothing.
 std::optional<std::string> path_of_identifier(std::string_view identifier);
 
-// A list in an answer, without the elements that do not read. When none does, the answer says something else.
+// A list from a service that is not exact about its records: numbers may stand as texts, and an element that
+// does not read is left out. When none reads, the answer says something else.
 template <class T>
-struct ReadableOnes : std::vector<T> {};
+struct LooseList : std::vector<T> {};
 
 template <class T>
-void read_value(JsonReader& reader, ReadableOnes<T>& ones) {
+void read_value(JsonReader& reader, LooseList<T>& list) {
     bool any = false;
     reader.begin_array("a sequence");
     while (reader.next_element()) {
         any = true;
-        if (auto element = try_read_json<T>(reader.raw())) ones.push_back(*std::move(element));
+        try {
+            JsonReader element(reader.raw(), nullptr, JsonReader::Source::loose);
+            T value{};
+            read_value(element, value);
+            list.push_back(std::move(value));
+        } catch (const JsonError&) {
+        }
     }
-    if (any && ones.empty()) reader.fail("no element of a list reads");
+    if (any && list.empty()) reader.fail("no element of a list reads");
 }
 
 // Reads the answer that `send` brings. Statuses with a sentence of their own are thrown by `send` itself.

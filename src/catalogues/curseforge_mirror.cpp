@@ -41,7 +41,7 @@ std::string build_mirror_search_url(std::string_view base, std::string_view sear
 }
 
 std::vector<CfCompatMod> read_mirror_answer(std::string_view body) {
-    return read_json<ApiResponse<ReadableOnes<CfCompatMod>>>(body).data;
+    return read_json<ApiResponse<LooseList<CfCompatMod>>>(body).data;
 }
 
 std::optional<std::string> parse_curseforge_slug_input(std::string_view text) {

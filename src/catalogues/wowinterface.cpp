@@ -118,7 +118,7 @@ WowiEntries fetch_wowinterface_catalog(HttpClient& http, WowInterfaceCatalogue& 
     };
     const auto always = [](const WowiEntries&) { return true; };
     return catalogue.get(always, [&] {
-        std::vector<WowiEntry> entries = read_answer<ReadableOnes<WowiEntry>>(
+        std::vector<WowiEntry> entries = read_answer<LooseList<WowiEntry>>(
             sentences, [&] { return http.send(wowinterface_request("filelist.json")); });
         prepare_wowinterface_search(entries);
         return std::make_shared<const std::vector<WowiEntry>>(std::move(entries));
@@ -136,7 +136,7 @@ WowiFileDetail fetch_wowinterface_file_details(
         .refused = "Could not load addon details from WoWInterface.",
         .invalid = "Received invalid addon details from WoWInterface.",
     };
-    auto details = read_answer<std::vector<WowiFileDetail>>(
+    auto details = read_answer<LooseList<WowiFileDetail>>(
         sentences, [&] { return http.send(wowinterface_request("filedetails/" + *path + ".json")); });
     if (details.empty()) throw Failure(notFound);
     correct_version(catalogue, details.back());

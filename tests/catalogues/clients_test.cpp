@@ -310,10 +310,15 @@ TEST_F(Clients, KeepTheWowInterfaceCatalogueUpToDate) {
     EXPECT_EQ(search("options", "wowinterface").at(0).latestVersion, "2");
     EXPECT_THAT(services.requests("GET /wowinterface/v4/game/WOW/filelist.json"), SizeIs(1));
 
-    const auto odd = wowi_list.substr(0, wowi_list.size() - 1) + R"(, {"id": null}, {"id": 8, "title": []}])";
-    services.play({{"GET /wowinterface/v4/game/WOW/filelist.json", ok(odd)}});
+    // What cannot be read costs only itself, and numbers are numbers with or without quotes.
+    services.play({{"GET /wowinterface/v4/game/WOW/filelist.json",
+        ok(R"([{"id": null}, {"id": "8", "version": 1.50, "downloads": "12", "lastUpdate": "9"}, {"id": 9, "title": []}])")}});
     WowInterfaceCatalogue fresh;
-    EXPECT_THAT(*fetch_wowinterface_catalog(http, fresh), SizeIs(1));
+    const auto entries = fetch_wowinterface_catalog(http, fresh);
+    ASSERT_THAT(*entries, SizeIs(1));
+    EXPECT_EQ(entries->front().id, 8u);
+    EXPECT_EQ(entries->front().version, "1.50");
+    EXPECT_EQ(entries->front().downloads, 12u);
 }
 
 TEST(WowInterface, RanksAndPagesItsCatalogue) {

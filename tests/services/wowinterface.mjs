@@ -34,7 +34,7 @@ const forgotten = {
   author: "",
   downloads: null,
 };
-const broken = { id: 5, title: "Odd Little Bag", version: "1", gameVersions: [120001] };
+const broken = { id: 5, title: "Odd Little Bag", version: {} };
 
 const fileList = () => [
   ...addons
