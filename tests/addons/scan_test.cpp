@@ -241,8 +241,8 @@ TEST(Scan, AsksTheCataloguesAndTracksWhatTheyRecognise) {
     services.play({{"POST /curseforge/v1/mods",
         LoopbackServer::answer(200,
             R"({"data": [{"id": 7, "name": "Seven", "slug": "seven", "logo": {"thumbnailUrl": "7.png"}}]})")}});
-    scan_installed_addons(store, catalogues, client, true);
-    const auto nextStart = scan_installed_addons(store, catalogues, client, false);
+    scan_installed_addons(store, catalogues, fingerprints, client, true);
+    const auto nextStart = scan_installed_addons(store, catalogues, fingerprints, client, false);
     EXPECT_EQ(
         std::ranges::count(nextStart, std::optional<std::string>("7.png"), &InstalledAddon::thumbnailUrl), 1);
 }
