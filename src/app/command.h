@@ -9,9 +9,9 @@
 
 #include "events.h"
 #include "record.h"
+#include "shape.h"
 #include "shell.h"
 #include "state.h"
-#include "typescript.h"
 
 namespace tallowick {
 
@@ -97,8 +97,19 @@ decltype(auto) supply(Program& program, Arguments& arguments) {
 }
 
 template <class Parameter>
-void add_type(TypeScript& script, std::vector<std::string>& types) {
-    if constexpr (!is_part<Parameter>) types.push_back(script.type_of<Parameter>());
+constexpr const Shape** add_shape(const Shape** next) {
+    if constexpr (!is_part<Parameter>) *next++ = &shape_of<Parameter>;
+    return next;
+}
+
+// The shapes of the arguments, then that of the answer.
+template <std::size_t arguments, class Result, class... Parameters>
+constexpr auto shapes_of() {
+    std::array<const Shape*, arguments + 1> shapes{};
+    auto next = shapes.data();
+    ((next = add_shape<std::remove_cvref_t<Parameters>>(next)), ...);
+    *next = &shape_of<std::remove_cvref_t<Result>>;
+    return shapes;
 }
 
 // A member function takes its object first.
@@ -129,8 +140,7 @@ struct Command {
     Mode mode;
     std::function<std::string(Program&, const JsonValue& arguments)> run;
     std::vector<std::string_view> keys;
-    // The types of the arguments, then that of the answer.
-    std::vector<std::string> (*types)(TypeScript&);
+    std::span<const Shape* const> shapes;  // of the arguments, then of the answer
 
 private:
     template <std::size_t count, std::size_t... indices>
@@ -146,12 +156,8 @@ private:
         constexpr std::size_t arguments = (0 + ... + !binding::is_part<std::remove_cvref_t<Parameters>>);
         static_assert(
             count == arguments, "a command names one key for each argument that its function takes");
-        types = [](TypeScript& script) {
-            std::vector<std::string> types;
-            (binding::add_type<std::remove_cvref_t<Parameters>>(script, types), ...);
-            types.push_back(script.type_of<std::remove_cvref_t<Result>>());
-            return types;
-        };
+        static constexpr auto all = binding::shapes_of<count, Result, Parameters...>();
+        shapes = all;
         run = [name, body, keys](Program& program, const JsonValue& given) {
             binding::Arguments arguments(name, given, keys.data());
             // In braces the values are made from left to right.

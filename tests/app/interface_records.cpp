@@ -10,40 +10,79 @@ using namespace tallowick;
 
 namespace {
 
+constexpr std::string_view orNull = " | null";
+
+// By name. Whatever the types of others need is declared with them.
+std::map<std::string_view, std::string> declarations;
+
+std::string type_of(const Shape& shape);
+
+std::string declare(const Shape& shape) {
+    const std::string name(shape.name);
+    if (!declarations.try_emplace(shape.name).second) return name;  // a record may hold itself
+    std::string text;
+    if (shape.kind == Shape::choice) {
+        for (const auto choice : shape.texts) text += " | \"" + std::string(choice) + '"';
+        declarations[shape.name] = "export type " + name + " =" + text.substr(2) + ";\n";
+    } else {
+        for (const auto& [key, mayBeLeftOut, value] : shape.members) {
+            text += "  " + std::string(key) + (mayBeLeftOut ? "?: " : ": ") + type_of(*value) + ";\n";
+        }
+        declarations[shape.name] = "export interface " + name + " {\n" + text + "}\n";
+    }
+    return name;
+}
+
+std::string type_of(const Shape& shape) {
+    const auto inner = shape.inner ? type_of(*shape.inner) : "";
+    switch (shape.kind) {
+        case Shape::anything: return "unknown";
+        case Shape::nothing: return "null";
+        case Shape::truth: return "boolean";
+        case Shape::number: return "number";
+        case Shape::text: return "string";
+        case Shape::optional: return inner + std::string(orNull);
+        case Shape::list: return inner.ends_with(orNull) ? "(" + inner + ")[]" : inner + "[]";
+        case Shape::map: return "Record<string, " + inner + ">";
+        case Shape::choice:
+        case Shape::record: return declare(shape);
+    }
+    return "unknown";
+}
+
 // One function for each command. The last arguments may be left out where the core can do without them.
-std::string function_of(const Command& command, TypeScript& script) {
-    const auto types = command.types(script);
+std::string function_of(const Command& command) {
     std::string parameters, arguments;
     bool mayEnd = true;
     for (std::size_t index = command.keys.size(); index-- > 0;) {
-        mayEnd = mayEnd && types[index].ends_with(TypeScript::orNull);
+        const auto type = type_of(*command.shapes[index]);
+        mayEnd = mayEnd && type.ends_with(orNull);
         const std::string key(command.keys[index]);
         const std::string separator = arguments.empty() ? "" : ", ";
-        parameters = key + ": " + types[index] + (mayEnd ? " = null" : "") + separator + parameters;
+        parameters = key + ": " + type + (mayEnd ? " = null" : "") + separator + parameters;
         arguments = key + separator + arguments;
     }
     if (!arguments.empty()) arguments = ", { " + arguments + " }";
     const std::string name(command.name);
-    return "  " + name + ": (" + parameters + ") =>\n    invoke<" + types.back() + ">(\"" + name + "\"" +
-           arguments + "),\n";
+    return "  " + name + ": (" + parameters + ") =>\n    invoke<" + type_of(*command.shapes.back()) + ">(\"" +
+           name + "\"" + arguments + "),\n";
 }
 
 }  // namespace
 
 int main() {
-    TypeScript script;
     std::map<std::string_view, std::string> functions;
     for (const auto& command : all_commands()) {
         // What the window itself can do has its place in the interface's own layer.
-        if (!command.name.starts_with("plugin:")) functions[command.name] = function_of(command, script);
+        if (!command.name.starts_with("plugin:")) functions[command.name] = function_of(command);
     }
-    script.type_of<AddonProgress>();  // these come with events only
-    script.type_of<AddonSearchProgress>();
+    type_of(shape_of<AddonProgress>);  // these come with events only
+    type_of(shape_of<AddonSearchProgress>);
 
     std::cout << "// Made from the core's records and commands. When they change, this writes it anew:\n"
                  "// cmake --build --preset release --target records\n"
                  "import { invoke } from \"./shell\";\n\n";
-    for (const auto& [name, declaration] : script.declarations()) std::cout << declaration << '\n';
+    for (const auto& [name, declaration] : declarations) std::cout << declaration << '\n';
     std::cout << "/** Every command of the core, under its own name. */\nexport const core = {\n";
     for (const auto& [name, function] : functions) std::cout << function;
     std::cout << "};\n";
