@@ -41,11 +41,13 @@ function follow(character, withDungeons) {
       if (here?.zone === spot.zone && !cities.includes(spot.zone)) experience += straight(here, spot) / fightEvery * killExperience(level, level);
       here = spot;
     }
+    if (!withDungeons && level >= step.targetLevel + 2) complain(`shows level ${step.targetLevel}: at ${level} one is taken for having outgrown it`);
     const goal = +/until you reach level (\d+)/.exec(step.text)?.[1];
     if (goal && level < goal) {
       if (goal - exactLevel(experience) > 0.6) complain(`asks to fight from ${exactLevel(experience).toFixed(1)} to ${goal}`);
       experience = levelStart[goal];
     }
+    for (const { id, name } of step.questTracking?.variants[0].quests ?? []) if (!open.has(id)) complain(`watches ${name}, which is not in the log`);
     for (const quest of questsOf(step)) {
       if (!quest) { complain("has a quest that nobody knows"); continue; }
       if (step.category === "accept") {

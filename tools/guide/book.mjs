@@ -4,8 +4,8 @@ import { sentence } from "./words.mjs";
 
 // Collects the steps, and remembers what the players know and own by then.
 //
-// Each step is for somebody: `who` holds the crowd and its classes (null for all), the section, the level, and the path
-// if it belongs to a dungeon.
+// Each step is for somebody: `who` holds the crowd and its classes (null for all), the section, the level (and the one
+// to show, if it is another), and the path if it belongs to a dungeon.
 export class Book {
   steps = [];
   names = new Map(); // how often the name of an id was used
@@ -34,21 +34,22 @@ export class Book {
     return `${this.prefixNow}${name}${count > 1 ? `-${count}` : ""}`;
   }
 
-  add(name, category, text, { section, level, crowd, classes = null, without = [], path = this.leg.path }, more = {}) {
+  add(name, category, text, who, more = {}) {
+    const { section, level, shown = level, crowd, classes = null, without = [], path = this.leg.path } = who;
     const { conditions, noteLabel, ...rest } = more;
-    const who = audience(crowd, classes, without);
+    const readers = audience(crowd, classes, without);
     this.steps.push({
       id: this.id(name),
-      text: sentence(text).replace(/([!?])\.$/, "$1"),
+      text: sentence(text),
       section,
       chapter: this.leg.chapter,
       ...(path ? { path } : {}),
       category,
       ...(conditions ? { conditions } : {}),
       ...(noteLabel ? { noteLabel } : {}),
-      ...(who ? { audience: who } : {}),
+      ...(readers ? { audience: readers } : {}),
       ...rest,
-      targetLevel: Math.max(1, Math.min(60, level)),
+      targetLevel: Math.max(1, Math.min(60, shown)),
     });
   }
 

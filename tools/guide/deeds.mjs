@@ -121,7 +121,8 @@ function workText(book, group, { phrase, told }, way, isTold) {
   if (!isTold) return `${start}finish ${name}.`;
   if (!phrase) return `${way ?? "nearby"} is the spot for ${name}.`;
   if (told) return `${title}: ${phrase}.`;
-  return id % 2 && !/^[A-Z]+:/.test(name) ? `${title}: ${start}${phrase}.` : `${start}${phrase} for ${name}.`;
+  if (phrase.includes(title)) return `${start}${phrase}.`;
+  return id % 2 && !/^[A-Z ]+:/.test(name) ? `${title}: ${start}${phrase}.` : `${start}${phrase} for ${name}.`;
 }
 
 // What a friend adds: a tip, a warning, or not to wait for luck.
@@ -131,9 +132,15 @@ function noteOf(group, needs, isDungeon) {
     .filter(Boolean)
     .join(" ");
   if (tip) return tip;
-  if (isElite(group) && !isDungeon) return "The enemies here are elite: bring a friend, or leave it out.";
+  const [{ id }] = group.quests;
+  if (isElite(group) && !isDungeon)
+    return pick(id, [
+      "The enemies here are elite: bring a friend, or leave it out.",
+      "Elites. With two of you it goes well; alone, skip it.",
+      "Too hard alone. Ask around for company, or walk on without it.",
+    ]);
   if (!needs.some((one) => one.rare) || isDungeon) return null;
-  return pick(group.quests[0].id, [
+  return pick(id, [
     "This drop takes luck. If it has not fallen when the rest here is done, carry on and keep an eye out.",
     "Do not camp for the drop: move on when everything else here is finished.",
   ]);

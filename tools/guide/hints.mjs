@@ -92,7 +92,7 @@ export const phrases = {
   2932: "put up the message where everybody sees it", 3453: "wait until Kalaran has made the torch", 3525: "guard Belnistrasz until his work is done", 3625: "wait until Galvan has made the weapon",
   546: "collect 30 skulls from the people of Hillsbrad", 4022: "get the molt of a Frenzied Black Drake and show it to Cyrus",
   4491: escort("Ringo"), 4492: "look for the lost one in the caves of the volcano", 4506: "lead a corrupted saber back home", 4770: escort("Pao'ka"), 4842: "go and see Darkwhisper Gorge", 4904: escort("Lakota Windsong"),
-  5096: "burn the tent and put up the banner", 5163: "scare Legacki in Everlook, Sprinkle in Gadgetzan and Quixxil in Marshal's Refuge", 5821: "guard the caravan", 5943: "guard the caravan", 6025: "climb the tower",
+  5096: "burn the tent and put up the banner", 5821: "guard the caravan", 5943: "guard the caravan", 6025: "climb the tower",
   6132: escort("Melizza"), 6482: escort("Ruul Snowhoof"), 6523: "guard Kaya on her way home", 6544: "storm the outpost with Torek", 6641: "help Muglash at the brazier",
   90902: "heal 5 injured deathguards with Holy Light", 92474: "jump from the top of the watchtower and walk on air", 94414: "speak with Halaan Hawk-Eye and look at the anchor",
   94489: "heal 7 druids and find Jorel Windsinger", 96101: "sit down at Raan's campfire until you feel rested", 96604: "sit down at Brakk's campfire until you feel rested",
@@ -100,5 +100,5 @@ export const phrases = {
   97485: "buy the herbs from Nida, the twigs from Nata, the thread from Mahu and the flint from Naal, then light the incense at Hunter's Rise",
   99049: "look for signs of the attacker", 99108: "win 3 duels against novice warriors or players", 99134: "punish 5 deathguards", 99141: "collect the reports of Dillinger, Kristof and Gordo",
   4505: "fill the flasket at the corrupted moonwell", 4921: "find the Beaten Corpse", 5098: "mark the four towers of Andorhal with the torch",
-  92401: "look for Edward Heartweaver in the Ruins of Lordaeron", 94913: "", 92514: "say hello to Illaya Amberwind and Coriella Calmbreeze", 5149: "find the three parts of the doll",
+  5561: "use the kombobulator on 5 kodos and walk each one home", 1960: "make the rift spawn visible with the cantation and catch three of them in the coffers", 5534: "get Some Rune from a Spitelash Siren", 3463: "light the four sentry braziers", 92401: "look for Edward Heartweaver in the Ruins of Lordaeron", 94913: "", 92514: "say hello to Illaya Amberwind and Coriella Calmbreeze", 5149: "find the three parts of the doll",
 };

@@ -69,9 +69,9 @@ const to55 = [
   { name: "Burning Steppes", who: everyone, zones: ["Burning Steppes", "Badlands", "Searing Gorge"], home: "Kargath", upTo: 54 },
 ];
 const to60 = [
-  { name: "Western Plaguelands", who: everyone, zones: ["Western Plaguelands", "Undercity", "Tirisfal Glades", "Eastern Plaguelands"], home: "the Undercity", upTo: 55 },
-  { name: "Winterspring", who: everyone, zones: ["Winterspring", "Felwood", "Moonglade", "Orgrimmar", "Thunder Bluff", "Azshara"], home: "Everlook", upTo: 57 },
-  { name: "Silithus", who: everyone, zones: ["Silithus", "Un'Goro Crater", "Tanaris", "Thunder Bluff"], home: "Cenarion Hold", upTo: 58 },
+  { name: "Western Plaguelands", who: everyone, zones: ["Western Plaguelands", "Undercity", "Tirisfal Glades", "Eastern Plaguelands"], home: "the Undercity", upTo: 57 },
+  { name: "Winterspring", who: everyone, zones: ["Winterspring", "Felwood", "Moonglade", "Orgrimmar", "Thunder Bluff", "Azshara"], home: "Everlook", upTo: 59 },
+  { name: "Silithus", who: everyone, zones: ["Silithus", "Un'Goro Crater", "Tanaris", "Thunder Bluff"], home: "Cenarion Hold", upTo: 60 },
   { name: "Eastern Plaguelands", who: everyone, zones: ["Eastern Plaguelands", "Western Plaguelands", "Undercity", "Tirisfal Glades"], home: "Light's Hope Chapel", upTo: 60 },
   { name: "The last errands", who: everyone, zones: ["Azshara", "Silithus", "Felwood", "Winterspring", "Moonglade", "Tanaris", "Un'Goro Crater", "Swamp of Sorrows", "Blasted Lands", "Stranglethorn Vale"], upTo: 60 },
 ];

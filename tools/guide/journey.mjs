@@ -1,4 +1,4 @@
-import { killExperience, levelAt, levelStart, questExperience } from "./experience.mjs";
+import { exactLevel, killExperience, levelAt, levelStart, questExperience } from "./experience.mjs";
 import { Crowds, indices, pairs } from "./people.mjs";
 import { fightEvery, killsExperience } from "./quests.mjs";
 import { cities, flightMasters, straight, townAt } from "./world.mjs";
@@ -6,9 +6,15 @@ import { cities, flightMasters, straight, townAt } from "./world.mjs";
 // Elite quests are extra for most of the way; late, where company is easy to find, the route counts on them.
 export const counts = (quest) => !quest.own && !quest.dungeon && (quest.kind !== "Elite" || quest.level >= 46);
 
+function grow(have, crowd, gain) {
+  for (const i of indices(crowd)) have[i] += gain(levelAt(have[i]));
+}
+
 // Where everybody stands while the route is made: experience, place, quests and known flights.
 export class Journey {
   experience = pairs.map(() => 0);
+  eager = pairs.map(() => 0); // the same for players who leave no quest out
+  lessons = pairs.map(() => new Map()); // what the quests of each class add to that
   where = pairs.map(() => null);
   done = new Crowds(); // quests handed in
   extra = new Crowds(); // the same for those of dungeons, which no other quest may rely on
@@ -22,6 +28,14 @@ export class Journey {
 
   level(crowd) {
     return levelAt(this.least(crowd));
+  }
+
+  // The level to write beside a step: whoever is two above it is taken for someone who outgrew it.
+  shownLevel(crowd) {
+    const most = Math.max(
+      ...indices(crowd).map((i) => exactLevel(this.eager[i] + Math.max(0, ...this.lessons[i].values()))),
+    );
+    return Math.max(this.level(crowd), Math.floor(most - 0.25));
   }
 
   // The crowd that has the quest behind it, as far as `quest` may care.
@@ -39,8 +53,10 @@ export class Journey {
         last = visit.place;
       }
       if (visit.grind)
-        for (const i of indices(leg.who)) this.experience[i] = Math.max(this.experience[i], levelStart[visit.grind]);
+        for (const have of [this.experience, this.eager])
+          for (const i of indices(leg.who)) have[i] = Math.max(have[i], levelStart[visit.grind]);
       visit.level = this.level(leg.who);
+      visit.shown = this.shownLevel(leg.who);
       this.earn(visit);
       this.note(visit);
       if (!leg.path) this.learnFlights(leg.who & visit.crowd, townAt(visit.place));
@@ -52,19 +68,21 @@ export class Journey {
   // Nobody crosses the wild without a fight.
   fight(crowd, from, to) {
     if (from.zone !== to.zone || cities.includes(to.zone)) return;
-    for (const i of indices(crowd)) {
-      const level = levelAt(this.experience[i]);
-      this.experience[i] += (straight(from, to) / fightEvery) * killExperience(level, level);
-    }
+    for (const have of [this.experience, this.eager])
+      grow(have, crowd, (level) => (straight(from, to) / fightEvery) * killExperience(level, level));
   }
 
   earn({ quest, kind, crowd }) {
-    if (!counts(quest)) return;
-    for (const i of indices(crowd)) {
-      const level = levelAt(this.experience[i]);
-      if (kind === "hand in") this.experience[i] += questExperience(quest, level);
-      if (kind === "work") this.experience[i] += killsExperience(quest, level);
+    if (quest.dungeon || kind === "accept") return;
+    const gain = kind === "work" ? killsExperience : questExperience;
+    if (quest.own) {
+      for (const i of indices(crowd))
+        for (const name of quest.classes)
+          this.lessons[i].set(name, (this.lessons[i].get(name) ?? 0) + gain(quest, levelAt(this.eager[i])));
+      return;
     }
+    for (const have of counts(quest) ? [this.experience, this.eager] : [this.eager])
+      grow(have, crowd, (level) => gain(quest, level));
   }
 
   note({ quest, kind, crowd }) {

@@ -1,21 +1,29 @@
 // Writes the legs of the plan down as steps.
 import { accept, handIn, work } from "./deeds.mjs";
 import { members, pairs, playing } from "./people.mjs";
+import { markRounds } from "./rounds.mjs";
 import { arrive, train } from "./towns.mjs";
 import { travel } from "./ways.mjs";
 import { isSame, straight, townAt } from "./world.mjs";
 
 const write = { accept, "hand in": handIn, work };
-const whoOf = ({ place, level, crowd, quests }) => ({
+const whoOf = ({ place, level, shown, crowd, quests }) => ({
   section: place.zone,
   level,
+  shown,
   crowd,
   classes: quests[0].classes,
   path: quests[0].dungeon?.path,
 });
 
 export function writeLeg(book, part) {
+  const start = book.steps.length;
   book.open(part.leg);
+  writeVisits(book, part);
+  if (!part.leg.path) markRounds(book, start);
+}
+
+function writeVisits(book, part) {
   const groups = gather(part.visits, part.leg.path);
   if (!groups.length) return;
   if (part.leg.path) return writeDungeon(book, part, groups);
@@ -141,8 +149,8 @@ function gather(visits, isDungeon) {
       group.quests.push(visit.quest);
       continue;
     }
-    const { kind, place, crowd, level, grind, shared } = visit;
-    groups.push({ kind, place, crowd, level, grind, shared, quests: [visit.quest] });
+    const { kind, place, crowd, level, shown, grind, shared } = visit;
+    groups.push({ kind, place, crowd, level, shown, grind, shared, quests: [visit.quest] });
   }
   // A step is known by its first quest, whichever order the tour had.
   for (const group of groups) group.quests.sort((a, b) => a.id - b.id);

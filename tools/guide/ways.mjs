@@ -1,4 +1,5 @@
-// The steps that lead from one place to the next.
+// The steps that lead from one place to the next. The companion reads where they lead from words like "travel to",
+// "back to" and "zeppelin to".
 import { flightMasters, isSame, nearestTown, roads, services, straight, townAt, yards } from "./world.mjs";
 import { direction, inText, pick, sentence } from "./words.mjs";
 
@@ -21,10 +22,16 @@ export function travel(book, from, to, who) {
   const landed = legs.at(-1)?.to ?? from;
   const isFar = town && !legs.length && seconds > 100 && townAt(from) !== town;
   if (landed.zone === to.zone && !isFar) return legs.length > 0;
-  const go = who.level >= 40 ? "Ride" : "Head";
-  const text = town
-    ? pick(to.x * 10 + book.steps.length, [`${go} to ${town}.`, `${go} over to ${town}.`, `Make your way to ${town}.`])
-    : `${go} into ${inText(to.zone)}.`;
+  const isBack = town && !(who.crowd & ~book.visited.of(town));
+  const text = !town
+    ? `Travel into ${inText(to.zone)}.`
+    : isBack
+      ? pick(to.x * 10 + book.steps.length, [
+          `Return to ${town}.`,
+          `Head back to ${town}.`,
+          `Make your way back to ${town}.`,
+        ])
+      : `Travel to ${town}.`;
   book.add(`go-${book.leg.key}`, "travel", text, who, {
     locations: [book.spot(sentence(town ?? to.zone), to, "Destination")],
   });
@@ -82,7 +89,9 @@ function sail(book, { ship, from, to }, who) {
   book.add(
     `ship-${book.leg.key}`,
     "travel",
-    `Take the ${ship.by} from ${board} to ${land}.`,
+    ship.by === "zeppelin"
+      ? `Take the zeppelin to ${inText(to.zone)}. It leaves from ${board}.`
+      : `Take the ${ship.by} from ${board} and travel to ${land}.`,
     { ...who, section: to.zone },
     { locations: [{ name: sentence(board), zone: from.zone, purpose }] },
   );

@@ -4,7 +4,7 @@ import { quests } from "./quests.mjs";
 
 export const list = (parts) =>
   parts.length < 2 ? parts.join("") : `${parts.slice(0, -1).join(", ")} and ${parts.at(-1)}`;
-export const sentence = (text) => text[0].toUpperCase() + text.slice(1);
+export const sentence = (text) => text[0].toUpperCase() + text.slice(1).replace(/([!?])\.$/, "$1");
 
 // The same choice for the same thing on every run.
 export function pick(id, choices) {
@@ -12,7 +12,7 @@ export function pick(id, choices) {
 }
 
 const unchanging =
-  /(?:^| )(meat|fur|blood|dust|silk|venom|ore|wool|cloth|hair|moss|weed|residue|essence|water|powder|liquid|coal|mucus|lumber|gear|jewelry|guano|wood|oil|sap|slime|tools|supplies|goods|scraps|remains|parts|eggs|claws|bones|spores|bracers|quilboar|undead|fish|ambercorn|ambers?|feathers|logs|plans|reports|earthfury|ichor|ectoplasm|herbs|rations|brethren|sand|offal|down|incense|equipment|snuff|salt|fuel|game|port|ale|rum)$/i;
+  /(?:^| )(meat|fur|blood|dust|silk|venom|ore|wool|cloth|hair|moss|weed|residue|essence|water|powder|liquid|coal|mucus|lumber|gear|jewelry|guano|wood|oil|sap|slime|tools|supplies|goods|scraps|remains|parts|eggs|claws|bones|spores|bracers|quilboar|undead|fish|ambercorn|ambers?|feathers|logs|plans|reports|earthfury|ichor|ectoplasm|herbs|rations|brethren|sand|offal|down|incense|equipment|snuff|salt|fuel|game|port|ale|rum|soil|haze|ash|tar)$/i;
 const irregular = {
   wolf: "wolves",
   thief: "thieves",
@@ -64,16 +64,17 @@ const lastWords = new Set(
     ),
 );
 const ranked =
-  /^(Lord|Lady|Captain|Chief|Commander|Lieutenant|Sergeant|Overseer|Supervisor|Foreman|Prince|Princess|King|Queen|Warlord|General|Baron|High|Grand|Overlord|Cauldron|Old|Archmage|Doctor|Prospector|Cannoneer|Houndmaster|Blacksmith|Farmer|Clerk|Magistrate|Huntsman|Cavalier) /;
+  /^(Lord|Lady|Captain|Chief|Commander|Lieutenant|Sergeant|Overseer|Supervisor|Foreman|Prince|Princess|King|Queen|Warlord|General|Baron|High|Grand|Overlord|Cauldron|Old|Archmage|Doctor|Prospector|Cannoneer|Houndmaster|Blacksmith|Farmer|Clerk|Magistrate|Huntsman|Cavalier|Vile Priestess) /;
 const isKind = (name) =>
   !ranked.test(name) &&
   (kinds.has(name) || (name.includes(" ") && !/ (of|the) /.test(name) && lastWords.has(name.split(" ").at(-1))));
 export const the = (name) =>
-  /^the /i.test(name) ? `the${name.slice(3)}` : /'s |s' |^\d/.test(name) ? name : `the ${name}`;
-export const article = (name) => (/^(the|an?) /i.test(name) ? name : `${/^[aeiou]/i.test(name) ? "an" : "a"} ${name}`);
+  /^(the|an?) /i.test(name) ? `the${name.slice(name.indexOf(" "))}` : /'s |s' |^\d/.test(name) ? name : `the ${name}`;
+export const article = (name) =>
+  /^(the|an?|some) |^[A-Z]\S*'s? /i.test(name) ? name : `${/^[aeiou]/i.test(name) ? "an" : "a"} ${name}`;
 export const someone = (name) => (isKind(name) ? article(name) : name);
 const isPerson = (name) =>
-  !/\b(chest|crate|box|sack|barrel|cache|urn|safe|locker|strongbox|documents?|papers|book|tome|tablet|altar|cauldron|stone|egg|plant|tree|rock|cage|wagon|keg|grave|coffin|statue|map|pool|mound|toolbox|forge|heart|machine|pylon|brazier|shrine|reliquary)s?$/i.test(
+  !/^(pile|heap) of |\b(chest|crate|box|sack|barrel|cache|urn|safe|locker|strongbox|documents?|papers|book|tome|tablet|altar|cauldron|stone|egg|plant|tree|rock|cage|wagon|keg|grave|coffin|statue|map|pool|mound|toolbox|forge|heart|machine|pylon|brazier|shrine|reliquary|carcass|hatchery)s?$/i.test(
     name,
   );
 

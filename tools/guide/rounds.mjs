@@ -1,0 +1,55 @@
+// A round for many quests begins with a step that puts them, and nothing else, on the game's watch list.
+import { list, pick, sentence } from "./words.mjs";
+
+const many = 4;
+
+// Adds those steps to what a leg has written: the steps from `start` on.
+export function markRounds(book, start) {
+  const written = book.steps.splice(start);
+  const taken = new Set(book.steps.flatMap(questsTaken));
+  const rounds = roundsOf(written);
+  for (const step of written) {
+    for (const id of questsTaken(step)) taken.add(id);
+    const quests = (rounds.get(step) ?? []).filter(({ questId }) => taken.has(questId));
+    if (quests.length >= many) announce(book, step, quests);
+    book.steps.push(step);
+  }
+}
+
+const questsTaken = (step) => (step.category === "accept" ? (step.questIds ?? [step.questId]) : []);
+
+// The first step of work after handing something in, with all the quests until the next time.
+function roundsOf(steps) {
+  const rounds = new Map();
+  let first = null;
+  for (const step of steps) {
+    const who = JSON.stringify(step.audience ?? "");
+    if (step.path || who.includes("classes")) continue;
+    if (step.category === "turn-in") first = null;
+    if (step.category !== "objectives") continue;
+    if (!first) rounds.set((first = step), []);
+    if (who === JSON.stringify(first.audience ?? "")) rounds.get(first).push(...step.questObjectives);
+  }
+  return rounds;
+}
+
+function announce(book, before, quests) {
+  const [{ questId }] = quests;
+  const names = list([...new Set(quests.map(({ quest }) => quest))]);
+  const text = pick(questId, [
+    `One round for ${quests.length} quests: ${names}.`,
+    `Off you go, with ${quests.length} quests on the way: ${names}.`,
+  ]);
+  book.steps.push({
+    id: book.id(`round-${questId}`),
+    text: sentence(text),
+    section: before.section,
+    chapter: before.chapter,
+    category: "note",
+    noteLabel: "Quest tracking",
+    ...(before.audience ? { audience: before.audience } : {}),
+    orderBefore: before.id,
+    questTracking: { variants: [{ quests: quests.map(({ questId: id, quest: name }) => ({ id, name })) }] },
+    targetLevel: before.targetLevel,
+  });
+}
