@@ -132,18 +132,20 @@ public:
     }
 
 private:
-    using Names = std::unordered_multimap<std::string, std::string>;  // as they are spelled, by lower case
+    using Names = std::unordered_map<std::string, std::string>;  // as they are spelled, by lower case
 
     std::optional<fs::path> find_ignoring_case(std::string_view path) {
         fs::path place = addons_;
         for (const auto piece : split(path, '/')) {
-            const auto& names = names_in(place);
-            const std::string* found = nullptr;
-            for (auto [name, end] = names.equal_range(ascii_lower(piece)); name != end; ++name) {
-                if (found == nullptr || name->second == piece) found = &name->second;
+            fs::path child = place / piece;
+            std::error_code error;
+            if (!fs::exists(child, error)) {
+                const auto& names = names_in(place);
+                const auto found = names.find(ascii_lower(piece));
+                if (found == names.end()) return std::nullopt;
+                child = place / found->second;
             }
-            if (found == nullptr) return std::nullopt;
-            place /= *found;
+            place = std::move(child);
         }
         return place;
     }

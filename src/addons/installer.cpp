@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <atomic>
 #include <chrono>
+#include <fstream>
 #include <set>
 
 #include "failure.h"
@@ -21,18 +22,13 @@ std::mutex addonsInstallLock;  // swaps and deletions take turns
 constexpr std::string_view stagingName = ".tallowick-stage-", backupName = ".tallowick-backup-";
 constexpr std::string_view movesFile = ".moves.json";  // no add-on's folder begins with a dot
 
-// What a swap is going to move. It lies in the backup folder before the first move, so that an interrupted
-// swap can be taken back.
+// What a swap moves into the add-ons folder; what it moves out lies in the backup folder beside this list. It
+// is there before the first move, so that an interrupted swap can be taken back.
 struct Moves {
-    std::vector<std::string> replaced;  // from the add-ons folder into the backup folder
-    std::vector<std::string> arriving;  // from the staging folder into the add-ons folder
+    std::vector<std::string> arriving;
 };
 
-constexpr auto describe(Type<Moves>) { return record(field<&Moves::replaced>, field<&Moves::arriving>); }
-
-bool all_plain(const std::vector<std::string>& names) {
-    return std::all_of(names.begin(), names.end(), is_plain_name);
-}
+constexpr auto describe(Type<Moves>) { return record(field<&Moves::arriving>); }
 
 bool is_there(const fs::path& path) {
     std::error_code error;
@@ -62,14 +58,20 @@ public:
 
     const fs::path& staging() const { return staging_; }
 
-    // Moves the old folders out and the new ones in, and tells the records. After a failure all are where
-    // they were.
-    void run(const Moves& moves, AppStore& store, const RecordInstallation& record) {
+    // To be called when everything is in the staging folder. A power cut from then on loses nothing of it.
+    void prepare(const Moves& moves) {
         std::error_code error;
         fs::create_directory(backup_, error);
-        if (!error) error = replace_file(backup_ / movesFile, write_json(moves));
-        if (error) fail("Could not prepare temporary backup folder.", {});
-        for (const auto& name : moves.replaced) {
+        const bool listed = bool(std::ofstream(backup_ / movesFile) << write_json(moves) << std::flush);
+        if (!listed) throw Failure("Could not prepare temporary backup folder.");
+        if (flush_disk_of(staging_)) throw Failure("Failed while writing addon files to disk.");
+    }
+
+    // Moves the old folders out and the new ones in, and tells the records. After a failure all are where
+    // they were.
+    void run(const std::vector<std::string>& replaced, const Moves& moves, AppStore& store,
+        const RecordInstallation& record) {
+        for (const auto& name : replaced) {
             if (move(addons_ / name, backup_ / name)) continue;
             fail("Could not replace '" + name +
                      "' — close World of Warcraft if it is using the file, then try again.",
@@ -89,7 +91,7 @@ public:
             take_back(moves);
             throw;
         }
-        forget_moves();
+        discard_replaced();
     }
 
     void clear_away() {
@@ -98,21 +100,24 @@ public:
     }
 
     void finish_interrupted(const AppStore& store) {
-        if (store.read_state().lastInstallation == number_) forget_moves();
+        if (store.read_state().lastInstallation == number_) discard_replaced();
         std::error_code error;
         const auto list = read_file(backup_ / movesFile, error);
-        if (!list && error == std::errc::no_such_file_or_directory) return clear_away();
+        // Without a list, or with one that was never flushed, nothing has moved or all of it is done.
+        const bool none = list ? list->empty() : error == std::errc::no_such_file_or_directory;
+        if (none) return clear_away();
         const auto moves = list ? try_read_json<Moves>(*list) : std::nullopt;
         // Nothing is touched for a list of another version, or one that reaches out of the add-ons folder.
-        if (moves && all_plain(moves->replaced) && all_plain(moves->arriving)) take_back(*moves);
+        if (moves && std::all_of(moves->arriving.begin(), moves->arriving.end(), is_plain_name))
+            take_back(*moves);
     }
 
 private:
-    // From here on nothing is taken back: without the list, the old folders are only waste.
-    void forget_moves() {
+    // From here on nothing is taken back. This needs no flush: the next installation flushes the folder
+    // before the records forget the number of this one.
+    void discard_replaced() {
         std::error_code ignored;
-        fs::remove(backup_ / movesFile, ignored);
-        flush(backup_);
+        if (!move(backup_, staging_ / ".replaced")) fs::remove(backup_ / movesFile, ignored);
     }
 
     // Whatever cannot be moved back stays in the backup folder, with the list, and is tried again later.
@@ -122,17 +127,11 @@ private:
             const bool arrived = is_there(staging_) && !is_there(staging_ / name) && is_there(addons_ / name);
             if (arrived) whole &= move(addons_ / name, staging_ / name);
         }
-        for (const auto& name : moves.replaced) {
-            if (is_there(backup_ / name)) whole &= move(backup_ / name, addons_ / name);
-        }
-        if (!whole) return;
-        std::error_code ignored;
         for (const auto& entry : entries_of(backup_)) {
-            const bool isAddon = is_plain_name(entry.path().filename().native());
-            if (!isAddon) fs::remove(entry.path(), ignored);  // the list, or a part of it
+            const auto name = entry.path().filename();
+            if (is_plain_name(name.native())) whole &= move(entry.path(), addons_ / name);
         }
-        fs::remove(backup_, ignored);  // only when empty
-        remove_whole(staging_);
+        if (whole) clear_away();
     }
 
     [[noreturn]] void fail(const std::string& sentence, const Moves& moves) {
@@ -196,7 +195,6 @@ void write_addon_files(const Archive& archive, const InstallPlan& plan, const fs
     try {
         in_parallel(plan.files.size(),
             [&](std::size_t i) { archive.extract(*plan.files[i].entry, staging / plan.files[i].path); });
-        if (flush_disk_of(staging)) throw Failure("Failed while writing addon files to disk.");
     } catch (const DamagedArchive&) {
         throw Failure("Could not extract a file from the addon archive.");
     } catch (const FileFailure& failure) {
@@ -219,9 +217,11 @@ std::vector<std::string> install_addon_zip(AppStore& store, const Archive& archi
     if (!archive.fits_into(addonsFolder))
         throw Failure("There is not enough free disk space for this addon. Nothing was changed.");
 
+    const Moves moves{plan.addons};
     HeldSwap swap(addonsFolder);
     try {
         write_addon_files(archive, plan, swap.staging());
+        swap.prepare(moves);
     } catch (...) {
         swap.clear_away();
         throw;
@@ -231,7 +231,7 @@ std::vector<std::string> install_addon_zip(AppStore& store, const Archive& archi
     replaced.insert(replaced.end(), plan.addons.begin(), plan.addons.end());
     {
         const std::lock_guard guard(addonsInstallLock);
-        swap.run({present_folders(addonsFolder, replaced), plan.addons}, store, record);
+        swap.run(present_folders(addonsFolder, replaced), moves, store, record);
     }
     swap.clear_away();
     return plan.addons;

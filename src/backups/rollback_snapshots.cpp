@@ -82,6 +82,10 @@ NewRollbackSnapshot::NewRollbackSnapshot(
     }
 }
 
-void NewRollbackSnapshot::keep() { rename_for_good(copy_.path(), snapshot_); }
+// The flush of the records, which are written next, takes the new name along.
+void NewRollbackSnapshot::keep() {
+    std::error_code ignored;
+    fs::rename(copy_.path(), snapshot_, ignored);
+}
 
 }  // namespace tallowick

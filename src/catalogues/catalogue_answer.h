@@ -23,7 +23,7 @@ inline HttpRequest catalogue_request(std::string url, HttpHeaders headers) {
         .connectLimit = std::chrono::seconds(5),
         .silenceLimit = std::chrono::seconds(8),
         .timeLimit = std::chrono::seconds(60),
-        .largestBody = 128 << 20};
+        .largestBody = 64 << 20};
 }
 
 // An identifier as a part of an address, each of its pieces between slashes encoded. It may come from a

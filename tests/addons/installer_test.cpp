@@ -162,8 +162,7 @@ TEST_F(Installer, AMoveThatFailsTakesTheOthersBack) {
         const auto failure = failure_of([&] { update(); });
         if (contents_of(addons) == after) break;
         EXPECT_THAT(failure,
-            AnyOf("Could not prepare temporary backup folder.",
-                "Could not replace 'My' — close World of Warcraft if it is using the file, then try again.",
+            AnyOf("Could not replace 'My' — close World of Warcraft if it is using the file, then try again.",
                 "Could not replace 'My_Old' — close World of Warcraft if it is using the file, then try "
                 "again.",
                 "Could not move 'My' into your AddOns folder.",
@@ -175,7 +174,7 @@ TEST_F(Installer, AMoveThatFailsTakesTheOthersBack) {
 
 TEST_F(Installer, WhatCannotBeMovedBackIsKeptAndTriedAgain) {
     trouble = Trouble::refused_from_then_on;
-    stepsUntilTrouble = 3;  // the list and both old folders have moved
+    stepsUntilTrouble = 2;  // both old folders have moved
     EXPECT_EQ(failure_of([&] { update(); }), "Could not move 'My' into your AddOns folder.");
     EXPECT_FALSE(fs::exists(addons / "My"));
 
@@ -185,7 +184,8 @@ TEST_F(Installer, WhatCannotBeMovedBackIsKeptAndTriedAgain) {
 }
 
 TEST_F(Installer, AListOfMovesThatIsNotItsOwnMovesNothing) {
-    write_file(addons / ".tallowick-backup-1-0/.moves.json", R"({"replaced": ["../Other"], "arriving": []})");
+    write_file(addons / ".tallowick-backup-1-0/.moves.json", R"({"arriving": ["../Other"]})");
+    fs::create_directory(addons / ".tallowick-stage-1-0");
     fs::create_directories(addons / ".tallowick-backup-2-0/.moves.json");  // cannot be read
     const auto there = contents_of(addons);
     finish_interrupted_installs(store, addons);
