@@ -75,22 +75,27 @@ Release ReleaseFinder::fetch(Provider provider, const std::string& externalId,
 Release ReleaseFinder::from_wowinterface(const std::string& externalId) {
     const auto found =
         fetch_wowinterface_file_details(catalogues_.http, catalogues_.wowinterface, externalId);
-    Release release{record_of(wowinterface_addon(found)), download(found.downloadUri)};
-    // Where an add-on has a file for each game, the service gives the one for Retail alone.
-    const auto archive = look_into_archive(release.archive);
-    if (archive && !archive->suits(client_.flavor)) throw no_build(found.title);
+    Release release{record_of(wowinterface_addon(found)), download_build(found.downloadUri, found.title)};
     release.addon.websiteUrl = wowinterface_page(found.id);
     return release;
 }
 
 Release ReleaseFinder::from_tukui(const std::string& externalId) {
     const auto found = fetch_tukui_addon(catalogues_.http, externalId);
-    return {record_of(tukui_addon(externalId, found)), download(found.url)};
+    return {record_of(tukui_addon(externalId, found)), download_build(found.url, found.name)};
 }
 
 Release ReleaseFinder::from_github(const std::string& externalId) {
     const auto found = latest_on_github(externalId);
-    return {record_of(github_addon(found)), download(found.download_url), found.title};
+    return {record_of(github_addon(found)), download_build(found.download_url, externalId), found.title};
+}
+
+// Where an add-on has an archive for each game, a service may give the one for Retail to everybody.
+std::string ReleaseFinder::download_build(const std::string& address, const std::string& name) {
+    auto bytes = download(address);
+    const auto archive = look_into_archive(bytes);
+    if (archive && !archive->suits(client_.flavor)) throw no_build(name);
+    return bytes;
 }
 
 Release ReleaseFinder::from_curseforge(const std::string& externalId,

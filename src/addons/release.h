@@ -70,6 +70,7 @@ private:
     std::string download(const std::string& address) {
         return download_addon_archive(catalogues_.http, address, &reporter_);
     }
+    std::string download_build(const std::string& address, const std::string& name);
     Failure no_build(const std::string& name) const;
 
     Catalogues& catalogues_;

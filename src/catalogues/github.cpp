@@ -186,7 +186,8 @@ Failure rate_limit_reached(const HttpResponse& refusal) {
     const auto seconds = [&](const char* header) {
         return parse_whole<std::uint32_t>(refusal.header(header).value_or("")).value_or(0);
     };
-    const auto wait = std::max<std::int64_t>(seconds("Retry-After"), seconds("X-RateLimit-Reset") - now);
+    const std::int64_t pause = seconds("Retry-After");
+    const auto wait = pause > 0 ? pause : seconds("X-RateLimit-Reset") - now;
     const auto minutes = std::min<std::int64_t>((wait + 59) / 60, 60);
     return Failure("GitHub rate limit reached. Please wait " +
                    (minutes > 1 ? std::to_string(minutes) + " minutes" : "a minute") + " and try again.");

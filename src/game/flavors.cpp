@@ -50,6 +50,8 @@ bool flavor_accepts_version(Flavor flavor, std::string_view version) {
 }
 
 bool flavor_accepts_interface(Flavor flavor, std::string_view numbers) {
+    // WoW Forever reads what was made for Retail, and has its functions.
+    if (flavor == Flavor::forever && flavor_accepts_interface(Flavor::retail, numbers)) return true;
     const auto& [first, last] = traits_of(flavor).interfaces;
     for (const auto text : split(numbers, ',')) {
         const auto number = parse_whole<std::uint32_t>(trim(text)).value_or(0);

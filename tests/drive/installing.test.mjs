@@ -134,6 +134,7 @@ test("only an archive for the client's own game takes a place there", async () =
   });
   assert.ok(!era.has("AdiBags"));
   assert.ok((await era.install("26512", "wow_interface")).folders.includes("QuestHerald"));
+  assert.ok((await newClient("forever").install("18027", "wow_interface")).folders.includes("AdiBags"));
 });
 
 test("a folder belongs to the project that it names, also where another one copied it", async () => {

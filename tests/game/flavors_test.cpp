@@ -22,4 +22,23 @@ TEST(Flavors, KnowTheirGameVersions) {
     }
 }
 
+TEST(Flavors, KnowTheAddonsThatWereMadeForThem) {
+    struct {
+        Flavor flavor;
+        const char* numbers;
+        bool accepted;
+    } cases[] = {
+        {Flavor::retail, "110007", true},
+        {Flavor::retail, "50504, 11509", false},
+        {Flavor::classic_era, "120105,11404", true},
+        {Flavor::classic_era, "120105, 16001", false},
+        {Flavor::classic_anniversary, "11509", false},
+        {Flavor::forever, "16001", true},
+        {Flavor::forever, "120105", true},
+        {Flavor::forever, "11509, 50504", false},
+    };
+    for (const auto& [flavor, numbers, accepted] : cases)
+        EXPECT_EQ(flavor_accepts_interface(flavor, numbers), accepted) << numbers;
+}
+
 }  // namespace tallowick
