@@ -1460,6 +1460,18 @@ local function noteDesktopSkips(own, old)
     end
 end
 
+-- Marks belong to the leveling pack that they were made in. The desktop keeps them for it and knows those of
+-- the pack that came in its place, also where it was changed while the game still had the former one.
+local function dropMarksOfOtherPack(own)
+    local data = guideData()
+    if not data or not data.pack then return end
+    if own.pack and own.pack ~= data.pack then
+        own.progress, own.history, own.manualSkips = {}, {}, nil
+        own.updatedAt, own.lastDesktopSyncAt = 0, nil
+    end
+    own.pack = data.pack
+end
+
 local merged = {}
 
 -- The newer side wins whole, and what the desktop wrote once is merged once.
@@ -1467,6 +1479,7 @@ function guide.mergeDesktopSyncIfNewer(key, name, record)
     if merged[key] then return end
     merged[key] = true
     local entry, own = findDesktopEntry(key, name), record.guide
+    dropMarksOfOtherPack(own)
     local writtenAt = entry and type(entry.updatedAt) == "number" and entry.updatedAt or 0
     if writtenAt <= (own.updatedAt or 0) or writtenAt == own.lastDesktopSyncAt then return end
 

@@ -8,6 +8,7 @@
 #include "core_commands.h"
 #include "discovery.h"
 #include "failure.h"
+#include "guide_files.h"
 #include "installer.h"
 #include "links.h"
 #include "new_file.h"
@@ -56,9 +57,12 @@ public:
 private:
     // The last process may have been ended in the middle of anything.
     void finish_interrupted_work() {
-        for (const auto* folder : {"", "backups", "rollback"})
+        for (const auto* folder : {"", "backups", "rollback", "leveling_packs"})
             remove_unfinished_files(state_.store.app_data_dir() / folder);
-        for (const auto& client : discover_wow_clients(state_.store)) finish_interrupted_restore(client);
+        for (const auto& client : discover_wow_clients(state_.store)) {
+            finish_interrupted_restore(client);
+            remove_unfinished_files(companion_guide_folder(client));
+        }
     }
 
     void answer(const PageCall& call) {

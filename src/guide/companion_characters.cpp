@@ -13,9 +13,6 @@
 namespace tallowick {
 namespace {
 
-constexpr std::size_t longestNote = 500;
-constexpr std::string_view statuses[] = {"done", "skipped", "deferred"};
-
 constexpr std::pair<std::string_view, std::string_view> raceNames[] = {{"orc", "orc"},
     {"troll", "troll"},
     {"human", "human"},
@@ -117,8 +114,9 @@ CompanionGuideCharacter read_character(const LuaValue& entry) {
     const auto& guide = entry.table().table("guide");
     CompanionGuideCharacter character{read_live(entry), read_settings(guide.table("settings"))};
     character.updatedAt = count_of(guide.number("updatedAt")).value_or(0);
+    character.packId = filled(guide.text("pack"));
     for (const auto& step : guide.table("progress")) {
-        if (is_among(statuses, step.text())) character.progress.emplace(step.key(), step.text());
+        if (is_among(stepStatuses, step.text())) character.progress.emplace(step.key(), step.text());
     }
     for (const auto& step : guide.table("stepNotes")) {
         const auto note = first_characters(trim(step.text()), longestNote);

@@ -16,7 +16,8 @@ struct CompanionGuideCharacter {
     std::optional<GuideRouteSettings> settings;
     StepStatuses progress;
     StepNotes stepNotes;
-    std::uint64_t updatedAt = 0;  // of the guide's part
+    std::uint64_t updatedAt = 0;        // of the guide's part
+    std::optional<std::string> packId;  // the leveling pack that it was made in
 };
 
 // The key of a race, however the game names it: "Scourge" is "undead". Nothing for what is no race.

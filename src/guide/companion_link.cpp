@@ -55,9 +55,11 @@ bool link(GuideCharacterRecord& character, const GuideCompanionLive& live, const
     return former != std::tuple(character.charKey, character.clientId, character.realm);
 }
 
-// The newer side wins as a whole; only notes are joined.
-bool take_over_changes(GuideCharacterRecord& character, const CompanionGuideCharacter& seen) {
-    if (seen.updatedAt <= character.updatedAt) return false;
+// The newer side wins as a whole; only notes are joined. A game that has not been loaded again since another
+// pack was chosen still fills the former one.
+bool take_over_changes(
+    GuideCharacterRecord& character, const CompanionGuideCharacter& seen, const std::string& packId) {
+    if (seen.updatedAt <= character.updatedAt || seen.packId.value_or(packId) != packId) return false;
     if (seen.settings && !seen.settings->race.empty()) character.settings = seen.settings;
     character.progress = seen.progress;
     for (const auto& [step, note] : seen.stepNotes) character.stepNotes[step] = note;
@@ -135,7 +137,7 @@ std::string note_of(std::size_t steps, const std::string& name) {
 }  // namespace
 
 CompanionLink link_companion_characters(GuidePersistedState& state,
-    const std::vector<CompanionGuideCharacter>& seen, const ClientId& clientId, const GuideDataset& dataset,
+    const std::vector<CompanionGuideCharacter>& seen, const ClientId& clientId, const ActiveGuide& guide,
     const std::optional<std::string>& catchUpId) {
     CompanionLink result;
     result.changed = drop_unused_characters(state, seen);
@@ -145,12 +147,12 @@ CompanionLink link_companion_characters(GuidePersistedState& state,
         auto& character = known ? *known : add_seen_character(state, one.live, clientId);
         result.changed |= !known;
         result.changed |= link(character, one.live, clientId);
-        result.changed |= take_over_changes(character, one);
-        result.changed |= fill_settings(character, one.live, dataset);
+        result.changed |= take_over_changes(character, one, guide.packId);
+        result.changed |= fill_settings(character, one.live, guide.dataset);
 
         const bool isFirst = character.progress.empty() && !one.live.completedQuestIds.empty();
-        const auto steps =
-            sync_progress_from_quest_log(character, one.live, dataset, catchUpId == character.id || isFirst);
+        const auto steps = sync_progress_from_quest_log(
+            character, one.live, guide.dataset, catchUpId == character.id || isFirst);
         if (steps > 0) {
             touch(character);
             result.notes.push_back(note_of(steps, character.name));

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "companion_characters.h"
-#include "guide_dataset.h"
+#include "leveling_pack.h"
 
 namespace tallowick {
 
@@ -20,7 +20,7 @@ struct CompanionLink {
 // the game since, and marks the steps that the quest log proves; more eagerly for the character `catchUpId`.
 CompanionLink link_companion_characters(GuidePersistedState& state,
     const std::vector<CompanionGuideCharacter>& seen, const std::optional<std::string>& clientId,
-    const GuideDataset& dataset, const std::optional<std::string>& catchUpId);
+    const ActiveGuide& guide, const std::optional<std::string>& catchUpId);
 
 // Whether a character is shown for the client.
 bool is_in_scope(const GuideCharacterRecord& character, const CompanionLink& link,

@@ -95,8 +95,6 @@ void for_each_text(const JsonValue& character, std::string_view key, Take take) 
 
 void restore_character(
     GuidePersistedState& state, const JsonValue& saved, const std::optional<std::string>& clientId) {
-    constexpr std::string_view statuses[] = {"done", "skipped", "deferred"};
-    constexpr std::size_t longestNote = 500;
     const auto* given = saved.find("name");
     const auto name = given && given->text() ? trim(*given->text()) : "";
     if (name.empty()) return;
@@ -106,7 +104,7 @@ void restore_character(
     touch(character);
     if (const auto* settings = saved.find("settings")) character.settings = read_settings(*settings);
     for_each_text(saved, "progress", [&](const auto& step, const auto& status) {
-        if (is_among(statuses, status)) character.progress[step] = status;
+        if (is_among(stepStatuses, status)) character.progress[step] = status;
     });
     for_each_text(saved, "stepNotes", [&](const auto& step, const auto& note) {
         const auto text = first_characters(trim(note), longestNote);

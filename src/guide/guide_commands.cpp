@@ -224,8 +224,7 @@ WrittenJson<GuideStatePayload> update_guide_route_settings(
 
 WrittenJson<GuideStatePayload> set_guide_step_status(GuideStore& guide, const Client& client,
     const std::string& characterId, const std::string& stepId, const std::optional<std::string>& status) {
-    constexpr std::string_view statuses[] = {"done", "skipped", "deferred"};
-    if (status && !is_among(statuses, *status)) throw Failure("Invalid step status.");
+    if (status && !is_among(stepStatuses, *status)) throw Failure("Invalid step status.");
     return change_guide(guide, client, [&](GuidePersistedState& state) {
         const auto active = guide.active();
         const auto step = std::ranges::find(active->dataset.steps, stepId, &GuideStep::id);
@@ -248,9 +247,8 @@ WrittenJson<GuideStatePayload> set_guide_active_step(
 
 WrittenJson<GuideStatePayload> set_guide_step_note(GuideStore& guide, const Client& client,
     const std::string& characterId, const std::string& stepId, const std::string& note) {
-    constexpr std::size_t longest = 500;
     const auto text = trim(note);
-    if (first_characters(text, longest) != text) throw Failure("Notes must be 500 characters or fewer.");
+    if (first_characters(text, longestNote) != text) throw Failure("Notes must be 500 characters or fewer.");
     return change_character(guide, client, characterId, [&](GuideCharacterRecord& character) {
         if (text.empty()) {
             character.stepNotes.erase(stepId);

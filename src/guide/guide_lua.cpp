@@ -230,7 +230,6 @@ void write_map(LuaWriter& lua, const std::map<std::string, std::string>& entries
 }
 
 void write_character(LuaWriter& lua, const GuideCharacterRecord& character, std::string_view key) {
-    constexpr std::string_view known[] = {"done", "skipped", "deferred"};
     lua.raw("    [").value(key).line("] = {");
     lua.raw("      name = ").value(character.name).line(",");
     lua.line("      updatedAt = " + std::to_string(character.updatedAt) + ",");
@@ -240,7 +239,7 @@ void write_character(LuaWriter& lua, const GuideCharacterRecord& character, std:
         lua.value(normalize_spec_key(route->class_, route->spec)).line(" },");
     }
     lua.raw("      progress = ");
-    write_map(lua, character.progress, [&](const auto& status) { return is_among(known, status); });
+    write_map(lua, character.progress, [&](const auto& status) { return is_among(stepStatuses, status); });
     lua.line(",").raw("      stepNotes = ");
     write_map(lua, character.stepNotes, [](const auto& note) { return !note.empty(); });
     lua.line(",").line("    },");
@@ -277,6 +276,7 @@ std::string write_guide_data_lua(const GuideDataset& dataset, std::string_view p
     lua.raw("  id = ").value(dataset.id).line(",");
     lua.raw("  title = ").value(dataset.title).line(",");
     lua.raw("  revision = ").value(dataset.sourceRevision.value_or("")).line(",");
+    lua.raw("  pack = ").value(packId).line(",");
     lua.raw("  paths = ").list(dataset.paths, [&](const GuidePath& path) {
         lua.raw("{").member("id", path.id).member("kind", path.kind.value_or("alternative"));
         lua.member("title", path.title).raw("}");

@@ -71,7 +71,10 @@ constexpr auto describe(Type<GuideCompanionLive>) {
         field<&GuideCompanionLive::activeQuests>(or_default));
 }
 
-// By step id: "done", "skipped" or "deferred". A step without an entry is still to be done.
+inline constexpr std::string_view stepStatuses[] = {"done", "skipped", "deferred"};
+inline constexpr std::size_t longestNote = 500;  // characters
+
+// By step id, one of stepStatuses. A step without an entry is still to be done.
 using StepStatuses = std::map<std::string, std::string>;
 using StepNotes = std::map<std::string, std::string>;
 

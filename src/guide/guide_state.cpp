@@ -65,8 +65,8 @@ WrittenJson<GuideStatePayload> build_guide_state(
     const bool refreshed = client && ensure_companion_current(*client, guide.reportedVersion());
     CompanionLink link;
     const bool saved = guide.progress.update([&](GuidePersistedState& state) {
-        link = link_companion_characters(
-            state, *answer.characters, clientId, active.dataset, wish.catchUpCharacterId);
+        link =
+            link_companion_characters(state, *answer.characters, clientId, active, wish.catchUpCharacterId);
         choose_character(state, link, clientId);
         return link.changed;
     });

@@ -9,13 +9,6 @@
 
 namespace tallowick {
 
-// The guide that every character follows now. It is replaced as a whole and never changed.
-struct ActiveGuide {
-    std::string packId, packName;
-    std::string source;  // "bundled", "live-cache", or "pack:" and the pack's id
-    GuideDataset dataset;
-};
-
 // All that the leveling guide keeps. Its commands run one after another: each holds `lock` while it uses the
 // rest.
 class GuideStore {

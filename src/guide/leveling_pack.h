@@ -80,4 +80,11 @@ constexpr auto describe(Type<LevelingPackList>) {
     return record(field<&LevelingPackList::activePackId>, field<&LevelingPackList::packs>);
 }
 
+// The guide that every character follows now. It is replaced as a whole and never changed.
+struct ActiveGuide {
+    std::string packId, packName;
+    std::string source;  // "bundled", "live-cache", or "pack:" and the pack's id
+    GuideDataset dataset;
+};
+
 }  // namespace tallowick

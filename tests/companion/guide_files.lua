@@ -27,6 +27,7 @@ function guideFiles.data(steps, classes, paths)
         '  id = "forever-session-1",',
         '  title = "WoW Forever",',
         '  revision = "7",',
+        '  pack = "mine",',
         "  paths = {" .. (paths or "") .. "},",
         "  allQuests = {" .. questIds(steps) .. "},",
         "  classGuides = {},",

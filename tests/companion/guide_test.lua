@@ -237,6 +237,9 @@ test("the newer side of desktop and game wins whole, and once", function()
     same({ s3 = "done" }, merge(mine, entry("Everlook - Thrall", 500)).progress, "not newer")
     same({ s3 = "done" }, merge('updatedAt = 1, lastDesktopSyncAt = 900, progress = { s3 = "done" }',
         entry("Everlook - Thrall", 900)).progress, "merged before")
+    same({ s1 = "done", s4 = "deferred", s5 = "skipped" }, merge('pack = "former", updatedAt = 1000, '
+        .. 'lastDesktopSyncAt = 900, progress = { s3 = "done" }', entry("Everlook - Thrall", 900)).progress,
+        "another pack's marks")
     same({ s3 = "done" }, merge(mine, entry("Soulseeker - Thrall", 900)).progress, "another realm's namesake")
 end)
 

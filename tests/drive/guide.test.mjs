@@ -68,6 +68,12 @@ test("the guide is refreshed from its host, and says what went wrong", async () 
 
   assert.equal((await refresh()).id, "forever-session-1");
   assert.equal((await program.call("get_guide_state", {})).guideSource, "live-cache");
+
+  const step = { id: "a", text: "Go", section: "Here", category: "travel" };
+  const rawInput = JSON.stringify({ id: "mine", title: "Mine", steps: [step] });
+  await program.call("import_leveling_pack_input", { rawInput, activate: true });
+  assert.equal((await refresh()).id, "mine", "an active pack stays in its place");
+  assert.equal((await program.call("get_guide_state", {})).guideSource, "pack:mine");
   await program.end();
 });
 
@@ -142,5 +148,18 @@ test("the game and the desktop share a character's progress, and the newer side 
   assert.deepEqual(play("10"), both);
   state = await program.call("get_guide_state", { client });
   assert.deepEqual(told(selected(state)), both);
+
+  // The game is still played with the pack that was active when it was loaded.
+  const files = join(client.addonsPath, "TallowickCompanion_Guide");
+  const former = readFileSync(join(files, "TallowickGuideData.lua"));
+  const other = rawInput.replaceAll("mine", "other").replace("walk", "ride");
+  await program.call("import_leveling_pack_input", { client, rawInput: other, activate: true });
+  const current = readFileSync(join(files, "TallowickGuideData.lua"));
+  writeFileSync(join(files, "TallowickGuideData.lua"), former);
+  play("20", "789");
+  writeFileSync(join(files, "TallowickGuideData.lua"), current);
+  state = await program.call("get_guide_state", { client });
+  assert.deepEqual(told(selected(state)), ["accept done", "next done", "ride done", "turn in done"]);
+  assert.deepEqual(play("30"), told(selected(state)));
   await program.end();
 });

@@ -50,7 +50,7 @@ TEST(CompanionCharacters, AreReadFromWhatTheGameSaved) {
 class CompanionLinks : public testing::Test {
 protected:
     CompanionLinks() {
-        dataset.steps = {
+        guide.dataset.steps = {
             sample_step("a", "'category':'turn-in','questId':12,'audience':{'legs':['mulgore']}"),
             sample_step("b")};
         seen.push_back({{.charKey = "Everlook - Thrall",
@@ -62,7 +62,7 @@ protected:
             .lastSeen = 50}});
     }
     CompanionLink link(const std::optional<std::string>& client = "here") {
-        auto result = link_companion_characters(state, seen, client, dataset, std::nullopt);
+        auto result = link_companion_characters(state, seen, client, guide, std::nullopt);
         choose_character(state, result, client);
         return result;
     }
@@ -72,7 +72,7 @@ protected:
         return character;
     }
 
-    GuideDataset dataset;
+    ActiveGuide guide{.packId = "mine"};
     GuidePersistedState state;
     std::vector<CompanionGuideCharacter> seen;
 };
@@ -116,6 +116,9 @@ TEST_F(CompanionLinks, TakeOverOnlyWhatIsNewer) {
     EXPECT_EQ(character.progress, (StepStatuses{{"b", "skipped"}}));
     EXPECT_EQ(character.settings->class_, "warrior");
     seen[0].updatedAt = character.updatedAt + 1;
+    seen[0].packId = "former";
+    EXPECT_FALSE(link().changed) << "the game has not been loaded since the pack was changed";
+    seen[0].packId = "mine";
     link();
     EXPECT_EQ(character.progress, (StepStatuses{{"a", "done"}}));
     EXPECT_EQ(character.stepNotes, (StepNotes{{"a", "there"}, {"b", "here"}}));

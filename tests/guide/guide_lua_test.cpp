@@ -31,6 +31,7 @@ TallowickGuideData = {
   id = "d",
   title = "D",
   revision = "",
+  pack = "x",
   paths = {{id="p",kind="alternative",title="P"}},
   allQuests = {7,8,9},
   classGuides = {},
@@ -44,7 +45,7 @@ S[1]={id="a",cat="objectives",sec="note",txt="note",lvl=5,aud={},qids={9,8},objs
 end)(TallowickGuideData.steps);
 )");
     dataset.steps.resize(121, dataset.steps[0]);
-    EXPECT_EQ(split(write_guide_data_lua(dataset, "x"), '\n').size(), 14 + 121 + 4 + 1);
+    EXPECT_EQ(split(write_guide_data_lua(dataset, "x"), '\n').size(), 15 + 121 + 4 + 1);
 }
 
 TEST(GuideLua, HoldsWhatCharactersHaveDone) {
