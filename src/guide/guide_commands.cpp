@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "build_settings.h"
 #include "catch_up.h"
 #include "failure.h"
 #include "guide_backup.h"
@@ -10,22 +9,19 @@
 #include "guide_files.h"
 #include "guide_state.h"
 #include "official_guide.h"
-#include "services.h"
 #include "step_progress.h"
 #include "text.h"
 
 namespace tallowick {
 namespace {
 
-using Client = std::optional<WowClient>;
-
-std::optional<std::string> id_of(const Client& client) {
+std::optional<std::string> id_of(const ChosenClient& client) {
     return client ? std::optional(client->id) : std::nullopt;
 }
 
 // The road of every command that changes what the guide keeps: change, save, tell the companion, answer.
 template <class Change>
-WrittenJson<GuideStatePayload> change_guide(GuideStore& guide, const Client& client, Change change) {
+GuideStateJson change_guide(GuideStore& guide, const ChosenClient& client, Change change) {
     const std::lock_guard guard(guide.lock);
     guide.active();  // it has to read the progress itself when it is first asked for
     if (guide.progress.update(change)) sync_companion_guide_files(guide, client);
@@ -38,8 +34,8 @@ bool touch_if(bool changed, GuideCharacterRecord& character) {
 }
 
 template <class Change>
-WrittenJson<GuideStatePayload> change_character(
-    GuideStore& guide, const Client& client, const std::string& characterId, Change change) {
+GuideStateJson change_character(
+    GuideStore& guide, const ChosenClient& client, const std::string& characterId, Change change) {
     return change_guide(guide, client, [&](GuidePersistedState& state) {
         auto& character = find_character(state, characterId);
         return touch_if(change(character), character);
@@ -88,35 +84,6 @@ const GuideCompanionLive* find_live(
     return nullptr;
 }
 
-std::string guide_host() {
-    const std::string_view address = service_address(Service::guide);
-    return std::string(address.substr(address.find("//") + 2));
-}
-
-std::string download_guide(HttpClient& http) {
-    HttpRequest request;
-    request.url = service_address(Service::guide) + "/guide/guide.json";
-    request.headers = {
-        {"User-Agent", "Tallowick/" + std::string(programVersion)}, {"Cache-Control", "no-cache"}};
-    try {
-        auto answer = http.send(std::move(request));
-        if (answer.ok()) return std::move(answer.body);
-        throw Failure(guide_host() + "/guide returned HTTP " + std::to_string(answer.status));
-    } catch (const HttpFailure& failure) {
-        throw Failure("Failed to reach " + guide_host() + "/guide: " + failure.what());
-    }
-}
-
-GuideDataset read_official_guide(std::string_view json) {
-    try {
-        auto dataset = read_json<GuideDataset>(json);
-        if (dataset.id == officialGuide && !dataset.steps.empty()) return dataset;
-    } catch (const JsonError& error) {
-        throw Failure("Invalid guide.json schema: " + std::string(error.what()));
-    }
-    throw Failure("Downloaded guide data did not match forever-session-1.");
-}
-
 }  // namespace
 
 WrittenJson<GuideDataset> get_leveling_guide_dataset(GuideStore& guide) {
@@ -126,14 +93,15 @@ WrittenJson<GuideDataset> get_leveling_guide_dataset(GuideStore& guide) {
     return {{write_json(active->dataset)}};
 }
 
-WrittenJson<GuideStatePayload> get_guide_state(
-    GuideStore& guide, const Client& client, const std::optional<std::string>& catchUpCharacterId) {
+GuideStateJson get_guide_state(
+    GuideStore& guide, const ChosenClient& client, const std::optional<std::string>& catchUpCharacterId) {
     const std::lock_guard guard(guide.lock);
     return build_guide_state(guide, client, {.catchUpCharacterId = catchUpCharacterId});
 }
 
-WrittenJson<GuideDataset> refresh_leveling_guide(GuideStore& guide, HttpClient& http, const Client& client) {
-    auto dataset = read_official_guide(download_guide(http));
+WrittenJson<GuideDataset> refresh_leveling_guide(
+    GuideStore& guide, HttpClient& http, const ChosenClient& client) {
+    auto dataset = download_official_guide(http);
     {
         const std::lock_guard guard(guide.lock);
         replace_file(guide_cache_path(guide.folder), write_json(dataset));  // else it is downloaded again
@@ -148,8 +116,7 @@ WrittenJson<GuideDataset> refresh_leveling_guide(GuideStore& guide, HttpClient& 
     return get_leveling_guide_dataset(guide);
 }
 
-WrittenJson<GuideStatePayload> add_guide_character(
-    GuideStore& guide, const Client& client, const std::string& name) {
+GuideStateJson add_guide_character(GuideStore& guide, const ChosenClient& client, const std::string& name) {
     const auto checked = check_name(name);
     return change_guide(guide, client, [&](GuidePersistedState& state) {
         if (state.characters.size() >= mostCharacters)
@@ -168,8 +135,8 @@ WrittenJson<GuideStatePayload> add_guide_character(
     });
 }
 
-WrittenJson<GuideStatePayload> rename_guide_character(
-    GuideStore& guide, const Client& client, const std::string& characterId, const std::string& name) {
+GuideStateJson rename_guide_character(
+    GuideStore& guide, const ChosenClient& client, const std::string& characterId, const std::string& name) {
     const auto checked = check_name(name);
     return change_guide(guide, client, [&](GuidePersistedState& state) {
         for (const auto& other : state.characters) {
@@ -183,8 +150,8 @@ WrittenJson<GuideStatePayload> rename_guide_character(
     });
 }
 
-WrittenJson<GuideStatePayload> select_guide_character(
-    GuideStore& guide, const Client& client, const std::string& characterId) {
+GuideStateJson select_guide_character(
+    GuideStore& guide, const ChosenClient& client, const std::string& characterId) {
     const std::lock_guard guard(guide.lock);
     guide.progress.update([&](GuidePersistedState& state) {
         select_character(state, id_of(client), find_character(state, characterId).id);
@@ -193,8 +160,8 @@ WrittenJson<GuideStatePayload> select_guide_character(
     return build_guide_state(guide, client);
 }
 
-WrittenJson<GuideStatePayload> delete_guide_character(
-    GuideStore& guide, const Client& client, const std::string& characterId) {
+GuideStateJson delete_guide_character(
+    GuideStore& guide, const ChosenClient& client, const std::string& characterId) {
     const std::lock_guard guard(guide.lock);
     guide.progress.update([&](GuidePersistedState& state) {
         auto& characters = state.characters;
@@ -210,8 +177,8 @@ WrittenJson<GuideStatePayload> delete_guide_character(
     return build_guide_state(guide, client);
 }
 
-WrittenJson<GuideStatePayload> update_guide_route_settings(
-    GuideStore& guide, const Client& client, const std::string& characterId, GuideRouteSettings settings) {
+GuideStateJson update_guide_route_settings(GuideStore& guide, const ChosenClient& client,
+    const std::string& characterId, GuideRouteSettings settings) {
     settings = check_settings(std::move(settings));
     return change_guide(guide, client, [&](GuidePersistedState& state) {
         auto& character = find_character(state, characterId);
@@ -222,7 +189,7 @@ WrittenJson<GuideStatePayload> update_guide_route_settings(
     });
 }
 
-WrittenJson<GuideStatePayload> set_guide_step_status(GuideStore& guide, const Client& client,
+GuideStateJson set_guide_step_status(GuideStore& guide, const ChosenClient& client,
     const std::string& characterId, const std::string& stepId, const std::optional<std::string>& status) {
     if (status && !is_among(stepStatuses, *status)) throw Failure("Invalid step status.");
     return change_guide(guide, client, [&](GuidePersistedState& state) {
@@ -234,8 +201,8 @@ WrittenJson<GuideStatePayload> set_guide_step_status(GuideStore& guide, const Cl
     });
 }
 
-WrittenJson<GuideStatePayload> set_guide_active_step(
-    GuideStore& guide, const Client& client, const std::string& characterId, const std::string& stepId) {
+GuideStateJson set_guide_active_step(GuideStore& guide, const ChosenClient& client,
+    const std::string& characterId, const std::string& stepId) {
     return change_character(guide, client, characterId, [&](GuideCharacterRecord& character) {
         const auto active = guide.active();
         const auto route = build_character_route(character.settings, active->dataset.steps);
@@ -245,7 +212,7 @@ WrittenJson<GuideStatePayload> set_guide_active_step(
     });
 }
 
-WrittenJson<GuideStatePayload> set_guide_step_note(GuideStore& guide, const Client& client,
+GuideStateJson set_guide_step_note(GuideStore& guide, const ChosenClient& client,
     const std::string& characterId, const std::string& stepId, const std::string& note) {
     const auto text = trim(note);
     if (first_characters(text, longestNote) != text) throw Failure("Notes must be 500 characters or fewer.");
@@ -259,17 +226,17 @@ WrittenJson<GuideStatePayload> set_guide_step_note(GuideStore& guide, const Clie
     });
 }
 
-WrittenJson<GuideStatePayload> undo_guide_progress(
-    GuideStore& guide, const Client& client, const std::string& characterId) {
+GuideStateJson undo_guide_progress(
+    GuideStore& guide, const ChosenClient& client, const std::string& characterId) {
     return change_character(guide, client, characterId, undo_character_progress);
 }
 
-WrittenJson<GuideStatePayload> redo_guide_progress(
-    GuideStore& guide, const Client& client, const std::string& characterId) {
+GuideStateJson redo_guide_progress(
+    GuideStore& guide, const ChosenClient& client, const std::string& characterId) {
     return change_character(guide, client, characterId, redo_character_progress);
 }
 
-WrittenJson<GuideStatePayload> catch_up_guide_by_level(GuideStore& guide, const Client& client,
+GuideStateJson catch_up_guide_by_level(GuideStore& guide, const ChosenClient& client,
     const std::string& characterId, const std::optional<std::uint32_t>& overrideLevel) {
     const std::lock_guard guard(guide.lock);
     const auto seen = client ? guide.companions.read_companion_guide_live(*client)
@@ -300,8 +267,8 @@ std::string export_guide_backup(GuideStore& guide) {
     return build_guide_backup(guide.progress.read());
 }
 
-WrittenJson<GuideStatePayload> import_guide_backup(
-    GuideStore& guide, const Client& client, const std::string& rawJson) {
+GuideStateJson import_guide_backup(
+    GuideStore& guide, const ChosenClient& client, const std::string& rawJson) {
     const auto characters = read_guide_backup(rawJson, guide_host());
     return change_guide(guide, client, [&](GuidePersistedState& state) {
         restore_guide_backup(state, characters, id_of(client));

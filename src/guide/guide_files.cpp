@@ -22,7 +22,7 @@ void write_guide_file(const fs::path& folder, std::string_view name, std::string
         throw Failure("Failed writing " + std::string(name) + ": " + error.message());
 }
 
-bool has_guide_module(const std::optional<WowClient>& client) {
+bool has_guide_module(const ChosenClient& client) {
     return client && is_file(companion_guide_folder(*client) / contentsFile);
 }
 
@@ -53,7 +53,7 @@ void write_companion_guide_files(GuideStore& guide, const fs::path& folder) {
     write_guide_file(folder, syncFile, write_guide_sync_lua(guide.progress.read()));
 }
 
-void update_companion_guide_files(GuideStore& guide, const std::optional<WowClient>& client) {
+void update_companion_guide_files(GuideStore& guide, const ChosenClient& client) {
     if (!has_guide_module(client)) return;
     try {
         write_companion_guide_files(guide, companion_guide_folder(*client));
@@ -61,7 +61,7 @@ void update_companion_guide_files(GuideStore& guide, const std::optional<WowClie
     }
 }
 
-void sync_companion_guide_files(GuideStore& guide, const std::optional<WowClient>& client) {
+void sync_companion_guide_files(GuideStore& guide, const ChosenClient& client) {
     if (!has_guide_module(client)) return;
     const auto folder = companion_guide_folder(*client);
     if (!is_file(folder / dataFile)) return update_companion_guide_files(guide, client);

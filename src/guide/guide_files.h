@@ -19,9 +19,9 @@ void add_companion_guide_files(FileStamps& stamps, const WowClient& client);
 // Failure.
 void write_companion_guide_files(GuideStore& guide, const fs::path& folder);
 // The same for a client, if it has the module. What fails is written another time.
-void update_companion_guide_files(GuideStore& guide, const std::optional<WowClient>& client);
+void update_companion_guide_files(GuideStore& guide, const ChosenClient& client);
 
 // Writes the progress alone, as after every change of it, unless the guide is missing too.
-void sync_companion_guide_files(GuideStore& guide, const std::optional<WowClient>& client);
+void sync_companion_guide_files(GuideStore& guide, const ChosenClient& client);
 
 }  // namespace tallowick

@@ -11,18 +11,15 @@
 namespace tallowick {
 namespace {
 
-using Client = std::optional<WowClient>;
-
-// All that an answer is made of. Noted before it is read, so that a change meanwhile is not missed.
-GuideStore::Answer note_sources(GuideStore& guide, const Client& client) {
+// All that an answer is made of, but for the files.
+GuideStore::Answer find_sources(GuideStore& guide, const ChosenClient& client) {
     static const auto nobody = std::make_shared<const std::vector<CompanionGuideCharacter>>();
-    GuideStore::Answer answer{client ? client->id : "",
+    return {client ? client->id : "",
         guide.active(),
         client ? guide.companions.read_companion_guide_live(*client) : nobody};
-    return answer;
 }
 
-FileStamps stamp_files(const GuideStore& guide, const Client& client) {
+FileStamps stamp_files(const GuideStore& guide, const ChosenClient& client) {
     FileStamps files;
     files.add(guide.progress.path());
     if (!client) return files;
@@ -51,14 +48,24 @@ std::vector<GuideCharacterRecord> shown_characters(
     return shown;
 }
 
+// Writes the companion's files where they are not those of today. Gives whether the game will load the guide.
+bool renew_companion_files(GuideStore& guide, const WowClient& client, bool refreshed, bool saved) {
+    const auto files = look_at_companion_guide(guide, client);
+    if (refreshed || !files.current) {
+        update_companion_guide_files(guide, client);
+    } else if (saved) {
+        sync_companion_guide_files(guide, client);
+    }
+    return files.loaded;
+}
+
 }  // namespace
 
-WrittenJson<GuideStatePayload> build_guide_state(
-    GuideStore& guide, const Client& client, const GuideStateWish& wish) {
-    auto answer = note_sources(guide, client);
+GuideStateJson build_guide_state(GuideStore& guide, const ChosenClient& client, const GuideStateWish& wish) {
+    auto answer = find_sources(guide, client);
     const bool isPlain = !wish.catchUpCharacterId && !wish.syncNote;
     if (isPlain && is_still_right(guide.answer, answer)) return {{guide.answer->json}};
-    answer.files = stamp_files(guide, client);
+    answer.files = stamp_files(guide, client);  // before they are read, so that no change is missed
 
     const auto clientId = client ? std::optional(client->id) : std::nullopt;
     const auto& active = *answer.guide;
@@ -72,16 +79,8 @@ WrittenJson<GuideStatePayload> build_guide_state(
     });
 
     GuideStatePayload payload;
-    if (client) {
-        const auto files = look_at_companion_guide(guide, *client);
-        if (refreshed || !files.current) {
-            update_companion_guide_files(guide, client);
-        } else if (saved) {
-            sync_companion_guide_files(guide, client);
-        }
-        payload.companionInstalled = is_companion_installed(*client);
-        payload.companionGuideReady = files.loaded;
-    }
+    payload.companionInstalled = client && is_companion_installed(*client);
+    payload.companionGuideReady = client && renew_companion_files(guide, *client, refreshed, saved);
     payload.guideSource = active.source;
     payload.guideRevision = active.dataset.sourceRevision.value_or("");
     payload.activePackId = active.packId;
@@ -92,7 +91,7 @@ WrittenJson<GuideStatePayload> build_guide_state(
     if (!payload.syncNote && !link.notes.empty()) payload.syncNote = join(link.notes, " · ");
 
     answer.json = write_json(payload);
-    WrittenJson<GuideStatePayload> json{{answer.json}};
+    GuideStateJson json{{answer.json}};
     if (isPlain && !saved) guide.answer = std::move(answer);
     return json;
 }

@@ -9,6 +9,9 @@
 
 namespace tallowick {
 
+// The game client that the page shows. The guide also works without one.
+using ChosenClient = std::optional<WowClient>;
+
 // All that the leveling guide keeps. Its commands run one after another: each holds `lock` while it uses the
 // rest.
 class GuideStore {

@@ -4,18 +4,10 @@
 
 #include "clock.h"
 #include "failure.h"
-#include "json_file.h"
 #include "text.h"
 
 namespace tallowick {
 namespace {
-
-// By character and pack.
-using ParkedProgress = std::map<std::string, std::map<std::string, StepStatuses>>;
-
-JsonFile<ParkedProgress> parked_progress(const fs::path& folder) {
-    return JsonFile<ParkedProgress>(folder / "pack_progress.json");
-}
 
 // Ids become file names, and come from strangers.
 bool names_a_pack(std::string_view id) {
@@ -64,18 +56,13 @@ std::string make_pack_id(std::string_view seed) {
 
 fs::path LevelingPacks::file_of(std::string_view id) const { return folder_ / (std::string(id) + ".json"); }
 
-std::vector<LevelingPackSummary> LevelingPacks::read_index() const {
-    const auto text = read_file(folder_ / "index.json").value_or("");
-    return try_read_json<std::vector<LevelingPackSummary>>(text).value_or(std::vector<LevelingPackSummary>());
-}
-
-void LevelingPacks::save_index(const std::vector<LevelingPackSummary>& index) {
-    if (const auto error = replace_file(folder_ / "index.json", write_pretty_json(index)))
+void LevelingPacks::change_index(const std::function<void(Index&)>& change) {
+    if (const auto error = index_.change(change))
         throw Failure("Failed writing pack index: " + error.message());
 }
 
-std::vector<LevelingPackSummary> LevelingPacks::list() const {
-    auto packs = read_index();
+std::vector<LevelingPackSummary> LevelingPacks::list() {
+    auto packs = index_.read();
     std::erase_if(packs, [&](const LevelingPackSummary& pack) {
         std::error_code error;
         return !names_a_pack(pack.id) || !fs::exists(file_of(pack.id), error);
@@ -94,7 +81,7 @@ LevelingPackFile LevelingPacks::read(std::string_view id) const {
 }
 
 // A pack of the server stays the same pack when it is pulled again.
-std::string LevelingPacks::choose_id(const LevelingPackMeta& pack) const {
+std::string LevelingPacks::choose_id(const LevelingPackMeta& pack) {
     const auto serverId = pack.serverId.value_or("");
     if (!trim(serverId).empty()) {
         const auto index = list();
@@ -128,10 +115,10 @@ LevelingPackSummary LevelingPacks::store(LevelingPackFile& file) {
     save(file);
 
     const auto summary = summarize(file);
-    auto index = read_index();
-    const auto older = std::ranges::find(index, pack.id, &LevelingPackSummary::id);
-    older == index.end() ? void(index.insert(index.begin(), summary)) : void(*older = summary);
-    save_index(index);
+    change_index([&](Index& index) {
+        const auto older = std::ranges::find(index, pack.id, &LevelingPackSummary::id);
+        older == index.end() ? void(index.insert(index.begin(), summary)) : void(*older = summary);
+    });
     return summary;
 }
 
@@ -141,19 +128,19 @@ void LevelingPacks::change_meta(std::string_view id, const LevelingPackMeta& met
     file.pack.id = id;
     file.pack.updatedAt = unix_time_secs();
     save(file);
-    auto index = read_index();
-    const auto listed = std::ranges::find(index, id, &LevelingPackSummary::id);
-    if (listed == index.end()) return;
-    *listed = summarize(file);
-    save_index(index);
+    change_index([&](Index& index) {
+        const auto listed = std::ranges::find(index, id, &LevelingPackSummary::id);
+        if (listed != index.end()) *listed = summarize(file);
+    });
 }
 
 void LevelingPacks::remove(std::string_view id) {
     std::error_code ignored;
     if (names_a_pack(id)) fs::remove(file_of(id), ignored);
-    auto index = read_index();
-    if (std::erase_if(index, [&](const LevelingPackSummary& pack) { return pack.id == id; }))
-        save_index(index);
+    std::error_code missing;
+    if (!fs::exists(folder_ / "index.json", missing)) return;
+    change_index(
+        [&](Index& index) { std::erase_if(index, [&](const auto& pack) { return pack.id == id; }); });
 }
 
 void LevelingPacks::exchange_progress(
@@ -162,7 +149,7 @@ void LevelingPacks::exchange_progress(
     std::error_code error;
     fs::create_directories(folder_, error);
     if (!error) {
-        error = parked_progress(folder_).change([&](ParkedProgress& parked) {
+        error = parked_.change([&](ParkedProgress& parked) {
             for (const auto& character : characters) {
                 auto& packs = parked[character.id];
                 packs[from] = character.progress;
@@ -185,9 +172,9 @@ void LevelingPacks::exchange_progress(
 }
 
 void LevelingPacks::forget_progress(const std::string& characterId) {
-    std::error_code error;
-    if (!fs::exists(folder_ / "pack_progress.json", error)) return;
-    parked_progress(folder_).change([&](ParkedProgress& parked) { parked.erase(characterId); });
+    std::error_code missing;
+    if (fs::exists(folder_ / "pack_progress.json", missing))
+        parked_.change([&](ParkedProgress& parked) { parked.erase(characterId); });
 }
 
 }  // namespace tallowick

@@ -6,6 +6,7 @@
 
 #include "files.h"
 #include "guide_progress.h"
+#include "json_file.h"
 #include "leveling_pack.h"
 
 namespace tallowick {
@@ -17,10 +18,11 @@ inline constexpr std::string_view builtInPackName = "Official WoW Forever Horde 
 // done in the packs that they do not follow at the moment.
 class LevelingPacks {
 public:
-    explicit LevelingPacks(fs::path folder) : folder_(std::move(folder)) {}
+    explicit LevelingPacks(const fs::path& folder)
+        : folder_(folder), index_(folder / "index.json"), parked_(folder / "pack_progress.json") {}
 
     // Those whose file is there, the newest first.
-    std::vector<LevelingPackSummary> list() const;
+    std::vector<LevelingPackSummary> list();
 
     // Throws a Failure when the pack is not there or does not read.
     LevelingPackFile read(std::string_view id) const;
@@ -40,13 +42,18 @@ public:
     void forget_progress(const std::string& characterId);
 
 private:
+    using Index = std::vector<LevelingPackSummary>;
+    using ParkedProgress =
+        std::map<std::string, std::map<std::string, StepStatuses>>;  // by character and pack
+
     fs::path file_of(std::string_view id) const;
-    std::vector<LevelingPackSummary> read_index() const;
-    void save_index(const std::vector<LevelingPackSummary>& index);
+    void change_index(const std::function<void(Index&)>& change);
     void save(const LevelingPackFile& file);
-    std::string choose_id(const LevelingPackMeta& pack) const;
+    std::string choose_id(const LevelingPackMeta& pack);
 
     fs::path folder_;
+    JsonFile<Index> index_;
+    JsonFile<ParkedProgress> parked_;
 };
 
 // The seed in lower case with "-" for blanks. Empty when nothing is left of it, or a name that no pack can

@@ -3,10 +3,13 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "build_settings.h"
+#include "failure.h"
 #include "files.h"
 #include "guide_data.h"
 #include "guide_progress.h"
 #include "normalize_dataset.h"
+#include "services.h"
 #include "text.h"
 
 namespace tallowick {
@@ -68,7 +71,36 @@ Loaded<Guide> load_first_levels(const fs::path& folder) {
     return {read_json<Guide>(bundled_text("/forever_guide.json"))};
 }
 
+std::string download_guide(HttpClient& http) {
+    HttpRequest request;
+    request.url = service_address(Service::guide) + "/guide/guide.json";
+    request.headers = {
+        {"User-Agent", "Tallowick/" + std::string(programVersion)}, {"Cache-Control", "no-cache"}};
+    try {
+        auto answer = http.send(std::move(request));
+        if (answer.ok()) return std::move(answer.body);
+        throw Failure(guide_host() + "/guide returned HTTP " + std::to_string(answer.status));
+    } catch (const HttpFailure& failure) {
+        throw Failure("Failed to reach " + guide_host() + "/guide: " + failure.what());
+    }
+}
+
+GuideDataset read_official_guide(std::string_view json) {
+    try {
+        auto dataset = read_json<GuideDataset>(json);
+        if (dataset.id == officialGuide && !dataset.steps.empty()) return dataset;
+    } catch (const JsonError& error) {
+        throw Failure("Invalid guide.json schema: " + std::string(error.what()));
+    }
+    throw Failure("Downloaded guide data did not match forever-session-1.");
+}
+
 }  // namespace
+
+std::string guide_host() {
+    const std::string_view address = service_address(Service::guide);
+    return std::string(address.substr(address.find("//") + 2));
+}
 
 fs::path guide_cache_path(const fs::path& folder) { return folder / "forever_guide_cache.json"; }
 
@@ -91,6 +123,8 @@ GuideDataset merge_bundled_expansion(GuideDataset dataset) {
         dataset.title = "WoW Forever Horde 1–60 Leveling Guide";
     return normalize_dataset_steps(std::move(dataset));
 }
+
+GuideDataset download_official_guide(HttpClient& http) { return read_official_guide(download_guide(http)); }
 
 std::vector<GuideClassPlan> load_bundled_class_guides() {
     return read_json<std::vector<GuideClassPlan>>(bundled_text("/forever_class_guides.json"));

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "guide_dataset.h"
+#include "http.h"
 
 // The guide that comes with the program, or a newer copy of it that was downloaded.
 namespace tallowick {
@@ -23,6 +24,10 @@ struct GuideSize {
     std::size_t steps = 0, chapters = 0;
 };
 GuideSize measure_builtin_guide(const std::filesystem::path& folder);
+
+// The first levels as their host has them today. Throws a Failure.
+GuideDataset download_official_guide(HttpClient& http);
+std::string guide_host();  // its name, for sentences
 
 // Puts the levels from 30 to 60 and the class plans that the program carries into an official guide, and
 // fills in what the rules need.

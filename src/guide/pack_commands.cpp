@@ -13,8 +13,6 @@
 namespace tallowick {
 namespace {
 
-using Client = std::optional<WowClient>;
-
 LevelingPackSummary summarize_official_guide(GuideStore& guide) {
     const auto active = guide.active();
     const bool isActive = active->packId == builtInPack;
@@ -68,7 +66,7 @@ LevelingPackFile fork_official_guide(const GuideStore& guide) {
 }
 
 // Every character keeps a progress for each pack; the change is saved before the guide is another one.
-void switch_active_leveling_pack(GuideStore& guide, const Client& client, std::string_view packId) {
+void switch_active_leveling_pack(GuideStore& guide, const ChosenClient& client, std::string_view packId) {
     guide.active();
     auto next = guide.load_guide(packId);
     guide.progress.update([&](GuidePersistedState& state) {
@@ -88,14 +86,15 @@ LevelingPackList list_leveling_packs(GuideStore& guide) {
     return list_packs(guide);
 }
 
-LevelingPackList activate_leveling_pack(GuideStore& guide, const Client& client, const std::string& packId) {
+LevelingPackList activate_leveling_pack(
+    GuideStore& guide, const ChosenClient& client, const std::string& packId) {
     const std::lock_guard guard(guide.lock);
     switch_active_leveling_pack(guide, client, trim(packId));
     return list_packs(guide);
 }
 
 LevelingPackList delete_local_leveling_pack(
-    GuideStore& guide, const Client& client, const std::string& packId) {
+    GuideStore& guide, const ChosenClient& client, const std::string& packId) {
     const auto id = trim(packId);
     if (id == builtInPack) throw Failure("The official built-in leveling pack cannot be deleted.");
     const std::lock_guard guard(guide.lock);
@@ -120,12 +119,12 @@ std::string encode_leveling_pack_share_code(GuideStore& guide, const std::option
 }
 
 LevelingPackSummary import_leveling_pack_input(
-    GuideStore& guide, const Client& client, const std::string& rawInput, bool activate) {
+    GuideStore& guide, const ChosenClient& client, const std::string& rawInput, bool activate) {
     return store_leveling_pack(guide, client, parse_leveling_pack_input(rawInput), activate);
 }
 
 LevelingPackSummary store_leveling_pack(
-    GuideStore& guide, const Client& client, LevelingPackFile file, bool activate) {
+    GuideStore& guide, const ChosenClient& client, LevelingPackFile file, bool activate) {
     const std::lock_guard guard(guide.lock);
     auto summary = guide.packs.store(file);
     summary.isActive = activate || guide.active()->packId == summary.id;

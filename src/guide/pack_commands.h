@@ -8,9 +8,9 @@ namespace tallowick {
 
 LevelingPackList list_leveling_packs(GuideStore& guide);
 LevelingPackList activate_leveling_pack(
-    GuideStore& guide, const std::optional<WowClient>& client, const std::string& packId);
+    GuideStore& guide, const ChosenClient& client, const std::string& packId);
 LevelingPackList delete_local_leveling_pack(
-    GuideStore& guide, const std::optional<WowClient>& client, const std::string& packId);
+    GuideStore& guide, const ChosenClient& client, const std::string& packId);
 
 // For the official guide, a pack of the player's own to begin with.
 LevelingPackFile build_leveling_pack_file(GuideStore& guide, const std::optional<std::string>& packId);
@@ -18,9 +18,9 @@ std::string export_leveling_pack_json(GuideStore& guide, const std::optional<std
 std::string encode_leveling_pack_share_code(GuideStore& guide, const std::optional<std::string>& packId);
 
 LevelingPackSummary import_leveling_pack_input(
-    GuideStore& guide, const std::optional<WowClient>& client, const std::string& rawInput, bool activate);
+    GuideStore& guide, const ChosenClient& client, const std::string& rawInput, bool activate);
 LevelingPackSummary store_leveling_pack(
-    GuideStore& guide, const std::optional<WowClient>& client, LevelingPackFile file, bool activate);
+    GuideStore& guide, const ChosenClient& client, LevelingPackFile file, bool activate);
 
 // After a pack was published: what the server knows of it now.
 void update_local_pack_meta(GuideStore& guide, const std::string& packId, const LevelingPackMeta& meta);
