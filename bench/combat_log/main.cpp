@@ -103,8 +103,6 @@ int main(int count, char** values) {
         std::ofstream file(path, std::ios::binary);
         write_raid_night(7, megabytes << 20, [&](std::string_view text) { file << text; });
     }
-    const std::string packed_path = path + ".gz";
-    if (!fs::exists(packed_path)) gzip_file(path, packed_path, 6);
 
     const auto analyze = [](const std::string& path) { return preview_combat_log("classic_era", path, {}); };
     const auto last_page = [&](const char* type, const char* actor, const char* q) {
@@ -113,6 +111,8 @@ int main(int count, char** values) {
     analyze(path);
     rusage usage{};
     getrusage(RUSAGE_SELF, &usage);
+    const std::string packed_path = path + ".gz";
+    if (!fs::exists(packed_path)) gzip_file(path, packed_path, 6);
 
     std::vector<Task> tasks = {
         {"read the lines", [&] { read_lines(path); }},

@@ -1,9 +1,11 @@
-import { useEffect } from "preact/hooks";
+import { useEffect, useRef } from "preact/hooks";
 import { flavorInfo } from "../../bridge/flavors";
 import { loggedIn } from "../../state/account";
 import { selectedId } from "../../state/clients";
 import { rescan } from "../../state/logs/files";
 import * as live from "../../state/logs/live";
+import { profile } from "../../state/logs/rankings";
+import { isLocal } from "../../state/logs/report";
 import { query, search } from "../../state/logs/reports";
 import { flavor, openCharacter, openRankings, openReportList, route } from "../../state/logs/route";
 import { loadGuilds } from "../../state/logs/sharing";
@@ -19,14 +21,23 @@ import { UploadCard } from "./upload";
 const modes = {
   reports: { label: "Reports & Upload", open: openReportList },
   rankings: { label: "Boss Rankings", open: openRankings },
-  character: { label: "Character Parses", open: () => openCharacter(null, null) },
+  character: {
+    label: "Character Parses",
+    open: () => openCharacter(profile.value?.name ?? null, profile.value?.realm ?? null),
+  },
 };
 type Mode = keyof typeof modes;
 const tabs = Object.entries(modes).map(([id, { label }]) => ({ id: id as Mode, label }));
 
 /** The combat logs: those on this computer, and what the server made of all that were shared. */
 export function CombatLogsBrowser() {
-  useEffect(() => void rescan(), [selectedId.value]);
+  const client = useRef(selectedId.value);
+  useEffect(() => {
+    void rescan();
+    const isAnother = client.current !== selectedId.value;
+    client.current = selectedId.value;
+    if (isAnother && isLocal.value) openReportList(); // the log is that of the client before
+  }, [selectedId.value]);
   useEffect(() => void loadGuilds(), [loggedIn.value]);
   useEffect(() => () => void live.stop(), []);
   const { mode, reportCode } = route.value;
