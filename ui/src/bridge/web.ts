@@ -28,6 +28,11 @@ export function withQuery(path: string, query: Record<string, Value>): string {
   return text ? `${path}?${text}` : path;
 }
 
+/** The service's lists come alone or under a name. */
+export type Listed<Row> = Row[] | Record<string, Row[] | undefined>;
+export const listOf = <Row>(given: Listed<Row>, name: string): Row[] =>
+  Array.isArray(given) ? given : (given[name] ?? []);
+
 const segment = (text: string): string => encodeURIComponent(text.trim());
 const positive = (value: number | undefined): number | undefined => (value && value > 0 ? value : undefined);
 const anyFlavor = "forever";
@@ -214,8 +219,8 @@ const market = {
       withQuery("/api/v1/market", { flavor, region, ruleset, realm, days, limit: positive(limit), q }),
     ),
   listMyGuilds: <Guild>(): Promise<Guild[]> =>
-    send<{ guilds?: Guild[] }>("GET", "/api/v1/guilds").then(
-      ({ guilds }) => guilds ?? [],
+    send<Listed<Guild>>("GET", "/api/v1/guilds").then(
+      (given) => listOf(given, "guilds"),
       () => [],
     ),
 };

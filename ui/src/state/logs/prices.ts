@@ -1,4 +1,4 @@
-import { webApi } from "../../bridge/web";
+import { listOf, webApi, type Listed } from "../../bridge/web";
 import { answer } from "../answer";
 
 interface Realm {
@@ -27,8 +27,7 @@ export const prices = answer<Prices>(none);
 
 export const loadPrices = (flavor: string, realmName: string) =>
   prices.ask(async () => {
-    const given = await webApi.listRealms<Realm[] | { realms?: Realm[] }>(flavor);
-    const realms = Array.isArray(given) ? given : (given.realms ?? []);
+    const realms = listOf(await webApi.listRealms<Listed<Realm>>(flavor), "realms");
     const own = realms.find(({ realm, ruleset }) => [realm, ruleset].map(plain).includes(plain(realmName)));
     const realm = own ?? realms[0];
     if (!realm) return none;

@@ -1,6 +1,6 @@
 import { signal } from "@preact/signals";
 import type { ReportRow } from "../../bridge/reports";
-import { webApi } from "../../bridge/web";
+import { listOf, webApi, type Listed } from "../../bridge/web";
 import { loggedIn } from "../account";
 import { answer, askAloud } from "../answer";
 import { showError } from "../toast";
@@ -15,14 +15,11 @@ export const scope = signal<Scope>("public");
 export const guildFilter = signal<number | null>(null);
 export const reports = answer<ReportRow[]>([]);
 
-const listOf = <Row>(given: Row[] | { reports?: Row[] }): Row[] =>
-  Array.isArray(given) ? given : (given.reports ?? []);
-
 export const loadReports = () =>
   askAloud(reports, async () => {
     const guildId = scope.value === "guild" ? (guildFilter.value ?? undefined) : undefined;
     const wanted = { flavor: flavor.value, q: query.value, scope: scope.value, guildId, limit: 40 };
-    return listOf(await webApi.listLogReports<ReportRow[] | { reports?: ReportRow[] }>(wanted));
+    return listOf(await webApi.listLogReports<Listed<ReportRow>>(wanted), "reports");
   });
 
 const needsSignIn: Partial<Record<Scope, string>> = {
