@@ -91,8 +91,9 @@ struct AdvancedUnitState {
     std::uint8_t hpPct;
 };
 
+// In many instances the game writes 0 for the map, which counts as none unless `leastMap` says otherwise.
 std::optional<AdvancedUnitState> read_advanced_unit_state(
-    LogFields& fields, std::size_t start, std::size_t amountIndex);
+    LogFields& fields, std::size_t start, std::size_t amountIndex, std::uint32_t leastMap = 1);
 
 // 0 when it is no such number.
 inline std::uint32_t parse_int_field(std::optional<std::string_view> field) {

@@ -60,7 +60,7 @@ const Client clients[] = {
         "Arvenna-Fernhollow",
         "Normal-EU",
         "412300,1099230,0,0,1470,0,0,0,1,0,0,0,838.31,-831.47,0,4.1757,63",
-        "61200,70400,1081,960,2305,340,0,0,0,27562,30000,0,842.10,-820.06,1453,1.0713,71",
+        "61200,70400,1081,960,2305,340,0,0,0,27562,30000,0,842.10,-820.06,0,1.0713,71",
         ",ST"},
     {"Classic Era 1.13, simple log", "1/22 20:00:%02d.112  ", "Arvenna", "Tarnhold", zeros16, zeros16, ""},
     {"Mists Classic, simple log",
@@ -139,6 +139,9 @@ TEST(Clients, WriteTheSameFightInTheirWays) {
         EXPECT_EQ(death.killingAbility, "Falling");
         EXPECT_EQ(death.killingAmount, 752u);
         EXPECT_EQ(death.events.at(1).sourceName, "Environment");
+
+        const bool isAdvanced = std::string_view(client.bossState).starts_with("412300");
+        EXPECT_EQ(fight.replayFrames.size(), isAdvanced ? 2u : 0u);
     }
 }
 

@@ -122,8 +122,8 @@ class RaidNight {
   hurt(name, player, percent, { from = this.boss, spell = [], kind = [], end = "nil,nil,nil" } = {}) {
     if (player.health <= 0) return;
     const amount = Math.round(percent * 52);
-    const state = this.state(name === "SWING_DAMAGE" ? from : player);
     player.health -= percent;
+    const state = this.state(name === "SWING_DAMAGE" ? from : player);
     const overkill = player.health < 0 ? Math.round(-player.health * 52) : -1;
     this.event(
       name,

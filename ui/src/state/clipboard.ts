@@ -1,3 +1,5 @@
+import { attempt, showInfo } from "./toast";
+
 /** Says whether the text is in the clipboard now. */
 export async function copyText(text: string): Promise<boolean> {
   try {
@@ -7,3 +9,10 @@ export async function copyText(text: string): Promise<boolean> {
     return false;
   }
 }
+
+/** Copies what the player asked for, and tells so. */
+export const copyAloud = (text: string, told: string): Promise<boolean> =>
+  attempt(async () => {
+    if (!(await copyText(text))) throw "Could not access clipboard.";
+    showInfo(told);
+  });

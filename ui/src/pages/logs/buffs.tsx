@@ -2,15 +2,15 @@ import { useEffect } from "preact/hooks";
 import type { FightDetail, PlayerSummary } from "../../bridge/records";
 import type { SharedReport } from "../../bridge/reports";
 import { formatCopperShort } from "../../format";
-import { copyText } from "../../state/clipboard";
+import { copyAloud } from "../../state/clipboard";
 import { loadPrices, priceOf, prices } from "../../state/logs/prices";
 import { flavor } from "../../state/logs/route";
-import { showInfo } from "../../state/toast";
 import { DataTable, Section } from "../../widgets/views";
 import { PlayerName } from "./parts";
 import { restockOf, type Restock, type RestockRow } from "./restock";
 
 const mostRows = 12;
+const copied = "Copied Raid Prep shopping list to clipboard!";
 
 const Chips = ({ names, none }: { names: readonly string[]; none: string }) =>
   names.length === 0 ? (
@@ -74,7 +74,7 @@ function RaidPrepChecker({ flavor: ofReport, realm, players }: PrepProps) {
         <h3>Raid Prep & AH Consumable Restock Checker</h3>
         <small>{state}</small>
         {restock.rows.length > 0 && (
-          <button onClick={() => copyShoppingList(restock.rows, source || ofReport)}>
+          <button onClick={() => copyAloud(shoppingList(restock.rows, source || ofReport), copied)}>
             Copy Shopping List
           </button>
         )}
@@ -122,13 +122,12 @@ function PrepChips({ restock, total }: { restock: Restock; total: number }) {
   );
 }
 
-async function copyShoppingList(rows: readonly RestockRow[], source: string): Promise<void> {
+function shoppingList(rows: readonly RestockRow[], source: string): string {
   const missing = rows
     .filter((row) => row.missing > 0)
     .map(
       (row) => `${row.missing}x ${row.name}${row.unit > 0 ? ` (~${formatCopperShort(row.unit)} ea)` : ""}`,
     );
   const list = [`Tallowick Raid Prep Shopping List (${source}):`, ...missing].join("\n");
-  const text = missing.length > 0 ? list : "Everyone in this pull has full recorded consumables!";
-  if (await copyText(text)) showInfo("Copied Raid Prep shopping list to clipboard!");
+  return missing.length > 0 ? list : "Everyone in this pull has full recorded consumables!";
 }

@@ -96,8 +96,9 @@ export function replayOf(frames: readonly ReplayFrame[], bounds: ReplayBounds, v
       return [{ name: sample.actorName, frame, offsetMs, x, y }];
     }),
   );
-  const centres = projected.map(({ actors }) => middle(actors.filter(({ sample }) => !sample.isBoss)));
-  return { frames: withThePast(projected), centres, deaths };
+  const known = withThePast(projected);
+  const centres = known.map(({ actors }) => middle(actors.filter(({ sample }) => !sample.isBoss)));
+  return { frames: known, centres, deaths };
 }
 
 const trailLength = 12;

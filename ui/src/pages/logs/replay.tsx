@@ -64,7 +64,8 @@ export function EncounterReplay({ zoneName, fight }: { zoneName: string; fight: 
       }
     >
       <p class="logs-note">
-        {zoneName} · Map #{bounds.uiMapId} · {frames.length} sampled frames (2s cadence)
+        {zoneName}
+        {bounds.uiMapId > 0 && ` · Map #${bounds.uiMapId}`} · {frames.length} sampled frames (2s cadence)
       </p>
       <Stage
         replay={replay}

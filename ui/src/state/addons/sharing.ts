@@ -4,7 +4,7 @@ import type { WowClient } from "../../bridge/records";
 import { countLabel } from "../../format";
 import { answer, askAloud } from "../answer";
 import { selected } from "../clients";
-import { copyText } from "../clipboard";
+import { copyAloud } from "../clipboard";
 import * as overlays from "../overlays";
 import { attempt, showInfo } from "../toast";
 import { uninterrupted } from "../work";
@@ -25,11 +25,7 @@ export async function openShareList(): Promise<void> {
   await askAloud(exportCode, () => desktopApi.exportAddonList(client));
 }
 
-export const copyCode = () =>
-  attempt(async () => {
-    if (!(await copyText(exportCode.value))) throw "Could not access clipboard.";
-    showInfo("Copied share code to clipboard!");
-  });
+export const copyCode = () => copyAloud(exportCode.value, "Copied share code to clipboard!");
 
 export async function importList(): Promise<void> {
   const client = selected.value;

@@ -5,7 +5,7 @@ import { fightOf, type SharedReport, type Visibility } from "../../bridge/report
 import { webApi } from "../../bridge/web";
 import { status } from "../account";
 import { answer, askAloud } from "../answer";
-import { copyText } from "../clipboard";
+import { copyAloud } from "../clipboard";
 import { openInBrowser } from "../machine";
 import { attempt, showInfo } from "../toast";
 import { flavor, go, localCode, openReportList, route } from "./route";
@@ -99,10 +99,7 @@ const webAddress = (): string => {
 export const openWebView = () => openInBrowser(webAddress());
 export const downloadRawLog = () => openInBrowser(webApi.getRawLogDownloadUrl(overview.value!.code));
 
-export async function shareLink(): Promise<void> {
-  const address = webAddress();
-  if (await copyText(address)) showInfo(`Copied Cloud Web link: ${address}`);
-}
+export const shareLink = () => copyAloud(webAddress(), `Copied Cloud Web link: ${webAddress()}`);
 
 // --- The lines of the log ---
 
