@@ -36,17 +36,31 @@ template <class T>
 struct LooseList : std::vector<T> {};
 
 template <class T>
+std::optional<T> read_loosely(std::string_view element) {
+    try {
+        JsonReader reader(element, nullptr, JsonReader::Source::loose);
+        T value{};
+        read_value(reader, value);
+        return value;
+    } catch (const JsonError&) {
+        return std::nullopt;
+    }
+}
+
+template <class T>
 void read_value(JsonReader& reader, LooseList<T>& list) {
     bool any = false;
     reader.begin_array("a sequence");
     while (reader.next_element()) {
         any = true;
+        const JsonReader before = reader;  // most are exact, and read at once
         try {
-            JsonReader element(reader.raw(), nullptr, JsonReader::Source::loose);
             T value{};
-            read_value(element, value);
+            read_value(reader, value);
             list.push_back(std::move(value));
         } catch (const JsonError&) {
+            reader = before;
+            if (auto value = read_loosely<T>(reader.raw())) list.push_back(*std::move(value));
         }
     }
     if (any && list.empty()) reader.fail("no element of a list reads");
