@@ -153,6 +153,12 @@ std::vector<fs::directory_entry> entries_of(const fs::path& folder) {
     return entries_of(folder, error);
 }
 
+fs::path canonical_or_same(const fs::path& path) {
+    std::error_code error;
+    auto canonical = fs::canonical(path, error);
+    return error ? path : canonical;
+}
+
 std::optional<fs::path> child_ignoring_case(const fs::path& folder, std::string_view name) {
     fs::path place = folder;
     for (const auto piece : split(name, '/')) {

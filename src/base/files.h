@@ -59,6 +59,9 @@ std::error_code keep_damaged_file(const fs::path& path);
 std::vector<fs::directory_entry> entries_of(const fs::path& folder, std::error_code& error);
 std::vector<fs::directory_entry> entries_of(const fs::path& folder);
 
+// Without links and detours, or as it is when that cannot be told.
+fs::path canonical_or_same(const fs::path& path);
+
 // The child of this name, else the one that differs only in the case of ASCII letters, as the game would find
 // it. A name with several components is followed one by one. Nothing when there is none.
 std::optional<fs::path> child_ignoring_case(const fs::path& folder, std::string_view name);

@@ -27,10 +27,10 @@ std::optional<std::size_t> stated_size(std::string_view stream) {
 std::string to_gzip(std::string_view bytes, int level) {
     const Compressor compressor(libdeflate_alloc_compressor(level));
     if (!compressor) throw std::bad_alloc();
-    std::string stream(libdeflate_gzip_compress_bound(compressor.get(), bytes.size()), '\0');
-    stream.resize(
-        libdeflate_gzip_compress(compressor.get(), bytes.data(), bytes.size(), stream.data(), stream.size()));
-    return stream;
+    const auto most = libdeflate_gzip_compress_bound(compressor.get(), bytes.size());
+    const std::unique_ptr<char[]> room(new char[most]);  // what is not written to costs no memory
+    return {
+        room.get(), libdeflate_gzip_compress(compressor.get(), bytes.data(), bytes.size(), room.get(), most)};
 }
 
 std::optional<std::string> from_gzip(std::string_view stream, std::size_t most) {

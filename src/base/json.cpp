@@ -406,10 +406,11 @@ template void JsonWriter::floating(float value);
 template void JsonWriter::floating(double value);
 
 void JsonWriter::string(std::string_view value) {
-    const auto isPlain = [](char character) {
-        return static_cast<signed char>(character) >= 0x20 && character != '"' && character != '\\';
-    };
-    if (!std::all_of(value.begin(), value.end(), isPlain)) return string_with_escapes(value);
+    // Without an exit inside, the loop looks at many characters at once.
+    bool isPlain = true;
+    for (const char character : value)
+        isPlain &= static_cast<signed char>(character) >= 0x20 && character != '"' && character != '\\';
+    if (!isPlain) return string_with_escapes(value);
     text_ += '"';
     text_ += value;
     text_ += '"';

@@ -110,6 +110,8 @@ public:
 
     Secrets* secrets() const { return secrets_; }
     std::string take() { return std::move(text_); }
+    std::string_view text() const { return text_; }
+    void clear() { text_.clear(); }  // for the next text, in the same memory
 
 private:
     void string_with_escapes(std::string_view value);

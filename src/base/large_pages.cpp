@@ -1,5 +1,6 @@
 #include "large_pages.h"
 
+#include <malloc.h>
 #include <sys/mman.h>
 
 #include <algorithm>
@@ -42,5 +43,7 @@ std::pmr::memory_resource* large_page_memory() {
     static LargePageMemory memory;
     return &memory;
 }
+
+ReturnsFreeMemory::~ReturnsFreeMemory() { ::malloc_trim(0); }
 
 }  // namespace tallowick

@@ -13,4 +13,10 @@ void prefer_large_pages(void* start, std::size_t size);
 // Gives memory of its own, for blocks of megabytes.
 std::pmr::memory_resource* large_page_memory();
 
+// Gives the system back at its end what was freed until then: the allocator would keep hundreds of megabytes
+// after many small blocks.
+struct ReturnsFreeMemory {
+    ~ReturnsFreeMemory();
+};
+
 }  // namespace tallowick

@@ -36,9 +36,13 @@ NewFile::~NewFile() {
 // Small pieces are written together: one call each would cost more than the data.
 void NewFile::append(std::string_view bytes) {
     constexpr std::size_t worthWriting = 1 << 18;
-    waiting_.append(bytes);
+    if (waiting_.size() + bytes.size() < worthWriting) {
+        waiting_.append(bytes);
+    } else {
+        write_waiting();
+        write(size_, bytes);
+    }
     size_ += bytes.size();
-    if (waiting_.size() >= worthWriting) write_waiting();
 }
 
 void NewFile::write_at(std::uint64_t offset, std::string_view bytes) {
@@ -58,6 +62,11 @@ void NewFile::write(std::uint64_t offset, std::string_view bytes) {
         offset += static_cast<std::uint64_t>(count);
         bytes.remove_prefix(static_cast<std::size_t>(count));
     }
+}
+
+void NewFile::finish() {
+    write_waiting();
+    if (::fsync(file_) != 0) fail(FileFailure::Step::write);
 }
 
 void NewFile::keep() {

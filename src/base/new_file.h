@@ -38,6 +38,7 @@ public:
     void append(std::string_view bytes);
     void write_at(std::uint64_t offset, std::string_view bytes);
     std::uint64_t size() const { return size_; }
+    void finish();  // everything is on the disk then: `keep` only gives it the name
     void keep();
 
 private:

@@ -6,6 +6,7 @@
 #include <limits>
 #include <map>
 #include <optional>
+#include <set>
 #include <span>
 #include <string>
 #include <string_view>
@@ -168,6 +169,13 @@ void read_value(JsonReader& reader, std::vector<T>& list) {
     }
 }
 
+template <class T, class Order>
+void read_value(JsonReader& reader, std::set<T, Order>& set) {
+    std::vector<T> list;
+    read_value(reader, list);
+    set = {std::make_move_iterator(list.begin()), std::make_move_iterator(list.end())};
+}
+
 template <class Map>
 requires requires { typename Map::mapped_type; }
 void read_value(JsonReader& reader, Map& map) {
@@ -215,6 +223,13 @@ template <class T>
 void write_value(JsonWriter& writer, const std::vector<T>& list) {
     writer.begin_array();
     for (const auto& element : list) writer.element(), write_value(writer, element);
+    writer.end_array();
+}
+
+template <class T, class Order>
+void write_value(JsonWriter& writer, const std::set<T, Order>& set) {
+    writer.begin_array();
+    for (const auto& element : set) writer.element(), write_value(writer, element);
     writer.end_array();
 }
 

@@ -1,5 +1,6 @@
 #include "recordings.h"
 
+#include <algorithm>
 #include <set>
 
 #include "files.h"
@@ -10,12 +11,6 @@ namespace {
 
 // <account>/SavedVariables/<file>; what characters keep for themselves lies deeper.
 constexpr int deepestLevel = 4;
-
-fs::path identity(const fs::path& path) {
-    std::error_code error;
-    const auto canonical = fs::canonical(path, error);
-    return error ? path : canonical;
-}
 
 }  // namespace
 
@@ -30,7 +25,7 @@ std::vector<fs::path> companion_account_dirs(const WowClient& client) {
     for (const auto& candidate : candidates) {
         const auto folder = child_ignoring_case(candidate, "WTF/Account");
         std::error_code error;
-        if (folder && fs::is_directory(*folder, error) && known.insert(identity(*folder)).second)
+        if (folder && fs::is_directory(*folder, error) && known.insert(canonical_or_same(*folder)).second)
             folders.push_back(*folder);
     }
     return folders;
@@ -49,9 +44,10 @@ std::vector<CompanionSavedVariables> find_companion_saved_variables(const WowCli
             const bool isFile = fs::is_regular_file(entry->symlink_status(unreadable));
             const auto& path = entry->path();
             if (!isFile || !equal_ignoring_case(path.filename().native(), "TallowickCompanion.lua")) continue;
-            if (known.insert(identity(path)).second) found.push_back({accounts, path});
+            if (known.insert(canonical_or_same(path)).second) found.push_back({accounts, path});
         }
     }
+    std::ranges::sort(found, {}, &CompanionSavedVariables::file);
     return found;
 }
 

@@ -16,6 +16,7 @@ struct CompanionSavedVariables {
     std::filesystem::path file;
 };
 
+// In the order of the accounts' names.
 std::vector<CompanionSavedVariables> find_companion_saved_variables(const WowClient& client);
 
 }  // namespace tallowick

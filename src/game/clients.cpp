@@ -96,12 +96,6 @@ bool looks_like_the_game(const fs::path& folder) {
     }) || fs::exists(folder.parent_path() / ".build.info", error);
 }
 
-fs::path canonical_or_same(const fs::path& path) {
-    std::error_code error;
-    auto canonical = fs::canonical(path, error);
-    return error ? path : canonical;
-}
-
 }  // namespace
 
 const std::vector<FlavorFolder> flavorFolders = {
