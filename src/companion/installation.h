@@ -18,8 +18,9 @@ void install_companion(HttpClient& http, const WowClient& client, std::string_vi
 
 bool is_companion_installed(const WowClient& client);
 
-// Rewrites an installed companion that is incomplete, older than the program's or unknown to a client that the
-// program's is made for, and tells whether it did. One that is not installed stays so, and a newer one stays as it is.
+// Rewrites an installed companion that is incomplete, older than the program's or unknown to a client that
+// the program's is made for, and tells whether it did. One that is not installed stays so, and a newer one
+// stays as it is.
 bool ensure_companion_current(const WowClient& client, std::string_view version);
 // The files that it looks at.
 void add_companion_files(FileStamps& stamps, const WowClient& client);

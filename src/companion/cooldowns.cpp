@@ -1,0 +1,140 @@
+#include "cooldowns.h"
+
+#include <algorithm>
+#include <map>
+#include <mutex>
+
+#include "clock.h"
+#include "files.h"
+#include "lua_fields.h"
+#include "recordings.h"
+#include "sort.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+constexpr std::uint64_t day = 86400, longestCooldown = 14 * day;
+
+std::uint64_t whole(const LuaTable& table, std::string_view key) {
+    return static_cast<std::uint64_t>(lua_count(table.number(key)));
+}
+
+std::string text_or(const LuaTable& table, std::string_view key, std::string_view otherwise) {
+    const auto* value = table.find(key);
+    return std::string(value && value->is_text() ? value->text() : otherwise);
+}
+
+// Clients whose clock had wrapped once stored times that lie 2^32 milliseconds ahead.
+std::uint64_t corrected(std::uint64_t readyAt, std::uint64_t reference) {
+    constexpr std::uint64_t wrap = 4294967;
+    if (readyAt <= reference + longestCooldown) return readyAt;
+    const auto unwrapped = readyAt - std::min(readyAt, wrap);
+    const bool fits =
+        readyAt >= wrap && unwrapped <= reference + longestCooldown && unwrapped + 90 * day >= reference;
+    return fits ? unwrapped : reference;
+}
+
+std::optional<TradeskillCooldown> read_cooldown(const LuaValue& entry, std::uint64_t seen) {
+    const auto& table = entry.table();
+    const auto readyAt = whole(table, "readyAt"), recordedAt = whole(table, "recordedAt");
+    TradeskillCooldown cooldown{std::string(entry.key()),
+        text_or(table, "name", entry.key()),
+        text_or(table, "profession", "Trade Skill"),
+        readyAt > 0 ? corrected(readyAt, recordedAt > 0 ? recordedAt : seen) : 0,
+        std::min(whole(table, "duration"), longestCooldown),
+        recordedAt};
+    return cooldown.readyAt > 0 ? std::optional(std::move(cooldown)) : std::nullopt;
+}
+
+bool is_unknown(std::string_view key, std::string_view name) {
+    return trim(name).empty() || equal_ignoring_case(name, "unknown") || key.ends_with(" - Unknown");
+}
+
+// Of cooldowns with one name the latest, by the time at which they end.
+void put_in_order(std::vector<TradeskillCooldown>& cooldowns) {
+    std::map<std::string, TradeskillCooldown> latest;
+    for (auto& cooldown : cooldowns) {
+        const auto [known, isNew] = latest.try_emplace(ascii_lower(trim(cooldown.name)), std::move(cooldown));
+        if (!isNew && known->second.readyAt < cooldown.readyAt) known->second = std::move(cooldown);
+    }
+    cooldowns.clear();
+    for (auto& [name, cooldown] : latest) cooldowns.push_back(std::move(cooldown));
+    sort_by(cooldowns,
+        [](const TradeskillCooldown& cooldown) { return std::pair(cooldown.readyAt, lower(cooldown.name)); });
+}
+
+std::string account_of(const CompanionSavedVariables& found) {
+    const auto below = found.file.lexically_relative(found.accounts);
+    return below.empty() ? "Account" : below.begin()->native();
+}
+
+// The characters of a file stay known until the file changes: it can have a hundred megabytes.
+std::vector<TradeskillCharacter> characters_in(const CompanionSavedVariables& found) {
+    struct Reading {
+        std::uintmax_t size = 0;
+        fs::file_time_type time;
+        std::vector<TradeskillCharacter> characters;
+    };
+    static std::mutex lock;
+    static std::map<fs::path, Reading> readings;
+
+    std::error_code error;
+    const auto size = fs::file_size(found.file, error);
+    const auto time = fs::last_write_time(found.file, error);
+    const std::lock_guard guard(lock);
+    auto& reading = readings[found.file];
+    if (error || reading.size != size || reading.time != time) {
+        reading = {size,
+            time,
+            read_companion_cooldowns(
+                read_file(found.file).value_or(""), account_of(found), unix_time_secs())};
+    }
+    return reading.characters;
+}
+
+}  // namespace
+
+std::vector<TradeskillCharacter> read_companion_cooldowns(
+    std::string savedVariables, std::string_view account, std::uint64_t now) {
+    constexpr std::string_view members[] = {"characters"};
+    const auto database = parse_lua_global_table(std::move(savedVariables), "TallowickCompanionDB", members);
+    std::vector<TradeskillCharacter> characters;
+    if (!database) return characters;
+    for (const auto& entry : (*database)->table("characters")) {
+        const auto& table = entry.table();
+        TradeskillCharacter character{std::string(entry.key()),
+            text_or(table, "name", entry.key()),
+            text_or(table, "realm", ""),
+            text_or(table, "class", "UNKNOWN"),
+            static_cast<std::uint32_t>(whole(table, "level")),
+            std::string(account),
+            whole(table, "lastSeen")};
+        if (!entry.is_table() || is_unknown(character.key, character.name)) continue;
+        const auto seen = character.lastSeen > 0 ? character.lastSeen : now;
+        for (const auto& cooldown : table.table("cooldowns")) {
+            if (auto read = cooldown.is_table() ? read_cooldown(cooldown, seen) : std::nullopt)
+                character.cooldowns.push_back(std::move(*read));
+        }
+        characters.push_back(std::move(character));
+    }
+    return characters;
+}
+
+TradeskillCooldowns read_tradeskill_cooldowns(const WowClient& client) {
+    TradeskillCooldowns result;
+    std::error_code error;
+    result.companionInstalled =
+        fs::is_regular_file(fs::path(client.addonsPath) / "TallowickCompanion/TallowickCompanion.toc", error);
+    for (const auto& found : find_companion_saved_variables(client)) {
+        for (auto& character : characters_in(found)) result.characters.push_back(std::move(character));
+    }
+    for (auto& character : result.characters) put_in_order(character.cooldowns);
+    sort_by(result.characters, [](const TradeskillCharacter& character) {
+        return std::pair(character.cooldowns.empty(), lower(character.name));
+    });
+    result.hasData = !result.characters.empty() && !result.characters.front().cooldowns.empty();
+    return result;
+}
+
+}  // namespace tallowick

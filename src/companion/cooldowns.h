@@ -1,0 +1,72 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "clients.h"
+
+// The profession cooldowns that the companion has noted for each character.
+namespace tallowick {
+
+struct TradeskillCooldown {
+    std::string id;
+    std::string name;
+    std::string profession;
+    std::uint64_t readyAt = 0;
+    std::uint64_t duration = 0;
+    std::uint64_t recordedAt = 0;
+};
+
+constexpr auto describe(Type<TradeskillCooldown>) {
+    return record(field<&TradeskillCooldown::id>,
+        field<&TradeskillCooldown::name>,
+        field<&TradeskillCooldown::profession>,
+        field<&TradeskillCooldown::readyAt>,
+        field<&TradeskillCooldown::duration>,
+        field<&TradeskillCooldown::recordedAt>);
+}
+
+struct TradeskillCharacter {
+    std::string key;
+    std::string name;
+    std::string realm;
+    std::string classFile;
+    std::uint32_t level = 0;
+    std::string account;
+    std::uint64_t lastSeen = 0;
+    std::vector<TradeskillCooldown> cooldowns;
+};
+
+constexpr auto describe(Type<TradeskillCharacter>) {
+    return record(field<&TradeskillCharacter::key>,
+        field<&TradeskillCharacter::name>,
+        field<&TradeskillCharacter::realm>,
+        field<&TradeskillCharacter::classFile>,
+        field<&TradeskillCharacter::level>,
+        field<&TradeskillCharacter::account>,
+        field<&TradeskillCharacter::lastSeen>,
+        field<&TradeskillCharacter::cooldowns>);
+}
+
+struct TradeskillCooldowns {
+    bool companionInstalled = false;
+    bool hasData = false;
+    std::vector<TradeskillCharacter> characters;
+};
+
+constexpr auto describe(Type<TradeskillCooldowns>) {
+    return record(field<&TradeskillCooldowns::companionInstalled>,
+        field<&TradeskillCooldowns::hasData>,
+        field<&TradeskillCooldowns::characters>);
+}
+
+// The command. Characters with cooldowns come first; their cooldowns are in the order in which they end.
+TradeskillCooldowns read_tradeskill_cooldowns(const WowClient& client);
+
+// The characters in the text of one of the companion's files, as they stand there.
+std::vector<TradeskillCharacter> read_companion_cooldowns(
+    std::string savedVariables, std::string_view account, std::uint64_t now);
+
+}  // namespace tallowick
