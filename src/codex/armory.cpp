@@ -1,0 +1,255 @@
+#include "armory.h"
+
+#include <algorithm>
+#include <array>
+
+#include "content_hash.h"
+#include "lua_fields.h"
+#include "sort.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+std::uint64_t place_of(const LuaValue& entry, std::uint64_t otherwise = 0) {
+    return lua_order_key(entry.key()).value_or(otherwise);
+}
+
+// Reads a list of tables in its order. What `read` gives nothing for is left out.
+template <class Record>
+std::vector<Record> read_list(const LuaTable& list, std::optional<Record> (*read)(const LuaTable& entry)) {
+    std::vector<const LuaValue*> entries;
+    for (const auto& entry : list) entries.push_back(&entry);
+    sort_by(entries, [](const LuaValue* entry) { return place_of(*entry); });
+    std::vector<Record> records;
+    for (const auto* entry : entries) {
+        auto record = entry->is_table() ? read(entry->table()) : std::nullopt;
+        if (record) records.push_back(std::move(*record));
+    }
+    return records;
+}
+
+std::int64_t whole_or(const LuaTable& table, std::string_view key, std::int64_t otherwise) {
+    const auto number = table.number(key);
+    return number ? to_whole(*number) : otherwise;
+}
+
+std::optional<OutgoingArmoryEquippedItem> read_equipped_item(const LuaTable& entry) {
+    OutgoingArmoryEquippedItem item;
+    item.slot = whole_or(entry, "slot", 0);
+    item.itemId = whole_or(entry, "id", whole_or(entry, "itemId", 0));
+    if (item.slot < 1 || item.slot > 19 || item.itemId < 1) return std::nullopt;
+    take(entry, "name", item.name);
+    item.quality = std::clamp<std::int64_t>(whole_or(entry, "q", whole_or(entry, "quality", 1)), 0, 7);
+    take(entry, "ilvl", item.itemLevel);
+    take(entry, "rlvl", item.reqLevel);
+    take(entry, "icon", item.icon);
+    take(entry, "equipLoc", item.equipLoc);
+    take(entry, "type", item.typeLabel);
+    take(entry, "subType", item.subtypeLabel);
+    take(entry, "enchantId", item.enchantId);
+    take(entry, "enchantText", item.enchantText);
+    take(entry, "lines", item.tooltipLines);
+    return item;
+}
+
+std::optional<OutgoingArmoryTalentTree> read_talent_tree(const LuaTable& entry) {
+    OutgoingArmoryTalentTree tree;
+    take(entry, "name", tree.name);
+    if (tree.name.empty()) return std::nullopt;
+    take(entry, "points", tree.points);
+    take(entry, "icon", tree.icon);
+    for (const auto& talent : entry.table("ranks")) {
+        const auto rank = lua_count(talent.number());
+        if (rank > 0) tree.ranks.emplace(talent.key(), rank);
+    }
+    return tree;
+}
+
+std::optional<OutgoingArmoryProfession> read_profession(const LuaTable& entry) {
+    OutgoingArmoryProfession profession;
+    take(entry, "name", profession.name);
+    take(entry, "rank", profession.rank);
+    take(entry, "maxRank", profession.maxRank);
+    return profession.name.empty() ? std::nullopt : std::optional(std::move(profession));
+}
+
+std::optional<OutgoingArmoryReputation> read_reputation(const LuaTable& entry) {
+    constexpr std::int64_t neutral = 4;
+    OutgoingArmoryReputation reputation;
+    take(entry, "name", reputation.name);
+    reputation.standingId = whole_or(entry, "standingId", neutral);
+    reputation.barMin = whole_or(entry, "barMin", 0);
+    reputation.barMax = whole_or(entry, "barMax", 0);
+    reputation.barValue = whole_or(entry, "barValue", 0);
+    return reputation.name.empty() ? std::nullopt : std::optional(std::move(reputation));
+}
+
+std::optional<OutgoingArmoryRecipeItem> read_recipe_item(const LuaTable& entry) {
+    OutgoingArmoryRecipeItem item;
+    take(entry, "name", item.name);
+    take(entry, "itemId", item.itemId);
+    return item.name.empty() ? std::nullopt : std::optional(std::move(item));
+}
+
+OutgoingArmoryStats read_stats(const LuaTable& table) {
+    OutgoingArmoryStats stats;
+    take(table, "health", stats.health);
+    take(table, "power", stats.power);
+    take(table, "powerType", stats.powerType);
+    take(table, "armor", stats.armor);
+    take(table, "strength", stats.strength);
+    take(table, "agility", stats.agility);
+    take(table, "stamina", stats.stamina);
+    take(table, "intellect", stats.intellect);
+    take(table, "spirit", stats.spirit);
+    take(table, "attackPower", stats.attackPower);
+    take(table, "spellPower", stats.spellPower);
+    take(table, "healingPower", stats.healingPower);
+    take(table, "critPct", stats.critPct);
+    take(table, "spellCritPct", stats.spellCritPct);
+    take(table, "dodgePct", stats.dodgePct);
+    take(table, "parryPct", stats.parryPct);
+    take(table, "blockPct", stats.blockPct);
+    take(table, "defense", stats.defense);
+    return stats;
+}
+
+OutgoingArmoryPvpSummary read_pvp(const LuaTable& table) {
+    OutgoingArmoryPvpSummary pvp;
+    take(table, "rank", pvp.rank);
+    take(table, "rankName", pvp.rankName);
+    take(table, "rankProgress", pvp.rankProgress);
+    take(table, "lifetimeKills", pvp.lifetimeKills);
+    take(table, "lifetimeHighestRank", pvp.lifetimeHighestRank);
+    take(table, "yesterdayKills", pvp.yesterdayKills);
+    take(table, "yesterdayHonor", pvp.yesterdayHonor);
+    return pvp;
+}
+
+bool is_unknown(std::string_view text) { return equal_ignoring_case(text, "unknown"); }
+
+std::string without(std::string_view text, std::string_view characters) {
+    std::string rest;
+    for (const char character : text) {
+        if (characters.find(character) == characters.npos) rest += character;
+    }
+    return rest;
+}
+
+// Classes as players write them; the game's own words have neither blanks nor small letters.
+std::optional<std::string> class_name(std::optional<std::string> name) {
+    constexpr std::string_view names[] = {"Warrior",
+        "Paladin",
+        "Hunter",
+        "Rogue",
+        "Priest",
+        "Shaman",
+        "Mage",
+        "Warlock",
+        "Monk",
+        "Druid",
+        "Evoker",
+        "Death Knight",
+        "Demon Hunter"};
+    if (!name || is_unknown(*name)) return std::nullopt;
+    const auto word = without(*name, " _");
+    for (const auto known : names) {
+        if (equal_ignoring_case(word, without(known, " "))) return std::string(known);
+    }
+    return name;
+}
+
+std::optional<std::string> faction_of(std::string_view race) {
+    constexpr std::string_view alliance[] = {
+        "human", "dwarf", "gnome", "nightelf", "draenei", "worgen", "skyborne"};
+    constexpr std::string_view horde[] = {
+        "orc", "troll", "undead", "scourge", "forsaken", "tauren", "goblin", "bloodelf"};
+    const auto word = ascii_lower(without(race, " "));
+    if (std::ranges::find(alliance, word) != std::end(alliance)) return "Alliance";
+    if (std::ranges::find(horde, word) != std::end(horde)) return "Horde";
+    return std::nullopt;
+}
+
+// The first of these texts that is there.
+std::optional<std::string> first_text(std::initializer_list<std::string_view> texts) {
+    for (const auto text : texts) {
+        if (auto found = lua_trimmed_string(text)) return found;
+    }
+    return std::nullopt;
+}
+
+// Whose character it is, from the snapshot, the record around it, or its key "<realm> - <name>".
+bool identify(
+    const LuaValue& character, const std::optional<std::string>& syncRealm, OutgoingArmoryCharacter& found) {
+    constexpr std::string_view between = " - ";
+    const auto& entry = character.table();
+    const auto& armory = entry.table("armory");
+    const auto key = character.key();
+    const auto end = key.find(between);
+    const bool hasRealm = end != key.npos;
+    const auto name = first_text(
+        {armory.text("name"), entry.text("name"), hasRealm ? key.substr(end + between.size()) : ""});
+    auto realm = first_text({armory.text("realm"), entry.text("realm")});
+    if (!realm && hasRealm) realm = trim(key.substr(0, end));
+    found.name = name.value_or("");
+    found.realm = realm ? *realm : syncRealm.value_or("Forever");
+    return !found.name.empty() && !is_unknown(found.name) && !found.realm.empty() && !is_unknown(found.realm);
+}
+
+void take_snapshot(const LuaTable& armory, OutgoingArmoryCharacter& character) {
+    character.equipment = read_list(armory.table("equipment"), read_equipped_item);
+    std::ranges::stable_sort(character.equipment, {}, &OutgoingArmoryEquippedItem::slot);
+    const auto& talents = armory.table("talents");
+    take(talents, "specName", character.talents.specName);
+    take(talents, "summary", character.talents.summary);
+    character.talents.trees = read_list(talents.table("trees"), read_talent_tree);
+    character.stats = read_stats(armory.table("stats"));
+    character.professions = read_list(armory.table("professions"), read_profession);
+    character.reputations = read_list(armory.table("reputations"), read_reputation);
+    character.pvp = read_pvp(armory.table("pvp"));
+    for (const auto& entry : armory.table("recipes")) {
+        OutgoingArmoryRecipeBook book;
+        take(entry.table(), "skill", book.skill);
+        take(entry.table(), "updatedAt", book.updatedAt);
+        book.items = read_list(entry.table().table("items"), read_recipe_item);
+        if (!book.items.empty()) character.recipes.emplace(entry.key(), std::move(book));
+    }
+}
+
+}  // namespace
+
+std::optional<OutgoingArmoryCharacter> build_armory_character(
+    const LuaValue& character, const std::optional<std::string>& syncRealm) {
+    OutgoingArmoryCharacter found;
+    if (!character.is_table() || !identify(character, syncRealm, found)) return std::nullopt;
+    const auto& entry = character.table();
+    const auto& armory = entry.table("armory");
+    take(armory, "level", found.level);
+    if (!found.level) take(entry, "level", found.level);
+    if (found.level && *found.level < 1) found.level.reset();
+    found.race = first_text({armory.text("raceName"), entry.text("race")});
+    found.className =
+        class_name(first_text({armory.text("className"), armory.text("classFile"), entry.text("class")}));
+    take(armory, "faction", found.faction);
+    if (!found.faction) found.faction = faction_of(found.race.value_or(""));
+    take(armory, "guild", found.guildName);
+    take(armory, "title", found.title);
+    take_snapshot(armory, found);
+    return found;
+}
+
+void collect_armory_characters(const LuaTable& characters, const std::optional<std::string>& syncRealm,
+    FileSyncCursor& cursor, std::vector<OutgoingArmoryCharacter>& found) {
+    for (const auto& entry : characters) {
+        auto character = build_armory_character(entry, syncRealm);
+        if (!character) continue;
+        auto hash = content_hash(*character);
+        auto& known = cursor.armoryCharHashes[std::string(entry.key())];
+        if (known == hash) continue;
+        known = std::move(hash);
+        found.push_back(std::move(*character));
+    }
+}
+
+}  // namespace tallowick

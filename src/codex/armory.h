@@ -1,0 +1,18 @@
+#pragma once
+
+#include <optional>
+
+#include "lua.h"
+#include "sync_records.h"
+
+namespace tallowick {
+
+// One of the companion's characters, without which `syncRealm` is the realm. Nothing for one without a name.
+std::optional<OutgoingArmoryCharacter> build_armory_character(
+    const LuaValue& character, const std::optional<std::string>& syncRealm);
+
+// Adds the characters that are new or changed since the file was read last.
+void collect_armory_characters(const LuaTable& characters, const std::optional<std::string>& syncRealm,
+    FileSyncCursor& cursor, std::vector<OutgoingArmoryCharacter>& found);
+
+}  // namespace tallowick

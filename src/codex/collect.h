@@ -1,0 +1,37 @@
+#pragma once
+
+#include "lua.h"
+#include "sync_records.h"
+
+// Reads what one of the companion's files has recorded of the game's world, against what was known of that
+// file before: only what is new or changed comes out.
+namespace tallowick {
+
+struct CodexRecords {
+    std::vector<OutgoingIngestItem> items;
+    std::vector<OutgoingIngestQuest> quests;
+    std::vector<OutgoingIngestNpc> npcs;
+    std::vector<OutgoingIngestObject> objects;
+    std::vector<OutgoingIngestSpell> spells;
+    std::vector<OutgoingIngestRecipe> recipes;
+    std::vector<OutgoingIngestZoneMap> zoneMaps;
+
+    bool empty() const {
+        return items.empty() && quests.empty() && npcs.empty() && objects.empty() && spells.empty() &&
+               recipes.empty() && zoneMaps.empty();
+    }
+};
+
+// Adds to `found` and brings the cursor up to date; its `lastFileSha256` is that of the file already.
+void collect_codex_records(const LuaTable& codex, FileSyncCursor& cursor, CodexRecords& found);
+
+// The square of half a map percent that a place lies in.
+std::string spawn_cell_key(std::string_view zone, double x, double y);
+
+// Objects that the companion knows by their name alone have ids made of it.
+std::int64_t object_id_from_name(std::string_view name);
+
+// The most places that a creature or object tells of at a time.
+constexpr std::size_t mostSpawnPins = 24;
+
+}  // namespace tallowick

@@ -1,0 +1,183 @@
+#include "loot_awards.h"
+
+#include <algorithm>
+#include <set>
+
+#include "digest.h"
+#include "failure.h"
+#include "game_scope.h"
+#include "json_file.h"
+#include "lua_fields.h"
+#include "recordings.h"
+#include "session.h"
+
+namespace tallowick {
+namespace {
+
+using AwardKeys = std::set<std::string, std::less<>>;
+
+struct LootAwardUpload {
+    std::int64_t awarded_at = 0;
+    std::string awarded_to;
+    std::string boss_name;
+    std::int64_t item_id = 0;
+    std::string item_name;
+    std::string note;
+    std::string response;
+};
+
+constexpr auto describe(Type<LootAwardUpload>) {
+    return record(field<&LootAwardUpload::awarded_at>,
+        field<&LootAwardUpload::awarded_to>,
+        field<&LootAwardUpload::boss_name>,
+        field<&LootAwardUpload::item_id>,
+        field<&LootAwardUpload::item_name>,
+        field<&LootAwardUpload::note>,
+        field<&LootAwardUpload::response>);
+}
+
+struct GuildEntry {
+    std::int64_t id = 0;
+    GameScope scope;
+};
+
+// A guild without a usable id cannot be sent anything.
+std::optional<GuildEntry> parse_guild_entry(const std::string& region, const JsonValue& guild) {
+    const auto text = [&](std::string_view key) {
+        const auto* value = guild.find(key);
+        return value && value->text() ? *value->text() : std::string();
+    };
+    const auto* id = guild.find("id");
+    if (!id) return std::nullopt;
+    try {
+        return GuildEntry{read_json<std::int64_t>(*id),
+            build_game_scope(text("flavor"), region, text("ruleset"), text("realm"))};
+    } catch (const JsonError&) {
+        return std::nullopt;
+    }
+}
+
+std::vector<GuildEntry> fetch_guilds(
+    HttpClient& http, const std::string& server, const HttpHeaders& headers, const std::string& region) {
+    std::vector<GuildEntry> guilds;
+    const auto answer = http.send({.url = server + "/api/v1/guilds", .headers = headers});
+    const auto body = answer.ok() ? try_read_json<JsonValue>(answer.body) : std::nullopt;
+    const auto* list = body && body->find("guilds") ? body->find("guilds")->list() : nullptr;
+    for (const auto& entry : list ? *list : JsonValue::List()) {
+        if (auto guild = parse_guild_entry(region, entry)) guilds.push_back(std::move(*guild));
+    }
+    return guilds;
+}
+
+// The guild of the award's world, else one of the same flavor, else the first.
+const GuildEntry& choose_guild(const std::vector<GuildEntry>& guilds, const GameScope& scope) {
+    const auto same = std::ranges::find_if(
+        guilds, [&](const GuildEntry& guild) { return same_game_scope(guild.scope, scope); });
+    if (same != guilds.end()) return *same;
+    const auto sameFlavor = std::ranges::find_if(
+        guilds, [&](const GuildEntry& guild) { return guild.scope.flavor == scope.flavor; });
+    return sameFlavor != guilds.end() ? *sameFlavor : guilds.front();
+}
+
+bool post_award(HttpClient& http, const std::string& server, HttpHeaders headers, const GuildEntry& guild,
+    const LootAward& award) {
+    headers.emplace_back("Content-Type", "application/json");
+    const LootAwardUpload body{
+        award.ts, award.awardedTo, award.bossName, award.itemId, award.itemName, award.note, award.response};
+    try {
+        return http
+            .send({.method = "POST",
+                .url = server + "/api/v1/guilds/" + std::to_string(guild.id) + "/loot-awards",
+                .headers = std::move(headers),
+                .body = write_json(body)})
+            .ok();
+    } catch (const HttpFailure&) {
+        return false;
+    }
+}
+
+// Too many keys are kept no longer: first those go whose awards no client's file holds any more.
+void forget_old(AwardKeys& keys, const std::vector<WowClient>& clients) {
+    constexpr std::size_t mostKeys = 2000;
+    if (keys.size() <= mostKeys) return;
+    AwardKeys held;
+    for (const auto& client : clients) {
+        for (const auto& award : collect_loot_awards(client)) held.insert(loot_award_key(award));
+    }
+    std::erase_if(keys, [&](const std::string& key) { return !held.contains(key); });
+    while (keys.size() > mostKeys) keys.erase(keys.begin());
+}
+
+}  // namespace
+
+std::vector<LootAward> read_loot_awards(std::string savedVariables) {
+    constexpr std::string_view members[] = {"lootCouncil"};
+    const auto database = parse_lua_global_table(std::move(savedVariables), "TallowickCompanionDB", members);
+    std::vector<LootAward> awards;
+    if (!database) return awards;
+    for (const auto& entry : (*database)->table("lootCouncil").table("awards")) {
+        const auto& table = entry.table();
+        LootAward award;
+        take(table, "itemName", award.itemName);
+        take(table, "bossName", award.bossName);
+        take(table, "awardedTo", award.awardedTo);
+        take(table, "response", award.response);
+        take(table, "note", award.note);
+        take(table, "awardedBy", award.awardedBy);
+        take(table, "realm", award.realm);
+        take(table, "itemId", award.itemId);
+        award.ts = to_whole(table.number("ts").value_or(0));
+        if (!award.itemName.empty() && !award.awardedTo.empty()) awards.push_back(std::move(award));
+    }
+    std::ranges::stable_sort(awards, {}, &LootAward::ts);
+    return awards;
+}
+
+std::vector<LootAward> collect_loot_awards(const WowClient& client) {
+    std::vector<LootAward> awards;
+    AwardKeys known;
+    for (const auto& found : find_companion_saved_variables(client)) {
+        for (auto& award : read_loot_awards(read_file(found.file).value_or(""))) {
+            if (known.insert(loot_award_key(award)).second) awards.push_back(std::move(award));
+        }
+    }
+    return awards;
+}
+
+std::string loot_award_key(const LootAward& award) {
+    return sha256_hex(std::to_string(award.itemId) + "|" + award.itemName + "|" + award.awardedTo + "|" +
+                      award.realm + "|" + std::to_string(award.ts));
+}
+
+void sync_loot_awards(const AppStore& store, HttpClient& http, const Events& events, const WowClient& client,
+    const std::vector<WowClient>& clients) {
+    const auto token = session_token(store);
+    if (!token) return;
+    auto awards = collect_loot_awards(client);
+    if (awards.empty()) return;
+    // A file that is there but cannot be opened ends the sync: every award would be sent again.
+    JsonFile<AwardKeys> synced(store.app_data_dir() / "loot_council_synced.json");
+    const auto error = synced.change([&](const AwardKeys& keys) {
+        std::erase_if(awards, [&](const LootAward& award) { return keys.contains(loot_award_key(award)); });
+    });
+    if (error) throw Failure("Failed reading synced loot awards: " + error.message());
+    if (awards.empty()) return;
+
+    const auto server = server_base_url(store);
+    const auto region = store.read_config().marketRegion;
+    const auto guilds = fetch_guilds(http, server, bearer(*token), region);
+    if (guilds.empty()) return;
+    std::size_t count = 0;
+    for (const auto& award : awards) {
+        const auto& guild =
+            choose_guild(guilds, game_scope_for_flavor(client.flavor, region, "", award.realm));
+        if (!post_award(http, server, bearer(*token), guild, award)) continue;
+        synced.change([&](AwardKeys& keys) { keys.insert(loot_award_key(award)); });
+        ++count;
+    }
+    if (count == 0) return;
+    synced.change([&](AwardKeys& keys) { forget_old(keys, clients); });
+    events.emit("loot-council-auto-uploaded", count);
+}
+
+}  // namespace tallowick

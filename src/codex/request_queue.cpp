@@ -1,0 +1,87 @@
+#include "request_queue.h"
+
+#include <chrono>
+#include <set>
+
+#include "files.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+using namespace std::chrono_literals;
+using ItemIds = std::set<std::uint32_t>;
+
+ItemIds missing_items(HttpClient& http, const std::string& server, const std::string& flavor) {
+    constexpr std::uint64_t lastItem = 4'999'999;
+    ItemIds ids;
+    try {
+        const auto answer = http.send({.url = server + "/api/v1/db/missing-market-items",
+            .query = {{"flavor", flavor}, {"limit", "15000"}},
+            .timeLimit = 4s});
+        const auto body = answer.ok() ? try_read_json<JsonValue>(answer.body) : std::nullopt;
+        const auto* list = body && body->find("itemIds") ? body->find("itemIds")->list() : nullptr;
+        for (const auto& value : list ? *list : JsonValue::List()) {
+            const auto* id = std::get_if<std::uint64_t>(&value.held);
+            if (id && *id >= 1 && *id <= lastItem) ids.insert(static_cast<std::uint32_t>(*id));
+        }
+    } catch (const HttpFailure&) {
+        // The next run asks again.
+    }
+    return ids;
+}
+
+ItemIds recorded_items(const CodexSyncLedger& ledger, const std::string& flavor) {
+    ItemIds ids;
+    for (const auto& [path, cursor] : ledger.files) {
+        if (!cursor.cachedFlavor.empty() && cursor.cachedFlavor != flavor) continue;
+        for (const auto& [key, hash] : cursor.itemHashes) {
+            if (const auto id = parse_whole<std::uint32_t>(key)) ids.insert(*id);
+        }
+    }
+    return ids;
+}
+
+// A text that the game reads as Lua.
+std::string lua_quoted(std::string_view text) {
+    std::string quoted = "\"";
+    for (const char character : text) {
+        const auto code = static_cast<unsigned char>(character);
+        if (code < 0x20 || code == 0x7F) {
+            const auto digits = std::to_string(code);
+            quoted += "\\" + std::string(3 - digits.size(), '0') + digits;
+            continue;
+        }
+        if (character == '"' || character == '\\') quoted += '\\';
+        quoted += character;
+    }
+    return quoted + '"';
+}
+
+std::string queue_text(const std::string& flavor, const ItemIds& wanted, const ItemIds& recorded) {
+    constexpr std::size_t mostItems = 20000;
+    std::string ids;
+    std::size_t count = 0;
+    for (const auto id : wanted) {
+        if (recorded.contains(id)) continue;
+        ids += (ids.empty() ? "" : ",") + std::to_string(id);
+        if (++count == mostItems) break;
+    }
+    return "TallowickCodexQueue = { flavor = " + lua_quoted(flavor) + ", count = " + std::to_string(count) +
+           ", itemIds = {" + ids + "} }\n";
+}
+
+}  // namespace
+
+void write_codex_queue(HttpClient& http, const std::string& server, const WowClient& client,
+    const std::string& flavor, const CodexSyncLedger& ledger) {
+    const auto folder = fs::path(client.addonsPath) / "TallowickCompanion_Codex";
+    std::error_code error;
+    if (!fs::is_directory(folder, error)) return;
+    const auto wanted = missing_items(http, server, flavor);
+    const auto text = queue_text(flavor, wanted, wanted.empty() ? ItemIds() : recorded_items(ledger, flavor));
+    const auto file = folder / "TallowickCodexQueue.lua";
+    if (read_file(file) != text) replace_file(file, text);
+}
+
+}  // namespace tallowick

@@ -1,0 +1,165 @@
+#include "sync.h"
+
+#include <algorithm>
+#include <mutex>
+
+#include "armory.h"
+#include "digest.h"
+#include "files.h"
+#include "large_pages.h"
+#include "lua_fields.h"
+#include "recordings.h"
+#include "request_queue.h"
+#include "session.h"
+#include "spool.h"
+#include "text.h"
+#include "upload.h"
+
+namespace tallowick {
+namespace {
+
+// What one run finds in the companion's files of a client.
+class Reading {
+public:
+    Reading(const WowClient& client, CodexSyncLedger& ledger) : client_(client), ledger_(ledger) {
+        for (const auto& found : find_companion_saved_variables(client)) read(found.file);
+    }
+
+    std::string flavor() const { return flavor_; }
+
+    // The digest of all files together; nothing when there were none.
+    std::optional<std::string> finish_digest() {
+        return isEmpty_ ? std::nullopt : std::optional(digest_.finish_hex());
+    }
+
+    // Tells whether a file has changed since the last run.
+    bool has_changes() const { return !digests_.empty(); }
+
+    void spool_into(CodexLocalSpool& spool) {
+        if (!records_.empty()) {
+            auto& batch = spool.flavors[flavor_];
+            for (const auto& digest : digests_) add_watermark(batch, digest);
+            merge_into_spool(batch, realm_, std::move(records_));
+        }
+        if (!characters_.empty()) merge_into_spool(spool.armoryByFlavor[flavor_], std::move(characters_));
+    }
+
+    CodexSyncStatus status;
+
+private:
+    void read(const fs::path& path) {
+        auto bytes = read_file(path);
+        if (!bytes) return;
+        const auto name = to_utf8(path.native());
+        const auto fileDigest = sha256_hex(*bytes);
+        isEmpty_ = false;
+        digest_.update(name + ":");
+        digest_.update(*bytes);
+        digest_.update("\n");
+
+        const auto known = ledger_.files.find(name);
+        const bool isUnchanged = known != ledger_.files.end() && known->second.lastFileSha256 == fileDigest;
+        if (isUnchanged && !known->second.cachedFlavor.empty()) flavor_ = known->second.cachedFlavor;
+        if (!isUnchanged && !collect(std::move(*bytes), name, fileDigest)) return;
+        count(ledger_.files[name]);
+    }
+
+    // False when the file holds nothing of the companion's.
+    bool collect(std::string bytes, const std::string& name, const std::string& fileDigest) {
+        constexpr std::string_view members[] = {"codex", "characters"};
+        const auto database = parse_lua_global_table(std::move(bytes), "TallowickCompanionDB", members);
+        if (!database || (*database)->empty()) return false;
+        const auto& codex = (*database)->table("codex");
+        const auto flavor = trim(codex.text("flavor"));
+        if (!flavor.empty()) flavor_ = normalize_codex_flavor(client_.flavor, flavor);
+        if (!realm_) realm_ = lua_trimmed_string(codex.text("realm"));
+
+        auto& cursor = ledger_.files[name];
+        cursor.lastFileSha256 = fileDigest;
+        cursor.cachedFlavor = flavor_;
+        digests_.push_back(fileDigest);
+        collect_armory_characters((*database)->table("characters"), realm_, cursor, characters_);
+        collect_codex_records(codex, cursor, records_);
+        return true;
+    }
+
+    void count(const FileSyncCursor& cursor) {
+        status.localItemsTracked += cursor.cachedLocalItems;
+        status.localQuestsTracked += cursor.cachedLocalQuests;
+        status.localNpcsTracked += cursor.cachedLocalNpcs;
+        status.localObjectsTracked += cursor.cachedLocalObjects;
+        status.localSpellsTracked += cursor.cachedLocalSpells;
+    }
+
+    const WowClient& client_;
+    CodexSyncLedger& ledger_;
+    Sha256 digest_;
+    bool isEmpty_ = true;
+    std::string flavor_ = normalize_codex_flavor(client_.flavor, "");
+    std::optional<std::string> realm_;
+    CodexRecords records_;
+    std::vector<OutgoingArmoryCharacter> characters_;
+    std::vector<std::string> digests_;  // of the files that were read anew
+};
+
+template <class Value>
+std::optional<Value> value_under(const Known<Value>& known, const std::string& key) {
+    const auto found = known.find(key);
+    return found == known.end() ? std::nullopt : std::optional(found->second);
+}
+
+}  // namespace
+
+CodexSyncStatus sync_codex(const AppStore& store, HttpClient& http, const WowClient& client) {
+    static std::mutex oneRunAtATime;  // they share the ledger and the spool
+    const std::lock_guard turn(oneRunAtATime);
+    const ReturnsFreeMemory afterwards;
+
+    SyncStore files(store.app_data_dir());
+    Reading reading(client, files.ledger);
+    if (reading.has_changes()) {
+        reading.spool_into(files.spool());
+        files.save();
+    }
+    const auto server = server_base_url(store);
+    const auto flavor = reading.flavor();
+    write_codex_queue(http, server, client, flavor, files.ledger);
+
+    auto status = reading.status;
+    const auto session = store.read_config().authSession;
+    const auto token = session_token(store);
+    status.requiresAuth = !token;
+    if (token) upload_spool(http, server, *token, session->user.battletag, flavor, files, status);
+    static_cast<PendingRecords&>(status) = files.pending();
+    status.clientId = client.id;
+    status.fileSha256 = reading.finish_digest();
+    status.batchSha256 = value_under(files.ledger.lastUploadedBatchSha256, flavor);
+    status.lastUploadedAt = value_under(files.ledger.lastUploadedAt, flavor);
+    return status;
+}
+
+CodexSyncStatus sync_codex_from_client(
+    const AppStore& store, HttpClient& http, const Events& events, const WowClient& client) {
+    const auto status = sync_codex(store, http, client);
+    if (status.has_uploaded()) events.emit("codex-auto-uploaded", status);
+    return status;
+}
+
+std::string normalize_codex_flavor(Flavor flavor, std::string_view companionFlavor) {
+    if (flavor != Flavor::unknown) return std::string(text_of(flavor));
+    constexpr std::pair<std::string_view, std::string_view> others[] = {{"", "forever"},
+        {"mop", "classic"},
+        {"cata", "classic"},
+        {"wotlk", "classic"},
+        {"tbc", "classic_anniversary"},
+        {"vanilla", "classic_era"},
+        {"retail_ptr", "retail"},
+        {"retail_beta", "retail"}};
+    const auto named = ascii_lower(trim(companionFlavor));
+    for (const auto& [written, key] : others) {
+        if (named == written) return std::string(key);
+    }
+    return named;
+}
+
+}  // namespace tallowick

@@ -1,0 +1,202 @@
+#pragma once
+
+#include <set>
+#include <unordered_map>
+
+#include "armory_records.h"
+
+// What the sync keeps between its runs, and what it tells.
+namespace tallowick {
+
+// Tables of what is known by the text of an id: tens of thousands of entries, in no order.
+struct TextHash : std::hash<std::string_view> {
+    using is_transparent = void;
+};
+template <class Value>
+using Known = std::unordered_map<std::string, Value, TextHash, std::equal_to<>>;
+
+using KnownCounts = Known<std::int64_t>;
+using KnownTimes = Known<std::uint64_t>;
+using KnownTexts = Known<std::string>;
+using KnownPlaces = Known<std::set<std::string, std::less<>>>;
+
+// How far one of the companion's files was read. Creatures and objects only ever count up there.
+struct FileSyncCursor {
+    std::string lastFileSha256;
+    std::string cachedFlavor;
+    std::uint64_t cachedLocalItems = 0;
+    std::uint64_t cachedLocalQuests = 0;
+    std::uint64_t cachedLocalNpcs = 0;
+    std::uint64_t cachedLocalObjects = 0;
+    std::uint64_t cachedLocalSpells = 0;
+    KnownTimes itemTs;
+    KnownTexts itemHashes;
+    KnownTimes questTs;
+    KnownTexts questHashes;
+    KnownTimes npcTs;
+    KnownTexts npcHashes;
+    KnownPlaces npcSpawnCells;
+    KnownCounts npcKills;
+    KnownCounts npcQKills;
+    Known<KnownCounts> npcDrops;
+    Known<KnownCounts> npcQDrops;
+    KnownTimes objectTs;
+    KnownTexts objectHashes;
+    KnownPlaces objectSpawnCells;
+    KnownCounts objectOpens;
+    KnownCounts objectQOpens;
+    Known<KnownCounts> objectDrops;
+    Known<KnownCounts> objectQDrops;
+    KnownTimes spellTs;
+    KnownTexts spellHashes;
+    KnownTexts recipeHashes;
+    KnownTexts zoneMapHashes;
+    KnownTexts armoryCharHashes;
+};
+
+constexpr auto describe(Type<FileSyncCursor>) {
+    return record(field<&FileSyncCursor::lastFileSha256>(or_default),
+        field<&FileSyncCursor::cachedFlavor>(or_default),
+        field<&FileSyncCursor::cachedLocalItems>(or_default),
+        field<&FileSyncCursor::cachedLocalQuests>(or_default),
+        field<&FileSyncCursor::cachedLocalNpcs>(or_default),
+        field<&FileSyncCursor::cachedLocalObjects>(or_default),
+        field<&FileSyncCursor::cachedLocalSpells>(or_default),
+        field<&FileSyncCursor::itemTs>(or_default),
+        field<&FileSyncCursor::itemHashes>(or_default),
+        field<&FileSyncCursor::questTs>(or_default),
+        field<&FileSyncCursor::questHashes>(or_default),
+        field<&FileSyncCursor::npcTs>(or_default),
+        field<&FileSyncCursor::npcHashes>(or_default),
+        field<&FileSyncCursor::npcSpawnCells>(or_default),
+        field<&FileSyncCursor::npcKills>(or_default),
+        field<&FileSyncCursor::npcQKills>(or_default),
+        field<&FileSyncCursor::npcDrops>(or_default),
+        field<&FileSyncCursor::npcQDrops>(or_default),
+        field<&FileSyncCursor::objectTs>(or_default),
+        field<&FileSyncCursor::objectHashes>(or_default),
+        field<&FileSyncCursor::objectSpawnCells>(or_default),
+        field<&FileSyncCursor::objectOpens>(or_default),
+        field<&FileSyncCursor::objectQOpens>(or_default),
+        field<&FileSyncCursor::objectDrops>(or_default),
+        field<&FileSyncCursor::objectQDrops>(or_default),
+        field<&FileSyncCursor::spellTs>(or_default),
+        field<&FileSyncCursor::spellHashes>(or_default),
+        field<&FileSyncCursor::recipeHashes>(or_default),
+        field<&FileSyncCursor::zoneMapHashes>(or_default),
+        field<&FileSyncCursor::armoryCharHashes>(or_default));
+}
+
+struct CodexSyncLedger {
+    Known<FileSyncCursor> files;         // by their path
+    KnownTexts lastUploadedBatchSha256;  // by the flavor's key, as the next one
+    KnownTimes lastUploadedAt;
+};
+
+constexpr auto describe(Type<CodexSyncLedger>) {
+    return record(field<&CodexSyncLedger::files>(or_default),
+        field<&CodexSyncLedger::lastUploadedBatchSha256>(or_default),
+        field<&CodexSyncLedger::lastUploadedAt>(or_default));
+}
+
+// The records of one flavor that wait for the server.
+struct SpooledFlavorBatch {
+    std::optional<std::string> realm;
+    std::vector<std::string> sourceWatermarks;  // digests of the files that the records are from
+    Known<OutgoingIngestItem> items;
+    Known<OutgoingIngestQuest> quests;
+    Known<OutgoingIngestNpc> npcs;
+    Known<OutgoingIngestObject> objects;
+    Known<OutgoingIngestSpell> spells;
+    Known<OutgoingIngestRecipe> recipes;
+    Known<OutgoingIngestZoneMap> zoneMaps;
+
+    bool empty() const {
+        return items.empty() && quests.empty() && npcs.empty() && objects.empty() && spells.empty() &&
+               recipes.empty() && zoneMaps.empty();
+    }
+};
+
+constexpr auto describe(Type<SpooledFlavorBatch>) {
+    return record(field<&SpooledFlavorBatch::realm>(whenKnown),
+        field<&SpooledFlavorBatch::sourceWatermarks>(or_default),
+        field<&SpooledFlavorBatch::items>(or_default),
+        field<&SpooledFlavorBatch::quests>(or_default),
+        field<&SpooledFlavorBatch::npcs>(or_default),
+        field<&SpooledFlavorBatch::objects>(or_default),
+        field<&SpooledFlavorBatch::spells>(or_default),
+        field<&SpooledFlavorBatch::recipes>(or_default),
+        field<&SpooledFlavorBatch::zoneMaps>(or_default));
+}
+
+struct CodexLocalSpool {
+    Known<SpooledFlavorBatch> flavors;
+    Known<Known<OutgoingArmoryCharacter>> armoryByFlavor;
+};
+
+constexpr auto describe(Type<CodexLocalSpool>) {
+    return record(
+        field<&CodexLocalSpool::flavors>(or_default), field<&CodexLocalSpool::armoryByFlavor>(or_default));
+}
+
+// How much waits in the spool.
+struct PendingRecords {
+    std::uint64_t pendingItems = 0;
+    std::uint64_t pendingQuests = 0;
+    std::uint64_t pendingNpcs = 0;
+    std::uint64_t pendingObjects = 0;
+    std::uint64_t pendingSpells = 0;
+    std::int64_t pendingDropSamples = 0;
+};
+
+// What the page shows of a run.
+struct CodexSyncStatus : PendingRecords {
+    std::uint64_t localItemsTracked = 0;
+    std::uint64_t localQuestsTracked = 0;
+    std::uint64_t localNpcsTracked = 0;
+    std::uint64_t localObjectsTracked = 0;
+    std::uint64_t localSpellsTracked = 0;
+    std::uint64_t uploadedItems = 0;
+    std::uint64_t uploadedQuests = 0;
+    std::uint64_t uploadedNpcs = 0;
+    std::uint64_t uploadedObjects = 0;
+    std::uint64_t uploadedSpells = 0;
+    std::int64_t uploadedDropSamples = 0;
+    bool requiresAuth = false;
+    std::optional<std::string> clientId;
+    std::optional<std::string> fileSha256;
+    std::optional<std::string> batchSha256;
+    std::optional<std::uint64_t> lastUploadedAt;
+
+    bool has_uploaded() const {
+        return uploadedItems + uploadedQuests + uploadedNpcs + uploadedObjects + uploadedSpells > 0 ||
+               uploadedDropSamples > 0;
+    }
+};
+
+constexpr auto describe(Type<CodexSyncStatus>) {
+    return record(field<&CodexSyncStatus::localItemsTracked>,
+        field<&CodexSyncStatus::localQuestsTracked>,
+        field<&CodexSyncStatus::localNpcsTracked>,
+        field<&CodexSyncStatus::localObjectsTracked>,
+        field<&CodexSyncStatus::localSpellsTracked>,
+        field<&CodexSyncStatus::uploadedItems>,
+        field<&CodexSyncStatus::uploadedQuests>,
+        field<&CodexSyncStatus::uploadedNpcs>,
+        field<&CodexSyncStatus::uploadedObjects>,
+        field<&CodexSyncStatus::uploadedSpells>,
+        field<&CodexSyncStatus::uploadedDropSamples>,
+        field<&CodexSyncStatus::requiresAuth>,
+        field<&PendingRecords::pendingItems>,
+        field<&PendingRecords::pendingQuests>,
+        field<&PendingRecords::pendingNpcs>,
+        field<&PendingRecords::pendingObjects>,
+        field<&PendingRecords::pendingSpells>,
+        field<&PendingRecords::pendingDropSamples>,
+        field<&CodexSyncStatus::clientId>(left_out),
+        field<&CodexSyncStatus::fileSha256>(left_out),
+        field<&CodexSyncStatus::batchSha256>(left_out),
+        field<&CodexSyncStatus::lastUploadedAt>(left_out));
+}
+
+}  // namespace tallowick

@@ -1,0 +1,78 @@
+#include "sync_store.h"
+
+#include <map>
+#include <mutex>
+
+#include "failure.h"
+#include "new_file.h"
+#include "spool.h"
+
+namespace tallowick {
+namespace {
+
+constexpr const char* ledgerName = "codex_sync_ledger.json";
+constexpr const char* spoolName = "codex_local_spool.json";
+
+template <class Content>
+Content load(const fs::path& path, const std::string& what, bool& isDamaged) {
+    std::error_code error;
+    const auto text = read_file(path, error);
+    if (!text && error != std::errc::no_such_file_or_directory)
+        throw Failure("Failed reading " + what + ": " + error.message());
+    auto content = text ? try_read_json<Content>(*text) : Content{};
+    isDamaged = !content;
+    return content ? std::move(*content) : Content{};
+}
+
+void keep_aside(const fs::path& path, bool& isDamaged) {
+    if (!isDamaged) return;
+    if (const auto error = keep_damaged_file(path)) throw FileFailure(FileFailure::Step::write, path, error);
+    isDamaged = false;
+}
+
+}  // namespace
+
+SyncStore::SyncStore(fs::path folder)
+    : folder_(std::move(folder)),
+      ledger(load<CodexSyncLedger>(folder_ / ledgerName, "Codex sync ledger", ledgerIsDamaged_)) {}
+
+CodexLocalSpool& SyncStore::spool() {
+    if (!spool_) spool_ = load<CodexLocalSpool>(folder_ / spoolName, "local Codex spool", spoolIsDamaged_);
+    return *spool_;
+}
+
+PendingRecords SyncStore::pending() {
+    // While nothing changes the file, the counts stay what they were.
+    static std::mutex lock;
+    static std::map<fs::path, std::pair<fs::file_time_type, PendingRecords>> known;
+    std::error_code error;
+    const auto time = fs::last_write_time(folder_ / spoolName, error);
+    if (error) return count_pending(spool());
+    const std::lock_guard guard(lock);
+    auto& [knownTime, pending] = known[folder_];
+    if (spool_ || knownTime != time) pending = count_pending(spool());
+    knownTime = time;
+    return pending;
+}
+
+void SyncStore::save() {
+    std::error_code error;
+    fs::create_directories(folder_, error);
+    if (error) throw Failure("Failed creating Codex spool dir: " + error.message());
+    try {
+        NewFile newSpool(folder_ / spoolName), newLedger(folder_ / ledgerName);
+        newSpool.append(write_pretty_json(spool()));
+        newLedger.append(write_pretty_json(ledger));
+        newSpool.finish();
+        newLedger.finish();
+        keep_aside(folder_ / spoolName, spoolIsDamaged_);
+        keep_aside(folder_ / ledgerName, ledgerIsDamaged_);
+        // A crash between the two repeats records rather than losing them.
+        newSpool.keep();
+        newLedger.keep();
+    } catch (const FileFailure& failure) {
+        throw Failure("Failed saving local Codex spool: " + std::string(failure.what()));
+    }
+}
+
+}  // namespace tallowick

@@ -1,0 +1,226 @@
+#include "upload.h"
+
+#include <algorithm>
+#include <chrono>
+#include <future>
+
+#include "clock.h"
+#include "digest.h"
+#include "failure.h"
+#include "gzip.h"
+#include "session.h"
+
+namespace tallowick {
+namespace {
+
+using namespace std::chrono_literals;
+
+struct IngestResp {
+    std::uint64_t itemsUpserted = 0;
+    std::uint64_t questsUpserted = 0;
+    std::uint64_t npcsUpserted = 0;
+    std::uint64_t objectsUpserted = 0;
+    std::uint64_t spellsUpserted = 0;
+    std::int64_t dropSamplesAdded = 0;
+};
+
+constexpr auto describe(Type<IngestResp>) {
+    return record(field<&IngestResp::itemsUpserted>,
+        field<&IngestResp::questsUpserted>,
+        field<&IngestResp::npcsUpserted>,
+        field<&IngestResp::objectsUpserted>(or_default),
+        field<&IngestResp::spellsUpserted>(or_default),
+        field<&IngestResp::dropSamplesAdded>);
+}
+
+// The body of an upload. Its lists are written once: the digest, which stands before them, is made of the
+// same bytes.
+class IngestBatch {
+public:
+    IngestBatch(const std::string& flavor, const std::string& battletag, const SpooledFlavorBatch& spooled) {
+        writer_.begin_object();
+        add("flavor", flavor);
+        if (spooled.realm) add("realm", *spooled.realm);
+        add("contributor", battletag);
+        add("batchSha256", std::string(digestSize, '0'));
+        digestEnd_ = writer_.text().size() - 1;
+
+        digest_.update("[" + write_json(flavor) + "," + write_json(spooled.realm));
+        add_list("items", spooled.items, &OutgoingIngestItem::id, true);
+        add_list("quests", spooled.quests, &OutgoingIngestQuest::id, true);
+        add_list("npcs", spooled.npcs, &OutgoingIngestNpc::id, true);
+        add_list("objects", spooled.objects, &OutgoingIngestObject::id);
+        add_list("spells", spooled.spells, &OutgoingIngestSpell::id);
+        add_list("recipes", spooled.recipes, &OutgoingIngestRecipe::spellId);
+        add_list("zoneMaps", spooled.zoneMaps, &OutgoingIngestZoneMap::zone);
+        digest_.update("," + write_json(spooled.sourceWatermarks) + "]");
+        writer_.end_object();
+
+        digest = digest_.finish_hex();
+        body = writer_.take();
+        body.replace(digestEnd_ - digestSize, digestSize, digest);
+    }
+
+    std::string body, digest;
+
+private:
+    static constexpr std::size_t digestSize = 64;
+
+    void add(std::string_view key, const std::string& value) {
+        writer_.key(key);
+        writer_.string(value);
+    }
+
+    // The records in the order of the given member. An empty list is written only when it is always there.
+    template <class Record, class Value>
+    void add_list(std::string_view key, const Known<Record>& records, Value Record::*order,
+        bool isAlwaysThere = false) {
+        digest_.update(",");
+        if (records.empty() && !isAlwaysThere) return digest_.update("[]");
+        std::vector<const Record*> sorted;
+        sorted.reserve(records.size());
+        for (const auto& [id, record] : records) sorted.push_back(&record);
+        std::ranges::sort(sorted, {}, [&](const Record* record) { return record->*order; });
+
+        writer_.key(key);
+        const auto begin = writer_.text().size();
+        writer_.begin_array();
+        for (const auto* record : sorted) writer_.element(), write_value(writer_, *record);
+        writer_.end_array();
+        digest_.update(writer_.text().substr(begin));
+    }
+
+    JsonWriter writer_;
+    Sha256 digest_;
+    std::size_t digestEnd_ = 0;
+};
+
+void add(CodexSyncStatus& status, const IngestResp& accepted) {
+    status.uploadedItems += accepted.itemsUpserted;
+    status.uploadedQuests += accepted.questsUpserted;
+    status.uploadedNpcs += accepted.npcsUpserted;
+    status.uploadedObjects += accepted.objectsUpserted;
+    status.uploadedSpells += accepted.spellsUpserted;
+    status.uploadedDropSamples += accepted.dropSamplesAdded;
+}
+
+struct PackedBatch {
+    std::string flavor;
+    std::string digest;
+    std::string gzip;  // empty when the server has this batch already: only the spool could not be saved then
+};
+
+// What waits, the run's own flavor first.
+std::vector<PackedBatch> pack_batches(const CodexLocalSpool& spool, const CodexSyncLedger& ledger,
+    const std::string& battletag, const std::string& flavor) {
+    constexpr int level = 6;
+    std::vector<PackedBatch> packed;
+    for (const auto& [name, spooled] : spool.flavors) {
+        if (spooled.empty()) continue;
+        const IngestBatch batch(name, battletag, spooled);
+        const auto last = ledger.lastUploadedBatchSha256.find(name);
+        const bool isKnown = last != ledger.lastUploadedBatchSha256.end() && last->second == batch.digest;
+        packed.push_back({name, batch.digest, isKnown ? "" : to_gzip(batch.body, level)});
+    }
+    std::ranges::sort(packed, {}, [&](const PackedBatch& batch) {
+        return std::pair(batch.flavor != flavor, batch.flavor);
+    });
+    return packed;
+}
+
+class Upload {
+public:
+    Upload(HttpClient& http, const std::string& server, const std::string& token)
+        : http_(http), server_(server), headers_(bearer(token)) {
+        headers_.emplace_back("Content-Type", "application/json");
+    }
+
+    // Whether the server took the characters; it is asked again next time otherwise.
+    bool send_characters(const std::string& flavor, const Known<OutgoingArmoryCharacter>& characters) {
+        // The keys of this body are sorted at every level.
+        JsonValue::List list;
+        for (const auto& [key, character] : characters)
+            list.push_back(read_json<JsonValue>(write_json(character)));
+        const JsonValue body{JsonValue::Object{{"characters", {std::move(list)}}, {"flavor", {flavor}}}};
+        try {
+            return http_
+                .send({.method = "POST",
+                    .url = server_ + "/api/v1/armory/sync-companion",
+                    .headers = headers_,
+                    .body = write_json(body),
+                    .timeLimit = 12s})
+                .ok();
+        } catch (const HttpFailure&) {
+            return false;
+        }
+    }
+
+    // Nothing when the server did not take the batch: `failure` keeps the first reason.
+    std::optional<IngestResp> send_batch(std::string packed) {
+        auto headers = headers_;
+        headers.emplace_back("Content-Encoding", "gzip");
+        HttpResponse answer;
+        try {
+            answer = http_.send({.method = "POST",
+                .url = server_ + "/api/v1/db/ingest",
+                .headers = std::move(headers),
+                .body = std::move(packed)});
+        } catch (const HttpFailure& reason) {
+            if (reason.answered) fail_reading(reason);
+            return keep_failure("Failed uploading Codex discoveries: " + std::string(reason.what()));
+        }
+        if (!answer.ok()) return keep_failure("Codex server returned HTTP " + std::to_string(answer.status));
+        try {
+            return read_json<IngestResp>(answer.body);
+        } catch (const JsonError& error) {
+            fail_reading(error);
+        }
+    }
+
+    std::string failure;
+
+private:
+    [[noreturn]] static void fail_reading(const std::exception& reason) {
+        throw Failure("Invalid Codex server response: " + std::string(reason.what()));
+    }
+
+    std::nullopt_t keep_failure(std::string reason) {
+        if (failure.empty()) failure = std::move(reason);
+        return std::nullopt;
+    }
+
+    HttpClient& http_;
+    const std::string& server_;
+    HttpHeaders headers_;
+};
+
+}  // namespace
+
+void upload_spool(HttpClient& http, const std::string& server, const std::string& token,
+    const std::string& battletag, const std::string& flavor, SyncStore& store, CodexSyncStatus& status) {
+    auto& spool = store.spool();
+    // Packing takes a while, so that it has a thread of its own.
+    auto packed =
+        std::async(std::launch::async, [&] { return pack_batches(spool, store.ledger, battletag, flavor); });
+    Upload upload(http, server, token);
+    const auto taken = std::erase_if(spool.armoryByFlavor, [&](const auto& waiting) {
+        return waiting.second.empty() || upload.send_characters(waiting.first, waiting.second);
+    });
+    auto batches = packed.get();
+    if (taken > 0) store.save();
+
+    for (auto& batch : batches) {
+        if (!batch.gzip.empty()) {
+            const auto accepted = upload.send_batch(std::move(batch.gzip));
+            if (!accepted) continue;
+            add(status, *accepted);
+            store.ledger.lastUploadedBatchSha256[batch.flavor] = batch.digest;
+            store.ledger.lastUploadedAt[batch.flavor] = unix_time_secs();
+        }
+        spool.flavors.erase(batch.flavor);
+        store.save();
+    }
+    if (!upload.failure.empty() && !status.has_uploaded()) throw Failure(upload.failure);
+}
+
+}  // namespace tallowick

@@ -1,0 +1,240 @@
+#include "sync.h"
+
+#include <gmock/gmock.h>
+#include <sys/resource.h>
+
+#include <csignal>
+#include <cstdlib>
+#include <mutex>
+#include <random>
+
+#include "failure_of.h"
+#include "gzip.h"
+#include "loopback_server.h"
+#include "lua.h"
+#include "write_file.h"
+
+namespace tallowick {
+namespace {
+
+using testing::HasSubstr;
+using testing::StartsWith;
+
+// The server's side: what it took, added up.
+struct Accepted {
+    int requests = 0;
+    std::map<std::string, std::set<std::string>> ids;  // by the name of a list
+    std::map<std::string, std::int64_t> kills;         // by the creature's name
+    std::map<std::string, std::int64_t> drops;         // by the item's id
+    std::set<std::string> characters;
+};
+
+class CodexSync : public testing::Test {
+protected:
+    CodexSync() {
+        setenv("XDG_DATA_HOME", (folder.path() / "data").c_str(), 1);
+        fs::create_directories(store.app_data_dir());
+        client.id = client.path = folder.path() / "_classic_era_";
+        client.addonsPath = folder.path() / "_classic_era_/Interface/AddOns";
+        client.flavor = Flavor::classic_era;
+        store.update_config([&](AppConfig& config) { config.marketServerUrl = server.address(); });
+        sign_in();
+    }
+
+    void sign_in() {
+        store.update_config([](AppConfig& config) {
+            config.authSession = {"token", {1, "sub", "Player#1234", 0}, 5};
+        });
+    }
+    void sign_out() {
+        store.update_config([](AppConfig& config) { config.authSession.reset(); });
+    }
+
+    fs::path saved(const std::string& account = "ONE") const {
+        return fs::path(client.path) / "WTF/Account" / account / "SavedVariables/TallowickCompanion.lua";
+    }
+
+    std::string serve(const std::string& request) {
+        const std::lock_guard guard(lock);
+        const auto body = request.substr(request.find("\r\n\r\n") + 4);
+        if (request.starts_with("GET")) return LoopbackServer::answer(200, missingItems);
+        if (!misbehaviour.empty()) return misbehaviour == "silence" ? "" : misbehaviour;
+        ++accepted.requests;
+        if (request.starts_with("POST /api/v1/armory/sync-companion")) {
+            const auto characters = read_json<JsonValue>(body);
+            for (const auto& character : *characters.find("characters")->list())
+                accepted.characters.insert(*character.find("name")->text());
+            return LoopbackServer::answer(200, "");
+        }
+        return LoopbackServer::answer(200, take(read_json<JsonValue>(from_gzip(body, 1 << 20).value())));
+    }
+
+    std::string take(const JsonValue& batch) {
+        std::map<std::string, std::size_t> counts;
+        for (const auto* name : {"items", "quests", "npcs", "objects", "spells", "recipes", "zoneMaps"}) {
+            const auto* list = batch.find(name);
+            for (const auto& record : list ? *list->list() : JsonValue::List()) {
+                const auto* id = record.find("id") ? record.find("id") : record.find("spellId");
+                accepted.ids[name].insert(write_json(id ? *id : *record.find("zone")));
+                ++counts[name];
+                const auto* kills = record.find("killDelta");
+                if (kills) accepted.kills[*record.find("name")->text()] += read_json<std::int64_t>(*kills);
+                const auto* drops = record.find("dropDeltas");
+                if (!drops) continue;
+                for (const auto& [item, count] : *drops->object())
+                    accepted.drops[item] += read_json<std::int64_t>(count);
+            }
+        }
+        return "{\"itemsUpserted\":" + std::to_string(counts["items"]) +
+               ",\"questsUpserted\":" + std::to_string(counts["quests"]) +
+               ",\"npcsUpserted\":" + std::to_string(counts["npcs"]) + ",\"dropSamplesAdded\":0}";
+    }
+
+    CodexSyncStatus sync() { return sync_codex(store, http, client); }
+
+    TemporaryFolder folder;
+    AppStore store{folder.path() / "app"};
+    HttpClient http{"Tallowick/0.1.0"};
+    WowClient client;
+    std::mutex lock;
+    Accepted accepted;
+    std::string misbehaviour, missingItems = R"({"itemIds":[]})";
+    LoopbackServer server{[this](const std::string& request) { return serve(request); }};
+};
+
+std::int64_t sum_of(const LuaTable& records, std::string_view counter) {
+    std::int64_t sum = 0;
+    for (const auto& record : records) sum += to_whole(record.table().number(counter).value_or(0));
+    return sum;
+}
+
+std::int64_t sum_of(const std::map<std::string, std::int64_t>& counts) {
+    std::int64_t sum = 0;
+    for (const auto& [key, count] : counts) sum += count;
+    return sum;
+}
+
+}  // namespace
+
+// The game's stand-in plays an evening; the server has to end with what the game wrote.
+TEST_F(CodexSync, BringsAPlayedSessionToTheServerOnce) {
+    for (const std::string interface : {"11509", "16001", "120105"}) {
+        fs::create_directories(saved(interface).parent_path());
+        const auto play = "cd '" SOURCE_DIR "' && lua5.1 tests/companion/played_session.lua '" +
+                          saved(interface).native() + "' " + interface;
+        ASSERT_EQ(std::system(play.c_str()), 0);
+        accepted = {};
+        const auto status = sync();
+
+        const auto file = parse_lua_global_table(read_file(saved(interface)).value(), "TallowickCompanionDB");
+        const auto& codex = (*file)->table("codex");
+        for (const auto* kind : {"items", "quests", "npcs", "objects", "spells", "recipes", "zoneMaps"})
+            EXPECT_EQ(accepted.ids[kind].size(), codex.table(kind).size()) << interface << " " << kind;
+        EXPECT_EQ(sum_of(accepted.kills), sum_of(codex.table("npcs"), "kills")) << interface;
+        EXPECT_EQ(accepted.characters.size(), 3u) << interface;
+        EXPECT_EQ(accepted.characters.contains("Maerwyn Vale"), interface == "16001");
+        EXPECT_EQ(status.uploadedItems, codex.table("items").size());
+        EXPECT_EQ(status.pendingItems + status.pendingNpcs, 0u);
+
+        accepted = {};
+        const auto again = sync();
+        EXPECT_EQ(accepted.requests, 0) << interface;
+        EXPECT_EQ(again.localItemsTracked, status.localItemsTracked);
+        EXPECT_EQ(again.fileSha256, status.fileSha256);
+        EXPECT_FALSE(again.has_uploaded());
+    }
+}
+
+// The counters of the game only grow; whatever happens on the way, the server has to end with the same
+// numbers.
+TEST_F(CodexSync, CountsEveryKillOnceWhateverTheServerDoes) {
+    std::mt19937 random(7);
+    const auto chance = [&](unsigned most) { return random() % most; };
+    std::map<std::string, std::int64_t> kills, drops;
+    const std::string answers[] = {"",
+        LoopbackServer::answer(500, "<html>"),
+        LoopbackServer::answer(200, "<html>Please sign in to this network</html>"),
+        "HTTP/1.1 200 X\r\nContent-Length: 900\r\n\r\n{\"itemsUps",
+        "silence"};
+    for (int evening = 0; evening != 40; ++evening) {
+        std::string npcs;
+        for (int id = 1; id <= 6; ++id) {
+            const auto name = "Wolf " + std::to_string(id), item = std::to_string(100 + id);
+            kills[name] += chance(3);
+            drops[item] += chance(2);
+            npcs += "[\"" + std::to_string(id) + "\"] = { id = " + std::to_string(id) + ", name = \"" + name +
+                    "\", kills = " + std::to_string(kills[name]) + ", drops = { [\"" + item +
+                    "\"] = " + std::to_string(drops[item]) + " } },";
+        }
+        write_file(saved(), "TallowickCompanionDB = { codex = { npcs = {" + npcs + "} } }");
+        misbehaviour = evening == 39 ? "" : answers[chance(5)];
+        chance(4) == 0 && evening != 39 ? sign_out() : sign_in();
+        try {
+            EXPECT_EQ(sync().requiresAuth, !store.read_config().authSession);
+        } catch (const Failure& failure) {
+            EXPECT_THAT(failure.what(), HasSubstr("Codex")) << misbehaviour;
+        }
+    }
+    std::erase_if(drops, [](const auto& drop) { return drop.second == 0; });
+    EXPECT_EQ(accepted.kills, kills);
+    EXPECT_EQ(accepted.drops, drops);
+}
+
+TEST_F(CodexSync, KeepsBothFilesOrNeitherWhenTheDiskIsFull) {
+    sign_out();
+    std::string items;
+    for (int id = 1; id <= 500; ++id) items += "[" + std::to_string(id) + "] = { name = \"An item\" },";
+    write_file(saved(),
+        "TallowickCompanionDB = { codex = { items = {" + items +
+            "}, npcs = { [\"7\"] = { name = \"Wolf\", kills = 3 } } } }");
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit usual{};
+    getrlimit(RLIMIT_FSIZE, &usual);
+    for (const rlim_t room : {1000, 45000}) {  // for none of the files, and for the smaller one
+        const rlimit small{room, usual.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &small);
+        const auto failure = failure_of([&] { sync(); });
+        setrlimit(RLIMIT_FSIZE, &usual);
+        EXPECT_THAT(failure, StartsWith("Failed saving local Codex spool: "));
+    }
+    EXPECT_EQ(sync().pendingItems, 500u);
+    sign_in();
+    sync();
+    EXPECT_EQ(accepted.kills["Wolf"], 3);
+}
+
+TEST_F(CodexSync, KeepsADamagedFileBesideTheNewOne) {
+    write_file(saved(), "TallowickCompanionDB = { codex = { items = { { name = \"Cloth\" } } } }");
+    write_file(folder.path() / "app/codex_local_spool.json", R"({"flavors":{"retail":{"npcs":{"7":{}}}}})");
+    EXPECT_EQ(sync().uploadedItems, 1u);
+    EXPECT_THAT(read_file(folder.path() / "app/codex_local_spool.json.bad").value(), HasSubstr("retail"));
+
+    fs::remove(folder.path() / "app/codex_sync_ledger.json");
+    fs::create_directories(folder.path() / "app/codex_sync_ledger.json");
+    EXPECT_EQ(failure_of([&] { sync(); }), "Failed reading Codex sync ledger: Is a directory");
+}
+
+TEST_F(CodexSync, AsksTheGameForWhatTheServerMisses) {
+    const auto queue = fs::path(client.addonsPath) / "TallowickCompanion_Codex/TallowickCodexQueue.lua";
+    sync();
+    EXPECT_FALSE(fs::exists(queue));
+    write_file(queue, "");
+    missingItems = R"({"itemIds":[4999999,2589,0,5000000,12.5,-3,"7",765,765]})";
+    write_file(
+        saved(), "TallowickCompanionDB = { codex = { items = { [765] = { name = \"Silverleaf\" } } } }");
+    sync();
+    EXPECT_EQ(read_file(queue),
+        "TallowickCodexQueue = { flavor = \"classic_era\", count = 2, itemIds = {2589,4999999} }\n");
+}
+
+TEST(CodexFlavor, IsTheClientsOrElseTheCompanions) {
+    EXPECT_EQ(normalize_codex_flavor(Flavor::retail_ptr, "classic"), "retail_ptr");
+    const std::pair<std::string_view, std::string_view> cases[] = {{" TBC ", "classic_anniversary"},
+        {"mop", "classic"},
+        {"retail_ptr", "retail"},
+        {"", "forever"},
+        {" Season ", "season"}};
+    for (const auto& [written, key] : cases) EXPECT_EQ(normalize_codex_flavor(Flavor::unknown, written), key);
+}
+
+}  // namespace tallowick
