@@ -33,6 +33,20 @@ struct HandoffResp {
 
 constexpr auto describe(Type<HandoffResp>) { return record(field<&HandoffResp::code>); }
 
+struct CodexComment {
+    std::string body;
+    std::string flavor;
+    std::int64_t id = 0;
+    std::string kind;
+};
+
+constexpr auto describe(Type<CodexComment>) {
+    return record(field<&CodexComment::body>,
+        field<&CodexComment::flavor>,
+        field<&CodexComment::id>,
+        field<&CodexComment::kind>);
+}
+
 }  // namespace
 
 JsonValue logs_fetch_json(const AppStore& store, HttpClient& http, const std::string& relPathAndQuery) {
@@ -41,6 +55,24 @@ JsonValue logs_fetch_json(const AppStore& store, HttpClient& http, const std::st
 
 JsonValue codex_fetch_json(const AppStore& store, HttpClient& http, const std::string& relPathAndQuery) {
     return relay(store, http, codex, relPathAndQuery);
+}
+
+JsonValue codex_post_comment(const AppStore& store, HttpClient& http, const std::string& flavor,
+    const std::string& kind, std::int64_t id, const std::string& body) {
+    if (!session_token(store)) throw Failure("Sign in with Battle.net to post Codex comments.");
+    return relay(store,
+        http,
+        codex,
+        "/api/v1/db/comments",
+        {.method = "POST",
+            .headers = {{"Content-Type", "application/json"}},
+            .body = write_json(CodexComment{body, flavor, id, kind})});
+}
+
+JsonValue codex_delete_comment(const AppStore& store, HttpClient& http, std::int64_t commentId) {
+    if (!session_token(store)) throw Failure("Authentication required.");
+    return relay(
+        store, http, codex, "/api/v1/db/comments/" + std::to_string(commentId), {.method = "DELETE"});
 }
 
 JsonValue server_api_request(const AppStore& store, HttpClient& http, const std::string& method,

@@ -13,6 +13,11 @@ namespace tallowick {
 
 JsonValue logs_fetch_json(const AppStore& store, HttpClient& http, const std::string& relPathAndQuery);
 JsonValue codex_fetch_json(const AppStore& store, HttpClient& http, const std::string& relPathAndQuery);
+// Comments on the codex's entries. Only for players who are signed in.
+JsonValue codex_post_comment(const AppStore& store, HttpClient& http, const std::string& flavor,
+    const std::string& kind, std::int64_t id, const std::string& body);
+JsonValue codex_delete_comment(const AppStore& store, HttpClient& http, std::int64_t commentId);
+
 JsonValue server_api_request(const AppStore& store, HttpClient& http, const std::string& method,
     const std::string& relPathAndQuery, const std::optional<JsonValue>& body);
 

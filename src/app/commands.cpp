@@ -7,6 +7,7 @@
 #include "app_update.h"
 #include "catalogue_search.h"
 #include "cloud_backups.h"
+#include "cooldowns.h"
 #include "core_commands.h"
 #include "discovery.h"
 #include "guide_commands.h"
@@ -26,6 +27,7 @@
 #include "settings_restore.h"
 #include "share_codes.h"
 #include "shell_functions.h"
+#include "sync.h"
 #include "updater.h"
 
 namespace tallowick {
@@ -125,6 +127,12 @@ const Command commands[] = {
 
     // The companion add-on
     {"install_companion_addon", started, install_companion_addon, {"client"}},
+    {"read_tradeskill_cooldowns", started, read_tradeskill_cooldowns, {"client"}},
+
+    // The codex
+    {"sync_codex_from_client", started, sync_codex_from_client, {"client"}},
+    {"codex_post_comment", started, codex_post_comment, {"flavor", "kind", "id", "body"}},
+    {"codex_delete_comment", started, codex_delete_comment, {"commentId"}},
 
     // The leveling guide. Changes are made in the order of the clicks
     {"get_leveling_guide_dataset", started, get_leveling_guide_dataset},

@@ -3,6 +3,7 @@
 #include <iostream>
 #include <thread>
 
+#include "auto_sync.h"
 #include "background.h"
 #include "commands.h"
 #include "core_commands.h"
@@ -52,6 +53,7 @@ public:
             finish_interrupted_work();
             background_update_tick_task(state_.store, events_);
         }).detach();
+        std::thread([this] { auto_sync_task(state_.store, state_.http_client, events_); }).detach();
     }
 
 private:

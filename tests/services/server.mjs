@@ -3,6 +3,7 @@
 
 import { createHash, randomUUID } from "node:crypto";
 
+import { codexRoutes } from "./codex.mjs";
 import { combatLogs } from "./combat_logs.mjs";
 import curseforgeMirror from "./curseforge_mirror.mjs";
 import { Reply, redirect } from "./reply.mjs";
@@ -130,6 +131,7 @@ const removed = (table, id) => (table.delete(id) ? { ok: true } : refused(404, "
 
 export default {
   ...curseforgeMirror,
+  ...codexRoutes(forPlayers),
 
   "GET /auth/login": loginPage,
   "GET /api/v1/auth/config": ({ address }) => ({

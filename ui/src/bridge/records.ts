@@ -207,6 +207,31 @@ export interface CoachTip {
   marketQuery?: string | null;
 }
 
+export interface CodexSyncStatus {
+  localItemsTracked: number;
+  localQuestsTracked: number;
+  localNpcsTracked: number;
+  localObjectsTracked: number;
+  localSpellsTracked: number;
+  uploadedItems: number;
+  uploadedQuests: number;
+  uploadedNpcs: number;
+  uploadedObjects: number;
+  uploadedSpells: number;
+  uploadedDropSamples: number;
+  requiresAuth: boolean;
+  pendingItems: number;
+  pendingQuests: number;
+  pendingNpcs: number;
+  pendingObjects: number;
+  pendingSpells: number;
+  pendingDropSamples: number;
+  clientId?: string | null;
+  fileSha256?: string | null;
+  batchSha256?: string | null;
+  lastUploadedAt?: number | null;
+}
+
 export interface CombatLogPreview {
   sourcePath: string;
   overview: LogReport;
@@ -766,6 +791,32 @@ export interface TallowickAuthUser {
   createdAt: number;
 }
 
+export interface TradeskillCharacter {
+  key: string;
+  name: string;
+  realm: string;
+  classFile: string;
+  level: number;
+  account: string;
+  lastSeen: number;
+  cooldowns: TradeskillCooldown[];
+}
+
+export interface TradeskillCooldown {
+  id: string;
+  name: string;
+  profession: string;
+  readyAt: number;
+  duration: number;
+  recordedAt: number;
+}
+
+export interface TradeskillCooldowns {
+  companionInstalled: boolean;
+  hasData: boolean;
+  characters: TradeskillCharacter[];
+}
+
 export interface WclLinkedCharacter {
   id: number;
   name: string;
@@ -817,8 +868,12 @@ export const core = {
     invoke<string[]>("clean_addon_folders", { client, folders }),
   clear_ota_ui: () =>
     invoke<null>("clear_ota_ui"),
+  codex_delete_comment: (commentId: number) =>
+    invoke<unknown>("codex_delete_comment", { commentId }),
   codex_fetch_json: (relPathAndQuery: string) =>
     invoke<unknown>("codex_fetch_json", { relPathAndQuery }),
+  codex_post_comment: (flavor: string, kind: string, id: number, body: string) =>
+    invoke<unknown>("codex_post_comment", { flavor, kind, id, body }),
   create_wtf_backup: (client: WowClient, label: string | null = null) =>
     invoke<LocalWtfBackup>("create_wtf_backup", { client, label }),
   delete_cloud_wtf_backup: (cloudBackupId: string) =>
@@ -911,6 +966,8 @@ export const core = {
     invoke<CombatLogPreview>("preview_local_combat_log", { client, logPath, title }),
   query_local_combat_log_events: (logPath: string, startLine: number | null = null, endLine: number | null = null, eventType: string | null = null, actor: string | null = null, q: string | null = null, offset: number | null = null, limit: number | null = null) =>
     invoke<EventPage>("query_local_combat_log_events", { logPath, startLine, endLine, eventType, actor, q, offset, limit }),
+  read_tradeskill_cooldowns: (client: WowClient) =>
+    invoke<TradeskillCooldowns>("read_tradeskill_cooldowns", { client }),
   redo_guide_progress: (client: WowClient | null, characterId: string) =>
     invoke<GuideStatePayload>("redo_guide_progress", { client, characterId }),
   refresh_leveling_guide: (client: WowClient | null = null) =>
@@ -951,6 +1008,8 @@ export const core = {
     invoke<GuideStatePayload>("set_guide_step_status", { client, characterId, stepId, status }),
   start_bnet_oauth_login: () =>
     invoke<BnetLoginStart>("start_bnet_oauth_login"),
+  sync_codex_from_client: (client: WowClient) =>
+    invoke<CodexSyncStatus>("sync_codex_from_client", { client }),
   toggle_pin_addon: (client: WowClient, provider: Provider, externalId: string, pinned: boolean) =>
     invoke<boolean>("toggle_pin_addon", { client, provider, externalId, pinned }),
   undo_guide_progress: (client: WowClient | null, characterId: string) =>

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "events.h"
+#include "http.h"
+#include "store.h"
+
+namespace tallowick {
+
+// Sends what is new in every client of the game to the server, and tells the page of it. What fails for one
+// client leaves the others alone, and is tried again in the next pass.
+void sync_all_clients(const AppStore& store, HttpClient& http, const Events& events);
+
+// Does so soon after the start and every ten minutes, behind everything else on the machine. Never returns.
+[[noreturn]] void auto_sync_task(const AppStore& store, HttpClient& http, const Events& events);
+
+}  // namespace tallowick
