@@ -12,11 +12,10 @@
 namespace tallowick {
 namespace {
 
-using Step = FileFailure::Step;
-
-std::string explain(const FileFailure& failure) {
-    const auto what =
-        failure.step == Step::create ? "Failed creating archive file: " : "Failed compressing combat log: ";
+std::string explain(const FileFailure& failure, const fs::path& log) {
+    const auto* what = is_packed_log(log) ? "Failed copying compressed log into archive: "
+                       : failure.step == FileFailure::Step::create ? "Failed creating archive file: "
+                                                                   : "Failed compressing combat log: ";
     return what + std::string(failure.what());
 }
 
@@ -85,7 +84,7 @@ ArchivedLogFile archive_local_combat_log(
     try {
         pack_log(logPath, place.path);
     } catch (const FileFailure& failure) {
-        throw Failure(explain(failure));
+        throw Failure(explain(failure, logPath));
     }
     auto archived = describe_archive(place.path, place.time);
     if (rotateOriginal.value_or(true)) log.remove_if_complete(client);

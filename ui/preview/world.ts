@@ -1,5 +1,6 @@
 import type { AddonSearchResult, InstalledAddon } from "../src/bridge/records";
 import { addon, client, outdated, type FakeCore } from "../tests/fake-core";
+import { furnishLogs } from "./raid";
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
@@ -161,6 +162,7 @@ export function furnish(core: FakeCore, wishes: URLSearchParams): void {
     ]),
   );
 
+  furnishLogs(core);
   const install = core.answers.install_addon!;
   Object.assign(core.answers, {
     install_addon: async (args: Record<string, string>) => {

@@ -27,8 +27,13 @@ export interface Death extends Point {
   offsetMs: number;
 }
 
+interface Frame {
+  offsetMs: number;
+  actors: readonly Actor[];
+}
+
 export interface Replay {
-  frames: readonly { offsetMs: number; actors: readonly Actor[] }[];
+  frames: readonly Frame[];
   /** The middle of the raid in each frame; nothing where nobody of it was seen. */
   centres: readonly (Point | null)[];
   deaths: readonly Death[];
@@ -61,7 +66,7 @@ const middle = (points: readonly Point[]): Point | null =>
 const rememberedFrames = 5;
 
 /** Adds to each frame who was seen shortly before, unless it was their end. */
-function withThePast(frames: readonly { offsetMs: number; actors: Actor[] }[]): Replay["frames"] {
+function withThePast(frames: readonly Frame[]): Frame[] {
   const seen = new Map<string, { actor: Actor; frame: number }>();
   return frames.map(({ offsetMs, actors }, frame) => {
     for (const actor of actors) seen.set(actor.key, { actor, frame });
@@ -71,6 +76,22 @@ function withThePast(frames: readonly { offsetMs: number; actors: Actor[] }[]): 
       .map(({ actor }) => ({ ...actor, isPast: true }));
     return { offsetMs, actors: [...past, ...actors] };
   });
+}
+
+/** Who was seen alive and then dead. Each is only marked once, however often they are revived. */
+function deathsIn(frames: readonly Frame[]): Death[] {
+  const seenAlive = new Set<string>();
+  const dead = new Set<string>();
+  return frames.flatMap(({ offsetMs, actors }, frame) =>
+    actors.flatMap(({ key, x, y, sample }): Death[] => {
+      if (sample.isBoss) return [];
+      if (sample.hpPct > 0) seenAlive.add(key);
+      const hasDied = sample.hpPct <= 0 && seenAlive.has(key) && !dead.has(key);
+      if (!hasDied) return [];
+      dead.add(key);
+      return [{ name: sample.actorName, frame, offsetMs, x, y }];
+    }),
+  );
 }
 
 export function replayOf(frames: readonly ReplayFrame[], bounds: ReplayBounds, view: View): Replay {
@@ -83,22 +104,9 @@ export function replayOf(frames: readonly ReplayFrame[], bounds: ReplayBounds, v
       sample,
     })),
   }));
-  const seenAlive = new Set<string>();
-  const dead = new Set<string>();
-  const deaths = projected.flatMap(({ offsetMs, actors }, frame) =>
-    actors.flatMap(({ key, x, y, sample }): Death[] => {
-      if (sample.isBoss) return [];
-      if (sample.hpPct > 0) seenAlive.add(key);
-      // Whoever died is only marked once, however often they are revived.
-      const hasDied = sample.hpPct <= 0 && seenAlive.has(key) && !dead.has(key);
-      if (!hasDied) return [];
-      dead.add(key);
-      return [{ name: sample.actorName, frame, offsetMs, x, y }];
-    }),
-  );
   const known = withThePast(projected);
   const centres = known.map(({ actors }) => middle(actors.filter(({ sample }) => !sample.isBoss)));
-  return { frames: known, centres, deaths };
+  return { frames: known, centres, deaths: deathsIn(projected) };
 }
 
 const trailLength = 12;

@@ -33,7 +33,7 @@ export const hasChanged = (size: number, sentSize: number): boolean => size > 0 
 async function sync(isFirst: boolean): Promise<void> {
   const followed = live.value;
   const client = selected.value;
-  if (!followed || syncing.value || client?.id !== followed.clientId) return;
+  if (!followed || !loggedIn.value || syncing.value || client?.id !== followed.clientId) return;
   const isCurrent = () => live.value?.path === followed.path && live.value.clientId === followed.clientId;
   syncing.value = true;
   try {
