@@ -154,8 +154,8 @@ struct GuideStatePayload {
     std::string guideRevision;
     std::string activePackId, activePackName;
     std::optional<std::string> lastCharacterId;
-    std::vector<GuideCharacterRecord> characters;
-    std::optional<std::string> syncNote;  // what the game's quest log changed
+    std::vector<GuideCharacterRecord> characters;  // of their histories only the newest entry
+    std::optional<std::string> syncNote;           // what the game's quest log changed
 };
 
 constexpr auto describe(Type<GuideStatePayload>) {

@@ -33,14 +33,33 @@ bool is_still_right(const std::optional<GuideStore::Answer>& kept, const GuideSt
            kept->characters == sources.characters && kept->files.unchanged();
 }
 
+// The page is told what the next undo and redo would bring. All that could be taken back is a hundred times
+// as much, and it asks every four seconds.
+std::vector<ProgressSnapshot> newest(const std::vector<ProgressSnapshot>& history) {
+    return {history.end() - (history.empty() ? 0 : 1), history.end()};
+}
+
+GuideCharacterRecord show(const GuideCharacterRecord& it, const CompanionLink& link) {
+    const auto live = link.live.find(it.id);
+    return {it.id,
+        it.name,
+        it.realm,
+        it.charKey,
+        it.clientId,
+        it.settings,
+        it.progress,
+        it.stepNotes,
+        newest(it.history),
+        newest(it.redoHistory),
+        it.updatedAt,
+        live == link.live.end() ? std::nullopt : std::optional(*live->second)};
+}
+
 std::vector<GuideCharacterRecord> shown_characters(
     const GuidePersistedState& state, const CompanionLink& link, const std::optional<std::string>& clientId) {
     std::vector<GuideCharacterRecord> shown;
     for (const auto& character : state.characters) {
-        if (!is_in_scope(character, link, clientId)) continue;
-        const auto live = link.live.find(character.id);
-        auto& copy = shown.emplace_back(character);
-        copy.live = live == link.live.end() ? std::nullopt : std::optional(*live->second);
+        if (is_in_scope(character, link, clientId)) shown.push_back(show(character, link));
     }
     sort_by(shown, [](const GuideCharacterRecord& it) {
         return std::tuple(!it.live, it.live ? ~it.live->lastSeen : 0, lower(it.name));

@@ -1,7 +1,5 @@
 #include "pack_commands.h"
 
-#include <algorithm>
-
 #include "build_settings.h"
 #include "clock.h"
 #include "failure.h"
@@ -23,9 +21,8 @@ LevelingPackSummary summarize_official_guide(GuideStore& guide) {
     summary.name = builtInPackName;
     summary.tagline = "The way of the Horde through WoW Forever, step by step, with a plan for every class.";
     summary.description =
-        "Official built-in Tallowick WoW Forever 1–60 Horde leveling guide and gold-optimized class/spec "
-        "skill & "
-        "talent plan.";
+        "Official built-in Tallowick WoW Forever 1–60 Horde leveling guide and gold-optimized "
+        "class/spec skill & talent plan.";
     summary.flavor = "forever";
     summary.faction = "horde";
     summary.version = programVersion;
@@ -57,8 +54,7 @@ LevelingPackFile fork_official_guide(const GuideStore& guide) {
     file.pack.tagline = "Customized WoW Forever 1–60 leveling route & class build pack.";
     file.pack.description =
         "Exported from Tallowick's Official WoW Forever 1–60 pack — edit steps, chapters, paths, or "
-        "classGuides and "
-        "import or publish!";
+        "classGuides and import or publish!";
     file.pack.tags = {"forever", "horde", "1-60"};
     file.pack.updatedAt = unix_time_secs();
     file.dataset = load_builtin_guide_dataset(guide.folder).dataset;
