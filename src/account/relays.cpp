@@ -12,19 +12,20 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr ServerWording logs{"Failed reaching Tallowick Logs server: ",
-    "Tallowick Logs returned HTTP ",
-    "Invalid Tallowick Logs JSON: "};
-constexpr ServerWording codex{
-    "Failed reaching Tallowick DB server: ", "Tallowick DB returned HTTP ", "Invalid Tallowick DB JSON: "};
-constexpr ServerWording server{"Failed reaching Tallowick server: ",
-    "Tallowick server returned HTTP ",
-    "Invalid Tallowick server JSON: "};
+const ServiceWording logs{"Failed reaching Tallowick Logs server: {}",
+    "Tallowick Logs returned HTTP {}",
+    "Invalid Tallowick Logs JSON: {}"};
+const ServiceWording codex{"Failed reaching Tallowick DB server: {}",
+    "Tallowick DB returned HTTP {}",
+    "Invalid Tallowick DB JSON: {}"};
+const ServiceWording server{"Failed reaching Tallowick server: {}",
+    "Tallowick server returned HTTP {}",
+    "Invalid Tallowick server JSON: {}"};
 
-JsonValue relay(const AppStore& store, HttpClient& http, const ServerWording& wording,
+JsonValue relay(const AppStore& store, HttpClient& http, const ServiceWording& wording,
     const std::string& path, HttpRequest request = {}) {
     if (!path.starts_with('/')) throw Failure("The server path must begin with a slash (/).");
-    return read_server_answer<JsonValue>(ask_server(store, http, wording, path, std::move(request)), wording);
+    return read_answer<JsonValue>(wording, ask_server(store, http, wording, path, std::move(request)));
 }
 
 struct HandoffResp {

@@ -23,7 +23,7 @@ constexpr auto describe(Type<RemoteAuthConfig>) {
 
 // The answer's record, or nothing when there is no usable one.
 template <class Body>
-std::optional<Body> read_answer(const std::optional<HttpResponse>& answer) {
+std::optional<Body> usable_answer(const std::optional<HttpResponse>& answer) {
     return answer && answer->ok() ? try_read_json<Body>(answer->body) : std::nullopt;
 }
 
@@ -46,7 +46,7 @@ void update_session(AppStore& store, const std::string& token,
 
 void keep_verified(AppStore& store, const std::string& token, const std::optional<HttpResponse>& answer) {
     const bool refused = answer && answer->status == 401;
-    const auto user = read_answer<TallowickAuthUser>(answer);
+    const auto user = usable_answer<TallowickAuthUser>(answer);
     if (!refused && !user) return;
     try {
         update_session(store, token, [&](std::optional<TallowickAuthSession>& session) {
@@ -106,7 +106,7 @@ AccountAuthStatus fetch_auth_status(AppStore& store, HttpClient& http, bool veri
             http.start({.url = status.serverUrl + "/api/v1/auth/me", .headers = headers, .timeLimit = 6s}));
         keep_verified(store, session->token, answer);
     }
-    if (const auto config = read_answer<RemoteAuthConfig>(wait_for(std::move(configAnswer)))) {
+    if (const auto config = usable_answer<RemoteAuthConfig>(wait_for(std::move(configAnswer)))) {
         status.serverBnetConfigured = config->bnetConfigured;
         if (!config->loginUrl.empty()) status.loginUrl = config->loginUrl;
         status.callbackUrl = config->callbackUrl;

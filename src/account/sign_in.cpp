@@ -6,6 +6,7 @@
 #include "clock.h"
 #include "digest.h"
 #include "failure.h"
+#include "service_answer.h"
 #include "url.h"
 
 namespace tallowick {
@@ -31,23 +32,20 @@ constexpr auto describe(Type<RemoteExchangeResponse>) {
 
 // Turns the one-time code into a session and keeps it.
 AccountAuthStatus exchange_bnet_code(AppStore& store, HttpClient& http, std::string_view code) {
-    HttpResponse answer;
-    RemoteExchangeResponse session;
-    try {
-        answer = http.send({.method = "POST",
+    const ServiceWording wording = {
+        .unreachable = "Failed exchanging Battle.net sign-in code: {}",
+        .refused = "Battle.net sign-in exchange failed",
+        .invalid = "Invalid exchange response: {}",
+    };
+    const auto answer = take_answer(wording, [&] {
+        return http.send({.method = "POST",
             .url = server_base_url(store) + "/api/v1/auth/exchange",
             .headers = {{"Content-Type", "application/json"}},
             .body = write_json(ExchangeRequest{std::string(code)}),
             .timeLimit = std::chrono::seconds(10)});
-    } catch (const HttpFailure& failure) {
-        throw Failure("Failed exchanging Battle.net sign-in code: " + std::string(failure.what()));
-    }
-    if (!answer.ok()) throw Failure(read_server_error(answer, "Battle.net sign-in exchange failed"));
-    try {
-        session = read_json<RemoteExchangeResponse>(answer.body);
-    } catch (const JsonError& error) {
-        throw Failure("Invalid exchange response: " + std::string(error.what()));
-    }
+    });
+    if (!answer.ok()) throw Failure(read_server_error(answer, wording.refused));
+    const auto session = read_answer<RemoteExchangeResponse>(wording, answer);
     store.update_config([&](AppConfig& config) {
         config.authSession = {session.token, session.user, unix_time_secs()};
     });

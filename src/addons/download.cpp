@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "failure.h"
+#include "service_answer.h"
 
 namespace tallowick {
 namespace {
@@ -18,15 +18,12 @@ std::string receive_archive(
             if (const auto percent = steps.next(received, length)) reporter->report("downloading", percent);
         };
     }
-    try {
-        auto response = send(request);
-        if (response.ok()) return std::move(response.body);
-    } catch (const HttpFailure& failure) {
-        throw Failure(failure.answered
-                          ? "The download was interrupted before finishing. Please try again."
-                          : "Could not download the addon archive. Check your internet connection.");
-    }
-    throw Failure("The addon download link is temporarily unavailable. Please try again.");
+    const ServiceWording wording = {
+        .unreachable = "Could not download the addon archive. Check your internet connection.",
+        .refused = "The addon download link is temporarily unavailable. Please try again.",
+        .invalid = "The download was interrupted before finishing. Please try again.",
+    };
+    return take_granted_answer(wording, [&] { return send(request); }).body;
 }
 
 }  // namespace

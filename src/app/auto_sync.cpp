@@ -1,25 +1,12 @@
 #include "auto_sync.h"
 
-#include <chrono>
-#include <thread>
-
+#include "background.h"
 #include "discovery.h"
 #include "loot_awards.h"
 #include "sync.h"
 #include "system.h"
 
 namespace tallowick {
-namespace {
-
-void attempt(const std::function<void()>& step) {
-    try {
-        step();
-    } catch (const std::exception&) {
-        // Nobody waits for it; the command tells the player who asks.
-    }
-}
-
-}  // namespace
 
 void sync_all_clients(const AppStore& store, HttpClient& http, const Events& events) {
     const auto clients = discover_wow_clients(store);
@@ -29,11 +16,12 @@ void sync_all_clients(const AppStore& store, HttpClient& http, const Events& eve
     }
 }
 
-void auto_sync_task(const AppStore& store, HttpClient& http, const Events& events) {
+void start_auto_sync(const AppStore& store, HttpClient& http, const Events& events) {
     using namespace std::chrono_literals;
-    yield_to_other_programs();
-    std::this_thread::sleep_for(8s);
-    for (;; std::this_thread::sleep_for(10min)) attempt([&] { sync_all_clients(store, http, events); });
+    repeat(8s, 10min, [&] {
+        yield_to_other_programs();
+        sync_all_clients(store, http, events);
+    });
 }
 
 }  // namespace tallowick

@@ -10,7 +10,7 @@ namespace tallowick {
 // client leaves the others alone, and is tried again in the next pass.
 void sync_all_clients(const AppStore& store, HttpClient& http, const Events& events);
 
-// Does so soon after the start and every ten minutes, behind everything else on the machine. Never returns.
-[[noreturn]] void auto_sync_task(const AppStore& store, HttpClient& http, const Events& events);
+// Does so from now on every ten minutes, behind everything else on the machine.
+void start_auto_sync(const AppStore& store, HttpClient& http, const Events& events);
 
 }  // namespace tallowick

@@ -1,11 +1,22 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
+#include <functional>
 
 #include "events.h"
 #include "store.h"
 
 namespace tallowick {
+
+// Does the job. What it throws ends the job alone: nobody waits for it who could be told.
+void attempt(const std::function<void()>& job);
+
+// The same on a thread of its own.
+void in_background(std::function<void()> job);
+
+// The same after `first`, and again whenever `period` has gone by since it ended.
+void repeat(std::chrono::seconds first, std::chrono::seconds period, std::function<void()> job);
 
 // Counts the minutes between two checks for updates.
 class UpdateClock {
@@ -17,7 +28,7 @@ private:
     std::uint32_t minutes_ = 0;
 };
 
-// Tells the page when to look for updates, and whether the game runs. Never returns.
-[[noreturn]] void background_update_tick_task(const AppStore& store, const Events& events);
+// From now on the page is told when to look for updates, and whether the game runs.
+void start_update_clock(const AppStore& store, const Events& events);
 
 }  // namespace tallowick

@@ -2,6 +2,7 @@
 
 #include "clock.h"
 #include "failure.h"
+#include "service_answer.h"
 #include "services.h"
 #include "url.h"
 
@@ -32,15 +33,14 @@ std::optional<std::string> fetch_published(HttpClient& http, std::string_view na
         fresh_request(service_address(Service::downloads) + "/latest/download/" + std::string(name));
     request.headers.emplace_back("Accept", "application/json");
     request.silenceLimit = std::chrono::seconds(10);  // the player waits for all sources of updates together
-    HttpResponse answer;
-    try {
-        answer = http.send(std::move(request));
-    } catch (const HttpFailure& failure) {
-        throw Failure(failure.answered ? "Received an invalid update manifest."
-                                       : "Could not check for app updates right now.");
-    }
+    const ServiceWording wording = {
+        .unreachable = "Could not check for app updates right now.",
+        .refused = "Update server is temporarily unavailable.",
+        .invalid = "Received an invalid update manifest.",
+    };
+    auto answer = take_answer(wording, [&] { return http.send(std::move(request)); });
     if (answer.status == 404) return std::nullopt;
-    if (!answer.ok()) throw Failure("Update server is temporarily unavailable.");
+    if (!answer.ok()) throw Failure(wording.refused);
     return std::move(answer.body);
 }
 
@@ -49,16 +49,12 @@ std::string download_package(
     if (!is_safe_address(address)) throw Failure("Received an invalid update manifest.");
     auto request = fresh_request(address);
     request.progress = std::move(progress);
-    HttpResponse answer;
-    try {
-        answer = http.send(std::move(request));
-    } catch (const HttpFailure& failure) {
-        throw Failure(failure.answered
-                          ? "Interrupted while downloading the update package."
-                          : "Could not download the update package. Check your internet connection.");
-    }
-    if (!answer.ok()) throw Failure("Update download is temporarily unavailable.");
-    return std::move(answer.body);
+    const ServiceWording wording = {
+        .unreachable = "Could not download the update package. Check your internet connection.",
+        .refused = "Update download is temporarily unavailable.",
+        .invalid = "Interrupted while downloading the update package.",
+    };
+    return take_granted_answer(wording, [&] { return http.send(std::move(request)); }).body;
 }
 
 }  // namespace tallowick

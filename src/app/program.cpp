@@ -49,11 +49,9 @@ public:
 
     void start(Shell& shell) {
         program_.shell = &shell;
-        std::thread([this] {
-            finish_interrupted_work();
-            background_update_tick_task(state_.store, events_);
-        }).detach();
-        std::thread([this] { auto_sync_task(state_.store, state_.http_client, events_); }).detach();
+        in_background([this] { finish_interrupted_work(); });
+        start_update_clock(state_.store, events_);
+        start_auto_sync(state_.store, state_.http_client, events_);
     }
 
 private:
@@ -70,8 +68,8 @@ private:
     void answer(const PageCall& call) {
         const Command* command = find_command(call.command);
         const auto run = [this, command, call] {
-            const auto answer = answer_call(program_, *command, call.arguments);
-            call.answer(answer.worked, answer.json);
+            auto answer = answer_call(program_, *command, call.arguments);
+            call.answer(answer.worked, std::move(answer.json));
         };
         if (command == nullptr) return call.answer(false, unknown_command(call.command).json);
         if (command->mode == now) return run();
@@ -95,18 +93,15 @@ private:
         if (!links.empty()) events_.emit("deep-link://new-url", links);
         program_.shell->show();
         for (const auto& link : links) {
-            if (parse_auth_callback_url(link)) std::thread([this, link] { sign_in(link); }).detach();
+            if (parse_auth_callback_url(link)) in_background([this, link] { sign_in(link); });
             if (const auto install = parse_deeplink(link)) events_.emit("deep-link-install", *install);
         }
     }
 
     // The page hears of a sign-in that worked; one that did not is told where it was started.
     void sign_in(const std::string& link) {
-        try {
-            handle_auth_deeplink_url(
-                state_.store, state_.http_client, state_.pending_bnet_login, *program_.shell, events_, link);
-        } catch (const std::exception&) {
-        }
+        handle_auth_deeplink_url(
+            state_.store, state_.http_client, state_.pending_bnet_login, *program_.shell, events_, link);
     }
 
     AppState& state_;

@@ -23,7 +23,7 @@ std::optional<GithubAppUpdate> check_github_app_update(HttpClient& http) {
 std::optional<GithubAppUpdate> check_releases(HttpClient& http, std::string_view repository) {
     if (repository.empty()) return std::nullopt;
     const auto current = active_ui_version();
-    const AnswerSentences sentences = {
+    const ServiceWording sentences = {
         .unreachable = "Could not check for app updates right now.",
         .refused = "Could not check for app updates right now.",
         .invalid = "Received an unexpected update response from GitHub.",

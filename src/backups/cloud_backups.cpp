@@ -20,24 +20,20 @@
 namespace tallowick {
 namespace {
 
-constexpr ServerWording listing{"Failed reaching Tallowick Cloud Backups: ",
-    "Cloud WTF Backups returned HTTP ",
-    "Invalid Cloud WTF Backups response: ",
-    "",
-    "Invalid server URL: "};
-constexpr ServerWording uploading{"Failed uploading WTF backup to Tallowick Cloud: ",
-    "Cloud WTF Backup upload failed (HTTP ",
-    "Invalid Cloud WTF Backup upload response: ",
-    ")",
-    "Invalid server URL: "};
-constexpr ServerWording downloading{"Failed downloading Cloud WTF backup: ",
-    "Cloud WTF backup download failed (HTTP ",
-    "Interrupted downloading Cloud WTF backup: ",
-    ")"};
-constexpr ServerWording deleting{"Failed reaching Tallowick Cloud Backups: ",
-    "Failed deleting Cloud WTF backup (HTTP ",
-    "Failed reaching Tallowick Cloud Backups: ",
-    ")"};
+const ServiceWording listing{"Failed reaching Tallowick Cloud Backups: {}",
+    "Cloud WTF Backups returned HTTP {}",
+    "Invalid Cloud WTF Backups response: {}",
+    "Invalid server URL: {}"};
+const ServiceWording uploading{"Failed uploading WTF backup to Tallowick Cloud: {}",
+    "Cloud WTF Backup upload failed (HTTP {})",
+    "Invalid Cloud WTF Backup upload response: {}",
+    "Invalid server URL: {}"};
+const ServiceWording downloading{"Failed downloading Cloud WTF backup: {}",
+    "Cloud WTF backup download failed (HTTP {})",
+    "Interrupted downloading Cloud WTF backup: {}"};
+const ServiceWording deleting{"Failed reaching Tallowick Cloud Backups: {}",
+    "Failed deleting Cloud WTF backup (HTTP {})",
+    "Failed reaching Tallowick Cloud Backups: {}"};
 
 constexpr std::chrono::seconds shortExchange{15};  // for what carries no archive
 
@@ -47,7 +43,7 @@ void require_cloud_session(const AppStore& store) {
     }
 }
 
-HttpResponse exchange(const AppStore& store, HttpClient& http, const ServerWording& wording,
+HttpResponse exchange(const AppStore& store, HttpClient& http, const ServiceWording& wording,
     const std::string& path, HttpRequest request) {
     require_cloud_session(store);
     return ask_server(store, http, wording, "/api/v1/wtf-backups" + path, std::move(request));
@@ -144,7 +140,7 @@ CloudWtfBackupListResponse list_cloud_wtf_backups(
     HttpRequest request{.timeLimit = shortExchange};
     if (!wanted.empty()) request.query = {{"flavor", wanted}};
     const auto answer = exchange(store, http, listing, "", std::move(request));
-    auto list = read_server_answer<CloudWtfBackupListResponse>(answer, listing);
+    auto list = read_answer<CloudWtfBackupListResponse>(listing, answer);
     try {
         link_cloud_backup_ids(backups_dir(store), list.backups, wanted.empty());
     } catch (const Failure&) {  // the list is good without the links
@@ -163,7 +159,7 @@ CloudWtfBackupSummary upload_wtf_backup_to_cloud(
     const auto meta = backups_meta(backups).read()[backupId];
     const auto answer = exchange(
         store, http, uploading, "/upload", upload_request(client, name_of(client, backupId), meta, file));
-    auto summary = read_server_answer<CloudWtfBackupSummary>(answer, uploading);
+    auto summary = read_answer<CloudWtfBackupSummary>(uploading, answer);
     backups_meta(backups).change([&](BackupsMeta& all) {
         auto& entry = all[backupId];
         if (entry.sha256.empty()) entry.sha256 = summary.sha256;

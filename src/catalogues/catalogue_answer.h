@@ -2,18 +2,9 @@
 
 #include <string>
 
-#include "failure.h"
-#include "http.h"
-#include "record.h"
+#include "service_answer.h"
 
 namespace tallowick {
-
-// What a player is told about a service, one sentence for each way to fail.
-struct AnswerSentences {
-    std::string unreachable;  // no answer arrived
-    std::string refused;      // the status is no success
-    std::string invalid;      // the body broke off, or says something else than expected
-};
 
 // A request to a catalogue. Someone waits before the window, so a silent service is given up soon, and one
 // whose answer has no end in the end.
@@ -64,20 +55,6 @@ void read_value(JsonReader& reader, LooseList<T>& list) {
         }
     }
     if (any && list.empty()) reader.fail("no element of a list reads");
-}
-
-// Reads the answer that `send` brings. Statuses with a sentence of their own are thrown by `send` itself.
-template <class Data, class Send>
-Data read_answer(const AnswerSentences& sentences, Send send) {
-    try {
-        const HttpResponse response = send();
-        if (!response.ok()) throw Failure(sentences.refused);
-        return read_json<Data>(response.body);
-    } catch (const HttpFailure& failure) {
-        throw Failure(failure.answered ? sentences.invalid : sentences.unreachable);
-    } catch (const JsonError&) {
-        throw Failure(sentences.invalid);
-    }
 }
 
 }  // namespace tallowick

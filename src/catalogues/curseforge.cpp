@@ -27,7 +27,7 @@ std::string fetch_proxied_curseforge_key(HttpClient& http) {
     constexpr auto noKey =
         "Could not reach CurseForge right now. Check your internet connection or add a personal "
         "API key in Settings.";
-    const AnswerSentences sentences = {
+    const ServiceWording sentences = {
         .unreachable = noKey,
         .refused = noKey,
         .invalid = "Received an invalid key response while connecting to CurseForge.",
@@ -61,7 +61,7 @@ HttpRequest post_numbers(std::string_view path, const char* name, const std::vec
 }
 
 template <class Data>
-Data get_data(const CurseForgeAccess& access, const std::string& path, const AnswerSentences& sentences) {
+Data get_data(const CurseForgeAccess& access, const std::string& path, const ServiceWording& sentences) {
     const auto send = [&] {
         return send_curseforge_request(
             access, [&](const std::string& key) { return curseforge_request(path, key); });
@@ -138,7 +138,7 @@ HttpRequest post_curseforge_fingerprints(
 }
 
 std::vector<CfMod> curseforge_get(const CurseForgeAccess& access, const QueryPairs& query) {
-    const AnswerSentences sentences = {
+    const ServiceWording sentences = {
         .unreachable = "Could not reach CurseForge. Please check your internet connection.",
         .refused = curseforgeKeyRefused,
         .invalid = "Received an unexpected response from CurseForge.",

@@ -203,7 +203,7 @@ GithubAnswers::Answer latest_answer(
         if (found != answers.byRepository.end()) kept = found->second;
     }
     if (kept && answers.now() - kept->receivedAt < age) return *kept;
-    const AnswerSentences sentences = {
+    const ServiceWording sentences = {
         .unreachable = "Could not reach GitHub right now.",
         .refused = no_release(repository),
         .invalid = "Received an invalid release response from GitHub.",
@@ -223,7 +223,7 @@ GithubAnswers::Answer latest_answer(
 }  // namespace
 
 std::optional<GhRelease> fetch_latest_release(HttpClient& http, std::string_view repository,
-    const AnswerSentences& sentences, const std::string& userAgent) {
+    const ServiceWording& sentences, const std::string& userAgent) {
     const auto path = path_of_identifier(repository);
     if (!path) return std::nullopt;
     return read_answer<std::optional<GhRelease>>(sentences, [&] {
@@ -271,19 +271,14 @@ std::vector<AddonSearchResult> search_github_repositories(HttpClient& http, std:
     request.query = {
         {"q", std::string(trim(query)) + " topic:world-of-warcraft"}, {"sort", "stars"}, {"per_page", "20"}};
     std::vector<AddonSearchResult> hits;
-    try {
-        const auto response = http.send(request);
-        if (!response.ok()) return hits;  // most often a rate limit, which only costs these hits
-        for (auto& item : read_json<GhRepoSearchResponse>(response.body).items) {
-            hits.push_back(repository_search_result(std::move(item)));
-        }
-    } catch (const HttpFailure& failure) {
-        throw Failure(
-            (failure.answered ? "Failed parsing GitHub search response: " : "GitHub search failed: ") +
-            std::string(failure.what()));
-    } catch (const JsonError& error) {
-        throw Failure("Failed parsing GitHub search response: " + std::string(error.what()));
-    }
+    const ServiceWording wording = {
+        .unreachable = "GitHub search failed: {}",
+        .invalid = "Failed parsing GitHub search response: {}",
+    };
+    const auto response = take_answer(wording, [&] { return http.send(request); });
+    if (!response.ok()) return hits;  // most often a rate limit, which only costs these hits
+    for (auto& item : read_answer<GhRepoSearchResponse>(wording, response).items)
+        hits.push_back(repository_search_result(std::move(item)));
     return hits;
 }
 

@@ -53,7 +53,7 @@ struct GithubReleaseAsset {
 // The repository's latest release, if it has any, read for the program `userAgent`. Throws a Failure: one of
 // the sentences, or how long GitHub wants us to wait.
 std::optional<GhRelease> fetch_latest_release(HttpClient& http, std::string_view repository,
-    const AnswerSentences& sentences, const std::string& userAgent);
+    const ServiceWording& sentences, const std::string& userAgent);
 
 // What GitHub has told of each repository. It answers only 60 requests an hour, and those of someone without
 // an account count even when nothing has changed.

@@ -28,7 +28,7 @@ AddonSearchResult tukui_search_result(std::string_view slug, const TukuiEntry& e
 }  // namespace
 
 TukuiEntry fetch_tukui_addon(HttpClient& http, std::string_view slug) {
-    const AnswerSentences sentences = {
+    const ServiceWording sentences = {
         .unreachable = "Could not reach Tukui right now.",
         .refused = "Tukui is temporarily unavailable.",
         .invalid = "Received an invalid addon response from Tukui.",

@@ -111,7 +111,7 @@ void correct_version(WowInterfaceCatalogue& catalogue, const WowiFileDetail& add
 }  // namespace
 
 WowiEntries fetch_wowinterface_catalog(HttpClient& http, WowInterfaceCatalogue& catalogue) {
-    const AnswerSentences sentences = {
+    const ServiceWording sentences = {
         .unreachable = "Could not reach WoWInterface right now.",
         .refused = "WoWInterface is temporarily unavailable.",
         .invalid = "Received an unexpected catalog response from WoWInterface.",
@@ -131,7 +131,7 @@ WowiFileDetail fetch_wowinterface_file_details(
     const auto path = path_of_identifier(id);
     if (!path) throw Failure(notFound);
 
-    const AnswerSentences sentences = {
+    const ServiceWording sentences = {
         .unreachable = "Could not reach WoWInterface to load addon details.",
         .refused = "Could not load addon details from WoWInterface.",
         .invalid = "Received invalid addon details from WoWInterface.",

@@ -9,6 +9,7 @@
 #include "guide_data.h"
 #include "guide_progress.h"
 #include "normalize_dataset.h"
+#include "service_answer.h"
 #include "services.h"
 #include "text.h"
 
@@ -76,13 +77,13 @@ std::string download_guide(HttpClient& http) {
     request.url = service_address(Service::guide) + "/guide/guide.json";
     request.headers = {
         {"User-Agent", "Tallowick/" + std::string(programVersion)}, {"Cache-Control", "no-cache"}};
-    try {
-        auto answer = http.send(std::move(request));
-        if (answer.ok()) return std::move(answer.body);
-        throw Failure(guide_host() + "/guide returned HTTP " + std::to_string(answer.status));
-    } catch (const HttpFailure& failure) {
-        throw Failure("Failed to reach " + guide_host() + "/guide: " + failure.what());
-    }
+    const auto unreachable = "Failed to reach " + guide_host() + "/guide: {}";
+    const ServiceWording wording = {
+        .unreachable = unreachable,
+        .refused = guide_host() + "/guide returned HTTP {}",
+        .invalid = unreachable,
+    };
+    return take_granted_answer(wording, [&] { return http.send(std::move(request)); }).body;
 }
 
 GuideDataset read_official_guide(std::string_view json) {

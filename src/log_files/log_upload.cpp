@@ -13,11 +13,11 @@
 namespace tallowick {
 namespace {
 
-constexpr ServerWording uploading{"Failed uploading raw log to Tallowick Cloud: ",
-    "Tallowick Logs server returned HTTP ",
-    "Invalid upload response JSON: "};
-constexpr ServerWording deleting{
-    "Failed deleting report: ", "Delete failed (HTTP ", "Invalid delete response: ", ")"};
+const ServiceWording uploading{"Failed uploading raw log to Tallowick Cloud: {}",
+    "Tallowick Logs server returned HTTP {}",
+    "Invalid upload response JSON: {}"};
+const ServiceWording deleting{
+    "Failed deleting report: {}", "Delete failed (HTTP {})", "Invalid delete response: {}"};
 
 // The server reads the whole log before it answers.
 constexpr std::chrono::minutes analysisLimit{10};
@@ -108,7 +108,7 @@ JsonValue upload_local_combat_log(const AppStore& store, HttpClient& http, const
             .headers = {{"Content-Type", "application/gzip"}, {"Content-Encoding", "gzip"}},
             .bodyFile = body,
             .silenceLimit = analysisLimit});
-    auto answer = read_server_answer<JsonValue>(response, uploading);
+    auto answer = read_answer<JsonValue>(uploading, response);
     if (archiveAfterUpload.value_or(true)) keep_what_was_sent(client, log, logPath, body, answer);
     return answer;
 }
@@ -119,8 +119,7 @@ JsonValue logs_delete_report(const AppStore& store, HttpClient& http, const std:
     const auto report = trim(code);
     if (report.empty() || report == "." || report == "..") throw Failure("Invalid report code");
     const auto path = "/api/v1/logs/reports/" + percent_encode(report);
-    return read_server_answer<JsonValue>(
-        ask_server(store, http, deleting, path, {.method = "DELETE"}), deleting);
+    return read_answer<JsonValue>(deleting, ask_server(store, http, deleting, path, {.method = "DELETE"}));
 }
 
 }  // namespace tallowick

@@ -255,11 +255,13 @@ void WebPage::receive(JSCValue* message, WebKitScriptMessageReply* reply) {
 }
 
 void WebPage::answer(int call, bool worked, std::string json) {
-    std::string text = (worked ? "+" : "-") + json;
+    std::string text;
     if (worked && json.size() > largestMessage) {
         const std::string path = "/answers/" + std::to_string(call);
         large_answers_.emplace(path, std::move(json));
         text = "@" + path;
+    } else {
+        text = (worked ? "+" : "-") + json;
     }
     const Asker asker = unanswered_.extract(call).mapped();
     g_autoptr(JSCContext) context = asker.context;
