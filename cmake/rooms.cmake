@@ -1,4 +1,4 @@
-# The source tree is a house: each folder of src/ is a library that sees itself and the rooms it names, nothing else.
+# The source tree is a house: each folder of src/ is a library that sees itself, the rooms it names, and what those see.
 
 # room(<name> [SOURCES_FROM folder...] [SEES room...] [PACKAGES pkg-config module...])
 function(room name)
@@ -21,7 +21,7 @@ function(room name)
         if(NOT TARGET PkgConfig::${package})
             pkg_check_modules(${package} REQUIRED IMPORTED_TARGET GLOBAL ${package})
         endif()
-        target_link_libraries(${name} PUBLIC PkgConfig::${package})
+        target_link_libraries(${name} PRIVATE PkgConfig::${package})  # nobody else includes its headers
     endforeach()
 endfunction()
 
@@ -34,7 +34,6 @@ function(room_tests name)
     endif()
     add_executable(test-${name} ${sources})
     target_include_directories(test-${name} PRIVATE ${CMAKE_SOURCE_DIR}/tests)
-    target_compile_definitions(test-${name} PRIVATE SOURCE_DIR="${CMAKE_SOURCE_DIR}" BUILD_DIR="${CMAKE_BINARY_DIR}")
     target_link_libraries(test-${name} PRIVATE ${name} ${ARG_SEES} GTest::gmock GTest::gtest_main)
-    add_test(NAME ${name} COMMAND test-${name} --gtest_brief=1)
+    add_test(NAME ${name} COMMAND test-${name} --gtest_brief=1 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
 endfunction()

@@ -2,6 +2,7 @@
 
 #include <chrono>
 
+#include "app_config.h"
 #include "services.h"
 
 namespace tallowick {

@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+#include "auth_session.h"
 #include "http.h"
 #include "record.h"
 #include "store.h"

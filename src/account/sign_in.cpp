@@ -3,6 +3,7 @@
 #include <chrono>
 #include <thread>
 
+#include "app_config.h"
 #include "clock.h"
 #include "digest.h"
 #include "failure.h"

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "app_config.h"
 #include "catalogues.h"
 #include "clients.h"
 #include "download.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "app_config.h"
 #include "curseforge_search.h"
 #include "failure.h"
 #include "installer.h"

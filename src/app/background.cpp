@@ -3,6 +3,7 @@
 #include <chrono>
 #include <thread>
 
+#include "app_config.h"
 #include "running.h"
 
 namespace tallowick {

@@ -4,6 +4,7 @@
 
 #include "addon_details.h"
 #include "advanced_logging.h"
+#include "app_config.h"
 #include "app_update.h"
 #include "catalogue_search.h"
 #include "cloud_backups.h"

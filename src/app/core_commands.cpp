@@ -1,5 +1,6 @@
 #include "core_commands.h"
 
+#include "app_config.h"
 #include "failure.h"
 #include "files.h"
 #include "guide_files.h"

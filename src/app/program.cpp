@@ -3,6 +3,7 @@
 #include <iostream>
 #include <thread>
 
+#include "app_config.h"
 #include "auto_sync.h"
 #include "background.h"
 #include "commands.h"

@@ -6,6 +6,7 @@
 #include <map>
 #include <thread>
 
+#include "app_config.h"
 #include "build_settings.h"
 #include "clock.h"
 #include "digest.h"

@@ -4,6 +4,7 @@
 #include <future>
 #include <set>
 
+#include "app_config.h"
 #include "bbcode.h"
 #include "curseforge_search.h"
 #include "failure.h"

@@ -7,6 +7,7 @@
 #include <set>
 #include <thread>
 
+#include "app_config.h"
 #include "curated_addons.h"
 #include "curseforge_search.h"
 #include "failure.h"

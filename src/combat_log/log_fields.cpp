@@ -14,8 +14,8 @@ void split_log_fields(std::string_view event, LogFields& fields) {
     fields.count_ = fields.block_ = 0;
     fields.finished_ = false;
     fields.careful_ = !hasWideBytes;
-    fields.in_quotes_ = fields.after_quotes_ = false;
-    fields.after_comma_ = true;
+    fields.inQuotes_ = fields.afterQuotes_ = false;
+    fields.afterComma_ = true;
 }
 
 void LogFields::split_up_to(std::size_t index) {
@@ -30,7 +30,7 @@ void LogFields::split_up_to(std::size_t index) {
 TALLOWICK_WIDE void LogFields::split_blocks(std::size_t index) {
     const auto comma = _mm256_set1_epi8(','), quote = _mm256_set1_epi8('"');
     const auto round = _mm256_set1_epi8('('), square = _mm256_set1_epi8('[');
-    std::uint64_t inside = in_quotes_, afterComma = after_comma_, afterQuotes = after_quotes_;
+    std::uint64_t inside = inQuotes_, afterComma = afterComma_, afterQuotes = afterQuotes_;
     while (!finished_ && count_ <= index) {
         const char* at = text_.data() + block_;
         const auto left = text_.size() - block_;
@@ -71,7 +71,7 @@ TALLOWICK_WIDE void LogFields::split_blocks(std::size_t index) {
         finished_ = endMark != 0;
         block_ += 64;
     }
-    in_quotes_ = inside, after_comma_ = afterComma, after_quotes_ = afterQuotes;
+    inQuotes_ = inside, afterComma_ = afterComma, afterQuotes_ = afterQuotes;
 }
 
 #else

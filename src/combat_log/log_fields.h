@@ -56,9 +56,9 @@ private:
 
     // What the next 64 bytes must know of those before them.
     std::size_t block_ = 0;
-    bool in_quotes_ = false;
-    bool after_comma_ = true;
-    bool after_quotes_ = false;
+    bool inQuotes_ = false;
+    bool afterComma_ = true;
+    bool afterQuotes_ = false;
 };
 
 // Commas separate fields, but not inside quotes or brackets. Quotes are taken off; other fields are trimmed.

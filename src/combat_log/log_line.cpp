@@ -148,27 +148,27 @@ std::optional<std::int64_t> parse_log_timestamp(
 }
 
 std::optional<std::int64_t> LogClock::read(std::string_view header) {
-    const std::string_view second(second_text_, second_size_);
+    const std::string_view second(secondText_, secondSize_);
     const bool sameSecond = !second.empty() && header.starts_with(second);
     auto time = sameSecond
-                    ? (Wrapping{second_ms_} + Wrapping{fraction_ms(header.substr(second.size()))}).value
+                    ? (Wrapping{secondMs_} + Wrapping{fraction_ms(header.substr(second.size()))}).value
                     : read_anew(header);
     if (!time) return std::nullopt;
 
-    if (started_) time = rolled(*time, previous_ms_, default_year_);
+    if (started_) time = rolled(*time, previousMs_, defaultYear_);
     started_ = true;
-    previous_ms_ = *time;
+    previousMs_ = *time;
     return time;
 }
 
 std::optional<std::int64_t> LogClock::read_anew(std::string_view header) {
-    const auto time = written_time(header, default_year_);
+    const auto time = written_time(header, defaultYear_);
     const auto second = header.substr(0, header.find('.') + 1);
-    const bool usualForm = second.size() < sizeof second_text_ &&
+    const bool usualForm = second.size() < sizeof secondText_ &&
                            second.find_first_not_of("0123456789/: .") == second.npos &&
                            std::ranges::count(second, ' ') == 1 && std::ranges::count(second, ':') == 2;
-    second_size_ = time && usualForm ? second.copy(second_text_, second.size()) : 0;
-    if (second_size_ != 0) second_ms_ = *written_time(second, default_year_);
+    secondSize_ = time && usualForm ? second.copy(secondText_, second.size()) : 0;
+    if (secondSize_ != 0) secondMs_ = *written_time(second, defaultYear_);
     return time;
 }
 

@@ -33,21 +33,21 @@ inline std::int64_t milliseconds_between(std::int64_t earlier, std::int64_t late
 // Reads the headers of one log in their order.
 class LogClock {
 public:
-    explicit LogClock(std::int64_t defaultYear) : default_year_(defaultYear) {}
+    explicit LogClock(std::int64_t defaultYear) : defaultYear_(defaultYear) {}
 
     std::optional<std::int64_t> read(std::string_view header);
 
 private:
     std::optional<std::int64_t> read_anew(std::string_view header);
 
-    std::int64_t default_year_;
-    std::int64_t previous_ms_ = 0;
+    std::int64_t defaultYear_;
+    std::int64_t previousMs_ = 0;
     bool started_ = false;
 
     // Many lines share a second, so its text is read once.
-    char second_text_[32] = {};
-    std::size_t second_size_ = 0;
-    std::int64_t second_ms_ = 0;
+    char secondText_[32] = {};
+    std::size_t secondSize_ = 0;
+    std::int64_t secondMs_ = 0;
 };
 
 struct NameRealm {

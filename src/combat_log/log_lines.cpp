@@ -95,7 +95,7 @@ LogBytes open_log(const std::filesystem::path& path, std::error_code& error) {
 
 bool LogLines::next(std::string_view& line) {
     while (next_raw(line)) {
-        if (!all_text_ && !is_utf8(line)) continue;
+        if (!allText_ && !is_utf8(line)) continue;
         ++number_;
         return true;
     }
@@ -115,7 +115,7 @@ bool LogLines::next_raw(std::string_view& line) {
         if (read_more()) continue;
         line = {buffer_.data() + begin_, end_ - begin_};  // the last line may lack its end
         begin_ = end_;
-        all_text_ = false;  // it was not looked at yet
+        allText_ = false;  // it was not looked at yet
         return !line.empty();
     }
 }
@@ -133,7 +133,7 @@ bool LogLines::read_more() {
     end_ += size;
     // Nearly always all lines are text, which is found out faster at once than line by line.
     const void* lastEnd = memrchr(buffer_.data(), '\n', end_);
-    all_text_ = lastEnd != nullptr && is_utf8({buffer_.data(), static_cast<const char*>(lastEnd)});
+    allText_ = lastEnd != nullptr && is_utf8({buffer_.data(), static_cast<const char*>(lastEnd)});
     return size != 0;
 }
 

@@ -35,7 +35,7 @@ private:
     std::size_t begin_ = 0;     // of the bytes not given out yet
     std::size_t searched_ = 0;  // up to here the next line does not end
     std::size_t end_ = 0;
-    bool all_text_ = false;  // every whole line in the buffer is UTF-8
+    bool allText_ = false;  // every whole line in the buffer is UTF-8
     std::uint64_t number_ = 0;
 };
 

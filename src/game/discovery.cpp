@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <tuple>
 
+#include "app_config.h"
 #include "files.h"
 #include "text.h"
 #include "wine.h"

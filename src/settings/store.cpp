@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "app_config.h"
 #include "digest.h"
 #include "failure.h"
 #include "json_file.h"

@@ -8,10 +8,11 @@
 #include <string_view>
 #include <vector>
 
-#include "app_config.h"
 #include "tracked_addons.h"
 
 namespace tallowick {
+
+struct AppConfig;
 
 struct ApiKeyStatus {
     bool configured = true;

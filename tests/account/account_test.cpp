@@ -2,6 +2,7 @@
 
 #include <atomic>
 
+#include "app_config.h"
 #include "failure_of.h"
 #include "files.h"
 #include "loopback_server.h"

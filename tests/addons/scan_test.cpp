@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "app_config.h"
 #include "catalogues/played_services.h"
 #include "fingerprint.h"
 #include "text.h"

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "app_config.h"
 #include "commands.h"
 #include "failure.h"
 #include "files.h"

@@ -10,6 +10,7 @@
 #include <future>
 #include <set>
 
+#include "app_config.h"
 #include "archive.h"
 #include "cloud_backups.h"
 #include "digest.h"

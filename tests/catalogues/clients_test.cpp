@@ -3,6 +3,7 @@
 #include <future>
 
 #include "addon_details.h"
+#include "app_config.h"
 #include "catalogue_search.h"
 #include "curseforge_search.h"
 #include "failure_of.h"

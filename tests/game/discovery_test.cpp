@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "app_config.h"
 #include "failure_of.h"
 #include "launch.h"
 #include "wine.h"

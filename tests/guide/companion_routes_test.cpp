@@ -82,7 +82,7 @@ TEST(CompanionRoutes, AreThoseOfTheDesktop) {
     write_file(folder.path() / "TallowickGuideSync.lua", write_guide_sync_lua(state));
 
     const auto played = folder.path() / "played";
-    const auto play = "cd '" SOURCE_DIR "' && lua5.1 tests/guide/companion_routes.lua " +
+    const auto play = "lua5.1 tests/guide/companion_routes.lua " +
                       folder.path().native() + " >" + played.native();
     ASSERT_EQ(std::system(play.c_str()), 0);
     const auto there = read_file(played).value(), here = tell_routes(state, dataset);

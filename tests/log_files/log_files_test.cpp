@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "advanced_logging.h"
+#include "app_config.h"
 #include "combat_log.h"
 #include "deflate.h"
 #include "failure_of.h"

@@ -9,6 +9,7 @@
 #include <cstdlib>
 #include <thread>
 
+#include "app_config.h"
 #include "failure.h"
 #include "files.h"
 

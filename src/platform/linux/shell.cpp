@@ -39,7 +39,7 @@ public:
     Window(const ShellSettings& settings, const std::vector<std::string>& arguments, ShellEvents events)
         : settings_(settings),
           events_(std::move(events)),
-          start_links_(links_among(arguments, settings.linkSchemes)),
+          startLinks_(links_among(arguments, settings.linkSchemes)),
           page_(settings, events_.called) {}
 
     void open();
@@ -52,15 +52,15 @@ public:
         on_window_thread([this] { come_forward(""); });
     }
     void hide() override;
-    bool has_tray() override { return tray_shown_; }
+    bool has_tray() override { return trayShown_; }
     void quit(int status) override {
         end([status] { _exit(status); });
     }
     void restart() override;
 
     std::vector<std::string> start_links() override {
-        const std::lock_guard lock(start_links_lock_);
-        return std::exchange(start_links_, {});
+        const std::lock_guard lock(startLinksLock_);
+        return std::exchange(startLinks_, {});
     }
     std::optional<fs::path> pick_folder() override {
         return pick(GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER, [](GtkFileChooser*) {});
@@ -75,12 +75,12 @@ private:
 
     const ShellSettings& settings_;
     const ShellEvents events_;
-    std::mutex start_links_lock_;
-    std::vector<std::string> start_links_;
+    std::mutex startLinksLock_;
+    std::vector<std::string> startLinks_;
     WebPage page_;
     GtkWindow* window_ = nullptr;
     std::unique_ptr<Tray> tray_;
-    std::atomic<bool> tray_shown_ = false;
+    std::atomic<bool> trayShown_ = false;
 };
 
 void Window::open() {
@@ -106,7 +106,7 @@ void Window::open() {
             .chosen = events_.tray_chosen,
             .activation_token = [this](
                                     std::string token) { gtk_window_set_startup_id(window_, token.c_str()); },
-            .shown = [this](bool shown) { tray_shown_ = shown; }});
+            .shown = [this](bool shown) { trayShown_ = shown; }});
 
     hear_later_starts([this](std::vector<std::string> arguments, std::string startupId) {
         come_forward(startupId);

@@ -222,7 +222,7 @@ void WebPage::load() { webkit_web_view_load_uri(view_, pageAddress.data()); }
 
 void WebPage::serve(WebKitURISchemeRequest* request) {
     const std::string path = webkit_uri_scheme_request_get_path(request);
-    if (const auto answer = large_answers_.extract(path)) {
+    if (const auto answer = largeAnswers_.extract(path)) {
         g_autoptr(GBytes) bytes = bytes_that_own(std::move(answer.mapped()));
         return respond(request, bytes, "application/json", settings_);
     }
@@ -243,7 +243,7 @@ void WebPage::receive(JSCValue* message, WebKitScriptMessageReply* reply) {
 
     // The answer may come from any thread and long after, but what it needs of the web view never leaves the
     // window's thread.
-    const int id = ++last_call_;
+    const int id = ++lastCall_;
     auto* context = JSC_CONTEXT(g_object_ref(jsc_value_get_context(message)));
     unanswered_.emplace(id, Asker{context, webkit_script_message_reply_ref(reply)});
     const auto answer = [this, id](bool worked, std::string json) {
@@ -258,7 +258,7 @@ void WebPage::answer(int call, bool worked, std::string json) {
     std::string text;
     if (worked && json.size() > largestMessage) {
         const std::string path = "/answers/" + std::to_string(call);
-        large_answers_.emplace(path, std::move(json));
+        largeAnswers_.emplace(path, std::move(json));
         text = "@" + path;
     } else {
         text = (worked ? "+" : "-") + json;

@@ -44,8 +44,8 @@ private:
         WebKitScriptMessageReply* reply;
     };
     std::unordered_map<int, Asker> unanswered_;  // by the number of the call
-    int last_call_ = 0;
-    std::unordered_map<std::string, std::string> large_answers_;  // fetched once each, by their path
+    int lastCall_ = 0;
+    std::unordered_map<std::string, std::string> largeAnswers_;  // fetched once each, by their path
     bool listening_ = false;            // whether a document is there that events can reach
     std::vector<std::string> waiting_;  // events for the document that is loading
     std::function<void()> closed_;

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "record.h"
+
+namespace tallowick {
+
+struct TallowickAuthUser {
+    std::int64_t id = 0;
+    std::string bnetSub;
+    std::string battletag;
+    std::int64_t createdAt = 0;
+};
+
+constexpr auto describe(Type<TallowickAuthUser>) {
+    return record(field<&TallowickAuthUser::id>,
+        field<&TallowickAuthUser::bnetSub>,
+        field<&TallowickAuthUser::battletag>,
+        field<&TallowickAuthUser::createdAt>(or_default));
+}
+
+struct TallowickAuthSession {
+    std::string token;
+    TallowickAuthUser user;
+    std::uint64_t loggedInAt = 0;
+};
+
+constexpr auto describe(Type<TallowickAuthSession>) {
+    return record(field<&TallowickAuthSession::token>(secret),
+        field<&TallowickAuthSession::user>,
+        field<&TallowickAuthSession::loggedInAt>);
+}
+
+}  // namespace tallowick
