@@ -34,6 +34,7 @@ function(room_tests name)
     endif()
     add_executable(test-${name} ${sources})
     target_include_directories(test-${name} PRIVATE ${CMAKE_SOURCE_DIR}/tests)
+    target_compile_options(test-${name} PRIVATE -O0)  # they are built more often than they run
     target_link_libraries(test-${name} PRIVATE ${name} ${ARG_SEES} GTest::gmock GTest::gtest_main)
     add_test(NAME ${name} COMMAND test-${name} --gtest_brief=1 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
 endfunction()
