@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "app_config.h"
 #include "digest.h"
 #include "failure.h"
 #include "game_scope.h"

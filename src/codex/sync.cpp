@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <mutex>
 
+#include "app_config.h"
 #include "armory.h"
 #include "digest.h"
 #include "files.h"

@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <mutex>
 
+#include "app_config.h"
 #include "loopback_server.h"
 #include "write_file.h"
 

@@ -8,6 +8,7 @@
 #include <mutex>
 #include <random>
 
+#include "app_config.h"
 #include "failure_of.h"
 #include "gzip.h"
 #include "loopback_server.h"
@@ -120,7 +121,7 @@ std::int64_t sum_of(const std::map<std::string, std::int64_t>& counts) {
 TEST_F(CodexSync, BringsAPlayedSessionToTheServerOnce) {
     for (const std::string interface : {"11509", "16001", "120105"}) {
         fs::create_directories(saved(interface).parent_path());
-        const auto play = "cd '" SOURCE_DIR "' && lua5.1 tests/companion/played_session.lua '" +
+        const auto play = "lua5.1 tests/companion/played_session.lua '" +
                           saved(interface).native() + "' " + interface;
         ASSERT_EQ(std::system(play.c_str()), 0);
         accepted = {};
