@@ -31,15 +31,18 @@ const say = ({ race, class: name, start }) => `${race} ${name} from ${start}`;
 // What a character meets on the way, as a list of complaints; empty is good. With and without the dungeons.
 function follow(character, withDungeons) {
   const complaints = [], open = new Map(), done = new Set();
-  let experience = 0, here = null;
+  let experience = 0, here = null, hasTravelled = false;
   for (const step of steps) {
     if (!fits(step.audience, character) || (step.path && !withDungeons)) continue;
     const complain = (text) => complaints.push(`${say(character)}, ${step.id}: ${text}`);
     const level = levelAt(experience), place = step.locations?.find((one) => fits(one.audience, character) && one.coordinates);
     const spot = place && maps.has(place.zone) ? { zone: place.zone, x: place.coordinates[0], y: place.coordinates[1] } : null;
-    if (spot && !step.path) {
+    if (step.category === "travel" && !step.path) hasTravelled = true;
+    if (spot && !step.path && step.category !== "train") {
       if (here?.zone === spot.zone && !cities.includes(spot.zone)) experience += straight(here, spot) / fightEvery * killExperience(level, level);
+      if (here && here.zone !== spot.zone && step.category !== "travel" && !hasTravelled) complain(`nobody said how to get from ${here.zone} to ${spot.zone}`);
       here = spot;
+      hasTravelled = step.category === "travel";
     }
     if (!withDungeons && level >= step.targetLevel + 2) complain(`shows level ${step.targetLevel}: at ${level} one is taken for having outgrown it`);
     const goal = +/until you reach level (\d+)/.exec(step.text)?.[1];

@@ -43,12 +43,8 @@ function acceptText(book, group, giver, who, from) {
     ]);
   if (giver.thing)
     return names === name ? `Pick up ${the(name)}: it begins a quest.` : `Accept ${names} ${giver.thing}.`;
-  if (follows(book, name, who) && group.quests.length === 1)
-    return pick(id, [
-      `Accept ${names} from ${name}.`,
-      `${name} sends you on: accept ${names}.`,
-      `${name} has more for you: accept ${names}.`,
-    ]);
+  if (follows(book, name, who) && group.quests.length === 1 && id % 3)
+    return `${name} ${group.quests[0].ender === name ? "has more for you" : "sends you on"}: accept ${names}.`;
   if (from && !book.leg.path && !townAt(group.place) && straight(from, group.place) > 250) {
     const way = toward(from, group.place);
     return pick(id, [

@@ -51,6 +51,7 @@ export class Journey {
       if (visit.shared && !leg.path) {
         this.fight(leg.who, last, visit.place);
         last = visit.place;
+        for (const i of indices(leg.who & visit.crowd)) this.where[i] = last;
       }
       if (visit.grind)
         for (const have of [this.experience, this.eager])
@@ -61,7 +62,6 @@ export class Journey {
       this.note(visit);
       if (!leg.path) this.learnFlights(leg.who & visit.crowd, townAt(visit.place));
     }
-    if (!leg.path && visits.some((visit) => visit.shared)) for (const i of indices(leg.who)) this.where[i] = last;
     return before;
   }
 

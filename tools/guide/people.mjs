@@ -13,7 +13,8 @@ const legOf = { tauren: "mulgore", durotar: "durotar" };
 export const pairs = races.flatMap((race) => starts.map((start) => ({ race, start })));
 export const everyone = (1 << pairs.length) - 1;
 export const crowd = (fits) => pairs.reduce((bits, pair, i) => (fits(pair) ? bits | (1 << i) : bits), 0);
-export const indices = (bits) => pairs.flatMap((_, i) => (bits & (1 << i) ? [i] : []));
+export const indices = (crowd) => pairs.flatMap((_, i) => (crowd & (1 << i) ? [i] : []));
+export const crowdOf = (some) => some.reduce((sum, i) => sum | (1 << i), 0);
 export const members = (bits) => indices(bits).map((i) => pairs[i]);
 export const playing = (bits, name) => crowd((pair) => classesOf[pair.race].includes(name)) & bits;
 

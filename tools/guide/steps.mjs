@@ -1,8 +1,8 @@
 // Writes the legs of the plan down as steps.
+import { Company } from "./company.mjs";
 import { accept, handIn, work } from "./deeds.mjs";
-import { members, pairs, playing } from "./people.mjs";
+import { indices } from "./people.mjs";
 import { markRounds } from "./rounds.mjs";
-import { arrive, train } from "./towns.mjs";
 import { travel } from "./ways.mjs";
 import { isSame, straight, townAt } from "./world.mjs";
 
@@ -34,23 +34,10 @@ function writeVisits(book, part) {
       crowd: part.leg.who,
     });
 
-  const first = groups.find((group) => group.shared) ?? groups[0];
-  let at = part.begin;
-  let town = part.leg.from ? townAt(at) : null;
-  if (!part.leg.from && comeFrom(book, part, first)) at = first.place;
-  const aside = []; // players who were sent elsewhere, and where they are
+  const company = new Company(book, part);
   for (const group of groups) {
     const who = whoOf(group);
-    const here = townAt(group.place);
-    const from = group.shared ? at : (whereabouts(aside, who) ?? at);
-    if (group.shared && at.zone === group.place.zone) bringBack(book, aside, group.place, who);
-    const moved = travel(
-      book,
-      from,
-      group.place,
-      group.shared ? { ...who, without: alreadyIn(here, aside, who) } : who,
-    );
-    if (group.shared && here && here !== town) arrive(book, here, who);
+    const way = company.lead(group, who);
     if (group.grind)
       book.add(
         `reach-${group.grind}-${book.leg.key}`,
@@ -58,59 +45,10 @@ function writeVisits(book, part) {
         `Keep fighting around here until you reach level ${group.grind}; the next quest needs it.`,
         who,
       );
-    write[group.kind](book, group, who, { from, moved, town });
-    if (!group.shared) {
-      sendAside(aside, who, group.place);
-      continue;
-    }
-
-    if (here && group.kind === "hand in") train(book, here, { ...who, crowd: book.leg.who, classes: null });
-    if (here) book.visited.add(here, who.crowd);
-    aside.length = 0;
-    town = here ?? (at.zone !== group.place.zone || straight(at, group.place) > 400 ? null : town);
-    at = group.place;
+    write[group.kind](book, group, who, way);
+    company.stay(group, who);
   }
-  if (!part.leg.errand) bringBack(book, aside, at, { level: groups.at(-1).level });
-}
-
-// Players come from different lands, and each needs the way here.
-function comeFrom(book, part, first) {
-  const origins = new Map();
-  for (const [i, spot] of part.begins.entries()) {
-    if (!spot || !(part.leg.who & first.crowd & (1 << i))) continue;
-    const key = `${townAt(spot) ?? `${spot.x} ${spot.y}`} ${spot.zone}`;
-    origins.set(key, { spot, crowd: (origins.get(key)?.crowd ?? 0) | (1 << i) });
-  }
-  for (const { spot, crowd } of origins.values()) travel(book, spot, first.place, { ...whoOf(first), crowd });
-  return origins.size > 0;
-}
-
-const isSameKind = (a, b) => `${a.classes} ${a.path}` === `${b.classes} ${b.path}`;
-
-// The one place where all of these players were sent, if there is one.
-function whereabouts(aside, who) {
-  const some = aside.filter((one) => isSameKind(one, who) && one.crowd & who.crowd);
-  const isOne = some.every(
-    (one) => townAt(one.place) === townAt(some[0].place) && one.place.zone === some[0].place.zone,
-  );
-  return isOne && !(who.crowd & ~some.reduce((bits, one) => bits | one.crowd, 0)) ? some.at(-1)?.place : null;
-}
-
-function sendAside(aside, who, place) {
-  for (const one of aside) if (isSameKind(one, who)) one.crowd &= ~who.crowd;
-  aside.push({ ...who, place });
-}
-
-// Leads those who were sent to another land back to everyone's way.
-function bringBack(book, aside, to, { level }) {
-  for (const { place, ...who } of aside)
-    if (who.crowd && place.zone !== to.zone) travel(book, place, to, { ...who, section: to.zone, level });
-}
-
-// Classes that were sent ahead into the town and need not be told to go there.
-function alreadyIn(town, aside, who) {
-  const there = aside.filter((one) => town && one.classes && one.crowd && townAt(one.place) === town);
-  return [...new Set(there.flatMap((one) => one.classes.filter((name) => !(playing(who.crowd, name) & ~one.crowd))))];
+  if (!part.leg.errand) company.bringBack(company.at[indices(part.leg.who)[0]], groups.at(-1));
 }
 
 // A dungeon stands aside of the way: go in with friends, and bring home what is asked for nearby.

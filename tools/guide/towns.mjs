@@ -17,7 +17,7 @@ const ridingRaces = {
 const capitals = ["Orgrimmar", "Undercity", "Thunder Bluff"];
 
 export function arrive(book, town, who) {
-  const everyone = { ...who, crowd: book.leg.who, classes: null };
+  const everyone = { ...who, classes: null };
   const isNear = (one) => townAt(one.spot) === town;
   for (const master of mastersIn(town)) learnFlight(book, master, everyone);
   if (book.leg.home === town) {
@@ -78,10 +78,11 @@ function moveIn(book, town, innkeeper, who) {
 
 function restock(book, vendor, who) {
   const name = `shop-${book.leg.key}`;
-  if (!vendor || book.names.has(name)) return;
+  const buyers = vendor && firstTime(book, name, who, 1);
+  if (!buyers) return;
   const text = `Empty your bags at ${vendor.name}`;
   const forClass = (one, end) => ({ audience: { classes: [one] }, text: text + end });
-  book.add(name, "supplies", `${text} and buy food and water for the way.`, who, {
+  book.add(name, "supplies", `${text} and buy food and water for the way.`, buyers, {
     textVariants: [
       forClass("hunter", " and fill up on ammunition, food and water."),
       forClass("mage", ". Food and water you make yourself."),
