@@ -144,315 +144,322 @@ end
 ------------------------------------------------------------------------------------------------------------
 -- Reading a step
 
-local function trim(text) return (text:match("^%s*(.-)%s*$")) end
+local straighten, dropArticle, readStep, requirementsOf
+do
+    local function trim(text) return (text:match("^%s*(.-)%s*$")) end
 
-local function straighten(text) return (text:gsub("\226\128[\152\153]", "'")) end
+    function straighten(text) return (text:gsub("\226\128[\152\153]", "'")) end
 
-function guide.normalizeQuestTitle(title)
-    local text = straighten(title or ""):gsub(" \226\128\148 .*", ""):lower()
-    return trim((text:gsub("%.+$", ""):gsub("%s+", " ")))
-end
-
-function guide.stripQuestPartSuffix(title) return (title:gsub("%s+%(%d+/%d+%)$", "")) end
-
-local TITLE_MARKERS = {
-    accept = { start = "accept ", endings = { " from ", " by ", " at ", " on the ", " in ", " (" } },
-    ["turn-in"] = { start = "turn in ", endings = { " to ", " at ", " in ", " for ", " (" } },
-}
-
--- The first place of `ending`; a part such as " (1/2)" belongs to the title and ends nothing.
-local function findEnding(text, ending)
-    local at = text:find(ending, 1, true)
-    while at and text:find("^ %(%d+/%d+", at) do at = text:find(ending, at + 1, true) end
-    return at
-end
-
-function guide.extractStepQuestTitle(step)
-    local markers = TITLE_MARKERS[step.cat == "turnin" and "turn-in" or step.cat]
-    if not markers then return nil end
-    local text = straighten(lower(step.txt))
-    local _, last = text:find(markers.start, 1, true)
-    if not last then return nil end
-
-    text = text:sub(last + 1)
-    local stop
-    for _, ending in ipairs(markers.endings) do
-        local at = findEnding(text, ending)
-        if at and (not stop or at < stop) then stop = at end
+    function guide.normalizeQuestTitle(title)
+        local text = straighten(title or ""):gsub(" \226\128\148 .*", ""):lower()
+        return trim((text:gsub("%.+$", ""):gsub("%s+", " ")))
     end
-    stop = stop or text:find(".", 1, true)
-    local title = guide.normalizeQuestTitle(stop and text:sub(1, stop - 1) or text)
-    if title ~= "" then return title end
-end
 
-local function levelAfter(text, marker, lowest)
-    local level = tonumber(text:match(marker .. "(%d+)"))
-    if level and level >= lowest and level <= 60 then return level end
-end
+    function guide.stripQuestPartSuffix(title) return (title:gsub("%s+%(%d+/%d+%)$", "")) end
 
-local DESTINATION_MARKERS = { "return to ", "back to ", "directly to ", "pass to ", "zeppelin to ",
-    "travel into ", "travel to " }
-
--- Steps and the game's map differ in whether a place has its article: "The Crossroads".
-local function dropArticle(place) return (place:gsub("^the ", "")) end
-
--- The place that a travel step leads to, in lower case and without its article.
-function guide.getTravelDestination(step)
-    local text = straighten(lower(step.txt))
-    for _, marker in ipairs(DESTINATION_MARKERS) do
-        local _, last = text:find(marker, 1, true)
-        if last then
-            local place = dropArticle(text:match("^[^.,;(]*", last + 1)):gsub("%s+and%s.*", "")
-            place = trim(place)
-            return #place >= 3 and place or nil
-        end
-    end
-end
-
-local readings = {}
-
--- What a step's texts say, read once a session: the rules ask for it again and again.
-local function readStep(step)
-    local reading = readings[step]
-    if reading then return reading end
-    local text = lower(step.txt)
-    reading = {
-        category = step.cat == "turnin" and "turn-in" or step.cat,
-        title = guide.extractStepQuestTitle(step),
-        flightPath = text:find("flight path", 1, true) ~= nil,
+    local TITLE_MARKERS = {
+        accept = { start = "accept ", endings = { " from ", " by ", " at ", " on the ", " in ", " (" } },
+        ["turn-in"] = { start = "turn in ", endings = { " to ", " at ", " in ", " for ", " (" } },
     }
-    reading.partless = reading.title and guide.stripQuestPartSuffix(reading.title)
-    if text:find("level ", 1, true) then
-        reading.reachLevel = levelAfter(text, "reach level ", 2)
-        reading.trainLevel = levelAfter(text, "train level ", 1)
-    end
-    if step.cat == "train" and not reading.trainLevel then
-        reading.trainLevel = levelAfter(lower(step.sec), "level ", 1)
-    end
-    local inn = text:match("set your hearthstone to ([^.,;]*)")
-    if inn and trim(inn) ~= "" then reading.hearthstone = trim(inn) end
-    readings[step] = reading
-    return reading
-end
 
-function guide.resolveStepText(step, settings)
-    if guide.isRouteReady(settings) then
-        for _, variant in ipairs(step.vars or NONE) do
-            if variant.txt and guide.matchesAudience(variant.aud, settings) then return variant.txt end
+    -- The first place of `ending`; a part such as " (1/2)" belongs to the title and ends nothing.
+    local function findEnding(text, ending)
+        local at = text:find(ending, 1, true)
+        while at and text:find("^ %(%d+/%d+", at) do at = text:find(ending, at + 1, true) end
+        return at
+    end
+
+    function guide.extractStepQuestTitle(step)
+        local markers = TITLE_MARKERS[step.cat == "turnin" and "turn-in" or step.cat]
+        if not markers then return nil end
+        local text = straighten(lower(step.txt))
+        local _, last = text:find(markers.start, 1, true)
+        if not last then return nil end
+
+        text = text:sub(last + 1)
+        local stop
+        for _, ending in ipairs(markers.endings) do
+            local at = findEnding(text, ending)
+            if at and (not stop or at < stop) then stop = at end
+        end
+        stop = stop or text:find(".", 1, true)
+        local title = guide.normalizeQuestTitle(stop and text:sub(1, stop - 1) or text)
+        if title ~= "" then return title end
+    end
+
+    local function levelAfter(text, marker, lowest)
+        local level = tonumber(text:match(marker .. "(%d+)"))
+        if level and level >= lowest and level <= 60 then return level end
+    end
+
+    local DESTINATION_MARKERS = { "return to ", "back to ", "directly to ", "pass to ", "zeppelin to ",
+        "travel into ", "travel to " }
+
+    -- Steps and the game's map differ in whether a place has its article: "The Crossroads".
+    function dropArticle(place) return (place:gsub("^the ", "")) end
+
+    -- The place that a travel step leads to, in lower case and without its article.
+    function guide.getTravelDestination(step)
+        local text = straighten(lower(step.txt))
+        for _, marker in ipairs(DESTINATION_MARKERS) do
+            local _, last = text:find(marker, 1, true)
+            if last then
+                local place = dropArticle(text:match("^[^.,;(]*", last + 1)):gsub("%s+and%s.*", "")
+                place = trim(place)
+                return #place >= 3 and place or nil
+            end
         end
     end
-    return step.txt or ""
-end
 
-local function requirementsOf(objective) return objective.req or objective.reqs or NONE end
+    local readings = {}
 
--- The objectives that decide a step: those for this audience that it does more than advance.
-local function decidingObjectives(step, settings)
-    if not step.objs then return NONE end
-    local deciding = {}
-    for _, objective in ipairs(step.objs) do
-        if objective.act ~= "progress" and guide.matchesAudience(objective.aud, settings) then
-            deciding[#deciding + 1] = objective
+    -- What a step's texts say, read once a session: the rules ask for it again and again.
+    function readStep(step)
+        local reading = readings[step]
+        if reading then return reading end
+        local text = lower(step.txt)
+        reading = {
+            category = step.cat == "turnin" and "turn-in" or step.cat,
+            title = guide.extractStepQuestTitle(step),
+            flightPath = text:find("flight path", 1, true) ~= nil,
+        }
+        reading.partless = reading.title and guide.stripQuestPartSuffix(reading.title)
+        if text:find("level ", 1, true) then
+            reading.reachLevel = levelAfter(text, "reach level ", 2)
+            reading.trainLevel = levelAfter(text, "train level ", 1)
         end
+        if step.cat == "train" and not reading.trainLevel then
+            reading.trainLevel = levelAfter(lower(step.sec), "level ", 1)
+        end
+        local inn = text:match("set your hearthstone to ([^.,;]*)")
+        if inn and trim(inn) ~= "" then reading.hearthstone = trim(inn) end
+        readings[step] = reading
+        return reading
     end
-    return deciding
-end
 
--- Whether an objectives step only advances a quest on the way to something else.
-local function isOnlyAdvanced(step, quest, settings)
-    local isAdvanced = false
-    for _, objective in ipairs(step.cat == "objectives" and step.objs or NONE) do
-        if objective.qid == quest and guide.matchesAudience(objective.aud, settings) then
-            if objective.act ~= "progress" then return false end
-            isAdvanced = true
+    function guide.resolveStepText(step, settings)
+        if guide.isRouteReady(settings) then
+            for _, variant in ipairs(step.vars or NONE) do
+                if variant.txt and guide.matchesAudience(variant.aud, settings) then return variant.txt end
+            end
         end
+        return step.txt or ""
     end
-    return isAdvanced
-end
 
--- The quests that decide a step, and the objectives that do.
-function guide.getStepRequiredQuests(step, settings)
-    local quests, deciding = {}, decidingObjectives(step, settings)
-    for _, quest in ipairs(step.qids or NONE) do
-        if isId(quest) and not isOnlyAdvanced(step, quest, settings) and not contains(quests, quest) then
-            quests[#quests + 1] = quest
+    function requirementsOf(objective) return objective.req or objective.reqs or NONE end
+
+    -- The objectives that decide a step: those for this audience that it does more than advance.
+    local function decidingObjectives(step, settings)
+        if not step.objs then return NONE end
+        local deciding = {}
+        for _, objective in ipairs(step.objs) do
+            if objective.act ~= "progress" and guide.matchesAudience(objective.aud, settings) then
+                deciding[#deciding + 1] = objective
+            end
         end
+        return deciding
     end
-    for _, objective in ipairs(deciding) do
-        if isId(objective.qid) and not contains(quests, objective.qid) then
-            quests[#quests + 1] = objective.qid
+
+    -- Whether an objectives step only advances a quest on the way to something else.
+    local function isOnlyAdvanced(step, quest, settings)
+        local isAdvanced = false
+        for _, objective in ipairs(step.cat == "objectives" and step.objs or NONE) do
+            if objective.qid == quest and guide.matchesAudience(objective.aud, settings) then
+                if objective.act ~= "progress" then return false end
+                isAdvanced = true
+            end
         end
+        return isAdvanced
     end
-    return quests, deciding
+
+    -- The quests that decide a step, and the objectives that do.
+    function guide.getStepRequiredQuests(step, settings)
+        local quests, deciding = {}, decidingObjectives(step, settings)
+        for _, quest in ipairs(step.qids or NONE) do
+            if isId(quest) and not isOnlyAdvanced(step, quest, settings) and not contains(quests, quest) then
+                quests[#quests + 1] = quest
+            end
+        end
+        for _, objective in ipairs(deciding) do
+            if isId(objective.qid) and not contains(quests, objective.qid) then
+                quests[#quests + 1] = objective.qid
+            end
+        end
+        return quests, deciding
+    end
 end
 
 ------------------------------------------------------------------------------------------------------------
 -- The route
 
--- Steps in a ring that begins and ends at the ring itself: a step moves at the same cost wherever it goes.
-local function linkSteps(steps)
-    local ring = { following = {}, preceding = {}, byId = {} }
-    ring.following[ring], ring.preceding[ring] = ring, ring
-    function ring:insertAfter(anchor, step)
-        local following = self.following[anchor]
-        self.following[anchor], self.preceding[step] = step, anchor
-        self.following[step], self.preceding[following] = following, step
+local lockLevel, getRoute
+do
+    -- Steps in a ring that begins and ends at the ring itself: a step moves at the same cost wherever it
+    -- goes.
+    local function linkSteps(steps)
+        local ring = { following = {}, preceding = {}, byId = {} }
+        ring.following[ring], ring.preceding[ring] = ring, ring
+        function ring:insertAfter(anchor, step)
+            local following = self.following[anchor]
+            self.following[anchor], self.preceding[step] = step, anchor
+            self.following[step], self.preceding[following] = following, step
+        end
+        function ring:remove(step)
+            local preceding, following = self.preceding[step], self.following[step]
+            self.following[preceding], self.preceding[following] = following, preceding
+        end
+        for _, step in ipairs(steps) do
+            ring:insertAfter(ring.preceding[ring], step)
+            ring.byId[step.id] = step
+        end
+        return ring
     end
-    function ring:remove(step)
-        local preceding, following = self.preceding[step], self.following[step]
-        self.following[preceding], self.preceding[following] = following, preceding
-    end
-    for _, step in ipairs(steps) do
-        ring:insertAfter(ring.preceding[ring], step)
-        ring.byId[step.id] = step
-    end
-    return ring
-end
 
-local function listSteps(ring)
-    local steps = {}
-    local step = ring.following[ring]
-    while step ~= ring do
-        steps[#steps + 1] = step
-        step = ring.following[step]
+    local function listSteps(ring)
+        local steps = {}
+        local step = ring.following[ring]
+        while step ~= ring do
+            steps[#steps + 1] = step
+            step = ring.following[step]
+        end
+        return steps
     end
-    return steps
-end
 
--- Moves steps behind the anchors that their first matching rule names. An anchor that moves itself goes
--- first; a step that is already on its way ends a circle of rules.
-local function placeAfterAnchors(ring, steps, settings)
-    local anchors, placed = {}, {}
-    for _, step in ipairs(steps) do
-        local rule = firstMatching(step.after, settings)
-        anchors[step] = rule and ring.byId[rule.id]
-    end
-    local function place(step)
-        local anchor = anchors[step]
-        if not anchor or placed[step] then return end
-        placed[step] = true
-        place(anchor)
-        ring:remove(step)
-        ring:insertAfter(anchor == step and ring.preceding[ring] or anchor, step)
-    end
-    for _, step in ipairs(steps) do place(step) end
-end
-
-local function placeBeforeAnchors(ring)
-    for _, step in ipairs(listSteps(ring)) do
-        local anchor = ring.byId[step.before]
-        if anchor and anchor ~= step then
+    -- Moves steps behind the anchors that their first matching rule names. An anchor that moves itself goes
+    -- first; a step that is already on its way ends a circle of rules.
+    local function placeAfterAnchors(ring, steps, settings)
+        local anchors, placed = {}, {}
+        for _, step in ipairs(steps) do
+            local rule = firstMatching(step.after, settings)
+            anchors[step] = rule and ring.byId[rule.id]
+        end
+        local function place(step)
+            local anchor = anchors[step]
+            if not anchor or placed[step] then return end
+            placed[step] = true
+            place(anchor)
             ring:remove(step)
-            ring:insertAfter(ring.preceding[anchor], step)
+            ring:insertAfter(anchor == step and ring.preceding[ring] or anchor, step)
+        end
+        for _, step in ipairs(steps) do place(step) end
+    end
+
+    local function placeBeforeAnchors(ring)
+        for _, step in ipairs(listSteps(ring)) do
+            local anchor = ring.byId[step.before]
+            if anchor and anchor ~= step then
+                ring:remove(step)
+                ring:insertAfter(ring.preceding[anchor], step)
+            end
         end
     end
-end
 
-local function orderSteps(settings)
-    local steps = {}
-    for _, step in ipairs(guideData().steps) do
-        if guide.matchesAudience(step.aud, settings) then steps[#steps + 1] = step end
+    local function orderSteps(settings)
+        local steps = {}
+        for _, step in ipairs(guideData().steps) do
+            if guide.matchesAudience(step.aud, settings) then steps[#steps + 1] = step end
+        end
+        local ring = linkSteps(steps)
+        placeAfterAnchors(ring, steps, settings)
+        placeBeforeAnchors(ring)
+        return listSteps(ring)
     end
-    local ring = linkSteps(steps)
-    placeAfterAnchors(ring, steps, settings)
-    placeBeforeAnchors(ring)
-    return listSteps(ring)
-end
 
-local function addPosition(index, key, position)
-    if not key then return end
-    local positions = index[key]
-    if not positions then
-        index[key] = { position }
-    elseif positions[#positions] ~= position then
-        positions[#positions + 1] = position
-    end
-end
-
--- Files a step under everything that can change its status, so that an event finds its steps at once.
-local function indexStep(route, position, step)
-    local reading = readStep(step)
-    for _, quest in ipairs(route.quests[position]) do addPosition(route.byQuest, quest, position) end
-    addPosition(route.byTitle, reading.title, position)
-    addPosition(route.byTitle, reading.partless, position)
-    for _, objective in ipairs(route.objectives[position]) do
-        if not isId(objective.qid) then
-            local title = guide.normalizeQuestTitle(objective.q)
-            addPosition(route.byTitle, title, position)
-            addPosition(route.byTitle, guide.stripQuestPartSuffix(title), position)
+    local function addPosition(index, key, position)
+        if not key then return end
+        local positions = index[key]
+        if not positions then
+            index[key] = { position }
+        elseif positions[#positions] ~= position then
+            positions[#positions + 1] = position
         end
     end
-    if reading.reachLevel or reading.trainLevel or reading.hearthstone then
-        route.personal[#route.personal + 1] = position
-    end
-    for _, source in ipairs(step.from or NONE) do addPosition(route.derived, source, position) end
-    if step.track then addPosition(route.derived, step.before, position) end
-end
 
--- A turn-in followed by an accept step of the same section is a chain: the second quest needs the first.
-local function findChains(route)
-    for position = 1, #route.steps - 1 do
-        local step, following = route.steps[position], route.steps[position + 1]
-        local given, taken = route.quests[position], route.quests[position + 1]
-        if readStep(step).category == "turn-in" and readStep(following).category == "accept"
-            and step.sec == following.sec and #given == 1 and #taken == 1 and given[1] ~= taken[1] then
-            route.prerequisites[taken[1]] = given[1]
+    -- Files a step under everything that can change its status, so that an event finds its steps at once.
+    local function indexStep(route, position, step)
+        local reading = readStep(step)
+        for _, quest in ipairs(route.quests[position]) do addPosition(route.byQuest, quest, position) end
+        addPosition(route.byTitle, reading.title, position)
+        addPosition(route.byTitle, reading.partless, position)
+        for _, objective in ipairs(route.objectives[position]) do
+            if not isId(objective.qid) then
+                local title = guide.normalizeQuestTitle(objective.q)
+                addPosition(route.byTitle, title, position)
+                addPosition(route.byTitle, guide.stripQuestPartSuffix(title), position)
+            end
+        end
+        if reading.reachLevel or reading.trainLevel or reading.hearthstone then
+            route.personal[#route.personal + 1] = position
+        end
+        for _, source in ipairs(step.from or NONE) do addPosition(route.derived, source, position) end
+        if step.track then addPosition(route.derived, step.before, position) end
+    end
+
+    -- A turn-in followed by an accept step of the same section is a chain: the second quest needs the first.
+    local function findChains(route)
+        for position = 1, #route.steps - 1 do
+            local step, following = route.steps[position], route.steps[position + 1]
+            local given, taken = route.quests[position], route.quests[position + 1]
+            if readStep(step).category == "turn-in" and readStep(following).category == "accept"
+                and step.sec == following.sec and #given == 1 and #taken == 1 and given[1] ~= taken[1] then
+                route.prerequisites[taken[1]] = given[1]
+            end
         end
     end
-end
 
--- The level of a step that is too early for a character; nothing when it is not.
-local function lockLevel(step, level)
-    local trainLevel = step.cat == "train" and readStep(step).trainLevel
-    if not level then return nil end
-    if trainLevel and trainLevel > level then return trainLevel end
-    if (step.lvl or 0) > level + 2 then return step.lvl end
-end
-
--- The lowest level at which lockLevel gives nothing.
-local function unlockLevel(step)
-    local trainLevel = step.cat == "train" and readStep(step).trainLevel or 0
-    return math.max(trainLevel, (step.lvl or 0) - 2)
-end
-
-local function buildRoute(settings)
-    local route = { steps = orderSteps(settings), settings = settings, quests = {}, objectives = {},
-        positions = {}, byQuest = {}, byTitle = {}, personal = {}, derived = {}, prerequisites = {},
-        unlocked = {}, boundaries = {} }
-    for position, step in ipairs(route.steps) do
-        route.positions[step.id] = position
-        route.quests[position], route.objectives[position] = guide.getStepRequiredQuests(step, settings)
-        indexStep(route, position, step)
+    -- The level of a step that is too early for a character; nothing when it is not.
+    function lockLevel(step, level)
+        local trainLevel = step.cat == "train" and readStep(step).trainLevel
+        if not level then return nil end
+        if trainLevel and trainLevel > level then return trainLevel end
+        if (step.lvl or 0) > level + 2 then return step.lvl end
     end
-    findChains(route)
-    -- unlocked[p]: the lowest level that unlocks anything from position p on.
-    local lowest = math.huge
-    for position = #route.steps, 1, -1 do
-        lowest = math.min(lowest, unlockLevel(route.steps[position]))
-        route.unlocked[position] = lowest
+
+    -- The lowest level at which lockLevel gives nothing.
+    local function unlockLevel(step)
+        local trainLevel = step.cat == "train" and readStep(step).trainLevel or 0
+        return math.max(trainLevel, (step.lvl or 0) - 2)
     end
-    return route
-end
 
--- Routes live as long as a journey on them.
-local routes = setmetatable({}, { __mode = "v" })
-
-local function getRoute(settings)
-    if not guideData() or not guide.isRouteReady(settings) then return nil end
-    local spec = guide.normalizeSpecForClass(settings.class, settings.spec)
-    local key = settings.race .. ":" .. settings.class .. ":" .. settings.start .. ":" .. spec
-    local route = routes[key]
-    if not route then
-        route = buildRoute { race = settings.race, class = settings.class, start = settings.start,
-            spec = spec }
-        routes[key] = route
+    local function buildRoute(settings)
+        local route = { steps = orderSteps(settings), settings = settings, quests = {}, objectives = {},
+            positions = {}, byQuest = {}, byTitle = {}, personal = {}, derived = {}, prerequisites = {},
+            unlocked = {}, boundaries = {} }
+        for position, step in ipairs(route.steps) do
+            route.positions[step.id] = position
+            route.quests[position], route.objectives[position] = guide.getStepRequiredQuests(step, settings)
+            indexStep(route, position, step)
+        end
+        findChains(route)
+        -- unlocked[p]: the lowest level that unlocks anything from position p on.
+        local lowest = math.huge
+        for position = #route.steps, 1, -1 do
+            lowest = math.min(lowest, unlockLevel(route.steps[position]))
+            route.unlocked[position] = lowest
+        end
+        return route
     end
-    return route
-end
 
-function guide.getApplicableSteps(settings)
-    local route = getRoute(settings)
-    return route and route.steps or {}
+    -- Routes live as long as a journey on them.
+    local routes = setmetatable({}, { __mode = "v" })
+
+    function getRoute(settings)
+        if not guideData() or not guide.isRouteReady(settings) then return nil end
+        local spec = guide.normalizeSpecForClass(settings.class, settings.spec)
+        local key = settings.race .. ":" .. settings.class .. ":" .. settings.start .. ":" .. spec
+        local route = routes[key]
+        if not route then
+            route = buildRoute { race = settings.race, class = settings.class, start = settings.start,
+                spec = spec }
+            routes[key] = route
+        end
+        return route
+    end
+
+    function guide.getApplicableSteps(settings)
+        local route = getRoute(settings)
+        return route and route.steps or {}
+    end
 end
 
 ------------------------------------------------------------------------------------------------------------

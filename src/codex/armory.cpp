@@ -66,12 +66,11 @@ std::optional<OutgoingArmoryTalentTree> read_talent_tree(const LuaTable& entry) 
     return tree;
 }
 
-std::optional<OutgoingArmoryProfession> read_profession(const LuaTable& entry) {
-    OutgoingArmoryProfession profession;
-    take(entry, "name", profession.name);
-    take(entry, "rank", profession.rank);
-    take(entry, "maxRank", profession.maxRank);
-    return profession.name.empty() ? std::nullopt : std::optional(std::move(profession));
+// Professions and recipes; nothing for one without a name.
+template <class Record>
+std::optional<Record> read_named(const LuaTable& entry) {
+    auto record = read_fields<Record>(entry);
+    return record.name.empty() ? std::nullopt : std::optional(std::move(record));
 }
 
 std::optional<OutgoingArmoryReputation> read_reputation(const LuaTable& entry) {
@@ -83,48 +82,6 @@ std::optional<OutgoingArmoryReputation> read_reputation(const LuaTable& entry) {
     reputation.barMax = whole_or(entry, "barMax", 0);
     reputation.barValue = whole_or(entry, "barValue", 0);
     return reputation.name.empty() ? std::nullopt : std::optional(std::move(reputation));
-}
-
-std::optional<OutgoingArmoryRecipeItem> read_recipe_item(const LuaTable& entry) {
-    OutgoingArmoryRecipeItem item;
-    take(entry, "name", item.name);
-    take(entry, "itemId", item.itemId);
-    return item.name.empty() ? std::nullopt : std::optional(std::move(item));
-}
-
-OutgoingArmoryStats read_stats(const LuaTable& table) {
-    OutgoingArmoryStats stats;
-    take(table, "health", stats.health);
-    take(table, "power", stats.power);
-    take(table, "powerType", stats.powerType);
-    take(table, "armor", stats.armor);
-    take(table, "strength", stats.strength);
-    take(table, "agility", stats.agility);
-    take(table, "stamina", stats.stamina);
-    take(table, "intellect", stats.intellect);
-    take(table, "spirit", stats.spirit);
-    take(table, "attackPower", stats.attackPower);
-    take(table, "spellPower", stats.spellPower);
-    take(table, "healingPower", stats.healingPower);
-    take(table, "critPct", stats.critPct);
-    take(table, "spellCritPct", stats.spellCritPct);
-    take(table, "dodgePct", stats.dodgePct);
-    take(table, "parryPct", stats.parryPct);
-    take(table, "blockPct", stats.blockPct);
-    take(table, "defense", stats.defense);
-    return stats;
-}
-
-OutgoingArmoryPvpSummary read_pvp(const LuaTable& table) {
-    OutgoingArmoryPvpSummary pvp;
-    take(table, "rank", pvp.rank);
-    take(table, "rankName", pvp.rankName);
-    take(table, "rankProgress", pvp.rankProgress);
-    take(table, "lifetimeKills", pvp.lifetimeKills);
-    take(table, "lifetimeHighestRank", pvp.lifetimeHighestRank);
-    take(table, "yesterdayKills", pvp.yesterdayKills);
-    take(table, "yesterdayHonor", pvp.yesterdayHonor);
-    return pvp;
 }
 
 bool is_unknown(std::string_view text) { return equal_ignoring_case(text, "unknown"); }
@@ -204,15 +161,15 @@ void take_snapshot(const LuaTable& armory, OutgoingArmoryCharacter& character) {
     take(talents, "specName", character.talents.specName);
     take(talents, "summary", character.talents.summary);
     character.talents.trees = read_list(talents.table("trees"), read_talent_tree);
-    character.stats = read_stats(armory.table("stats"));
-    character.professions = read_list(armory.table("professions"), read_profession);
+    character.stats = read_fields<OutgoingArmoryStats>(armory.table("stats"));
+    character.professions = read_list(armory.table("professions"), read_named<OutgoingArmoryProfession>);
     character.reputations = read_list(armory.table("reputations"), read_reputation);
-    character.pvp = read_pvp(armory.table("pvp"));
+    character.pvp = read_fields<OutgoingArmoryPvpSummary>(armory.table("pvp"));
     for (const auto& entry : armory.table("recipes")) {
         OutgoingArmoryRecipeBook book;
         take(entry.table(), "skill", book.skill);
         take(entry.table(), "updatedAt", book.updatedAt);
-        book.items = read_list(entry.table().table("items"), read_recipe_item);
+        book.items = read_list(entry.table().table("items"), read_named<OutgoingArmoryRecipeItem>);
         if (!book.items.empty()) character.recipes.emplace(entry.key(), std::move(book));
     }
 }

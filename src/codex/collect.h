@@ -25,13 +25,4 @@ struct CodexRecords {
 // Adds to `found` and brings the cursor up to date; its `lastFileSha256` is that of the file already.
 void collect_codex_records(const LuaTable& codex, FileSyncCursor& cursor, CodexRecords& found);
 
-// The square of half a map percent that a place lies in.
-std::string spawn_cell_key(std::string_view zone, double x, double y);
-
-// Objects that the companion knows by their name alone have ids made of it.
-std::int64_t object_id_from_name(std::string_view name);
-
-// The most places that a creature or object tells of at a time.
-constexpr std::size_t mostSpawnPins = 24;
-
 }  // namespace tallowick

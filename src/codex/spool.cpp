@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "sightings.h"
 #include "text.h"
 
 namespace tallowick {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "lua.h"
+#include "record.h"
 
 // How values of the companion's tables become fields of records. A value of the wrong kind counts as missing.
 namespace tallowick {
@@ -51,6 +52,18 @@ inline void take(const LuaTable& table, std::string_view key, std::int64_t& fiel
 }
 inline void take(const LuaTable& table, std::string_view key, double& field) {
     field = lua_number_or_zero(table, key);
+}
+
+// All fields of a record whose names the companion uses too.
+template <class T, auto... members>
+void take_all(const LuaTable& table, T& record, Record<members...>) {
+    (..., take(table, records::name_of_member<members>(), record.*members));
+}
+template <Described T>
+T read_fields(const LuaTable& table) {
+    T record;
+    take_all(table, record, describe(Type<T>{}));
+    return record;
 }
 
 }  // namespace tallowick

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "armory.h"
+#include "sightings.h"
 #include "spool.h"
 
 namespace tallowick {

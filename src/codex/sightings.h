@@ -1,0 +1,36 @@
+#pragma once
+
+#include "lua.h"
+#include "sync_records.h"
+
+// Creatures and objects count up with every play, and new places come to them. Only the growth is sent.
+namespace tallowick {
+
+// What is known of one kind of them.
+struct Sightings {
+    KnownTimes& times;
+    KnownTexts& hashes;
+    KnownPlaces& cells;
+    KnownCounts& count;
+    KnownCounts& questCount;
+    Known<KnownCounts>& drops;
+    Known<KnownCounts>& questDrops;
+};
+
+// Adds what is new to `found` and notes it. `start` tells where to begin with the places of a record: a run
+// looks at some of them only.
+void collect_npc_records(const LuaTable& entries, const Sightings& known, std::size_t start,
+    std::vector<OutgoingIngestNpc>& found);
+void collect_object_records(const LuaTable& entries, const Sightings& known, std::size_t start,
+    std::vector<OutgoingIngestObject>& found);
+
+// The square of half a map percent that a place lies in.
+std::string spawn_cell_key(std::string_view zone, double x, double y);
+
+// Objects that the companion knows by their name alone have ids made of it.
+std::int64_t object_id_from_name(std::string_view name);
+
+// The most places that a creature or object tells of at a time.
+constexpr std::size_t mostSpawnPins = 24;
+
+}  // namespace tallowick
