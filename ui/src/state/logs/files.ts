@@ -37,7 +37,7 @@ export async function previewLog(path = selectedPath.value): Promise<void> {
   const title = reportTitle.value;
   const worked = await askAloud(preview, () => desktopApi.previewDesktopCombatLog(client, path, title));
   const read = preview.value;
-  if (!worked || !read) return;
+  if (!worked || !read) return rescan(); // the log may be gone
   if (route.value !== from || selected.value?.id !== client.id) return preview.forget();
   showReport(read.overview, localCode);
   showInfo(`Opened instant local preview (${read.fights.length} pulls parsed offline).`);
@@ -49,8 +49,9 @@ export async function archiveLog(): Promise<void> {
   if (!client || !path) return;
   archiving.value = true;
   await attempt(async () => {
-    const { fileName, sizeBytes } = await desktopApi.archiveDesktopCombatLog(client, path, true);
-    await rescan();
+    const { fileName, sizeBytes } = await desktopApi
+      .archiveDesktopCombatLog(client, path, true)
+      .finally(rescan);
     const isKept = logs.of(client).value?.files.some((file) => file.path === path);
     const done = isKept ? "Archived a copy (the game still writes to the log)" : "Archived & rotated";
     showInfo(`${done} to TallowickArchive/${fileName} (${formatFileSize(sizeBytes)})!`);
