@@ -7,6 +7,7 @@
 #include "guide_characters.h"
 #include "quest_log.h"
 #include "route.h"
+#include "step_progress.h"
 #include "text.h"
 
 namespace tallowick {
@@ -55,12 +56,21 @@ bool link(GuideCharacterRecord& character, const GuideCompanionLive& live, const
     return former != std::tuple(character.charKey, character.clientId, character.realm);
 }
 
-// The newer side wins as a whole; only notes are joined. A game that has not been loaded again since another
-// pack was chosen still fills the former one.
+// Whether marks of today would be gone with the others.
+bool loses_marks(const StepStatuses& today, const StepStatuses& others) {
+    return std::ranges::any_of(today, [&](const auto& mark) {
+        const auto other = others.find(mark.first);
+        return other == others.end() || other->second != mark.second;
+    });
+}
+
+// The newer side wins as a whole; only notes are joined. What the player marked here meanwhile can be had
+// back. A game that has not been loaded again since another pack was chosen still fills the former one.
 bool take_over_changes(
     GuideCharacterRecord& character, const CompanionGuideCharacter& seen, const std::string& packId) {
     if (seen.updatedAt <= character.updatedAt || seen.packId.value_or(packId) != packId) return false;
     if (seen.settings && !seen.settings->race.empty()) character.settings = seen.settings;
+    if (loses_marks(character.progress, seen.progress)) push_progress_history(character);
     character.progress = seen.progress;
     for (const auto& [step, note] : seen.stepNotes) character.stepNotes[step] = note;
     character.updatedAt = seen.updatedAt;

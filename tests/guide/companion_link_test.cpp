@@ -123,6 +123,7 @@ TEST_F(CompanionLinks, TakeOverOnlyWhatIsNewer) {
     EXPECT_EQ(character.progress, (StepStatuses{{"a", "done"}}));
     EXPECT_EQ(character.stepNotes, (StepNotes{{"a", "there"}, {"b", "here"}}));
     EXPECT_EQ(character.settings->class_, "hunter");
+    EXPECT_EQ(character.history.back().statuses(), (StepStatuses{{"b", "skipped"}}));
     EXPECT_FALSE(link().changed);
 }
 
