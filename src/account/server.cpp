@@ -1,6 +1,7 @@
 #include "server.h"
 
 #include "session.h"
+#include "text.h"
 
 namespace tallowick {
 
@@ -12,6 +13,12 @@ HttpResponse ask_server(const AppStore& store, HttpClient& http, const ServiceWo
     if (answer.ok()) return answer;
     if (const auto told = server_error_text(answer)) throw Failure(*told);
     throw worded(wording.refused, std::to_string(answer.status));
+}
+
+std::string_view checked_id(std::string_view id, const std::string& refusal) {
+    id = trim(id);
+    if (id.empty() || id == "." || id == "..") throw Failure(refusal);
+    return id;
 }
 
 }  // namespace tallowick

@@ -12,4 +12,8 @@ namespace tallowick {
 HttpResponse ask_server(const AppStore& store, HttpClient& http, const ServiceWording& wording,
     const std::string& path, HttpRequest request = {});
 
+// An identifier without the blanks around it, if it can be a piece of an address: "." and ".." would lead
+// elsewhere. Else throws a Failure with the sentence.
+std::string_view checked_id(std::string_view id, const std::string& refusal);
+
 }  // namespace tallowick

@@ -20,6 +20,7 @@
 #include "log_upload.h"
 #include "ota_ui.h"
 #include "pack_commands.h"
+#include "pack_exchange.h"
 #include "relays.h"
 #include "rollback.h"
 #include "running.h"
@@ -100,6 +101,35 @@ const Command commands[] = {
     {"server_api_request", started, server_api_request, {"method", "relPathAndQuery", "body"}},
     {"encode_addon_pack", now, encode_addon_share_code, {"pack"}},
     {"parse_addon_pack", now, parse_addon_pack, {"payload"}},
+
+    // Packs that players share through the server
+    {"search_community_packs",
+        started,
+        search_community_packs,
+        {"kind", "flavor", "faction", "query", "sort", "mineOnly"}},
+    {"fetch_community_pack", started, fetch_community_pack, {"packId", "preview"}},
+    {"delete_community_pack", started, delete_community_pack, {"serverPackId"}},
+    {"publish_addon_pack_to_server",
+        started,
+        publish_addon_pack_to_server,
+        {"localPackId",
+            "serverPackId",
+            "name",
+            "tagline",
+            "description",
+            "flavor",
+            "version",
+            "tags",
+            "addons"}},
+    {"pull_community_addon_pack", started, pull_community_addon_pack, {"serverPackId"}},
+    {"publish_leveling_pack_to_server",
+        started,
+        publish_leveling_pack_to_server,
+        {"localPackId", "name", "tagline", "description", "flavor", "faction", "version", "tags"}},
+    {"pull_community_leveling_pack",
+        started,
+        pull_community_leveling_pack,
+        {"client", "serverPackId", "activate"}},
 
     // The game
     {"discover_wow_clients", now, discover_wow_clients},

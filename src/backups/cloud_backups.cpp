@@ -52,9 +52,7 @@ HttpResponse exchange(const AppStore& store, HttpClient& http, const ServiceWord
 
 // One piece of the address, written as the server expects it: like a form's value.
 std::string cloud_path(std::string_view id) {
-    id = trim(id);
-    if (id.empty() || id == "." || id == "..") throw Failure("Invalid backup ID");
-    return "/" + form_encode({{"", std::string(id)}}).substr(1);
+    return "/" + form_encode({{"", std::string(checked_id(id, "Invalid backup ID"))}}).substr(1);
 }
 
 // Local backups are told by their checksum. Only a listing of all flavors can tell that a copy is gone.

@@ -116,9 +116,7 @@ JsonValue upload_local_combat_log(const AppStore& store, HttpClient& http, const
 JsonValue logs_delete_report(const AppStore& store, HttpClient& http, const std::string& code) {
     if (!session_token(store))
         throw Failure("Sign in with Battle.net first to delete your uploaded reports.");
-    const auto report = trim(code);
-    if (report.empty() || report == "." || report == "..") throw Failure("Invalid report code");
-    const auto path = "/api/v1/logs/reports/" + percent_encode(report);
+    const auto path = "/api/v1/logs/reports/" + percent_encode(checked_id(code, "Invalid report code"));
     return read_answer<JsonValue>(deleting, ask_server(store, http, deleting, path, {.method = "DELETE"}));
 }
 

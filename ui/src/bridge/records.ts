@@ -246,6 +246,36 @@ export interface CombatLogsOverview {
   archives: ArchivedLogFile[];
 }
 
+export interface CommunityPackDetailPayload {
+  pack: CommunityPackSummary;
+  payload: unknown;
+}
+
+export interface CommunityPackListPayload {
+  total: number;
+  packs: CommunityPackSummary[];
+}
+
+export interface CommunityPackSummary {
+  id: string;
+  kind: string;
+  slug: string;
+  authorUserId: number;
+  authorName: string;
+  name: string;
+  tagline: string;
+  description: string;
+  flavor: string;
+  faction: string;
+  version: string;
+  tags: string[];
+  itemCount: number;
+  downloads: number;
+  createdAt: number;
+  updatedAt: number;
+  isOwner: boolean;
+}
+
 export interface CustomAddonPack {
   id: string;
   name: string;
@@ -878,6 +908,8 @@ export const core = {
     invoke<LocalWtfBackup>("create_wtf_backup", { client, label }),
   delete_cloud_wtf_backup: (cloudBackupId: string) =>
     invoke<null>("delete_cloud_wtf_backup", { cloudBackupId }),
+  delete_community_pack: (serverPackId: string) =>
+    invoke<null>("delete_community_pack", { serverPackId }),
   delete_guide_character: (client: WowClient | null, characterId: string) =>
     invoke<GuideStatePayload>("delete_guide_character", { client, characterId }),
   delete_local_combat_log_file: (client: WowClient, filePath: string) =>
@@ -900,6 +932,8 @@ export const core = {
     invoke<string>("export_guide_backup"),
   export_leveling_pack_json: (packId: string | null = null) =>
     invoke<string>("export_leveling_pack_json", { packId }),
+  fetch_community_pack: (packId: string, preview: boolean) =>
+    invoke<CommunityPackDetailPayload>("fetch_community_pack", { packId, preview }),
   get_active_ota_ui: () =>
     invoke<ActiveOtaUi | null>("get_active_ota_ui"),
   get_addon_changelog: (client: WowClient, provider: Provider, externalId: string, fileId: string | null = null) =>
@@ -964,6 +998,14 @@ export const core = {
     invoke<BnetLoginPoll>("poll_bnet_oauth_login", { pollToken }),
   preview_local_combat_log: (client: WowClient, logPath: string, title: string | null = null) =>
     invoke<CombatLogPreview>("preview_local_combat_log", { client, logPath, title }),
+  publish_addon_pack_to_server: (localPackId: string | null, serverPackId: string | null, name: string, tagline: string, description: string, flavor: Flavor, version: string, tags: string[], addons: ExportedAddonEntry[]) =>
+    invoke<CommunityPackSummary>("publish_addon_pack_to_server", { localPackId, serverPackId, name, tagline, description, flavor, version, tags, addons }),
+  publish_leveling_pack_to_server: (localPackId: string, name: string, tagline: string, description: string, flavor: string, faction: string, version: string, tags: string[]) =>
+    invoke<CommunityPackSummary>("publish_leveling_pack_to_server", { localPackId, name, tagline, description, flavor, faction, version, tags }),
+  pull_community_addon_pack: (serverPackId: string) =>
+    invoke<CustomAddonPack>("pull_community_addon_pack", { serverPackId }),
+  pull_community_leveling_pack: (client: WowClient | null, serverPackId: string, activate: boolean) =>
+    invoke<LevelingPackSummary>("pull_community_leveling_pack", { client, serverPackId, activate }),
   query_local_combat_log_events: (logPath: string, startLine: number | null = null, endLine: number | null = null, eventType: string | null = null, actor: string | null = null, q: string | null = null, offset: number | null = null, limit: number | null = null) =>
     invoke<EventPage>("query_local_combat_log_events", { logPath, startLine, endLine, eventType, actor, q, offset, limit }),
   read_tradeskill_cooldowns: (client: WowClient) =>
@@ -996,6 +1038,8 @@ export const core = {
     invoke<SavedVariablesFile[]>("scan_saved_variables", { client }),
   search_addons: (client: WowClient, query: string, provider: string, sortField: number, categoryIds: number[] | null = null, page: number | null = null, progressKey: string | null = null) =>
     invoke<AddonSearchResult[]>("search_addons", { client, query, provider, sortField, categoryIds, page, progressKey }),
+  search_community_packs: (kind: string | null, flavor: string | null, faction: string | null, query: string, sort: string, mineOnly: boolean) =>
+    invoke<CommunityPackListPayload>("search_community_packs", { kind, flavor, faction, query, sort, mineOnly }),
   select_guide_character: (client: WowClient | null, characterId: string) =>
     invoke<GuideStatePayload>("select_guide_character", { client, characterId }),
   server_api_request: (method: string, relPathAndQuery: string, body: unknown | null = null) =>

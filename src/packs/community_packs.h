@@ -1,0 +1,76 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "server.h"
+
+// The server's directory of packs that players have published: lists of add-ons and leveling guides.
+namespace tallowick {
+
+struct CommunityPackSummary {
+    std::string id;
+    std::string kind;  // "addon" or "leveling"
+    std::string slug;
+    std::int64_t authorUserId = 0;
+    std::string authorName;
+    std::string name, tagline, description;
+    std::string flavor, faction, version;  // as the server words them
+    std::vector<std::string> tags;
+    std::int64_t itemCount = 0, downloads = 0;
+    std::int64_t createdAt = 0, updatedAt = 0;
+    bool isOwner = false;  // whether the player who asked has published it
+};
+
+constexpr auto describe(Type<CommunityPackSummary>) {
+    return record(field<&CommunityPackSummary::id>,
+        field<&CommunityPackSummary::kind>,
+        field<&CommunityPackSummary::slug>,
+        field<&CommunityPackSummary::authorUserId>,
+        field<&CommunityPackSummary::authorName>,
+        field<&CommunityPackSummary::name>,
+        field<&CommunityPackSummary::tagline>,
+        field<&CommunityPackSummary::description>,
+        field<&CommunityPackSummary::flavor>,
+        field<&CommunityPackSummary::faction>,
+        field<&CommunityPackSummary::version>,
+        field<&CommunityPackSummary::tags>(or_default),
+        field<&CommunityPackSummary::itemCount>,
+        field<&CommunityPackSummary::downloads>,
+        field<&CommunityPackSummary::createdAt>,
+        field<&CommunityPackSummary::updatedAt>,
+        field<&CommunityPackSummary::isOwner>(or_default));
+}
+
+struct CommunityPackListPayload {
+    std::int64_t total = 0;  // of all that fit; the server sends the first ones
+    std::vector<CommunityPackSummary> packs;
+};
+
+constexpr auto describe(Type<CommunityPackListPayload>) {
+    return record(field<&CommunityPackListPayload::total>, field<&CommunityPackListPayload::packs>);
+}
+
+struct CommunityPackDetailPayload {
+    CommunityPackSummary pack;
+    JsonValue payload;  // what the kind of the pack says
+};
+
+constexpr auto describe(Type<CommunityPackDetailPayload>) {
+    return record(field<&CommunityPackDetailPayload::pack>, field<&CommunityPackDetailPayload::payload>);
+}
+
+CommunityPackListPayload search_community_packs(const AppStore& store, HttpClient& http,
+    const std::optional<std::string>& kind, const std::optional<std::string>& flavor,
+    const std::optional<std::string>& faction, const std::string& query, const std::string& sort,
+    bool mineOnly);
+CommunityPackDetailPayload fetch_community_pack(
+    const AppStore& store, HttpClient& http, const std::string& packId, bool preview);
+void delete_community_pack(const AppStore& store, HttpClient& http, const std::string& serverPackId);
+
+// Throws a Failure that asks the player to sign in, unless that is done.
+void require_pack_session(const AppStore& store);
+
+}  // namespace tallowick

@@ -1,0 +1,193 @@
+#include "pack_exchange.h"
+
+#include <algorithm>
+
+#include "leveling_packs.h"
+#include "pack_codes.h"
+#include "pack_commands.h"
+#include "session.h"
+#include "share_codes.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+struct PackPublishBody {
+    std::string description, faction, flavor;
+    std::optional<std::string> id;  // of the pack on the server that this one replaces
+    std::string kind, name;
+    JsonValue payload;
+    std::string tagline;
+    std::vector<std::string> tags;
+    std::string version;
+};
+
+constexpr auto describe(Type<PackPublishBody>) {
+    return record(field<&PackPublishBody::description>,
+        field<&PackPublishBody::faction>,
+        field<&PackPublishBody::flavor>,
+        field<&PackPublishBody::id>,
+        field<&PackPublishBody::kind>,
+        field<&PackPublishBody::name>,
+        field<&PackPublishBody::payload>,
+        field<&PackPublishBody::tagline>,
+        field<&PackPublishBody::tags>,
+        field<&PackPublishBody::version>);
+}
+
+template <class Content>
+JsonValue payload_of(const Content& content) {
+    return read_json<JsonValue>(write_json(content));
+}
+
+CommunityPackSummary publish(
+    const AppStore& store, HttpClient& http, const std::string& what, const PackPublishBody& body) {
+    const ServiceWording wording{"Failed uploading " + what + " pack: {}",
+        "Server rejected " + what + " pack upload (HTTP {})",
+        "Invalid upload response: {}"};
+    const auto answer = ask_server(store,
+        http,
+        wording,
+        "/api/v1/packs",
+        {.method = "POST", .headers = {{"Content-Type", "application/json"}}, .body = write_json(body)});
+    return read_answer<CommunityPackSummary>(wording, answer);
+}
+
+std::uint64_t not_negative(std::int64_t number) { return std::max<std::int64_t>(number, 0); }
+
+void link(CustomAddonPack& pack, const CommunityPackSummary& published) {
+    pack.serverId = published.id;
+    pack.author = published.authorName;
+    pack.version = published.version;
+    pack.tags = published.tags;
+    pack.downloads = not_negative(published.downloads);
+    pack.updatedAt = not_negative(published.updatedAt);
+}
+
+LevelingPackMeta described_by(const CommunityPackSummary& published, LevelingPackMeta meta) {
+    meta.name = published.name;
+    meta.tagline = published.tagline;
+    meta.description = published.description;
+    meta.flavor = published.flavor;
+    meta.faction = published.faction;
+    meta.version = published.version;
+    meta.tags = published.tags;
+    meta.author = published.authorName;
+    meta.serverId = published.id;
+    return meta;
+}
+
+}  // namespace
+
+Flavor parse_pack_flavor(std::string_view text) {
+    const auto wanted = ascii_lower(trim(text));
+    const auto texts = describe(Type<Flavor>{}).texts;
+    const auto found = std::ranges::find(texts, wanted);
+    const auto flavor = found == texts.end() ? Flavor::unknown : Flavor(found - texts.begin());
+    return flavor == Flavor::unknown ? Flavor::forever : flavor;
+}
+
+CommunityPackSummary publish_addon_pack_to_server(AppStore& store, HttpClient& http,
+    const std::optional<std::string>& localPackId, const std::optional<std::string>& serverPackId,
+    const std::string& name, const std::string& tagline, const std::string& description, Flavor flavor,
+    const std::string& version, const std::vector<std::string>& tags,
+    const std::vector<ExportedAddonEntry>& addons) {
+    require_pack_session(store);
+    if (addons.empty()) throw Failure("Select at least 1 addon to publish.");
+    const auto published = publish(store,
+        http,
+        "addon",
+        {.description = description,
+            .faction = "all",
+            .flavor = std::string(text_of(flavor)),
+            .id = serverPackId,
+            .kind = "addon",
+            .name = name,
+            .payload = payload_of(ExportedAddonPack{1, flavor, name, tagline, addons}),
+            .tagline = tagline,
+            .tags = tags,
+            .version = version});
+    if (!localPackId) return published;
+    try {
+        store.update_config([&](AppConfig& config) {
+            const auto local = std::ranges::find(config.customPacks, *localPackId, &CustomAddonPack::id);
+            if (local != config.customPacks.end()) link(*local, published);
+        });
+    } catch (const Failure&) {
+        // It is published all the same.
+    }
+    return published;
+}
+
+CustomAddonPack pull_community_addon_pack(
+    AppStore& store, HttpClient& http, const std::string& serverPackId) {
+    const auto [published, payload] = fetch_community_pack(store, http, serverPackId, false);
+    if (published.kind != "addon") throw Failure("That community pack is not an Addon Pack.");
+    CustomAddonPack pack{
+        .name = published.name, .tagline = published.tagline, .flavor = parse_pack_flavor(published.flavor)};
+    try {
+        pack.addons = read_json<ExportedAddonPack>(payload).addons;
+    } catch (const JsonError& error) {
+        throw Failure("Invalid addon pack payload: " + std::string(error.what()));
+    }
+    if (pack.addons.empty()) throw Failure("Downloaded addon pack contains no addons.");
+    link(pack, published);
+
+    store.update_config([&](AppConfig& config) {
+        auto& packs = config.customPacks;
+        const auto linked = std::ranges::find(packs, pack.serverId, &CustomAddonPack::serverId);
+        pack.id = linked == packs.end() ? "community-" + published.id : linked->id;
+        const auto older = std::ranges::find(packs, pack.id, &CustomAddonPack::id);
+        older == packs.end() ? void(packs.insert(packs.begin(), pack)) : void(*older = pack);
+    });
+    return pack;
+}
+
+CommunityPackSummary publish_leveling_pack_to_server(const AppStore& store, HttpClient& http,
+    GuideStore& guide, const std::string& localPackId, const std::string& name, const std::string& tagline,
+    const std::string& description, const std::string& flavor, const std::string& faction,
+    const std::string& version, const std::vector<std::string>& tags) {
+    require_pack_session(store);
+    auto file = build_leveling_pack_file(guide, localPackId);
+    auto& meta = file.pack;
+    meta.name = trim(name);
+    meta.tagline = trim(tagline);
+    meta.description = trim(description);
+    meta.flavor = trim(flavor);
+    meta.faction = trim(faction);
+    meta.version = trim(version);
+    meta.tags = tags;
+    meta.author.clear();  // the server knows who it is
+    file.dataset.title = meta.name;
+    const auto published = publish(store,
+        http,
+        "leveling",
+        {.description = meta.description,
+            .faction = meta.faction,
+            .flavor = meta.flavor,
+            .id = localPackId == builtInPack ? std::nullopt : meta.serverId,
+            .kind = "leveling",
+            .name = meta.name,
+            .payload = payload_of(file),
+            .tagline = meta.tagline,
+            .tags = tags,
+            .version = meta.version});
+    try {
+        update_local_pack_meta(guide, localPackId, described_by(published, {}));
+    } catch (const Failure&) {
+        // It is published all the same.
+    }
+    return published;
+}
+
+LevelingPackSummary pull_community_leveling_pack(const AppStore& store, HttpClient& http, GuideStore& guide,
+    const ChosenClient& client, const std::string& serverPackId, bool activate) {
+    const auto [published, payload] = fetch_community_pack(store, http, serverPackId, false);
+    if (published.kind != "leveling") throw Failure("That community pack is not a Leveling Pack.");
+    auto file = parse_leveling_pack_input(write_json(payload));
+    file.pack = described_by(published, file.pack);
+    file.pack.id = published.id;
+    return store_leveling_pack(guide, client, std::move(file), activate);
+}
+
+}  // namespace tallowick
