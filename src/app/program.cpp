@@ -16,6 +16,7 @@
 #include "new_file.h"
 #include "queue.h"
 #include "settings_restore.h"
+#include "system.h"
 #include "url.h"
 #include "window.h"
 
@@ -117,6 +118,7 @@ private:
 }  // namespace
 
 int run(const std::vector<std::string>& arguments) {
+    prepare_process();
     if (hand_over_to_running_instance(arguments)) return 0;
     const char* failed = "Failed to initialize Tallowick state: ";
     try {

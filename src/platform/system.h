@@ -32,6 +32,9 @@ struct Process {
 
 std::vector<Process> running_processes();
 
+// Settles how this process draws and keeps memory. Comes first of all, while there is one thread.
+void prepare_process();
+
 // Starts a program and does not wait for it. The environment is added to our own. Throws std::system_error
 // when the program cannot be started.
 void start_program(const std::filesystem::path& program, const std::vector<std::string>& arguments = {},

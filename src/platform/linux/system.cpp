@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <gio/gio.h>
+#include <malloc.h>
 #include <pwd.h>
 #include <signal.h>
 #include <spawn.h>
@@ -34,10 +35,17 @@ fs::path folder_from(const char* variable, const char* belowHome) {
     return base.empty() ? base : base / belowHome;
 }
 
+// The page is drawn without the graphics card, so the web view need not start its driver, which takes as long
+// as all the rest. The value tells ours from the player's own: what we start, such as the game, must not have
+// it.
+constexpr const char* withoutDriver = "WEBKIT_DISABLE_DMABUF_RENDERER";
+constexpr const char* forOurselves = "for Tallowick";
+
 std::vector<std::string> environment_with(const std::map<std::string, std::string>& additions) {
     std::vector<std::string> result;
     for (char** entry = environ; *entry; ++entry) {
         const std::string_view text = *entry;
+        if (text == std::string(withoutDriver) + "=" + forOurselves) continue;
         if (!additions.contains(std::string(text.substr(0, text.find('='))))) result.emplace_back(text);
     }
     for (const auto& [name, value] : additions) result.push_back(name + "=" + value);
@@ -115,6 +123,15 @@ std::vector<Process> running_processes() {
     return processes;
 }
 
+void prepare_process() {
+    setenv(withoutDriver, forOurselves, false);
+    // The allocator learns from large blocks to keep up to 64 MB for each thread that there ever was. With
+    // fixed limits it gives them back, and nothing was measured to be slower.
+    mallopt(M_ARENA_MAX, 8);
+    mallopt(M_TRIM_THRESHOLD, 1 << 20);
+    mallopt(M_MMAP_THRESHOLD, 4 << 20);
+}
+
 void start_program(const fs::path& program, const std::vector<std::string>& arguments,
     const std::map<std::string, std::string>& environment) {
     std::vector<std::string> words{program.string()};
@@ -161,7 +178,10 @@ bool is_outside_address(const std::string& address) {
 
 void open_address(const std::string& address) {
     GError* error = nullptr;
-    if (!g_app_info_launch_default_for_uri(address.c_str(), nullptr, &error)) fail(error);
+    g_autoptr(GAppLaunchContext) context = g_app_launch_context_new();
+    if (g_strcmp0(std::getenv(withoutDriver), forOurselves) == 0)
+        g_app_launch_context_unsetenv(context, withoutDriver);
+    if (!g_app_info_launch_default_for_uri(address.c_str(), context, &error)) fail(error);
 }
 
 void reveal_file(const fs::path& path) {
