@@ -1,4 +1,4 @@
-import { defineConfig } from "vitest/config";
+import { defineConfig, type ViteUserConfig } from "vitest/config";
 
 // The program carries the interface as split chunks. A downloaded interface is one script and one stylesheet,
 // because a script that runs from a blob: address cannot import its neighbours.
@@ -14,10 +14,26 @@ const bundle = {
   rollupOptions: { output: { inlineDynamicImports: true } },
 };
 
-export default defineConfig(({ mode }) => ({
+/** The preview asks the stand-in of our server, with a player who is signed in. */
+async function standIn() {
+  const { startServices } = await import("../tests/services/frame.mjs" as string);
+  const { address } = await startServices();
+  const login = address("server", "/auth/login?allow=1&app_callback=http://127.0.0.1:1/");
+  const { headers } = await fetch(login, { redirect: "manual" });
+  const code = new URL(headers.get("location")!).searchParams.get("code");
+  const exchange = { method: "POST", body: JSON.stringify({ code }) };
+  const { token } = await (await fetch(address("server", "/api/v1/auth/exchange"), exchange)).json();
+  return { "/server": { target: address("").slice(0, -1), headers: { Authorization: `Bearer ${token}` } } };
+}
+
+export default defineConfig(async ({ command, mode }): Promise<ViteUserConfig> => ({
   base: "/",
   esbuild: { jsx: "automatic", jsxImportSource: "preact" },
-  server: { port: 1420, strictPort: true },
+  server: {
+    port: 1420,
+    strictPort: true,
+    proxy: command === "serve" && mode !== "test" ? await standIn() : undefined,
+  },
   build: {
     target: "es2022",
     modulePreload: { polyfill: false },

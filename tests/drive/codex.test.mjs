@@ -96,8 +96,8 @@ test("comments go to the server with the player's name", async () => {
   await assert.rejects(program.call("codex_post_comment", comment), /Sign in with Battle.net to post Codex comments\./);
   await assert.rejects(program.call("codex_delete_comment", { commentId: 1 }), /Authentication required\./);
   await signIn(program);
-  const { commentId, ...posted } = await program.call("codex_post_comment", comment);
-  assert.deepEqual(posted, comment);
-  assert.deepEqual(await program.call("codex_delete_comment", { commentId }), { ok: true });
+  const { id: commentId, authorName, body } = await program.call("codex_post_comment", comment);
+  assert.deepEqual([authorName, body], ["Tallow#1234", comment.body]);
+  assert.deepEqual(await program.call("codex_delete_comment", { commentId }), { softDeleted: false });
   await program.end();
 });

@@ -2,10 +2,11 @@
 
 import { gunzipSync } from "node:zlib";
 
-import { Reply } from "./reply.mjs";
+import { commentRoutes } from "./codex_comments.mjs";
+import { worldRoutes } from "./codex_world.mjs";
 
-/** Records by "<flavor>/<kind>/<id>"; characters by "<flavor>/<realm>/<name>"; comments and awards as they came. */
-export const codex = { records: new Map(), characters: new Map(), comments: new Map(), awards: [] };
+/** Records by "<flavor>/<kind>/<id>"; characters by "<flavor>/<realm>/<name>"; awards as they came. */
+export const codex = { records: new Map(), characters: new Map(), awards: [] };
 
 const kinds = ["items", "quests", "npcs", "objects", "spells", "recipes", "zoneMaps"];
 const counters = ["killDelta", "questKillDelta", "openDelta", "questOpenDelta"];
@@ -50,12 +51,6 @@ function syncArmory({ body }) {
   return { ok: true };
 }
 
-function postComment({ body }) {
-  const comment = { commentId: codex.comments.size + 1, ...JSON.parse(body) };
-  codex.comments.set(String(comment.commentId), comment);
-  return new Reply(201, comment, { "Content-Type": "application/json" });
-}
-
 function postAward({ params, body }) {
   codex.awards.push({ guild: Number(params.id), ...JSON.parse(body) });
   return { ok: true };
@@ -63,11 +58,11 @@ function postAward({ params, body }) {
 
 /** With what only players who are signed in may do. */
 export const codexRoutes = (forPlayers) => ({
+  ...worldRoutes,
+  ...commentRoutes(forPlayers),
   "POST /api/v1/db/ingest": forPlayers(ingest),
   "POST /api/v1/armory/sync-companion": forPlayers(syncArmory),
   "GET /api/v1/db/missing-market-items": () => ({ itemIds: [2589, 2592, 4306, 14047] }),
-  "POST /api/v1/db/comments": forPlayers(postComment),
-  "DELETE /api/v1/db/comments/:id": forPlayers(({ params }) => ({ ok: codex.comments.delete(params.id) })),
   "GET /api/v1/guilds": forPlayers(() => ({
     guilds: [
       { id: 7, name: "Last Lantern", flavor: "classic_era", ruleset: "", realm: "Lakeshire" },

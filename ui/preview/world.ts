@@ -101,9 +101,16 @@ Shows **everything** that *matters* in a fight. See the [guide](https://example.
 /dbm pull 10
 \`\`\``;
 
+/** The stand-in of our server, as `npm run dev` starts it. */
+async function askServer(method: string, path: string, body?: unknown): Promise<unknown> {
+  const response = await fetch(`/server${path}`, { method, body: body ? JSON.stringify(body) : undefined });
+  if (!response.ok) throw `Tallowick DB returned HTTP ${response.status}`;
+  return response.json();
+}
+
 const signedIn = {
   loggedIn: true,
-  user: { id: 7, bnetSub: "7", battletag: "Chromie#21357", createdAt: 0 },
+  user: { id: 1, bnetSub: "7", battletag: "Chromie#21357", createdAt: 0 },
   serverUrl: "https://tallowick.example",
   serverBnetConfigured: true,
   loginUrl: "https://tallowick.example/auth/login",
@@ -143,6 +150,18 @@ const stored = [1, 9].map((n) => ({
   uploadedAt: 1_797_100_000,
   deduplicated: false,
 }));
+
+const kinds = ["Items", "Quests", "Npcs", "Objects", "Spells", "DropSamples"];
+const syncStatus = {
+  ...Object.fromEntries(
+    kinds.flatMap((kind) => [
+      [`uploaded${kind}`, 0],
+      [`pending${kind}`, 247],
+    ]),
+  ),
+  ...Object.fromEntries(kinds.map((kind) => [`local${kind}Tracked`, 812])),
+  requiresAuth: false,
+};
 
 /** Fills the played core with what a player might have. */
 export function furnish(core: FakeCore, wishes: URLSearchParams): void {
@@ -205,6 +224,13 @@ export function furnish(core: FakeCore, wishes: URLSearchParams): void {
     ],
     clean_addon_folders: ({ folders }: { folders: string[] }) => folders,
     export_addon_list: () => `TW1:${"eyJ2ZXJzaW9uIjoxLCJmbGF2b3IiOiJyZXRhaWwifQ".repeat(9)}==`,
+    codex_fetch_json: ({ relPathAndQuery }: { relPathAndQuery: string }) => {
+      if (wishes.has("offline")) throw "Failed reaching Tallowick DB server: connect error";
+      return askServer("GET", relPathAndQuery);
+    },
+    server_api_request: ({ method, relPathAndQuery, body }: Record<string, string>) =>
+      askServer(method!, relPathAndQuery!, body),
+    sync_codex_from_client: () => syncStatus,
     launch_wow_client: () => "Launching World of Warcraft via Battle.net...",
     get_tallowick_auth_status: () =>
       wishes.has("signedIn") ? signedIn : { ...signedIn, loggedIn: false, user: null },

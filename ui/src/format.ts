@@ -56,6 +56,15 @@ export function withVersion(name: string, version: string | null): string {
 /** The two letters that stand where an add-on has no picture. */
 export const initials = (name: string): string => name.slice(0, 2).toUpperCase();
 
+// --- Texts for the game's chat ---
+
+/** A part of one line. Names are written by strangers, and a line break would begin a command of its own. */
+export const chatText = (text: string): string =>
+  text.replace(/[\u0000-\u001f\u007f\u2028\u2029]+/g, " ").trim();
+
+/** The same within the quotation marks of a script. */
+export const quotedChatText = (text: string): string => chatText(text).replace(/[\\"]/g, "\\$&");
+
 // --- The game's money, in whole copper ---
 
 export type Coin = "gold" | "silver" | "copper";

@@ -59,6 +59,7 @@ export const commands = {
   enableDesktopAdvancedLogging: core.enable_client_advanced_logging,
 
   installCompanionAddon: core.install_companion_addon,
+  syncCodexFromClient: core.sync_codex_from_client,
 
   getTallowickAuthStatus: (verify = false) => core.get_tallowick_auth_status(verify),
   startBnetOAuthLogin: core.start_bnet_oauth_login,

@@ -1,5 +1,11 @@
 import { commands } from "./commands";
-import type { AccountAuthStatus, AddonProgress, AddonSearchProgress, DeepLinkInstall } from "./records";
+import type {
+  AccountAuthStatus,
+  AddonProgress,
+  AddonSearchProgress,
+  CodexSyncStatus,
+  DeepLinkInstall,
+} from "./records";
 import { invoke, listen } from "./shell";
 
 type Unsubscribe = () => void;
@@ -13,6 +19,7 @@ const events = {
   onTrayCheckUpdates: event<null>("tray-check-updates"),
   onAddonProgress: event<AddonProgress>("addon-progress"),
   onAddonSearchProgress: event<AddonSearchProgress>("addon-search-progress"),
+  onCodexUploaded: event<CodexSyncStatus>("codex-auto-uploaded"),
   /** The payload tells whether the game runs. */
   onBackgroundUpdateTick: event<boolean>("background-update-tick"),
   subscribeTallowickAuth: (callback: (status: AccountAuthStatus) => void): Unsubscribe =>

@@ -77,13 +77,22 @@ function getOverHttp<Answer>(path: string): Promise<Answer> {
   return started;
 }
 
+/**
+ * What anybody may read. The core reaches servers that the page may not ask; without it the page can still try by itself.
+ */
+const isPublic = (path: string): boolean => /^\/api\/v1\/(db|armory|config|realms|market)\b/.test(path);
+
 /** Reads from the service: in the window through the core, which knows the session. */
 export async function getJson<Answer>(path: string): Promise<Answer> {
   const relay = (command: string) => invoke<Answer>(command, { relPathAndQuery: path });
   if (isDesktop() && path.startsWith("/api/v1/logs/")) return relay("logs_fetch_json");
-  if (isDesktop() && /^\/api\/v1\/(db|armory)\//.test(path)) {
-    // What anybody may read, the page can still ask for by itself.
-    return relay("codex_fetch_json").catch(() => getOverHttp<Answer>(path));
+  if (isDesktop() && isPublic(path)) {
+    return relay("codex_fetch_json").catch((reason) =>
+      getOverHttp<Answer>(path).catch((failure) => {
+        // Where the page reaches no server at all, the core's reason tells more.
+        throw failure instanceof TypeError ? reason : failure;
+      }),
+    );
   }
   return getOverHttp<Answer>(path);
 }

@@ -30,8 +30,10 @@ export function withQuery(path: string, query: Record<string, Value>): string {
 
 /** The service's lists come alone or under a name. */
 export type Listed<Row> = Row[] | Record<string, Row[] | undefined>;
-export const listOf = <Row>(given: Listed<Row>, name: string): Row[] =>
-  Array.isArray(given) ? given : (given[name] ?? []);
+export function listOf<Row>(given: Listed<Row>, name: string): Row[] {
+  const rows = Array.isArray(given) ? given : given[name];
+  return Array.isArray(rows) ? rows : [];
+}
 
 const segment = (text: string): string => encodeURIComponent(text.trim());
 const positive = (value: number | undefined): number | undefined => (value && value > 0 ? value : undefined);
@@ -53,6 +55,10 @@ export function codexWebPath(flavor: string, entity?: { kind: string; id: number
   const codex = `/${flavorSlug(flavor)}/codex`;
   return entity && entity.id > 0 ? `${codex}/${codexKindSegment(entity.kind)}/${entity.id}` : codex;
 }
+
+/** Where a browser finds a page of the web site. */
+export const siteAddress = (path: string): string =>
+  (chosenServer() || (isDesktop() ? serviceOrigin : location.origin)) + path;
 
 export function displayNameFromBattletag(battletag: string): string {
   const name = battletag.trim();
@@ -151,18 +157,26 @@ const codex = {
     kind: string;
     id: number;
   }) => getJson<Answer>(withQuery("/api/v1/db/comments", { flavor, kind, id })),
-  /** Asked for as the maps' pictures are: by the page itself. */
-  listMapFloors: async (zone: string): Promise<MapFloor[]> => {
-    const path = withQuery("/api/v1/db/zone-map/floors", { zone });
-    const { floors } = await jsonOf<{ floors?: MapFloor[] }>(await request(apiBase() + path));
-    return Array.isArray(floors) ? floors : [];
-  },
+  listMapFloors: (zone: string) =>
+    getJson<Listed<MapFloor>>(withQuery("/api/v1/db/zone-map/floors", { zone })).then((given) =>
+      listOf(given, "floors"),
+    ),
   /** The creatures that a zone's map shows. */
-  listMapPins: async (zone: string): Promise<ZonePin[]> => {
-    const path = withQuery("/api/v1/db/zone-map/pins", { zone });
-    const { pins } = await jsonOf<{ pins?: ZonePin[] }>(await request(apiBase() + path));
-    return Array.isArray(pins) ? pins : [];
-  },
+  listMapPins: (zone: string) =>
+    getJson<Listed<ZonePin>>(withQuery("/api/v1/db/zone-map/pins", { zone })).then((given) =>
+      listOf(given, "pins"),
+    ),
+  getCodexConfig: <Answer>(flavor: string) => getJson<Answer>(withQuery("/api/v1/config/codex", { flavor })),
+  /** How an entry hangs together with others. */
+  listCodexEdges: <Edge>(kind: string, id: number, flavor: string) =>
+    getJson<Listed<Edge>>(withQuery(`/api/v1/db/edges/${segment(kind)}/${id}`, { flavor, limit: 150 })).then(
+      (given) => listOf(given, "edges"),
+    ),
+  /** Where an entry was seen, by zone. */
+  listCodexSpawns: <Zone>(kind: string, id: number, flavor: string) =>
+    getJson<Listed<Zone>>(withQuery(`/api/v1/db/spawns/${segment(kind)}/${id}`, { flavor })).then((given) =>
+      listOf(given, "zones"),
+    ),
   listCodexFactions: <Answer>({ flavor, q, limit }: CodexQuery) =>
     getJson<Answer>(withQuery("/api/v1/db/factions", { flavor, q, limit })),
   /** Asked of the service itself, whatever server the settings name: only it has the guides. */
@@ -270,8 +284,8 @@ const logs = {
       : sendOverHttp<Answer>("DELETE", reportPath(code), null, "Delete failed (HTTP {status})"),
   getRawLogDownloadUrl: (code: string): string => `${apiBase()}${reportPath(code)}/raw`,
   getWebReportUrl(code: string, fightId?: number, flavor?: string): string {
-    const origin = chosenServer() || (isDesktop() ? serviceOrigin : location.origin);
-    return `${origin}${flavor ? `/${flavorSlug(flavor)}` : ""}/logs/report/${code}${fightId ? `/${fightId}` : ""}`;
+    const ofFlavor = flavor ? `/${flavorSlug(flavor)}` : "";
+    return siteAddress(`${ofFlavor}/logs/report/${code}${fightId ? `/${fightId}` : ""}`);
   },
 };
 

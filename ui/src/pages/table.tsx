@@ -3,7 +3,7 @@ import { pending, rows } from "../state/addons/installed";
 import { reload as reloadBackups } from "../state/backups/page";
 import * as snapshots from "../state/backups/snapshots";
 import type { PageId } from "../state/page";
-import { BarChartIcon, PackageIcon, SettingsIcon, ShieldIcon } from "../widgets/icons";
+import { BarChartIcon, GlobeIcon, PackageIcon, SettingsIcon, ShieldIcon } from "../widgets/icons";
 import { lazy, type View } from "../widgets/lazy";
 import { BrowsePage } from "./addons/browse";
 import { InstalledPage } from "./addons/installed";
@@ -53,7 +53,22 @@ export const pages: Page[] = [
   {
     id: "parses",
     draw: lazy("Parses", () => import("./logs/browser").then((chunk) => chunk.CombatLogsBrowser)),
-    button: { place: "library", label: "Parses", icon: BarChartIcon, title: "Combat logs, reports and rankings" },
+    button: {
+      place: "library",
+      label: "Parses",
+      icon: BarChartIcon,
+      title: "Combat logs, reports and rankings",
+    },
+  },
+  {
+    id: "codex",
+    draw: lazy("Codex", () => import("./codex/view").then((chunk) => chunk.CodexView)),
+    button: {
+      place: "library",
+      label: "Codex",
+      icon: GlobeIcon,
+      title: "Items, quests, people and places that players have seen",
+    },
   },
   {
     id: "backups",

@@ -13,6 +13,7 @@ export const status = answer<AccountAuthStatus | null>(null);
 /** Until the server has answered, the session in the settings tells who is signed in. */
 const user = computed(() => (status.value ? status.value.user : config.value?.authSession?.user));
 export const loggedIn = computed(() => status.value?.loggedIn ?? user.value !== undefined);
+export const userId = computed(() => (loggedIn.value ? user.value?.id : undefined));
 export const battletag = computed(() => user.value?.battletag || "Account");
 
 /** The sign-in that waits for the browser. */

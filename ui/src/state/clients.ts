@@ -1,5 +1,6 @@
 import { batch, computed, signal, type ReadonlySignal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
+import { normalizeFlavor } from "../bridge/flavors";
 import type { WowClient } from "../bridge/records";
 import { countLabel } from "../format";
 import { answer, type Answer } from "./answer";
@@ -19,6 +20,8 @@ export const selected = computed(
   () => list.value.find(({ id }) => id === chosenId.value) ?? list.value[0] ?? null,
 );
 export const selectedId = computed(() => selected.value?.id ?? "");
+/** The flavor whose records the service is asked for. */
+export const serviceFlavor = computed(() => normalizeFlavor(selected.value?.flavor));
 
 export function orderClients(clients: WowClient[], order: string[]): WowClient[] {
   const named = clients.map((client) =>

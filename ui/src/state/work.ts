@@ -36,3 +36,20 @@ export async function runWithConcurrency<Item>(
   };
   await Promise.all(Array.from({ length: Math.min(limit, items.length) }, worker));
 }
+
+/** Lets tasks that come one by one wait for their turn, so that at most `limit` run at a time. */
+export function atMost(limit: number) {
+  const waiting: (() => void)[] = [];
+  let free = limit;
+  return async <Result>(task: () => Promise<Result>): Promise<Result> => {
+    if (free > 0) free--;
+    else await new Promise<void>((go) => waiting.push(go));
+    try {
+      return await task();
+    } finally {
+      const next = waiting.shift();
+      if (next) next();
+      else free++;
+    }
+  };
+}

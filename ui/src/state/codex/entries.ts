@@ -1,8 +1,12 @@
 import type { CodexItem, CodexSpell } from "../../bridge/codex";
 import { webApi } from "../../bridge/web";
 import { keyed } from "../keyed";
+import { atMost } from "../work";
 
 const anyFlavor = "forever";
+
+/** A page may name hundreds of entries; the server is asked for a few at a time. */
+const inTurn = atMost(8);
 
 /** The codex's entries of a kind, each asked for once. Null stands for one that could not be had. */
 function entries<Entry>(ask: (id: number, flavor: string) => Promise<Entry>) {
@@ -18,7 +22,7 @@ function entries<Entry>(ask: (id: number, flavor: string) => Promise<Entry>) {
       const key = keyOf(id, flavor);
       const entry = kept(key);
       if (entry.value !== undefined) return entry.value;
-      const load = loads.get(key) ?? ask(id, flavor).catch(() => null);
+      const load = loads.get(key) ?? inTurn(() => ask(id, flavor)).catch(() => null);
       loads.set(key, load);
       const loaded = await load;
       return (entry.value ??= loaded);

@@ -1,6 +1,6 @@
-import { computed, signal } from "@preact/signals";
-import { normalizeFlavor } from "../../bridge/flavors";
-import { selected } from "../clients";
+import { signal } from "@preact/signals";
+
+export { serviceFlavor as flavor } from "../clients";
 
 /** The code that stands for the preview of a local log. */
 export const localCode = "LOCAL";
@@ -24,9 +24,6 @@ const reportList: LogsRoute = {
 };
 
 export const route = signal(reportList);
-
-/** The flavor whose reports the service is asked for. */
-export const flavor = computed(() => normalizeFlavor(selected.value?.flavor));
 
 export function go(to: Partial<LogsRoute>): void {
   route.value = { ...reportList, ...to };

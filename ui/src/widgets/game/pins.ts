@@ -1,22 +1,8 @@
 // Which pins a zone's map shows, and where: plain data in, plain data out. Places are percentages of the map.
+import type { MapPin } from "../../bridge/codex";
+import { chatText } from "../../format";
 
-export interface MapPin {
-  kind: string;
-  /** Above 0 for something that the codex knows. */
-  id: number;
-  name: string;
-  subName: string;
-  category: string;
-  /** From 2 on it is a rare or a boss. */
-  rank: number;
-  faction: string;
-  /** 0 where the level is not known. */
-  minLevel: number;
-  maxLevel: number;
-  x: number;
-  y: number;
-  seenCount: number;
-}
+export type { MapPin };
 
 export interface SpawnPoint {
   zoneName: string;
@@ -145,7 +131,7 @@ export function aboutPin(pin: MapPin): string {
 
 /** The line that sets a waypoint in the game. */
 export const wayTo = (zone: string, { x, y }: Point, name = ""): string =>
-  `/way ${zone} ${x.toFixed(1)} ${y.toFixed(1)} ${name}`.trim();
+  ["/way", chatText(zone), x.toFixed(1), y.toFixed(1), chatText(name)].filter(Boolean).join(" ");
 
 /** What can be copied of the pins at once, and what to say of it. */
 export function waysTo(zone: string, pins: readonly MapPin[]): { text: string; report: string } {

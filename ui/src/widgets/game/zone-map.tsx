@@ -1,13 +1,13 @@
 import { useSignal, type Signal } from "@preact/signals";
-import { useEffect, useMemo } from "preact/hooks";
 import type { MapFloor } from "../../bridge/codex";
 import { zoneMapImageUrls } from "../../bridge/pictures";
 import { countLabel } from "../../format";
-import { answer } from "../../state/answer";
 import { copyText } from "../../state/clipboard";
 import { loadMapFloors } from "../../state/codex/floors";
+import { showError } from "../../state/toast";
 import { CopyIcon, MapIcon } from "../icons";
 import { Segmented } from "../segmented";
+import { useAnswer } from "../use-answer";
 import { useFirstOf } from "./pictures";
 import * as pinning from "./pins";
 import "./zone-map.css";
@@ -29,9 +29,9 @@ export function ZoneMinimap({ showFilterBar, onSelectEntity, onCopyWay, ...conte
 
   const { all, inZone, areEntries } = pinning.pinsOf(content, zone);
   const shown = pinning.shownPins(inZone, filter.value);
-  const copy = (text: string, report = text) => {
-    void copyText(text);
-    onCopyWay?.(report);
+  const copy = async (text: string, report = text) => {
+    if (await copyText(text)) onCopyWay?.(report);
+    else showError("Could not access clipboard.");
   };
   const { text, report } = pinning.waysTo(zone, shown);
   return (
@@ -91,11 +91,10 @@ interface ZoneMapProps {
 
 /** One zone: its floors, the picture, and what lies on it. Another zone begins anew. */
 function ZoneMap({ zone, pins, copy, select }: ZoneMapProps) {
-  const floors = useMemo(() => answer<MapFloor[]>([]), []);
+  const floors = useAnswer<MapFloor[]>([], () => loadMapFloors(zone), []);
   const floor = useSignal(0);
   const pointer = useSignal<pinning.Point | null>(null);
   const pointed = useSignal<pinning.MapPin | null>(null);
-  useEffect(() => void floors.ask(() => loadMapFloors(zone)), []);
 
   const hasFloors = floors.value.length > 1;
   const place = (event: MouseEvent & { currentTarget: HTMLElement }): pinning.Point => {

@@ -1,0 +1,50 @@
+import type { JSX } from "preact";
+import { readEntry } from "../../state/codex/entry";
+import { canGoBack, canGoForward, copyPermalink, go, select } from "../../state/codex/route";
+import type { CodexEntityRef } from "../../state/page";
+import { ShareIcon } from "../../widgets/icons";
+import { useAnswer } from "../../widgets/use-answer";
+import { ItemPage } from "./item";
+import { Waiting } from "./results";
+import { SpellPage } from "./spell";
+
+// Each page knows the shape of its own entry.
+const pages: Record<string, (props: { entry: any }) => JSX.Element> = {
+  item: ItemPage,
+  spell: SpellPage,
+};
+
+/** One entry. Another one begins anew. */
+export function EntityPane({ entity }: { entity: CodexEntityRef }) {
+  const entry = useAnswer<unknown>(null, readEntry(entity), []);
+  const Page = pages[entity.kind];
+  return (
+    <>
+      <div class="codex-entity-bar">
+        <button onClick={() => select(null)}>← Back to Results</button>
+        <Step step={-1} title="Back (Alt+Left)" possible={canGoBack.value} />
+        <Step step={1} title="Forward (Alt+Right)" possible={canGoForward.value} />
+        <button class="ghost codex-end" onClick={() => copyPermalink(entity)}>
+          <ShareIcon />
+          Copy Web Link
+        </button>
+      </div>
+      {entry.value && Page ? (
+        <Page entry={entry.value} />
+      ) : entry.problem.value ? (
+        <div class="card empty-card">
+          <p>{entry.problem.value}</p>
+          <button onClick={() => select(null)}>Back to Search</button>
+        </div>
+      ) : (
+        <Waiting text={`Loading ${entity.kind}…`} />
+      )}
+    </>
+  );
+}
+
+const Step = ({ step, title, possible }: { step: 1 | -1; title: string; possible: boolean }) => (
+  <button class="ghost" title={title} aria-label={title} disabled={!possible} onClick={() => go(step)}>
+    {step < 0 ? "‹" : "›"}
+  </button>
+);

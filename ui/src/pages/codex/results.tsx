@@ -1,0 +1,339 @@
+import { useEffect } from "preact/hooks";
+import type { AreaSummary, CodexSearchResult, FactionSummary, ZoneOverview } from "../../bridge/codex";
+import { serviceFlavor as flavor } from "../../state/clients";
+import { select } from "../../state/codex/route";
+import * as search from "../../state/codex/search";
+import { jumpToMarket } from "../../state/page";
+import { showInfo } from "../../state/toast";
+import { CheckRow } from "../../widgets/field";
+import { FactionChip } from "../../widgets/game/badges";
+import { CopperPrice } from "../../widgets/game/price";
+import { ZoneMinimap } from "../../widgets/game/zone-map";
+import { GlobeIcon, GridIcon, ListIcon, RefreshIcon } from "../../widgets/icons";
+import { useAnswer } from "../../widgets/use-answer";
+import { DataTable, Section, type Column } from "../../widgets/views";
+import { EntityLink, KindTag, ThingLink, ZoneLink } from "./parts";
+
+/** What was found, or what there is before anything is looked for. */
+export function SearchPane() {
+  const { query, kind, zone, includeUnverified } = search;
+  const hasList = kind.value === "area" || kind.value === "faction";
+  useEffect(() => {
+    if (!hasList) search.search();
+  }, [query.value, kind.value, zone.value, includeUnverified.value, flavor.value]);
+  if (kind.value === "area") return <Areas />;
+  if (kind.value === "faction") return <Factions />;
+  if (!query.value.trim() && !zone.value) return null;
+  return <Results />;
+}
+
+export const Waiting = ({ text }: { text: string }) => (
+  <p class="codex-waiting" role="status">
+    <RefreshIcon />
+    {text}
+  </p>
+);
+
+function Results() {
+  const { results, zone } = search;
+  if (results.loading.value) return <Waiting text="Searching Tallowick Codex..." />;
+  if (!results.isKnown.value)
+    return results.problem.value ? <p class="codex-note">{results.problem.value}</p> : null;
+  return (
+    <>
+      {zone.value && <ZoneSection />}
+      {results.value.length === 0 ? (
+        <NothingFound />
+      ) : (
+        <>
+          <Caption />
+          {search.viewMode.value === "cards" ? <ResultCards /> : <ResultTable />}
+        </>
+      )}
+    </>
+  );
+}
+
+const isOfFiles = (): boolean => ["all", "item", "spell"].includes(search.kind.value);
+
+function NothingFound() {
+  const { includeUnverified, query, zone } = search;
+  const withAll = includeUnverified.value;
+  return (
+    <div class="card empty-card">
+      <GlobeIcon />
+      <p>
+        No {withAll ? "matching" : "in-game verified"} entries found for{" "}
+        <b>{query.value.trim() || zone.value}</b> in <b>{flavor.value}</b>.
+      </p>
+      <p>
+        {withAll
+          ? "Try a broader name, a numeric WoW ID, or switch the category tab above."
+          : "Tallowick hides unverified client-datamined items & spells by default so results only reflect what exists live in-game."}
+      </p>
+      {!withAll && isOfFiles() && (
+        <button onClick={() => (includeUnverified.value = true)}>Include unverified datamined entries</button>
+      )}
+    </div>
+  );
+}
+
+function ZoneSection() {
+  const zone = search.zone.value;
+  const overview = useAnswer<ZoneOverview | null>(null, search.readZone, [zone, flavor.value]);
+  const { zoneName = zone, pins = [], notableDrops = [] } = overview.value ?? {};
+  return (
+    <>
+      <ZoneMinimap
+        key={zone}
+        zoneName={zoneName || zone}
+        pins={pins}
+        showFilterBar
+        onSelectEntity={select}
+        onCopyWay={(text) => showInfo(`Copied: ${text}`)}
+      />
+      {notableDrops.length > 0 && (
+        <Section title={`Notable Drops in ${zoneName || zone}`}>
+          <ItemPills items={notableDrops.slice(0, 12)} />
+        </Section>
+      )}
+    </>
+  );
+}
+
+export const ItemPills = ({ items }: { items: ZoneOverview["notableDrops"] }) => (
+  <div class="codex-pills">
+    {items.map((item) => (
+      <ThingLink
+        key={item.id}
+        class="codex-pill"
+        kind="item"
+        id={item.id}
+        name={item.name}
+        icon={item.icon}
+        seed={item}
+        size={30}
+      >
+        <small>
+          {item.subtypeLabel || item.typeLabel}
+          {item.itemLevel > 0 && ` · iLvl ${item.itemLevel}`}
+        </small>
+      </ThingLink>
+    ))}
+  </div>
+);
+
+function Caption() {
+  const { results, zone, includeUnverified } = search;
+  const count = results.value.length;
+  return (
+    <div class="codex-caption">
+      <span>
+        Showing {count.toLocaleString()} {includeUnverified.value ? "" : "in-game verified "}
+        {count === 1 ? "match" : "matches"}
+        {zone.value && ` in ${zone.value}`}
+      </span>
+      {isOfFiles() && (
+        <CheckRow
+          checked={includeUnverified.value}
+          onChange={(isIncluded) => (includeUnverified.value = isIncluded)}
+        >
+          Include unverified datamined
+        </CheckRow>
+      )}
+      <ViewToggle />
+    </div>
+  );
+}
+
+const views = [
+  ["cards", "Rich card view", GridIcon],
+  ["list", "Simple list view", ListIcon],
+] as const;
+
+export const ViewToggle = () => (
+  <div class="segmented" role="group" aria-label="View mode">
+    {views.map(([mode, title, Icon]) => {
+      const isChosen = search.viewMode.value === mode;
+      return (
+        <button
+          key={mode}
+          class={`seg-btn ${isChosen ? "active" : ""}`}
+          title={title}
+          aria-label={title}
+          aria-pressed={isChosen}
+          onClick={() => (search.viewMode.value = mode)}
+        >
+          <Icon />
+        </button>
+      );
+    })}
+  </div>
+);
+
+// --- One result ---
+
+const keyOf = ({ kind, id }: CodexSearchResult): string => `${kind}:${id}`;
+/** Quests, people and places are only known from players. */
+const isOnlyInFiles = ({ kind, crowdsourced }: CodexSearchResult): boolean =>
+  (kind === "item" || kind === "spell") && !crowdsourced;
+const levelText = ({ kind, level }: CodexSearchResult): string =>
+  level > 0 ? `${kind === "item" ? "iLvl" : "Lv"} ${level}` : "";
+
+const Found = ({ result, size }: { result: CodexSearchResult; size: number }) => {
+  const { kind, id, name, icon, quality, level, reqLevel, subtitle, marketCopper } = result;
+  const seed = { quality, itemLevel: level, reqLevel, typeLabel: subtitle, marketCopper };
+  return <ThingLink {...{ kind, id, name, icon, size }} seed={kind === "item" ? seed : {}} />;
+};
+
+const Matched = ({ line }: { line: string }) =>
+  line ? <span class="codex-matched">Matched: “{line}”</span> : null;
+
+const Where = ({ result: { subtitle, zone } }: { result: CodexSearchResult }) => (
+  <>
+    {subtitle}
+    {zone && !subtitle.includes(zone) && (
+      <>
+        {subtitle && " · "}
+        <ZoneLink name={zone} />
+      </>
+    )}
+  </>
+);
+
+function Price({ result: { name, marketCopper } }: { result: CodexSearchResult }) {
+  if (!marketCopper) return null;
+  return (
+    <button
+      class="codex-text-link"
+      title="Latest Auction House Buyout — click to open in Market"
+      onClick={() => jumpToMarket(name)}
+    >
+      <CopperPrice copper={marketCopper} />
+    </button>
+  );
+}
+
+const columns: Column<CodexSearchResult>[] = [
+  { label: "Type", width: 84, cell: ({ kind }) => <KindTag kind={kind} /> },
+  {
+    label: "Name",
+    cell: (result) => (
+      <>
+        <span class="codex-line">
+          <Found result={result} size={26} />
+          <FactionChip faction={result.faction} />
+          {isOnlyInFiles(result) && (
+            <span
+              class="tw-codex-chip neutral"
+              title="Present in client files, not yet confirmed in-game by a player"
+            >
+              Datamined
+            </span>
+          )}
+        </span>
+        <Matched line={result.matchedLine} />
+      </>
+    ),
+  },
+  { label: "Category / Zone", cell: (result) => <Where result={result} /> },
+  {
+    label: "AH / Level",
+    width: 130,
+    right: true,
+    cell: (result) => (
+      <>
+        <Price result={result} />
+        <small class="codex-level">{levelText(result) || (result.marketCopper ? "" : "—")}</small>
+      </>
+    ),
+  },
+];
+
+const ResultTable = () => (
+  <div class="tw-section-card codex-wide">
+    <DataTable
+      label="Results"
+      columns={columns}
+      rows={search.results.value}
+      keyOf={keyOf}
+      onOpen={({ kind, id }) => select({ kind, id })}
+      lookOf={(result) => (isOnlyInFiles(result) ? "codex-unverified" : "")}
+    />
+  </div>
+);
+
+const ResultCards = () => (
+  <div class="codex-cards">
+    {search.results.value.map((result) => (
+      <ResultCard key={keyOf(result)} result={result} />
+    ))}
+  </div>
+);
+
+function ResultCard({ result }: { result: CodexSearchResult }) {
+  const { kind, id, faction, marketCopper, matchedLine } = result;
+  const open = (event: MouseEvent) => {
+    if (!(event.target as Element).closest("a, button")) select({ kind, id });
+  };
+  return (
+    <article class={`codex-card ${isOnlyInFiles(result) ? "codex-unverified" : ""}`} onClick={open}>
+      <header>
+        <Found result={result} size={34} />
+        <KindTag kind={kind} />
+      </header>
+      <p>
+        <Where result={result} /> <Matched line={matchedLine} />
+      </p>
+      <footer>
+        <small>{levelText(result)}</small>
+        <FactionChip faction={faction} />
+        {marketCopper ? <CopperPrice copper={marketCopper} /> : null}
+      </footer>
+    </article>
+  );
+}
+
+// --- Zones and factions ---
+
+function Areas() {
+  const areas = useAnswer<AreaSummary[]>([], search.readAreas, [search.query.value, flavor.value]);
+  if (!areas.isKnown.value && areas.loading.value) return <Waiting text="Loading zones & dungeons…" />;
+  if (areas.value.length === 0) return <p class="codex-note">No zones or dungeons matched that search.</p>;
+  return (
+    <div class="codex-cards small">
+      {areas.value.map(({ areaId, name, explorationLevel, parentName }) => (
+        <EntityLink key={areaId} class="codex-card" to={{ kind: "area", id: areaId }}>
+          <b>{name}</b>
+          <footer>
+            {explorationLevel > 0 && <small>Lv {explorationLevel}</small>}
+            <small>{parentName || "Zone / Instance"}</small>
+          </footer>
+        </EntityLink>
+      ))}
+    </div>
+  );
+}
+
+function Factions() {
+  const factions = useAnswer<FactionSummary[]>([], search.readFactions, [search.query.value, flavor.value]);
+  if (!factions.isKnown.value && factions.loading.value) return <Waiting text="Loading factions…" />;
+  if (factions.value.length === 0) {
+    return (
+      <p class="codex-note">
+        No factions recorded yet for this edition. Sync a character with <b>TallowickCompanion_Armory</b>{" "}
+        enabled to populate reputations automatically.
+      </p>
+    );
+  }
+  return (
+    <div class="codex-cards small">
+      {factions.value.map(({ slug, name, sampleCount }) => (
+        <article key={slug} class="codex-card quiet">
+          <b>{name}</b>
+          <small>{sampleCount.toLocaleString()} seen</small>
+        </article>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,105 @@
+import { useEffect, useRef } from "preact/hooks";
+import type { QuickSearch, ZoneSummary } from "../../bridge/codex";
+import { serviceFlavor as flavor } from "../../state/clients";
+import * as search from "../../state/codex/search";
+import { SearchIcon } from "../../widgets/icons";
+import { useAnswer } from "../../widgets/use-answer";
+import { KindPills } from "../../widgets/views";
+import { levelRange } from "./parts";
+
+const kinds: [id: search.SearchKind, label: string][] = [
+  ["all", "All"],
+  ["item", "Items"],
+  ["spell", "Spells"],
+  ["quest", "Quests"],
+  ["npc", "NPCs"],
+  ["object", "Objects"],
+  ["area", "Zones"],
+  ["faction", "Factions"],
+];
+const withZones: search.SearchKind[] = ["quest", "npc", "object"];
+const zonesAtMost = 14;
+
+export function Toolbar() {
+  const { query, kind, zone, zones } = search;
+  const needsZones = withZones.includes(kind.value) || zone.value !== "";
+  useEffect(() => {
+    if (needsZones) void search.loadZones();
+  }, [needsZones, flavor.value]);
+  return (
+    <div class="codex-toolbar">
+      <SearchBox />
+      <KindPills label="Kind" options={kinds} chosen={kind.value} onChoose={search.chooseKind} />
+      {!query.value.trim() && !zone.value && <Popular />}
+      {withZones.includes(kind.value) && zones.value.length > 0 && <Zones />}
+    </div>
+  );
+}
+
+function SearchBox() {
+  const { query, zone } = search;
+  const input = useRef<HTMLInputElement>(null);
+  const clear = () => {
+    search.clearSearch();
+    input.current?.focus();
+  };
+  return (
+    <label class="codex-search">
+      <SearchIcon />
+      <input
+        ref={input}
+        type="text"
+        class="tw-input"
+        aria-label="Search the codex"
+        placeholder="Search item names, tooltip stats (+hit, spell power), spells, quests, NPCs, nodes, or #ID..."
+        value={query}
+        onInput={(event) => search.searchFor(event.currentTarget.value)}
+      />
+      {(query.value || zone.value) && (
+        <button class="ghost" title="Clear" aria-label="Clear the search" onClick={clear}>
+          ×
+        </button>
+      )}
+    </label>
+  );
+}
+
+function Popular() {
+  const searches = useAnswer<QuickSearch[]>([], search.readQuickSearches, [flavor.value]);
+  if (searches.value.length === 0) return null;
+  return (
+    <div class="codex-line">
+      <span class="codex-line-name">Popular:</span>
+      {searches.value.map((one) => (
+        <button key={one.label} class="tw-kind-pill" onClick={() => search.searchQuickly(one)}>
+          {one.label}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+const Zones = () => (
+  <div class="codex-line" role="group" aria-label="Zones">
+    <span class="codex-line-name">Zones:</span>
+    <ZonePill name="" />
+    {search.zones.value.slice(0, zonesAtMost).map((zone) => (
+      <ZonePill key={zone.zoneName} name={zone.zoneName} zone={zone} />
+    ))}
+  </div>
+);
+
+/** Without a name it stands for all zones. */
+function ZonePill({ name, zone }: { name: string; zone?: ZoneSummary }) {
+  const isChosen = search.zone.value === name;
+  return (
+    <button
+      class={`tw-kind-pill ${isChosen ? "active" : ""} ${zone?.isCustomForever ? "forever" : ""}`}
+      aria-pressed={isChosen}
+      onClick={() => search.chooseZone(name)}
+    >
+      {name || "All Zones"}
+      {zone && <small>{levelRange(zone.minLevel, zone.maxLevel)}</small>}
+    </button>
+  );
+}

@@ -1,0 +1,78 @@
+import type { CodexItemDetail } from "../../bridge/codex";
+import { loggedIn, userId } from "../../state/account";
+import {
+  equipLocSlots,
+  readOwnCharacters,
+  upgradeFor,
+  type OwnCharacter,
+  type Upgrade,
+} from "../../state/codex/upgrades";
+import { classColor, qualityColor } from "../../widgets/game/colors";
+import { useAnswer } from "../../widgets/use-answer";
+import { Section } from "../../widgets/views";
+import { CopyButton } from "./parts";
+
+export function UpgradeForMyCharacters({ item }: { item: CodexItemDetail }) {
+  const canBeWorn = equipLocSlots(item.equipLoc).length > 0;
+  return canBeWorn && loggedIn.value ? <Upgrades key={userId.value} item={item} /> : null;
+}
+
+function Upgrades({ item }: { item: CodexItemDetail }) {
+  const characters = useAnswer<OwnCharacter[]>([], () => readOwnCharacters(item.flavor), []);
+  if (characters.value.length === 0) return null;
+  return (
+    <Section
+      title="Upgrade for My Characters"
+      aside={
+        <CopyButton
+          text={`${item.name} (Item #${item.id})`}
+          told={`Copied ${item.name} for soft-reserve / wishlist`}
+        >
+          Copy for Soft-Reserve
+        </CopyButton>
+      }
+    >
+      <ul class="codex-upgrades">
+        {characters.value.map((character) => (
+          <UpgradeRow
+            key={`${character.realm}/${character.name}`}
+            character={character}
+            upgrade={upgradeFor(item, character)}
+          />
+        ))}
+      </ul>
+    </Section>
+  );
+}
+
+function UpgradeRow({ character, upgrade }: { character: OwnCharacter; upgrade: Upgrade }) {
+  const { name, level, specName, className } = character;
+  const { worn, verdict, look, changes } = upgrade;
+  return (
+    <li>
+      <span>
+        <b style={{ color: classColor(className) }}>{name}</b>{" "}
+        <small>
+          Lv {level} {specName || className}
+        </small>
+      </span>
+      <span>
+        {worn ? (
+          <>
+            vs. <b style={{ color: qualityColor(worn.quality) }}>{worn.name}</b> (iLvl {worn.itemLevel || "?"}
+            )
+          </>
+        ) : (
+          "No item currently equipped in this slot"
+        )}
+      </span>
+      <b class={`codex-verdict ${look}`}>{verdict}</b>
+      {changes.map(([stat, difference]) => (
+        <small key={stat} class={difference > 0 ? "codex-good" : "codex-bad"}>
+          {difference > 0 && "+"}
+          {difference} {stat}
+        </small>
+      ))}
+    </li>
+  );
+}

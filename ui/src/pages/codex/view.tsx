@@ -1,0 +1,106 @@
+import { useEffect, useLayoutEffect, useRef } from "preact/hooks";
+import { flavorInfo } from "../../bridge/flavors";
+import { loggedIn, userId } from "../../state/account";
+import { isRead as areAddonsRead } from "../../state/addons/installed";
+import { selectedId, serviceFlavor as flavor } from "../../state/clients";
+import { compared } from "../../state/codex/compare";
+import { go } from "../../state/codex/route";
+import * as sync from "../../state/codex/sync";
+import { companion, installCompanion, installing } from "../../state/companion";
+import { codexEntity, goTo } from "../../state/page";
+import { RefreshIcon, UploadIcon, UserIcon } from "../../widgets/icons";
+import { StageHeader } from "../../widgets/stage";
+import "./codex.css";
+import { CompareDrawer } from "./compare";
+import { EntityPane } from "./entity";
+import { SearchPane } from "./results";
+import { Toolbar } from "./toolbar";
+
+/** What the mouse's side buttons and the keyboard do in every browser. */
+const mouseSteps: Record<number, 1 | -1> = { 3: -1, 4: 1 };
+const keySteps: Record<string, 1 | -1> = { ArrowLeft: -1, ArrowRight: 1 };
+
+function useBackAndForward(): void {
+  useEffect(() => {
+    const follow = (event: Event, step: 1 | -1 | undefined) => {
+      if (!step) return;
+      event.preventDefault();
+      go(step);
+    };
+    const press = (event: KeyboardEvent) => follow(event, event.altKey ? keySteps[event.key] : undefined);
+    const click = (event: MouseEvent) => follow(event, mouseSteps[event.button]);
+    addEventListener("keydown", press);
+    addEventListener("mouseup", click);
+    return () => {
+      removeEventListener("keydown", press);
+      removeEventListener("mouseup", click);
+    };
+  }, []);
+}
+
+/** Everything that players have seen in the game. */
+export function CodexView() {
+  const entity = codexEntity.value;
+  const content = useRef<HTMLDivElement>(null);
+  const key = entity && `${flavor.value}:${entity.kind}:${entity.id}`;
+  useBackAndForward();
+  useEffect(sync.followSyncs, []);
+  useEffect(() => void sync.syncQuietly(), [selectedId.value, userId.value]);
+  useLayoutEffect(() => void (content.current!.scrollTop = 0), [key]);
+  return (
+    <>
+      <StageHeader
+        title={`${flavorInfo(flavor.value).label} Codex`}
+        subtitle="Items, spells, quests, NPC loot tables, object nodes, and community notes."
+      >
+        {areAddonsRead.value && <CompanionButton />}
+        <SyncButton />
+      </StageHeader>
+      <div ref={content} class="stage-content codex-page">
+        <Toolbar />
+        {entity ? <EntityPane key={key} entity={entity} /> : <SearchPane />}
+      </div>
+      {compared.value.length > 0 && <CompareDrawer />}
+    </>
+  );
+}
+
+const CompanionButton = () =>
+  companion.value ? (
+    <button title="Open Tallowick Companion Hub" onClick={() => goTo("companion")}>
+      <span class="codex-active-dot">●</span> Companion Active
+    </button>
+  ) : (
+    <button
+      title="Install the modular Tallowick Companion WoW addon (includes Codex Collector, Leveling Guide HUD & Cooldowns)"
+      disabled={installing.value}
+      onClick={installCompanion}
+    >
+      <RefreshIcon />
+      Install Companion Addon
+    </button>
+  );
+
+function SyncButton() {
+  const count = sync.pendingCount.value;
+  const counted = (words: string) => (count > 0 ? ` (${count.toLocaleString()}${words})` : "");
+  return (
+    <button
+      class="primary"
+      disabled={sync.syncing.value}
+      title={
+        loggedIn.value
+          ? "Upload newly observed items, quests, NPCs & loot drop counts from TallowickCompanion"
+          : "Companion discoveries are spooled locally on disk until you sign in with Battle.net"
+      }
+      onClick={sync.sync}
+    >
+      {loggedIn.value ? <UploadIcon /> : <UserIcon />}
+      {sync.syncing.value
+        ? "Syncing..."
+        : loggedIn.value
+          ? `Sync Discoveries${counted("")}`
+          : `Sign in to Sync${counted(" local")}`}
+    </button>
+  );
+}

@@ -1,0 +1,32 @@
+import { signal } from "@preact/signals";
+
+export const marketPeriods = [7, 14, 30] as const;
+export type MarketDays = (typeof marketPeriods)[number];
+
+const cookie = "tw_market_days";
+
+export const parseMarketDays = (text: string): MarketDays | undefined =>
+  marketPeriods.find((days) => `${days}` === text.trim().toLowerCase().replace(/d$/, ""));
+
+function decoded(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return text;
+  }
+}
+
+function storedDays(): MarketDays | undefined {
+  const pairs = document.cookie.split(";").map((pair) => pair.trim().split("="));
+  const [, value = ""] = pairs.find(([name]) => name === cookie) ?? [];
+  return parseMarketDays(decoded(value));
+}
+
+/** How many days back prices are shown. Kept in a cookie, so that the web site's own pages know it, too. */
+export const marketDays = signal<MarketDays>(storedDays() ?? 7);
+
+export function chooseMarketDays(days: MarketDays): void {
+  marketDays.value = days;
+  const secure = location.protocol === "https:" ? "; Secure" : "";
+  document.cookie = `${cookie}=${days}; path=/; Max-Age=31536000; SameSite=Lax${secure}`;
+}

@@ -1,0 +1,112 @@
+import { batch, signal } from "@preact/signals";
+import type {
+  AreaSummary,
+  CodexSearchResult,
+  EntityKind,
+  FactionSummary,
+  QuickSearch,
+  ZoneOverview,
+  ZoneSummary,
+} from "../../bridge/codex";
+import { listOf, webApi, type Listed } from "../../bridge/web";
+import { answer, askAloud } from "../answer";
+import { serviceFlavor as flavor } from "../clients";
+import { select } from "./route";
+
+/** What is looked for. Factions have a list of their own, as zones do, and open nothing. */
+export type SearchKind = EntityKind | "all" | "faction";
+
+const typingPauseMs = 140;
+const zonePauseMs = 10;
+
+export const query = signal("");
+export const kind = signal<SearchKind>("all");
+/** Only what is found in this zone. */
+export const zone = signal("");
+/** With what nobody has seen in the game yet. */
+export const includeUnverified = signal(true);
+export const viewMode = signal<"list" | "cards">("list");
+
+export const results = answer<CodexSearchResult[]>([]);
+export const zones = answer<ZoneSummary[]>([]);
+
+const isItemOrSpell = (wanted: SearchKind): boolean => wanted === "item" || wanted === "spell";
+
+export function searchFor(text: string): void {
+  query.value = text;
+  select(null);
+}
+
+export function clearSearch(): void {
+  query.value = "";
+  zone.value = "";
+}
+
+export function chooseKind(wanted: SearchKind): void {
+  batch(() => {
+    kind.value = wanted;
+    if (isItemOrSpell(wanted)) zone.value = "";
+    select(null);
+  });
+}
+
+export function searchQuickly({ kind: wanted, q }: QuickSearch): void {
+  kind.value = wanted;
+  query.value = q;
+}
+
+export function chooseZone(name: string): void {
+  zone.value = zone.value === name ? "" : name;
+  select(null);
+}
+
+/** Leads from the name of a zone to everything that is known there. */
+export function openZone(name: string): void {
+  if (!name.trim()) return;
+  batch(() => {
+    if (isItemOrSpell(kind.value)) kind.value = "all";
+    zone.value = name.trim();
+    select(null);
+  });
+}
+
+let waiting: ReturnType<typeof setTimeout> | undefined;
+
+/** Asks after a pause; what is typed meanwhile takes the question's place. */
+const after = <Value>(pauseMs: number, ask: () => Promise<Value>): Promise<Value> =>
+  new Promise((resolve, reject) => {
+    waiting = setTimeout(() => void ask().then(resolve, reject), pauseMs);
+  });
+
+export function search(): void {
+  clearTimeout(waiting);
+  const text = query.value.trim();
+  if (!text && !zone.value) return results.forget();
+  const wanted = {
+    ...{ q: text, kind: kind.value, flavor: flavor.value, zone: zone.value, limit: 60 },
+    includeUnverified: includeUnverified.value,
+  };
+  void askAloud(results, () =>
+    after(text ? typingPauseMs : zonePauseMs, async () =>
+      listOf(await webApi.searchCodex<Listed<CodexSearchResult>>(wanted), "results"),
+    ),
+  );
+}
+
+export const loadZones = () =>
+  zones.ask(async () => listOf(await webApi.listCodexZones<Listed<ZoneSummary>>(flavor.value), "zones"));
+
+export const readZone = () => webApi.getCodexZoneOverview<ZoneOverview>(zone.value, flavor.value);
+
+export const readQuickSearches = async (): Promise<QuickSearch[]> =>
+  listOf(await webApi.getCodexConfig<Listed<QuickSearch>>(flavor.value), "quickSearches");
+
+export const readAreas = async (): Promise<AreaSummary[]> => {
+  const wanted = { flavor: flavor.value, q: query.value, limit: 200 };
+  return listOf(await webApi.listCodexAreas<Listed<AreaSummary>>(wanted), "areas");
+};
+
+export const readFactions = async (): Promise<FactionSummary[]> => {
+  const wanted = { flavor: flavor.value, q: query.value, limit: 150 };
+  return listOf(await webApi.listCodexFactions<Listed<FactionSummary>>(wanted), "factions");
+};

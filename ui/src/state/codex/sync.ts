@@ -1,0 +1,73 @@
+import { computed } from "@preact/signals";
+import { desktopApi } from "../../bridge/desktop";
+import type { CodexSyncStatus } from "../../bridge/records";
+import { loggedIn, openAccountModal, userId } from "../account";
+import { answer, askAloud } from "../answer";
+import { selected } from "../clients";
+import { showInfo } from "../toast";
+import { loadZones } from "./search";
+
+const status = answer<CodexSyncStatus | null>(null);
+export const syncing = status.loading;
+
+/** What the companion saw and the server does not know yet. */
+export const pendingCount = computed(() => {
+  if (!status.value) return 0;
+  const { pendingItems, pendingQuests, pendingNpcs, pendingObjects, pendingSpells } = status.value;
+  return pendingItems + pendingQuests + pendingNpcs + pendingObjects + pendingSpells;
+});
+
+const askCore = async () => {
+  if (!selected.value) throw "No World of Warcraft client is selected.";
+  return desktopApi.syncCodexFromClient(selected.value);
+};
+const isNews = ({ uploadedItems, uploadedQuests, uploadedNpcs, uploadedDropSamples }: CodexSyncStatus) =>
+  uploadedItems + uploadedQuests + uploadedNpcs + uploadedDropSamples > 0;
+
+/** What the player asked for: whatever comes of it is told. */
+export async function sync(): Promise<void> {
+  await askAloud(status, askCore);
+  const now = status.value;
+  if (!now || status.problem.value) return;
+  if (now.requiresAuth || !loggedIn.value) {
+    const count = pendingCount.value;
+    showInfo(
+      count > 0
+        ? `Saved ${count.toLocaleString()} Companion discoveries locally on disk — sign in with Battle.net to sync them to Tallowick Codex.`
+        : "Sign in with Battle.net to sync Companion discoveries to Tallowick Codex.",
+    );
+    return openAccountModal(sync);
+  }
+  if (!isNews(now)) {
+    const { localItemsTracked: items, localQuestsTracked: quests, localNpcsTracked: npcs } = now;
+    return showInfo(`Codex is up to date (${items} items, ${quests} quests & ${npcs} NPCs tracked locally).`);
+  }
+  const { uploadedItems, uploadedQuests, uploadedNpcs, uploadedDropSamples } = now;
+  showInfo(
+    `Uploaded ${uploadedItems} items, ${uploadedQuests} quests, ${uploadedNpcs} NPCs & ${uploadedDropSamples} drop samples!`,
+  );
+  void loadZones();
+}
+
+let syncedFor = "";
+
+/** Once for each client and player, without a word unless something was sent. */
+export async function syncQuietly(): Promise<void> {
+  const key = `${selected.value?.id}:${userId.value ?? "anon"}`;
+  if (!selected.value || key === syncedFor) return;
+  syncedFor = key;
+  const now = (await status.ask(askCore)) && status.value;
+  if (!now || !isNews(now)) return;
+  const { uploadedItems, uploadedQuests, uploadedDropSamples } = now;
+  showInfo(
+    `Synced ${uploadedItems} items, ${uploadedQuests} quests & ${uploadedDropSamples} loot samples to Tallowick DB.`,
+  );
+  void loadZones();
+}
+
+/** The core also syncs by itself. Returns the function that ends listening. */
+export const followSyncs = () =>
+  desktopApi.onCodexUploaded((news) => {
+    status.set(news);
+    if (isNews(news) || news.uploadedObjects + news.uploadedSpells > 0) void loadZones();
+  });

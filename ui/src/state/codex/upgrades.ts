@@ -1,0 +1,133 @@
+import { webApi } from "../../bridge/web";
+
+// What an item would change for the player's own characters.
+
+const slots: Record<string, number[]> = {
+  HEAD: [1],
+  NECK: [2],
+  SHOULDER: [3],
+  CLOAK: [15],
+  CHEST: [5],
+  ROBE: [5],
+  WRIST: [9],
+  HAND: [10],
+  WAIST: [6],
+  LEGS: [7],
+  FEET: [8],
+  FINGER: [11, 12],
+  TRINKET: [13, 14],
+  WEAPON: [16, 17],
+  "2HWEAPON": [16],
+  WEAPONMAINHAND: [16],
+  WEAPONOFFHAND: [17],
+  SHIELD: [17],
+  HOLDABLE: [17],
+  RANGED: [18],
+  RANGEDRIGHT: [18],
+  THROWN: [18],
+  RELIC: [18],
+};
+
+/** Where a character can wear an item of the game's word for its slot. */
+export const equipLocSlots = (equipLoc: string): number[] =>
+  slots[
+    equipLoc
+      .trim()
+      .toUpperCase()
+      .replace(/^INVTYPE_/, "")
+  ] ?? [];
+
+interface Equipped {
+  slot: number;
+  itemId: number;
+  name: string;
+  quality: number;
+  itemLevel?: number | null;
+  tooltipLines?: string[];
+}
+
+export interface OwnCharacter {
+  name: string;
+  realm: string;
+  level: number;
+  className: string;
+  specName: string;
+  equipment?: Equipped[];
+}
+
+interface CharacterRow {
+  flavor: string;
+  realm: string;
+  realmSlug?: string;
+  name: string;
+}
+
+const charactersAtMost = 6;
+
+export async function readOwnCharacters(flavor: string): Promise<OwnCharacter[]> {
+  const { characters = [] } = await webApi.getMyArmoryCharacters<{ characters?: CharacterRow[] }>();
+  const ofFlavor = characters.filter((character) => !flavor || character.flavor === flavor);
+  const loads = ofFlavor
+    .slice(0, charactersAtMost)
+    .map(({ realmSlug, realm, name }) =>
+      webApi.getArmoryCharacter<OwnCharacter>(realmSlug || realm, name, flavor).catch(() => null),
+    );
+  return (await Promise.all(loads)).filter((character) => character !== null);
+}
+
+const stats =
+  /^\+(\d+)\s+(Strength|Agility|Stamina|Intellect|Spirit|Armor|Attack Power|Spell Power|Healing|Defense|Crit|Hit)$/i;
+const capitalised = (words: string): string =>
+  words.toLowerCase().replace(/\b[a-z]/g, (letter) => letter.toUpperCase());
+
+/** The stats that tooltip lines such as "+12 Stamina" add, each with its sum. */
+export function parseStatBonuses(lines: readonly string[]): Map<string, number> {
+  const sums = new Map<string, number>();
+  for (const line of lines) {
+    const [, amount, stat] = stats.exec(line.replace(/\s+/g, " ").trim()) ?? [];
+    if (!stat) continue;
+    const name = capitalised(stat);
+    sums.set(name, (sums.get(name) ?? 0) + Number(amount));
+  }
+  return sums;
+}
+
+export interface Wearable {
+  id: number;
+  itemLevel: number;
+  equipLoc: string;
+  tooltipLines: readonly string[];
+}
+
+export interface Upgrade {
+  /** What the character wears there; of two the weaker. */
+  worn: Equipped | undefined;
+  verdict: string;
+  look: "same" | "better" | "worse" | "even";
+  changes: [stat: string, difference: number][];
+}
+
+const levelOf = ({ itemLevel }: Equipped): number => itemLevel ?? 0;
+
+export function upgradeFor(item: Wearable, { equipment = [] }: OwnCharacter): Upgrade {
+  const places = equipLocSlots(item.equipLoc);
+  const [worn] = equipment
+    .filter(({ slot }) => places.includes(slot))
+    .sort((one, other) => levelOf(one) - levelOf(other));
+  if (worn?.itemId === item.id) return { worn, verdict: "Equipped", look: "same", changes: [] };
+
+  const changes = statChanges(item.tooltipLines, worn?.tooltipLines ?? []);
+  if (!worn) return { worn, verdict: "Empty Slot", look: "better", changes };
+  const gap = item.itemLevel > 0 ? item.itemLevel - levelOf(worn) : 0;
+  if (gap > 0) return { worn, verdict: `+${gap} ilvl`, look: "better", changes };
+  if (gap < 0) return { worn, verdict: `${gap} ilvl`, look: "worse", changes };
+  return { worn, verdict: "Even ilvl", look: "even", changes };
+}
+
+function statChanges(lines: readonly string[], before: readonly string[]): Upgrade["changes"] {
+  const [now, then] = [parseStatBonuses(lines), parseStatBonuses(before)];
+  return [...new Set([...now.keys(), ...then.keys()])]
+    .map((stat): [string, number] => [stat, (now.get(stat) ?? 0) - (then.get(stat) ?? 0)])
+    .filter(([, difference]) => difference !== 0)
+    .slice(0, 4);
+}

@@ -1,0 +1,149 @@
+import { effect } from "@preact/signals";
+import { expect, test, vi } from "vitest";
+import { chatText } from "../src/format";
+import { candleBars, priceRange } from "../src/pages/codex/item-prices";
+import { parseStatBonuses, upgradeFor } from "../src/state/codex/upgrades";
+import { atMost } from "../src/state/work";
+import { wayTo } from "../src/widgets/game/pins";
+import { FakeCore } from "./fake-core";
+import { freshStores, later, settled } from "./interface";
+
+async function openCodex(answer: (path: string) => unknown = () => ({ results: [] })) {
+  const core = new FakeCore();
+  core.answers.codex_fetch_json = ({ relPathAndQuery }) => answer(relPathAndQuery);
+  const stores = await freshStores(core);
+  return {
+    ...stores,
+    page: await import("../src/state/page"),
+    route: await import("../src/state/codex/route"),
+    search: await import("../src/state/codex/search"),
+    entries: await import("../src/state/codex/entries"),
+  };
+}
+
+test("the way through the codex leads back and forward, and a new turn ends what lay ahead", async () => {
+  const { page, route } = await openCodex();
+  const seen: unknown[] = [];
+  effect(() => void seen.push(page.codexEntity.value?.id ?? null));
+  page.openInCodex({ kind: "item", id: 1 });
+  route.select({ kind: "npc", id: 2 });
+  route.go(-1);
+  route.go(-1);
+  route.go(-1);
+  route.go(1);
+  route.select({ kind: "quest", id: 3 });
+  expect(route.canGoForward.value).toBe(false);
+  route.go(-1);
+  expect(seen).toEqual([null, 1, 2, 1, null, 1, 3, 1]);
+});
+
+test("items and spells belong to no zone; a zone's name leads to everything there", async () => {
+  const { search } = await openCodex();
+  search.chooseKind("quest");
+  search.chooseZone("Durotar");
+  search.chooseKind("npc");
+  expect(search.zone.value).toBe("Durotar");
+  search.chooseKind("item");
+  expect(search.zone.value).toBe("");
+  search.openZone(" Westfall ");
+  expect([search.kind.value, search.zone.value]).toEqual(["all", "Westfall"]);
+  search.openZone("  ");
+  expect(search.zone.value).toBe("Westfall");
+});
+
+test("while somebody types, one search is made, for the last words", async () => {
+  const { search, core } = await openCodex((path) => ({ results: [{ id: 1, name: path }] }));
+  vi.useFakeTimers();
+  for (const text of ["l", "li", "lin"]) {
+    search.query.value = text;
+    search.search();
+    await vi.advanceTimersByTimeAsync(100);
+  }
+  expect([search.results.loading.value, core.called("codex_fetch_json").length]).toEqual([true, 0]);
+  await vi.advanceTimersByTimeAsync(40);
+  vi.useRealTimers();
+  expect(core.called("codex_fetch_json")).toHaveLength(1);
+  expect(search.results.value[0]!.name).toContain(
+    "q=lin&kind=all&flavor=retail&limit=60&includeUnverified=true",
+  );
+  search.query.value = "";
+  search.search();
+  expect([search.results.value, search.results.loading.value]).toEqual([[], false]);
+});
+
+test("hundreds of entries are asked for eight at a time, and each once", async () => {
+  const doors: (() => void)[] = [];
+  const { entries, core } = await openCodex(() => {
+    const { promise, answer } = later<unknown>();
+    doors.push(() => answer({ name: "Linen" }));
+    return promise;
+  });
+  const loads = Array.from({ length: 40 }, (_, id) => entries.loadCodexItem((id % 20) + 1));
+  await settled();
+  expect(doors).toHaveLength(8);
+  while (doors.length > 0) {
+    doors.splice(0).forEach((open) => open());
+    await settled();
+  }
+  expect((await Promise.all(loads)).every((item) => item?.name === "Linen")).toBe(true);
+  expect(core.called("codex_fetch_json")).toHaveLength(20);
+});
+
+test("a task that fails makes room for the next one", async () => {
+  const inTurn = atMost(1);
+  const failing = inTurn(() => Promise.reject("no"));
+  const next = inTurn(async () => "yes");
+  await expect(failing).rejects.toBe("no");
+  expect(await next).toBe("yes");
+});
+
+test("names that strangers wrote add nothing to what is copied into the game", async () => {
+  const { chatLinkCommand } = await import("../src/pages/codex/item");
+  expect(chatText("A\n/script evil()\tB")).toBe("A /script evil() B");
+  expect(wayTo("Du\nrotar", { x: 1, y: 2.25 }, "Ore\r\n/quit")).toBe("/way Du rotar 1.0 2.3 Ore /quit");
+  expect(chatLinkCommand({ id: 7.5, name: 'x"); evil("\\' })).toBe(
+    String.raw`/run DEFAULT_CHAT_FRAME:AddMessage("\124cffffffff\124Hitem:7:0:0:0\124h[x\"); evil(\"\\]\124h\124r")`,
+  );
+});
+
+test("prices are those of the last days, and a day opens where the one before closed", () => {
+  const candles = Array.from({ length: 45 }, (_, n) => [`day ${n}`, 10 + n, 20 + n, 15 + n] as any);
+  const market = { candles, qty: 9, lowCopper: 1, highCopper: 2 };
+  const bars = candleBars(market, 30);
+  expect([bars.length, bars[0]!.open, bars[1]!.open, bars[28]!.qty, bars[29]!.qty]).toEqual([
+    ...[30, 30, 30, undefined, 9],
+  ]);
+  expect(priceRange(market, bars)).toEqual([25, 64]);
+  expect(priceRange(market, [])).toEqual([1, 2]);
+});
+
+test("an item is compared with the weaker of what a character wears there", () => {
+  expect([...parseStatBonuses(["+12  stamina", "+3 Stamina", "+5 Attack Power", "+4 Stamina more"])]).toEqual(
+    [
+      ["Stamina", 15],
+      ["Attack Power", 5],
+    ],
+  );
+  const ring = (slot: number, itemId: number, itemLevel: number) => ({
+    ...{ slot, itemId, itemLevel, name: `${itemId}`, quality: 3, tooltipLines: ["+4 Spirit"] },
+  });
+  const hero = { name: "A", realm: "B", level: 60, className: "Mage", specName: "" };
+  const item = {
+    id: 9,
+    itemLevel: 50,
+    equipLoc: " invtype_finger",
+    tooltipLines: ["+7 Stamina", "+4 Spirit"],
+  };
+  const verdictFor = (...equipment: ReturnType<typeof ring>[]) => {
+    const { worn, verdict, changes } = upgradeFor(item, { ...hero, equipment });
+    return [worn?.itemId, verdict, changes];
+  };
+  expect(verdictFor(ring(11, 1, 60), ring(12, 2, 45), ring(13, 3, 10))).toEqual([
+    2,
+    "+5 ilvl",
+    [["Stamina", 7]],
+  ]);
+  expect(verdictFor(ring(11, 1, 60))).toEqual([1, "-10 ilvl", [["Stamina", 7]]]);
+  expect(verdictFor(ring(11, 9, 50))).toEqual([9, "Equipped", []]);
+  expect(verdictFor()[1]).toBe("Empty Slot");
+});
