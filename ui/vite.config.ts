@@ -16,7 +16,8 @@ const bundle = {
 
 /** The preview asks the stand-in of our server, with a player who is signed in. */
 async function standIn() {
-  const { startServices } = await import("../tests/services/frame.mjs" as string);
+  const frame = new URL("../tests/services/frame.mjs", import.meta.url).href;
+  const { startServices } = await import(frame);
   const { address } = await startServices();
   const login = address("server", "/auth/login?allow=1&app_callback=http://127.0.0.1:1/");
   const { headers } = await fetch(login, { redirect: "manual" });

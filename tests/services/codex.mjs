@@ -3,7 +3,7 @@
 import { gunzipSync } from "node:zlib";
 
 import { commentRoutes } from "./codex_comments.mjs";
-import { worldRoutes } from "./codex_world.mjs";
+import { entryRoutes } from "./codex_entries.mjs";
 
 /** Records by "<flavor>/<kind>/<id>"; characters by "<flavor>/<realm>/<name>"; awards as they came. */
 export const codex = { records: new Map(), characters: new Map(), awards: [] };
@@ -58,7 +58,7 @@ function postAward({ params, body }) {
 
 /** With what only players who are signed in may do. */
 export const codexRoutes = (forPlayers) => ({
-  ...worldRoutes,
+  ...entryRoutes,
   ...commentRoutes(forPlayers),
   "POST /api/v1/db/ingest": forPlayers(ingest),
   "POST /api/v1/armory/sync-companion": forPlayers(syncArmory),

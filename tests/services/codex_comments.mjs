@@ -48,12 +48,11 @@ function begin(thread) {
 
 const threadOf = (flavor, kind, id) => `${flavor}/${kind}/${id}`;
 
-function list({ query }) {
-  const thread = threadOf(query.get("flavor"), query.get("kind"), query.get("id"));
+/** What is said of an entry so far. */
+export function commentsOn(flavor, kind, id) {
+  const thread = threadOf(flavor, kind, id);
   begin(thread);
-  return {
-    comments: [...comments.values()].filter((one) => one.thread === thread).map(({ comment }) => comment),
-  };
+  return [...comments.values()].filter((one) => one.thread === thread).map(({ comment }) => comment);
 }
 
 function post({ body }) {
@@ -91,7 +90,9 @@ function remove(comment) {
 }
 
 export const commentRoutes = (forPlayers) => ({
-  "GET /api/v1/db/comments": list,
+  "GET /api/v1/db/comments": ({ query }) => ({
+    comments: commentsOn(query.get("flavor"), query.get("kind"), query.get("id")),
+  }),
   "POST /api/v1/db/comments": forPlayers(post),
   "POST /api/v1/db/comments/:id/edit": forPlayers(changing(edit)),
   "POST /api/v1/db/comments/:id/vote": forPlayers(changing(vote)),

@@ -56,6 +56,25 @@ export function withVersion(name: string, version: string | null): string {
 /** The two letters that stand where an add-on has no picture. */
 export const initials = (name: string): string => name.slice(0, 2).toUpperCase();
 
+/** When something was said, by its seconds since 1970. */
+export function relativeTime(seconds: number): string {
+  if (!seconds) return "";
+  const ago = Math.max(0, Math.floor(Date.now() / 1000 - seconds));
+  if (ago < 60) return "just now";
+  if (ago < 3600) return `${Math.floor(ago / 60)}m ago`;
+  if (ago < 86_400) return `${Math.floor(ago / 3600)}h ago`;
+  if (ago < 14 * 86_400) return `${Math.floor(ago / 86_400)}d ago`;
+  return new Date(seconds * 1000).toLocaleDateString("en-US", {
+    month: "short",
+    day: "numeric",
+    year: "numeric",
+  });
+}
+
+/** The levels that something has, where they are known. */
+export const levelRange = (least: number, most: number): string =>
+  most <= 0 ? "" : least > 0 && least !== most ? `${least}–${most}` : `${most}`;
+
 // --- Texts for the game's chat ---
 
 /** A part of one line. Names are written by strangers, and a line break would begin a command of its own. */

@@ -4,7 +4,11 @@ import { canGoBack, canGoForward, copyPermalink, go, select } from "../../state/
 import type { CodexEntityRef } from "../../state/page";
 import { ShareIcon } from "../../widgets/icons";
 import { useAnswer } from "../../widgets/use-answer";
+import { AreaPage } from "./area";
 import { ItemPage } from "./item";
+import { NpcPage } from "./npc";
+import { ObjectPage } from "./object";
+import { QuestPage } from "./quest";
 import { Waiting } from "./results";
 import { SpellPage } from "./spell";
 
@@ -12,6 +16,10 @@ import { SpellPage } from "./spell";
 const pages: Record<string, (props: { entry: any }) => JSX.Element> = {
   item: ItemPage,
   spell: SpellPage,
+  quest: QuestPage,
+  npc: NpcPage,
+  object: ObjectPage,
+  area: AreaPage,
 };
 
 /** One entry. Another one begins anew. */

@@ -1,14 +1,21 @@
+import { useMemo } from "preact/hooks";
 import type { CodexItemDetail, ItemMarket } from "../../bridge/codex";
 import { quotedChatText } from "../../format";
 import { isCompared, toggleCompared } from "../../state/codex/compare";
-import { chooseMarketDays, marketDays, marketPeriods } from "../../state/codex/market-days";
+import { marketDays } from "../../state/codex/market-days";
 import { ItemDetailCard } from "../../widgets/game/item";
 import { CopperPrice, PriceCandles } from "../../widgets/game/price";
 import { CopyIcon } from "../../widgets/icons";
-import { Segmented } from "../../widgets/segmented";
 import { Section } from "../../widgets/views";
 import { candleBars, priceRange } from "./item-prices";
-import { CopyButton, DataminedNote, EntityGrid, EntityLink, Facts } from "./parts";
+import { CodexComments } from "./comments";
+import { RelatedGuides } from "./guides";
+import { MyListsBox } from "./lists";
+import { CopyButton, DataminedNote, EntityGrid, EntityLink, Facts, MarketPeriods } from "./parts";
+import { pinCategory } from "./ranks";
+import { RelationTabs } from "./relations";
+import { SpawnMaps } from "./spawn-maps";
+import { pinsByZone } from "./ways";
 import { UpgradeForMyCharacters } from "./upgrades";
 
 export const ItemPage = ({ entry }: { entry: CodexItemDetail }) => (
@@ -18,13 +25,24 @@ export const ItemPage = ({ entry }: { entry: CodexItemDetail }) => (
         {!entry.crowdsourced && <DataminedNote />}
         <ItemDetailCard {...entry} />
         <UpgradeForMyCharacters item={entry} />
+        <RelationTabs kind="item" id={entry.id} item={entry} />
+        <Sources item={entry} />
+        <RelatedGuides
+          kind="item"
+          id={entry.id}
+          name={entry.name}
+          zoneNames={[...(entry.droppedBy ?? []), ...(entry.soldBy ?? [])].map(({ zoneName }) => zoneName)}
+          npcNames={entry.droppedBy?.map(({ npcName }) => npcName)}
+        />
         <Revisions item={entry} />
+        <CodexComments kind="item" id={entry.id} name={entry.name} known={entry.comments} />
       </>
     }
     side={
       <>
         <QuickFacts item={entry} />
         <Market item={entry} />
+        <MyListsBox item={entry} />
         {entry.startsQuest && (
           <Section title="Starts Quest">
             <EntityLink class="codex-row-link" to={{ kind: "quest", id: entry.startsQuest.id }}>
@@ -51,6 +69,43 @@ export const chatLinkCommand = ({ id, name }: { id: number; name: string }): str
   return `/run DEFAULT_CHAT_FRAME:AddMessage("${link}")`;
 };
 
+/** Everywhere the item can be had. */
+function Sources({ item }: { item: CodexItemDetail }) {
+  const places = useMemo(() => {
+    const { containedIn = [], droppedBy = [], soldBy = [] } = item;
+    return pinsByZone([
+      ...containedIn.map((object) => ({
+        thing: {
+          ...{ kind: "object", id: object.objectId, name: object.objectName, category: "object" },
+          ...{ subName: object.objectType || "Node", seenCount: object.dropCount },
+        },
+        spots: [object],
+      })),
+      ...droppedBy.map((npc) => ({
+        thing: {
+          ...{
+            kind: "npc",
+            id: npc.npcId,
+            name: npc.npcName,
+            category: pinCategory(npc.rank),
+            rank: npc.rank,
+          },
+          ...{ minLevel: npc.minLevel, maxLevel: npc.maxLevel, seenCount: npc.dropCount },
+        },
+        spots: [npc],
+      })),
+      ...soldBy.map((npc) => ({
+        thing: {
+          ...{ kind: "npc", id: npc.npcId, name: npc.npcName, category: "vendor" },
+          ...{ subName: npc.subName || "Vendor", faction: npc.faction },
+        },
+        spots: [npc],
+      })),
+    ]);
+  }, [item]);
+  return <SpawnMaps kind="item" id={item.id} name={item.name} known={places} />;
+}
+
 function QuickFacts({ item }: { item: CodexItemDetail }) {
   const { itemLevel, reqLevel, typeLabel, subtypeLabel, equipLoc, sellCopper, revisions = [] } = item;
   return (
@@ -65,6 +120,12 @@ function QuickFacts({ item }: { item: CodexItemDetail }) {
           Patch: revisions.length > 0 && (revisions[0]!.patchTag || "Current"),
         }}
       />
+      <button
+        class="codex-full"
+        onClick={() => document.getElementById("codex-comments")?.scrollIntoView({ behavior: "smooth" })}
+      >
+        Comments ({item.comments?.length ?? 0})
+      </button>
     </Section>
   );
 }
@@ -73,17 +134,7 @@ function Market({ item }: { item: CodexItemDetail }) {
   const { market } = item;
   const isPinned = isCompared(item);
   return (
-    <Section
-      title="Auction House Market"
-      aside={
-        <Segmented
-          label="Market timeframe"
-          options={marketPeriods.map((days) => [`${days}`, `${days}d`])}
-          chosen={`${marketDays.value}`}
-          onChoose={(text) => chooseMarketDays(marketPeriods.find((days) => `${days}` === text)!)}
-        />
-      }
-    >
+    <Section title="Auction House Market" aside={<MarketPeriods />}>
       {market ? (
         <Prices market={market} />
       ) : (

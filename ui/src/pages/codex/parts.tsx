@@ -1,14 +1,18 @@
 import type { ComponentChildren, JSX } from "preact";
+import type { ItemEntry } from "../../bridge/codex";
 import { siteAddress } from "../../bridge/web";
 import { serviceFlavor as flavor } from "../../state/clients";
 import { copyAloud } from "../../state/clipboard";
 import { select, webAddressOf } from "../../state/codex/route";
-import { openZone } from "../../state/codex/search";
+import { chooseMarketDays, marketDays, marketPeriods } from "../../state/codex/market-days";
+import { openZone, viewMode } from "../../state/codex/search";
 import { openInBrowser } from "../../state/machine";
 import type { CodexEntityRef } from "../../state/page";
 import { qualityColor } from "../../widgets/game/colors";
 import { GameIcon } from "../../widgets/game/icon";
 import { ItemLink, type ItemSeed } from "../../widgets/game/item";
+import { GridIcon, ListIcon } from "../../widgets/icons";
+import { Segmented } from "../../widgets/segmented";
 import { SpellLink } from "../../widgets/game/spell";
 
 // --- Links ---
@@ -183,5 +187,83 @@ export const CopyButton = ({
   children: ComponentChildren;
 }) => <button onClick={() => copyAloud(text, told)}>{children}</button>;
 
-export const levelRange = (least: number, most: number): string =>
-  least > 0 && least !== most && most > 0 ? `${least}–${most}` : most > 0 ? `${most}` : "";
+/** The top of an entry's page: its name, and line by line what matters first. Facts that are nothing are left out. */
+export const EntityHead = ({ name, subName, chips, facts }: EntityHeadProps) => (
+  <header class="codex-head">
+    <div class="codex-line">
+      <h2>{name}</h2>
+      {subName && <small>&lt;{subName}&gt;</small>}
+      {chips}
+    </div>
+    <div class="codex-head-facts">
+      {facts.filter(Boolean).map((fact, place) => (
+        <span key={place}>{fact}</span>
+      ))}
+    </div>
+  </header>
+);
+
+interface EntityHeadProps {
+  name: string;
+  subName?: string;
+  chips?: ComponentChildren;
+  facts: ComponentChildren[];
+}
+
+/** Items that a quest, a zone or a guide gives. */
+export const ItemPills = ({ items }: { items: ItemEntry[] }) => (
+  <div class="codex-pills">
+    {items.map((item) => (
+      <ThingLink
+        key={item.id}
+        class="codex-pill"
+        kind="item"
+        id={item.id}
+        name={item.name}
+        icon={item.icon}
+        seed={item}
+        size={30}
+      >
+        <small>
+          {item.subtypeLabel || item.typeLabel}
+          {item.itemLevel > 0 && ` · iLvl ${item.itemLevel}`}
+        </small>
+      </ThingLink>
+    ))}
+  </div>
+);
+
+const views = [
+  ["cards", "Rich card view", GridIcon],
+  ["list", "Simple list view", ListIcon],
+] as const;
+
+export const ViewToggle = () => (
+  <div class="segmented" role="group" aria-label="View mode">
+    {views.map(([mode, title, Icon]) => {
+      const isChosen = viewMode.value === mode;
+      return (
+        <button
+          key={mode}
+          class={`seg-btn ${isChosen ? "active" : ""}`}
+          title={title}
+          aria-label={title}
+          aria-pressed={isChosen}
+          onClick={() => (viewMode.value = mode)}
+        >
+          <Icon />
+        </button>
+      );
+    })}
+  </div>
+);
+
+/** How many days of prices are shown, everywhere in the codex. */
+export const MarketPeriods = () => (
+  <Segmented
+    label="Market timeframe"
+    options={marketPeriods.map((days) => [`${days}`, `${days}d`])}
+    chosen={`${marketDays.value}`}
+    onChoose={(text) => chooseMarketDays(marketPeriods.find((days) => `${days}` === text)!)}
+  />
+);

@@ -1,6 +1,8 @@
 import { useEffect } from "preact/hooks";
 import type { AreaSummary, CodexSearchResult, FactionSummary, ZoneOverview } from "../../bridge/codex";
 import { serviceFlavor as flavor } from "../../state/clients";
+import { zoneEntityId } from "../../state/codex/comments";
+import { openListId } from "../../state/codex/lists";
 import { select } from "../../state/codex/route";
 import * as search from "../../state/codex/search";
 import { jumpToMarket } from "../../state/page";
@@ -9,10 +11,13 @@ import { CheckRow } from "../../widgets/field";
 import { FactionChip } from "../../widgets/game/badges";
 import { CopperPrice } from "../../widgets/game/price";
 import { ZoneMinimap } from "../../widgets/game/zone-map";
-import { GlobeIcon, GridIcon, ListIcon, RefreshIcon } from "../../widgets/icons";
+import { GlobeIcon, RefreshIcon } from "../../widgets/icons";
 import { useAnswer } from "../../widgets/use-answer";
 import { DataTable, Section, type Column } from "../../widgets/views";
-import { EntityLink, KindTag, ThingLink, ZoneLink } from "./parts";
+import { CodexComments } from "./comments";
+import { CodexListView } from "./list-view";
+import { CodexListsPanel } from "./lists";
+import { EntityLink, ItemPills, KindTag, ThingLink, ViewToggle, ZoneLink } from "./parts";
 
 /** What was found, or what there is before anything is looked for. */
 export function SearchPane() {
@@ -23,8 +28,12 @@ export function SearchPane() {
   }, [query.value, kind.value, zone.value, includeUnverified.value, flavor.value]);
   if (kind.value === "area") return <Areas />;
   if (kind.value === "faction") return <Factions />;
-  if (!query.value.trim() && !zone.value) return null;
-  return <Results />;
+  if (query.value.trim() || zone.value) return <Results />;
+  return openListId.value ? (
+    <CodexListView key={openListId.value} id={openListId.value} />
+  ) : (
+    <CodexListsPanel />
+  );
 }
 
 export const Waiting = ({ text }: { text: string }) => (
@@ -49,6 +58,9 @@ function Results() {
           <Caption />
           {search.viewMode.value === "cards" ? <ResultCards /> : <ResultTable />}
         </>
+      )}
+      {zone.value && (
+        <CodexComments key={zone.value} kind="zone" id={zoneEntityId(zone.value)} name={zone.value} />
       )}
     </>
   );
@@ -101,28 +113,6 @@ function ZoneSection() {
   );
 }
 
-export const ItemPills = ({ items }: { items: ZoneOverview["notableDrops"] }) => (
-  <div class="codex-pills">
-    {items.map((item) => (
-      <ThingLink
-        key={item.id}
-        class="codex-pill"
-        kind="item"
-        id={item.id}
-        name={item.name}
-        icon={item.icon}
-        seed={item}
-        size={30}
-      >
-        <small>
-          {item.subtypeLabel || item.typeLabel}
-          {item.itemLevel > 0 && ` · iLvl ${item.itemLevel}`}
-        </small>
-      </ThingLink>
-    ))}
-  </div>
-);
-
 function Caption() {
   const { results, zone, includeUnverified } = search;
   const count = results.value.length;
@@ -145,31 +135,6 @@ function Caption() {
     </div>
   );
 }
-
-const views = [
-  ["cards", "Rich card view", GridIcon],
-  ["list", "Simple list view", ListIcon],
-] as const;
-
-export const ViewToggle = () => (
-  <div class="segmented" role="group" aria-label="View mode">
-    {views.map(([mode, title, Icon]) => {
-      const isChosen = search.viewMode.value === mode;
-      return (
-        <button
-          key={mode}
-          class={`seg-btn ${isChosen ? "active" : ""}`}
-          title={title}
-          aria-label={title}
-          aria-pressed={isChosen}
-          onClick={() => (search.viewMode.value = mode)}
-        >
-          <Icon />
-        </button>
-      );
-    })}
-  </div>
-);
 
 // --- One result ---
 

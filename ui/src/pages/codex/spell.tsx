@@ -3,6 +3,9 @@ import { chatText } from "../../format";
 import { select } from "../../state/codex/route";
 import { SpellDetailCard } from "../../widgets/game/spell";
 import { DataTable, Section, type Column } from "../../widgets/views";
+import { CodexComments } from "./comments";
+import { RelatedGuides } from "./guides";
+import { RelationTabs } from "./relations";
 import { CopyButton, DataminedNote, EntityGrid, EntityLink, Facts, ThingLink } from "./parts";
 
 export function SpellPage({ entry }: { entry: CodexSpellDetail }) {
@@ -16,6 +19,9 @@ export function SpellPage({ entry }: { entry: CodexSpellDetail }) {
           <SpellDetailCard {...entry} />
           {ranks.length > 1 && <Ranks ranks={ranks} />}
           {entry.craftedRecipe && <Crafts recipe={entry.craftedRecipe} />}
+          <RelationTabs kind="spell" id={entry.id} />
+          <RelatedGuides kind="spell" id={entry.id} name={name} classHint={className} />
+          <CodexComments kind="spell" id={entry.id} name={name} known={entry.comments} />
         </>
       }
       side={

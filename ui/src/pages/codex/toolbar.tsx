@@ -1,11 +1,11 @@
 import { useEffect, useRef } from "preact/hooks";
 import type { QuickSearch, ZoneSummary } from "../../bridge/codex";
+import { levelRange } from "../../format";
 import { serviceFlavor as flavor } from "../../state/clients";
 import * as search from "../../state/codex/search";
 import { SearchIcon } from "../../widgets/icons";
 import { useAnswer } from "../../widgets/use-answer";
 import { KindPills } from "../../widgets/views";
-import { levelRange } from "./parts";
 
 const kinds: [id: search.SearchKind, label: string][] = [
   ["all", "All"],

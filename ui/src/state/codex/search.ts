@@ -93,6 +93,11 @@ export function search(): void {
   );
 }
 
+export const findItems = async (text: string): Promise<CodexSearchResult[]> => {
+  const wanted = { q: text, kind: "item", flavor: flavor.value, limit: 8 };
+  return listOf(await webApi.searchCodex<Listed<CodexSearchResult>>(wanted), "results");
+};
+
 export const loadZones = () =>
   zones.ask(async () => listOf(await webApi.listCodexZones<Listed<ZoneSummary>>(flavor.value), "zones"));
 

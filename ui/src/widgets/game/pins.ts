@@ -1,6 +1,6 @@
 // Which pins a zone's map shows, and where: plain data in, plain data out. Places are percentages of the map.
 import type { MapPin } from "../../bridge/codex";
-import { chatText } from "../../format";
+import { chatText, levelRange } from "../../format";
 
 export type { MapPin };
 
@@ -102,6 +102,34 @@ const clamp = (value: number, least: number, most: number): number => Math.min(m
 
 export const pinPlace = ({ x, y }: MapPin) => ({ left: `${clamp(x, 2, 98)}%`, top: `${clamp(y, 3, 97)}%` });
 
+/** From this many pins on, a map draws them as dots. */
+export const crowd = 400;
+
+/** The pins of each kind as the dots of a line, in the words of SVG. */
+export function dotsByKind(pins: readonly MapPin[]): [look: string, dots: string][] {
+  const lines = new Map<string, string[]>();
+  for (const { x, y, category } of pins) {
+    const look = mapPinKind(category).class;
+    const dots = lines.get(look) ?? [];
+    lines.set(look, dots);
+    dots.push(`M${x} ${y}h0`);
+  }
+  return [...lines].map(([look, dots]) => [look, dots.join("")]);
+}
+
+/** The pin under the pointer: the nearest one within the size of a dot. */
+export function pinAt(pins: readonly MapPin[], { x, y }: Point): MapPin | null {
+  let nearest: MapPin | null = null;
+  let least = 1.2;
+  for (const pin of pins) {
+    const distance = Math.hypot(pin.x - x, pin.y - y);
+    if (distance >= least) continue;
+    nearest = pin;
+    least = distance;
+  }
+  return nearest;
+}
+
 /** Beside the pin, on the side that has room. */
 export const calloutPlace = ({ x, y }: MapPin) => ({
   left: `${x > 62 ? Math.max(8, x - 32) : Math.min(68, x + 3)}%`,
@@ -123,8 +151,11 @@ export const coordinates = ({ x, y }: Point): string => `${x.toFixed(1)}, ${y.to
 
 export function aboutPin(pin: MapPin): string {
   const { category, minLevel, maxLevel } = pin;
-  const range = minLevel === 0 || minLevel === maxLevel ? maxLevel : `${minLevel}–${maxLevel}`;
-  return [mapPinKind(category).label, maxLevel > 0 && `Lv ${range}`, `(${coordinates(pin)})`]
+  return [
+    mapPinKind(category).label,
+    maxLevel > 0 && `Lv ${levelRange(minLevel, maxLevel)}`,
+    `(${coordinates(pin)})`,
+  ]
     .filter(Boolean)
     .join(" · ");
 }

@@ -1,4 +1,5 @@
 import { useSignal, type Signal } from "@preact/signals";
+import { useMemo } from "preact/hooks";
 import type { MapFloor } from "../../bridge/codex";
 import { zoneMapImageUrls } from "../../bridge/pictures";
 import { countLabel } from "../../format";
@@ -89,6 +90,11 @@ interface ZoneMapProps {
   select?: ZoneMinimapProps["onSelectEntity"];
 }
 
+function placeOf(event: MouseEvent & { currentTarget: Element }): pinning.Point {
+  const { left, top, width, height } = event.currentTarget.getBoundingClientRect();
+  return pinning.onMap((event.clientX - left) / width, (event.clientY - top) / height);
+}
+
 /** One zone: its floors, the picture, and what lies on it. Another zone begins anew. */
 function ZoneMap({ zone, pins, copy, select }: ZoneMapProps) {
   const floors = useAnswer<MapFloor[]>([], () => loadMapFloors(zone), []);
@@ -97,10 +103,10 @@ function ZoneMap({ zone, pins, copy, select }: ZoneMapProps) {
   const pointed = useSignal<pinning.MapPin | null>(null);
 
   const hasFloors = floors.value.length > 1;
-  const place = (event: MouseEvent & { currentTarget: HTMLElement }): pinning.Point => {
-    const { left, top, width, height } = event.currentTarget.getBoundingClientRect();
-    return pinning.onMap((event.clientX - left) / width, (event.clientY - top) / height);
-  };
+  const isClickable = ({ id }: pinning.MapPin) => select !== undefined && id > 0;
+  const press = (pin: pinning.MapPin) =>
+    isClickable(pin) ? select!({ kind: pin.kind, id: pin.id }) : copy(pinning.wayTo(zone, pin, pin.name));
+  const drawn = { pins, pointed, isClickable, press };
   const leave = () => (pointer.value = pointed.value = null);
   return (
     <>
@@ -115,14 +121,12 @@ function ZoneMap({ zone, pins, copy, select }: ZoneMapProps) {
       <div
         class="tw-minimap-viewport"
         title="Click anywhere on map to copy /way coordinates"
-        onMouseMove={(event) => (pointer.value = place(event))}
+        onMouseMove={(event) => (pointer.value = placeOf(event))}
         onMouseLeave={leave}
-        onClick={(event) => copy(pinning.wayTo(zone, place(event)))}
+        onClick={(event) => copy(pinning.wayTo(zone, placeOf(event)))}
       >
         <Art zone={zone} floor={hasFloors ? floor.value : undefined} />
-        {pins.map((pin, index) => (
-          <Pin key={index} pin={pin} zone={zone} pointed={pointed} copy={copy} select={select} />
-        ))}
+        {pins.length > pinning.crowd ? <Crowd {...drawn} /> : <Pins {...drawn} />}
         {pointed.value && <Callout pin={pointed.value} />}
         <Coordinates pointer={pointer} otherwise={pins[0]} />
       </div>
@@ -182,33 +186,61 @@ function Placeholder({ zone }: { zone: string }) {
   );
 }
 
-function Pin({
-  pin,
-  zone,
-  pointed,
-  copy,
-  select,
-}: Omit<ZoneMapProps, "pins"> & { pin: pinning.MapPin; pointed: Signal<pinning.MapPin | null> }) {
-  const { kind, id, name, category } = pin;
-  const { glyph, class: look } = pinning.mapPinKind(category);
-  const isClickable = select !== undefined && id > 0;
-  const point = () => (pointed.value = pin);
-  const press = (event: MouseEvent) => {
-    event.stopPropagation(); // the map below copies the place that was clicked
-    if (isClickable) select({ kind, id });
-    else copy(pinning.wayTo(zone, pin, name));
-  };
+interface PinsProps {
+  pins: readonly pinning.MapPin[];
+  pointed: Signal<pinning.MapPin | null>;
+  isClickable: (pin: pinning.MapPin) => boolean;
+  press: (pin: pinning.MapPin) => void;
+}
+
+const Pins = ({ pins, pointed, isClickable, press }: PinsProps) => (
+  <>
+    {pins.map((pin, index) => {
+      const { glyph, class: look } = pinning.mapPinKind(pin.category);
+      const point = () => (pointed.value = pin);
+      return (
+        <button
+          key={index}
+          class={`tw-minimap-pin ${look} ${isClickable(pin) ? "is-clickable" : ""}`}
+          style={pinning.pinPlace(pin)}
+          aria-label={`${pin.name} (${pinning.coordinates(pin)})`}
+          onMouseEnter={point}
+          onFocus={point}
+          onClick={(event) => {
+            event.stopPropagation(); // the map below copies the place that was clicked
+            press(pin);
+          }}
+        >
+          {glyph}
+        </button>
+      );
+    })}
+  </>
+);
+
+/** A button each would take the web view half a second: the pins of a kind are dots of one line. */
+function Crowd({ pins, pointed, press }: PinsProps) {
+  const lines = useMemo(() => pinning.dotsByKind(pins), [pins]);
+  const pinAt = (event: MouseEvent & { currentTarget: Element }) => pinning.pinAt(pins, placeOf(event));
   return (
-    <button
-      class={`tw-minimap-pin ${look} ${isClickable ? "is-clickable" : ""}`}
-      style={pinning.pinPlace(pin)}
-      aria-label={`${name} (${pinning.coordinates(pin)})`}
-      onMouseEnter={point}
-      onFocus={point}
-      onClick={press}
+    <svg
+      class="tw-minimap-crowd"
+      viewBox="0 0 100 100"
+      preserveAspectRatio="none"
+      role="img"
+      aria-label={countLabel(pins.length, "pin")}
+      onMouseMove={(event) => (pointed.value = pinAt(event))}
+      onClick={(event) => {
+        const pin = pinAt(event);
+        if (!pin) return;
+        event.stopPropagation();
+        press(pin);
+      }}
     >
-      {glyph}
-    </button>
+      {lines.map(([look, dots]) => (
+        <path key={look} class={look} d={dots} />
+      ))}
+    </svg>
   );
 }
 

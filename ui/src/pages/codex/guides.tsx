@@ -1,0 +1,46 @@
+import { matchGuides, readCommunityGuides, type GuideLink, type GuideQuery } from "../../state/codex/guides";
+import { useAnswer } from "../../widgets/use-answer";
+import { Section } from "../../widgets/views";
+import { SiteLink } from "./parts";
+
+const badges: Record<string, string> = { raid: "Raid", dungeon: "Dungeon", class: "Class" };
+
+/** The guides that are about an entry. They lie on the web site. */
+export function RelatedGuides(query: GuideQuery) {
+  const written = useAnswer<GuideLink[]>([], () => readCommunityGuides(query), []);
+  const guides = [...written.value, ...matchGuides(query)];
+  if (guides.length === 0) return null;
+  return (
+    <Section title="Related Guides">
+      <div class="codex-cards small">
+        {guides.map(({ id, title, subtitle, category, href, reason }) => (
+          <SiteLink key={id} class="codex-card" path={href} title={reason}>
+            <header>
+              <b>{title}</b>
+              <span class="pill">{badges[category] ?? category}</span>
+            </header>
+            <small>{subtitle}</small>
+          </SiteLink>
+        ))}
+      </div>
+    </Section>
+  );
+}
+
+/** The same in few words, for the side of a zone's page. */
+export function GuideLinks(query: GuideQuery) {
+  const guides = matchGuides(query);
+  if (guides.length === 0) return null;
+  return (
+    <Section title="Guides">
+      {guides.map(({ id, title, subtitle, href }) => (
+        <SiteLink key={id} class="codex-row-link" path={href}>
+          <span>
+            {title} <small>{subtitle}</small>
+          </span>
+          →
+        </SiteLink>
+      ))}
+    </Section>
+  );
+}

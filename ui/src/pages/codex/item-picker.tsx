@@ -1,0 +1,90 @@
+import { useSignal } from "@preact/signals";
+import { useEffect, useRef } from "preact/hooks";
+import type { CodexSearchResult } from "../../bridge/codex";
+import { findItems } from "../../state/codex/search";
+import { qualityColor } from "../../widgets/game/colors";
+import { GameIcon } from "../../widgets/game/icon";
+import { walkWithArrows } from "../../widgets/menu";
+import { useAnswer } from "../../widgets/use-answer";
+
+interface ItemPickerProps {
+  label?: string;
+  placeholder?: string;
+  onPick: (item: CodexSearchResult) => void;
+}
+
+const typingPauseMs = 180;
+const leastLetters = 2;
+
+/** A field that finds items by name. */
+export function CodexItemPicker({
+  label = "Search Codex item",
+  placeholder = "Search Codex item…",
+  onPick,
+}: ItemPickerProps) {
+  const text = useSignal("");
+  const isOpen = useSignal(false);
+  const box = useRef<HTMLDivElement>(null);
+  const wanted = text.value.trim();
+  const isSearched = isOpen.value && wanted.length >= leastLetters;
+  const found = useAnswer<CodexSearchResult[]>(
+    [],
+    async () => {
+      if (!isSearched) return [];
+      await new Promise((resolve) => setTimeout(resolve, typingPauseMs));
+      // Meanwhile another letter may have come, or the field may be gone.
+      return latest.current === wanted ? findItems(wanted).catch(() => []) : [];
+    },
+    [isSearched, wanted],
+  );
+  const latest = useRef(wanted);
+  latest.current = wanted;
+  useEffect(() => {
+    const closeOutside = (event: Event) => {
+      if (!box.current?.contains(event.target as Node)) isOpen.value = false;
+    };
+    addEventListener("pointerdown", closeOutside);
+    return () => removeEventListener("pointerdown", closeOutside);
+  }, []);
+  const press = (event: KeyboardEvent & { currentTarget: HTMLElement }) => {
+    if (event.key !== "Escape") return walkWithArrows(event);
+    event.stopPropagation();
+    isOpen.value = false;
+  };
+  const pick = (item: CodexSearchResult) => {
+    text.value = "";
+    isOpen.value = false;
+    found.forget();
+    onPick(item);
+  };
+  return (
+    <div ref={box} class="codex-picker" onKeyDown={press}>
+      <input
+        type="text"
+        role="combobox"
+        aria-expanded={found.value.length > 0}
+        aria-label={label}
+        placeholder={placeholder}
+        value={text}
+        onFocus={() => (isOpen.value = true)}
+        onInput={(event) => {
+          isOpen.value = true;
+          text.value = event.currentTarget.value;
+        }}
+      />
+      {isSearched && found.value.length > 0 && (
+        <div class="codex-picked" role="listbox" aria-label="Codex item matches">
+          {found.value.map((item) => (
+            <button key={item.id} class="codex-row-link" role="option" onClick={() => pick(item)}>
+              <GameIcon icon={item.icon} quality={item.quality} size={26} />
+              <b style={{ color: qualityColor(item.quality) }}>{item.name}</b>
+              <small>
+                {[item.level > 0 && `ilvl ${item.level}`, item.subtitle].filter(Boolean).join(" · ")}
+              </small>
+            </button>
+          ))}
+        </div>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,33 @@
+import type { LootEntry } from "../../bridge/codex";
+
+export const lootSorts = [
+  ["drop", "Drop %"],
+  ["value", "AH Value"],
+  ["quality", "Quality"],
+  ["name", "Name"],
+] as const;
+export type LootSort = (typeof lootSorts)[number][0];
+
+const pctOf = ({ dropPct }: LootEntry): number => dropPct ?? -1;
+const valueOf = ({ marketCopper, sellCopper }: LootEntry): number => marketCopper || sellCopper || 0;
+
+const orders: Record<LootSort, (one: LootEntry, other: LootEntry) => number> = {
+  drop: (one, other) => pctOf(other) - pctOf(one) || other.dropCount - one.dropCount,
+  value: (one, other) => valueOf(other) - valueOf(one),
+  quality: (one, other) => other.quality - one.quality || pctOf(other) - pctOf(one),
+  name: (one, other) => one.itemName.localeCompare(other.itemName),
+};
+
+export const sortLoot = (loot: readonly LootEntry[], by: LootSort): LootEntry[] => [...loot].sort(orders[by]);
+
+/** How often something dropped in how many tries. For what only a quest brings, the tries on the quest count. */
+export function dropSamples(drop: LootCounts): [count: number, tries: number] {
+  const { dropCount, killSamples, isQuestOnly, questDropCount, questKillSamples = 0 } = drop;
+  return isQuestOnly && questKillSamples > 0
+    ? [questDropCount || dropCount, questKillSamples]
+    : [dropCount, killSamples];
+}
+type LootCounts = Pick<
+  LootEntry,
+  "dropCount" | "killSamples" | "isQuestOnly" | "questDropCount" | "questKillSamples"
+>;

@@ -1,0 +1,220 @@
+import { useSignal } from "@preact/signals";
+import { useMemo } from "preact/hooks";
+import type { CodexNpcDetail, LootEntry, QuestRow, VendorItem } from "../../bridge/codex";
+import { levelRange } from "../../format";
+import { select } from "../../state/codex/route";
+import { FactionChip } from "../../widgets/game/badges";
+import { CopperPrice } from "../../widgets/game/price";
+import { Segmented } from "../../widgets/segmented";
+import { DataTable, Section, type Column } from "../../widgets/views";
+import { CodexComments } from "./comments";
+import { RelatedGuides } from "./guides";
+import { RelationTabs } from "./relations";
+import { dropSamples, lootSorts, sortLoot, type LootSort } from "./loot";
+import { CopyButton, EntityGrid, EntityHead, EntityLink, ThingLink, ZoneLink } from "./parts";
+import { pinCategory, RankChip } from "./ranks";
+import { SpawnMaps } from "./spawn-maps";
+import { pinsByZone, wayMacro } from "./ways";
+
+export function NpcPage({ entry }: { entry: CodexNpcDetail }) {
+  const { id, name, loot = [], vendorItems = [], startsQuests = [], endsQuests = [] } = entry;
+  const places = useMemo(() => {
+    const { subName, rank, faction, minLevel, maxLevel } = entry;
+    const category = pinCategory(rank);
+    const thing = { kind: "npc", id, name, subName, rank, faction, minLevel, maxLevel, category };
+    return pinsByZone([{ thing, spots: spotsOf(entry) }]);
+  }, [entry]);
+  return (
+    <EntityGrid
+      main={
+        <>
+          <Head npc={entry} />
+          <SpawnMaps kind="npc" id={id} name={name} known={places} />
+          {loot.length > 0 && <Loot loot={loot} />}
+          {vendorItems.length > 0 && <Sells items={vendorItems} />}
+          <RelationTabs kind="npc" id={id} />
+          <RelatedGuides kind="npc" id={id} name={name} zoneNames={[entry.zoneName]} />
+          <CodexComments kind="npc" id={id} name={name} known={entry.comments} />
+        </>
+      }
+      side={
+        <>
+          <Quests title={`Starts Quests (${startsQuests.length})`} mark="!" quests={startsQuests} />
+          <Quests title={`Ends Quests (${endsQuests.length})`} mark="?" quests={endsQuests} />
+        </>
+      }
+    />
+  );
+}
+
+/** Everywhere it was seen, else the one place that is told. */
+export const spotsOf = ({
+  spawns = [],
+  zoneName,
+  x,
+  y,
+}: Pick<CodexNpcDetail, "spawns" | "zoneName" | "x" | "y">) =>
+  spawns.length > 0 ? spawns : [{ zoneName, x, y }];
+
+function Head({ npc }: { npc: CodexNpcDetail }) {
+  const { name, subName, rank, faction, minLevel, maxLevel, zoneName, killSamples } = npc;
+  const ways = wayMacro(name, zoneName, spotsOf(npc));
+  return (
+    <EntityHead
+      name={name}
+      subName={subName}
+      chips={
+        <>
+          <RankChip rank={rank} />
+          <FactionChip faction={faction} />
+        </>
+      }
+      facts={[
+        maxLevel > 0 && `Level ${levelRange(minLevel, maxLevel)}`,
+        npc.classification && `Classification: ${npc.classification}`,
+        npc.creatureType && `Type: ${npc.creatureType}`,
+        npc.maxHealth > 0 && `Health: ${npc.maxHealth.toLocaleString()}`,
+        zoneName && (
+          <>
+            Zone: <ZoneLink name={zoneName} />
+          </>
+        ),
+        npc.avgValueCopper > 0 && (
+          <>
+            Est. Value / Kill: <CopperPrice copper={npc.avgValueCopper} />
+          </>
+        ),
+        killSamples > 0 && (
+          <>
+            <b>{killSamples.toLocaleString()}</b> Looted Kills Sampled
+          </>
+        ),
+        ways && (
+          <CopyButton text={ways} told={`Copied /way macro for ${name}`}>
+            Copy /way Macro
+          </CopyButton>
+        ),
+      ]}
+    />
+  );
+}
+
+const QuestOnlyPill = () => (
+  <span
+    class="tw-codex-chip quest-only"
+    title="Quest-only item — drop rate is measured strictly against on-quest kills/opens so non-quest kills do not dilute it."
+  >
+    Quest Only
+  </span>
+);
+
+function DropRate({ drop }: { drop: LootEntry }) {
+  const [count, tries] = dropSamples(drop);
+  return (
+    <span class="codex-drop">
+      {typeof drop.dropPct === "number" ? (
+        <>
+          <b class="codex-gold">{drop.dropPct.toFixed(1)}%</b>{" "}
+          <small>
+            ({count.toLocaleString()}/{tries.toLocaleString()})
+          </small>
+        </>
+      ) : (
+        "Drops"
+      )}{" "}
+      {drop.isQuestOnly && <QuestOnlyPill />}
+    </span>
+  );
+}
+
+type Ware = Omit<VendorItem, "priceCopper"> & { subtypeLabel?: string };
+
+/** The columns that tables of items begin with. */
+export const itemColumn: Column<Ware> = {
+  label: "Item",
+  cell: ({ itemId, itemName, ...seed }) => (
+    <ThingLink kind="item" id={itemId} name={itemName} icon={seed.icon} seed={seed} size={26} />
+  ),
+};
+export const typeColumn: Column<Ware> = {
+  label: "Type",
+  cell: ({ subtypeLabel, typeLabel }) => subtypeLabel || typeLabel,
+};
+export const marketColumn: Column<Ware> = {
+  label: "AH Value",
+  right: true,
+  cell: ({ marketCopper }) => (marketCopper ? <CopperPrice copper={marketCopper} /> : "—"),
+};
+export const openItem = ({ itemId }: { itemId: number }) => select({ kind: "item", id: itemId });
+
+const lootColumns: Column<LootEntry>[] = [
+  itemColumn,
+  typeColumn,
+  { label: "iLvl", right: true, cell: ({ itemLevel }) => itemLevel || "—" },
+  marketColumn,
+  { label: "Drop Rate", right: true, cell: (drop) => <DropRate drop={drop} /> },
+];
+
+function Loot({ loot }: { loot: LootEntry[] }) {
+  const sort = useSignal<LootSort>("drop");
+  return (
+    <Section
+      title={`Loot Table (${loot.length})`}
+      aside={
+        <Segmented
+          label="Sort loot"
+          options={lootSorts}
+          chosen={sort.value}
+          onChoose={(by) => (sort.value = by)}
+        />
+      }
+    >
+      <DataTable
+        label="Loot"
+        columns={lootColumns}
+        rows={sortLoot(loot, sort.value)}
+        keyOf={({ itemId }) => itemId}
+        onOpen={openItem}
+      />
+    </Section>
+  );
+}
+
+const wareColumns: Column<VendorItem>[] = [
+  itemColumn,
+  typeColumn,
+  marketColumn,
+  {
+    label: "Vendor Price",
+    right: true,
+    cell: ({ priceCopper }) => (priceCopper > 0 ? <CopperPrice copper={priceCopper} /> : "Sold"),
+  },
+];
+
+const Sells = ({ items }: { items: VendorItem[] }) => (
+  <Section title={`Sells (${items.length})`}>
+    <DataTable
+      label="Wares"
+      columns={wareColumns}
+      rows={items}
+      keyOf={({ itemId }) => itemId}
+      onOpen={openItem}
+    />
+  </Section>
+);
+
+export function Quests({ title, mark, quests }: { title: string; mark: "!" | "?"; quests: QuestRow[] }) {
+  if (quests.length === 0) return null;
+  return (
+    <Section title={title}>
+      {quests.map(({ id, name, questLevel, reqLevel }) => (
+        <EntityLink key={id} class="codex-row-link" to={{ kind: "quest", id }}>
+          <span>
+            <b class="codex-gold">{mark}</b> {name}
+          </span>
+          <small>Lv {questLevel || reqLevel}</small>
+        </EntityLink>
+      ))}
+    </Section>
+  );
+}

@@ -1,0 +1,91 @@
+import { useMemo } from "preact/hooks";
+import type { CodexObjectDetail, LootEntry } from "../../bridge/codex";
+import { DataTable, Section, type Column } from "../../widgets/views";
+import { CodexComments } from "./comments";
+import { RelatedGuides } from "./guides";
+import { RelationTabs } from "./relations";
+import { itemColumn, marketColumn, openItem, Quests, spotsOf, typeColumn } from "./npc";
+import { EntityGrid, EntityHead } from "./parts";
+import { SpawnMaps } from "./spawn-maps";
+import { pinsByZone } from "./ways";
+
+/** An herb, a vein, a chest or another thing that stands in the world. */
+export function ObjectPage({ entry }: { entry: CodexObjectDetail }) {
+  const {
+    id,
+    name,
+    objectType,
+    zoneName,
+    openSamples,
+    loot = [],
+    startsQuests = [],
+    endsQuests = [],
+  } = entry;
+  const places = useMemo(() => {
+    const thing = { kind: "object", id, name, subName: objectType || "Node", category: "object" };
+    return pinsByZone([{ thing, spots: spotsOf(entry) }]);
+  }, [entry]);
+  return (
+    <EntityGrid
+      main={
+        <>
+          <EntityHead
+            name={name}
+            chips={objectType && <span class="tw-codex-chip">{objectType.toUpperCase()}</span>}
+            facts={[
+              "World Object",
+              zoneName && `Zone: ${zoneName}`,
+              openSamples > 0 && (
+                <>
+                  <b>{openSamples.toLocaleString()}</b> Loots / Gathers Sampled
+                </>
+              ),
+            ]}
+          />
+          <SpawnMaps kind="object" id={id} name={name} known={places} />
+          {loot.length > 0 && (
+            <Section title={`Contained Loot (${loot.length})`}>
+              <DataTable
+                label="Loot"
+                columns={columns}
+                rows={loot}
+                keyOf={({ itemId }) => itemId}
+                onOpen={openItem}
+              />
+            </Section>
+          )}
+          <RelationTabs kind="object" id={id} />
+          <RelatedGuides kind="object" id={id} name={name} zoneNames={[zoneName]} />
+          <CodexComments kind="object" id={id} name={name} known={entry.comments} />
+        </>
+      }
+      side={
+        <>
+          <Quests title="Starts Quests" mark="!" quests={startsQuests} />
+          <Quests title="Ends Quests" mark="?" quests={endsQuests} />
+        </>
+      }
+    />
+  );
+}
+
+const columns: Column<LootEntry>[] = [
+  itemColumn,
+  typeColumn,
+  marketColumn,
+  {
+    label: "Drop Rate",
+    right: true,
+    cell: ({ dropPct, dropCount, killSamples }) =>
+      typeof dropPct === "number" ? (
+        <>
+          <b class="codex-gold">{dropPct.toFixed(1)}%</b>{" "}
+          <small>
+            ({dropCount.toLocaleString()}/{killSamples.toLocaleString()})
+          </small>
+        </>
+      ) : (
+        "Observed"
+      ),
+  },
+];

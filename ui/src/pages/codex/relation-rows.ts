@@ -1,0 +1,201 @@
+import type { CodexEdge, CodexItemDetail, CodexRecipe, QuestRow, Reagent } from "../../bridge/codex";
+import { levelRange } from "../../format";
+import { dropSamples } from "./loot";
+import { isPlaced, placeText } from "./ways";
+
+// What the tabs of an entry's relations hold: plain data in, plain data out.
+
+/** What a relation is called from either of its ends, in the order of the tabs. */
+const relations: Record<string, [out: string, into: string, order: number]> = {
+  drops: ["Drops", "Dropped By", 10],
+  contains: ["Contains", "Contained In", 15],
+  sells: ["Sells", "Sold By", 20],
+  rewards: ["Rewards", "Reward From", 25],
+  reward_choice: ["Choice Rewards", "Choice Reward", 26],
+  requires: ["Requires", "Objective Of", 30],
+  starts: ["Starts Quest", "Started By", 35],
+  ends: ["Ends Quest", "Turned In To", 36],
+  casts: ["Abilities", "Cast By NPCs", 38],
+  creates: ["Creates", "Created By", 40],
+  reagent: ["Reagents", "Reagent For", 45],
+  teaches: ["Teaches", "Taught By", 50],
+  on_use: ["On Use", "Used By Items", 55],
+  on_equip: ["Equip Effect", "Equipped On", 56],
+  chance_on_hit: ["Chance on Hit", "Procced By", 57],
+  part_of: ["Item Set", "Set Pieces", 60],
+  grants: ["Set Bonuses", "Granted By Set", 62],
+  in_skill: ["Skill / Profession", "Abilities & Recipes", 65],
+  disenchants_into: ["Disenchants Into", "Disenchanted From", 70],
+  currency_for: ["Currency For", "Bought With", 75],
+  located_in: ["Located In", "Found Here", 80],
+  child_of: ["Parent", "Sub-Entries", 85],
+  in_map: ["Instance / Map", "Areas", 90],
+};
+
+const spaced = (words: string): string => words.replaceAll("_", " ");
+
+export function relationLabel(
+  direction: CodexEdge["direction"],
+  rel: string,
+): { label: string; order: number } {
+  const known = Object.hasOwn(relations, rel) ? relations[rel] : undefined;
+  if (known) return { label: known[direction === "out" ? 0 : 1], order: known[2] };
+  const name = spaced(rel).replace(/(^|\s)\S/g, (letter) => letter.toUpperCase());
+  return { label: direction === "out" ? name : `${name} (From)`, order: 95 };
+}
+
+export interface RelationRow {
+  entityType: string;
+  entityId: number;
+  name: string;
+  icon?: string;
+  quality?: number;
+  subName?: string;
+  zoneName?: string;
+  coords?: string;
+  levelText?: string;
+  rank?: number;
+  /** What kind of thing it is, such as "Chest". */
+  type?: string;
+  faction?: string;
+  profession?: string;
+  reagents?: Reagent[];
+  priceCopper?: number;
+  craftCostCopper?: number | null;
+  profitCopper?: number | null;
+  dropPct?: number | null;
+  sampleText?: string;
+  count?: number;
+  thresholdText?: string;
+}
+
+export interface RelationTab {
+  id: string;
+  label: string;
+  order: number;
+  rows: RelationRow[];
+}
+
+type Found = [tab: string, row: RelationRow];
+
+const coordsOf = (place: { x: number; y: number }): string => (isPlaced(place) ? placeText(place) : "");
+const outOf = (count: number, tries: number): string => (tries > 0 ? `${count}/${tries}` : "");
+
+const questRow = ({ id, name, zoneName, questLevel, reqLevel }: QuestRow): RelationRow => ({
+  ...{ entityType: "quest", entityId: id, name, zoneName },
+  levelText: questLevel || reqLevel ? `Lv ${questLevel || reqLevel}` : "",
+});
+
+const craft = ({ profession, reagents, craftCostCopper, profitCopper }: CodexRecipe) => ({
+  ...{ profession, reagents, craftCostCopper, profitCopper },
+});
+
+function madeFrom(recipe: CodexRecipe): RelationRow {
+  const { spellId, name, outputItemId, outputName, outputIcon, outputQuality, outputCount } = recipe;
+  if (!(outputItemId > 0)) return { entityType: "spell", entityId: spellId, name, ...craft(recipe) };
+  return {
+    ...{
+      entityType: "item",
+      entityId: outputItemId,
+      name: outputName,
+      icon: outputIcon,
+      quality: outputQuality,
+    },
+    ...{ count: outputCount, ...craft(recipe) },
+  };
+}
+
+/** Where an item comes from and what it is for, as its own record tells. */
+function ofItem(item: CodexItemDetail): Found[] {
+  const tab = <Entry>(
+    id: string,
+    entries: Entry[] | undefined,
+    row: (entry: Entry) => RelationRow,
+  ): Found[] => (entries ?? []).map((entry) => [id, row(entry)]);
+  return [
+    ...tab("in:drops", item.droppedBy, (npc) => ({
+      ...{
+        entityType: "npc",
+        entityId: npc.npcId,
+        name: npc.npcName,
+        zoneName: npc.zoneName,
+        rank: npc.rank,
+      },
+      ...{ coords: coordsOf(npc), levelText: levelRange(npc.minLevel, npc.maxLevel), dropPct: npc.dropPct },
+      sampleText: outOf(...dropSamples(npc)),
+    })),
+    ...tab("in:contains", item.containedIn, (object) => ({
+      ...{
+        entityType: "object",
+        entityId: object.objectId,
+        name: object.objectName,
+        type: object.objectType,
+      },
+      ...{ zoneName: object.zoneName, coords: coordsOf(object), dropPct: object.dropPct },
+      sampleText: outOf(object.dropCount, object.openSamples),
+    })),
+    ...tab("in:sells", item.soldBy, (npc) => ({
+      ...{ entityType: "npc", entityId: npc.npcId, name: npc.npcName, subName: npc.subName },
+      ...{
+        zoneName: npc.zoneName,
+        coords: coordsOf(npc),
+        faction: npc.faction,
+        priceCopper: npc.priceCopper,
+      },
+    })),
+    ...tab("in:rewards", item.rewardFromQuests, questRow),
+    ...tab("in:requires", item.objectiveOfQuests, questRow),
+    ...tab("in:creates", item.craftedBy, (recipe) => ({
+      ...{ entityType: "spell", entityId: recipe.spellId, name: recipe.name, ...craft(recipe) },
+    })),
+    ...tab("in:reagent", item.reagentFor, madeFrom),
+  ];
+}
+
+function ofEdge(edge: CodexEdge): Found {
+  const { direction, rel, entityType, entityId, name, icon, quality, zoneName, samples, count, meta } = edge;
+  const price = meta?.price_copper;
+  const profession = meta?.profession;
+  const isGrant = rel === "grants";
+  return [
+    `${direction}:${rel}`,
+    {
+      ...{ entityType, entityId, name, icon, quality, zoneName },
+      priceCopper: typeof price === "number" && price > 0 ? price : undefined,
+      profession: typeof profession === "string" && profession ? profession : undefined,
+      dropPct: samples > 0 && count > 0 ? Math.min(100, (count / samples) * 100) : undefined,
+      sampleText: outOf(count, samples),
+      count: isGrant ? undefined : count,
+      thresholdText: isGrant && count > 0 ? `${count} pc` : "",
+    },
+  ];
+}
+
+/** The tabs in their order. What the item's own record tells of another entry wins over the web of all relations. */
+export function relationTabs(edges: readonly CodexEdge[], item?: CodexItemDetail): RelationTab[] {
+  const tabs = new Map<string, RelationTab & { known: Set<string> }>();
+  for (const [id, row] of [...(item ? ofItem(item) : []), ...edges.map(ofEdge)]) {
+    const [direction, rel] = [id.slice(0, id.indexOf(":")), id.slice(id.indexOf(":") + 1)];
+    const fresh = () => ({
+      ...{
+        id,
+        ...relationLabel(direction as CodexEdge["direction"], rel),
+        rows: [],
+        known: new Set<string>(),
+      },
+    });
+    const tab = tabs.get(id) ?? fresh();
+    tabs.set(id, tab);
+    const key = `${row.entityType}:${row.entityId}`;
+    if (tab.known.has(key)) continue;
+    tab.known.add(key);
+    tab.rows.push(row);
+  }
+  return [...tabs.values()].sort(
+    (one, other) => one.order - other.order || one.label.localeCompare(other.label),
+  );
+}
+
+const linkable = ["item", "spell", "quest", "npc", "object", "area"];
+export const isLinkable = ({ entityType }: RelationRow): boolean => linkable.includes(entityType);
+export const typeText = ({ entityType }: RelationRow): string => spaced(entityType);

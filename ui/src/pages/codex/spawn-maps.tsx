@@ -1,0 +1,62 @@
+import { useSignal } from "@preact/signals";
+import { useMemo } from "preact/hooks";
+import type { SpawnZone } from "../../bridge/codex";
+import { countLabel } from "../../format";
+import { readSpawns } from "../../state/codex/relations";
+import { select } from "../../state/codex/route";
+import { showInfo } from "../../state/toast";
+import { ZoneMinimap } from "../../widgets/game/zone-map";
+import { Segmented } from "../../widgets/segmented";
+import { useAnswer } from "../../widgets/use-answer";
+import { Section } from "../../widgets/views";
+import { EntityLink } from "./parts";
+import { gatherSpawns } from "./ways";
+
+interface SpawnMapsProps {
+  kind: string;
+  id: number;
+  name: string;
+  /** What the page itself knows of places. */
+  known: SpawnZone[];
+}
+
+/** More than this many pins can be filtered. */
+const fewPins = 6;
+
+/** Where an entry is found, zone by zone. */
+export function SpawnMaps({ kind, id, name, known }: SpawnMapsProps) {
+  const seen = useAnswer<SpawnZone[]>([], () => readSpawns(kind, id), []);
+  const chosen = useSignal("");
+  const zones = useMemo(() => gatherSpawns([...seen.value, ...known]), [seen.value, known]);
+  const zone = zones.find(({ zoneName }) => zoneName === chosen.value) ?? zones[0];
+  if (!zone) return null;
+  const { zoneName, areaId, pins } = zone;
+  return (
+    <Section
+      title={kind === "item" ? `Where to Find ${name}` : `${name} Locations`}
+      aside={areaId > 0 && <EntityLink to={{ kind: "area", id: areaId }}>Open {zoneName} Zone →</EntityLink>}
+    >
+      <p class="codex-note">
+        {zones.length === 1
+          ? `Found in ${zoneName} (${countLabel(pins.length, "location")})`
+          : `Found across ${zones.length} zones — pick a map below`}
+      </p>
+      {zones.length > 1 && (
+        <Segmented
+          label="Spawn zone maps"
+          options={zones.map((one) => [one.zoneName, `${one.zoneName} (${one.pins.length})`])}
+          chosen={zoneName}
+          onChoose={(wanted) => (chosen.value = wanted)}
+        />
+      )}
+      <ZoneMinimap
+        key={zoneName}
+        zoneName={zoneName}
+        pins={pins}
+        showFilterBar={pins.length > fewPins}
+        onSelectEntity={select}
+        onCopyWay={(text) => showInfo(`Copied: ${text}`)}
+      />
+    </Section>
+  );
+}

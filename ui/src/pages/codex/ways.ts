@@ -1,0 +1,85 @@
+import type { MapPin, SpawnZone } from "../../bridge/codex";
+import { wayTo } from "../../widgets/game/pins";
+
+// Where something is: plain data in, plain data out.
+
+interface Spot {
+  zoneName?: string;
+  x: number;
+  y: number;
+}
+
+export const isPlaced = ({ x, y }: Spot): boolean => x > 0 && y > 0;
+export const placeText = ({ x, y }: Spot): string => `${x.toFixed(1)}, ${y.toFixed(1)}`;
+
+const waysAtMost = 6;
+
+/** The lines that set waypoints for something in the game. */
+export const wayMacro = (label: string, zone: string, spots: readonly Spot[]): string =>
+  spots
+    .filter(isPlaced)
+    .slice(0, waysAtMost)
+    .map((spot) => wayTo(spot.zoneName || zone, spot, label))
+    .join("\n");
+
+const plainPin = {
+  subName: "",
+  category: "npc",
+  rank: 0,
+  faction: "",
+  minLevel: 0,
+  maxLevel: 0,
+  seenCount: 1,
+};
+type Thing = Pick<MapPin, "kind" | "id" | "name"> & Partial<MapPin>;
+
+/** A thing at each of its places, by zone. */
+export function pinsByZone(things: readonly { thing: Thing; spots: readonly Spot[] }[]): SpawnZone[] {
+  const zones = new Map<string, MapPin[]>();
+  for (const { thing, spots } of things) {
+    for (const spot of spots.filter(isPlaced)) {
+      const { zoneName = "", x, y } = spot;
+      const seenCount = (spot as Partial<MapPin>).seenCount || thing.seenCount || 1;
+      const pins = zones.get(zoneName) ?? [];
+      zones.set(zoneName, pins);
+      pins.push({ ...plainPin, ...thing, x, y, seenCount });
+    }
+  }
+  return [...zones].map(([zoneName, pins]) => ({ zoneName, areaId: 0, pins }));
+}
+
+/** As near as this, two sightings are the same. */
+const nearby = 0.25;
+const around = [-1, 0, 1];
+
+/** Remembers what lies where, in squares as wide as that: only the nine around a new place are looked at. */
+function sightings() {
+  const squares = new Map<string, MapPin[]>();
+  return (pin: MapPin): boolean => {
+    const [column, row] = [Math.floor(pin.x / nearby), Math.floor(pin.y / nearby)];
+    const square = (right: number, down: number) => `${pin.kind}:${pin.id}:${column + right}:${row + down}`;
+    const isNear = ({ x, y }: MapPin) => Math.abs(x - pin.x) <= nearby && Math.abs(y - pin.y) <= nearby;
+    if (around.some((right) => around.some((down) => squares.get(square(right, down))?.some(isNear))))
+      return false;
+    squares.set(square(0, 0), [...(squares.get(square(0, 0)) ?? []), pin]);
+    return true;
+  };
+}
+
+/** One zone's pins for each name, with the fullest zone first. Sightings of one thing at one place are one pin. */
+export function gatherSpawns(zones: readonly SpawnZone[]): SpawnZone[] {
+  const groups = new Map<string, { zone: SpawnZone; isNew: (pin: MapPin) => boolean }>();
+  for (const { zoneName, areaId, pins } of zones) {
+    const name = zoneName.trim();
+    const placed = pins.filter(isPlaced);
+    if (!name || placed.length === 0) continue;
+    const key = name.toLowerCase();
+    const group = groups.get(key) ?? { zone: { zoneName: name, areaId: 0, pins: [] }, isNew: sightings() };
+    groups.set(key, group);
+    group.zone.areaId ||= areaId;
+    group.zone.pins.push(...placed.filter(group.isNew));
+  }
+  return [...groups.values()]
+    .map(({ zone }) => zone)
+    .sort((one, other) => other.pins.length - one.pins.length || one.zoneName.localeCompare(other.zoneName));
+}

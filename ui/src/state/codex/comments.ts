@@ -1,0 +1,143 @@
+import type { CodexComment } from "../../bridge/codex";
+import { flavorInfo } from "../../bridge/flavors";
+import { listOf, webApi, type Listed } from "../../bridge/web";
+import { loggedIn, openAccountModal } from "../account";
+import { answer } from "../answer";
+import { serviceFlavor as flavor } from "../clients";
+import { attempt, showInfo } from "../toast";
+
+/** Shorter comments say nothing. */
+export const leastLetters = 3;
+export const isTooShort = (text: string): boolean => text.trim().length < leastLetters;
+
+/** Zones are known by name alone: the number of a zone's thread is made from that. */
+export function zoneEntityId(name: string): number {
+  let hash = 0x811c9dc5;
+  const letters = name.trim().toLowerCase();
+  for (let place = 0; place < letters.length; place++) {
+    hash = Math.imul(hash ^ letters.charCodeAt(place), 16777619);
+  }
+  return hash >>> 1 || 1;
+}
+
+// --- The tree of comments and their replies ---
+
+export type CommentSort = "top" | "newest" | "oldest";
+
+export interface CommentNode {
+  comment: CodexComment;
+  children: CommentNode[];
+  /** How many comments are below it. */
+  descendantCount: number;
+}
+
+type Order = (one: CodexComment, other: CodexComment) => number;
+const oldestFirst: Order = (one, other) => one.createdAt - other.createdAt || one.id - other.id;
+const scoreOf = ({ score = 0 }: CodexComment): number => score;
+const orders: Record<CommentSort, Order> = {
+  oldest: oldestFirst,
+  newest: (one, other) => oldestFirst(other, one),
+  top: (one, other) =>
+    scoreOf(other) - scoreOf(one) ||
+    Number(one.isDeleted ?? false) - Number(other.isDeleted ?? false) ||
+    other.createdAt - one.createdAt,
+};
+
+export function buildCommentTree(comments: readonly CodexComment[], sort: CommentSort): CommentNode[] {
+  const ids = new Set(comments.map(({ id }) => id));
+  const parentOf = ({ id, parentId }: CodexComment) =>
+    parentId && parentId !== id && ids.has(parentId) ? parentId : null;
+  const replies = new Map<number | null, CodexComment[]>();
+  for (const comment of comments) {
+    const parent = parentOf(comment);
+    replies.set(parent, [...(replies.get(parent) ?? []), comment]);
+  }
+  // From the roots down, so that comments that answer each other in a circle end nothing.
+  const nodesOf = (parent: number | null, order: Order): CommentNode[] =>
+    (replies.get(parent) ?? []).sort(order).map((comment) => {
+      const children = nodesOf(comment.id, oldestFirst);
+      const descendantCount = children.reduce((sum, child) => sum + 1 + child.descendantCount, 0);
+      return { comment, children, descendantCount };
+    });
+  return nodesOf(null, orders[sort]);
+}
+
+// --- One thread ---
+
+const emptied = {
+  ...{ isDeleted: true, authorUserId: 0, authorName: "[deleted]", authorBattletag: "[deleted]" },
+  body: "[Comment deleted by author]",
+};
+
+/** What is said of one entry. The entry's record may bring some of it along. */
+export function commentThread(kind: string, id: number, known: CodexComment[] = []) {
+  const comments = answer(known);
+
+  const load = () =>
+    comments.ask(async () => {
+      const wanted = { flavor: flavor.value, kind, id };
+      return listOf(await webApi.listCodexComments<Listed<CodexComment>>(wanted), "comments");
+    });
+
+  function change(next: (comments: CodexComment[]) => CodexComment[]): void {
+    const isCutShort = comments.loading.value;
+    comments.set(next(comments.value));
+    if (isCutShort) void load();
+  }
+  const changeOne = (changed: number, news: Partial<CodexComment>) =>
+    change((all) => all.map((one) => (one.id === changed ? { ...one, ...news } : one)));
+
+  /** Says whether the comment is posted now. */
+  async function post(text: string, parentId: number | null): Promise<boolean> {
+    if (isTooShort(text)) return false;
+    return attempt(async () => {
+      const { patchTag } = flavorInfo(flavor.value);
+      const said = { flavor: flavor.value, kind, id, body: text.trim(), parentId, patchTag };
+      const comment = await webApi.postCodexComment<CodexComment>(said);
+      change((all) => [...all, comment]);
+      showInfo(parentId === null ? "Posted comment to Codex." : "Posted reply.");
+    });
+  }
+
+  async function edit({ id: edited }: CodexComment, text: string): Promise<boolean> {
+    if (isTooShort(text)) return false;
+    return attempt(async () => {
+      type Edited = Pick<CodexComment, "body" | "updatedAt">;
+      const { body, updatedAt } = await webApi.editCodexComment<Edited>(edited, text.trim());
+      changeOne(edited, { body, updatedAt });
+      showInfo("Updated comment.");
+    });
+  }
+
+  const remove = ({ id: removed }: CodexComment) =>
+    attempt(async () => {
+      const { softDeleted } = await webApi.deleteCodexComment<{ softDeleted?: boolean }>(removed);
+      if (softDeleted) changeOne(removed, emptied);
+      else change((all) => all.filter((one) => one.id !== removed));
+      showInfo("Comment deleted.");
+    });
+
+  /** Shown at once. A second press of the same arrow takes the vote back. */
+  async function vote(
+    { id: voted, score = 0, viewerVote = 0 }: CodexComment,
+    pressed: 1 | -1,
+  ): Promise<void> {
+    if (!loggedIn.value) return openAccountModal();
+    const wished = pressed === viewerVote ? 0 : pressed;
+    changeOne(voted, { score: score - viewerVote + wished, viewerVote: wished });
+    await attempt(async () => {
+      try {
+        type Counted = Pick<CodexComment, "score" | "viewerVote">;
+        const counted = await webApi.voteCodexComment<Counted>(voted, wished);
+        changeOne(voted, { score: counted.score, viewerVote: counted.viewerVote });
+      } catch (failure) {
+        changeOne(voted, { score, viewerVote });
+        throw failure;
+      }
+    });
+  }
+
+  return { kind, id, comments, load, post, edit, remove, vote };
+}
+
+export type CommentThread = ReturnType<typeof commentThread>;

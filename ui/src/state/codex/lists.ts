@@ -1,0 +1,110 @@
+import { computed, signal } from "@preact/signals";
+import { serviceFlavor as flavor } from "../clients";
+import { showError, showInfo } from "../toast";
+
+// Items that the player keeps an eye on. The lists are kept in the page's own storage, a set for each flavor.
+
+export interface CodexList {
+  id: string;
+  name: string;
+  /** The one added last comes first. */
+  itemIds: number[];
+  /** In milliseconds since 1970. */
+  createdAt?: number;
+}
+
+const changed = "tw-codex-lists-changed";
+export const longestName = 48;
+const anyFlavor = "forever";
+const storageKey = (flavor: string): string => `tw_market_lists_v1:${flavor || anyFlavor}`;
+
+const tidyName = (name: string): string => name.trim().slice(0, longestName).trimEnd() || "Untitled List";
+const tidyIds = (ids: readonly unknown[]): number[] => [
+  ...new Set(ids.filter((id): id is number => typeof id === "number" && Number.isFinite(id) && id > 0)),
+];
+
+function tidyList(stored: unknown): CodexList[] {
+  const { id, name, itemIds, createdAt } = (stored ?? {}) as Record<string, unknown>;
+  if (typeof id !== "string" || typeof name !== "string" || !Array.isArray(itemIds)) return [];
+  const list = { id, name: tidyName(name), itemIds: tidyIds(itemIds) };
+  return [typeof createdAt === "number" ? { ...list, createdAt } : list];
+}
+
+export function readCodexLists(flavor: string): CodexList[] {
+  try {
+    const stored: unknown = JSON.parse(localStorage.getItem(storageKey(flavor)) ?? "[]");
+    return Array.isArray(stored) ? stored.flatMap(tidyList) : [];
+  } catch {
+    return [];
+  }
+}
+
+/** Says whether the lists are stored now. */
+export function writeCodexLists(flavor: string, lists: readonly CodexList[]): boolean {
+  try {
+    localStorage.setItem(storageKey(flavor), JSON.stringify(lists));
+  } catch {
+    return false; // full, or closed to us
+  }
+  dispatchEvent(new CustomEvent(changed, { detail: { flavor: flavor || anyFlavor } }));
+  return true;
+}
+
+// --- The lists of the client's flavor ---
+
+const changes = signal(0);
+const reread = () => void changes.value++;
+addEventListener(changed, (event) => {
+  if ((event as CustomEvent<{ flavor?: string }>).detail?.flavor === flavor.value) reread();
+});
+addEventListener("storage", ({ key }) => {
+  if (key === null || key === storageKey(flavor.value)) reread();
+});
+
+/** As they are stored now, whoever changes them. */
+export const lists = computed(() => (changes.value, readCodexLists(flavor.value)));
+
+/** Runs a change and tells of it once it is stored. */
+function change(next: readonly CodexList[], told: string): boolean {
+  const isStored = writeCodexLists(flavor.value, next);
+  if (isStored) showInfo(told);
+  else showError("The list could not be saved: there is no room left for it.");
+  return isStored;
+}
+
+const randomLetters = () => Math.random().toString(36).slice(2, 6).padEnd(4, "0");
+
+/** The new list, if it could be stored. */
+export function createCodexList(name: string, itemIds: number[] = [], told?: string): CodexList | null {
+  const createdAt = Date.now();
+  const id = `list-${createdAt.toString(36)}-${randomLetters()}`;
+  const list = { id, name: tidyName(name), itemIds: tidyIds(itemIds), createdAt };
+  return change([list, ...lists.value], told ?? `Created list "${list.name}"`) ? list : null;
+}
+
+export const deleteCodexList = ({ id, name }: CodexList): boolean =>
+  change(
+    lists.value.filter((list) => list.id !== id),
+    `Deleted list "${name}"`,
+  );
+
+const withItems = (id: string, next: (itemIds: number[]) => number[]): CodexList[] =>
+  lists.value.map((list) => (list.id === id ? { ...list, itemIds: tidyIds(next(list.itemIds)) } : list));
+
+export const addItemToList = ({ id, name }: CodexList, itemId: number, itemName: string): boolean =>
+  change(
+    withItems(id, (ids) => (ids.includes(itemId) ? ids : [itemId, ...ids])),
+    `Added ${itemName} to "${name}"`,
+  );
+
+export const removeItemFromList = ({ id, name }: CodexList, itemId: number, itemName: string): boolean =>
+  change(
+    withItems(id, (ids) => ids.filter((one) => one !== itemId)),
+    `Removed ${itemName} from "${name}"`,
+  );
+
+export const toggleItemInList = (list: CodexList, itemId: number, itemName: string): boolean =>
+  (list.itemIds.includes(itemId) ? removeItemFromList : addItemToList)(list, itemId, itemName);
+
+/** The list that the codex shows while nothing is looked for. */
+export const openListId = signal<string | null>(null);

@@ -1,0 +1,59 @@
+import type { DayPrices } from "../../bridge/codex";
+import { listOf, webApi, type Listed } from "../../bridge/web";
+import { serviceFlavor as flavor } from "../clients";
+import { runWithConcurrency } from "../work";
+
+export interface Realm {
+  flavor: string;
+  region?: string;
+  realm: string;
+  ruleset: string;
+}
+
+/** An item on one realm's market. */
+export interface RealmItem {
+  id: number;
+  name: string;
+  quality: number;
+  icon: string;
+  itemLevel: number;
+  typeLabel: string;
+  subtypeLabel: string;
+  /** The latest buyout in copper. */
+  c?: number;
+  /** How many are posted. */
+  q?: number;
+  candles?: DayPrices[];
+}
+
+const defaultRegion = "us";
+const regionOf = ({ region }: Realm): string => (region || defaultRegion).toLowerCase();
+
+export const realmKey = ({ realm, ruleset }: Realm): string => `${realm}|${ruleset}`;
+
+/** The realms of the region, or all where it has none. */
+export async function readRealms(region = defaultRegion): Promise<Realm[]> {
+  const all = listOf(await webApi.listRealms<Listed<Realm>>(), "realms");
+  const ofFlavor = all.filter((realm) => realm.flavor === flavor.value);
+  const near = ofFlavor.filter((realm) => regionOf(realm) === region);
+  return near.length > 0 ? near : ofFlavor;
+}
+
+const pricesAtMost = 40;
+
+/** What the first items cost on a realm, by their ids. */
+export async function readPrices(
+  realm: Realm,
+  itemIds: readonly number[],
+  days: number,
+): Promise<Map<number, RealmItem>> {
+  const prices = new Map<number, RealmItem>();
+  const where = { flavor: realm.flavor, region: regionOf(realm), ruleset: realm.ruleset, realm: realm.realm };
+  await runWithConcurrency(itemIds.slice(0, pricesAtMost), 8, async (id) => {
+    const wanted = { ...where, days, limit: 1, q: `#${id}` };
+    const found = await webApi.getRealmMarket<Listed<RealmItem>>(wanted).catch(() => []);
+    const item = listOf(found, "items").find((one) => one.id === id);
+    if (item) prices.set(id, item);
+  });
+  return prices;
+}

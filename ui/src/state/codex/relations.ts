@@ -1,0 +1,11 @@
+import type { CodexEdge, SpawnZone } from "../../bridge/codex";
+import { webApi } from "../../bridge/web";
+import { serviceFlavor as flavor } from "../clients";
+
+// An entry that nobody has numbered has no relations.
+
+export const readEdges = async (kind: string, id: number): Promise<CodexEdge[]> =>
+  id > 0 ? webApi.listCodexEdges<CodexEdge>(kind, id, flavor.value) : [];
+
+export const readSpawns = async (kind: string, id: number): Promise<SpawnZone[]> =>
+  id > 0 ? webApi.listCodexSpawns<SpawnZone>(kind, id, flavor.value) : [];

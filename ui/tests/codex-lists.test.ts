@@ -1,0 +1,109 @@
+import { expect, test, vi } from "vitest";
+import { matchGuides } from "../src/state/codex/guides";
+import { parseMarketDays } from "../src/state/codex/market-days";
+import { FakeCore } from "./fake-core";
+import { freshStores } from "./interface";
+
+const key = "tw_market_lists_v1:retail";
+
+test("stored lists are read as far as they make sense", async () => {
+  await freshStores();
+  const { readCodexLists } = await import("../src/state/codex/lists");
+  const stored = [
+    { id: "a", name: ` ${"x".repeat(60)}`, itemIds: [3, 0, 3, "4", 2, null, -1], createdAt: "then" },
+    { id: "b", name: " ", itemIds: [], createdAt: 5 },
+    ...[null, { id: 1, name: "", itemIds: [] }, { id: "c", name: "c" }],
+  ];
+  localStorage.setItem(key, JSON.stringify(stored));
+  expect(readCodexLists("retail")).toEqual([
+    { id: "a", name: "x".repeat(48), itemIds: [3, 2] },
+    { id: "b", name: "Untitled List", itemIds: [], createdAt: 5 },
+  ]);
+  for (const nonsense of ["{}", "[", "null"]) {
+    localStorage.setItem(key, nonsense);
+    expect(readCodexLists("retail")).toEqual([]);
+  }
+});
+
+test("a change is seen everywhere and told once it is stored", async () => {
+  const { toast } = await freshStores();
+  const lists = await import("../src/state/codex/lists");
+  const list = lists.createCodexList(" Potions ", [7])!;
+  expect([lists.lists.value, toast.info.value]).toEqual([[list], 'Created list "Potions"']);
+  lists.toggleItemInList(list, 9, "Flask");
+  expect([lists.lists.value[0]!.itemIds, toast.info.value]).toEqual([[9, 7], 'Added Flask to "Potions"']);
+  lists.toggleItemInList(lists.lists.value[0]!, 9, "Flask");
+  expect([lists.lists.value[0]!.itemIds, toast.info.value]).toEqual([[7], 'Removed Flask from "Potions"']);
+
+  const full = vi.spyOn(Storage.prototype, "setItem").mockImplementation(() => {
+    throw new Error("QuotaExceededError");
+  });
+  toast.dismiss();
+  expect(lists.createCodexList("More")).toBeNull();
+  expect([lists.lists.value.length, toast.info.value, toast.error.value !== ""]).toEqual([1, "", true]);
+  full.mockRestore();
+});
+
+test("forty items at most have their prices read, from a realm nearby if there is one", async () => {
+  const core = new FakeCore();
+  core.answers.codex_fetch_json = ({ relPathAndQuery: path }) => {
+    if (path.startsWith("/api/v1/realms")) {
+      return ["eu", "EU"].map((region, n) => ({ flavor: "retail", region, realm: `R${n}`, ruleset: "" }));
+    }
+    const id = Number(new URLSearchParams(path.split("?")[1]).get("q")!.slice(1));
+    if (id === 2) throw "HTTP 500";
+    return { items: [{ id: id === 3 ? 4 : id, c: id * 100 }] };
+  };
+  await freshStores(core);
+  vi.stubGlobal("fetch", () => Promise.reject(new TypeError("offline")));
+  const { readPrices, readRealms } = await import("../src/state/codex/realm-prices");
+  const realms = await readRealms();
+  expect(realms.map(({ realm }) => realm)).toEqual(["R0", "R1"]);
+  const prices = await readPrices(
+    realms[0]!,
+    Array.from({ length: 45 }, (_, n) => n + 1),
+    7,
+  );
+  vi.unstubAllGlobals();
+  expect([prices.size, prices.get(40)!.c, prices.has(2), prices.has(3), prices.has(41)]).toEqual([
+    ...[38, 4000, false, false, false],
+  ]);
+});
+
+test("periods of prices", () => {
+  expect(["14d", " 30D ", "7", "21", "", "d"].map(parseMarketDays)).toEqual([
+    14,
+    30,
+    7,
+    ...Array(3).fill(undefined),
+  ]);
+});
+
+test("guides are found by item, boss, zone, class and ability", () => {
+  const found = (kind: string, id: number, name: string, more = {}) =>
+    matchGuides({ kind, id, name, ...more }, "classic_era").map(
+      ({ title, subtitle }) => `${title}: ${subtitle}`,
+    );
+  expect(found("item", 12640, "Lionheart Helm")[0]).toBe(
+    "Warrior · Fury Dual-Wield DPS BiS: Phase 1 BiS (Head)",
+  );
+  expect(found("item", 13404, "Mask")).toContain("Warrior · Fury Dual-Wield DPS BiS: Pre-Raid Alt (Head)");
+  expect(found("npc", 3975, "Herod")).toEqual(["Scarlet Monastery Guide: 28–44 · Herod"]);
+  expect(found("spell", 1, "Stratholme")).toEqual([]);
+  expect(found("quest", 1, "Stratholme")).toEqual(["Stratholme Guide: 58–60 · Eastern Plaguelands"]);
+  expect(found("quest", 1, "Any", { zoneNames: ["tanaris "] })).toEqual([
+    "Zul'Farrak Guide: 42–50 · Tanaris",
+  ]);
+  expect(found("spell", 1, "Fade")).toEqual([
+    "Priest · Shadow Wand & Spirit Tap (1–60): Situational — Skip to save gold",
+  ]);
+  expect(found("spell", 116, "Frostbolt")).toEqual([
+    "Mage · Frost Shatter & AoE (1–60): Core ability — Train",
+  ]);
+  expect(found("spell", 1, "Fad")).toEqual([]);
+  expect(found("item", 5, "")).toEqual([]);
+  expect(found("spell", 1, "", { classHint: "Druid" })).toHaveLength(3);
+  expect(matchGuides({ kind: "npc", id: 1, name: "Onyxia" }, "classic_era")[0]!.href).toBe(
+    "/classic/guides?tab=encounters&instance=onyxia",
+  );
+});
