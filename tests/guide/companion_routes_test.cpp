@@ -71,6 +71,17 @@ std::string tell_routes(const GuidePersistedState& state, const GuideDataset& da
     return told;
 }
 
+// What the companion makes of the files that it gets, as tell_routes() tells it.
+std::string play_routes(const GuidePersistedState& state, const GuideDataset& dataset) {
+    const TemporaryFolder folder;
+    write_file(folder.path() / "TallowickGuideData.lua", write_guide_data_lua(dataset, "odd"));
+    write_file(folder.path() / "TallowickGuideSync.lua", write_guide_sync_lua(state));
+    const auto told = folder.path() / "told";
+    const auto play =
+        "lua5.1 tests/guide/companion_routes.lua " + folder.path().native() + " >" + told.native();
+    return std::system(play.c_str()) == 0 ? read_file(told).value() : "the companion failed";
+}
+
 TEST(CompanionRoutes, AreThoseOfTheDesktop) {
     const TemporaryFolder folder;
     auto dataset = load_builtin_guide_dataset(folder.path()).dataset;
@@ -78,14 +89,7 @@ TEST(CompanionRoutes, AreThoseOfTheDesktop) {
     dataset.steps.insert(dataset.steps.end(), odd.begin(), odd.end());
     dataset = normalize_dataset_steps(std::move(dataset));
     const auto state = sample_characters(dataset.steps);
-    write_file(folder.path() / "TallowickGuideData.lua", write_guide_data_lua(dataset, "odd"));
-    write_file(folder.path() / "TallowickGuideSync.lua", write_guide_sync_lua(state));
-
-    const auto played = folder.path() / "played";
-    const auto play = "lua5.1 tests/guide/companion_routes.lua " +
-                      folder.path().native() + " >" + played.native();
-    ASSERT_EQ(std::system(play.c_str()), 0);
-    const auto there = read_file(played).value(), here = tell_routes(state, dataset);
+    const auto there = play_routes(state, dataset), here = tell_routes(state, dataset);
     const auto theirs = split(there, '\n'), ours = split(here, '\n');
     ASSERT_EQ(theirs.size(), 59);
     for (std::size_t i = 0; i != theirs.size(); ++i) {
@@ -93,6 +97,44 @@ TEST(CompanionRoutes, AreThoseOfTheDesktop) {
         ASSERT_EQ(steps.size(), expected.size()) << write_json(state.characters[i].settings);
         for (std::size_t step = 0; step != steps.size(); ++step) ASSERT_EQ(steps[step], expected[step]);
     }
+}
+
+// routes.json holds what every part of Tallowick that knows the rules has to find.
+struct ExpectedRoute {
+    GuideRouteSettings settings;
+    StepStatuses progress;
+    std::vector<std::string> route;
+};
+constexpr auto describe(Type<ExpectedRoute>) {
+    return record(
+        field<&ExpectedRoute::settings>, field<&ExpectedRoute::progress>, field<&ExpectedRoute::route>);
+}
+
+struct ExpectedRoutes {
+    std::vector<GuideStep> steps;
+    std::vector<ExpectedRoute> characters;
+};
+constexpr auto describe(Type<ExpectedRoutes>) {
+    return record(field<&ExpectedRoutes::steps>, field<&ExpectedRoutes::characters>);
+}
+
+TEST(CompanionRoutes, AreThoseThatTheRulesAskFor) {
+    const auto expected = read_json<ExpectedRoutes>(read_file("tests/guide/routes.json").value());
+    GuideDataset dataset;
+    dataset.steps = expected.steps;
+    GuidePersistedState state;
+    std::string told;
+    for (const auto& one : expected.characters) {
+        auto& character = state.characters.emplace_back();
+        character.name = std::to_string(state.characters.size());
+        character.settings = one.settings;
+        character.progress = one.progress;
+        told += character.name;
+        for (const auto& step : one.route) told += "|" + step + " ";
+        told += "\n";
+    }
+    EXPECT_EQ(tell_routes(state, dataset), told);
+    EXPECT_EQ(play_routes(state, dataset), told);
 }
 
 }  // namespace
