@@ -19,11 +19,15 @@
 namespace tallowick {
 namespace {
 
+// The game may be writing the file just now: a whole one ends with the brace of its table.
+bool is_whole(std::string_view savedVariables) { return trim_ascii(savedVariables).ends_with('}'); }
+
 // What one run finds in the companion's files of a client.
 class Reading {
 public:
     Reading(const WowClient& client, CodexSyncLedger& ledger) : client_(client), ledger_(ledger) {
-        for (const auto& found : find_companion_saved_variables(client)) read(found.file);
+        // Clients may share one file: whatever leads to it, it has one cursor.
+        for (const auto& found : find_companion_saved_variables(client)) read(canonical_or_same(found.file));
     }
 
     std::string flavor() const { return flavor_; }
@@ -50,7 +54,7 @@ public:
 private:
     void read(const fs::path& path) {
         auto bytes = read_file(path);
-        if (!bytes) return;
+        if (!bytes || !is_whole(*bytes)) return;
         const auto name = to_utf8(path.native());
         const auto fileDigest = sha256_hex(*bytes);
         isEmpty_ = false;

@@ -8,6 +8,7 @@
 #include "digest.h"
 #include "failure.h"
 #include "gzip.h"
+#include "service_answer.h"
 #include "session.h"
 
 namespace tallowick {
@@ -128,71 +129,39 @@ std::vector<PackedBatch> pack_batches(const CodexLocalSpool& spool, const CodexS
     return packed;
 }
 
-class Upload {
-public:
-    Upload(HttpClient& http, const std::string& server, const std::string& token)
-        : http_(http), server_(server), headers_(bearer(token)) {
-        headers_.emplace_back("Content-Type", "application/json");
+// Whether the server took the characters; it is asked again next time otherwise.
+bool send_characters(HttpClient& http, const std::string& server, const HttpHeaders& headers,
+    const std::string& flavor, const Known<OutgoingArmoryCharacter>& characters) {
+    // The keys of this body are sorted at every level.
+    JsonValue::List list;
+    for (const auto& [key, character] : characters)
+        list.push_back(read_json<JsonValue>(write_json(character)));
+    const JsonValue body{JsonValue::Object{{"characters", {std::move(list)}}, {"flavor", {flavor}}}};
+    try {
+        return http
+            .send({.method = "POST",
+                .url = server + "/api/v1/armory/sync-companion",
+                .headers = headers,
+                .body = write_json(body),
+                .timeLimit = 12s})
+            .ok();
+    } catch (const HttpFailure&) {
+        return false;
     }
+}
 
-    // Whether the server took the characters; it is asked again next time otherwise.
-    bool send_characters(const std::string& flavor, const Known<OutgoingArmoryCharacter>& characters) {
-        // The keys of this body are sorted at every level.
-        JsonValue::List list;
-        for (const auto& [key, character] : characters)
-            list.push_back(read_json<JsonValue>(write_json(character)));
-        const JsonValue body{JsonValue::Object{{"characters", {std::move(list)}}, {"flavor", {flavor}}}};
-        try {
-            return http_
-                .send({.method = "POST",
-                    .url = server_ + "/api/v1/armory/sync-companion",
-                    .headers = headers_,
-                    .body = write_json(body),
-                    .timeLimit = 12s})
-                .ok();
-        } catch (const HttpFailure&) {
-            return false;
-        }
-    }
-
-    // Nothing when the server did not take the batch: `failure` keeps the first reason.
-    std::optional<IngestResp> send_batch(std::string packed) {
-        auto headers = headers_;
-        headers.emplace_back("Content-Encoding", "gzip");
-        HttpResponse answer;
-        try {
-            answer = http_.send({.method = "POST",
-                .url = server_ + "/api/v1/db/ingest",
-                .headers = std::move(headers),
-                .body = std::move(packed)});
-        } catch (const HttpFailure& reason) {
-            if (reason.answered) fail_reading(reason);
-            return keep_failure("Failed uploading Codex discoveries: " + std::string(reason.what()));
-        }
-        if (!answer.ok()) return keep_failure("Codex server returned HTTP " + std::to_string(answer.status));
-        try {
-            return read_json<IngestResp>(answer.body);
-        } catch (const JsonError& error) {
-            fail_reading(error);
-        }
-    }
-
-    std::string failure;
-
-private:
-    [[noreturn]] static void fail_reading(const std::exception& reason) {
-        throw Failure("Invalid Codex server response: " + std::string(reason.what()));
-    }
-
-    std::nullopt_t keep_failure(std::string reason) {
-        if (failure.empty()) failure = std::move(reason);
-        return std::nullopt;
-    }
-
-    HttpClient& http_;
-    const std::string& server_;
-    HttpHeaders headers_;
-};
+IngestResp send_batch(HttpClient& http, const std::string& server, HttpHeaders headers, std::string packed) {
+    static const ServiceWording wording{"Failed uploading Codex discoveries: {}",
+        "Codex server returned HTTP {}",
+        "Invalid Codex server response: {}"};
+    headers.emplace_back("Content-Encoding", "gzip");
+    return read_answer<IngestResp>(wording, [&] {
+        return http.send({.method = "POST",
+            .url = server + "/api/v1/db/ingest",
+            .headers = std::move(headers),
+            .body = std::move(packed)});
+    });
+}
 
 }  // namespace
 
@@ -202,25 +171,31 @@ void upload_spool(HttpClient& http, const std::string& server, const std::string
     // Packing takes a while, so that it has a thread of its own.
     auto packed =
         std::async(std::launch::async, [&] { return pack_batches(spool, store.ledger, battletag, flavor); });
-    Upload upload(http, server, token);
+    auto headers = bearer(token);
+    headers.emplace_back("Content-Type", "application/json");
     const auto taken = std::erase_if(spool.armoryByFlavor, [&](const auto& waiting) {
-        return waiting.second.empty() || upload.send_characters(waiting.first, waiting.second);
+        return waiting.second.empty() ||
+               send_characters(http, server, headers, waiting.first, waiting.second);
     });
     auto batches = packed.get();
     if (taken > 0) store.save();
 
+    std::optional<Failure> failure;  // the first one
     for (auto& batch : batches) {
         if (!batch.gzip.empty()) {
-            const auto accepted = upload.send_batch(std::move(batch.gzip));
-            if (!accepted) continue;
-            add(status, *accepted);
+            try {
+                add(status, send_batch(http, server, headers, std::move(batch.gzip)));
+            } catch (const Failure& reason) {
+                if (!failure) failure = reason;
+                continue;
+            }
             store.ledger.lastUploadedBatchSha256[batch.flavor] = batch.digest;
             store.ledger.lastUploadedAt[batch.flavor] = unix_time_secs();
         }
         spool.flavors.erase(batch.flavor);
         store.save();
     }
-    if (!upload.failure.empty() && !status.has_uploaded()) throw Failure(upload.failure);
+    if (failure && !status.has_uploaded()) throw *failure;
 }
 
 }  // namespace tallowick

@@ -121,8 +121,8 @@ std::int64_t sum_of(const std::map<std::string, std::int64_t>& counts) {
 TEST_F(CodexSync, BringsAPlayedSessionToTheServerOnce) {
     for (const std::string interface : {"11509", "16001", "120105"}) {
         fs::create_directories(saved(interface).parent_path());
-        const auto play = "lua5.1 tests/companion/played_session.lua '" +
-                          saved(interface).native() + "' " + interface;
+        const auto play =
+            "lua5.1 tests/companion/played_session.lua '" + saved(interface).native() + "' " + interface;
         ASSERT_EQ(std::system(play.c_str()), 0);
         accepted = {};
         const auto status = sync();
@@ -164,16 +164,20 @@ TEST_F(CodexSync, CountsEveryKillOnceWhateverTheServerDoes) {
             kills[name] += chance(3);
             drops[item] += chance(2);
             npcs += "[\"" + std::to_string(id) + "\"] = { id = " + std::to_string(id) + ", name = \"" + name +
-                    "\", kills = " + std::to_string(kills[name]) + ", drops = { [\"" + item +
-                    "\"] = " + std::to_string(drops[item]) + " } },";
+                    "\", drops = { [\"" + item + "\"] = " + std::to_string(drops[item]) +
+                    " }, kills = " + std::to_string(kills[name]) + " },";
         }
-        write_file(saved(), "TallowickCompanionDB = { codex = { npcs = {" + npcs + "} } }");
+        const auto text = "TallowickCompanionDB = { codex = { npcs = {" + npcs + "} } }\n";
         misbehaviour = evening == 39 ? "" : answers[chance(5)];
         chance(4) == 0 && evening != 39 ? sign_out() : sign_in();
-        try {
-            EXPECT_EQ(sync().requiresAuth, !store.read_config().authSession);
-        } catch (const Failure& failure) {
-            EXPECT_THAT(failure.what(), HasSubstr("Codex")) << misbehaviour;
+        // The first sync meets the game while it writes.
+        for (const auto& written : {text.substr(0, chance(text.size())), text}) {
+            write_file(saved(), written);
+            try {
+                EXPECT_EQ(sync().requiresAuth, !store.read_config().authSession);
+            } catch (const Failure& failure) {
+                EXPECT_THAT(failure.what(), HasSubstr("Codex")) << misbehaviour;
+            }
         }
     }
     std::erase_if(drops, [](const auto& drop) { return drop.second == 0; });
@@ -187,7 +191,7 @@ TEST_F(CodexSync, KeepsBothFilesOrNeitherWhenTheDiskIsFull) {
     for (int id = 1; id <= 500; ++id) items += "[" + std::to_string(id) + "] = { name = \"An item\" },";
     write_file(saved(),
         "TallowickCompanionDB = { codex = { items = {" + items +
-            "}, npcs = { [\"7\"] = { name = \"Wolf\", kills = 3 } } } }");
+            "}, npcs = { [\"7\"] = { name = \"Wolf\", kills = 3 } } } }\n");
     std::signal(SIGXFSZ, SIG_IGN);
     rlimit usual{};
     getrlimit(RLIMIT_FSIZE, &usual);
@@ -205,7 +209,7 @@ TEST_F(CodexSync, KeepsBothFilesOrNeitherWhenTheDiskIsFull) {
 }
 
 TEST_F(CodexSync, KeepsADamagedFileBesideTheNewOne) {
-    write_file(saved(), "TallowickCompanionDB = { codex = { items = { { name = \"Cloth\" } } } }");
+    write_file(saved(), "TallowickCompanionDB = { codex = { items = { { name = \"Cloth\" } } } }\n");
     write_file(folder.path() / "app/codex_local_spool.json", R"({"flavors":{"retail":{"npcs":{"7":{}}}}})");
     EXPECT_EQ(sync().uploadedItems, 1u);
     EXPECT_THAT(read_file(folder.path() / "app/codex_local_spool.json.bad").value(), HasSubstr("retail"));
@@ -222,7 +226,7 @@ TEST_F(CodexSync, AsksTheGameForWhatTheServerMisses) {
     write_file(queue, "");
     missingItems = R"({"itemIds":[4999999,2589,0,5000000,12.5,-3,"7",765,765]})";
     write_file(
-        saved(), "TallowickCompanionDB = { codex = { items = { [765] = { name = \"Silverleaf\" } } } }");
+        saved(), "TallowickCompanionDB = { codex = { items = { [765] = { name = \"Silverleaf\" } } } }\n");
     sync();
     EXPECT_EQ(read_file(queue),
         "TallowickCodexQueue = { flavor = \"classic_era\", count = 2, itemIds = {2589,4999999} }\n");
