@@ -15,6 +15,7 @@
 #include <functional>
 
 #include "../../tests/loopback_server.h"
+#include "app_config.h"
 #include "digest.h"
 #include "files.h"
 #include "recordings.h"

@@ -132,7 +132,7 @@ CodexSyncStatus sync_codex(const AppStore& store, HttpClient& http, const WowCli
 
     auto status = reading.status;
     const auto session = store.read_config().authSession;
-    const auto token = session_token(store);
+    const auto token = session ? session_token(store) : std::nullopt;
     status.requiresAuth = !token;
     if (token) upload_spool(http, server, *token, session->user.battletag, flavor, files, status);
     static_cast<PendingRecords&>(status) = files.pending();
