@@ -1,7 +1,6 @@
 #include "armory.h"
 
 #include <algorithm>
-#include <array>
 
 #include "content_hash.h"
 #include "lua_fields.h"
@@ -11,16 +10,13 @@
 namespace tallowick {
 namespace {
 
-std::uint64_t place_of(const LuaValue& entry, std::uint64_t otherwise = 0) {
-    return lua_order_key(entry.key()).value_or(otherwise);
-}
-
 // Reads a list of tables in its order. What `read` gives nothing for is left out.
 template <class Record>
 std::vector<Record> read_list(const LuaTable& list, std::optional<Record> (*read)(const LuaTable& entry)) {
     std::vector<const LuaValue*> entries;
     for (const auto& entry : list) entries.push_back(&entry);
-    sort_by(entries, [](const LuaValue* entry) { return place_of(*entry); });
+    sort_by(
+        entries, [](const LuaValue* entry) { return parse_whole<std::uint64_t>(entry->key()).value_or(0); });
     std::vector<Record> records;
     for (const auto* entry : entries) {
         auto record = entry->is_table() ? read(entry->table()) : std::nullopt;

@@ -14,7 +14,7 @@ std::vector<Value> in_order(const LuaTable& list, std::optional<Value> (*read)(c
     std::vector<std::pair<std::uint64_t, Value>> found;
     found.reserve(list.size());
     for (const auto& entry : list) {
-        const auto place = lua_order_key(entry.key());
+        const auto place = parse_whole<std::uint64_t>(entry.key());
         auto value = place ? read(entry) : std::nullopt;
         if (value) found.emplace_back(*place, std::move(*value));
     }
@@ -50,8 +50,6 @@ std::optional<std::int64_t> lua_key_number(std::string_view key) {
     if (read.ec != std::errc() || read.ptr != end) return std::nullopt;
     return number;
 }
-
-std::optional<std::uint64_t> lua_order_key(std::string_view key) { return parse_whole<std::uint64_t>(key); }
 
 std::vector<std::string> lua_string_list(const LuaTable& list) {
     return in_order<std::string>(

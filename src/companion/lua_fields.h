@@ -23,9 +23,6 @@ double lua_number_or_zero(const LuaTable& table, std::string_view key);
 // A key as a whole number, perhaps after a sign.
 std::optional<std::int64_t> lua_key_number(std::string_view key);
 
-// Where an entry stands in a list that may have gaps.
-std::optional<std::uint64_t> lua_order_key(std::string_view key);
-
 // What a list holds, in its order: texts that are not blank, and ids above 0.
 std::vector<std::string> lua_string_list(const LuaTable& list);
 std::vector<std::int64_t> lua_id_list(const LuaTable& list);
