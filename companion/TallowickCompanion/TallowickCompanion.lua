@@ -846,11 +846,17 @@ local function operation(key, name)
     return module and module[name]
 end
 
+-- The game's own list of add-ons is kept for each character by its name. How it names those of WoW Forever,
+-- who have two, is not known: there the list of all characters is meant.
+local function getListedName()
+    if not core.isForeverClient() then return (ask(UnitName, "player")) end
+end
+
 local function isLoaded(definition) return ask(C_AddOns.IsAddOnLoaded, definition.addon) == true end
 
 local function enableModule(definition)
     core.ensureDB().disabledModules[definition.key] = nil
-    ask(C_AddOns.EnableAddOn, definition.addon, (ask(UnitName, "player")))
+    ask(C_AddOns.EnableAddOn, definition.addon, getListedName())
     if not isLoaded(definition) then ask(C_AddOns.LoadAddOn, definition.addon) end
     ask(operation(definition.key, "onEnable"))
     say(("Enabled child addon |c%s%s|r."):format(definition.colour, definition.title))
@@ -858,7 +864,7 @@ end
 
 local function disableModule(definition)
     core.ensureDB().disabledModules[definition.key] = true
-    ask(C_AddOns.DisableAddOn, definition.addon, (ask(UnitName, "player")))
+    ask(C_AddOns.DisableAddOn, definition.addon, getListedName())
     local module = core.modules[definition.key]
     ask(module and module.onDisable)
     say(("Disabled child addon |c%s%s|r (active hooks paused immediately; /reload to unload memory).")
@@ -937,7 +943,7 @@ local addText, addButton = core.addText, core.addButton
 -- The player may also have switched it off in the game's own list of add-ons.
 local function isSwitchedOn(definition)
     return core.isModuleActive(definition.key)
-        and numberOr(ask(C_AddOns.GetAddOnEnableState, definition.addon, (ask(UnitName, "player"))), 0) > 0
+        and numberOr(ask(C_AddOns.GetAddOnEnableState, definition.addon, getListedName()), 0) > 0
 end
 
 local function moduleStatus(definition)
