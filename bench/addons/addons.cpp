@@ -229,6 +229,14 @@ void measure_update_all(Outside& outside, const fs::path& home) {
     std::printf("updating 100 add-ons of 1.8 MB: %.2f s, curl -Z and bsdtar %.2f s\n", ours, others);
 }
 
+void measure_download(Outside& outside) {
+    outside.archive.assign(185'000'000, 'x');
+    HttpClient http("bench");
+    const auto ours = best_of(5, [&] { http.send({.url = outside.address("/archive")}); });
+    const auto curl = best_of(5, [&] { run("curl -s -o /dev/null " + outside.address("/archive")); });
+    std::printf("downloading 185 MB: %.2f s, curl %.2f s\n", ours, curl);
+}
+
 }  // namespace
 
 // Measures everything, or only what its argument names.
@@ -245,4 +253,5 @@ int main(int count, char** arguments) {
     Outside outside(place.path());
     if (wanted("remote")) measure_remote_scan(place.path() / "remote");
     if (wanted("updates")) measure_update_all(outside, place.path() / "updates");
+    if (wanted("download")) measure_download(outside);
 }
