@@ -52,6 +52,22 @@ test("a popular add-on comes from the mirror, and without it from CurseForge", a
   assert.ok(asked("curseforge") > before);
 });
 
+test("an answer without an end is given up, and a slow one costs a search four seconds", async () => {
+  const { outside, events } = program;
+  outside.misbehave({ service: "tukui", with: "endless" });
+  const details = program.call("get_addon_details", { client, provider: "tuk_ui", externalId: "elvui" });
+  await assert.rejects(details, /invalid addon response/);
+  outside.forgive();
+
+  outside.misbehave({ service: "tukui", with: "drip" });
+  const begin = Date.now();
+  const hits = await search("all", "ui", { progressKey: "ours" });
+  assert.ok(Date.now() - begin < 6000);
+  const early = events.find(({ event, payload }) => event === "addon-search-progress" && payload.key === "ours");
+  assert.deepEqual(early.payload.results.map((hit) => `${hit.provider} ${hit.name}`), hits);
+  assert.ok(hits.length > 0);
+});
+
 test("a catalogue that is down costs only its own hits", async () => {
   const others = [
     ["curseforge", "bagnon", "wow_interface Bagnon"],
