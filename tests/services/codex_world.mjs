@@ -231,7 +231,10 @@ function build() {
   for (const quest of quests.values()) {
     quest.rewards =
       chance("reward", quest.id) < 0.15
-        ? gear.filter((item) => Math.abs(item.level - quest.level) < 12).slice(0, 2)
+        ? gear
+            .filter((item) => Math.abs(item.level - quest.level) < 12)
+            .sort((one, other) => chance(quest.id, one.id) - chance(quest.id, other.id))
+            .slice(0, 2)
         : [];
   }
   return { quests, npcs, objects, items, zones };

@@ -379,3 +379,27 @@ test("last night's raid is read and explained, followed while it grows, shared a
   await program.click("button", "Preview");
   await program.sees("Local Offline Preview");
 });
+
+test("the codex leads from three letters to where a thing drops, and keeps what the player says and collects", async () => {
+  const program = await openClient("Classic Era");
+  await signIn(program);
+  await program.click(".nav-item", "Codex");
+  await program.type(".codex-search input", "rav");
+  await program.click(".codex-thing", "Ravager");
+  await program.find("[role=tab]", "Dropped By (1)");
+  await program.click("td a", "Herod");
+  await program.click("button", "Cathedral");
+  await program.click("[title^=Back]");
+  await program.find(".tw-wow-tooltip-title", "Ravager");
+
+  await program.type("#codex-comments textarea", "Seen at 42.5, 68.1.");
+  await program.click("button", "Post Comment");
+  await program.find(".codex-place", "42.5, 68.1");
+  await program.click("button", "+ New");
+  await program.type("[aria-label='List name']", "Axes");
+  await program.click("button", "Save");
+  await program.click("button", "Back to Results");
+  await program.click("[aria-label='Clear the search']");
+  await program.click(".codex-card", "Axes");
+  await program.find("td", "Ravager");
+});

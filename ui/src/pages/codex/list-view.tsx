@@ -14,7 +14,14 @@ import {
   type CodexList,
 } from "../../state/codex/lists";
 import { marketDays } from "../../state/codex/market-days";
-import { readPrices, readRealms, realmKey, type Realm, type RealmItem } from "../../state/codex/realm-prices";
+import {
+  chosenRealm,
+  readPrices,
+  readRealms,
+  realmKey,
+  type Realm,
+  type RealmItem,
+} from "../../state/codex/realm-prices";
 import { select } from "../../state/codex/route";
 import { viewMode } from "../../state/codex/search";
 import { CopperPrice, Sparkline } from "../../widgets/game/price";
@@ -73,7 +80,6 @@ function rowOf(id: number, price: RealmItem | undefined, picked: Picked | undefi
 function OpenList({ list }: { list: CodexList }) {
   const { name, itemIds } = list;
   const realms = useAnswer<Realm[]>([], () => readRealms(), [flavor.value]);
-  const chosenRealm = useSignal("");
   const picked = useSignal<ReadonlyMap<number, Picked>>(new Map());
   const realm = realms.value.find((one) => realmKey(one) === chosenRealm.value) ?? realms.value[0];
   const prices = useAnswer<Map<number, RealmItem>>(

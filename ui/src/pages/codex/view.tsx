@@ -46,7 +46,12 @@ export function CodexView() {
   useBackAndForward();
   useEffect(sync.followSyncs, []);
   useEffect(() => void sync.syncQuietly(), [selectedId.value, userId.value]);
-  useLayoutEffect(() => void (content.current!.scrollTop = 0), [key]);
+  // An entry begins at its top; the results are where they were left.
+  const scrolled = useRef(0);
+  useLayoutEffect(() => void (content.current!.scrollTop = key ? 0 : scrolled.current), [key]);
+  const keepPlace = () => {
+    if (!key) scrolled.current = content.current!.scrollTop;
+  };
   return (
     <>
       <StageHeader
@@ -56,7 +61,7 @@ export function CodexView() {
         {areAddonsRead.value && <CompanionButton />}
         <SyncButton />
       </StageHeader>
-      <div ref={content} class="stage-content codex-page">
+      <div ref={content} class="stage-content codex-page" onScroll={keepPlace}>
         <Toolbar />
         {entity ? <EntityPane key={key} entity={entity} /> : <SearchPane />}
       </div>

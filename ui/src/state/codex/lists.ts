@@ -1,4 +1,5 @@
 import { computed, signal } from "@preact/signals";
+import { readStored, store } from "../../bridge/storage";
 import { serviceFlavor as flavor } from "../clients";
 import { showError, showInfo } from "../toast";
 
@@ -32,7 +33,7 @@ function tidyList(stored: unknown): CodexList[] {
 
 export function readCodexLists(flavor: string): CodexList[] {
   try {
-    const stored: unknown = JSON.parse(localStorage.getItem(storageKey(flavor)) ?? "[]");
+    const stored: unknown = JSON.parse(readStored(storageKey(flavor)) ?? "[]");
     return Array.isArray(stored) ? stored.flatMap(tidyList) : [];
   } catch {
     return [];
@@ -41,11 +42,7 @@ export function readCodexLists(flavor: string): CodexList[] {
 
 /** Says whether the lists are stored now. */
 export function writeCodexLists(flavor: string, lists: readonly CodexList[]): boolean {
-  try {
-    localStorage.setItem(storageKey(flavor), JSON.stringify(lists));
-  } catch {
-    return false; // full, or closed to us
-  }
+  if (!store(storageKey(flavor), JSON.stringify(lists))) return false;
   dispatchEvent(new CustomEvent(changed, { detail: { flavor: flavor || anyFlavor } }));
   return true;
 }

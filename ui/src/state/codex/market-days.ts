@@ -1,4 +1,5 @@
 import { signal } from "@preact/signals";
+import { readStored, store } from "../../bridge/storage";
 
 export const marketPeriods = [7, 14, 30] as const;
 export type MarketDays = (typeof marketPeriods)[number];
@@ -17,16 +18,22 @@ function decoded(text: string): string {
 }
 
 function storedDays(): MarketDays | undefined {
+  const kept = readStored(cookie);
+  if (kept) return parseMarketDays(kept);
   const pairs = document.cookie.split(";").map((pair) => pair.trim().split("="));
   const [, value = ""] = pairs.find(([name]) => name === cookie) ?? [];
   return parseMarketDays(decoded(value));
 }
 
-/** How many days back prices are shown. Kept in a cookie, so that the web site's own pages know it, too. */
+/**
+ * How many days back prices are shown. A cookie keeps it, so that the web site's own pages know it, too; the window's page
+ * has no cookies and keeps it in its storage.
+ */
 export const marketDays = signal<MarketDays>(storedDays() ?? 7);
 
 export function chooseMarketDays(days: MarketDays): void {
   marketDays.value = days;
   const secure = location.protocol === "https:" ? "; Secure" : "";
   document.cookie = `${cookie}=${days}; path=/; Max-Age=31536000; SameSite=Lax${secure}`;
+  if (!document.cookie.includes(`${cookie}=${days}`)) store(cookie, `${days}`);
 }

@@ -1,3 +1,4 @@
+import { signal } from "@preact/signals";
 import type { DayPrices } from "../../bridge/codex";
 import { listOf, webApi, type Listed } from "../../bridge/web";
 import { serviceFlavor as flavor } from "../clients";
@@ -38,6 +39,9 @@ export async function readRealms(region = defaultRegion): Promise<Realm[]> {
   const near = ofFlavor.filter((realm) => regionOf(realm) === region);
   return near.length > 0 ? near : ofFlavor;
 }
+
+/** The player's choice, for every list. */
+export const chosenRealm = signal("");
 
 const pricesAtMost = 40;
 

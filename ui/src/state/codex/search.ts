@@ -52,7 +52,7 @@ export function chooseKind(wanted: SearchKind): void {
 
 export function searchQuickly({ kind: wanted, q }: QuickSearch): void {
   kind.value = wanted;
-  query.value = q;
+  searchFor(q);
 }
 
 export function chooseZone(name: string): void {
@@ -71,6 +71,8 @@ export function openZone(name: string): void {
 }
 
 let waiting: ReturnType<typeof setTimeout> | undefined;
+/** What the results answer, or will. */
+let asked = "";
 
 /** Asks after a pause; what is typed meanwhile takes the question's place. */
 const after = <Value>(pauseMs: number, ask: () => Promise<Value>): Promise<Value> =>
@@ -79,13 +81,17 @@ const after = <Value>(pauseMs: number, ask: () => Promise<Value>): Promise<Value
   });
 
 export function search(): void {
-  clearTimeout(waiting);
   const text = query.value.trim();
-  if (!text && !zone.value) return results.forget();
   const wanted = {
     ...{ q: text, kind: kind.value, flavor: flavor.value, zone: zone.value, limit: 60 },
     includeUnverified: includeUnverified.value,
   };
+  // Who comes back from an entry finds the results as they were.
+  const question = JSON.stringify(wanted);
+  if (question === asked && !results.problem.value) return;
+  asked = question;
+  clearTimeout(waiting);
+  if (!text && !zone.value) return results.forget();
   void askAloud(results, () =>
     after(text ? typingPauseMs : zonePauseMs, async () =>
       listOf(await webApi.searchCodex<Listed<CodexSearchResult>>(wanted), "results"),

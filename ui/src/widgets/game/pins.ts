@@ -112,7 +112,7 @@ export function dotsByKind(pins: readonly MapPin[]): [look: string, dots: string
     const look = mapPinKind(category).class;
     const dots = lines.get(look) ?? [];
     lines.set(look, dots);
-    dots.push(`M${x} ${y}h0`);
+    dots.push(`M${x} ${y}h.01`); // the web view draws a line of no length at a size of its own
   }
   return [...lines].map(([look, dots]) => [look, dots.join("")]);
 }
