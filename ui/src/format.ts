@@ -81,8 +81,13 @@ export const levelRange = (least: number, most: number): string =>
 export const chatText = (text: string): string =>
   text.replace(/[\u0000-\u001f\u007f\u2028\u2029]+/g, " ").trim();
 
-/** The same within the quotation marks of a script. */
-export const quotedChatText = (text: string): string => chatText(text).replace(/[\\"]/g, "\\$&");
+/** Writes an item as a link into the game's chat. There a bar is written by its number. */
+export function itemLinkCommand({ id, name }: { id: number; name: string }): string {
+  const bar = "\\124";
+  const quoted = chatText(name).replace(/[\\"]/g, "\\$&");
+  const link = `${bar}cffffffff${bar}Hitem:${Math.max(0, Math.trunc(id))}:0:0:0${bar}h[${quoted}]${bar}h${bar}r`;
+  return `/run DEFAULT_CHAT_FRAME:AddMessage("${link}")`;
+}
 
 // --- The game's money, in whole copper ---
 

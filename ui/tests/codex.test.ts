@@ -1,6 +1,6 @@
 import { effect } from "@preact/signals";
 import { expect, test, vi } from "vitest";
-import { chatText } from "../src/format";
+import { chatText, itemLinkCommand } from "../src/format";
 import { candleBars, priceRange } from "../src/pages/codex/item-prices";
 import { parseStatBonuses, upgradeFor } from "../src/state/codex/upgrades";
 import { atMost } from "../src/state/work";
@@ -97,11 +97,10 @@ test("a task that fails makes room for the next one", async () => {
   expect(await next).toBe("yes");
 });
 
-test("names that strangers wrote add nothing to what is copied into the game", async () => {
-  const { chatLinkCommand } = await import("../src/pages/codex/item");
+test("names that strangers wrote add nothing to what is copied into the game", () => {
   expect(chatText("A\n/script evil()\tB")).toBe("A /script evil() B");
   expect(wayTo("Du\nrotar", { x: 1, y: 2.25 }, "Ore\r\n/quit")).toBe("/way Du rotar 1.0 2.3 Ore /quit");
-  expect(chatLinkCommand({ id: 7.5, name: 'x"); evil("\\' })).toBe(
+  expect(itemLinkCommand({ id: 7.5, name: 'x"); evil("\\' })).toBe(
     String.raw`/run DEFAULT_CHAT_FRAME:AddMessage("\124cffffffff\124Hitem:7:0:0:0\124h[x\"); evil(\"\\]\124h\124r")`,
   );
 });

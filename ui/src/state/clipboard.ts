@@ -16,3 +16,6 @@ export const copyAloud = (text: string, told: string): Promise<boolean> =>
     if (!(await copyText(text))) throw "Could not access clipboard.";
     showInfo(told);
   });
+
+/** What maps copy, they copy themselves. */
+export const tellCopied = (text: string): void => showInfo(`Copied: ${text}`);

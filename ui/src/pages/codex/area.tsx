@@ -9,9 +9,10 @@ import { Tabs } from "../../widgets/tabs";
 import { DataTable, Section, type Column } from "../../widgets/views";
 import { CodexComments } from "./comments";
 import { GuideLinks } from "./guides";
-import { RelationTabs } from "./relations";
-import { EntityGrid, EntityHead, EntityLink, Facts } from "./parts";
+import { EntityLink } from "./links";
+import { EntityGrid, EntityHead, Facts } from "./parts";
 import { RankChip } from "./ranks";
+import { RelationTabs } from "./relations";
 import { isPlaced, placeText } from "./ways";
 
 /** A zone, a dungeon or a part of one. */

@@ -20,7 +20,7 @@ import { SpellLink } from "../../widgets/game/spell";
 import { UserIcon } from "../../widgets/icons";
 import { Segmented } from "../../widgets/segmented";
 import { commentLines, type CommentPart } from "./comment-text";
-import { EntityLink } from "./parts";
+import { EntityLink } from "./links";
 
 interface CodexCommentsProps {
   /** The kind of the entry; "zone" for a zone that is known by its name. */

@@ -1,7 +1,8 @@
 import type { CodexItemDetail } from "../../bridge/codex";
 import { clearCompared, compared, isOpen, toggleCompared } from "../../state/codex/compare";
 import { CopperPrice } from "../../widgets/game/price";
-import { Facts, ThingLink } from "./parts";
+import { ThingLink } from "./links";
+import { Facts } from "./parts";
 
 /** The pinned items side by side, at the bottom of the page. */
 export const CompareDrawer = () => (

@@ -8,8 +8,8 @@ import { AreaPage } from "./area";
 import { ItemPage } from "./item";
 import { NpcPage } from "./npc";
 import { ObjectPage } from "./object";
+import { Waiting } from "./parts";
 import { QuestPage } from "./quest";
-import { Waiting } from "./results";
 import { SpellPage } from "./spell";
 
 // Each page knows the shape of its own entry.

@@ -27,6 +27,8 @@ export function CodexItemPicker({
   const box = useRef<HTMLDivElement>(null);
   const wanted = text.value.trim();
   const isSearched = isOpen.value && wanted.length >= leastLetters;
+  const latest = useRef(wanted);
+  latest.current = wanted;
   const found = useAnswer<CodexSearchResult[]>(
     [],
     async () => {
@@ -37,8 +39,6 @@ export function CodexItemPicker({
     },
     [isSearched, wanted],
   );
-  const latest = useRef(wanted);
-  latest.current = wanted;
   useEffect(() => {
     const closeOutside = (event: Event) => {
       if (!box.current?.contains(event.target as Node)) isOpen.value = false;

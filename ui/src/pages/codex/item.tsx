@@ -1,22 +1,23 @@
 import { useMemo } from "preact/hooks";
 import type { CodexItemDetail, ItemMarket } from "../../bridge/codex";
-import { quotedChatText } from "../../format";
+import { itemLinkCommand } from "../../format";
 import { isCompared, toggleCompared } from "../../state/codex/compare";
 import { marketDays } from "../../state/codex/market-days";
 import { ItemDetailCard } from "../../widgets/game/item";
 import { CopperPrice, PriceCandles } from "../../widgets/game/price";
 import { CopyIcon } from "../../widgets/icons";
 import { Section } from "../../widgets/views";
-import { candleBars, priceRange } from "./item-prices";
 import { CodexComments } from "./comments";
 import { RelatedGuides } from "./guides";
+import { candleBars, priceRange } from "./item-prices";
+import { EntityLink } from "./links";
 import { MyListsBox } from "./lists";
-import { CopyButton, DataminedNote, EntityGrid, EntityLink, Facts, MarketPeriods } from "./parts";
+import { CopyButton, DataminedNote, EntityGrid, Facts, MarketPeriods } from "./parts";
 import { pinCategory } from "./ranks";
 import { RelationTabs } from "./relations";
 import { SpawnMaps } from "./spawn-maps";
-import { pinsByZone } from "./ways";
 import { UpgradeForMyCharacters } from "./upgrades";
+import { pinsByZone } from "./ways";
 
 export const ItemPage = ({ entry }: { entry: CodexItemDetail }) => (
   <EntityGrid
@@ -52,7 +53,7 @@ export const ItemPage = ({ entry }: { entry: CodexItemDetail }) => (
           </Section>
         )}
         <Section title="In-Game Macros">
-          <CopyButton text={chatLinkCommand(entry)} told="Copied in-game chat item link command!">
+          <CopyButton text={itemLinkCommand(entry)} told="Copied in-game chat item link command!">
             <CopyIcon />
             Copy In-Game Item Link
           </CopyButton>
@@ -61,13 +62,6 @@ export const ItemPage = ({ entry }: { entry: CodexItemDetail }) => (
     }
   />
 );
-
-/** Writes the item as a link into the game's chat. There a bar is written by its number. */
-export const chatLinkCommand = ({ id, name }: { id: number; name: string }): string => {
-  const bar = "\\124";
-  const link = `${bar}cffffffff${bar}Hitem:${Math.max(0, Math.trunc(id))}:0:0:0${bar}h[${quotedChatText(name)}]${bar}h${bar}r`;
-  return `/run DEFAULT_CHAT_FRAME:AddMessage("${link}")`;
-};
 
 /** Everywhere the item can be had. */
 function Sources({ item }: { item: CodexItemDetail }) {

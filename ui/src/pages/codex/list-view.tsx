@@ -29,7 +29,8 @@ import { TrashIcon } from "../../widgets/icons";
 import { useAnswer } from "../../widgets/use-answer";
 import { DataTable, type Column } from "../../widgets/views";
 import { CodexItemPicker } from "./item-picker";
-import { MarketPeriods, ThingLink, ViewToggle } from "./parts";
+import { ThingLink } from "./links";
+import { MarketPeriods, ViewToggle } from "./parts";
 
 const leave = () => (openListId.value = null);
 

@@ -6,7 +6,7 @@ import { serviceFlavor as flavor } from "../../state/clients";
 import { createCodexList, lists, longestName, openListId, toggleItemInList } from "../../state/codex/lists";
 import { FolderPlusIcon, TrendIcon } from "../../widgets/icons";
 import { Section } from "../../widgets/views";
-import { SiteLink } from "./parts";
+import { SiteLink } from "./links";
 
 interface NameFormProps {
   placeholder: string;

@@ -31,3 +31,6 @@ type LootCounts = Pick<
   LootEntry,
   "dropCount" | "killSamples" | "isQuestOnly" | "questDropCount" | "questKillSamples"
 >;
+
+export const outOf = ([count, tries]: [count: number, tries: number]): string =>
+  tries > 0 ? `${count}/${tries}` : "";

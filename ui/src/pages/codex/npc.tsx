@@ -1,20 +1,22 @@
 import { useSignal } from "@preact/signals";
 import { useMemo } from "preact/hooks";
-import type { CodexNpcDetail, LootEntry, QuestRow, VendorItem } from "../../bridge/codex";
+import type { CodexNpcDetail, LootEntry, VendorItem } from "../../bridge/codex";
 import { levelRange } from "../../format";
-import { select } from "../../state/codex/route";
 import { FactionChip } from "../../widgets/game/badges";
 import { CopperPrice } from "../../widgets/game/price";
 import { Segmented } from "../../widgets/segmented";
 import { DataTable, Section, type Column } from "../../widgets/views";
 import { CodexComments } from "./comments";
 import { RelatedGuides } from "./guides";
-import { RelationTabs } from "./relations";
-import { dropSamples, lootSorts, sortLoot, type LootSort } from "./loot";
-import { CopyButton, EntityGrid, EntityHead, EntityLink, ThingLink, ZoneLink } from "./parts";
+import { ZoneLink } from "./links";
+import { dropSamples, lootSorts, outOf, sortLoot, type LootSort } from "./loot";
+import { CopyButton, EntityGrid, EntityHead } from "./parts";
+import { QuestList } from "./quest-list";
 import { pinCategory, RankChip } from "./ranks";
+import { RelationTabs } from "./relations";
 import { SpawnMaps } from "./spawn-maps";
-import { pinsByZone, wayMacro } from "./ways";
+import { DropShare, itemColumn, marketColumn, openItem, typeColumn } from "./wares";
+import { pinsByZone, spotsOf, wayMacro } from "./ways";
 
 export function NpcPage({ entry }: { entry: CodexNpcDetail }) {
   const { id, name, loot = [], vendorItems = [], startsQuests = [], endsQuests = [] } = entry;
@@ -39,22 +41,13 @@ export function NpcPage({ entry }: { entry: CodexNpcDetail }) {
       }
       side={
         <>
-          <Quests title={`Starts Quests (${startsQuests.length})`} mark="!" quests={startsQuests} />
-          <Quests title={`Ends Quests (${endsQuests.length})`} mark="?" quests={endsQuests} />
+          <QuestList title={`Starts Quests (${startsQuests.length})`} mark="!" quests={startsQuests} />
+          <QuestList title={`Ends Quests (${endsQuests.length})`} mark="?" quests={endsQuests} />
         </>
       }
     />
   );
 }
-
-/** Everywhere it was seen, else the one place that is told. */
-export const spotsOf = ({
-  spawns = [],
-  zoneName,
-  x,
-  y,
-}: Pick<CodexNpcDetail, "spawns" | "zoneName" | "x" | "y">) =>
-  spawns.length > 0 ? spawns : [{ zoneName, x, y }];
 
 function Head({ npc }: { npc: CodexNpcDetail }) {
   const { name, subName, rank, faction, minLevel, maxLevel, zoneName, killSamples } = npc;
@@ -108,44 +101,16 @@ const QuestOnlyPill = () => (
   </span>
 );
 
-function DropRate({ drop }: { drop: LootEntry }) {
-  const [count, tries] = dropSamples(drop);
-  return (
-    <span class="codex-drop">
-      {typeof drop.dropPct === "number" ? (
-        <>
-          <b class="codex-gold">{drop.dropPct.toFixed(1)}%</b>{" "}
-          <small>
-            ({count.toLocaleString()}/{tries.toLocaleString()})
-          </small>
-        </>
-      ) : (
-        "Drops"
-      )}{" "}
-      {drop.isQuestOnly && <QuestOnlyPill />}
-    </span>
-  );
-}
-
-type Ware = Omit<VendorItem, "priceCopper"> & { subtypeLabel?: string };
-
-/** The columns that tables of items begin with. */
-export const itemColumn: Column<Ware> = {
-  label: "Item",
-  cell: ({ itemId, itemName, ...seed }) => (
-    <ThingLink kind="item" id={itemId} name={itemName} icon={seed.icon} seed={seed} size={26} />
-  ),
-};
-export const typeColumn: Column<Ware> = {
-  label: "Type",
-  cell: ({ subtypeLabel, typeLabel }) => subtypeLabel || typeLabel,
-};
-export const marketColumn: Column<Ware> = {
-  label: "AH Value",
-  right: true,
-  cell: ({ marketCopper }) => (marketCopper ? <CopperPrice copper={marketCopper} /> : "—"),
-};
-export const openItem = ({ itemId }: { itemId: number }) => select({ kind: "item", id: itemId });
+const DropRate = ({ drop }: { drop: LootEntry }) => (
+  <span class="codex-drop">
+    {typeof drop.dropPct === "number" ? (
+      <DropShare pct={drop.dropPct} samples={outOf(dropSamples(drop))} />
+    ) : (
+      "Drops"
+    )}{" "}
+    {drop.isQuestOnly && <QuestOnlyPill />}
+  </span>
+);
 
 const lootColumns: Column<LootEntry>[] = [
   itemColumn,
@@ -202,19 +167,3 @@ const Sells = ({ items }: { items: VendorItem[] }) => (
     />
   </Section>
 );
-
-export function Quests({ title, mark, quests }: { title: string; mark: "!" | "?"; quests: QuestRow[] }) {
-  if (quests.length === 0) return null;
-  return (
-    <Section title={title}>
-      {quests.map(({ id, name, questLevel, reqLevel }) => (
-        <EntityLink key={id} class="codex-row-link" to={{ kind: "quest", id }}>
-          <span>
-            <b class="codex-gold">{mark}</b> {name}
-          </span>
-          <small>Lv {questLevel || reqLevel}</small>
-        </EntityLink>
-      ))}
-    </Section>
-  );
-}

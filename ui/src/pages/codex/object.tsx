@@ -3,11 +3,13 @@ import type { CodexObjectDetail, LootEntry } from "../../bridge/codex";
 import { DataTable, Section, type Column } from "../../widgets/views";
 import { CodexComments } from "./comments";
 import { RelatedGuides } from "./guides";
-import { RelationTabs } from "./relations";
-import { itemColumn, marketColumn, openItem, Quests, spotsOf, typeColumn } from "./npc";
+import { outOf } from "./loot";
 import { EntityGrid, EntityHead } from "./parts";
+import { QuestList } from "./quest-list";
+import { RelationTabs } from "./relations";
 import { SpawnMaps } from "./spawn-maps";
-import { pinsByZone } from "./ways";
+import { DropShare, itemColumn, marketColumn, openItem, typeColumn } from "./wares";
+import { pinsByZone, spotsOf } from "./ways";
 
 /** An herb, a vein, a chest or another thing that stands in the world. */
 export function ObjectPage({ entry }: { entry: CodexObjectDetail }) {
@@ -61,8 +63,8 @@ export function ObjectPage({ entry }: { entry: CodexObjectDetail }) {
       }
       side={
         <>
-          <Quests title="Starts Quests" mark="!" quests={startsQuests} />
-          <Quests title="Ends Quests" mark="?" quests={endsQuests} />
+          <QuestList title="Starts Quests" mark="!" quests={startsQuests} />
+          <QuestList title="Ends Quests" mark="?" quests={endsQuests} />
         </>
       }
     />
@@ -78,12 +80,7 @@ const columns: Column<LootEntry>[] = [
     right: true,
     cell: ({ dropPct, dropCount, killSamples }) =>
       typeof dropPct === "number" ? (
-        <>
-          <b class="codex-gold">{dropPct.toFixed(1)}%</b>{" "}
-          <small>
-            ({dropCount.toLocaleString()}/{killSamples.toLocaleString()})
-          </small>
-        </>
+        <DropShare pct={dropPct} samples={outOf([dropCount, killSamples])} />
       ) : (
         "Observed"
       ),

@@ -1,13 +1,14 @@
 import type { CodexQuestDetail, Named } from "../../bridge/codex";
-import { showInfo } from "../../state/toast";
+import { tellCopied } from "../../state/clipboard";
 import { FactionChip } from "../../widgets/game/badges";
 import { CopperPrice } from "../../widgets/game/price";
 import { SingleZoneMap } from "../../widgets/game/zone-map";
 import { Section } from "../../widgets/views";
 import { CodexComments } from "./comments";
 import { RelatedGuides } from "./guides";
+import { EntityLink, ItemPills, ThingLink, ZoneLink } from "./links";
+import { EntityGrid, EntityHead, KindTag } from "./parts";
 import { RelationTabs } from "./relations";
-import { EntityGrid, EntityHead, EntityLink, ItemPills, KindTag, ThingLink, ZoneLink } from "./parts";
 import { placeText } from "./ways";
 
 export function QuestPage({ entry }: { entry: CodexQuestDetail }) {
@@ -31,7 +32,7 @@ export function QuestPage({ entry }: { entry: CodexQuestDetail }) {
               label={start.name}
               x={start.x}
               y={start.y}
-              onCopyWay={(text) => showInfo(`Copied: ${text}`)}
+              onCopyWay={tellCopied}
             />
           )}
           <RelationTabs kind="quest" id={entry.id} />

@@ -1,6 +1,6 @@
 import type { CodexEdge, CodexItemDetail, CodexRecipe, QuestRow, Reagent } from "../../bridge/codex";
 import { levelRange } from "../../format";
-import { dropSamples } from "./loot";
+import { dropSamples, outOf } from "./loot";
 import { isPlaced, placeText } from "./ways";
 
 // What the tabs of an entry's relations hold: plain data in, plain data out.
@@ -79,7 +79,6 @@ export interface RelationTab {
 type Found = [tab: string, row: RelationRow];
 
 const coordsOf = (place: { x: number; y: number }): string => (isPlaced(place) ? placeText(place) : "");
-const outOf = (count: number, tries: number): string => (tries > 0 ? `${count}/${tries}` : "");
 
 const questRow = ({ id, name, zoneName, questLevel, reqLevel }: QuestRow): RelationRow => ({
   ...{ entityType: "quest", entityId: id, name, zoneName },
@@ -122,7 +121,7 @@ function ofItem(item: CodexItemDetail): Found[] {
         rank: npc.rank,
       },
       ...{ coords: coordsOf(npc), levelText: levelRange(npc.minLevel, npc.maxLevel), dropPct: npc.dropPct },
-      sampleText: outOf(...dropSamples(npc)),
+      sampleText: outOf(dropSamples(npc)),
     })),
     ...tab("in:contains", item.containedIn, (object) => ({
       ...{
@@ -132,7 +131,7 @@ function ofItem(item: CodexItemDetail): Found[] {
         type: object.objectType,
       },
       ...{ zoneName: object.zoneName, coords: coordsOf(object), dropPct: object.dropPct },
-      sampleText: outOf(object.dropCount, object.openSamples),
+      sampleText: outOf([object.dropCount, object.openSamples]),
     })),
     ...tab("in:sells", item.soldBy, (npc) => ({
       ...{ entityType: "npc", entityId: npc.npcId, name: npc.npcName, subName: npc.subName },
@@ -164,7 +163,7 @@ function ofEdge(edge: CodexEdge): Found {
       priceCopper: typeof price === "number" && price > 0 ? price : undefined,
       profession: typeof profession === "string" && profession ? profession : undefined,
       dropPct: samples > 0 && count > 0 ? Math.min(100, (count / samples) * 100) : undefined,
-      sampleText: outOf(count, samples),
+      sampleText: outOf([count, samples]),
       count: isGrant ? undefined : count,
       thresholdText: isGrant && count > 0 ? `${count} pc` : "",
     },

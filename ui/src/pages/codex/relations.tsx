@@ -8,9 +8,10 @@ import { CopperPrice } from "../../widgets/game/price";
 import { Tabs } from "../../widgets/tabs";
 import { useAnswer } from "../../widgets/use-answer";
 import { DataTable, type Column } from "../../widgets/views";
-import { Thing, ThingLink } from "./parts";
+import { Thing, ThingLink } from "./links";
 import { RankChip } from "./ranks";
 import { isLinkable, relationTabs, typeText, type RelationRow } from "./relation-rows";
+import { DropShare } from "./wares";
 
 interface RelationTabsProps {
   kind: string;
@@ -138,13 +139,7 @@ const Reagents = ({ row: { reagents = [] } }: { row: RelationRow }) => (
 /** The one thing that matters most about a row. */
 function Info({ row }: { row: RelationRow }) {
   const { dropPct, sampleText, priceCopper, profitCopper, craftCostCopper, thresholdText, count = 0 } = row;
-  if (typeof dropPct === "number") {
-    return (
-      <>
-        <b class="codex-gold">{dropPct.toFixed(1)}%</b> {sampleText && <small>({sampleText})</small>}
-      </>
-    );
-  }
+  if (typeof dropPct === "number") return <DropShare pct={dropPct} samples={sampleText} />;
   if (priceCopper) return <CopperPrice copper={priceCopper} />;
   if (typeof profitCopper === "number") {
     return (

@@ -1,23 +1,24 @@
 import { useEffect } from "preact/hooks";
 import type { AreaSummary, CodexSearchResult, FactionSummary, ZoneOverview } from "../../bridge/codex";
 import { serviceFlavor as flavor } from "../../state/clients";
+import { tellCopied } from "../../state/clipboard";
 import { zoneEntityId } from "../../state/codex/comments";
 import { openListId } from "../../state/codex/lists";
 import { select } from "../../state/codex/route";
 import * as search from "../../state/codex/search";
 import { jumpToMarket } from "../../state/page";
-import { showInfo } from "../../state/toast";
 import { CheckRow } from "../../widgets/field";
 import { FactionChip } from "../../widgets/game/badges";
 import { CopperPrice } from "../../widgets/game/price";
 import { ZoneMinimap } from "../../widgets/game/zone-map";
-import { GlobeIcon, RefreshIcon } from "../../widgets/icons";
+import { GlobeIcon } from "../../widgets/icons";
 import { useAnswer } from "../../widgets/use-answer";
 import { DataTable, Section, type Column } from "../../widgets/views";
 import { CodexComments } from "./comments";
+import { EntityLink, ItemPills, ThingLink, ZoneLink } from "./links";
 import { CodexListView } from "./list-view";
 import { CodexListsPanel } from "./lists";
-import { EntityLink, ItemPills, KindTag, ThingLink, ViewToggle, ZoneLink } from "./parts";
+import { KindTag, ViewToggle, Waiting } from "./parts";
 
 /** What was found, or what there is before anything is looked for. */
 export function SearchPane() {
@@ -35,13 +36,6 @@ export function SearchPane() {
     <CodexListsPanel />
   );
 }
-
-export const Waiting = ({ text }: { text: string }) => (
-  <p class="codex-waiting" role="status">
-    <RefreshIcon />
-    {text}
-  </p>
-);
 
 function Results() {
   const { results, zone } = search;
@@ -102,7 +96,7 @@ function ZoneSection() {
         pins={pins}
         showFilterBar
         onSelectEntity={select}
-        onCopyWay={(text) => showInfo(`Copied: ${text}`)}
+        onCopyWay={tellCopied}
       />
       {notableDrops.length > 0 && (
         <Section title={`Notable Drops in ${zoneName || zone}`}>

@@ -2,14 +2,14 @@ import { useSignal } from "@preact/signals";
 import { useMemo } from "preact/hooks";
 import type { SpawnZone } from "../../bridge/codex";
 import { countLabel } from "../../format";
+import { tellCopied } from "../../state/clipboard";
 import { readSpawns } from "../../state/codex/relations";
 import { select } from "../../state/codex/route";
-import { showInfo } from "../../state/toast";
 import { ZoneMinimap } from "../../widgets/game/zone-map";
 import { Segmented } from "../../widgets/segmented";
 import { useAnswer } from "../../widgets/use-answer";
 import { Section } from "../../widgets/views";
-import { EntityLink } from "./parts";
+import { EntityLink } from "./links";
 import { gatherSpawns } from "./ways";
 
 interface SpawnMapsProps {
@@ -55,7 +55,7 @@ export function SpawnMaps({ kind, id, name, known }: SpawnMapsProps) {
         pins={pins}
         showFilterBar={pins.length > fewPins}
         onSelectEntity={select}
-        onCopyWay={(text) => showInfo(`Copied: ${text}`)}
+        onCopyWay={tellCopied}
       />
     </Section>
   );

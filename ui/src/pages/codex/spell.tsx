@@ -5,8 +5,9 @@ import { SpellDetailCard } from "../../widgets/game/spell";
 import { DataTable, Section, type Column } from "../../widgets/views";
 import { CodexComments } from "./comments";
 import { RelatedGuides } from "./guides";
+import { EntityLink, ThingLink } from "./links";
+import { CopyButton, DataminedNote, EntityGrid, Facts } from "./parts";
 import { RelationTabs } from "./relations";
-import { CopyButton, DataminedNote, EntityGrid, EntityLink, Facts, ThingLink } from "./parts";
 
 export function SpellPage({ entry }: { entry: CodexSpellDetail }) {
   const { name, rankText, className, sampleCount, ranks = [] } = entry;

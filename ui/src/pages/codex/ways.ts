@@ -12,6 +12,10 @@ interface Spot {
 export const isPlaced = ({ x, y }: Spot): boolean => x > 0 && y > 0;
 export const placeText = ({ x, y }: Spot): string => `${x.toFixed(1)}, ${y.toFixed(1)}`;
 
+/** Everywhere it was seen, else the one place that is told. */
+export const spotsOf = ({ spawns = [], zoneName, x, y }: Spot & { spawns?: Spot[] }) =>
+  spawns.length > 0 ? spawns : [{ zoneName, x, y }];
+
 const waysAtMost = 6;
 
 /** The lines that set waypoints for something in the game. */
