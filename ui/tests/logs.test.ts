@@ -194,9 +194,11 @@ test("a preview that comes late opens nothing for another client", async () => {
 
 test("a whole report code opens its report, anything else is looked for", async () => {
   const { reports, report, route } = await withLogs();
-  reports.search("tw0123");
+  reports.query.value = "tw0123";
+  reports.openSoughtReport();
   expect(reports.query.value).toBe("tw0123");
-  reports.search(" tw0123456789ab ");
+  reports.query.value = " tw0123456789ab ";
+  reports.openSoughtReport();
   await settled();
   expect(route.route.value).toMatchObject({ reportCode: "TW0123456789AB", fightId: 1 });
   expect(report.fight.value?.summary.fightId).toBe(1);

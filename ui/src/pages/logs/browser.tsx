@@ -6,10 +6,10 @@ import { rescan } from "../../state/logs/files";
 import * as live from "../../state/logs/live";
 import { profile } from "../../state/logs/rankings";
 import { isLocal } from "../../state/logs/report";
-import { query, search } from "../../state/logs/reports";
+import { openSoughtReport, query } from "../../state/logs/reports";
 import { flavor, openCharacter, openRankings, openReportList, route } from "../../state/logs/route";
 import { loadGuilds } from "../../state/logs/sharing";
-import { SearchIcon } from "../../widgets/icons";
+import { SearchInput } from "../../widgets/field";
 import { StageHeader, StageTabs } from "../../widgets/stage";
 import { CharacterParses } from "./character";
 import "./logs.css";
@@ -60,20 +60,22 @@ export function CombatLogsBrowser() {
   );
 }
 
-const Start = () => (
-  <>
-    <label class="logs-search">
-      <SearchIcon />
-      <input
-        type="text"
-        class="tw-input"
-        aria-label="Search reports"
-        placeholder="Search reports or paste a report code (e.g. Hyjal Summit, Barrow Deeps, TW8A9C...)..."
-        value={query}
-        onInput={(event) => search(event.currentTarget.value)}
-      />
-    </label>
-    <UploadCard />
-    <ReportList />
-  </>
-);
+function Start() {
+  useEffect(openSoughtReport, [query.value]);
+  return (
+    <>
+      <div class="search-row">
+        <div class="search-input-box">
+          <SearchInput
+            text={query}
+            label="Search reports"
+            placeholder="Search reports or paste a report code (e.g. Hyjal Summit, Barrow Deeps, TW8A9C...)..."
+            clearTitle="Clear search"
+          />
+        </div>
+      </div>
+      <UploadCard />
+      <ReportList />
+    </>
+  );
+}

@@ -1,5 +1,5 @@
 import { useEffect } from "preact/hooks";
-import type { FightDetail, PlayerSummary } from "../../bridge/records";
+import type { BuffRow, FightDetail, PlayerSummary } from "../../bridge/records";
 import type { SharedReport } from "../../bridge/reports";
 import { formatCopperShort } from "../../format";
 import { copyAloud } from "../../state/clipboard";
@@ -25,6 +25,12 @@ const Chips = ({ names, none }: { names: readonly string[]; none: string }) =>
     </span>
   );
 
+const uptimes = (buffs: readonly BuffRow[]): string =>
+  buffs
+    .slice(0, 4)
+    .map(({ name, uptimePct }) => `${name} (${uptimePct.toFixed(0)}%)`)
+    .join(" · ") || "—";
+
 /** What everybody had taken before the fight, and what the next one will cost. */
 export const Buffs = ({ report, fight: { players } }: { report: SharedReport; fight: FightDetail }) => (
   <Section title="Buffs, World Buffs & Consumables">
@@ -42,11 +48,7 @@ export const Buffs = ({ report, fight: { players } }: { report: SharedReport; fi
         },
         {
           label: "Top Aura Uptimes",
-          cell: ({ buffs }) =>
-            buffs
-              .slice(0, 4)
-              .map(({ name, uptimePct }) => `${name} (${uptimePct.toFixed(0)}%)`)
-              .join(" · ") || "—",
+          cell: ({ buffs }) => <span class="logs-uptimes">{uptimes(buffs)}</span>,
         },
       ]}
     />

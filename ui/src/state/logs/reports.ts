@@ -32,10 +32,9 @@ export function chooseScope(wished: Scope): void {
   scope.value = wished;
 }
 
-/** A whole report code opens its report; anything else is looked for in the list. */
-export function search(text: string): void {
-  query.value = text;
-  const code = text.trim().toUpperCase();
+/** Opens the report whose whole code was typed or pasted. Anything else is looked for in the list. */
+export function openSoughtReport(): void {
+  const code = query.value.trim().toUpperCase();
   if (!/^TW[0-9A-F]{10,16}$/.test(code)) return;
   query.value = "";
   void openReport(code);
