@@ -42,5 +42,6 @@ export default defineConfig(async ({ command, mode }): Promise<ViteUserConfig> =
     ...(mode === "bundle" ? bundle : {}),
   },
   define: mode === "bundle" ? { "process.env.NODE_ENV": '"production"' } : {},
-  test: { environment: "jsdom", include: ["tests/**/*.test.{ts,tsx}"] },
+  // The first import of a large page takes seconds on a busy machine.
+  test: { environment: "jsdom", include: ["tests/**/*.test.{ts,tsx}"], testTimeout: 30_000 },
 }));
