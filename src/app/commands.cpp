@@ -14,10 +14,14 @@
 #include "guide_commands.h"
 #include "health.h"
 #include "install.h"
+#include "item_candles.h"
 #include "launch.h"
 #include "links.h"
 #include "log_archive.h"
 #include "log_upload.h"
+#include "market_catalogue.h"
+#include "market_snapshot.h"
+#include "market_upload.h"
 #include "ota_ui.h"
 #include "pack_commands.h"
 #include "pack_exchange.h"
@@ -164,6 +168,19 @@ const Command commands[] = {
     {"sync_codex_from_client", started, sync_codex_from_client, {"client"}},
     {"codex_post_comment", started, codex_post_comment, {"flavor", "kind", "id", "body"}},
     {"codex_delete_comment", started, codex_delete_comment, {"commentId"}},
+
+    // The auction market
+    {"read_market_snapshot", started, read_market_snapshot, {"client", "realm", "extraItems"}},
+    {"search_all_market_items",
+        started,
+        search_all_market_items,
+        {"client", "realm", "query", "signalFilter", "sortBy", "limit"}},
+    {"resolve_market_item_names", started, &ItemNames::resolve_market_item_names, {"itemIds"}},
+    {"get_market_catalog", now, get_market_catalog},
+    {"resolve_market_item", started, &ItemNames::resolve_market_item, {"input"}},
+    {"sync_market_to_server", started, sync_market_to_server, {"client", "realm"}},
+    {"check_market_auto_sync", started, check_market_auto_sync, {"client", "realm"}},
+    {"get_item_candles", started, get_item_candles, {"client", "realm", "itemId", "days"}},
 
     // The leveling guide. Changes are made in the order of the clicks
     {"get_leveling_guide_dataset", started, get_leveling_guide_dataset},

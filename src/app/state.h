@@ -6,6 +6,7 @@
 #include "guide_store.h"
 #include "http.h"
 #include "known_fingerprints.h"
+#include "market.h"
 #include "ota_ui.h"
 #include "sign_in.h"
 #include "store.h"
@@ -21,8 +22,12 @@ struct AppState {
     KnownFingerprints fingerprints{};
     BnetSignIn pending_bnet_login{};
     GuideStore guide{store.app_data_dir(), active_ui_version};
+    Market market{store, http_client};
 
-    auto parts() { return std::tie(store, http_client, catalogues, fingerprints, pending_bnet_login, guide); }
+    auto parts() {
+        return std::tie(
+            store, http_client, catalogues, fingerprints, pending_bnet_login, guide, market, market.names);
+    }
 };
 
 }  // namespace tallowick

@@ -81,15 +81,6 @@ double out_of_range(std::string_view literal) {
     return literal.starts_with('-') ? -size : size;
 }
 
-std::optional<double> parse_number(std::string_view literal) {
-    if (literal.starts_with('+')) literal.remove_prefix(1);
-    double number = 0;
-    const auto* end = literal.data() + literal.size();
-    const auto read = std::from_chars(literal.data(), end, number);
-    if (read.ec == std::errc::invalid_argument || read.ptr != end) return std::nullopt;
-    return read.ec == std::errc() ? number : out_of_range(literal);
-}
-
 // The slot of the key's entry, or the empty one where it would stand.
 std::size_t find_slot(std::span<const std::uint32_t> slots, const LuaValue* entries, std::string_view key) {
     std::size_t slot = std::hash<std::string_view>()(key) & (slots.size() - 1);
@@ -242,7 +233,7 @@ private:
                 (*at_ == '+' || *at_ == '-') && at_ != start && (at_[-1] | 0x20) == 'e';
             if (!is_digit(*at_) && *at_ != '.' && (*at_ | 0x20) != 'e' && !isExponentSign) break;
         }
-        const auto read = parse_number({start, static_cast<std::size_t>(at_ - start)});
+        const auto read = parse_lua_number({start, static_cast<std::size_t>(at_ - start)});
         number = read.value_or(0);
         return read.has_value();
     }
@@ -486,6 +477,15 @@ std::optional<LuaFile> parse_lua_global_table(
     file.table_ = LuaReader(*file.memory_, assigned + 1, members).global_table();
     if (!file.table_) return std::nullopt;
     return file;
+}
+
+std::optional<double> parse_lua_number(std::string_view literal) {
+    if (literal.starts_with('+')) literal.remove_prefix(1);
+    double number = 0;
+    const auto* end = literal.data() + literal.size();
+    const auto read = std::from_chars(literal.data(), end, number);
+    if (read.ec == std::errc::invalid_argument || read.ptr != end) return std::nullopt;
+    return read.ec == std::errc() ? number : out_of_range(literal);
 }
 
 std::int64_t to_whole(double number) {

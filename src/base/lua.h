@@ -93,6 +93,9 @@ private:
 std::optional<LuaFile> parse_lua_global_table(
     std::string text, std::string_view name, std::span<const std::string_view> members = {});
 
+// A number as Lua writes it; beyond the range of its type it is infinite or zero. Nothing for any other text.
+std::optional<double> parse_lua_number(std::string_view literal);
+
 // Without the fraction, within the limits of the type; not-a-number is 0.
 std::int64_t to_whole(double number);
 

@@ -6,6 +6,7 @@ import { dirname, join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 
 import { filesOf, findAddon, flavors } from "./addons.mjs";
+import { auctionatorFile, auctioneerFile } from "./auction_addons.mjs";
 import { raidLog } from "./raid_log.mjs";
 
 /** For each flavor folder its flavor, and the add-ons with the age of their version: 0 is the newest. */
@@ -89,6 +90,13 @@ function savedVariables(name, entries) {
   return `\n${name}DB = {\n\t["profileKeys"] = {\n\t\t["Maerwyn - Sylvanas"] = "Default",\n\t},\n\t["history"] = {\n${rows.join("\n")}\n\t},\n}\n`;
 }
 
+/** Each auction add-on has its own name for a market. */
+function writeScans(folder, flavor) {
+  const realms = { retail: ["Sylvanas"], classic_era: ["Lakeshire Alliance"], forever: ["PvP Horde"] };
+  if (realms[flavor]) write(join(folder, "Auctionator.lua"), auctionatorFile(realms[flavor]));
+  if (flavor === "classic_era") write(join(folder, "Auc-Stat-Simple.lua"), auctioneerFile("Lakeshire", "Alliance"));
+}
+
 /** What the companion recorded while the characters played, on the client that the game's stand-in has for a flavor. */
 function playSession(file, flavor) {
   const clients = { retail: "120105", classic: "50504", classic_era: "11509", forever: "16001" };
@@ -112,6 +120,7 @@ function writeSettings(folder, addons, flavor) {
       savedVariables(name.replace(/\W/g, ""), 40 + (at % 5) * 900),
     );
   playSession(join(account, "SavedVariables", "TallowickCompanion.lua"), flavor);
+  writeScans(join(account, "SavedVariables"), flavor);
   for (const [realm, own] of Object.entries(flavor === "forever" ? foreverCharacters : characters)) {
     for (const character of own) {
       write(

@@ -6,6 +6,7 @@ import { createHash, randomUUID } from "node:crypto";
 import { codexRoutes } from "./codex.mjs";
 import { combatLogs } from "./combat_logs.mjs";
 import curseforgeMirror from "./curseforge_mirror.mjs";
+import { market } from "./market.mjs";
 import { Reply, redirect } from "./reply.mjs";
 
 const player = { id: 1, bnetSub: "sub-1", battletag: "Tallow#1234", createdAt: 1700000000 };
@@ -157,4 +158,5 @@ export default {
   "DELETE /api/v1/packs/:id": forPlayers(({ params }) => removed(packs, params.id)),
 
   ...combatLogs({ forPlayers, player }),
+  ...market({ forPlayers }),
 };

@@ -1,0 +1,79 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+namespace tallowick {
+
+// Walks over saved variables and reads only what the caller asks for, where lua.h would make tables of a
+// hundred megabytes. Nothing is an error: what does not read is nothing, or is passed over, and every loop
+// ends at the text's end. The texts are bytes as the game wrote them; each lives until the next one is read.
+class LuaCursor {
+public:
+    explicit LuaCursor(const std::string& text, std::size_t from = 0)
+        : at_(text.data() + from), end_(text.data() + text.size()) {}
+
+    void skip_lua_space() {  // and comments
+        if (static_cast<unsigned char>(*at_) <= ' ' || *at_ == '-') skip_blanks();
+    }
+    bool is_lua_long_bracket() const;
+    std::optional<std::string_view> read_lua_long_bracket();
+
+    std::optional<std::string_view> read_lua_string();  // in quotes, with all escapes, or in long brackets
+    std::optional<std::string_view>
+    read_lua_string_value();                         // in quotes; an escaped character stands for itself
+    std::optional<std::uint64_t> read_lua_number();  // rounded; nothing when it is below zero
+    std::optional<std::string_view> read_lua_key();  // with the "=" behind it
+    void skip_lua_value();
+
+    bool at_string() const { return *at_ == '"' || *at_ == '\'' || is_lua_long_bracket(); }
+    bool at_table() const { return *at_ == '{'; }
+
+    // Calls `read(key)` for each entry of the table that comes next; without a key for the entries of a list.
+    // Where it returns false, having read nothing, the value is passed over. False, with the value passed
+    // over, when no table comes.
+    template <class Read>
+    bool read_lua_table(Read read) {
+        skip_lua_space();
+        if (!at_table()) return skip_lua_value(), false;
+        ++at_;
+        while (next_entry()) {
+            const char* start = at_;
+            const auto key = at_string() ? std::nullopt : read_lua_key();
+            skip_lua_space();
+            if (!read(key)) skip_lua_value();
+            if (at_ == start) ++at_;  // a bracket without an end, for one, is neither key nor value
+        }
+        return true;
+    }
+
+    // Adds the entries of a table whose keys and values are numbers to the list.
+    void read_lua_number_list(std::vector<std::pair<std::uint32_t, std::uint64_t>>& list);
+
+private:
+    bool next_entry();
+    void skip_blanks();
+    void skip_line();
+    void skip_table();
+    template <class Unescape>
+    std::string_view read_quoted(Unescape unescape);
+    void read_escape();
+    void read_code_point();
+    std::string_view key_text(std::uint64_t number);
+
+    const char* at_;
+    const char* end_;  // a 0 stands there, as behind every std::string
+    std::string text_;
+    char digits_[20] = {};
+    std::vector<bool> unclosed_;  // by the number of "=": no such long bracket ends behind this place
+};
+
+// Before the value that the text assigns to a global name at the beginning of a line.
+std::optional<LuaCursor> find_lua_global_table(const std::string& text, std::string_view name);
+
+}  // namespace tallowick

@@ -1,0 +1,124 @@
+#include "auction_files.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <chrono>
+#include <set>
+
+#include "digest.h"
+#include "files.h"
+#include "recordings.h"
+#include "sort.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+constexpr int deepestLevel = 6;  // where characters have their saved variables
+constexpr std::uint64_t smallestFile = 32;
+
+// In the order of AuctionSourceKind.
+constexpr std::string_view fileNames[] = {
+    "Auctionator.lua", "Auc-Stat-Simple.lua", "Auc-Stat-StdDev.lua", "Auctioneer_Stats_OverTime.lua"};
+
+std::optional<AuctionSourceKind> kind_of(const fs::path& file) {
+    const auto found = std::ranges::find_if(fileNames,
+        [&](std::string_view name) { return equal_ignoring_case(file.filename().native(), name); });
+    if (found == std::end(fileNames)) return std::nullopt;
+    return static_cast<AuctionSourceKind>(found - fileNames);
+}
+
+std::uint64_t unix_seconds(fs::file_time_type time) {
+    const auto since = std::chrono::file_clock::to_sys(time).time_since_epoch();
+    return std::max<std::int64_t>(std::chrono::duration_cast<std::chrono::seconds>(since).count(), 0);
+}
+
+std::optional<AuctionSourceFile> read_entry(const fs::directory_entry& entry) {
+    const auto kind = kind_of(entry.path());
+    std::error_code error;
+    if (!kind || !entry.is_regular_file(error)) return std::nullopt;
+    const auto size = entry.file_size(error);
+    if (error || size < smallestFile) return std::nullopt;
+    const auto time = entry.last_write_time(error);
+    if (error) return std::nullopt;
+    return AuctionSourceFile{entry.path(), unix_seconds(time), size, *kind};
+}
+
+bool is_folder(const fs::directory_entry& entry) {
+    std::error_code error;
+    return entry.is_directory(error);
+}
+
+// A folder of settings that belongs to a realm or a character, not to the whole account.
+bool is_wtf_walk_dir(const fs::directory_entry& entry) {
+    const std::string name = entry.path().filename();
+    return is_folder(entry) && !name.starts_with('.') && !equal_ignoring_case(name, "SavedVariables") &&
+           !equal_ignoring_case(name, "Unknown");
+}
+
+bool is_account_or_realm(const fs::directory_entry& entry) {
+    const auto file = entry.path().filename();
+    const auto name = trim(file.native());
+    return is_folder(entry) && !name.empty() && !name.starts_with('.') &&
+           !equal_ignoring_case(name, "SavedVariables");
+}
+
+}  // namespace
+
+std::vector<AuctionSourceFile> find_auction_addon_files(const WowClient& client) {
+    std::vector<AuctionSourceFile> sources;
+    for (const auto& accounts : companion_account_dirs(client)) {
+        std::error_code error;
+        auto entry =
+            fs::recursive_directory_iterator(accounts, fs::directory_options::skip_permission_denied, error);
+        for (; !error && entry != fs::recursive_directory_iterator(); entry.increment(error)) {
+            if (entry.depth() + 1 == deepestLevel) entry.disable_recursion_pending();
+            if (auto source = read_entry(*entry)) sources.push_back(std::move(*source));
+        }
+    }
+    sort_by(sources, [](const AuctionSourceFile& source) { return std::pair(source.mtime, source.size); });
+    return sources;
+}
+
+std::optional<std::string> hash_market_sources(std::vector<AuctionSourceFile> sources) {
+    sort_by(
+        sources, [](const AuctionSourceFile& source) { return ascii_lower(to_utf8(source.path.native())); });
+    Sha256 digest;
+    bool any = false;
+    for (const auto& source : sources) {
+        const OpenFile file(source.path, O_RDONLY);
+        if (file.number < 0) continue;
+        digest.update(std::string(1, static_cast<char>(static_cast<int>(source.kind) + 1)));
+        std::string room(1 << 16, '\0');
+        for (ssize_t size; (size = ::read(file.number, room.data(), room.size())) > 0; any = true) {
+            digest.update(std::string_view(room.data(), size));
+        }
+        digest.update("\xFF");
+    }
+    return any ? std::optional(digest.finish_hex()) : std::nullopt;
+}
+
+std::vector<std::string> list_wtf_realm_characters(const WowClient& client) {
+    std::vector<std::string> realms;
+    for (const auto& accounts : companion_account_dirs(client)) {
+        for (const auto& account : entries_of(accounts)) {
+            if (!is_account_or_realm(account)) continue;
+            for (const auto& realm : entries_of(account.path())) {
+                if (!is_account_or_realm(realm)) continue;
+                const std::string file = realm.path().filename();
+                const auto name = to_utf8(trim(file));
+                const bool known = std::ranges::any_of(
+                    realms, [&](const std::string& other) { return equal_ignoring_case(other, name); });
+                if (!known && std::ranges::any_of(entries_of(realm.path()), is_wtf_walk_dir)) {
+                    realms.push_back(name);
+                }
+            }
+        }
+    }
+    sort_by(realms, ascii_lower);
+    return realms;
+}
+
+}  // namespace tallowick

@@ -1,0 +1,202 @@
+#include "auctionator.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "cbor.h"
+#include "market_catalogue.h"
+#include "realm_key.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+// The parts of an item's record, in any order. One object serves many items in turn.
+class PriceTable {
+public:
+    // False for a key or a value that says nothing about prices: nothing was read.
+    template <class ReadNumber, class ReadDays>
+    bool read_entry(std::string_view key, ReadNumber read_number, ReadDays read_days) {
+        if (key == "m" || key == "mr") {
+            const auto price = read_number();
+            if (price) current_ = *price;
+            return price.has_value();
+        }
+        if (key == "h" || key == "l" || key == "a") {
+            values_.clear();
+            read_days(values_);
+            add_days(key[0]);
+            return true;
+        }
+        if (!key.starts_with('H') && !key.starts_with('L')) return false;
+        const auto price = read_number();
+        const auto day = parse_whole<std::uint32_t>(key.substr(1));
+        if (price && day) (key[0] == 'H' ? of_day(*day).high : of_day(*day).low) = *price;
+        return price.has_value();
+    }
+
+    ItemObservation take() {
+        ItemObservation observation{current_, quantity_, {}};
+        observation.days.reserve(days_.size());
+        for (const auto& [day, low, high] : days_) {
+            const auto price = low ? *low : *high;
+            observation.days.push_back({day, price, price, std::max(price, high.value_or(0))});
+        }
+        clear();
+        return observation;
+    }
+
+    void clear() {
+        current_ = 0;
+        quantity_.reset();
+        days_.clear();
+    }
+
+private:
+    struct Day {
+        std::uint32_t day = 0;
+        std::optional<std::uint64_t> low, high;
+    };
+    Day& of_day(std::uint32_t day) { return entry_of_day(days_, day).first; }
+
+    void add_days(char kind) {
+        std::uint32_t newest = 0;
+        if (kind == 'a' && !values_.empty()) quantity_ = 0;
+        for (const auto& [day, value] : values_) {
+            if (kind == 'h') of_day(day).high = value;
+            if (kind == 'l') of_day(day).low = value;
+            if (kind != 'a' || day < newest) continue;
+            quantity_ = static_cast<std::uint32_t>(value);
+            newest = day;
+        }
+    }
+
+    std::uint64_t current_ = 0;
+    std::optional<std::uint32_t> quantity_;
+    std::vector<Day> days_;
+    std::vector<std::pair<std::uint32_t, std::uint64_t>> values_;
+};
+
+std::optional<std::uint32_t> parse_item_id(std::string_view digits) {
+    if (digits.starts_with('+')) return std::nullopt;
+    const auto id = parse_whole<std::uint32_t>(digits);
+    return id && *id != 0 ? id : std::nullopt;
+}
+
+ItemObservation read_prices(LuaCursor& cursor, PriceTable& prices) {
+    cursor.read_lua_table([&](std::optional<std::string_view> key) {
+        return key && prices.read_entry(
+                          *key,
+                          [&] { return cursor.read_lua_number(); },
+                          [&](auto& days) { cursor.read_lua_number_list(days); });
+    });
+    return prices.take();
+}
+
+void read_realm_table(LuaCursor& cursor, ScannedItems& items) {
+    PriceTable prices;
+    cursor.read_lua_table([&](std::optional<std::string_view> key) {
+        if (key == "serialized" || key == "version") return false;
+        const auto item = key ? parse_item_key(*key) : std::nullopt;
+        if (cursor.at_string()) {
+            const auto blob = cursor.read_lua_string();
+            if (blob) decode_auctionator_cbor(*blob, items);
+            return blob.has_value();
+        }
+        if (item) read_auctionator_item_table(items, *item, read_prices(cursor, prices));
+        return item.has_value();
+    });
+}
+
+}  // namespace
+
+std::optional<AuctionatorItem> parse_item_key(std::string_view key) {
+    key = trim_ascii(key);
+    if (key.empty() || key.starts_with("p:") || key.starts_with("__") || key == "serialized" ||
+        key == "version")
+        return std::nullopt;
+    auto rest = key;
+    for (const std::string_view prefix : {"gr:", "g:", "s:", "i:", "item:"}) {
+        if (!key.starts_with(prefix)) continue;
+        rest = key.substr(prefix.size());
+        break;
+    }
+    const auto colon = rest.find(':');
+    if (const auto id = parse_item_id(rest.substr(0, colon))) return AuctionatorItem{*id, colon == rest.npos};
+    if (const auto id = find_catalogue_name(key)) return AuctionatorItem{*id, true};
+    return std::nullopt;
+}
+
+void read_auctionator_item_table(ScannedItems& items, AuctionatorItem item, ItemObservation observation) {
+    if (!observation.has_price()) return;
+    const auto [place, isNew] = items.try_emplace(item.id);
+    auto& [isBase, known] = place->second;
+    if (isNew || (item.isBase && !isBase)) {
+        place->second = {item.isBase, std::move(observation)};
+        return;
+    }
+    if (isBase && !item.isBase) return;
+
+    if (observation.current != 0) {
+        known.current =
+            known.current == 0 ? observation.current : std::min(known.current, observation.current);
+    }
+    if (observation.quantity) {
+        const auto sum = std::uint64_t(known.quantity.value_or(0)) + *observation.quantity;
+        known.quantity = std::min<std::uint64_t>(sum, std::numeric_limits<std::uint32_t>::max());
+    }
+    if (observation.days.empty()) return;
+    for (auto& day : known.days) day.price = day.low;
+    for (auto day : observation.days) {
+        const auto [sameDay, isNewDay] = entry_of_day(known.days, day.day);
+        if (!isNewDay) day.price = std::min(day.price, sameDay.price);
+        if (isNewDay) sameDay = day;
+        known.add_day(day);
+    }
+}
+
+void decode_auctionator_cbor(std::string_view blob, ScannedItems& items) {
+    CborReader reader(blob);
+    PriceTable prices;
+    reader.cbor_read_map([&](std::string_view itemKey) {
+        const auto item = parse_item_key(itemKey);
+        if (!item) return reader.cbor_skip_item();
+        const bool whole = reader.cbor_read_map([&](std::string_view key) {
+            return prices.read_entry(
+                       key,
+                       [&] { return reader.cbor_read_number(); },
+                       [&](auto& days) { reader.cbor_read_day_values(days); }) ||
+                   reader.cbor_skip_item();
+        });
+        auto observation = prices.take();
+        if (whole) read_auctionator_item_table(items, *item, std::move(observation));
+        return true;
+    });
+}
+
+ItemObservation read_lua_price_table(LuaCursor& cursor) {
+    PriceTable prices;
+    return read_prices(cursor, prices);
+}
+
+void read_auctionator_file(const std::string& text, RealmMap& realms) {
+    auto cursor = find_lua_global_table(text, "AUCTIONATOR_PRICE_DATABASE");
+    if (!cursor) return;
+    cursor->read_lua_table([&](std::optional<std::string_view> key) {
+        if (!key || key->starts_with("__")) return false;
+        const auto realm = normalize_realm_key(to_utf8(*key));
+        ScannedItems items;
+        if (cursor->at_table()) {
+            read_realm_table(*cursor, items);
+        } else if (const auto blob = cursor->read_lua_string()) {
+            decode_auctionator_cbor(*blob, items);
+        } else {
+            return false;
+        }
+        auto& known = realms[realm];
+        for (auto& [id, item] : items) merge_market_observation(known, id, std::move(item.observation));
+        return true;
+    });
+}
+
+}  // namespace tallowick

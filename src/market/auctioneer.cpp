@@ -1,0 +1,246 @@
+#include "auctioneer.h"
+
+#include <algorithm>
+
+#include "lua.h"
+#include "realm_key.h"
+#include "rounding.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+constexpr std::uint64_t oldestPush = 1500000000;
+
+// "#PyrewoodVillage_Alliance" is the faction's market of Pyrewood Village and the realms connected to it.
+std::string realm_key(const AuctioneerFile& file, std::string_view written, std::string_view faction = {}) {
+    std::string name = to_utf8(written);
+    if (name.starts_with('#')) name.erase(0, 1);
+    const auto mark = name.rfind('_');
+    const auto ending = mark == name.npos ? std::string() : name.substr(mark + 1);
+    for (const std::string_view known : {"Alliance", "Horde", "Neutral"}) {
+        if (!faction.empty() || !equal_ignoring_case(ending, known)) continue;
+        faction = known;
+        name.resize(mark);
+    }
+    for (const auto& folder : file.folders) {
+        if (!equal_ignoring_case(name, folder) && equal_ignoring_case(name, without_blanks(folder)))
+            name = folder;
+    }
+    return normalize_realm_key(name, to_utf8(faction));
+}
+
+// Calls `read(realm)` for each of the realms that the file has under this global name.
+template <class Read>
+void read_realm_data(const AuctioneerFile& file, std::string_view global, Read read) {
+    auto cursor = find_lua_global_table(file.text, global);
+    if (!cursor) return;
+    cursor->read_lua_table([&](std::optional<std::string_view> key) {
+        if (key != "RealmData") return false;
+        cursor->read_lua_table([&](std::optional<std::string_view> realm) {
+            if (!realm || !cursor->at_table()) return false;
+            read(*cursor, std::string(*realm));
+            return true;
+        });
+        return true;
+    });
+}
+
+// "12345:0:0" is item 12345. 0 when the key names none.
+std::uint32_t item_of(std::string_view key) {
+    return parse_whole<std::uint32_t>(key.substr(0, key.find(':'))).value_or(0);
+}
+
+std::vector<double> numbers_of(std::string_view text) {
+    std::vector<double> numbers;
+    for (const auto part : split(text, ';')) {
+        const auto slash = part.find('/');
+        auto number = parse_lua_number(trim(part.substr(0, slash)));
+        const auto pieces = slash == part.npos ? 1 : parse_lua_number(trim(part.substr(slash + 1)));
+        if (number && pieces && *pieces > 0 && std::isfinite(*number)) numbers.push_back(*number / *pieces);
+    }
+    return numbers;
+}
+
+std::uint64_t to_copper(double price) { return to_whole_amount(price).value_or(0); }
+
+struct PricedItem {
+    std::uint32_t id = 0;
+    std::uint64_t price = 0;
+    std::optional<std::uint32_t> quantity = {};
+};
+
+// What was seen over the last days. Summaries with properties ("0@") have the number of pieces before the
+// means.
+PricedItem read_means(std::uint32_t id, std::string_view summary) {
+    const auto numbers = parse_price_list(summary);
+    const std::size_t place = contains(summary, "@") ? 2 : 1;
+    if (numbers.empty()) return {};
+    return {id, to_copper(numbers[std::min(place, numbers.size() - 1)])};
+}
+
+// The whole price, the pieces that it bought, and the lowest for one piece.
+PricedItem read_daily(std::uint32_t id, std::string_view summary) {
+    const auto numbers = parse_price_list(summary);
+    if (numbers.size() < 2) return {};
+    const double total = numbers[0], pieces = numbers[1];
+    PricedItem item{id};
+    if (pieces > 0) item.quantity = std::min<std::uint64_t>(to_copper(pieces), 0xFFFFFFFF);
+    if (numbers.size() > 2 && numbers[2] > 0) {
+        item.price = to_copper(numbers[2]);
+    } else if (total > 0 && pieces > 0) {
+        item.price = to_copper(total / pieces);
+    }
+    return item;
+}
+
+// One market's table of Auc-Stat-Simple.
+class SimpleStatistics {
+public:
+    explicit SimpleStatistics(std::uint32_t fileDay) : day_(fileDay) {}
+
+    bool read_entry(LuaCursor& cursor, std::optional<std::string_view> key) {
+        if (key == "dailypush") return read_day(cursor);
+        const bool isDaily = key == "daily";
+        if ((!isDaily && key != "means") || !cursor.at_table()) return false;
+        return cursor.read_lua_table([&](std::optional<std::string_view> item) {
+            if (isDaily && item == "created") return read_day(cursor);
+            const auto id = item ? item_of(*item) : 0;
+            const auto summary = id != 0 ? cursor.read_lua_string_value() : std::nullopt;
+            if (!summary) return false;
+            isDaily ? daily_.push_back(read_daily(id, *summary)) : means_.push_back(read_means(id, *summary));
+            return true;
+        });
+    }
+
+    void add_to(RealmItems& items) const {
+        add_items(means_, std::max(day_, 2u) - 1, items);
+        add_items(daily_, day_, items);
+    }
+
+private:
+    bool read_day(LuaCursor& cursor) {
+        const auto time = cursor.read_lua_number();
+        if (time && *time > oldestPush) day_ = market_day(*time);
+        return time.has_value();
+    }
+
+    static void add_items(const std::vector<PricedItem>& priced, std::uint32_t day, RealmItems& items) {
+        for (const auto& [id, price, quantity] : priced) {
+            if (price != 0)
+                merge_market_observation(items, id, {price, quantity, {{day, price, price, price}}});
+        }
+    }
+
+    std::uint32_t day_;  // of the daily prices
+    std::vector<PricedItem> means_, daily_;
+};
+
+}  // namespace
+
+std::vector<double> parse_price_list(std::string_view summary) {
+    const bool isNewer = contains(summary, "@");
+    std::optional<std::string_view> first;
+    for (auto variant : split(summary, isNewer ? '_' : ',')) {
+        variant = trim(variant);
+        if (variant.empty()) continue;
+        const auto mark = variant.find(isNewer ? '@' : ':');
+        const auto numbers = mark == variant.npos ? variant : variant.substr(mark + 1);
+        if (mark != variant.npos && trim(variant.substr(0, mark)) == "0") return numbers_of(numbers);
+        if (!first) first = numbers;
+    }
+    return first ? numbers_of(*first) : std::vector<double>();
+}
+
+void read_auc_stat_simple_realm(LuaCursor& cursor, std::uint32_t fileDay, RealmItems& items) {
+    SimpleStatistics statistics(fileDay);
+    cursor.read_lua_table([&](const auto& key) { return statistics.read_entry(cursor, key); });
+    statistics.add_to(items);
+}
+
+void read_auc_stat_simple_file(const AuctioneerFile& file, RealmMap& realms) {
+    read_realm_data(file, "AucAdvancedStatSimpleData", [&](LuaCursor& cursor, const std::string& realm) {
+        SimpleStatistics statistics(file.day);
+        cursor.read_lua_table([&](std::optional<std::string_view> key) {
+            if (statistics.read_entry(cursor, key)) return true;
+            if (!key || !cursor.at_table()) return false;
+            // Older files have a table for each faction between the realm and its statistics.
+            auto& items = realms[realm_key(file, realm, *key)];
+            read_auc_stat_simple_realm(cursor, file.day, items);
+            return true;
+        });
+        statistics.add_to(realms[realm_key(file, realm)]);
+    });
+}
+
+void read_auc_stat_stddev_file(const AuctioneerFile& file, RealmMap& realms) {
+    // The newest price is the last one; each of the others stands for the day before the next.
+    const auto add_prices = [&](RealmItems& items, std::uint32_t id, std::string_view summary) {
+        ItemObservation observation;
+        auto prices = parse_price_list(summary);
+        std::erase_if(prices, [](double price) { return price <= 0; });
+        std::uint32_t daysAgo = prices.size();
+        for (const double price : prices) {
+            observation.current = to_copper(price);
+            --daysAgo;
+            const auto day = file.day > daysAgo ? file.day - daysAgo : 1;
+            observation.add_day({day, observation.current, observation.current, observation.current});
+        }
+        merge_market_observation(items, id, std::move(observation));
+    };
+    read_realm_data(file, "AucAdvancedStatStdDevData", [&](LuaCursor& cursor, const std::string& realm) {
+        auto& items = realms[realm_key(file, realm)];
+        const auto read_item = [&](std::optional<std::string_view> key) {
+            const auto id = key ? item_of(*key) : 0;
+            const auto summary = id != 0 ? cursor.read_lua_string_value() : std::nullopt;
+            if (summary) add_prices(items, id, *summary);
+            return summary.has_value();
+        };
+        cursor.read_lua_table([&](std::optional<std::string_view> key) {
+            return key == "means" && cursor.at_table() ? cursor.read_lua_table(read_item) : read_item(key);
+        });
+    });
+}
+
+void read_stats_over_time_file(const AuctioneerFile& file, RealmMap& realms) {
+    struct Hour {
+        std::uint64_t hour = 0;
+        std::vector<std::pair<std::uint32_t, std::uint64_t>> prices, counts;
+    };
+    auto cursor = find_lua_global_table(file.text, "AuctioneerStatsOverTimeData");
+    if (!cursor) return;
+    cursor->read_lua_table([&](std::optional<std::string_view> realm) {
+        if (!realm || !cursor->at_table()) return false;
+        auto& items = realms[realm_key(file, *realm)];
+        std::vector<Hour> hours;
+        cursor->read_lua_table([&](std::optional<std::string_view> key) {
+            const auto number = key ? parse_whole<std::uint64_t>(*key) : std::nullopt;
+            if (!number || !cursor->at_table()) return false;
+            auto& hour = hours.emplace_back(*number);
+            return cursor->read_lua_table([&](std::optional<std::string_view> list) {
+                if (list != "price" && list != "count") return false;
+                cursor->read_lua_number_list(list == "price" ? hour.prices : hour.counts);
+                return true;
+            });
+        });
+        std::ranges::sort(hours, {}, &Hour::hour);
+        RealmItems seen;
+        for (const auto& [hour, prices, counts] : hours) {
+            const auto day = market_day(std::min<std::uint64_t>(hour, 0xFFFFFFFF) * 3600);
+            for (const auto& [id, price] : prices) {
+                if (price == 0) continue;
+                auto& item = seen[id];
+                item.current = price;
+                item.add_day({day, price, price, price});
+            }
+            for (const auto& [id, count] : counts) {
+                if (const auto item = seen.find(id); item != seen.end()) item->second.quantity = count;
+            }
+        }
+        seen.erase(0);
+        for (auto& [id, item] : seen) merge_market_observation(items, id, std::move(item));
+        return true;
+    });
+}
+
+}  // namespace tallowick

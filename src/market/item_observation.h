@@ -1,0 +1,52 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+// What the auction add-ons and the server know of an item, before it is summed up. All prices are in copper.
+namespace tallowick {
+
+// Days are counted from the beginning of 2020.
+constexpr std::uint64_t marketEpoch = 1577836800, secondsPerDay = 86400;
+inline std::uint32_t market_day(std::uint64_t unixSeconds) {
+    return unixSeconds > marketEpoch ? (unixSeconds - marketEpoch) / secondsPerDay : 1;
+}
+
+struct MarketDay {
+    std::uint32_t day = 0;
+    std::uint64_t price = 0, low = 0, high = 0;
+};
+
+struct ItemObservation {
+    std::uint64_t current = 0;              // 0: not known
+    std::optional<std::uint32_t> quantity;  // for sale at the last scan
+    std::vector<MarketDay> days;            // ascending, each day once
+
+    bool has_price() const { return current != 0 || !days.empty(); }
+    void add_day(const MarketDay& day);
+};
+
+using RealmItems = std::unordered_map<std::uint32_t, ItemObservation>;
+using RealmMap = std::map<std::string, RealmItems>;  // by normalised realm key
+
+// The day's entry in an ascending list, which gets an empty one where it had none. Most lists come in their
+// order.
+template <class Day>
+std::pair<Day&, bool> entry_of_day(std::vector<Day>& list, std::uint32_t day) {
+    auto place = list.end();
+    while (place != list.begin() && std::prev(place)->day > day) --place;
+    if (place != list.begin() && std::prev(place)->day == day) return {*std::prev(place), false};
+    place = list.insert(place, Day());
+    place->day = day;
+    return {*place, true};
+}
+
+// Adds what a newer source says: its prices hold, while the lows and highs of both count.
+void merge_market_observation(RealmItems& items, std::uint32_t item, ItemObservation newer);
+
+}  // namespace tallowick

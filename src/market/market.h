@@ -1,0 +1,40 @@
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <string>
+
+#include "http.h"
+#include "item_names.h"
+#include "market_cache.h"
+#include "market_uploads.h"
+#include "remote_market.h"
+#include "store.h"
+
+namespace tallowick {
+
+// What all of the market's commands share as long as the program runs.
+struct Market {
+    Market(const AppStore& store, HttpClient& http)
+        : store(store),
+          http(http),
+          scans(store.app_data_dir()),
+          community(store.app_data_dir(), http),
+          names(store.app_data_dir(), http),
+          uploads(store.app_data_dir()) {}
+
+    const AppStore& store;
+    HttpClient& http;
+    MarketCaches scans;
+    RemoteMarkets community;
+    ItemNames names;
+    MarketUploads uploads;
+
+    // The realm that was looked at last, with both sources as one.
+    struct Merged {
+        std::mutex lock;
+        std::shared_ptr<const MarketItems> local, remote, items;
+    } merged{};
+};
+
+}  // namespace tallowick

@@ -1,0 +1,148 @@
+#include "market_cache.h"
+
+#include <algorithm>
+
+#include "auction_files.h"
+#include "auctionator.h"
+#include "auctioneer.h"
+#include "files.h"
+#include "sort.h"
+#include "text.h"
+#include "write_later.h"
+
+namespace tallowick {
+namespace {
+
+// Client ids are paths: one client has one file in whatever letter case it is found.
+fs::path file_name(const WowClient& client) {
+    std::uint64_t hash = 0xcbf29ce484222325;
+    for (const unsigned char c : ascii_lower(client.id)) hash = (hash ^ c) * 0x100000001b3;
+    char digits[17];
+    std::snprintf(digits, sizeof digits, "%016llx", static_cast<unsigned long long>(hash));
+    return "market-cache-" + std::string(digits) + ".json";
+}
+
+// Tells whether a kept market still holds.
+struct Signature {
+    explicit Signature(const std::vector<AuctionSourceFile>& sources) {
+        for (const auto& source : sources) {
+            if (!path.empty()) path += '|';
+            path += to_utf8(source.path.native()) + ":" + std::to_string(source.mtime) + ":" +
+                    std::to_string(source.size);
+            newest = std::max(newest, source.mtime);
+            size += source.size;
+        }
+    }
+    bool fits(const MarketCacheFile& market, const std::optional<std::string>& digest) const {
+        return market.source_path == path && market.mtime == newest && market.file_size == size &&
+               (!digest || (!market.source_sha256.empty() && market.source_sha256 == *digest));
+    }
+
+    std::string path;
+    std::uint64_t newest = 0, size = 0;
+};
+
+void read_source(const AuctionSourceFile& source, const std::vector<std::string>& folders, RealmMap& realms) {
+    const auto text = read_file(source.path);
+    if (!text) return;
+    const AuctioneerFile file{*text, market_day(source.mtime), folders};
+    switch (source.kind) {
+        case AuctionSourceKind::Auctionator:
+            return read_auctionator_file(*text, realms);
+        case AuctionSourceKind::AucStatSimple:
+            return read_auc_stat_simple_file(file, realms);
+        case AuctionSourceKind::AucStatStdDev:
+            return read_auc_stat_stddev_file(file, realms);
+        case AuctionSourceKind::AuctioneerOverTime:
+            return read_stats_over_time_file(file, realms);
+    }
+}
+
+std::uint32_t newest_day(const MarketItems& items) {
+    std::uint32_t newest = 0;
+    for (const auto& item : items) newest = item.h.empty() ? newest : std::max(newest, item.h.back().day);
+    return newest;
+}
+
+// The largest realms first; of equal ones that with the newest prices.
+std::vector<std::string> realms_in_order(const std::map<std::string, MarketItems>& byRealm) {
+    std::vector<std::string> realms;
+    for (const auto& [realm, items] : byRealm) realms.push_back(realm);
+    sort_by(realms, [&](const std::string& realm) {
+        const auto& items = byRealm.at(realm);
+        return std::pair(~items.size(), ~newest_day(items));
+    });
+    return realms;
+}
+
+LocalMarket read_sources(const WowClient& client, const std::vector<AuctionSourceFile>& sources,
+    const Signature& signature, const std::optional<std::string>& digest) {
+    auto hashed = digest ? std::future<std::optional<std::string>>()
+                         : std::async(std::launch::async, [&] { return hash_market_sources(sources); });
+    RealmMap realms;
+    const auto folders = list_wtf_realm_characters(client);
+    for (const auto& source : sources) read_source(source, folders, realms);
+
+    auto market = std::make_shared<MarketCacheFile>();
+    for (const auto& [realm, observations] : realms) {
+        auto items = compute_market_items(observations);
+        if (!items.empty()) market->by_realm.emplace(realm, std::move(items));
+    }
+    market->source_path = signature.path;
+    market->source_sha256 = digest ? *digest : hashed.get().value_or("");
+    market->mtime = signature.newest;
+    market->file_size = signature.size;
+    market->realms = realms_in_order(market->by_realm);
+    return market->by_realm.empty() ? nullptr : market;
+}
+
+}  // namespace
+
+LocalMarket MarketCaches::load_market_cache(
+    const WowClient& client, const std::optional<std::string>& digest) {
+    const auto sources = find_auction_addon_files(client);
+    if (sources.empty()) return nullptr;
+    const Signature signature(sources);
+
+    std::shared_ptr<Kept> kept;
+    {
+        const std::lock_guard guard(lock_);
+        auto& place = byClient_[client.id];
+        if (!place) place = std::make_shared<Kept>();
+        kept = place;
+    }
+    // Those who ask while the files are read wait for the same result.
+    const std::lock_guard guard(kept->loading);
+    if (kept->market && signature.fits(*kept->market, digest)) return kept->market;
+    const auto file = folder_ / file_name(client);
+    if (kept->writing.valid()) kept->writing.wait();
+    if (auto read = read_market_cache_file(read_file(file).value_or(""));
+        read && signature.fits(*read, digest)) {
+        return kept->market = std::make_shared<const MarketCacheFile>(std::move(*read));
+    }
+    const auto market = read_sources(client, sources, signature, digest);
+    if (!market) return nullptr;
+    kept->writing = write_later(file, market);
+    return kept->market = market;
+}
+
+std::set<std::uint32_t> MarketCaches::collect_market_item_ids(const WowClient& client) {
+    std::set<std::uint32_t> ids;
+    const auto market = load_market_cache(client);
+    if (!market) return ids;
+    for (const auto& [realm, items] : market->by_realm) {
+        for (const auto& item : items) ids.insert(item.id);
+    }
+    ids.erase(0);
+    return ids;
+}
+
+std::shared_ptr<const MarketItems> items_of_realm(const LocalMarket& market, std::string_view realm) {
+    if (!market) return nullptr;
+    for (const auto& [name, items] : market->by_realm) {
+        if (equal_ignoring_case(name, realm)) return {market, &items};
+    }
+    return nullptr;
+}
+
+}  // namespace tallowick

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "market_item.h"
+
+namespace tallowick {
+
+// What a client's auction add-ons know, realm by realm.
+struct MarketCacheFile {
+    std::string source_path;  // names, times and sizes of the add-ons' files
+    std::string source_sha256;
+    std::uint64_t mtime = 0;  // of the newest of them
+    std::uint64_t file_size = 0;
+    std::vector<std::string> realms;  // the largest first
+    std::map<std::string, MarketItems> by_realm;
+};
+
+constexpr auto describe(Type<MarketCacheFile>) {
+    return record(field<&MarketCacheFile::source_path>,
+        field<&MarketCacheFile::source_sha256>(or_default),
+        field<&MarketCacheFile::mtime>,
+        field<&MarketCacheFile::file_size>,
+        field<&MarketCacheFile::realms>,
+        field<&MarketCacheFile::by_realm>);
+}
+
+// Reads the text that write_json makes of it, on all processors at once. Nothing for any other text.
+std::optional<MarketCacheFile> read_market_cache_file(std::string_view text);
+
+}  // namespace tallowick

@@ -1,0 +1,164 @@
+#include "market_item.h"
+
+#include <algorithm>
+#include <bit>
+#include <span>
+
+#include "digest.h"
+#include "rounding.h"
+#include "sort.h"
+#include "workers.h"
+
+namespace tallowick {
+namespace {
+
+constexpr std::size_t meanDays = 30, shortMeanDays = 7, keptDays = 90;
+constexpr double cheap = -10, dear = 15;  // percent
+
+template <class Number>
+void read_next(JsonReader& reader, Number& number) {
+    if (!reader.next_element()) reader.fail("invalid length of a day's prices");
+    read_value(reader, number);
+}
+void read_end(JsonReader& reader) {
+    if (reader.next_element()) reader.fail("invalid length of a day's prices");
+}
+
+void write_list(JsonWriter& writer, std::initializer_list<std::uint64_t> numbers) {
+    writer.begin_array();
+    for (const auto number : numbers) writer.element(), writer.whole(number);
+    writer.end_array();
+}
+
+std::uint64_t mean_of(std::span<const DayPrice> days) {
+    std::uint64_t sum = 0;
+    for (const auto& day : days) sum += day.copper;
+    return sum / days.size();
+}
+
+template <class Day>
+std::span<const Day> newest(const std::vector<Day>& days, std::size_t count) {
+    return std::span(days).last(std::min(count, days.size()));
+}
+
+ItemObservation observation_of(const CachedMarketItem& item) {
+    ItemObservation observation{item.c, item.q, {}};
+    observation.days.reserve(item.hl.size());
+    for (const auto& [day, low, high] : item.hl) observation.add_day({day, low, low, high});
+    for (const auto& [day, copper] : item.h) observation.add_day({day, copper, copper, copper});
+    return observation;
+}
+
+// Little-endian, as the fingerprint has always been made.
+template <class Number>
+void append(std::string& bytes, Number number) {
+    static_assert(std::endian::native == std::endian::little);
+    bytes.append(reinterpret_cast<const char*>(&number), sizeof number);
+}
+
+}  // namespace
+
+void read_value(JsonReader& reader, DayPrice& value) {
+    reader.begin_array("a day and its price");
+    read_next(reader, value.day);
+    read_next(reader, value.copper);
+    read_end(reader);
+}
+void read_value(JsonReader& reader, DayRange& value) {
+    reader.begin_array("a day with its lowest and highest price");
+    read_next(reader, value.day);
+    read_next(reader, value.low);
+    read_next(reader, value.high);
+    read_end(reader);
+}
+void write_value(JsonWriter& writer, const DayPrice& value) { write_list(writer, {value.day, value.copper}); }
+void write_value(JsonWriter& writer, const DayRange& value) {
+    write_list(writer, {value.day, value.low, value.high});
+}
+
+CachedMarketItem compute_market_item(std::uint32_t id, const ItemObservation& observation) {
+    CachedMarketItem item{.id = id, .c = observation.current, .q = observation.quantity};
+    const auto newestDays = newest(observation.days, meanDays);
+    item.h.reserve(newestDays.size());
+    for (const auto& day : newestDays) item.h.push_back({day.day, day.price});
+    const auto rangeDays = newest(observation.days, keptDays);
+    item.hl.reserve(rangeDays.size());
+    for (const auto& day : rangeDays) item.hl.push_back({day.day, day.low, day.high});
+
+    if (item.h.empty()) {
+        item.a7 = item.a30 = item.mn = item.mx = item.c;
+    } else {
+        if (item.c == 0) item.c = item.h.back().copper;
+        item.a30 = mean_of(item.h);
+        item.a7 = mean_of(newest(item.h, shortMeanDays));
+        const auto [least, most] = std::ranges::minmax(item.h, {}, &DayPrice::copper);
+        item.mn = least.copper;
+        item.mx = most.copper;
+    }
+    const double mean = static_cast<double>(item.a30);
+    const double percent = item.a30 == 0 ? 0 : (static_cast<double>(item.c) - mean) / mean * 100;
+    item.pct = one_decimal(percent);
+    item.sig = percent <= cheap ? "buy" : percent >= dear ? "sell" : "fair";
+    return item;
+}
+
+MarketItems compute_market_items(const RealmItems& items) {
+    std::vector<std::pair<std::uint32_t, const ItemObservation*>> byId;
+    byId.reserve(items.size());
+    for (const auto& [id, observation] : items) byId.emplace_back(id, &observation);
+    std::ranges::sort(byId);
+
+    MarketItems computed(byId.size());
+    constexpr std::size_t atOnce = 4096;
+    in_parallel((byId.size() + atOnce - 1) / atOnce, [&](std::size_t part) {
+        for (std::size_t i = part * atOnce; i != std::min(byId.size(), (part + 1) * atOnce); ++i) {
+            computed[i] = compute_market_item(byId[i].first, *byId[i].second);
+        }
+    });
+    std::erase_if(computed, [](const CachedMarketItem& item) { return item.c == 0; });
+    return computed;
+}
+
+MarketItems merge_local_remote_items(
+    const MarketItems& remote, std::uint64_t remoteTime, const MarketItems& local, std::uint64_t localTime) {
+    const bool localIsNewer = localTime >= remoteTime;
+    RealmItems merged;
+    merged.reserve(std::max(remote.size(), local.size()));
+    for (const auto* items : {localIsNewer ? &remote : &local, localIsNewer ? &local : &remote}) {
+        for (const auto& item : *items) merge_market_observation(merged, item.id, observation_of(item));
+    }
+    return compute_market_items(merged);
+}
+
+std::string hash_realm_snapshot(const MarketItems& items) {
+    std::vector<const CachedMarketItem*> byId;
+    for (const auto& item : items) byId.push_back(&item);
+    std::ranges::stable_sort(byId, {}, &CachedMarketItem::id);
+
+    Sha256 digest;
+    std::string bytes;
+    for (const auto* item : byId) {
+        bytes.clear();
+        append(bytes, item->id);
+        append(bytes, item->c);
+        append(bytes, item->q.value_or(0xFFFFFFFF));
+        append(bytes, static_cast<std::uint32_t>(item->hl.size()));
+        for (const auto& [day, low, high] : item->hl)
+            append(bytes, day), append(bytes, low), append(bytes, high);
+        digest.update(bytes);
+    }
+    return digest.finish_hex();
+}
+
+void sort_market_items(MarketItems& items) {
+    if (!std::ranges::is_sorted(items, {}, &CachedMarketItem::id)) {
+        std::ranges::stable_sort(items, {}, &CachedMarketItem::id);
+    }
+}
+
+const CachedMarketItem* find_market_item(const MarketItems& items, std::uint32_t id) {
+    const auto behind = std::ranges::upper_bound(items, id, {}, &CachedMarketItem::id);
+    return behind == items.begin() || std::prev(behind)->id != id ? nullptr : &*std::prev(behind);
+}
+
+}  // namespace tallowick

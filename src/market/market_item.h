@@ -1,0 +1,73 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "item_observation.h"
+#include "record.h"
+
+namespace tallowick {
+
+// Written as lists of numbers: a market has millions of them.
+struct DayPrice {
+    std::uint32_t day = 0;
+    std::uint64_t copper = 0;
+};
+struct DayRange {
+    std::uint32_t day = 0;
+    std::uint64_t low = 0, high = 0;
+};
+void read_value(JsonReader& reader, DayPrice& value);
+void read_value(JsonReader& reader, DayRange& value);
+void write_value(JsonWriter& writer, const DayPrice& value);
+void write_value(JsonWriter& writer, const DayRange& value);
+
+// What an item costs on one realm, and whether that is much or little.
+struct CachedMarketItem {
+    std::uint32_t id = 0;
+    std::uint64_t c = 0;             // now
+    std::uint64_t a7 = 0, a30 = 0;   // the mean of the newest days that have a price
+    std::uint64_t mn = 0, mx = 0;    // of the same 30 days
+    double pct = 0;                  // how far the price now is from that mean
+    std::string sig;                 // "buy", "fair" or "sell"
+    std::optional<std::uint32_t> q;  // for sale at the last scan
+    std::vector<DayPrice> h;
+    std::vector<DayRange> hl;
+};
+
+constexpr auto describe(Type<CachedMarketItem>) {
+    return record(field<&CachedMarketItem::id>,
+        field<&CachedMarketItem::c>,
+        field<&CachedMarketItem::a7>,
+        field<&CachedMarketItem::a30>,
+        field<&CachedMarketItem::mn>,
+        field<&CachedMarketItem::mx>,
+        field<&CachedMarketItem::pct>,
+        field<&CachedMarketItem::sig>,
+        field<&CachedMarketItem::q>(left_out),
+        field<&CachedMarketItem::h>(or_default),
+        field<&CachedMarketItem::hl>(or_default));
+}
+
+using MarketItems = std::vector<CachedMarketItem>;
+
+// Its price is 0 when the observation has none.
+CachedMarketItem compute_market_item(std::uint32_t id, const ItemObservation& observation);
+
+// All items with a price, by id.
+MarketItems compute_market_items(const RealmItems& items);
+
+// One realm's items from the server and from the player's own scans, with the times of both.
+MarketItems merge_local_remote_items(
+    const MarketItems& remote, std::uint64_t remoteTime, const MarketItems& local, std::uint64_t localTime);
+
+// A fingerprint of what an upload of the items would say.
+std::string hash_realm_snapshot(const MarketItems& items);
+
+// Lists of items are kept by id, so that one is found at once; of two with the same id it is the later one.
+void sort_market_items(MarketItems& items);
+const CachedMarketItem* find_market_item(const MarketItems& items, std::uint32_t id);
+
+}  // namespace tallowick

@@ -1,0 +1,96 @@
+#include <algorithm>
+#include <charconv>
+
+#include "market_catalogue.h"
+#include "market_snapshot.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+constexpr std::size_t mostResults = 200;
+
+// Whether an item's name or number holds the text. Most items have no name that is known: they are shown, and
+// found, as "Item #123".
+class NameFilter {
+public:
+    NameFilter(std::string_view query, const ItemNames::Names& names)
+        : needle_(ascii_lower(trim(query))), names_(names) {}
+
+    bool matches(std::uint32_t item) {
+        if (needle_.empty()) return true;
+        const auto* end = std::to_chars(text_ + prefix, std::end(text_), item).ptr;
+        if (contains({text_ + prefix, end}, needle_)) return true;
+        if (const auto* known = find_catalogue_item(item)) return contains(ascii_lower(known->name), needle_);
+        const auto name = names_.find(item);
+        return contains(
+            name == names_.end() ? std::string_view(text_, end) : ascii_lower(name->second), needle_);
+    }
+
+private:
+    static constexpr std::size_t prefix = 6;
+    char text_[20] = "item #";
+    std::string needle_;
+    const ItemNames::Names& names_;
+};
+
+using Before = bool (*)(const CachedMarketItem&, const CachedMarketItem&);
+
+Before order_of(std::string_view sortBy) {
+    if (sortBy == "spike") {
+        return [](const CachedMarketItem& one, const CachedMarketItem& other) {
+            return one.pct != other.pct ? one.pct > other.pct : one.c > other.c;
+        };
+    }
+    if (sortBy == "price") return [](const auto& one, const auto& other) { return one.c > other.c; };
+    if (sortBy == "qty") {
+        return [](const CachedMarketItem& one, const CachedMarketItem& other) {
+            return std::pair(one.q.value_or(0), one.c) > std::pair(other.q.value_or(0), other.c);
+        };
+    }
+    return [](const CachedMarketItem& one, const CachedMarketItem& other) {
+        return one.pct != other.pct ? one.pct < other.pct : one.c > other.c;
+    };
+}
+
+}  // namespace
+
+MarketSearchResult search_market(
+    const MarketItems& items, const ItemNames::Names& names, const MarketSearch& search) {
+    NameFilter filter(search.query, names);
+    std::vector<const CachedMarketItem*> found;
+    for (const auto& item : items) {
+        if ((search.signal == "all" || search.signal == item.sig) && filter.matches(item.id))
+            found.push_back(&item);
+    }
+    const auto before = order_of(search.order);
+    const auto end =
+        found.begin() + std::min(found.size(), std::clamp<std::size_t>(search.limit, 1, mostResults));
+    std::partial_sort(found.begin(), end, found.end(), [&](const auto* one, const auto* other) {
+        return before(*one, *other) || (!before(*other, *one) && one < other);
+    });
+
+    MarketSearchResult result{items.size(), found.size()};
+    for (auto item = found.begin(); item != end; ++item) {
+        const auto display = market_item_display((*item)->id, names);
+        result.items.push_back(make_market_trend_item(**item, display.name, *display.category));
+    }
+    return result;
+}
+
+MarketSearchResult search_all_market_items(Market& market, const WowClient& client,
+    const std::optional<std::string>& realm, const std::string& query,
+    const std::optional<std::string>& signalFilter, const std::optional<std::string>& sortBy,
+    std::optional<std::uint64_t> limit) {
+    const auto number = parse_whole<std::uint32_t>(trim(query)).value_or(0);
+    const auto view =
+        build_market_view(market, client, realm, number ? std::vector{number} : std::vector<std::uint32_t>());
+    auto result = search_market(*view.items,
+        *market.names.load_item_names_cache(),
+        {query, signalFilter.value_or("all"), sortBy.value_or("dip"), limit.value_or(80)});
+    if (!view.items->empty()) result.totalScannedItems = view.totalScannedItems;
+    result.activeRealm = view.activeRealm;
+    return result;
+}
+
+}  // namespace tallowick

@@ -1,0 +1,218 @@
+#include "market_upload.h"
+
+#include <algorithm>
+#include <future>
+
+#include "app_config.h"
+#include "auction_files.h"
+#include "clock.h"
+#include "gzip.h"
+#include "market_view.h"
+#include "realm_key.h"
+#include "service_answer.h"
+#include "session.h"
+#include "system.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+using namespace std::chrono_literals;
+
+const ServiceWording uploading{
+    .unreachable = "Could not connect to the market server. Please check your internet connection.",
+    .refused = "Market server could not accept the upload right now (status {}).",
+    .invalid = "Received an invalid response from the market server."};
+
+constexpr int fastestLevel = 1;
+
+struct MarketUploadItem {
+    std::uint32_t itemId = 0;
+    std::uint64_t currentCopper = 0;
+    std::optional<std::uint32_t> availableQty;
+    std::vector<DayRange> history;
+};
+
+constexpr auto describe(Type<MarketUploadItem>) {
+    return record(field<&MarketUploadItem::itemId>,
+        field<&MarketUploadItem::currentCopper>,
+        field<&MarketUploadItem::availableQty>,
+        field<&MarketUploadItem::history>);
+}
+
+struct MarketUploadPayload {
+    std::string flavor;
+    std::string region;
+    std::string ruleset;
+    std::string realm;
+    std::optional<std::string> uploader;
+    std::uint64_t scannedAt = 0;
+    std::vector<MarketUploadItem> items;
+};
+
+constexpr auto describe(Type<MarketUploadPayload>) {
+    return record(field<&MarketUploadPayload::flavor>,
+        field<&MarketUploadPayload::region>,
+        field<&MarketUploadPayload::ruleset>,
+        field<&MarketUploadPayload::realm>,
+        field<&MarketUploadPayload::uploader>(left_out),
+        field<&MarketUploadPayload::scannedAt>,
+        field<&MarketUploadPayload::items>);
+}
+
+// Who sends, and where to.
+struct Sender {
+    explicit Sender(const AppStore& store) : server(server_base_url(store)) {
+        const auto config = store.read_config();
+        region = trim(config.marketRegion);
+        if (region.empty()) region = "us";
+        if (!config.authSession) return;
+        token = trim(config.authSession->token);
+        const auto tag = trim(config.authSession->user.battletag);
+        if (!tag.empty()) battletag = tag;
+    }
+
+    // What is known of earlier uploads counts for the same server and region only.
+    ClientUploadRecord continue_from(const ClientUploadRecord& record) const {
+        if (record.serverUrl == server && record.region == ascii_lower(region)) return record;
+        return {.serverUrl = server, .region = ascii_lower(region)};
+    }
+
+    void note(ClientUploadRecord& record, const std::string& realm, const MarketItems& items) const {
+        record.realmHashes[ascii_lower(realm)] = hash_realm_snapshot(items);
+        record.lastUploadedAt = unix_time_secs();
+        record.uploaderBattletag = battletag;
+    }
+
+    std::string server;
+    std::string region;
+    std::string token;  // empty when signed out
+    std::optional<std::string> battletag;
+};
+
+bool has_arrived(const ClientUploadRecord& record, const std::string& realm, const MarketItems& items) {
+    const auto hash = record.realmHashes.find(ascii_lower(realm));
+    return hash != record.realmHashes.end() && hash->second == hash_realm_snapshot(items);
+}
+
+MarketSyncResult post_market_upload(Market& market, const Sender& sender, const WowClient& client,
+    const std::string& realmKey, const MarketItems& items, std::uint64_t scannedAt) {
+    if (sender.token.empty()) throw Failure("Sign in with Battle.net first to upload market scans.");
+    auto [ruleset, realm] = realm_ruleset_and_key(client.flavor, realmKey);
+    MarketUploadPayload payload{std::string(text_of(client.flavor)),
+        sender.region,
+        std::move(ruleset),
+        std::move(realm),
+        sender.battletag,
+        scannedAt};
+    payload.items.reserve(items.size());
+    for (const auto& item : items) payload.items.push_back({item.id, item.c, item.q, item.hl});
+
+    return read_answer<MarketSyncResult>(uploading, [&] {
+        return market.http.send({.method = "POST",
+            .url = sender.server + "/api/v1/upload",
+            .headers = {{"Content-Type", "application/json"},
+                {"Content-Encoding", "gzip"},
+                {"User-Agent", "Tallowick/1.0"},
+                {"Authorization", "Bearer " + sender.token}},
+            .body = to_gzip(write_json(payload), fastestLevel),
+            .silenceLimit = 60s});
+    });
+}
+
+// The files are read whole at each look of the player at the window, perhaps beside the game.
+std::optional<std::string> hash_in_background(const WowClient& client) {
+    return std::async(std::launch::async, [&] {
+        yield_to_other_programs();
+        return hash_market_sources(find_auction_addon_files(client));
+    }).get();
+}
+
+// The wanted realm first; of names that differ only in their letter case, the first.
+std::vector<std::string> upload_order(const std::vector<std::string>& realms, const std::string& wanted) {
+    std::vector<std::string> order;
+    for (const bool first : {true, false}) {
+        for (const auto& realm : realms) {
+            const auto same = [&](const std::string& other) { return equal_ignoring_case(realm, other); };
+            if (first == same(wanted) && std::ranges::none_of(order, same)) order.push_back(realm);
+        }
+    }
+    return order;
+}
+
+}  // namespace
+
+MarketSyncResult sync_market_to_server(
+    Market& market, const WowClient& client, const std::optional<std::string>& wanted) {
+    const Sender sender(market.store);
+    if (sender.server.empty()) throw Failure("Market Server URL is not configured in Settings.");
+    const auto scans = market.scans.load_market_cache(client);
+    if (!scans) throw Failure("No local Auctionator scan found to upload.");
+    const auto realm = chosen_realm(market.store.read_config(), client, wanted).value_or("");
+    const auto chosen = upload_order(scans->realms, realm).front();
+    const auto& items = scans->by_realm.at(chosen);
+    const auto result = post_market_upload(market, sender, client, chosen, items, scans->mtime);
+
+    const std::lock_guard guard(market.uploads.lock);
+    market.uploads.state.change([&](PersistedMarketUploadState& state) {
+        auto& record = state.clients[client.id];
+        record = sender.continue_from(record);
+        sender.note(record, chosen, items);
+        const bool complete = std::ranges::all_of(
+            scans->by_realm, [&](const auto& it) { return has_arrived(record, it.first, it.second); });
+        if (complete && !scans->source_sha256.empty()) record.fileSha256 = scans->source_sha256;
+    });
+    return result;
+}
+
+MarketAutoUpload upload_market_scans(
+    Market& market, const WowClient& client, const std::optional<std::string>& wanted) {
+    const std::lock_guard guard(market.uploads.lock);
+    const Sender sender(market.store);
+    MarketAutoUpload result{client.id};
+    if (sender.server.empty()) return result;
+    result.fileSha256 = hash_in_background(client);
+    if (!result.fileSha256) return result;
+
+    const auto stored = market.uploads.record_of(client.id);
+    const auto note_time = [&](std::uint64_t time) {
+        if (time != 0) result.lastUploadedAt = time;
+    };
+    note_time(stored.lastUploadedAt);
+    auto record = sender.continue_from(stored);
+    if (record.fileSha256 == *result.fileSha256 || sender.token.empty()) return result;
+    const auto scans = market.scans.load_market_cache(client, result.fileSha256);
+    if (!scans) return result;
+
+    std::optional<Failure> failure;
+    const auto realm = chosen_realm(market.store.read_config(), client, wanted).value_or("");
+    for (const auto& name : upload_order(scans->realms, realm)) {
+        const auto& items = scans->by_realm.at(name);
+        if (has_arrived(record, name, items)) continue;
+        try {
+            result.totalAccepted +=
+                post_market_upload(market, sender, client, name, items, scans->mtime).accepted;
+            sender.note(record, name, items);
+            result.uploadedRealms.push_back(name);
+        } catch (const Failure& failed) {
+            if (!failure) failure = failed;
+        }
+    }
+    if (!failure) record.fileSha256 = *result.fileSha256;
+    market.uploads.state.change(
+        [&](PersistedMarketUploadState& state) { state.clients[client.id] = record; });
+    result.uploaded = !result.uploadedRealms.empty();
+    if (failure && !result.uploaded) throw *failure;
+    result.lastUploadedAt.reset();
+    note_time(record.lastUploadedAt);
+    return result;
+}
+
+MarketAutoUpload check_market_auto_sync(
+    Market& market, const Events& events, const WowClient& client, const std::optional<std::string>& realm) {
+    auto result = upload_market_scans(market, client, realm);
+    if (result.uploaded) events.emit("market-auto-uploaded", result);
+    return result;
+}
+
+}  // namespace tallowick

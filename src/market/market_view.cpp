@@ -1,0 +1,127 @@
+#include "market_view.h"
+
+#include <algorithm>
+
+#include "app_config.h"
+#include "auction_files.h"
+#include "game_scope.h"
+#include "market_catalogue.h"
+#include "realm_key.h"
+#include "session.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+std::optional<std::uint64_t> known(std::uint64_t time) { return time ? std::optional(time) : std::nullopt; }
+
+void add_realm(std::vector<std::string>& realms, const std::string& realm) {
+    const bool listed = std::ranges::any_of(
+        realms, [&](const std::string& other) { return equal_ignoring_case(other, realm); });
+    if (!listed) realms.push_back(realm);
+}
+
+// The game's folders name the realm without a faction, as others may without its blanks.
+bool is_market_of(std::string_view key, std::string_view folder) {
+    return equal_ignoring_case(without_blanks(strip_faction_suffix(key)), without_blanks(folder));
+}
+
+std::vector<std::string> all_realms(
+    const WowClient& client, const LocalMarket& local, const RemoteMarket& remote) {
+    auto realms = local ? local->realms : std::vector<std::string>();
+    if (remote) {
+        for (const auto& entry : remote->realms) add_realm(realms, entry->realm);
+        for (const auto& name : remote->all_realm_names) add_realm(realms, name);
+    }
+    for (const auto& folder : list_wtf_realm_characters(client)) {
+        const bool listed =
+            std::ranges::any_of(realms, [&](const std::string& key) { return is_market_of(key, folder); });
+        if (!listed) realms.push_back(folder);
+    }
+    return realms;
+}
+
+// Made once for as long as both sources stay what they are.
+std::shared_ptr<const MarketItems> merge(Market& market, const LocalMarket& scans,
+    const std::shared_ptr<const MarketItems>& local, const RemoteRealm& realm) {
+    const std::shared_ptr<const MarketItems> remote(realm, &realm->items);
+    auto& merged = market.merged;
+    const std::lock_guard guard(merged.lock);
+    if (merged.local != local || merged.remote != remote) {
+        merged.items = std::make_shared<const MarketItems>(
+            merge_local_remote_items(*remote, realm->last_updated, *local, scans->mtime));
+        merged.local = local;
+        merged.remote = remote;
+    }
+    return merged.items;
+}
+
+}  // namespace
+
+std::optional<std::string> chosen_realm(
+    const AppConfig& config, const WowClient& client, const std::optional<std::string>& realm) {
+    if (realm) return realm;
+    const auto chosen = config.marketSelectedRealms.find(client.id);
+    if (chosen == config.marketSelectedRealms.end()) return std::nullopt;
+    return chosen->second;
+}
+
+MarketView build_market_view(Market& market, const WowClient& client, const std::optional<std::string>& realm,
+    const std::vector<std::uint32_t>& extraItems) {
+    const auto config = market.store.read_config();
+    const auto wanted = chosen_realm(config, client, realm);
+    const auto scans = market.scans.load_market_cache(client);
+    const auto community = market.community.fetch_remote_market(
+        {server_base_url(market.store), client.flavor, config.marketRegion, wanted, extraItems});
+
+    MarketView view;
+    view.items = std::make_shared<const MarketItems>();
+    view.lastAutoUploadedAt = known(market.uploads.record_of(client.id).lastUploadedAt);
+    if (scans && !scans->source_sha256.empty()) view.localScanSha256 = scans->source_sha256;
+    view.realms = all_realms(client, scans, community);
+    if (view.realms.empty()) return view;
+
+    view.hasLocalScan = scans != nullptr;
+    const auto active = std::ranges::find_if(
+        view.realms, [&](const std::string& name) { return wanted && equal_ignoring_case(name, *wanted); });
+    view.activeRealm = active == view.realms.end() ? view.realms.front() : *active;
+    view.activeRuleset = realm_ruleset_and_key(client.flavor, view.activeRealm).ruleset;
+
+    const auto local = items_of_realm(scans, view.activeRealm);
+    const auto remote = community ? community->find(view.activeRealm) : nullptr;
+    if (!local && !remote) return view;
+    view.source = !remote ? "local" : !local ? "community" : "hybrid";
+    view.items = !remote  ? local
+                 : !local ? std::shared_ptr<const MarketItems>(remote, &remote->items)
+                          : merge(market, scans, local, remote);
+    view.totalScannedItems = std::max<std::uint64_t>(view.items->size(), remote ? remote->item_count : 0);
+    view.lastScannedAt = known(std::max(local ? scans->mtime : 0, remote ? remote->last_updated : 0));
+    return view;
+}
+
+MarketListItem market_item_display(std::uint32_t item, const ItemNames::Names& names) {
+    if (const auto* known = find_catalogue_item(item))
+        return {item, std::string(known->name), std::string(known->category)};
+    const auto name = names.find(item);
+    return {item, name == names.end() ? "Item #" + std::to_string(item) : name->second, "AH"};
+}
+
+MarketTrendItem make_market_trend_item(
+    const CachedMarketItem& item, std::string_view name, std::string_view category) {
+    MarketTrendItem trend{item.id,
+        std::string(name),
+        std::string(category),
+        item.c,
+        item.a7,
+        item.a30,
+        item.mn,
+        item.mx,
+        item.pct,
+        item.sig,
+        item.q,
+        {}};
+    for (const auto& [day, copper] : item.h) trend.history.push_back({day, copper});
+    return trend;
+}
+
+}  // namespace tallowick

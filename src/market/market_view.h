@@ -1,0 +1,80 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "market.h"
+
+namespace tallowick {
+
+// The prices of one realm: the player's own scans and the server's market as one.
+struct MarketView {
+    std::optional<std::uint64_t> lastAutoUploadedAt;
+    std::optional<std::uint64_t> lastScannedAt;
+    std::string source;  // "local", "community", "hybrid" or empty
+    std::vector<std::string> realms;
+    std::string activeRealm;
+    std::string activeRuleset;
+    std::shared_ptr<const MarketItems> items;  // never nullptr
+    std::optional<std::string> localScanSha256;
+    std::uint64_t totalScannedItems = 0;
+    bool hasLocalScan = false;
+};
+
+// The realm that a command names, else the one that the player chose last for the client.
+std::optional<std::string> chosen_realm(
+    const AppConfig& config, const WowClient& client, const std::optional<std::string>& realm);
+
+MarketView build_market_view(Market& market, const WowClient& client, const std::optional<std::string>& realm,
+    const std::vector<std::uint32_t>& extraItems);
+
+// The name and category under which an item is shown.
+MarketListItem market_item_display(std::uint32_t item, const ItemNames::Names& names);
+
+// An item as the page draws it.
+struct MarketPricePoint {
+    std::uint32_t day = 0;  // since the beginning of 2020
+    std::uint64_t copper = 0;
+};
+
+constexpr auto describe(Type<MarketPricePoint>) {
+    return record(field<&MarketPricePoint::day>, field<&MarketPricePoint::copper>);
+}
+
+struct MarketTrendItem {
+    std::uint32_t itemId = 0;
+    std::string name;
+    std::string category;
+    std::uint64_t currentCopper = 0;
+    std::uint64_t avg7dCopper = 0;
+    std::uint64_t avg30dCopper = 0;
+    std::uint64_t min30dCopper = 0;
+    std::uint64_t max30dCopper = 0;
+    double pctVsAvg = 0;
+    std::string signal;
+    std::optional<std::uint32_t> availableQty;
+    std::vector<MarketPricePoint> history;
+};
+
+constexpr auto describe(Type<MarketTrendItem>) {
+    return record(field<&MarketTrendItem::itemId>,
+        field<&MarketTrendItem::name>,
+        field<&MarketTrendItem::category>,
+        field<&MarketTrendItem::currentCopper>,
+        field<&MarketTrendItem::avg7dCopper>,
+        field<&MarketTrendItem::avg30dCopper>,
+        field<&MarketTrendItem::min30dCopper>,
+        field<&MarketTrendItem::max30dCopper>,
+        field<&MarketTrendItem::pctVsAvg>,
+        field<&MarketTrendItem::signal>,
+        field<&MarketTrendItem::availableQty>,
+        field<&MarketTrendItem::history>);
+}
+
+MarketTrendItem make_market_trend_item(
+    const CachedMarketItem& item, std::string_view name, std::string_view category);
+
+}  // namespace tallowick

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "flavor.h"
+
+// Auction houses are told apart by realm and faction: "Stormrage-Horde".
+namespace tallowick {
+
+// The add-ons write the faction behind the realm or keep it apart.
+std::string normalize_realm_key(std::string_view key, std::string_view faction = {});
+
+// Some add-ons write the names of realms without their blanks and hyphens.
+std::string without_blanks(std::string_view realm);
+
+// Where the market server files a realm. Only WoW Forever has rulesets; they stand in the place of its
+// realms.
+struct MarketPlace {
+    std::string ruleset;
+    std::string realm;
+};
+MarketPlace realm_ruleset_and_key(Flavor flavor, std::string_view realm);
+
+}  // namespace tallowick

@@ -1,0 +1,306 @@
+#include "remote_market.h"
+
+#include <algorithm>
+#include <tuple>
+
+#include "candles.h"
+#include "market_catalogue.h"
+#include "realm_key.h"
+#include "sort.h"
+#include "text.h"
+#include "workers.h"
+#include "write_later.h"
+
+namespace tallowick {
+
+struct RemoteRealmSummary {
+    std::string region;
+    std::string ruleset;
+    std::string realm;
+    std::int64_t itemCount = 0;
+    std::int64_t lastUpdated = 0;
+};
+constexpr auto describe(Type<RemoteRealmSummary>) {
+    return record(field<&RemoteRealmSummary::region>,
+        field<&RemoteRealmSummary::ruleset>,
+        field<&RemoteRealmSummary::realm>,
+        field<&RemoteRealmSummary::itemCount>,
+        field<&RemoteRealmSummary::lastUpdated>);
+}
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr auto freshFor = 180s;
+constexpr std::size_t fetchedRealms = 12, fetchedAtOnce = 4, itemsOfBatch = 180;
+
+// The realm list did not arrive: what the file has is better than nothing.
+struct Unreachable {};
+
+struct ServerMarketItem {
+    std::uint32_t id = 0;
+    std::uint64_t c = 0;
+    std::optional<std::uint32_t> q;
+    std::vector<ServerDay> candles;
+};
+constexpr auto describe(Type<ServerMarketItem>) {
+    return record(field<&ServerMarketItem::id>,
+        field<&ServerMarketItem::c>,
+        field<&ServerMarketItem::q>,
+        field<&ServerMarketItem::candles>(or_default));
+}
+
+struct ServerMarket {
+    std::vector<ServerMarketItem> items;
+    std::int64_t lastUpdated = 0;
+};
+constexpr auto describe(Type<ServerMarket>) {
+    return record(field<&ServerMarket::items>, field<&ServerMarket::lastUpdated>);
+}
+
+struct ItemCandles {
+    std::uint32_t itemId = 0;
+    std::vector<OhlcCandle> candles;
+};
+constexpr auto describe(Type<ItemCandles>) {
+    return record(field<&ItemCandles::itemId>, field<&ItemCandles::candles>);
+}
+
+struct CandleBatch {
+    std::vector<ItemCandles> items;
+};
+constexpr auto describe(Type<CandleBatch>) { return record(field<&CandleBatch::items>); }
+
+std::uint64_t not_negative(std::int64_t number) { return std::max<std::int64_t>(number, 0); }
+
+std::optional<CachedMarketItem> market_items_from_server(const ServerMarketItem& item) {
+    ItemObservation observation{item.c, item.q, {}};
+    for (const auto& day : item.candles) add_server_day(observation, day);
+    if (!observation.has_price()) return std::nullopt;
+    return compute_market_item(item.id, observation);
+}
+
+// Nothing for whatever is not the expected answer.
+template <class Body>
+std::optional<Body> ask(HttpClient& http, std::string url, std::chrono::seconds limit) {
+    try {
+        const auto answer = http.send(
+            {.url = std::move(url), .headers = {{"User-Agent", "Tallowick/1.0"}}, .timeLimit = limit});
+        return answer.ok() ? try_read_json<Body>(answer.body) : std::nullopt;
+    } catch (const HttpFailure&) {
+        return std::nullopt;
+    }
+}
+
+std::vector<std::uint32_t> wanted_items(const std::vector<std::uint32_t>& extra) {
+    std::vector<std::uint32_t> wanted;
+    for (const auto& item : market_catalogue()) wanted.push_back(item.itemId);
+    for (const auto id : extra) {
+        if (id != 0 && std::ranges::find(wanted, id) == wanted.end()) wanted.push_back(id);
+    }
+    return wanted;
+}
+
+// The player's realm first, then those of the region, the largest and the newest.
+void sort_realms(
+    std::vector<RemoteRealmSummary>& summaries, std::string_view realm, std::string_view region) {
+    sort_by(summaries, [&](const RemoteRealmSummary& summary) {
+        return std::tuple(realm.empty() || !equal_ignoring_case(normalize_realm_key(summary.realm), realm),
+            !equal_ignoring_case(summary.region, region),
+            ~summary.itemCount,
+            ~summary.lastUpdated);
+    });
+}
+
+}  // namespace
+
+void read_value(JsonReader& reader, ServerDay& day) {
+    reader.begin_array("a day's prices");
+    const auto read_next = [&](auto& value) {
+        if (!reader.next_element()) reader.fail("a day's prices are not complete");
+        read_value(reader, value);
+    };
+    read_next(day.day);
+    read_next(day.low);
+    read_next(day.high);
+    read_next(day.price);
+    if (reader.next_element()) reader.fail("a day has too many prices");
+}
+
+void read_value(JsonReader& reader, RemoteRealm& realm) {
+    RemoteRealmEntry entry;
+    read_value(reader, entry);
+    sort_market_items(entry.items);
+    realm = std::make_shared<const RemoteRealmEntry>(std::move(entry));
+}
+void write_value(JsonWriter& writer, const RemoteRealm& realm) { write_value(writer, *realm); }
+
+RemoteRealm RemoteFlavorCache::find(std::string_view realm) const {
+    const auto found = std::ranges::find_if(
+        realms, [&](const RemoteRealm& entry) { return equal_ignoring_case(entry->realm, realm); });
+    return found == realms.end() ? nullptr : *found;
+}
+
+QueryPairs RemotePlace::query() const {
+    return {{"flavor", flavor}, {"region", region}, {"ruleset", ruleset}, {"realm", realm}};
+}
+
+MarketItems RemoteMarkets::fetch_item_candles_batch(
+    const RemotePlace& place, const std::vector<std::uint32_t>& items) {
+    MarketItems found;
+    for (std::size_t first = 0; first < items.size(); first += itemsOfBatch) {
+        std::string ids;
+        for (std::size_t i = first; i != std::min(items.size(), first + itemsOfBatch); ++i) {
+            ids += (ids.empty() ? "" : ",") + std::to_string(items[i]);
+        }
+        const auto batch = ask<CandleBatch>(http_,
+            place.server + "/api/v1/candles?" + form_encode(place.query()) + "&days=30&itemIds=" + ids,
+            8s);
+        if (!batch) continue;
+        for (const auto& [id, candles] : batch->items) {
+            if (auto item = candles_to_market_item(id, candles)) found.push_back(std::move(*item));
+        }
+    }
+    sort_market_items(found);
+    return found;
+}
+
+RemoteRealm RemoteMarkets::fetch_realm(const RemoteQuestion& question, const RemoteRealmSummary& summary) {
+    const RemotePlace place{question.server,
+        std::string(text_of(question.flavor)),
+        summary.region,
+        summary.ruleset,
+        summary.realm};
+    RemoteRealmEntry entry{summary.region,
+        summary.ruleset,
+        normalize_realm_key(summary.realm),
+        not_negative(summary.itemCount),
+        not_negative(summary.lastUpdated)};
+
+    const auto market = ask<ServerMarket>(
+        http_, place.server + "/api/v1/market?" + form_encode(place.query()) + "&days=30", 10s);
+    if (market) {
+        for (const auto& item : market->items) {
+            if (auto known = market_items_from_server(item)) entry.items.push_back(std::move(*known));
+        }
+        sort_market_items(entry.items);
+    }
+    if (!entry.items.empty()) {
+        entry.is_full_dump = true;
+        entry.last_updated = std::max(entry.last_updated, not_negative(market->lastUpdated));
+    } else {
+        entry.queried_ids = wanted_items(question.extraItems);
+        entry.items = fetch_item_candles_batch(place, entry.queried_ids);
+    }
+    if (entry.items.empty()) return nullptr;
+    entry.item_count = std::max<std::uint64_t>(entry.item_count, entry.items.size());
+    return std::make_shared<const RemoteRealmEntry>(std::move(entry));
+}
+
+RemoteMarkets::Kept RemoteMarkets::fetch(const RemoteQuestion& question, std::set<std::string> empty) {
+    HttpResponse answer;
+    try {
+        answer = http_.send({.url = question.server + "/api/v1/realms",
+            .query = {{"flavor", std::string(text_of(question.flavor))}},
+            .headers = {{"User-Agent", "Tallowick/1.0"}},
+            .timeLimit = 6s});
+    } catch (const HttpFailure& failure) {
+        if (!failure.answered) throw Unreachable();
+    }
+    if (answer.status != 0 && !answer.ok()) throw Unreachable();
+    auto summaries = try_read_json<std::vector<RemoteRealmSummary>>(answer.body)
+                         .value_or(std::vector<RemoteRealmSummary>());
+    const auto region = trim(question.region);
+    sort_realms(summaries, normalize_realm_key(question.realm.value_or("")), region.empty() ? "us" : region);
+
+    auto market = std::make_shared<RemoteFlavorCache>();
+    market->server_url = question.server;
+    market->flavor = text_of(question.flavor);
+    for (const auto& summary : summaries) {
+        auto name = normalize_realm_key(summary.realm);
+        const bool known = std::ranges::any_of(market->all_realm_names,
+            [&](const std::string& other) { return equal_ignoring_case(other, name); });
+        if (!name.empty() && !known) market->all_realm_names.push_back(std::move(name));
+    }
+
+    std::vector<RemoteRealm> realms(std::min(summaries.size(), fetchedRealms));
+    in_parallel(
+        realms.size(),
+        [&](std::size_t i) { realms[i] = fetch_realm(question, summaries[i]); },
+        fetchedAtOnce);
+    for (std::size_t i = 0; i != realms.size(); ++i) {
+        if (realms[i]) market->realms.push_back(realms[i]);
+        if (!realms[i]) empty.insert(ascii_lower(normalize_realm_key(summaries[i].realm)));
+    }
+    if (!market->realms.empty()) {
+        const std::lock_guard guard(lock_);
+        writing_ = write_later<RemoteFlavorCache>(file_of(question), market);
+    }
+    return {std::chrono::steady_clock::now(), market, std::move(empty)};
+}
+
+std::filesystem::path RemoteMarkets::file_of(const RemoteQuestion& question) const {
+    return folder_ / ("remote-market-" + std::string(text_of(question.flavor)) + ".json");
+}
+
+SharedFetch<RemoteMarkets::Kept>& RemoteMarkets::kept_market(const RemoteQuestion& question) {
+    const std::lock_guard guard(lock_);
+    return markets_[question.server + "|" + std::string(text_of(question.flavor))];
+}
+
+RemoteMarket RemoteMarkets::fetch_remote_market(const RemoteQuestion& question) {
+    if (question.server.empty()) return nullptr;
+    auto& shared = kept_market(question);
+    const auto realm = std::string(trim(question.realm.value_or("")));
+    std::set<std::string> empty;  // those that a fresh market knows already
+    const auto usable = [&](const Kept& kept) {
+        if (std::chrono::steady_clock::now() - kept.fetched >= freshFor) return false;
+        empty = kept.empty;
+        const auto& names = kept.market->all_realm_names;
+        const bool listed = std::ranges::any_of(
+            names, [&](const std::string& name) { return equal_ignoring_case(name, realm); });
+        return !listed || kept.market->find(realm) || empty.contains(ascii_lower(realm));
+    };
+    const auto fetch_now = [&] { return fetch(question, std::move(empty)); };
+    try {
+        auto kept = shared.get(usable, fetch_now);
+        // Somebody else's question may have been on its way, with other realms in its answer.
+        if (!usable(kept)) kept = shared.get(usable, fetch_now);
+        return add_missing_items(shared, std::move(kept), question);
+    } catch (const Unreachable&) {
+        auto market = try_read_json<RemoteFlavorCache>(read_file(file_of(question)).value_or(""));
+        return market ? std::make_shared<const RemoteFlavorCache>(std::move(*market)) : nullptr;
+    }
+}
+
+// Realms of which only some items are known are asked for the others that the player wants.
+RemoteMarket RemoteMarkets::add_missing_items(
+    SharedFetch<Kept>& shared, Kept kept, const RemoteQuestion& question) {
+    auto market = *kept.market;
+    bool asked = false;
+    for (auto& realm : market.realms) {
+        std::vector<std::uint32_t> missing;
+        for (const auto id : question.extraItems) {
+            if (std::ranges::find(realm->queried_ids, id) == realm->queried_ids.end()) missing.push_back(id);
+        }
+        if (realm->is_full_dump || missing.empty()) continue;
+
+        auto entry = *realm;
+        for (auto& item : fetch_item_candles_batch(
+                 {question.server, market.flavor, entry.region, entry.ruleset, entry.realm}, missing)) {
+            if (!find_market_item(realm->items, item.id)) entry.items.push_back(std::move(item));
+        }
+        sort_market_items(entry.items);
+        entry.queried_ids.insert(entry.queried_ids.end(), missing.begin(), missing.end());
+        realm = std::make_shared<const RemoteRealmEntry>(std::move(entry));
+        asked = true;
+    }
+    if (!asked) return kept.market;
+    const auto before = kept.market;
+    kept.market = std::make_shared<const RemoteFlavorCache>(std::move(market));
+    shared.replace([&](const Kept& now) { return now.market == before ? kept : now; });
+    return kept.market;
+}
+
+}  // namespace tallowick

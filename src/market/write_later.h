@@ -1,0 +1,23 @@
+#pragma once
+
+#include <future>
+#include <memory>
+
+#include "files.h"
+#include "record.h"
+#include "system.h"
+
+namespace tallowick {
+
+// Writes a cache when nobody else needs the machine. Without the file, the next start only takes longer.
+template <class Content>
+std::future<void> write_later(const fs::path& file, std::shared_ptr<const Content> content) {
+    return std::async(std::launch::async, [file, content] {
+        yield_to_other_programs();
+        std::error_code ignored;
+        fs::create_directories(file.parent_path(), ignored);
+        replace_file(file, write_json(*content));
+    });
+}
+
+}  // namespace tallowick

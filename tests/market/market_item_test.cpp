@@ -1,0 +1,104 @@
+#include "market_item.h"
+
+#include <gmock/gmock.h>
+
+#include "realm_key.h"
+
+namespace tallowick {
+namespace {
+
+ItemObservation observed(std::uint64_t current, std::vector<std::uint64_t> prices) {
+    ItemObservation item{current, {}, {}};
+    std::uint32_t day = 0;
+    for (const auto price : prices) item.add_day({++day, price, price, price});
+    return item;
+}
+
+TEST(MarketItem, TellsWhatIsCheapAndWhatIsDear) {
+    struct {
+        ItemObservation seen;
+        std::string item;
+    } cases[] = {
+        {observed(5000, {}),
+            R"({"id":1,"c":5000,"a7":5000,"a30":5000,"mn":5000,"mx":5000,"pct":0.0,"sig":"fair","h":[],"hl":[]})"},
+        {observed(0, {100, 200, 400}),
+            R"({"id":1,"c":400,"a7":233,"a30":233,"mn":100,"mx":400,"pct":71.7,"sig":"sell","h":[[1,100],[2,200],[3,400]],"hl":[[1,100,100],[2,200,200],[3,400,400]]})"},
+    };
+    for (const auto& [seen, item] : cases) EXPECT_EQ(write_json(compute_market_item(1, seen)), item);
+
+    const auto judge = [](std::uint64_t price) {
+        const auto item = compute_market_item(1, observed(price, {10000}));
+        return item.sig + " " + std::to_string(item.pct).substr(0, 5);
+    };
+    EXPECT_EQ(judge(9000), "buy -10.0");
+    EXPECT_EQ(judge(9001), "fair -10.0");
+    EXPECT_EQ(judge(11499), "fair 15.00");
+    EXPECT_EQ(judge(11500), "sell 15.00");
+}
+
+TEST(MarketItem, LooksAtTheNewestDaysOnly) {
+    std::vector<std::uint64_t> prices(90, 100);
+    std::fill(prices.begin(), prices.begin() + 60, 7);
+    prices.insert(prices.begin(), 30, 1);
+    const auto item = compute_market_item(1, observed(0, prices));
+    EXPECT_EQ(item.h.size(), 30u);
+    EXPECT_EQ(item.hl.size(), 90u);
+    EXPECT_EQ(item.a30, 100u);
+    EXPECT_EQ(item.hl.front().day, 31u);
+}
+
+TEST(MarketItem, ANewerSourceHoldsWhileLowsAndHighsWiden) {
+    RealmItems items;
+    merge_market_observation(items, 1, {100, {}, {{5, 120, 120, 120}}});
+    merge_market_observation(items, 1, {90, {}, {{5, 110, 100, 130}}});
+    const auto& [current, quantity, days] = items.at(1);
+    EXPECT_EQ(current, 90u);
+    ASSERT_EQ(days.size(), 1u);
+    EXPECT_EQ(write_json(compute_market_item(1, items.at(1)).hl), "[[5,100,130]]");
+    EXPECT_EQ(days[0].price, 110u);
+
+    const MarketItems older = {compute_market_item(1, {50, 3, {{4, 40, 40, 40}}})};
+    const MarketItems newer = {
+        compute_market_item(1, {60, 2, {{5, 55, 55, 55}}}), compute_market_item(2, {9, {}, {}})};
+    for (const auto& merged :
+        {merge_local_remote_items(older, 7, newer, 7), merge_local_remote_items(newer, 8, older, 7)}) {
+        ASSERT_EQ(merged.size(), 2u);
+        EXPECT_EQ(merged[0].c, 60u);
+        EXPECT_EQ(merged[0].q, 2u);
+        EXPECT_EQ(merged[0].h.size(), 2u);
+    }
+}
+
+TEST(RealmKey, IsTheSameHoweverTheFactionIsWritten) {
+    struct {
+        std::string_view key, faction, result;
+    } cases[] = {
+        {"  Stormrage ", "", "Stormrage"},
+        {"stormrage HORDE", "", "stormrage-Horde"},
+        {" Horde", "", "Horde"},
+        {"Stormrage", "  ", "Stormrage"},
+        {"Stormrage", "ally", "Stormrage-ally"},
+        {"Area 52", "horde", "Area 52-Horde"},
+        {"Area 52 Horde", "horde", "Area-52-Horde"},
+        {"Stormrage-Horde", "Horde", "Stormrage-Horde"},
+    };
+    for (const auto& [key, faction, result] : cases)
+        EXPECT_EQ(normalize_realm_key(key, faction), result) << key;
+}
+
+TEST(RealmKey, NamesTheRulesetsOfWowForever) {
+    const auto ruleset = [](std::string_view realm) {
+        return realm_ruleset_and_key(Flavor::forever, realm).ruleset;
+    };
+    EXPECT_EQ(realm_ruleset_and_key(Flavor::retail, "PvP Horde").ruleset, "default");
+    EXPECT_EQ(ruleset("PvP Horde"), "pvp");
+    EXPECT_EQ(ruleset("Hardcore-Horde"), "hardcore");
+    EXPECT_EQ(ruleset("Normal"), "pve");
+    EXPECT_EQ(ruleset("RP-PvP"), "roleplay-pvp");
+    EXPECT_EQ(ruleset("RP PvP"), "rp-pvp");
+    EXPECT_EQ(ruleset("My Realm!"), "my-realm");
+    EXPECT_EQ(ruleset("!!"), "pvp");
+}
+
+}  // namespace
+}  // namespace tallowick

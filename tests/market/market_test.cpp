@@ -1,0 +1,298 @@
+#include <gmock/gmock.h>
+
+#include <map>
+#include <random>
+
+#include "app_config.h"
+#include "failure_of.h"
+#include "gzip.h"
+#include "item_candles.h"
+#include "loopback_server.h"
+#include "market_snapshot.h"
+#include "market_upload.h"
+#include "write_file.h"
+
+namespace tallowick {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+class MarketTest : public testing::Test {
+protected:
+    MarketTest() {
+        client.id = client.path = folder.path() / "game";
+        client.addonsPath = folder.path() / "game/Interface/AddOns";
+        client.flavor = Flavor::classic_era;
+        use_server(server.address());
+    }
+
+    void use_server(const std::string& address) {
+        store.update_config([&](AppConfig& config) { config.marketServerUrl = " " + address + "// "; });
+    }
+
+    void sign_in() {
+        store.update_config([&](AppConfig& config) {
+            config.authSession = {"t", {1, "sub", "Player#1", 0}, 5};
+        });
+    }
+
+    // Realms with prices by item.
+    void scan(const std::map<std::string, std::map<int, int>>& realms) {
+        std::string text = "AUCTIONATOR_PRICE_DATABASE = {\n";
+        for (const auto& [realm, items] : realms) {
+            text += "[\"" + realm + "\"] = {";
+            for (const auto& [item, price] : items)
+                text += "[\"" + std::to_string(item) + "\"] = {m = " + std::to_string(price) + "},";
+            text += "},\n";
+        }
+        write_file(folder.path() / "game/WTF/Account/ONE/SavedVariables/Auctionator.lua",
+            text + "}" + std::string(++scans, ' '));
+    }
+
+    std::string serve(const std::string& request) {
+        const std::lock_guard guard(lock);
+        const auto line = request.substr(0, request.find(" HTTP/"));
+        requests.push_back(line.substr(0, line.find('?')));
+        for (const auto& [beginning, body] : answers) {
+            if (!line.starts_with(beginning)) continue;
+            if (line.starts_with("POST"))
+                uploads.push_back(
+                    from_gzip(request.substr(request.find("\r\n\r\n") + 4), 1 << 20).value_or("?"));
+            return LoopbackServer::answer(body.empty() ? 500 : 200, body);
+        }
+        return LoopbackServer::answer(404, "");
+    }
+
+    int count(std::string_view line) {
+        const std::lock_guard guard(lock);
+        return std::ranges::count(requests, line);
+    }
+
+    TemporaryFolder folder;
+    AppStore store{folder.path()};
+    HttpClient http{"Tallowick/0.1.0"};
+    WowClient client;
+    int scans = 0;
+    std::mutex lock;
+    std::map<std::string, std::string, std::greater<>> answers;  // by the beginning of a request
+    std::vector<std::string> requests, uploads;
+    LoopbackServer server{[this](const std::string& request) { return serve(request); }};
+    Market market{store, http};
+};
+
+TEST_F(MarketTest, ShowsNothingWhereNothingIsKnown) {
+    const auto snapshot = read_market_snapshot(market, client, std::nullopt, std::nullopt);
+    EXPECT_EQ(write_json(snapshot),
+        R"({"hasData":false,"hasLocalScan":false,"source":"","realms":[],"activeRealm":"","activeRuleset":"",)"
+        R"("lastScannedAt":null,"lastAutoUploadedAt":null,"totalScannedItems":0,"items":[],"cooldownProfits":[]})");
+    EXPECT_THAT(get_item_candles(market, client, std::nullopt, 1, std::nullopt).candles, IsEmpty());
+}
+
+TEST_F(MarketTest, ShowsStaplesAndFollowedItemsWithWhatCraftsEarn) {
+    scan({{"Firemaw Horde",
+              {{13468, 900000}, {14256, 10000}, {14342, 30000}, {12345, 5}, {7077, 100}, {7068, 20}}},
+        {"Small", {{1, 1}}}});
+    const std::vector<MarketListItem> extra = {
+        {12345, " ", {}}, {12345, "again", {}}, {13468, "staple", {}}, {9, "unknown", {}}};
+    const auto snapshot = read_market_snapshot(market, client, "firemaw-horde", extra);
+    EXPECT_EQ(snapshot.activeRealm, "Firemaw-Horde");
+    EXPECT_EQ(snapshot.source, "local");
+    std::vector<std::string> names;
+    for (const auto& item : snapshot.items) names.push_back(item.name + "/" + item.category);
+    EXPECT_THAT(names,
+        ElementsAre("Mooncloth/Cooldowns & Mats",
+            "Felcloth/Cooldowns & Mats",
+            "Elemental Fire/Cooldowns & Mats",
+            "Heart of Fire/Cooldowns & Mats",
+            "Black Lotus/Herbs & Flasks",
+            "Item #12345/Custom"));
+    ASSERT_THAT(snapshot.cooldownProfits, SizeIs(2));
+    EXPECT_EQ(write_json(snapshot.cooldownProfits[0]),
+        R"({"name":"Mooncloth","matchKey":"mooncloth","profession":"Tailoring","outputCopper":30000,)"
+        R"("reagentCopper":20000,"profitCopper":10000,"reagentsSummary":"2x Felcloth"})");
+    EXPECT_EQ(snapshot.cooldownProfits[1].profitCopper, -40);
+
+    // A realm without any of them shows what is traded most.
+    EXPECT_THAT(read_market_snapshot(market, client, "Small", extra).items, SizeIs(1));
+}
+
+constexpr auto realmList =
+    R"([{"region":"eu","ruleset":"default","realm":"Firemaw Horde","itemCount":5,"lastUpdated":9},
+    {"region":"us","ruleset":"default","realm":"Empty","itemCount":9,"lastUpdated":9}])";
+constexpr auto firemaw =
+    R"({"items":[{"id":13468,"c":700,"q":3,"candles":[["2026-11-14",600,800,700]]}],"lastUpdated":4000000000})";
+
+TEST_F(MarketTest, JoinsTheServersMarketWithTheScansAndAsksOnceInThreeMinutes) {
+    answers = {
+        {"GET /api/v1/realms", realmList}, {"GET /api/v1/market?flavor=classic_era&region=eu", firemaw}};
+    scan({{"Firemaw Horde", {{13468, 900}, {14342, 30000}}}});
+    {
+        Market first(store, http);
+        for (const auto* realm : {"Firemaw-Horde", "Empty", "Empty", "Firemaw-Horde"}) {
+            read_market_snapshot(first, client, realm, std::nullopt);
+        }
+        EXPECT_EQ(
+            count("GET /api/v1/realms"), 1);  // a realm without a market is not asked for again and again
+        const auto snapshot = read_market_snapshot(first, client, "Firemaw-Horde", std::nullopt);
+        EXPECT_EQ(snapshot.source, "hybrid");
+        EXPECT_THAT(snapshot.realms, ElementsAre("Firemaw-Horde", "Empty"));
+        EXPECT_EQ(snapshot.items.back().currentCopper, 700u);  // the server's is newer
+        EXPECT_EQ(snapshot.lastScannedAt, 4000000000u);
+    }
+    // Without the server, the next start knows what this one knew.
+    use_server("http://127.0.0.1:1");
+    EXPECT_EQ(read_market_snapshot(market, client, "Firemaw-Horde", std::nullopt).source, "hybrid");
+}
+
+TEST_F(MarketTest, AsksForSingleItemsWhereThereIsNoWholeMarket) {
+    answers = {{"GET /api/v1/realms", realmList},
+        {"GET /api/v1/candles?flavor=classic_era&region=eu",
+            R"({"items":[{"itemId":13468,"candles":[{"day":"2026-11-14","open":1,"high":900,"low":700,"close":0,"samples":1}]}]})"}};
+    for (int time = 0; time != 2; ++time) {
+        const auto result = search_all_market_items(market, client, "Firemaw-Horde", "+777", {}, {}, {});
+        EXPECT_EQ(result.totalScannedItems, 5u);
+        EXPECT_EQ(result.totalMatched, 0u);
+    }
+    EXPECT_EQ(
+        read_market_snapshot(market, client, "Firemaw-Horde", std::nullopt).items.at(0).currentCopper, 900u);
+    EXPECT_EQ(count("GET /api/v1/candles"), 2);  // one for each realm
+    search_all_market_items(market, client, "Firemaw-Horde", "778", {}, {}, {});
+    EXPECT_EQ(count("GET /api/v1/candles"), 3);
+}
+
+TEST_F(MarketTest, DrawsTheServersCandlesElseThoseOfTheScans) {
+    scan({{"Firemaw Horde", {{13468, 1100}}}});
+    const auto local = get_item_candles(market, client, "firemaw-horde", 13468, 0);
+    EXPECT_EQ(local.source, "local");
+    ASSERT_THAT(local.candles, SizeIs(1));
+    EXPECT_EQ(local.candles[0].close, 1100u);
+    answers = {
+        {"GET "
+         "/api/v1/item/13468/candles?flavor=classic_era&region=us&ruleset=default&realm=Firemaw-Horde&days=1",
+            R"({"candles":[{"day":"2026-11-14","open":1,"high":2,"low":1,"close":2,"samples":1}]})"}};
+    EXPECT_EQ(get_item_candles(market, client, "Firemaw-Horde", 13468, 0).source, "community");
+}
+
+TEST(Candles, FollowFromTheDaysOfAnItem) {
+    CachedMarketItem item{.id = 1, .c = 1100, .q = 4, .hl = {{1580, 800, 1000}, {1581, 0, 1200}}};
+    EXPECT_EQ(write_json(candles_of(item, 30, 0)),
+        R"([{"day":"2024-04-29","open":800,"high":1000,"low":800,"close":900,"qty":null,"samples":1},)"
+        R"({"day":"2024-04-30","open":1200,"high":1200,"low":1100,"close":1100,"qty":4,"samples":1}])");
+    struct {
+        std::string_view text;
+        std::optional<std::uint32_t> day;
+    } dates[] = {{"2024-05-01", 1582},
+        {"2020-01-01", 0},
+        {"2019-12-31", 18261},
+        {"1950-01-01", 1},
+        {"2024-05", {}},
+        {"2024-05-01-1", {}},
+        {"99999999999-01-01", {}},
+        {"", {}}};
+    for (const auto& [text, day] : dates) EXPECT_EQ(parse_market_date(text), day) << text;
+    EXPECT_EQ(market_date_text(-1), "1969-12-31");
+}
+
+TEST(MarketSearch, FindsByNameAndNumberInTheChosenOrder) {
+    const auto item =
+        [](std::uint32_t id, double percent, std::uint64_t price, std::optional<std::uint32_t> quantity) {
+            return CachedMarketItem{
+                .id = id, .c = price, .pct = percent, .sig = percent < 0 ? "buy" : "fair", .q = quantity};
+        };
+    const MarketItems items = {
+        item(77, -5, 100, 5), item(78, 1, 900, {}), item(12360, -5, 300, 5), item(50000, 3, 900, 1)};
+    const ItemNames::Names names = {{50000, "Arcane Dust"}};
+    const auto find = [&](const MarketSearch& search) {
+        std::string ids;
+        for (const auto& found : search_market(items, names, search).items)
+            ids += std::to_string(found.itemId) + " ";
+        return ids;
+    };
+    EXPECT_EQ(find({""}), "12360 77 78 50000 ");
+    EXPECT_EQ(find({"", "buy", "spike"}), "12360 77 ");
+    EXPECT_EQ(find({"", "all", "price"}), "78 50000 12360 77 ");
+    EXPECT_EQ(find({"", "all", "qty"}), "12360 77 50000 78 ");
+    EXPECT_EQ(find({" ARCAN "}), "12360 50000 ");
+    EXPECT_EQ(find({"item #7"}), "77 78 ");
+    EXPECT_EQ(find({"000"}), "50000 ");
+    EXPECT_EQ(find({"", "all", "dip", 0}), "12360 ");
+}
+
+TEST_F(MarketTest, SendsEachRealmOnceForEveryChange) {
+    answers = {{"POST /api/v1/upload", R"({"ok":true,"accepted":2,"day":"today"})"}};
+    scan({{"A", {{1, 10}, {2, 20}}}, {"B", {{3, 30}}}});
+    EXPECT_FALSE(upload_market_scans(market, client, std::nullopt).uploaded);  // signed out
+    EXPECT_EQ(failure_of([&] { sync_market_to_server(market, client, std::nullopt); }),
+        "Sign in with Battle.net first to upload market scans.");
+
+    sign_in();
+    const auto first = upload_market_scans(market, client, "b");
+    EXPECT_THAT(first.uploadedRealms, ElementsAre("B", "A"));
+    EXPECT_EQ(first.totalAccepted, 4u);
+    EXPECT_THAT(uploads.at(0),
+        HasSubstr(R"("region":"us","ruleset":"default","realm":"B","uploader":"Player#1","scannedAt":)"));
+    EXPECT_THAT(uploads.at(0),
+        HasSubstr(R"("items":[{"itemId":3,"currentCopper":30,"availableQty":null,"history":[]}]})"));
+    const auto second = upload_market_scans(market, client, std::nullopt);
+    EXPECT_FALSE(second.uploaded);
+    EXPECT_EQ(second.fileSha256, first.fileSha256);
+    EXPECT_EQ(second.lastUploadedAt, first.lastUploadedAt);
+
+    scan({{"A", {{1, 10}, {2, 20}}}, {"B", {{3, 31}}}});
+    EXPECT_THAT(upload_market_scans(market, client, std::nullopt).uploadedRealms, ElementsAre("B"));
+    EXPECT_THAT(uploads, SizeIs(3));
+
+    // Another region has nothing yet, however the first realm gets there.
+    store.update_config([](AppConfig& config) { config.marketRegion = "EU"; });
+    sync_market_to_server(market, client, "A");
+    EXPECT_THAT(upload_market_scans(market, client, std::nullopt).uploadedRealms, ElementsAre("B"));
+    store.update_config([](AppConfig& config) { config.marketRegion = " eu "; });
+    EXPECT_FALSE(upload_market_scans(market, client, std::nullopt).uploaded);
+}
+
+TEST_F(MarketTest, TriesAgainWhatDidNotArrive) {
+    sign_in();
+    scan({{"A", {{1, 10}}}});
+    answers = {{"POST /api/v1/upload", ""}};
+    const std::string refused = "Market server could not accept the upload right now (status 500).";
+    EXPECT_EQ(failure_of([&] { upload_market_scans(market, client, std::nullopt); }), refused);
+    EXPECT_EQ(failure_of([&] { sync_market_to_server(market, client, std::nullopt); }), refused);
+    answers = {{"POST /api/v1/upload", "{}"}};
+    EXPECT_EQ(failure_of([&] { sync_market_to_server(market, client, std::nullopt); }),
+        "Received an invalid response from the market server.");
+    answers = {{"POST /api/v1/upload", R"([true,1,"d"])"}};
+    EXPECT_TRUE(upload_market_scans(market, client, std::nullopt).uploaded);
+    use_server("http://127.0.0.1:1");
+    EXPECT_EQ(failure_of([&] { sync_market_to_server(market, client, std::nullopt); }),
+        "Could not connect to the market server. Please check your internet connection.");
+}
+
+TEST_F(MarketTest, UnderstandsWhichItemAPlayerMeans) {
+    const auto resolve = [&](const std::string& input) {
+        const auto item = market.names.resolve_market_item(input);
+        return std::to_string(item.itemId) + " " + item.name;
+    };
+    EXPECT_EQ(resolve(" thorium BAR "), "12359 Thorium Bar");
+    EXPECT_EQ(resolve("lotus"), "13468 Black Lotus");
+    EXPECT_EQ(resolve("https://x.example/item=13468/black-lotus"), "13468 Black Lotus");
+    EXPECT_EQ(failure_of([&] { resolve("  "); }), "Enter an item name, item ID, or Wowhead item URL.");
+    EXPECT_THAT(failure_of([&] { resolve("item=0"); }), HasSubstr("\"item=0\" wasn't in the quick catalog"));
+    EXPECT_EQ(parse_item_url_id("+7"), 7u);
+    EXPECT_EQ(parse_item_url_id("item=4294967296"), std::nullopt);
+}
+
+TEST_F(MarketTest, KeepsNamesOfBothWhoSaveAtOnce) {
+    ItemNames other(store.app_data_dir(), http);
+    other.load_item_names_cache();
+    market.names.save_item_names_cache({{1, "One"}});
+    other.save_item_names_cache({{2, "Two"}});
+    const auto names = ItemNames(store.app_data_dir(), http).load_item_names_cache();
+    EXPECT_EQ(names->at(1), "One");
+    EXPECT_EQ(names->at(2), "Two");
+}
+
+}  // namespace
+}  // namespace tallowick

@@ -1,0 +1,60 @@
+// The saved variables of the auction add-ons, byte for byte as they and the game write them.
+
+import { auctionHouse, marketDay } from "./auction_house.mjs";
+
+function head(kind, value) {
+  if (value < 24) return Buffer.from([(kind << 5) | value]);
+  if (value < 256) return Buffer.from([(kind << 5) | 24, value]);
+  const bytes = Buffer.alloc(5, (kind << 5) | 26);
+  bytes.writeUInt32BE(value, 1);
+  return bytes;
+}
+
+/** CBOR as Auctionator makes it: texts are byte strings, and a table without entries is a list. */
+function cbor(value) {
+  if (typeof value === "number") return head(0, value);
+  if (typeof value === "string") return Buffer.concat([head(2, Buffer.byteLength(value)), Buffer.from(value)]);
+  const entries = Object.entries(value);
+  if (entries.length === 0) return head(4, 0);
+  return Buffer.concat([head(5, entries.length), ...entries.flat().map(cbor)]);
+}
+
+const escapes = { 0x22: '\\"', 0x5c: "\\\\", 0x0a: "\\n", 0x0d: "\\r", 0x00: "\\000" };
+const escaped = (bytes) =>
+  Buffer.concat(Array.from(bytes, (byte) => Buffer.from(escapes[byte] ?? [byte])));
+
+const byDay = (days, key) => Object.fromEntries(days.map((day) => [day.day, day[key]]));
+
+/** Auctionator keeps three weeks. Its "l" is only written where a later scan of the day found less. */
+function auctionatorRealm(realm) {
+  const items = auctionHouse(realm, 21).map(({ id, quantity, days }) => [
+    id,
+    { m: days.at(-1).low, h: byDay(days, "high"), l: byDay(days, "low"), a: { [days.at(-1).day]: quantity } },
+  ]);
+  return escaped(cbor({ ...Object.fromEntries(items), version: 2 }));
+}
+
+export function auctionatorFile(realms) {
+  const rows = realms.flatMap((realm) => [Buffer.from(`["${realm}"] = "`), auctionatorRealm(realm), Buffer.from('",\n')]);
+  return Buffer.concat([
+    Buffer.from('\nAUCTIONATOR_PRICE_DATABASE = {\n["__dbversion"] = 8,\n'),
+    ...rows,
+    Buffer.from("}\n"),
+  ]);
+}
+
+/** Auc-Stat-Simple writes realms without blanks, with "_" before the faction. */
+export function auctioneerFile(realm, faction) {
+  const items = auctionHouse(`${realm} ${faction}`, 7).filter(({ id }) => id % 3 === 0);
+  const table = (write) => items.map((item) => `["${item.id}"] = "${write(item)}",\n`).join("");
+  const daily = ({ days, quantity }) => `0@${days.at(-1).high * quantity};${quantity};${days.at(-1).low};${Math.ceil(quantity / 5)}`;
+  const means = ({ days, quantity }) => {
+    const mean = Math.round(days.reduce((sum, { low }) => sum + low, 0) / days.length);
+    return `0@7;${quantity * 7};${mean};${mean};${mean};${Math.min(...days.map(({ low }) => low))};${quantity}`;
+  };
+  const push = marketDay() * 86400 + 1577836800;
+  return (
+    `\nAucAdvancedStatSimpleData = {\n["Version"] = 3,\n["RealmData"] = {\n["${realm.replace(/[ -]/g, "")}_${faction}"] = {\n` +
+    `["dailypush"] = ${push},\n["daily"] = {\n${table(daily)}},\n["means"] = {\n${table(means)}},\n},\n},\n}\n`
+  );
+}
