@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app_config.h"
 #include "market_catalogue.h"
 #include "service_answer.h"
 #include "services.h"

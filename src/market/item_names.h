@@ -10,11 +10,12 @@
 #include <unordered_map>
 #include <vector>
 
-#include "app_config.h"
 #include "http.h"
 #include "json_file.h"
 
 namespace tallowick {
+
+struct MarketListItem;
 
 // Names of items that are not in the catalogue. They are fetched from the item pages of the web once and
 // kept.

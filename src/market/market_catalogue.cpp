@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "app_config.h"
 #include "text.h"
 
 namespace tallowick {

@@ -6,9 +6,9 @@
 #include <string_view>
 #include <vector>
 
-#include "app_config.h"
-
 namespace tallowick {
+
+struct MarketListItem;
 
 // The items that every player of the classic game trades.
 struct CatalogueItem {

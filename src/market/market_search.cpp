@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <charconv>
 
+#include "app_config.h"
 #include "market_catalogue.h"
 #include "market_snapshot.h"
 #include "text.h"

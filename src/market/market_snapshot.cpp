@@ -4,6 +4,7 @@
 #include <set>
 #include <unordered_map>
 
+#include "app_config.h"
 #include "market_catalogue.h"
 #include "sort.h"
 #include "text.h"

@@ -1,0 +1,39 @@
+import assert from "node:assert/strict";
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { test } from "node:test";
+
+import { auctionatorFile, auctioneerFile } from "../services/auction_addons.mjs";
+import { startProgram } from "./program.mjs";
+import { signIn } from "./sign_in.mjs";
+
+test("the scans of both auction add-ons and the server's market are one, and are sent once", async () => {
+  const program = await startProgram();
+  const path = join(program.home, "_classic_era_");
+  const saved = join(path, "WTF/Account/PLAYER#1/SavedVariables");
+  mkdirSync(saved, { recursive: true });
+  writeFileSync(join(saved, "Auctionator.lua"), auctionatorFile(["Lakeshire Alliance"]));
+  writeFileSync(join(saved, "Auc-Stat-Simple.lua"), auctioneerFile("Lakeshire", "Alliance"));
+  const client = { id: path, name: "Era", flavor: "classic_era", flavorDir: "", path, addonsPath: path, manual: false };
+
+  const snapshot = await program.call("read_market_snapshot", { client });
+  assert.deepEqual([snapshot.source, snapshot.activeRealm], ["hybrid", "Lakeshire-Alliance"]);
+  assert.ok(snapshot.items.length > 50 && snapshot.items.every(({ history }) => history.length >= 20));
+  assert.equal(snapshot.cooldownProfits.length, 8);
+  const dips = await program.call("search_all_market_items", { client, query: "", signalFilter: "buy", limit: 5 });
+  assert.ok(dips.items.every(({ signal }) => signal === "buy"));
+  const chart = await program.call("get_item_candles", { client, itemId: 13468, days: 14 });
+  assert.deepEqual([chart.source, chart.candles.length], ["community", 14]);
+  assert.deepEqual(await program.call("resolve_market_item_names", { itemIds: [19019, 1] }), {
+    19019: "Thunderfury, Blessed Blade of the Windseeker",
+  });
+
+  await signIn(program);
+  const sent = () => program.outside.requests.filter((request) => request.path === "/api/v1/upload").length;
+  const first = await program.call("check_market_auto_sync", { client });
+  assert.deepEqual([first.uploadedRealms, sent()], [["Lakeshire-Alliance"], 1]);
+  assert.deepEqual(program.events.at(-1), { event: "market-auto-uploaded", payload: first });
+  const second = await program.call("check_market_auto_sync", { client });
+  assert.deepEqual([second.uploaded, sent()], [false, 1]);
+  await program.end();
+});
