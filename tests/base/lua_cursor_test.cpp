@@ -33,7 +33,8 @@ TEST(LuaCursor, ReadsStringsAsTheGameWritesThem) {
         {"12", std::nullopt},
     };
     for (const auto& [text, bytes] : cases) {
-        EXPECT_EQ(read(text, [](LuaCursor& cursor) { return cursor.read_lua_string(); }), bytes) << text;
+        LuaCursor cursor(text);
+        EXPECT_EQ(cursor.read_lua_string(), bytes) << text;
     }
 }
 
