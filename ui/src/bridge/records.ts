@@ -276,6 +276,16 @@ export interface CommunityPackSummary {
   isOwner: boolean;
 }
 
+export interface CooldownProfit {
+  name: string;
+  matchKey: string;
+  profession: string;
+  outputCopper: number;
+  reagentCopper: number;
+  profitCopper: number;
+  reagentsSummary: string;
+}
+
 export interface CustomAddonPack {
   id: string;
   name: string;
@@ -639,6 +649,12 @@ export interface InstalledAddon {
   hasRollback: boolean;
 }
 
+export interface ItemCandleHistory {
+  itemId: number;
+  source: string;
+  candles: OhlcCandle[];
+}
+
 export interface LevelingPackList {
   activePackId: string;
   packs: LevelingPackSummary[];
@@ -710,10 +726,67 @@ export interface MachineInfo {
   machineId: string;
 }
 
+export interface MarketAutoUpload {
+  clientId: string;
+  uploaded: boolean;
+  uploadedRealms: string[];
+  totalAccepted: number;
+  fileSha256: string | null;
+  lastUploadedAt: number | null;
+}
+
 export interface MarketListItem {
   itemId: number;
   name: string;
   category: string | null;
+}
+
+export interface MarketPricePoint {
+  day: number;
+  copper: number;
+}
+
+export interface MarketSearchResult {
+  totalScannedItems: number;
+  totalMatched: number;
+  activeRealm: string;
+  items: MarketTrendItem[];
+}
+
+export interface MarketSnapshot {
+  hasData: boolean;
+  hasLocalScan: boolean;
+  source: string;
+  realms: string[];
+  activeRealm: string;
+  activeRuleset: string;
+  lastScannedAt: number | null;
+  lastAutoUploadedAt: number | null;
+  localScanSha256?: string | null;
+  totalScannedItems: number;
+  items: MarketTrendItem[];
+  cooldownProfits: CooldownProfit[];
+}
+
+export interface MarketSyncResult {
+  ok: boolean;
+  accepted: number;
+  day: string;
+}
+
+export interface MarketTrendItem {
+  itemId: number;
+  name: string;
+  category: string;
+  currentCopper: number;
+  avg7dCopper: number;
+  avg30dCopper: number;
+  min30dCopper: number;
+  max30dCopper: number;
+  pctVsAvg: number;
+  signal: string;
+  availableQty: number | null;
+  history: MarketPricePoint[];
 }
 
 export interface MechanicEvent {
@@ -723,6 +796,16 @@ export interface MechanicEvent {
   actorClass: string;
   targetName: string;
   extraSpellName: string;
+}
+
+export interface OhlcCandle {
+  day: string;
+  open: number;
+  high: number;
+  low: number;
+  close: number;
+  qty: number | null;
+  samples: number;
 }
 
 export interface OtaUiUpdate {
@@ -892,6 +975,8 @@ export const core = {
     invoke<GuideStatePayload>("catch_up_guide_by_level", { client, characterId, overrideLevel }),
   check_github_app_update: () =>
     invoke<GithubAppUpdate | null>("check_github_app_update"),
+  check_market_auto_sync: (client: WowClient, realm: string | null = null) =>
+    invoke<MarketAutoUpload>("check_market_auto_sync", { client, realm }),
   check_ota_ui_update: () =>
     invoke<OtaUiUpdate | null>("check_ota_ui_update"),
   clean_addon_folders: (client: WowClient, folders: string[]) =>
@@ -950,10 +1035,14 @@ export const core = {
     invoke<AppConfig>("get_config"),
   get_guide_state: (client: WowClient | null = null, catchUpCharacterId: string | null = null) =>
     invoke<GuideStatePayload>("get_guide_state", { client, catchUpCharacterId }),
+  get_item_candles: (client: WowClient, realm: string | null, itemId: number, days: number | null = null) =>
+    invoke<ItemCandleHistory>("get_item_candles", { client, realm, itemId, days }),
   get_leveling_guide_dataset: () =>
     invoke<GuideDataset>("get_leveling_guide_dataset"),
   get_machine_info: () =>
     invoke<MachineInfo>("get_machine_info"),
+  get_market_catalog: () =>
+    invoke<MarketListItem[]>("get_market_catalog"),
   get_tallowick_auth_status: (verify: boolean) =>
     invoke<AccountAuthStatus>("get_tallowick_auth_status", { verify }),
   handle_auth_deeplink_url: (url: string) =>
@@ -1008,6 +1097,8 @@ export const core = {
     invoke<LevelingPackSummary>("pull_community_leveling_pack", { client, serverPackId, activate }),
   query_local_combat_log_events: (logPath: string, startLine: number | null = null, endLine: number | null = null, eventType: string | null = null, actor: string | null = null, q: string | null = null, offset: number | null = null, limit: number | null = null) =>
     invoke<EventPage>("query_local_combat_log_events", { logPath, startLine, endLine, eventType, actor, q, offset, limit }),
+  read_market_snapshot: (client: WowClient, realm: string | null = null, extraItems: MarketListItem[] | null = null) =>
+    invoke<MarketSnapshot>("read_market_snapshot", { client, realm, extraItems }),
   read_tradeskill_cooldowns: (client: WowClient) =>
     invoke<TradeskillCooldowns>("read_tradeskill_cooldowns", { client }),
   redo_guide_progress: (client: WowClient | null, characterId: string) =>
@@ -1020,6 +1111,10 @@ export const core = {
     invoke<GuideStatePayload>("rename_guide_character", { client, characterId, name }),
   reset_saved_variable: (client: WowClient, filePath: string, backupFirst: boolean) =>
     invoke<null>("reset_saved_variable", { client, filePath, backupFirst }),
+  resolve_market_item: (input: string) =>
+    invoke<MarketListItem>("resolve_market_item", { input }),
+  resolve_market_item_names: (itemIds: number[]) =>
+    invoke<Record<string, string>>("resolve_market_item_names", { itemIds }),
   restore_cloud_wtf_backup: (client: WowClient, cloudBackup: CloudWtfBackupSummary, restoreNow: boolean | null = null) =>
     invoke<LocalWtfBackup>("restore_cloud_wtf_backup", { client, cloudBackup, restoreNow }),
   restore_wtf_backup: (client: WowClient, backupId: string) =>
@@ -1038,6 +1133,8 @@ export const core = {
     invoke<SavedVariablesFile[]>("scan_saved_variables", { client }),
   search_addons: (client: WowClient, query: string, provider: string, sortField: number, categoryIds: number[] | null = null, page: number | null = null, progressKey: string | null = null) =>
     invoke<AddonSearchResult[]>("search_addons", { client, query, provider, sortField, categoryIds, page, progressKey }),
+  search_all_market_items: (client: WowClient, realm: string | null, query: string, signalFilter: string | null = null, sortBy: string | null = null, limit: number | null = null) =>
+    invoke<MarketSearchResult>("search_all_market_items", { client, realm, query, signalFilter, sortBy, limit }),
   search_community_packs: (kind: string | null, flavor: string | null, faction: string | null, query: string, sort: string, mineOnly: boolean) =>
     invoke<CommunityPackListPayload>("search_community_packs", { kind, flavor, faction, query, sort, mineOnly }),
   select_guide_character: (client: WowClient | null, characterId: string) =>
@@ -1054,6 +1151,8 @@ export const core = {
     invoke<BnetLoginStart>("start_bnet_oauth_login"),
   sync_codex_from_client: (client: WowClient) =>
     invoke<CodexSyncStatus>("sync_codex_from_client", { client }),
+  sync_market_to_server: (client: WowClient, realm: string | null = null) =>
+    invoke<MarketSyncResult>("sync_market_to_server", { client, realm }),
   toggle_pin_addon: (client: WowClient, provider: Provider, externalId: string, pinned: boolean) =>
     invoke<boolean>("toggle_pin_addon", { client, provider, externalId, pinned }),
   undo_guide_progress: (client: WowClient | null, characterId: string) =>
