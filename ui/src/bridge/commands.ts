@@ -36,6 +36,10 @@ export const commands = {
   exportAddonList: core.export_addon_list,
   encodeAddonPack: core.encode_addon_pack,
   parseAddonPack: core.parse_addon_pack,
+  searchCommunityPacks: core.search_community_packs,
+  publishAddonPack: core.publish_addon_pack_to_server,
+  pullCommunityAddonPack: core.pull_community_addon_pack,
+  deleteCommunityPack: core.delete_community_pack,
 
   createWtfBackup: core.create_wtf_backup,
   getMachineInfo: core.get_machine_info,

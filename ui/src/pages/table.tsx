@@ -50,6 +50,7 @@ export const pages: Page[] = [
     },
   },
   { id: "search", draw: BrowsePage },
+  { id: "packs", draw: lazy("Addon Packs", () => import("./packs/page").then((chunk) => chunk.PacksPage)) },
   {
     id: "parses",
     draw: lazy("Parses", () => import("./logs/browser").then((chunk) => chunk.CombatLogsBrowser)),

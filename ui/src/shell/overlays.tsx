@@ -5,6 +5,7 @@ import { AddonDetailsDrawer } from "../pages/addons/details";
 import { FolderDoctorModal } from "../pages/addons/folder-doctor";
 import { ShareListModal } from "../pages/addons/share-list";
 import { ConfirmBackupModal } from "../pages/backups/confirm";
+import { CreatePackModal, ImportPackModal, PublishPackModal } from "../pages/packs/dialogs";
 import { arrange, returnFocus, stack, topmost, type Layer } from "../state/overlays";
 import type { View } from "../widgets/lazy";
 import { CommandPalette } from "./palette";
@@ -18,6 +19,9 @@ const dialogs: (Layer & { draw: View })[] = [
   { id: "cloneSetup", draw: CloneSetupModal },
   { id: "folderDoctor", draw: FolderDoctorModal },
   { id: "shareList", draw: ShareListModal },
+  { id: "publishPack", draw: PublishPackModal },
+  { id: "createPack", draw: CreatePackModal },
+  { id: "importPack", draw: ImportPackModal },
 ];
 arrange(dialogs);
 

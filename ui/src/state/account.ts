@@ -30,7 +30,10 @@ export const readStatus = (verify: boolean) => status.ask(() => desktopApi.getTa
 export function openAccountModal(next?: () => void): void {
   followUp = next ?? followUp;
   problem.value = "";
-  overlays.open("account", () => pendingLogin.value && void cancelLogin());
+  overlays.open("account", () => {
+    followUp = undefined; // who turns away from signing in wants nothing of what was to follow
+    if (pendingLogin.value) void cancelLogin();
+  });
   if (loggedIn.value) void readStatus(false);
   else void startLogin();
 }
@@ -87,11 +90,10 @@ export function signedIn(news: AccountAuthStatus): void {
   status.set(news);
   pendingLogin.value = null;
   if (!isNews) return;
+  const next = followUp;
   if (overlays.isOpen("account")) overlays.close("account");
   reloadConfig().catch(() => {});
   showInfo(`Signed in with Battle.net as ${battletag.value}`);
-  const next = followUp;
-  followUp = undefined;
   next?.();
 }
 

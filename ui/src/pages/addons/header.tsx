@@ -5,7 +5,7 @@ import { goTo } from "../../state/page";
 import { FilePath, StageHeader, StageTabs } from "../../widgets/stage";
 
 interface AddonsHeaderProps {
-  active: "installed" | "search";
+  active: "installed" | "search" | "packs";
   children?: ComponentChildren;
 }
 
@@ -15,6 +15,7 @@ export function AddonsHeader({ active, children }: AddonsHeaderProps) {
   const tabs = [
     { id: "installed", label: "My Addons", count: rows.value.length },
     { id: "search", label: "Browse & Install" },
+    { id: "packs", label: "Addon Packs" },
   ] as const;
   const subtitle = (
     <span class="client-place">

@@ -131,8 +131,9 @@ const installCounting = (client: WowClient, wanted: WantedAddon[], tell: Tell, d
   );
 
 /** Tells what a run achieved ("Updated 3 addons"). Only successes are counted, and a failure stays on the screen. */
-export function reportRun(verb: string, total: number, failures: Failure[]): void {
-  const success = total > failures.length ? `${verb} ${countLabel(total - failures.length, "addon")}` : "";
+export function reportRun(verb: string, total: number, failures: Failure[], where = ""): void {
+  const done = countLabel(total - failures.length, "addon");
+  const success = total > failures.length ? `${verb} ${done}${where}` : "";
   const [first] = failures;
   if (!first) return showInfo(success);
   const { name } = first.addon;
@@ -237,6 +238,8 @@ interface SetupWords {
   /** "Cloning" and "Cloned". */
   doing: string;
   done: string;
+  /** " from My Pack" */
+  where?: string;
 }
 
 /** Brings a list of add-ons into a client, which is emptied before if the user wants a clean start. */
@@ -259,7 +262,7 @@ export const installSetup = (
     } finally {
       await open(client);
     }
-    reportRun(words.done, wanted.length, failures);
+    reportRun(words.done, wanted.length, failures, words.where);
   });
 
 async function removeAll(client: WowClient, tell: Tell, purpose: string): Promise<void> {

@@ -1,0 +1,178 @@
+import type { CommunityPackSummary } from "../../bridge/records";
+import { countLabel, relativeAge } from "../../format";
+import { loggedIn } from "../../state/account";
+import { selected } from "../../state/clients";
+import * as community from "../../state/packs/community";
+import { openCreate } from "../../state/packs/creating";
+import { customPacks, installing } from "../../state/packs/packs";
+import { SearchInput } from "../../widgets/field";
+import { RefreshIcon, TrashIcon } from "../../widgets/icons";
+import { EmptyCard } from "../../widgets/stage";
+
+const orders = [
+  ["popular", "Most Popular"],
+  ["recent", "Recently Updated"],
+  ["name", "Name (A–Z)"],
+] as const;
+
+export function CommunityFilters() {
+  const { query, scope, order, mineOnly, found } = community;
+  return (
+    <>
+      <form class="search-input-box" role="search" onSubmit={(event) => event.preventDefault()}>
+        <SearchInput
+          text={query}
+          label="Search community packs"
+          placeholder="Search community addon packs, BattleTag, or tag..."
+          clearTitle="Clear search"
+        />
+      </form>
+      <select
+        title="Filter by WoW flavor"
+        value={scope.value}
+        onChange={(event) => (scope.value = event.currentTarget.value as community.Scope)}
+      >
+        <option value="client">{selected.value?.name} Only</option>
+        <option value="all">All WoW Flavors</option>
+      </select>
+      <select
+        title="Sort community packs"
+        value={order.value}
+        onChange={(event) => (order.value = event.currentTarget.value as community.Order)}
+      >
+        {orders.map(([id, name]) => (
+          <option key={id} value={id}>
+            {name}
+          </option>
+        ))}
+      </select>
+      {loggedIn.value && (
+        <button
+          class={mineOnly.value ? "active" : ""}
+          aria-pressed={mineOnly.value}
+          onClick={() => (mineOnly.value = !mineOnly.value)}
+        >
+          My Uploads
+        </button>
+      )}
+      <button
+        class="icon-btn"
+        title="Refresh community directory"
+        aria-label="Refresh community directory"
+        disabled={found.loading.value}
+        onClick={() => void community.search()}
+      >
+        <RefreshIcon />
+      </button>
+    </>
+  );
+}
+
+function aboutPack({ version, flavor, downloads, updatedAt }: CommunityPackSummary): string {
+  const age = updatedAt > 0 ? relativeAge(`ms:${updatedAt * 1000}`) : "";
+  return [`v${version}`, flavor, `↓ ${downloads.toLocaleString()}`, age].filter(Boolean).join(" • ");
+}
+
+function CommunityPack({ pack }: { pack: CommunityPackSummary }) {
+  const isBusy = community.busy(pack.id).value;
+  const hasCopy = customPacks.value.some(({ serverId }) => serverId === pack.id);
+  return (
+    <li class={`card pack-card ${pack.isOwner ? "owned" : ""}`}>
+      <header>
+        <h2>{pack.name}</h2>
+        <span class="pill">v{pack.version}</span>
+        {pack.isOwner && <span class="pill gold">Your Pack</span>}
+      </header>
+      <p>{pack.tagline}</p>
+      <div>
+        <span class="pill">{countLabel(pack.itemCount, "addon")}</span>
+      </div>
+      {pack.description && <p class="pack-description">{pack.description}</p>}
+      <span class="meta">{aboutPack(pack)}</span>
+      <div class="card-tags">
+        {pack.tags.map((tag) => (
+          <span key={tag} class="pill">
+            #{tag}
+          </span>
+        ))}
+      </div>
+      <footer>
+        <button
+          class="ghost"
+          title="Save a copy to My & Starter Packs so you can customize checkboxes"
+          disabled={isBusy}
+          onClick={() => void community.pull(pack, false)}
+        >
+          {hasCopy ? "Sync Copy" : "Pull Pack"}
+        </button>
+        {pack.isOwner && (
+          <button
+            class="ghost icon-btn"
+            title="Delete your pack from the community server"
+            aria-label={`Delete ${pack.name} from the community server`}
+            disabled={isBusy}
+            onClick={() => void community.remove(pack)}
+          >
+            <TrashIcon />
+          </button>
+        )}
+        <button
+          class="primary"
+          disabled={isBusy || installing.value !== ""}
+          onClick={() => void community.pull(pack, true)}
+        >
+          {isBusy ? "Pulling..." : "Pull & Install"}
+        </button>
+      </footer>
+    </li>
+  );
+}
+
+function NoPacks() {
+  const { found, query, mineOnly } = community;
+  if (found.problem.value)
+    return <EmptyCard title="The community directory is out of reach" text={found.problem.value} />;
+  if (found.loading.value || !found.isKnown.value) {
+    return (
+      <EmptyCard
+        title="Loading community addon packs..."
+        text="Fetching shared addon loadouts from the Tallowick community directory."
+      />
+    );
+  }
+  const isFiltered = query.value.trim() !== "" || mineOnly.value;
+  return (
+    <EmptyCard
+      title="No community addon packs found"
+      text={
+        isFiltered
+          ? "No packs matched your current search filters. Try clearing your query or switching to All WoW Flavors."
+          : `Be the first to publish an addon pack for ${selected.value?.name}! Click Create Pack above to build and upload one under your BattleTag.`
+      }
+    >
+      <button class="primary" onClick={openCreate}>
+        Create & Upload Pack
+      </button>
+    </EmptyCard>
+  );
+}
+
+export function CommunityPacks() {
+  const { packs, total } = community.found.value;
+  if (packs.length === 0) return <NoPacks />;
+  return (
+    <>
+      <p class="packs-summary">
+        <b>
+          Showing {packs.length} of {countLabel(total, "community addon pack")}
+        </b>
+        <span class="meta">Pull a pack to inspect its addons locally, or Pull & Install in one click</span>
+      </p>
+      <ul class="pack-grid" aria-label="Community packs">
+        {packs.map((pack) => (
+          <CommunityPack key={pack.id} pack={pack} />
+        ))}
+      </ul>
+    </>
+  );
+}

@@ -1,0 +1,153 @@
+import { countLabel, providerLabel } from "../../format";
+import { addonKey } from "../../state/addons/rows";
+import { selected } from "../../state/clients";
+import * as overlays from "../../state/overlays";
+import * as creating from "../../state/packs/creating";
+import * as publishing from "../../state/packs/publishing";
+import { CheckRow, Field } from "../../widgets/field";
+import { Modal } from "../../widgets/modal";
+
+export function CreatePackModal() {
+  const { newName, newTagline, shareable } = creating;
+  const title = "Create Shareable Pack";
+  return (
+    <Modal overlay="createPack" class="share-modal" title={title}>
+      <h2>{title}</h2>
+      <Field label="Pack Name">
+        <input
+          type="text"
+          placeholder="e.g. Friday Raid Loadout"
+          value={newName}
+          onInput={(event) => (newName.value = event.currentTarget.value)}
+        />
+      </Field>
+      <Field label="Tagline / Notes (optional)">
+        <input
+          type="text"
+          placeholder="e.g. Everything needed for Season 1 raids & M+"
+          value={newTagline}
+          onInput={(event) => (newTagline.value = event.currentTarget.value)}
+        />
+      </Field>
+      <div class="field">
+        <span>
+          Select installed remote addons to include from <b>{selected.value?.name}</b>
+        </span>
+        {shareable.value.length === 0 && (
+          <p class="detail-empty-tab">No tracked remote addons installed in {selected.value?.name} yet.</p>
+        )}
+        <ul class="pack-addon-list">
+          {shareable.value.map((addon) => (
+            <li key={addonKey(addon)} class="pack-addon-row">
+              <CheckRow
+                checked={creating.isIncluded(addon)}
+                onChange={(wanted) => creating.include(addon, wanted)}
+              >
+                {addon.name}
+              </CheckRow>
+              <span class="pill">{providerLabel(addon.provider)}</span>
+            </li>
+          ))}
+        </ul>
+      </div>
+      <footer class="modal-footer">
+        <button onClick={() => overlays.close("createPack")}>Cancel</button>
+        <button onClick={() => void creating.create("keep")}>Save Local</button>
+        <button onClick={() => void creating.create("copy")}>Save & Copy Code</button>
+        <button class="primary" onClick={() => void creating.create("publish")}>
+          Save & Upload to Server
+        </button>
+      </footer>
+    </Modal>
+  );
+}
+
+export function ImportPackModal() {
+  const { importText } = creating;
+  const title = "Import Shared Pack";
+  return (
+    <Modal overlay="importPack" class="share-modal" title={title}>
+      <h2>{title}</h2>
+      <Field label="Paste a friend's share code to save it as a reusable pack card">
+        <textarea
+          rows={5}
+          placeholder="Paste Tallowick share code here..."
+          value={importText}
+          onInput={(event) => (importText.value = event.currentTarget.value)}
+        />
+      </Field>
+      <footer class="modal-footer">
+        <button onClick={() => overlays.close("importPack")}>Cancel</button>
+        <button
+          class="primary"
+          disabled={!importText.value.trim()}
+          onClick={() => void creating.importPack()}
+        >
+          Save to My Packs
+        </button>
+      </footer>
+    </Modal>
+  );
+}
+
+function submitLabel(isRenewal: boolean): string {
+  if (publishing.publishing.value) return "Uploading...";
+  return isRenewal ? "Push Pack Update" : "Upload Pack";
+}
+
+export function PublishPackModal() {
+  const form = publishing.form.value;
+  if (!form) return null;
+  const isRenewal = form.serverPackId !== null;
+  const title = isRenewal ? "Update Addon Pack on Server" : "Upload Addon Pack to Server";
+  const text = (key: "name" | "tagline" | "version" | "tags") => ({
+    type: "text" as const,
+    value: form[key],
+    onInput: (event: { currentTarget: HTMLInputElement }) =>
+      publishing.write({ [key]: event.currentTarget.value }),
+  });
+  const submit = (event: Event) => {
+    event.preventDefault();
+    void publishing.publish();
+  };
+  return (
+    <Modal overlay="publishPack" class="share-modal" title={title}>
+      <h2>{title}</h2>
+      <p class="meta">
+        Your BattleTag is never shown publicly on uploaded packs • {countLabel(form.addons.length, "addon")}
+      </p>
+      <form class="pack-form" onSubmit={submit}>
+        <Field label="Pack Name">
+          <input required {...text("name")} />
+        </Field>
+        <Field label="Short Tagline">
+          <input placeholder="e.g. Clean WoW Forever raid & leveling UI essentials" {...text("tagline")} />
+        </Field>
+        <Field label="Description / Setup Notes (optional)">
+          <textarea
+            rows={3}
+            placeholder="Optional notes on included addons, slash commands, or intended role..."
+            value={form.description}
+            onInput={(event) => publishing.write({ description: event.currentTarget.value })}
+          />
+        </Field>
+        <div class="pack-version-line">
+          <Field label="Version">
+            <input placeholder="1.0.0" {...text("version")} />
+          </Field>
+          <Field label="Tags (comma-separated)">
+            <input placeholder="raiding, leveling, forever, minimal" {...text("tags")} />
+          </Field>
+        </div>
+        <footer class="modal-footer">
+          <button type="button" onClick={() => overlays.close("publishPack")}>
+            Cancel
+          </button>
+          <button class="primary" disabled={publishing.publishing.value || !form.name.trim()}>
+            {submitLabel(isRenewal)}
+          </button>
+        </footer>
+      </form>
+    </Modal>
+  );
+}

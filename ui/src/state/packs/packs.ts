@@ -1,0 +1,107 @@
+import { computed, signal } from "@preact/signals";
+import { desktopApi } from "../../bridge/desktop";
+import type { CustomAddonPack, ExportedAddonEntry } from "../../bridge/records";
+import { countLabel, providerLabel } from "../../format";
+import { isAddonInstalled } from "../addons/installed";
+import { installSetup, latestOf } from "../addons/installing";
+import { selected } from "../clients";
+import { copyAloud } from "../clipboard";
+import { changeConfig, config } from "../config";
+import { attempt, showInfo } from "../toast";
+import { uninterrupted } from "../work";
+import { starterPacks, type PackAddon, type StarterPack } from "./starters";
+
+/** A pack as its card shows it: one of the player's own, one that Tallowick suggests, or one just pulled. */
+export interface PackCard extends StarterPack {
+  /** The player's own pack behind the card. */
+  own?: CustomAddonPack;
+}
+
+const withRole = (addon: ExportedAddonEntry): PackAddon => ({
+  ...addon,
+  role: providerLabel(addon.provider),
+});
+
+export const cardOf = (own: CustomAddonPack): PackCard => ({
+  id: own.id,
+  name: own.name,
+  tagline: own.tagline,
+  badge: own.serverId ? "Synced" : "Custom",
+  flavors: [own.flavor],
+  addons: own.addons.map(withRole),
+  own,
+});
+
+export const customPacks = computed(() => config.value?.customPacks ?? []);
+
+export const cards = computed<PackCard[]>(() => {
+  const flavor = selected.value?.flavor;
+  const isMeant = ({ flavors }: PackCard) => flavor !== undefined && flavors.includes(flavor);
+  return [...customPacks.value.map(cardOf), ...starterPacks].filter(isMeant);
+});
+
+// --- What of a card is installed ---
+
+/** What the player ticked or cleared; all else follows from what is installed. */
+const choices = signal<Readonly<Record<string, boolean>>>({});
+const choiceKey = (pack: PackCard, addon: ExportedAddonEntry) => `${pack.id}:${addon.externalId}`;
+
+export const isChecked = (pack: PackCard, addon: ExportedAddonEntry): boolean =>
+  choices.value[choiceKey(pack, addon)] ?? !isAddonInstalled(addon.provider, addon.externalId);
+export const checkedOf = (pack: PackCard): PackAddon[] =>
+  pack.addons.filter((addon) => isChecked(pack, addon));
+
+export function check(pack: PackCard, addon: ExportedAddonEntry, isWanted: boolean): void {
+  choices.value = { ...choices.value, [choiceKey(pack, addon)]: isWanted };
+}
+
+/** The one pack that is being installed. */
+export const installing = signal("");
+
+export async function installPack(pack: PackCard): Promise<void> {
+  const client = selected.value;
+  const wanted = checkedOf(pack).map(latestOf);
+  if (!client || wanted.length === 0 || installing.value) return;
+  installing.value = pack.id;
+  const words = {
+    snapshot: "pre-pack",
+    doing: "Installing",
+    start: `Installing ${countLabel(wanted.length, "addon")} from ${pack.name}...`,
+    done: "Installed",
+    where: ` from ${pack.name}`,
+  };
+  await attempt(() => uninterrupted(() => installSetup(client, wanted, false, words)));
+  installing.value = "";
+}
+
+// --- The player's own packs ---
+
+type NewPack = Pick<CustomAddonPack, "name" | "tagline" | "flavor" | "addons">;
+
+export const codeOf = ({ flavor, name, tagline, addons }: NewPack): Promise<string> =>
+  desktopApi.encodeAddonPack({
+    version: 1,
+    flavor,
+    name,
+    tagline,
+    addons: addons.map(({ provider, externalId, name }) => ({ provider, externalId, name })),
+  });
+
+/** Keeps a pack as the first of the player's own. */
+export async function keep(kind: "custom" | "imported", pack: NewPack): Promise<CustomAddonPack> {
+  const kept = { ...pack, id: `${kind}-${Date.now()}` };
+  await changeConfig(({ customPacks }) => ({ customPacks: [kept, ...customPacks] }));
+  return kept;
+}
+
+export const copyCode = (pack: PackCard) =>
+  attempt(async () => {
+    const flavor = pack.flavors[0] ?? selected.value!.flavor;
+    await copyAloud(await codeOf({ ...pack, flavor }), `Copied share code for "${pack.name}" to clipboard`);
+  });
+
+export const remove = ({ id }: CustomAddonPack) =>
+  attempt(async () => {
+    await changeConfig(({ customPacks }) => ({ customPacks: customPacks.filter((pack) => pack.id !== id) }));
+    showInfo("Removed custom pack");
+  });

@@ -1,0 +1,90 @@
+import type { ExportedAddonEntry, Flavor } from "../../bridge/records";
+
+export interface PackAddon extends ExportedAddonEntry {
+  role: string;
+}
+
+export interface StarterPack {
+  id: string;
+  name: string;
+  tagline: string;
+  badge: string;
+  flavors: Flavor[];
+  addons: PackAddon[];
+}
+
+const everyGame: Flavor[] = ["retail", "classic", "classic_era", "classic_anniversary", "forever"];
+
+const github = (externalId: string, name: string, role: string): PackAddon => ({
+  provider: "git_hub",
+  externalId,
+  name,
+  role,
+});
+
+/** What Tallowick suggests to somebody who begins. */
+export const starterPacks: StarterPack[] = [
+  {
+    id: "mplus-raiding",
+    name: "Mythic+ & Raiding Essentials",
+    tagline:
+      "Boss timers, dungeon alerts, custom auras, nameplates, and M+ score tracking for endgame groups.",
+    badge: "Endgame",
+    flavors: ["retail", "retail_ptr", "retail_beta"],
+    addons: [
+      github("BigWigsMods/BigWigs", "BigWigs Bossmods", "Raid boss timers"),
+      github("BigWigsMods/LittleWigs", "LittleWigs", "Dungeon & M+ boss alerts"),
+      github("WeakAuras/WeakAuras2", "WeakAuras", "Custom combat auras & HUDs"),
+      github("Tercioo/Plater-Nameplates", "Plater Nameplates", "Threat, castbars & debuffs"),
+      github("RaiderIO/raiderio-addon", "Raider.IO", "M+ score & raid progress"),
+      github("tullamods/OmniCC", "OmniCC", "Cooldown timers on buttons"),
+    ],
+  },
+  {
+    id: "classic-leveling",
+    name: "Classic & Anniversary Leveling",
+    tagline: "Essential quest markers, clean bags, enhanced world map, and boss alerts for Classic realms.",
+    badge: "Classic",
+    flavors: ["classic", "classic_era", "classic_anniversary", "forever"],
+    addons: [
+      github("Questie/Questie", "Questie", "Map quest markers & objectives"),
+      github("DeadlyBossMods/DBM-Retail", "Deadly Boss Mods (DBM)", "Dungeon & raid timers"),
+      github("Cidan/BetterBags", "BetterBags", "Categorized all-in-one bags"),
+      github("Nevcairiel/Mapster", "Mapster", "Map coordinates & fog reveal"),
+      github("tullamods/Dominos", "Dominos", "Lightweight action bars"),
+      github("tullamods/OmniCC", "OmniCC", "Numeric cooldown text"),
+    ],
+  },
+  {
+    id: "minimalist-ui",
+    name: "Clean Minimalist UI",
+    tagline:
+      "Complete dark UI overhaul with ElvUI, crisp nameplates, categorized bags, and silent Lua error capture.",
+    badge: "All Flavors",
+    flavors: everyGame,
+    addons: [
+      { provider: "tuk_ui", externalId: "elvui", name: "ElvUI", role: "Complete modern UI suite" },
+      github("Tercioo/Plater-Nameplates", "Plater Nameplates", "Customizable nameplates"),
+      github("Cidan/BetterBags", "BetterBags", "Categorized inventory"),
+      github("funkydude/BugSack", "BugSack", "Silent Lua error sack"),
+      github("funkydude/BasicChatMods", "BasicChatMods", "Clean chat copy & URLs"),
+    ],
+  },
+  {
+    id: "combat-qol",
+    name: "Combat & Quality of Life",
+    tagline:
+      "Modular Blizzard-friendly upgrade with rotation helper, unit frames, action bars, and CVar tuning.",
+    badge: "All Flavors",
+    flavors: everyGame,
+    addons: [
+      github("DeadlyBossMods/DBM-Retail", "Deadly Boss Mods (DBM)", "Boss encounter warnings"),
+      github("Hekili/hekili", "Hekili Priority Helper", "Rotation recommendations"),
+      github("Nevcairiel/Bartender4", "Bartender4", "Flexible action bars"),
+      github("Nevcairiel/ShadowedUnitFrames", "Shadowed Unit Frames", "Clean unit & raid frames"),
+      github("tullamods/tullaRange", "tullaRange", "Out-of-range button tinting"),
+      github("sylvanaar/prat-3-0", "Prat 3.0", "Enhanced chat & history"),
+      github("Stanzilla/AdvancedInterfaceOptions", "AdvancedInterfaceOptions", "Hidden WoW CVar settings"),
+    ],
+  },
+];

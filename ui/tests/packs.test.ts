@@ -1,0 +1,67 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { CustomAddonPack } from "../src/bridge/records";
+import { addon, client, FakeCore } from "./fake-core";
+import { freshStores } from "./interface";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const pack = (changes: Partial<CustomAddonPack> = {}): CustomAddonPack => ({
+  id: "custom-1",
+  name: "Friday",
+  tagline: "",
+  flavor: "retail",
+  addons: ["Details", "Gone", "Questie"].map((name) => ({
+    provider: "curse_forge",
+    externalId: name.toLowerCase(),
+    name,
+  })),
+  ...changes,
+});
+
+async function withPacks(...customPacks: CustomAddonPack[]) {
+  const core = new FakeCore();
+  core.config.customPacks = customPacks;
+  core.addons[client("Retail").id] = [addon("Questie")];
+  const stores = await freshStores(core);
+  await stores.installed.open(core.clients[0]!);
+  const packs = await import("../src/state/packs/packs");
+  const publishing = await import("../src/state/packs/publishing");
+  return { ...stores, packs, publishing };
+}
+
+test("a pack brings what is missing, and names what could not be had", async () => {
+  const { core, packs, toast } = await withPacks(pack());
+  const install = core.answers.install_addon!;
+  core.answers.install_addon = (args) => {
+    if (args.externalId === "gone") throw "Could not look up that CurseForge addon.";
+    return install(args);
+  };
+  await packs.installPack(packs.cards.value[0]!);
+  expect(core.called("install_addon").map(({ externalId }) => externalId)).toEqual(["details", "gone"]);
+  expect(toast.error.value).toBe(
+    "Installed 1 addon from Friday. Gone failed: Could not look up that CurseForge addon.",
+  );
+});
+
+test("only one's own pack is renewed on the server; a copy of another's becomes a new one", async () => {
+  const { account, packs, publishing } = await withPacks(
+    pack({ serverId: "s1", author: "Chromie#1" }),
+    pack({ id: "community-s2", serverId: "s2", author: "Thrall#2" }),
+  );
+  account.status.set({ loggedIn: true, user: { battletag: "Chromie#1" } } as never);
+  const targets = packs.cards.value.slice(0, 3).map((card) => {
+    publishing.openPublishForm(card);
+    return publishing.form.value!.serverPackId;
+  });
+  expect(targets).toEqual(["s1", null, null]);
+});
+
+test("who turns away from signing in publishes nothing at a later sign-in", async () => {
+  const { core, account, overlays, packs, publishing } = await withPacks(pack());
+  core.answers.start_bnet_oauth_login = () => new Promise(() => {});
+  publishing.openPublishForm(packs.cards.value[0]!);
+  overlays.closeTopmost();
+  account.signedIn({ loggedIn: true, user: { id: 1, battletag: "Chromie#1" } } as never);
+  expect(publishing.form.value).toBeNull();
+});
