@@ -158,7 +158,10 @@ class Tray {
 
   async choose(text) {
     const item = (await this.items()).find((item) => item.text === text);
-    await this.#call("/StatusNotifierItem/menu", "com.canonical.dbusmenu.Event", item.id, "clicked", "<0>", "0");
+    const click = this.#call("/StatusNotifierItem/menu", "com.canonical.dbusmenu.Event", item.id, "clicked", "<0>", "0");
+    await click.catch((error) => {
+      if (!/NoReply/.test(error.message)) throw error; // "Quit" may be quicker than its answer
+    });
   }
 }
 
@@ -295,7 +298,8 @@ class Program {
 
   async end() {
     await endGroup(this.driver);
-    rmSync(this.home, { recursive: true, force: true, maxRetries: 5 }); // the web view may still write its last file
+    await until("the end of its processes", async () => (await this.processes()).length === 0);
+    rmSync(this.home, { recursive: true, force: true, maxRetries: 5 });
   }
 }
 
