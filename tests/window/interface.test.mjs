@@ -384,7 +384,7 @@ test("the codex leads from three letters to where a thing drops, and keeps what 
   const program = await openClient("Classic Era");
   await signIn(program);
   await program.click(".nav-item", "Codex");
-  await program.type(".codex-search input", "rav");
+  await program.type(".search-input-box input", "rav");
   await program.click(".codex-thing", "Ravager");
   await program.find("[role=tab]", "Dropped By (1)");
   await program.click("td a", "Herod");

@@ -37,8 +37,8 @@ test("the way through the codex leads back and forward, and a new turn ends what
   expect(seen).toEqual([null, 1, 2, 1, null, 1, 3, 1]);
 });
 
-test("items and spells belong to no zone; a zone's name leads to everything there", async () => {
-  const { search } = await openCodex();
+test("items and spells belong to no zone; a zone's name leads to everything there, and new words to results", async () => {
+  const { page, search } = await openCodex();
   search.chooseKind("quest");
   search.chooseZone("Durotar");
   search.chooseKind("npc");
@@ -49,6 +49,9 @@ test("items and spells belong to no zone; a zone's name leads to everything ther
   expect([search.kind.value, search.zone.value]).toEqual(["all", "Westfall"]);
   search.openZone("  ");
   expect(search.zone.value).toBe("Westfall");
+  page.openInCodex({ kind: "npc", id: 1 });
+  search.query.value = "wolf";
+  expect(page.codexEntity.value).toBeNull();
 });
 
 test("while somebody types, one search is made, for the last words", async () => {

@@ -73,6 +73,12 @@ function ofClient(): PaletteCommand[] {
       group: "Navigate",
       run: () => goTo("parses"),
     },
+    {
+      id: "nav:codex",
+      label: "Open Tallowick Codex DB (Items, Quests, NPCs & Drop Rates)",
+      group: "Navigate",
+      run: () => goTo("codex"),
+    },
     { id: "act:share", label: "Share or Import Addon List", group: "Action", run: openShareList },
   ];
   return commands.filter((command) => command !== false);

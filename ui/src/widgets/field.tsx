@@ -60,14 +60,17 @@ interface SearchInputProps {
   label: string;
   placeholder: string;
   clearTitle: string;
+  /** Narrows the search as well, and is cleared together with the text. */
+  filter?: Signal<string>;
   /** Stands where the text is cleared otherwise. */
   status?: string | false;
 }
 
-export function SearchInput({ text, label, placeholder, clearTitle, status }: SearchInputProps) {
+export function SearchInput({ text, label, placeholder, clearTitle, filter, status }: SearchInputProps) {
   const input = useRef<HTMLInputElement>(null);
   const clear = () => {
     text.value = "";
+    if (filter) filter.value = "";
     input.current?.focus();
   };
   return (
@@ -82,7 +85,7 @@ export function SearchInput({ text, label, placeholder, clearTitle, status }: Se
         onInput={(event) => (text.value = event.currentTarget.value)}
       />
       {status && <span class="search-status">{status}</span>}
-      {!status && text.value && (
+      {!status && (text.value || filter?.value) && (
         <button type="button" class="search-clear" title={clearTitle} aria-label={clearTitle} onClick={clear}>
           ✕
         </button>

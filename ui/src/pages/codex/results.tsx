@@ -277,6 +277,9 @@ function Areas() {
 function Factions() {
   const factions = useAnswer<FactionSummary[]>([], search.readFactions, [search.query.value, flavor.value]);
   if (!factions.isKnown.value && factions.loading.value) return <Waiting text="Loading factions…" />;
+  if (factions.value.length === 0 && search.query.value.trim()) {
+    return <p class="codex-note">No factions matched that search.</p>;
+  }
   if (factions.value.length === 0) {
     return (
       <p class="codex-note">

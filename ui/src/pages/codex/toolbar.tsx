@@ -1,9 +1,9 @@
-import { useEffect, useRef } from "preact/hooks";
+import { useEffect } from "preact/hooks";
 import type { QuickSearch, ZoneSummary } from "../../bridge/codex";
 import { levelRange } from "../../format";
 import { serviceFlavor as flavor } from "../../state/clients";
 import * as search from "../../state/codex/search";
-import { SearchIcon } from "../../widgets/icons";
+import { SearchInput } from "../../widgets/field";
 import { useAnswer } from "../../widgets/use-answer";
 import { KindPills } from "../../widgets/views";
 
@@ -28,39 +28,21 @@ export function Toolbar() {
   }, [needsZones, flavor.value]);
   return (
     <div class="codex-toolbar">
-      <SearchBox />
+      <div class="search-row">
+        <div class="search-input-box">
+          <SearchInput
+            text={query}
+            filter={zone}
+            label="Search the codex"
+            placeholder="Search item names, tooltip stats (+hit, spell power), spells, quests, NPCs, nodes, or #ID..."
+            clearTitle="Clear the search"
+          />
+        </div>
+      </div>
       <KindPills label="Kind" options={kinds} chosen={kind.value} onChoose={search.chooseKind} />
       {!query.value.trim() && !zone.value && <Popular />}
       {withZones.includes(kind.value) && zones.value.length > 0 && <Zones />}
     </div>
-  );
-}
-
-function SearchBox() {
-  const { query, zone } = search;
-  const input = useRef<HTMLInputElement>(null);
-  const clear = () => {
-    search.clearSearch();
-    input.current?.focus();
-  };
-  return (
-    <label class="codex-search">
-      <SearchIcon />
-      <input
-        ref={input}
-        type="text"
-        class="tw-input"
-        aria-label="Search the codex"
-        placeholder="Search item names, tooltip stats (+hit, spell power), spells, quests, NPCs, nodes, or #ID..."
-        value={query}
-        onInput={(event) => search.searchFor(event.currentTarget.value)}
-      />
-      {(query.value || zone.value) && (
-        <button class="ghost" title="Clear" aria-label="Clear the search" onClick={clear}>
-          ×
-        </button>
-      )}
-    </label>
   );
 }
 

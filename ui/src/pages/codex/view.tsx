@@ -4,7 +4,7 @@ import { loggedIn, userId } from "../../state/account";
 import { isRead as areAddonsRead } from "../../state/addons/installed";
 import { selectedId, serviceFlavor as flavor } from "../../state/clients";
 import { compared } from "../../state/codex/compare";
-import { go } from "../../state/codex/route";
+import { go, webAddressOf } from "../../state/codex/route";
 import * as sync from "../../state/codex/sync";
 import { companion, installCompanion, installing } from "../../state/companion";
 import { codexEntity, goTo } from "../../state/page";
@@ -48,7 +48,18 @@ export function CodexView() {
   useEffect(() => void sync.syncQuietly(), [selectedId.value, userId.value]);
   // An entry begins at its top; the results are where they were left.
   const scrolled = useRef(0);
-  useLayoutEffect(() => void (content.current!.scrollTop = key ? 0 : scrolled.current), [key]);
+  const left = useRef(entity);
+  useLayoutEffect(() => {
+    content.current!.scrollTop = key ? 0 : scrolled.current;
+    // The keyboard goes on from where it was, too, though the link that it pressed is gone.
+    const way = entity
+      ? ".codex-entity-bar > button"
+      : left.current && `a[href="${webAddressOf(left.current)}"]`;
+    left.current = entity;
+    if (way && document.activeElement === document.body) {
+      content.current!.querySelector<HTMLElement>(way)?.focus({ preventScroll: true });
+    }
+  }, [key]);
   const keepPlace = () => {
     if (!key) scrolled.current = content.current!.scrollTop;
   };

@@ -1,4 +1,4 @@
-import { batch, signal } from "@preact/signals";
+import { batch, effect, signal } from "@preact/signals";
 import type {
   AreaSummary,
   CodexSearchResult,
@@ -32,15 +32,13 @@ export const zones = answer<ZoneSummary[]>([]);
 
 const isItemOrSpell = (wanted: SearchKind): boolean => wanted === "item" || wanted === "spell";
 
-export function searchFor(text: string): void {
-  query.value = text;
+/** Whoever types another word wants to see what it finds. */
+let typed = "";
+effect(() => {
+  if (query.value === typed) return;
+  typed = query.value;
   select(null);
-}
-
-export function clearSearch(): void {
-  query.value = "";
-  zone.value = "";
-}
+});
 
 export function chooseKind(wanted: SearchKind): void {
   batch(() => {
@@ -52,7 +50,7 @@ export function chooseKind(wanted: SearchKind): void {
 
 export function searchQuickly({ kind: wanted, q }: QuickSearch): void {
   kind.value = wanted;
-  searchFor(q);
+  query.value = q;
 }
 
 export function chooseZone(name: string): void {
