@@ -21,7 +21,7 @@ std::optional<AddonArchive> look_into(Open open) {
         auto plan = plan_install(archive.entries());
         AddonArchive found{std::move(plan.addons)};
         for (const auto& file : plan.files) {
-            if (!describes_an_addon(file.path)) continue;
+            if (!describes_an_addon(file.path) || file.entry->size > largestToc) continue;
             auto numbers = parse_toc(archive.read(*file.entry), file.path).interface;
             if (numbers) found.interfaces.push_back(*std::move(numbers));
         }

@@ -154,14 +154,16 @@ std::optional<TocInfo> read_addon_folder(const fs::path& folder, Flavor flavor) 
     const auto files = names_in(folder, is_toc_file);
     if (files.empty()) return std::nullopt;
     const auto chosen = choose_toc(files, name, flavor);
-    const auto bytes = read_file(folder / chosen);
+    std::string room;
+    const auto bytes = read_file_into(room, folder / chosen, largestToc);
     if (!bytes) return std::nullopt;
 
     auto info = parse_toc(*bytes, name);
     for (const auto& file : files) {
         if (!has_gaps(info)) break;
         if (file == chosen) continue;
-        if (const auto other = read_file(folder / file)) fill_gaps(info, parse_toc(*other, name));
+        const auto other = read_file_into(room, folder / file, largestToc);
+        if (other) fill_gaps(info, parse_toc(*other, name));
     }
     return info;
 }

@@ -12,6 +12,9 @@
 // Every add-on folder describes itself in a `.toc` file, perhaps in one for each flavor of the game.
 namespace tallowick {
 
+// Real ones have a few kilobytes; a larger file is none.
+constexpr std::size_t largestToc = 1 << 20;
+
 struct TocInfo {
     std::string folder;
     std::string title;  // never empty

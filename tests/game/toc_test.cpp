@@ -66,6 +66,7 @@ TEST(Toc, ListsAddonFoldersByTitle) {
     write_file(addons.path() / "My/My_Mainline.toc", "## Title: Zed\n## Version:");
     write_file(addons.path() / "My/My.toc", "## Title: Other\n## Version: 7\n## X-Curse-Project-ID: 42");
     write_file(addons.path() / "Bare/core.lua", "");
+    write_file(addons.path() / "Huge/Huge.toc", std::string(largestToc + 1, ' '));
     write_file(addons.path() / ".git/x.toc", "");
     write_file(addons.path() / "Blizzard_Debug/Blizzard_Debug.toc", "");
     write_file(addons.path() / "Blizzard/Blizzard.toc", "");
