@@ -7,6 +7,7 @@
 #include "app_config.h"
 #include "app_update.h"
 #include "catalogue_search.h"
+#include "character_profile.h"
 #include "cloud_backups.h"
 #include "cooldowns.h"
 #include "core_commands.h"
@@ -17,6 +18,7 @@
 #include "item_candles.h"
 #include "launch.h"
 #include "links.h"
+#include "local_characters.h"
 #include "log_archive.h"
 #include "log_upload.h"
 #include "market_catalogue.h"
@@ -26,6 +28,7 @@
 #include "pack_commands.h"
 #include "pack_exchange.h"
 #include "relays.h"
+#include "report_analysis.h"
 #include "rollback.h"
 #include "running.h"
 #include "saved_variables.h"
@@ -35,6 +38,7 @@
 #include "shell_functions.h"
 #include "sync.h"
 #include "updater.h"
+#include "wcl_status.h"
 
 namespace tallowick {
 namespace {
@@ -42,7 +46,7 @@ namespace {
 // All that the page can ask for: name, mode, function, keys of the arguments.
 const Command commands[] = {
     // The program itself
-    {"get_config", now, &AppStore::read_config},
+    {"get_config", now, get_config},
     {"save_config", now, save_config, {"config"}},
     {"get_api_key_status", now, &AppStore::api_key_status},
     {"get_app_version", now, active_ui_version},
@@ -91,6 +95,16 @@ const Command commands[] = {
             "reportCode",
             "autoMerge"}},
     {"logs_delete_report", started, logs_delete_report, {"code"}},
+
+    // Warcraft Logs
+    {"get_wcl_auth_status", started, get_wcl_auth_status, {"flavor", "verify"}},
+    {"save_wcl_credentials", started, save_wcl_credentials, {"clientId", "clientSecret", "flavor"}},
+    {"discover_wtf_characters", started, discover_wtf_characters, {"client"}},
+    {"fetch_wcl_character_profile",
+        started,
+        fetch_wcl_character_profile,
+        {"client", "characterId", "name", "realm", "region", "zoneId"}},
+    {"analyze_wcl_report", started, analyze_wcl_report, {"client", "reportInput", "playerName"}},
 
     // The account and the server
     {"get_tallowick_auth_status", started, fetch_auth_status, {"verify"}},

@@ -4,6 +4,7 @@
 #include "failure.h"
 #include "files.h"
 #include "guide_files.h"
+#include "hidden_secret.h"
 #include "installation.h"
 #include "links.h"
 #include "ota_ui.h"
@@ -12,13 +13,21 @@
 
 namespace tallowick {
 
+AppConfig get_config(const AppStore& store) {
+    auto config = store.read_config();
+    config.wclClientSecret = hide_secret(config.wclClientSecret);
+    return config;
+}
+
 // The page sends back the whole record that it read. Signing in and out is not its to decide: a copy from
 // before would undo it, so the session that the core holds stays.
 void save_config(AppStore& store, const AppConfig& config) {
     store.update_config([&](AppConfig& kept) {
         auto session = std::move(kept.authSession);
+        auto secret = read_hidden_secret(config.wclClientSecret, kept.wclClientSecret);
         kept = config;
         kept.authSession = std::move(session);
+        kept.wclClientSecret = std::move(secret);
     });
 }
 

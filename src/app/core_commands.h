@@ -13,6 +13,8 @@
 
 namespace tallowick {
 
+// The settings as the page may see them, and what it makes of them.
+AppConfig get_config(const AppStore& store);
 void save_config(AppStore& store, const AppConfig& config);
 void reveal_in_file_manager(const std::string& path);
 

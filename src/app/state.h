@@ -10,6 +10,7 @@
 #include "ota_ui.h"
 #include "sign_in.h"
 #include "store.h"
+#include "wcl_api.h"
 
 namespace tallowick {
 
@@ -21,12 +22,20 @@ struct AppState {
     Catalogues catalogues{store, http_client};
     KnownFingerprints fingerprints{};
     BnetSignIn pending_bnet_login{};
+    WclTokenCache wcl_tokens{};
     GuideStore guide{store.app_data_dir(), active_ui_version};
     Market market{store, http_client};
 
     auto parts() {
-        return std::tie(
-            store, http_client, catalogues, fingerprints, pending_bnet_login, guide, market, market.names);
+        return std::tie(store,
+            http_client,
+            catalogues,
+            fingerprints,
+            pending_bnet_login,
+            wcl_tokens,
+            guide,
+            market,
+            market.names);
     }
 };
 

@@ -29,7 +29,7 @@ constexpr std::array<Row, 13> rows = {{
     {"website", "https://tallowick.example"},
     {"downloads", "https://downloads.tallowick.example"},
     {"guide", "https://guide.tallowick.example"},
-    {"warcraft_logs", "https://www.warcraftlogs.com"},
+    {"warcraft_logs", "https://warcraftlogs.com"},  // its API: https://www.warcraftlogs.com/v2-api-docs/warcraft
     {"item_tooltips", "https://nether.wowhead.com"},
 }};
 

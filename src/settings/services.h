@@ -18,7 +18,7 @@ enum class Service {
     website,
     downloads,
     guide,
-    warcraft_logs,
+    warcraft_logs,  // the domain of its sites, one for each version of the game
     item_tooltips,
 };
 

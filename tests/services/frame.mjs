@@ -83,9 +83,10 @@ export async function startServices({ port = 0 } = {}) {
   const orders = [];
   const waiting = new Set();
 
-  /** CurseForge has many file servers in one domain; the program, but not Node.js, finds all below "localhost". */
+  /** Some services are many hosts in one domain; the program, but not Node.js, finds all below "localhost". */
   function address(service, path = "", server = "") {
-    const domain = service === "curseforge_files" ? `${server && `${server}.`}localhost` : "127.0.0.1";
+    const isDomain = ["curseforge_files", "warcraft_logs"].includes(service);
+    const domain = isDomain ? `${server && `${server}.`}localhost` : "127.0.0.1";
     return `http://${domain}:${web.address().port}/${service}${path}`;
   }
   const misbehave = (order) => void orders.push({ times: Infinity, path: "/", ...order });

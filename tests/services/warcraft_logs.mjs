@@ -1,1 +1,105 @@
-export default {};
+// Warcraft Logs: it signs in every API client but one with a wrong secret, and answers GraphQL.
+
+import { randomUUID } from "node:crypto";
+
+import { answerGraphQl } from "./graphql.mjs";
+import { RaidReport, rankingsOf, topReport, zone } from "./raid_reports.mjs";
+import { Reply } from "./reply.mjs";
+
+const json = { "Content-Type": "application/json" };
+const tokens = new Set();
+const lastNight = new Date().setHours(20, 0, 0, 0) - 86_400_000;
+
+const reports = Object.fromEntries(
+  [
+    { code: "EmberVaultNight1", title: "Emberwatch, Thursday" },
+    { code: "ForeverVault0001", title: "Emberwatch, Thursday", surnames: true },
+    { code: "OnlyWipesTonight", title: "Progress", isRanked: false, fights: [{ id: 1, boss: 1672, seconds: 190, left: 41 }] },
+    { code: "TrashOnlyReport1", title: "Farming", fights: [{ id: 1, boss: 0, seconds: 50, left: 0 }] },
+  ].map((report) => [report.code, new RaidReport({ startTime: lastNight, ...report })]),
+);
+
+/** The warlocks' best log on the last boss belongs to someone who does not share it. */
+const isPrivate = (code) => code === "SecretRaidNight1" || code.startsWith("TopWarlock1672");
+
+function findReport({ code }) {
+  if (isPrivate(code)) throw new Error("You do not have permission to view this report.");
+  return reports[code] ?? topReport(code) ?? null;
+}
+
+const classIds = { Warlock: 10, Mage: 4, Warrior: 11, Priest: 7 };
+
+function characterOf(report, { characterId, name, className, spec, parse, dps }) {
+  const allStars = { rank: 1834, rankPercent: 71.4, total: 6120 };
+  return {
+    id: characterId,
+    name,
+    classID: classIds[className],
+    level: 60,
+    server: { name: "Sylvanas", slug: "sylvanas", region: { slug: "eu", compactName: "EU" } },
+    recentReports: () => ({ data: [report] }),
+    zoneRankings: ({ zoneID }) => ({
+      zone: zoneID,
+      bestPerformanceAverage: parse,
+      medianPerformanceAverage: parse - 11.3,
+      allStars: [{ partition: 1, spec, ...allStars }],
+      rankings: zone.encounters.map((encounter, at) => ({
+        encounter,
+        rankPercent: at === 2 ? 99.6 : parse,
+        medianPercent: parse - 9.5,
+        bestAmount: dps + at * 20,
+        totalKills: 3 - at,
+        fastestKill: 142_000 + at * 30_000,
+        spec,
+        bestSpec: spec,
+        allStars,
+      })),
+    }),
+  };
+}
+
+function findCharacter({ id, name, serverSlug }) {
+  for (const code of ["EmberVaultNight1", "ForeverVault0001"]) {
+    for (const player of reports[code].players) {
+      const isNamed = serverSlug === "sylvanas" && player.name.toLowerCase() === name?.toLowerCase();
+      if (player.characterId === id || isNamed) return characterOf(reports[code], player);
+    }
+  }
+  return null;
+}
+
+const older = { id: 1005, name: "Blackfrost Keep", encounters: [{ id: 1201, name: "The Warden" }] };
+const expansions = [{ id: 3001, zones: [zone, older, { id: 1020, name: "Dungeons", encounters: [{ id: 5 }] }] }];
+
+const world = {
+  rateLimitData: { limitPerHour: 3600, pointsSpentThisHour: 1200.5, pointsResetIn: 1900 },
+  reportData: { report: findReport },
+  characterData: { character: findCharacter },
+  worldData: {
+    expansions,
+    expansion: ({ id }) => expansions.find((expansion) => expansion.id === id) ?? null,
+    encounter: ({ id }) => ({
+      zone,
+      characterRankings: ({ className, specName, page }) => rankingsOf(id, className, specName, page),
+    }),
+  },
+};
+
+export default {
+  "POST /oauth/token": ({ headers, body }) => {
+    const [, secret] = Buffer.from(headers.authorization.replace("Basic ", ""), "base64").toString().split(":");
+    if (body.toString() !== "grant_type=client_credentials" || secret.includes("wrong"))
+      return new Reply(401, { error: "invalid_client", error_description: "Client authentication failed" }, json);
+    const token = randomUUID();
+    tokens.add(token);
+    return { token_type: "Bearer", expires_in: 31_104_000, access_token: token };
+  },
+
+  "POST /api/v2/client": ({ headers, body }) => {
+    if (!tokens.has(headers.authorization?.replace("Bearer ", "")))
+      return new Reply(401, { error: "Unauthenticated." }, json);
+    return answerGraphQl(JSON.parse(body), world);
+  },
+
+  "GET /:page*": ({ params }) => `<!doctype html><title>Warcraft Logs</title><h1>${params.page}</h1>`,
+};

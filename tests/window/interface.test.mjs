@@ -248,7 +248,7 @@ test("settings are kept over a restart, also what was typed at the last moment",
     autoUpdateInBackground: true,
     curseforgeApiKey: "my-key",
     wclClientId: "my-client",
-    wclClientSecret: "my-secret",
+    wclClientSecret: "••••••••••••", // the page never sees it again
     marketServerUrl: "https://market.example",
   };
   const restarted = await startProgram(desktop, { home: program.home });
@@ -402,4 +402,23 @@ test("the codex leads from three letters to where a thing drops, and keeps what 
   await program.click("[aria-label='Clear the search']");
   await program.click(".codex-card", "Axes");
   await program.find("td", "Ravager");
+});
+
+test("a player connects Warcraft Logs and is coached", async () => {
+  const program = await openClient("Classic Era");
+  await program.click(".nav-item", "Settings");
+  await program.click("button", "(?) Setup Guide");
+  await program.find("h3", "30-Second Warcraft Logs API Client Setup");
+  await program.type("[role=dialog] input[type=text]", "a1b2c3d4-e5f6");
+  await program.type("[role=dialog] input[type=password]", "right");
+  await program.click("[role=dialog] button", "Verify & Save Credentials");
+  await program.sees("Connected to Warcraft Logs v2 API!");
+  await program.click(".modal-close-btn");
+  await program.type("input[aria-label=Report]", "EmberVaultNight1");
+  await program.click("button", "Analyze Raid");
+  await program.find("h2", "Action Plan to 90%+ for Maerwyn");
+  await program.click(".wcl-pull-line", "Queen Cindra");
+  await program.find("td", "Frostbolt");
+  await program.click("button", "Character Scorecard →");
+  await program.find("h2", "Boss Scorecard & 90%+ Targets");
 });

@@ -1,5 +1,4 @@
-import { core, type CloudWtfBackupSummary, type Flavor, type WowClient } from "./records";
-import { invoke } from "./shell";
+import { core, type CloudWtfBackupSummary, type WowClient } from "./records";
 
 /** What the interface calls the core's commands. */
 export const commands = {
@@ -73,6 +72,9 @@ export const commands = {
   getAuthenticatedWebUrl: core.get_authenticated_web_url,
   handleAuthDeeplinkUrl: core.handle_auth_deeplink_url,
 
-  saveWclCredentials: (clientId: string | null, clientSecret: string | null, flavor: Flavor) =>
-    invoke("save_wcl_credentials", { clientId, clientSecret, flavor }),
+  getWclAuthStatus: core.get_wcl_auth_status,
+  saveWclCredentials: core.save_wcl_credentials,
+  discoverWtfCharacters: core.discover_wtf_characters,
+  fetchWclCharacterProfile: core.fetch_wcl_character_profile,
+  analyzeWclReport: core.analyze_wcl_report,
 };

@@ -930,6 +930,124 @@ export interface TradeskillCooldowns {
   characters: TradeskillCharacter[];
 }
 
+export interface WclAbilityBreakdown {
+  abilityId: number;
+  name: string;
+  total: number;
+  sharePct: number;
+  casts: number;
+  cpm: number;
+  hits: number;
+  ticks: number;
+  ticksPerCast: number | null;
+  critPct: number;
+  misses: number;
+  topBenchmarkSharePct: number | null;
+  topBenchmarkCpm: number | null;
+  targetsSummary: string;
+}
+
+export interface WclAuraUptime {
+  abilityId: number;
+  name: string;
+  uptimePct: number;
+  uses: number;
+}
+
+export interface WclAuthStatus {
+  configured: boolean;
+  source: string;
+  clientIdPreview: string | null;
+  verified: boolean;
+  limitPerHour: number | null;
+  pointsSpentThisHour: number | null;
+  pointsResetInSec: number | null;
+  error: string | null;
+}
+
+export interface WclBossRanking {
+  encounterId: number;
+  encounterName: string;
+  rankPercent: number | null;
+  medianPercent: number | null;
+  bestDps: number;
+  totalKills: number;
+  fastestKillMs: number | null;
+  spec: string | null;
+  target90Dps: number | null;
+  target95Dps: number | null;
+  target99Dps: number | null;
+  nextTierLabel: string | null;
+  dpsToNextTier: number | null;
+}
+
+export interface WclCharacterProfile {
+  id: number;
+  name: string;
+  className: string;
+  level: number;
+  serverName: string;
+  serverSlug: string;
+  region: string;
+  webUrl: string;
+  claimUrl: string;
+  zoneId: number;
+  zoneName: string;
+  availableZones: WclZone[];
+  bestAvg: number | null;
+  medianAvg: number | null;
+  allStarsRank: number | null;
+  allStarsPercent: number | null;
+  bosses: WclBossRanking[];
+  recentReports: WclReportRef[];
+}
+
+export interface WclFightAnalysis {
+  fightId: number;
+  encounterId: number;
+  bossName: string;
+  kill: boolean;
+  bossPct: number | null;
+  durationSec: number;
+  dps: number;
+  totalDamage: number;
+  raidRank: number;
+  raidDpsCount: number;
+  parsePercent: number | null;
+  spec: string | null;
+  activePct: number;
+  cpm: number;
+  missCount: number;
+  friendlyCastCount: number;
+  died: boolean;
+  deathTimeSec: number | null;
+  deathAbility: string | null;
+  estimatedDeathDpsLoss: number | null;
+  offTargetDamagePct: number;
+  topBenchmarkOffTargetPct: number | null;
+  top1Dps: number | null;
+  top1Player: string | null;
+  target90Dps: number | null;
+  target95Dps: number | null;
+  target99Dps: number | null;
+  dpsTo90: number | null;
+  missingConsumables: string[];
+  pullNotes: string[];
+  abilities: WclAbilityBreakdown[];
+  buffs: WclAuraUptime[];
+  fightWebUrl: string;
+}
+
+export interface WclFinding {
+  severity: string;
+  category: string;
+  title: string;
+  estimatedDpsGain: string | null;
+  detail: string;
+  action: string;
+  marketSearchTerms: string[];
+}
+
 export interface WclLinkedCharacter {
   id: number;
   name: string;
@@ -940,6 +1058,44 @@ export interface WclLinkedCharacter {
   flavor: Flavor;
 }
 
+export interface WclReportAnalysis {
+  code: string;
+  title: string;
+  zoneName: string;
+  startTime: number;
+  webUrl: string;
+  players: WclReportPlayer[];
+  selectedPlayer: WclReportPlayer;
+  killsCount: number;
+  wipesCount: number;
+  avgKillParse: number | null;
+  bestKillParse: number | null;
+  totalMisses: number;
+  totalDeaths: number;
+  missingEnchants: string[];
+  findings: WclFinding[];
+  pulls: WclFightAnalysis[];
+}
+
+export interface WclReportPlayer {
+  id: number;
+  wclCharacterId: number | null;
+  name: string;
+  className: string;
+  spec: string | null;
+  server: string | null;
+}
+
+export interface WclReportRef {
+  code: string;
+  title: string;
+  startTime: number;
+  endTime: number;
+  zoneId: number;
+  zoneName: string;
+  webUrl: string;
+}
+
 export interface WclSavedReport {
   code: string;
   title: string;
@@ -947,6 +1103,12 @@ export interface WclSavedReport {
   startTime: number;
   webUrl: string;
   playerName: string | null;
+}
+
+export interface WclZone {
+  id: number;
+  name: string;
+  encounterCount: number;
 }
 
 export interface WowClient {
@@ -959,6 +1121,15 @@ export interface WowClient {
   manual: boolean;
 }
 
+export interface WtfCharacter {
+  name: string;
+  realm: string;
+  classFile: string;
+  level: number;
+  account: string;
+  wclCharacterId: number | null;
+}
+
 /** Every command of the core, under its own name. */
 export const core = {
   activate_leveling_pack: (client: WowClient | null, packId: string) =>
@@ -967,6 +1138,8 @@ export const core = {
     invoke<WowClient[]>("add_custom_wow_path", { path }),
   add_guide_character: (client: WowClient | null, name: string) =>
     invoke<GuideStatePayload>("add_guide_character", { client, name }),
+  analyze_wcl_report: (client: WowClient, reportInput: string, playerName: string | null = null) =>
+    invoke<WclReportAnalysis>("analyze_wcl_report", { client, reportInput, playerName }),
   archive_local_combat_log: (client: WowClient, logPath: string, rotateOriginal: boolean | null = null) =>
     invoke<ArchivedLogFile>("archive_local_combat_log", { client, logPath, rotateOriginal }),
   cancel_bnet_oauth_login: () =>
@@ -1005,6 +1178,8 @@ export const core = {
     invoke<null>("delete_wtf_backup", { backupId }),
   discover_wow_clients: () =>
     invoke<WowClient[]>("discover_wow_clients"),
+  discover_wtf_characters: (client: WowClient) =>
+    invoke<WtfCharacter[]>("discover_wtf_characters", { client }),
   enable_client_advanced_logging: (client: WowClient) =>
     invoke<boolean>("enable_client_advanced_logging", { client }),
   encode_addon_pack: (pack: ExportedAddonPack) =>
@@ -1019,6 +1194,8 @@ export const core = {
     invoke<string>("export_leveling_pack_json", { packId }),
   fetch_community_pack: (packId: string, preview: boolean) =>
     invoke<CommunityPackDetailPayload>("fetch_community_pack", { packId, preview }),
+  fetch_wcl_character_profile: (client: WowClient, characterId: number | null = null, name: string | null = null, realm: string | null = null, region: string | null = null, zoneId: number | null = null) =>
+    invoke<WclCharacterProfile>("fetch_wcl_character_profile", { client, characterId, name, realm, region, zoneId }),
   get_active_ota_ui: () =>
     invoke<ActiveOtaUi | null>("get_active_ota_ui"),
   get_addon_changelog: (client: WowClient, provider: Provider, externalId: string, fileId: string | null = null) =>
@@ -1045,6 +1222,8 @@ export const core = {
     invoke<MarketListItem[]>("get_market_catalog"),
   get_tallowick_auth_status: (verify: boolean) =>
     invoke<AccountAuthStatus>("get_tallowick_auth_status", { verify }),
+  get_wcl_auth_status: (flavor: Flavor, verify: boolean) =>
+    invoke<WclAuthStatus>("get_wcl_auth_status", { flavor, verify }),
   handle_auth_deeplink_url: (url: string) =>
     invoke<AccountAuthStatus | null>("handle_auth_deeplink_url", { url }),
   import_guide_backup: (client: WowClient | null, rawJson: string) =>
@@ -1125,6 +1304,8 @@ export const core = {
     invoke<string[]>("rollback_addon", { client, provider, externalId }),
   save_config: (config: AppConfig) =>
     invoke<null>("save_config", { config }),
+  save_wcl_credentials: (clientId: string | null, clientSecret: string | null, flavor: Flavor) =>
+    invoke<WclAuthStatus>("save_wcl_credentials", { clientId, clientSecret, flavor }),
   scan_addon_health: (client: WowClient) =>
     invoke<AddonHealthIssue[]>("scan_addon_health", { client }),
   scan_installed_addons: (client: WowClient, checkRemote: boolean) =>

@@ -1,11 +1,13 @@
 import type { ComponentChildren } from "preact";
 import { serviceOrigin } from "../bridge/http";
 import type { AppConfig } from "../bridge/records";
+import { callbackAddress } from "../bridge/warcraft-logs";
 import { removeFolder, selected } from "../state/clients";
 import { companion, installCompanion, installing } from "../state/companion";
 import { config } from "../state/config";
 import * as settings from "../state/settings";
 import { checkForUser, checking } from "../state/updates";
+import { openSetup } from "../state/warcraft-logs/connection";
 import { CheckRow, Choice, Field } from "../widgets/field";
 import { StageHeader } from "../widgets/stage";
 
@@ -28,9 +30,6 @@ const regions = [
   ["kr", "KR"],
   ["tw", "TW"],
 ] as const;
-
-/** Warcraft Logs asks for an address to return to, which this kind of sign-in never uses. */
-const wclCallback = "http://localhost";
 
 function Card({ title, children }: { title: string; children: ComponentChildren }) {
   return (
@@ -112,7 +111,7 @@ function ConnectionCards() {
           setting="wclClientId"
           label={
             <>
-              Client ID (Callback URL: <code>{wclCallback}</code>)
+              Client ID (Callback URL: <code>{callbackAddress}</code>)
             </>
           }
           placeholder="Paste WCL v2 Client ID"
@@ -123,6 +122,7 @@ function ConnectionCards() {
           label="Client Secret (leave Public Client unchecked)"
           placeholder="Paste WCL v2 Client Secret"
         />
+        <button onClick={openSetup}>(?) Setup Guide</button>
       </Card>
     </>
   );

@@ -2,6 +2,7 @@ import type { JSX } from "preact";
 import { pending, rows } from "../state/addons/installed";
 import { reload as reloadBackups } from "../state/backups/page";
 import * as snapshots from "../state/backups/snapshots";
+import { config } from "../state/config";
 import type { PageId } from "../state/page";
 import { BarChartIcon, GlobeIcon, PackageIcon, SettingsIcon, ShieldIcon } from "../widgets/icons";
 import { lazy, type View } from "../widgets/lazy";
@@ -53,12 +54,16 @@ export const pages: Page[] = [
   { id: "packs", draw: lazy("Addon Packs", () => import("./packs/page").then((chunk) => chunk.PacksPage)) },
   {
     id: "parses",
-    draw: lazy("Parses", () => import("./logs/browser").then((chunk) => chunk.CombatLogsBrowser)),
+    draw: lazy("Parses", () => import("./warcraft-logs/parses").then((chunk) => chunk.ParsesView)),
     button: {
       place: "library",
       label: "Parses",
       icon: BarChartIcon,
       title: "Combat logs, reports and rankings",
+      badge: () => {
+        const reports = config.value?.wclRecentReports?.length ?? 0;
+        return reports > 0 ? { text: reports } : null;
+      },
     },
   },
   {

@@ -7,14 +7,19 @@ import { ShareListModal } from "../pages/addons/share-list";
 import { ConfirmBackupModal } from "../pages/backups/confirm";
 import { CreatePackModal, ImportPackModal, PublishPackModal } from "../pages/packs/dialogs";
 import { arrange, returnFocus, stack, topmost, type Layer } from "../state/overlays";
-import type { View } from "../widgets/lazy";
+import { lazy, type View } from "../widgets/lazy";
 import { CommandPalette } from "./palette";
+
+const WarcraftLogsHelp = lazy("Guide", () =>
+  import("../pages/warcraft-logs/help").then((chunk) => chunk.WarcraftLogsHelp),
+);
 
 /** Every dialog, in the order in which Escape closes them: the first lies on top. A new dialog is a file and a row. */
 const dialogs: (Layer & { draw: View })[] = [
   { id: "palette", draw: CommandPalette, outlivesClient: true },
   { id: "account", draw: AccountModal, outlivesClient: true },
   { id: "addonDetails", draw: AddonDetailsDrawer },
+  { id: "warcraftLogsHelp", draw: WarcraftLogsHelp, outlivesClient: true },
   { id: "confirmBackup", draw: ConfirmBackupModal },
   { id: "cloneSetup", draw: CloneSetupModal },
   { id: "folderDoctor", draw: FolderDoctorModal },

@@ -1,3 +1,4 @@
+import type { ComponentChildren } from "preact";
 import { useEffect, useRef } from "preact/hooks";
 import { flavorInfo } from "../../bridge/flavors";
 import { loggedIn } from "../../state/account";
@@ -29,8 +30,11 @@ const modes = {
 type Mode = keyof typeof modes;
 const tabs = Object.entries(modes).map(([id, { label }]) => ({ id: id as Mode, label }));
 
-/** The combat logs: those on this computer, and what the server made of all that were shared. */
-export function CombatLogsBrowser() {
+/**
+ * The combat logs: those on this computer, and what the server made of all that were shared. What it is given stands in
+ * its header.
+ */
+export function CombatLogsBrowser({ children }: { children: ComponentChildren }) {
   const client = useRef(selectedId.value);
   useEffect(() => {
     void rescan();
@@ -49,6 +53,7 @@ export function CombatLogsBrowser() {
         subtitle="Encounter timelines, spell breakdowns, death recaps, buff uptimes, and boss rankings."
       >
         <span class="pill">{flavorInfo(flavor.value).label}</span>
+        {children}
       </StageHeader>
       <StageTabs label="Combat logs" tabs={tabs} active={mode} onChoose={(id) => modes[id].open()} />
       <div class="stage-content logs-page">

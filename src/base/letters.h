@@ -1,0 +1,14 @@
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+namespace tallowick {
+
+// The characters of a text, each as it is written.
+std::vector<std::string_view> characters_of(std::string_view text);
+
+// Whether a character is one in any script.
+bool is_letter_or_digit(std::string_view character);
+
+}  // namespace tallowick

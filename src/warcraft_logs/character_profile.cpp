@@ -1,0 +1,292 @@
+#include "character_profile.h"
+
+#include <algorithm>
+#include <future>
+#include <set>
+
+#include "app_config.h"
+#include "failure.h"
+#include "profile_answers.h"
+#include "remembered_logs.h"
+#include "sort.h"
+#include "spec_benchmarks.h"
+#include "wcl_links.h"
+#include "wcl_status.h"
+#include "wcl_text.h"
+
+namespace tallowick {
+namespace {
+
+using profile_answers::Character;
+using profile_answers::Data;
+using profile_answers::Zone;
+
+constexpr std::size_t expansionsShown = 2, zonesShown = 16;
+constexpr std::uint32_t usualZone = 3003;
+
+constexpr std::string_view characterFields =
+    "{ id name classID level server { name slug region { slug compactName } } "
+    "recentReports(limit: 10) { data { code title startTime endTime zone { id name } } } }";
+
+// By its id, or else by region, server and name.
+using Lookup = WclCharacterLink;
+
+Lookup choose_lookup(Flavor flavor, const std::vector<WclLinkedCharacter>& linked,
+    std::optional<std::uint64_t> characterId, const std::optional<std::string>& name,
+    const std::optional<std::string>& realm, const std::optional<std::string>& region) {
+    const auto link = parse_wcl_character_link(name.value_or(""));
+    if (link && link->id) return *link;
+    if (characterId) return {.id = characterId, .site = link ? link->site : std::nullopt};
+    if (link) return *link;
+
+    const std::string wanted(trim(name ? std::string_view(*name) : ""));
+    if (wanted.empty()) throw Failure("Select a character or paste your Warcraft Logs character/report URL.");
+    const auto slug = wcl_slug(realm.value_or(""));
+    for (const auto& known : linked) {
+        if (is_same_character(known.name, wanted) &&
+            (known.flavor == flavor || !realm || equal_ignoring_case(*realm, known.serverName) ||
+                slug == known.serverSlug))
+            return {.id = known.id};
+    }
+    const auto where = ascii_lower(trim(region ? std::string_view(*region) : ""));
+    return {.region = where.empty() ? "us" : where, .server = slug.empty() ? "pvp" : slug, .name = wanted};
+}
+
+Character fetch_character(const WclConnection& connection, const Lookup& lookup, Flavor flavor) {
+    const auto json =
+        lookup.id ? wcl_graphql_request(connection,
+                        fill("query($id: Int!) { characterData { character(id: $id) {} } }", characterFields),
+                        {{"id", {*lookup.id}}})
+                  : wcl_graphql_request(connection,
+                        fill("query($name: String!, $server: String!, $region: String!) { characterData { "
+                             "character(name: $name, serverSlug: $server, serverRegion: $region) {} } }",
+                            characterFields),
+                        {{"name", {lookup.name}}, {"server", {lookup.server}}, {"region", {lookup.region}}});
+    const auto data = read_loosely<Data>(json).characterData;
+    if (data && data->character) return *data->character;
+    if (flavor != Flavor::forever)
+        throw Failure(
+            "Character not found on Warcraft Logs. Check character name, realm, and region—or paste a "
+            "WCL report URL you appeared in.");
+    const auto site = wcl_site_base(flavor);
+    throw Failure(
+        "WoW Forever characters must be linked once via a Raid Report URL or your WCL Character URL "
+        "(e.g. " +
+        site.substr(site.find("//") + 2) +
+        "/character/id/...). Paste any report you appeared in under 'Report Coach' and Tallowick will "
+        "link your character automatically!");
+}
+
+std::string class_name(std::uint32_t id) {
+    constexpr std::string_view names[] = {"Unknown",
+        "DeathKnight",
+        "Druid",
+        "Hunter",
+        "Mage",
+        "Monk",
+        "Paladin",
+        "Priest",
+        "Rogue",
+        "Shaman",
+        "Warlock",
+        "Warrior",
+        "DemonHunter",
+        "Evoker"};
+    return std::string(names[id < std::size(names) ? id : 0]);
+}
+
+// Zones that can be ranked. What a whole raid counts for is no zone of its own.
+std::vector<WclZone> rankable_zones(const std::vector<Zone>& zones) {
+    std::vector<WclZone> rankable;
+    for (const auto& zone : zones) {
+        const std::string name(trim(zone.name.value_or("")));
+        if (zone.id.value_or(0) != 0 && !zone.encounters.empty() && !contains(name, "Complete Raid"))
+            rankable.push_back({*zone.id, name, zone.encounters.size()});
+    }
+    return rankable;
+}
+
+// Raids before single bosses, the newest first. Some zones have the same name.
+std::vector<WclZone> forever_zones(const WclConnection& connection) {
+    const auto json = wcl_graphql_details(
+        connection, "query { worldData { expansion(id: 3001) { zones { id name encounters { id } } } } }");
+    const auto world = read_loosely<Data>(json).worldData;
+    auto zones = rankable_zones(world && world->expansion ? world->expansion->zones : Entries<Zone>());
+    std::erase_if(zones, [](const WclZone& zone) { return equal_ignoring_case(zone.name, "Dungeons"); });
+    std::ranges::stable_sort(zones, {}, &WclZone::id);
+    std::set<std::string> taken;
+    for (auto& zone : zones) {
+        if (!taken.insert(lower(zone.name)).second) zone.name = fill("{} (#{})", zone.name, zone.id);
+    }
+    sort_by(zones, [](const WclZone& zone) { return std::pair(zone.encounterCount < 2, ~zone.id); });
+    return zones;
+}
+
+std::vector<WclZone> newest_zones(const WclConnection& connection) {
+    const auto json = wcl_graphql_details(
+        connection, "query { worldData { expansions { id zones { id name encounters { id } } } } }");
+    const auto world = read_loosely<Data>(json).worldData;
+    if (!world) return {};
+    std::vector<WclZone> zones;
+    for (std::size_t i = 0; i < std::min(world->expansions.size(), expansionsShown); ++i) {
+        for (auto& zone : rankable_zones(world->expansions[i].zones)) {
+            if (!contains(zone.name, "Dungeons")) zones.push_back(std::move(zone));
+        }
+    }
+    if (zones.size() > zonesShown) zones.resize(zonesShown);
+    return zones;
+}
+
+WclCharacterProfile describe_character(const Character& character, const std::string& siteBase) {
+    const auto server = character.server.value_or(profile_answers::Server{});
+    const auto region = server.region.value_or(profile_answers::Region{});
+    WclCharacterProfile profile;
+    profile.id = character.id.value_or(0);
+    profile.name = character.name.value_or("Unknown");
+    profile.className = class_name(character.classID.value_or(0));
+    profile.level = character.level.value_or(0);
+    profile.serverName = server.name.value_or("Unknown");
+    profile.serverSlug = server.slug.value_or("unknown");
+    profile.region = region.compactName.value_or(region.slug.value_or("US"));
+    profile.webUrl = fill("{}/character/id/{}", siteBase, profile.id);
+    profile.claimUrl = siteBase + "/profile";
+    for (const auto& report : character.recentReports.value_or(profile_answers::Reports{}).data) {
+        const auto zone = report.zone.value_or(profile_answers::Named{});
+        const auto code = report.code.value_or("");
+        profile.recentReports.push_back({code,
+            report.title.value_or("Raid Report"),
+            report.startTime.value_or(0),
+            report.endTime.value_or(0),
+            zone.id.value_or(0),
+            zone.name.value_or("Raid / Dungeon"),
+            siteBase + "/reports/" + code});
+    }
+    return profile;
+}
+
+// The zone that the character raided last, if it can be ranked.
+std::uint32_t choose_zone(const WclCharacterProfile& profile) {
+    std::uint32_t raided = 0;
+    for (const auto& report : profile.recentReports) {
+        if (report.zoneId == 0 || equal_ignoring_case(report.zoneName, "Dungeons")) continue;
+        if (raided == 0) raided = report.zoneId;
+        if (std::ranges::find(profile.availableZones, report.zoneId, &WclZone::id) !=
+            profile.availableZones.end())
+            return report.zoneId;
+    }
+    if (raided != 0) return raided;
+    return profile.availableZones.empty() ? usualZone : profile.availableZones.front().id;
+}
+
+std::string zone_name(const WclCharacterProfile& profile) {
+    for (const auto& zone : profile.availableZones) {
+        if (zone.id == profile.zoneId) return zone.name;
+    }
+    for (const auto& report : profile.recentReports) {
+        if (report.zoneId == profile.zoneId) return report.zoneName;
+    }
+    return fill("Zone #{}", profile.zoneId);
+}
+
+std::optional<std::string> filled(const Perhaps<std::string>& text) {
+    return text.value_or("").empty() ? std::nullopt : std::optional<std::string>(text);
+}
+
+WclBossRanking describe_boss(const profile_answers::Ranking& ranking) {
+    const auto encounter = ranking.encounter.value_or(profile_answers::Named{});
+    WclBossRanking boss;
+    boss.encounterId = encounter.id.value_or(0);
+    boss.encounterName = encounter.name.value_or("Boss");
+    boss.rankPercent = ranking.rankPercent;
+    boss.medianPercent = ranking.medianPercent;
+    boss.bestDps = ranking.bestAmount.value_or(0);
+    boss.totalKills = ranking.totalKills.value_or(0);
+    if (ranking.fastestKill.value_or(0) != 0) boss.fastestKillMs = ranking.fastestKill;
+    boss.spec = filled(ranking.bestSpec);
+    if (!boss.spec) boss.spec = filled(ranking.spec);
+    return boss;
+}
+
+void add_rankings(WclCharacterProfile& profile, const WclConnection& connection) {
+    const auto json = wcl_graphql_request(connection,
+        "query($id: Int!, $zid: Int!) { characterData { character(id: $id) { zoneRankings(zoneID: $zid, "
+        "metric: "
+        "dps) } } }",
+        {{"id", {profile.id}}, {"zid", {std::uint64_t(profile.zoneId)}}});
+    const auto data = read_loosely<Data>(json).characterData;
+    const auto character = data ? data->character : std::nullopt;
+    if (!character || !character->zoneRankings) return;
+
+    const auto& zone = *character->zoneRankings;
+    profile.bestAvg = zone.bestPerformanceAverage;
+    profile.medianAvg = zone.medianPerformanceAverage;
+    if (!zone.allStars.empty()) {
+        profile.allStarsRank = zone.allStars.front().rank;
+        profile.allStarsPercent = zone.allStars.front().rankPercent;
+    }
+    std::vector<WclBenchmarkRequest> requests;
+    for (const auto& ranking : zone.rankings) {
+        const auto& boss = profile.bosses.emplace_back(describe_boss(ranking));
+        if (!boss.spec || boss.encounterId == 0 || profile.className == "Unknown") continue;
+        const auto allStars = ranking.allStars.value_or(profile_answers::AllStars{});
+        requests.push_back({*boss.spec, boss.encounterId, allStars.total});
+    }
+    const auto targets = fetch_wcl_benchmarks(connection, profile.className, requests);
+    for (auto& boss : profile.bosses) {
+        const auto found = targets.find(boss.encounterId);
+        if (found == targets.end()) continue;
+        boss.target90Dps = found->second.target90Dps;
+        boss.target95Dps = found->second.target95Dps;
+        boss.target99Dps = found->second.target99Dps;
+        set_next_tier(boss);
+    }
+}
+
+}  // namespace
+
+void set_next_tier(WclBossRanking& boss) {
+    const struct {
+        double percent;
+        const char* label;
+        std::optional<double> target;
+    } tiers[] = {{90, "90", boss.target90Dps}, {95, "95", boss.target95Dps}, {99, "99", boss.target99Dps}};
+    for (const auto& tier : tiers) {
+        if (boss.rankPercent.value_or(0) >= tier.percent) continue;
+        if (!tier.target || *tier.target <= boss.bestDps) return;
+        boss.nextTierLabel = tier.label;
+        boss.dpsToNextTier = *tier.target - boss.bestDps;
+        return;
+    }
+}
+
+WclCharacterProfile fetch_wcl_character_profile(AppStore& store, HttpClient& http, WclTokenCache& tokens,
+    const WowClient& client, std::optional<std::uint64_t> characterId, const std::optional<std::string>& name,
+    const std::optional<std::string>& realm, const std::optional<std::string>& region,
+    std::optional<std::uint32_t> zoneId) {
+    const auto token = sign_in_to_wcl(store, http, tokens);
+    const auto flavor = client.flavor;
+    const auto lookup =
+        choose_lookup(flavor, store.read_config().wclLinkedCharacters, characterId, name, realm, region);
+    const WclConnection connection{http, token, wcl_api_endpoint(flavor, lookup.site)};
+
+    auto zones = std::async(std::launch::async,
+        [&] { return flavor == Flavor::forever ? forever_zones(connection) : newest_zones(connection); });
+    auto profile =
+        describe_character(fetch_character(connection, lookup, flavor), wcl_site_base(flavor, lookup.site));
+    profile.availableZones = zones.get();
+    profile.zoneId = zoneId ? *zoneId : choose_zone(profile);
+    profile.zoneName = zone_name(profile);
+    add_rankings(profile, connection);
+
+    const WclLinkedCharacter linked{profile.id,
+        profile.name,
+        profile.serverName,
+        profile.serverSlug,
+        profile.region,
+        profile.className,
+        flavor};
+    remember_logs(store, {linked});
+    return profile;
+}
+
+}  // namespace tallowick

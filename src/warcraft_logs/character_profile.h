@@ -1,0 +1,130 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "clients.h"
+#include "store.h"
+#include "wcl_api.h"
+
+namespace tallowick {
+
+struct WclZone {
+    std::uint32_t id = 0;
+    std::string name;
+    std::uint64_t encounterCount = 0;
+};
+
+constexpr auto describe(Type<WclZone>) {
+    return record(field<&WclZone::id>, field<&WclZone::name>, field<&WclZone::encounterCount>);
+}
+
+// A report in which the character appears. Times are in milliseconds since 1970.
+struct WclReportRef {
+    std::string code;
+    std::string title;
+    std::uint64_t startTime = 0;
+    std::uint64_t endTime = 0;
+    std::uint32_t zoneId = 0;
+    std::string zoneName;
+    std::string webUrl;
+};
+
+constexpr auto describe(Type<WclReportRef>) {
+    return record(field<&WclReportRef::code>,
+        field<&WclReportRef::title>,
+        field<&WclReportRef::startTime>,
+        field<&WclReportRef::endTime>,
+        field<&WclReportRef::zoneId>,
+        field<&WclReportRef::zoneName>,
+        field<&WclReportRef::webUrl>);
+}
+
+// How the character did on one boss, and what the next percentile takes.
+struct WclBossRanking {
+    std::uint32_t encounterId = 0;
+    std::string encounterName;
+    std::optional<double> rankPercent;
+    std::optional<double> medianPercent;
+    double bestDps = 0;
+    std::uint32_t totalKills = 0;
+    std::optional<std::uint64_t> fastestKillMs;
+    std::optional<std::string> spec;
+    std::optional<double> target90Dps;
+    std::optional<double> target95Dps;
+    std::optional<double> target99Dps;
+    std::optional<std::string> nextTierLabel;
+    std::optional<double> dpsToNextTier;
+};
+
+constexpr auto describe(Type<WclBossRanking>) {
+    return record(field<&WclBossRanking::encounterId>,
+        field<&WclBossRanking::encounterName>,
+        field<&WclBossRanking::rankPercent>,
+        field<&WclBossRanking::medianPercent>,
+        field<&WclBossRanking::bestDps>,
+        field<&WclBossRanking::totalKills>,
+        field<&WclBossRanking::fastestKillMs>,
+        field<&WclBossRanking::spec>,
+        field<&WclBossRanking::target90Dps>,
+        field<&WclBossRanking::target95Dps>,
+        field<&WclBossRanking::target99Dps>,
+        field<&WclBossRanking::nextTierLabel>,
+        field<&WclBossRanking::dpsToNextTier>);
+}
+
+struct WclCharacterProfile {
+    std::uint64_t id = 0;
+    std::string name;
+    std::string className;
+    std::uint32_t level = 0;
+    std::string serverName;
+    std::string serverSlug;
+    std::string region;
+    std::string webUrl;
+    std::string claimUrl;
+    std::uint32_t zoneId = 0;
+    std::string zoneName;
+    std::vector<WclZone> availableZones;
+    std::optional<double> bestAvg;
+    std::optional<double> medianAvg;
+    std::optional<std::uint32_t> allStarsRank;
+    std::optional<double> allStarsPercent;
+    std::vector<WclBossRanking> bosses;
+    std::vector<WclReportRef> recentReports;
+};
+
+constexpr auto describe(Type<WclCharacterProfile>) {
+    return record(field<&WclCharacterProfile::id>,
+        field<&WclCharacterProfile::name>,
+        field<&WclCharacterProfile::className>,
+        field<&WclCharacterProfile::level>,
+        field<&WclCharacterProfile::serverName>,
+        field<&WclCharacterProfile::serverSlug>,
+        field<&WclCharacterProfile::region>,
+        field<&WclCharacterProfile::webUrl>,
+        field<&WclCharacterProfile::claimUrl>,
+        field<&WclCharacterProfile::zoneId>,
+        field<&WclCharacterProfile::zoneName>,
+        field<&WclCharacterProfile::availableZones>,
+        field<&WclCharacterProfile::bestAvg>,
+        field<&WclCharacterProfile::medianAvg>,
+        field<&WclCharacterProfile::allStarsRank>,
+        field<&WclCharacterProfile::allStarsPercent>,
+        field<&WclCharacterProfile::bosses>,
+        field<&WclCharacterProfile::recentReports>);
+}
+
+// The character's scorecard in one zone. It is told by its id, by a pasted link in `name`, or by name, realm
+// and region. A character that was found is remembered. Throws a Failure.
+WclCharacterProfile fetch_wcl_character_profile(AppStore& store, HttpClient& http, WclTokenCache& tokens,
+    const WowClient& client, std::optional<std::uint64_t> characterId, const std::optional<std::string>& name,
+    const std::optional<std::string>& realm, const std::optional<std::string>& region,
+    std::optional<std::uint32_t> zoneId);
+
+// Fills in the next percentile above the character's own, where its damage is not reached yet.
+void set_next_tier(WclBossRanking& boss);
+
+}  // namespace tallowick

@@ -1,0 +1,169 @@
+#include "coaching.h"
+
+#include <algorithm>
+
+#include "consumables.h"
+#include "pull_notes.h"
+#include "text.h"
+#include "wcl_text.h"
+
+namespace tallowick {
+namespace {
+
+// "Shadow Bolt: 3, Corruption: 1".
+std::string list_counts(const Tally& tally, std::string_view form) {
+    std::vector<std::string> counts;
+    for (const auto& [name, count] : tally.sorted()) counts.push_back(fill(form, name, count));
+    return join(counts, ", ");
+}
+
+std::uint32_t sum_of(const Tally& tally) {
+    std::uint32_t sum = 0;
+    for (const auto& [name, count] : tally) sum += count;
+    return sum;
+}
+
+std::optional<WclFinding> find_missed_cleave(const ReportNotes& notes) {
+    if (notes.cleave.empty()) return std::nullopt;
+    return WclFinding{.severity = "high",
+        .category = "Cleave & Target Priority",
+        .title = "Massive Multi-Target / Cleave Damage Left on the Table",
+        .estimatedDpsGain = "+120 to +300 DPS on multi-target bosses",
+        .detail = join(notes.cleave, " • "),
+        .action =
+            "All boss & add damage on these encounters counts toward WCL rankings. Maintain multi-DoTs / "
+            "cleave on secondary bosses and long-lived adds (e.g. Bane of Doom on one boss + Bane of Agony "
+            "on the second, plus Corruption/cleave on adds living ≥12s)."};
+}
+
+std::optional<WclFinding> find_missed_consumables(const ReportNotes& notes, std::size_t pulls) {
+    if (notes.missedConsumables.empty()) return std::nullopt;
+    std::vector<std::string> names, items;
+    for (const auto& [name, count] : notes.missedConsumables.sorted()) {
+        names.push_back(fill("{} (missed on {}/{} pulls)", name, count, pulls));
+        const auto item = consumable_display_name(name);
+        if (item && std::ranges::find(items, *item) == items.end()) items.push_back(*item);
+    }
+    return WclFinding{.severity = "high",
+        .category = "Consumables & Pre-Pull",
+        .title = "Missing Consumables or Post-Wipe Buffs vs. Top-10 Logs",
+        .estimatedDpsGain = "+75 to +140 DPS",
+        .detail =
+            fill("Compared against #1 same-spec logs on these bosses, you missed: {}.", join(names, ", ")),
+        .action =
+            "Use a pre-pull ready-check list after every wipe so full stacking elixirs, weapon oil, combat "
+            "spell/haste potions, and permanent class buffs (like Demonic Sacrifice / auras) have 100% "
+            "uptime from Boss #1.",
+        .marketSearchTerms = items};
+}
+
+std::optional<WclFinding> find_gear_gaps(
+    const ReportNotes& notes, const std::vector<std::string>& gaps, std::size_t pulls) {
+    const auto misses = sum_of(notes.misses);
+    if (misses < 4 && gaps.empty()) return std::nullopt;
+    std::string detail;
+    if (misses > 0)
+        detail =
+            fill("{} full misses across {} pulls ({}). ", misses, pulls, list_counts(notes.misses, "{}: {}"));
+    if (!gaps.empty()) detail += fill("Gear enchant gaps vs. top parses: {}.", join(gaps, "; "));
+    return WclFinding{.severity = misses >= 10 || gaps.size() >= 2 ? "high" : "medium",
+        .category = "Gear & Hit Cap",
+        .title = "Full Misses (Under Hit Cap) & Enchant Upgrades",
+        .estimatedDpsGain = "+45 to +85 DPS",
+        .detail = std::string(trim(detail)),
+        .action =
+            "Prioritize hit-rating pieces toward the +3 boss hit cap (e.g. +6% gear spell hit with 5/5 "
+            "Suppression) and fill every throughput enchant slot (Head +8 SP, Bracers +16 SP, 2H +65 "
+            "Spellblasting / +30 SP)."};
+}
+
+std::optional<WclFinding> find_deaths(const ReportNotes& notes) {
+    std::vector<std::string> details;
+    if (!notes.deaths.empty())
+        details.push_back(fill("Died {} time(s): {}", notes.deaths.size(), join(notes.deaths, ", ")));
+    if (!notes.charmedTeammates.empty())
+        details.push_back(
+            fill("Spent {} casts attacking mind-controlled teammates on {} (0 WCL boss DPS credit, "
+                 "and persistent DoTs keep ticking on teammates after MC breaks)",
+                notes.charmedCasts,
+                join(notes.charmedTeammates, ", ")));
+    if (details.empty()) return std::nullopt;
+    return WclFinding{.severity = "high",
+        .category = "Survival & Mechanics",
+        .title = "Early Deaths & Zero-Credit Mind-Control Swaps",
+        .estimatedDpsGain = "+80 to +160 DPS on affected bosses",
+        .detail = join(details, ". "),
+        .action =
+            "Pre-move using instant GCDs (Life Tap / instant refreshes) + proactive Healthstone/wards for "
+            "lethal mechanics. On mind-control bosses, let melee/instant shocks & slows break charms—never "
+            "apply persistent DoTs or Death Coil to teammates."};
+}
+
+std::optional<WclFinding> find_wasted_casts(const ReportNotes& notes) {
+    const bool isWorthIt = !notes.channels.empty() || notes.analyzersLost > 0 ||
+                           !notes.amplifyCurse.empty() || notes.trances > notes.shadowBolts + 2 ||
+                           !notes.downtime.empty();
+    if (!isWorthIt) return std::nullopt;
+    std::vector<std::string> details;
+    if (!notes.channels.empty())
+        details.push_back(fill("Lower ticks/cast on channeled filler: {}", join(notes.channels, "; ")));
+    if (notes.analyzersLost > 0)
+        details.push_back(
+            fill("Weakness Analyzer (+5% crit for 20s) was deleted early on {} pull(s) by a "
+                 "non-periodic direct crit",
+                notes.analyzersLost));
+    if (notes.trances > notes.shadowBolts + 1)
+        details.push_back(
+            fill("On kills, procced {} Shadow Trance (Nightfall) buffs ({} munched) vs. {} total "
+                 "Shadow Bolts cast",
+                notes.trances,
+                notes.trancesMunched,
+                notes.shadowBolts));
+    if (!notes.amplifyCurse.empty())
+        details.push_back(
+            fill("Only used 1 Amplify Curse (3m CD) on >3:15 kills: {}", join(notes.amplifyCurse, ", ")));
+    if (!notes.downtime.empty())
+        details.push_back(fill("Movement/idle downtime on kills: {}", join(notes.downtime, ", ")));
+    return WclFinding{.severity = "medium",
+        .category = "Cast Efficiency & Cooldowns",
+        .title = "Opener Sequencing, Channel Sub-Ticks & Proc Discipline",
+        .estimatedDpsGain = "+35 to +70 DPS",
+        .detail = join(details, " • "),
+        .action =
+            "Pre-cast on pull (-2.5s), pop 20s burst trinkets/potions AFTER DoTs are applied (and hold "
+            "direct Shadow Bolts while Weakness Analyzer is active), use `[nochanneling:Wrack]` on Wrack so "
+            "you never self-clip tick #6 while clipping right *after* a tick bar for DoTs/procs, and spend "
+            "movement GCDs on Life Tap."};
+}
+
+WclFinding praise() {
+    return {.severity = "good",
+        .category = "Execution",
+        .title = "Clean Fundamentals Across Boss Pulls",
+        .detail =
+            "High active time, clean consumable/enchant coverage, and solid target selection compared to "
+            "top same-spec benchmarks.",
+        .action =
+            "Focus on tighter raid kill times, pre-casting at -2.5s on pull, and syncing 2nd combat potions "
+            "with execute/cooldown windows."};
+}
+
+}  // namespace
+
+Coaching coach(const WclReportPlayer& player, const PlayerEvents& events, std::vector<AnalysedPull>& pulls) {
+    ReportNotes notes;
+    for (auto& pull : pulls) take_notes(notes, pull, player, events);
+
+    Coaching coaching{find_enchant_gaps(player, events, pulls)};
+    for (auto& finding : {find_missed_cleave(notes),
+             find_missed_consumables(notes, pulls.size()),
+             find_gear_gaps(notes, coaching.missingEnchants, pulls.size()),
+             find_deaths(notes),
+             find_wasted_casts(notes)}) {
+        if (finding) coaching.findings.push_back(*finding);
+    }
+    if (coaching.findings.empty()) coaching.findings.push_back(praise());
+    return coaching;
+}
+
+}  // namespace tallowick

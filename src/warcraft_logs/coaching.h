@@ -1,0 +1,20 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "pull_analysis.h"
+
+// The advice: what a better player would have done otherwise. It is written for casters, and most of all for
+// warlocks.
+namespace tallowick {
+
+struct Coaching {
+    std::vector<std::string> missingEnchants;
+    std::vector<WclFinding> findings;  // "good" alone where there is nothing to mend
+};
+
+// Also writes the notes and the missing consumables of each pull.
+Coaching coach(const WclReportPlayer& player, const PlayerEvents& events, std::vector<AnalysedPull>& pulls);
+
+}  // namespace tallowick

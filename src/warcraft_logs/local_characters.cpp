@@ -1,0 +1,116 @@
+#include "local_characters.h"
+
+#include <algorithm>
+#include <tuple>
+
+#include "app_config.h"
+#include "cooldowns.h"
+#include "files.h"
+#include "sort.h"
+#include "text.h"
+#include "wcl_text.h"
+
+namespace tallowick {
+namespace {
+
+struct CharacterFolder {
+    std::string account, realm, name;
+};
+
+// The folders inside, but for what the game keeps beside them.
+std::vector<fs::path> folders_in(const fs::path& folder, std::string_view notOne) {
+    std::vector<fs::path> folders;
+    for (const auto& entry : entries_of(folder)) {
+        const auto name = entry.path().filename().native();
+        std::error_code error;
+        if (name.starts_with('.') || !entry.is_directory(error)) continue;
+        if (equal_ignoring_case(name, "SavedVariables") || equal_ignoring_case(name, notOne)) continue;
+        folders.push_back(entry.path());
+    }
+    return folders;
+}
+
+std::string name_of(const fs::path& folder) { return to_utf8(folder.filename().native()); }
+
+// WoW Forever has no realms, only a number in their place, and joins both names of a character.
+CharacterFolder read_folder(const WowClient& client, const fs::path& folder) {
+    const auto realm = folder.parent_path();
+    CharacterFolder found{name_of(realm.parent_path()), name_of(realm), name_of(folder)};
+    if (client.flavor != Flavor::forever) return found;
+    if (std::ranges::all_of(found.realm, is_digit)) found.realm.clear();
+    std::ranges::replace(found.name, '-', ' ');
+    return found;
+}
+
+std::vector<CharacterFolder> character_folders(const WowClient& client) {
+    std::vector<CharacterFolder> found;
+    const auto accounts = child_ignoring_case(client.path, "WTF/Account");
+    if (!accounts) return found;
+    for (const auto& account : folders_in(*accounts, "")) {
+        for (const auto& realm : folders_in(account, "macros-cache.txt")) {
+            for (const auto& character : folders_in(realm, "Unknown"))
+                found.push_back(read_folder(client, character));
+        }
+    }
+    return found;
+}
+
+// Without a realm the name tells a character alone.
+bool is_same(const CharacterFolder& folder, std::string_view realm, std::string_view name) {
+    return is_same_character(folder.name, name) &&
+           (folder.realm.empty() || equal_ignoring_case(folder.realm, realm));
+}
+
+const WclLinkedCharacter* find_linked(
+    const std::vector<WclLinkedCharacter>& linked, const CharacterFolder& folder, Flavor flavor) {
+    for (const auto& character : linked) {
+        if (is_same_character(character.name, folder.name) &&
+            (character.flavor == flavor || equal_ignoring_case(character.serverName, folder.realm) ||
+                character.serverSlug == wcl_slug(folder.realm)))
+            return &character;
+    }
+    return nullptr;
+}
+
+}  // namespace
+
+std::vector<WtfCharacter> scan_wtf_characters(
+    const WowClient& client, const std::vector<WclLinkedCharacter>& linked) {
+    const auto recorded = read_tradeskill_cooldowns(client).characters;
+    std::vector<WtfCharacter> characters;
+    const auto is_known = [&](const CharacterFolder& folder) {
+        return std::ranges::any_of(
+            characters, [&](const WtfCharacter& known) { return is_same(folder, known.realm, known.name); });
+    };
+    for (const auto& folder : character_folders(client)) {
+        if (is_known(folder)) continue;
+        WtfCharacter character{folder.name, folder.realm, "UNKNOWN", 0, folder.account};
+        for (const auto& seen : recorded) {
+            if (!is_same(folder, seen.realm, seen.name)) continue;
+            character.realm = folder.realm.empty() ? seen.realm : folder.realm;
+            character.classFile = seen.classFile;
+            character.level = seen.level;
+        }
+        if (const auto* link = find_linked(linked, folder, client.flavor)) {
+            character.wclCharacterId = link->id;
+            if (character.classFile == "UNKNOWN") character.classFile = upper(link->className);
+        }
+        characters.push_back(std::move(character));
+    }
+    for (const auto& link : linked) {
+        const bool hasRealms = client.flavor != Flavor::forever;
+        if (link.flavor != client.flavor || is_known({"", hasRealms ? link.serverName : "", link.name}))
+            continue;
+        characters.push_back({link.name, link.serverName, upper(link.className), 0, "WCL", link.id});
+    }
+    sort_by(characters, [](const WtfCharacter& character) {
+        return std::tuple(!character.wclCharacterId, ~character.level, lower(character.name));
+    });
+    return characters;
+}
+
+std::vector<WtfCharacter> discover_wtf_characters(const AppStore& store, const WowClient& client) {
+    return scan_wtf_characters(client, store.read_config().wclLinkedCharacters);
+}
+
+}  // namespace tallowick

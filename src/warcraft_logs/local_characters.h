@@ -1,0 +1,39 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "clients.h"
+#include "linked_logs.h"
+#include "store.h"
+
+namespace tallowick {
+
+// A character of the player, found in the game's folders or linked at Warcraft Logs.
+struct WtfCharacter {
+    std::string name;
+    std::string realm;
+    std::string classFile;    // such as "WARLOCK", or "UNKNOWN"
+    std::uint32_t level = 0;  // 0: not known
+    std::string account;      // "WCL" where only the link is known
+    std::optional<std::uint64_t> wclCharacterId;
+};
+
+constexpr auto describe(Type<WtfCharacter>) {
+    return record(field<&WtfCharacter::name>,
+        field<&WtfCharacter::realm>,
+        field<&WtfCharacter::classFile>,
+        field<&WtfCharacter::level>,
+        field<&WtfCharacter::account>,
+        field<&WtfCharacter::wclCharacterId>);
+}
+
+// The linked ones first, then by level and name.
+std::vector<WtfCharacter> scan_wtf_characters(
+    const WowClient& client, const std::vector<WclLinkedCharacter>& linked);
+
+std::vector<WtfCharacter> discover_wtf_characters(const AppStore& store, const WowClient& client);
+
+}  // namespace tallowick

@@ -1,0 +1,161 @@
+#include "pull_analysis.h"
+
+#include <algorithm>
+
+#include "pull_tables.h"
+#include "sort.h"
+#include "wcl_text.h"
+
+namespace tallowick {
+namespace {
+
+using report_answers::Event;
+
+constexpr std::uint32_t fullMiss = 0, meleeSwing = 1;
+
+double time_of(const Event& event) { return event.timestamp.value_or(0); }
+
+PlayerEvents::Events in_order(Perhaps<report_answers::List<Event>>& list) {
+    if (!list) return {};
+    PlayerEvents::Events events = std::move(list->data);
+    if (!std::ranges::is_sorted(events, {}, time_of)) std::ranges::stable_sort(events, {}, time_of);
+    return events;
+}
+
+void add_place_in_raid(
+    WclFightAnalysis& fight, report_answers::Rows raid, const WclReportPlayer& player, double milliseconds) {
+    sort_by(raid.entries, [](const report_answers::Row& row) { return ~row.total.value_or(0); });
+    fight.raidDpsCount = raid.entries.size();
+    const auto own = std::ranges::find_if(
+        raid.entries, [&](const report_answers::Row& row) { return row.id == player.id; });
+    if (own == raid.entries.end()) return;
+    fight.raidRank = static_cast<std::uint64_t>(own - raid.entries.begin()) + 1;
+    fight.totalDamage = own->total.value_or(0);
+    fight.dps = double(fight.totalDamage) / fight.durationSec;
+    if (milliseconds > 0)
+        fight.activePct = std::clamp(own->activeTime.value_or(0) / milliseconds * 100, 0.0, 100.0);
+}
+
+void add_death(WclFightAnalysis& fight, const RaidReport& report, const BossPull& pull, const Event& death) {
+    const auto seconds = std::max((time_of(death) - pull.start) / 1000, 0.0);
+    const auto ability = death.killingAbilityGameID.value_or(0);
+    fight.died = true;
+    fight.deathTimeSec = seconds;
+    fight.deathAbility =
+        report.abilityNames.contains(ability) ? report.ability_name(ability) : "Boss Mechanic";
+    if (pull.kill && seconds > 15 && fight.durationSec - seconds > 8)
+        fight.estimatedDeathDpsLoss = std::max(double(fight.totalDamage) / seconds - fight.dps, 0.0);
+}
+
+// Where three abilities share a name, as ranks do, the log's first one speaks for them.
+void compare_with(const TopLog& top, std::vector<WclAbilityBreakdown>& abilities) {
+    for (auto& ability : abilities) {
+        const auto same = std::ranges::find(top.abilities, ability.name, &WclAbilityBreakdown::name);
+        if (same == top.abilities.end()) continue;
+        ability.topBenchmarkSharePct = same->sharePct;
+        ability.topBenchmarkCpm = same->cpm;
+    }
+}
+
+}  // namespace
+
+void Tally::add(const std::string& name, std::uint32_t times) {
+    const auto known = std::ranges::find(*this, name, &value_type::first);
+    known == end() ? void(emplace_back(name, times)) : void(known->second += times);
+}
+
+Tally Tally::sorted() const {
+    Tally sorted = *this;
+    std::ranges::stable_sort(sorted, std::greater(), &value_type::second);
+    return sorted;
+}
+
+PlayerEvents::PlayerEvents(report_answers::PlayerEvents answer)
+    : deaths(in_order(answer.deaths)),
+      casts(in_order(answer.casts)),
+      damage(in_order(answer.dmg)),
+      buffs(in_order(answer.buffs)) {
+    if (answer.ci) combatants = std::move(answer.ci->data);
+    std::erase_if(casts, [](const Event& event) { return event.type != "cast"; });
+}
+
+std::span<const Event> PlayerEvents::within(const Events& events, const BossPull& pull) {
+    const auto first = std::ranges::lower_bound(events, pull.start, {}, time_of);
+    return {first, std::ranges::upper_bound(first, events.end(), pull.end, {}, time_of)};
+}
+
+const report_answers::Combatant* PlayerEvents::combatant_in(const BossPull& pull) const {
+    for (const auto& combatant : combatants) {
+        const auto time = combatant.timestamp.value_or(-1);
+        if (time >= pull.start && time <= pull.end) return &combatant;
+    }
+    return nullptr;
+}
+
+bool is_event(const Event& event, std::uint32_t ability, std::string_view type) {
+    return event.abilityGameID == ability && event.type == type;
+}
+
+AnalysedPull analyse_pull(const RaidReport& report, const WclReportPlayer& player, const BossPull& pull,
+    const PlayerEvents& events, report_answers::Tables& tables, const TopLog* top) {
+    const auto table = [&](std::string_view kind) { return table_of(tables, fill("f{}_{}", pull.id, kind)); };
+    const auto damage = table("pdmg"), casts = table("pcasts");
+    const auto ranking = report.ranking_of(pull, player.name);
+
+    AnalysedPull analysed{.top = top, .combatant = events.combatant_in(pull)};
+    auto& fight = analysed.fight;
+    fight.fightId = pull.id;
+    fight.encounterId = pull.encounterId;
+    fight.bossName = pull.name;
+    fight.kill = pull.kill;
+    fight.bossPct = pull.bossPercentage;
+    fight.durationSec = pull.seconds();
+    fight.parsePercent = ranking.rankPercent;
+    fight.spec = ranking.spec ? ranking.spec : player.spec;
+    fight.cpm = count_casts(casts) / (fight.durationSec / 60);
+    fight.offTargetDamagePct = off_target_percent(damage);
+    fight.abilities = break_down_abilities(damage, casts, fight.durationSec);
+    fight.buffs = list_uptimes(table("pbuffs"), pull.milliseconds());
+    add_place_in_raid(fight, table("raid"), player, pull.milliseconds());
+    if (top) {
+        fight.topBenchmarkOffTargetPct = top->offTargetPct;
+        compare_with(*top, fight.abilities);
+    }
+
+    analysed.casts = PlayerEvents::within(events.casts, pull);
+    analysed.buffs = PlayerEvents::within(events.buffs, pull);
+    for (const auto& hit : PlayerEvents::within(events.damage, pull)) {
+        const auto ability = hit.abilityGameID.value_or(0);
+        if (hit.hitType == fullMiss && ability != meleeSwing)
+            analysed.misses.add(report.ability_name(ability));
+    }
+    for (const auto& [name, count] : analysed.misses) {
+        fight.missCount += count;
+        const auto own = std::ranges::find(fight.abilities, name, &WclAbilityBreakdown::name);
+        if (own != fight.abilities.end()) own->misses = count;
+    }
+    for (const auto& cast : analysed.casts) {
+        const auto target = cast.targetID.value_or(0);
+        if (target != 0 && target != cast.sourceID.value_or(0) && report.friendlyIds.contains(target))
+            ++fight.friendlyCastCount;
+    }
+    const auto deaths = PlayerEvents::within(events.deaths, pull);
+    if (!deaths.empty()) add_death(fight, report, pull, deaths.front());
+
+    for (const auto& cast : casts.entries) analysed.castNames.insert(cast.name.value_or(""));
+    for (const auto& ability : fight.abilities) {
+        if (ability.casts != 0) analysed.castNames.insert(ability.name);
+    }
+    const auto add_aura = [&](std::uint32_t id, const std::string& name) {
+        analysed.auraIds.insert(id);
+        analysed.auraNames.insert(ascii_lower(name));
+    };
+    for (const auto& buff : fight.buffs) add_aura(buff.abilityId, buff.name);
+    if (analysed.combatant) {
+        for (const auto& aura : analysed.combatant->auras)
+            add_aura(aura.ability.value_or(0), aura.name.value_or(""));
+    }
+    return analysed;
+}
+
+}  // namespace tallowick

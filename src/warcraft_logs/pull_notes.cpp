@@ -1,0 +1,197 @@
+#include "pull_notes.h"
+
+#include <algorithm>
+
+#include "text.h"
+#include "wcl_text.h"
+
+namespace tallowick {
+namespace {
+
+// Spells and auras by their ids in the game.
+constexpr std::uint32_t burningShadow = 18789, summonImp = 688, summonVoidwalker = 712;
+constexpr std::uint32_t weaknessAnalyzer = 1291101, shadowTrance = 17941, shadowBolt = 11661;
+constexpr std::uint32_t amplifyCurse = 18288;
+
+constexpr std::uint32_t charmedCastsNoted = 3;
+
+bool is_caster(std::string_view className) {
+    constexpr std::string_view casters[] = {"Mage", "Priest", "Shaman", "Warlock", "Paladin", "Druid"};
+    return std::ranges::find(casters, className) != std::end(casters);
+}
+
+std::uint32_t count(
+    std::span<const report_answers::Event> events, std::uint32_t ability, std::string_view type) {
+    return static_cast<std::uint32_t>(std::ranges::count_if(
+        events, [&](const report_answers::Event& event) { return is_event(event, ability, type); }));
+}
+
+void note_consumables(AnalysedPull& pull, const WclReportPlayer& player) {
+    if (!pull.top) return;
+    auto& missing = pull.fight.missingConsumables;
+    for (const auto& consumable : pull.top->consumables) {
+        if (!pull.auraNames.contains(ascii_lower(consumable))) missing.push_back(consumable);
+    }
+    // A log that does not tell what the player wore proves nothing.
+    if (pull.top->hasWeaponOil && pull.combatant && !has_temporary_enchant(pull.combatant->gear))
+        missing.push_back(is_caster(player.className) ? "Wizard Oil" : "Weapon Stone / Oil");
+}
+
+// The sacrifice of a demon ends with the warlock's life. Afterwards there is neither buff nor demon.
+void note_lost_sacrifice(AnalysedPull& pull, const WclReportPlayer& player, const PlayerEvents& events) {
+    const auto summons = [](std::uint32_t id) { return id == summonImp || id == summonVoidwalker; };
+    if (!pull.fight.died || player.spec != "Affliction" || pull.auraIds.contains(burningShadow)) return;
+    if (count(events.buffs, burningShadow, "applybuff") == 0) return;
+    if (std::ranges::any_of(pull.fight.abilities, summons, &WclAbilityBreakdown::abilityId)) return;
+    if (std::ranges::any_of(
+            pull.casts, [&](const auto& cast) { return summons(cast.abilityGameID.value_or(0)); }))
+        return;
+    pull.fight.missingConsumables.push_back("Burning Shadow (Demonic Sacrifice +15%)");
+    pull.fight.pullNotes.push_back("Missing Burning Shadow (+15% Shadow) & no active pet!");
+}
+
+void note_lost_analyzers(ReportNotes& notes, AnalysedPull& pull) {
+    const report_answers::Event* begun = nullptr;
+    for (const auto& buff : pull.buffs) {
+        if (is_event(buff, weaknessAnalyzer, "applybuff")) begun = &buff;
+        if (!begun || !is_event(buff, weaknessAnalyzer, "removebuff")) continue;
+        const auto seconds = (buff.timestamp.value_or(0) - begun->timestamp.value_or(0)) / 1000;
+        begun = nullptr;
+        if (seconds <= 0.5 || seconds >= 17.5) continue;
+        ++notes.analyzersLost;
+        pull.fight.pullNotes.push_back(
+            fill("Weakness Analyzer consumed early after {}s / 20s by a direct crit", in_text(seconds, 1)));
+    }
+}
+
+void note_warlock_kill(ReportNotes& notes, const AnalysedPull& pull) {
+    const auto munched = count(pull.buffs, shadowTrance, "refreshbuff");
+    notes.trances += count(pull.buffs, shadowTrance, "applybuff") + munched;
+    notes.trancesMunched += munched;
+    notes.shadowBolts += count(pull.casts, shadowBolt, "cast");
+
+    const auto& fight = pull.fight;
+    if (fight.durationSec >= 198 && pull.auraIds.contains(amplifyCurse) &&
+        count(pull.casts, amplifyCurse, "cast") < 2)
+        notes.amplifyCurse.push_back(fill("{} ({}s)", fight.bossName, in_text(fight.durationSec, 0)));
+}
+
+void note_mistakes(ReportNotes& notes, AnalysedPull& pull) {
+    auto& fight = pull.fight;
+    if (fight.missCount > 0)
+        fight.pullNotes.push_back(fill("{} full spell/attack miss(es)", fight.missCount));
+    for (const auto& [ability, count] : pull.misses) notes.misses.add(ability, count);
+
+    if (fight.friendlyCastCount >= charmedCastsNoted) {
+        fight.pullNotes.push_back(
+            fill("{} casts into charmed teammates (0 boss DPS credit)", fight.friendlyCastCount));
+        notes.charmedCasts += fight.friendlyCastCount;
+        notes.charmedTeammates.push_back(
+            fill("{} (#{} — {} casts on teammates)", fight.bossName, fight.fightId, fight.friendlyCastCount));
+    }
+    if (!fight.died) return;
+    notes.deaths.push_back(fill("{} (#{} at {}s to {})",
+        fight.bossName,
+        fight.fightId,
+        in_text(*fight.deathTimeSec, 0),
+        *fight.deathAbility));
+    if (fight.estimatedDeathDpsLoss)
+        fight.pullNotes.push_back(fill("Died {}s before kill (~{} DPS lost)",
+            in_text(fight.durationSec - *fight.deathTimeSec, 0),
+            in_text(*fight.estimatedDeathDpsLoss, 0)));
+}
+
+void note_cleave(ReportNotes& notes, const AnalysedPull& pull) {
+    const auto& fight = pull.fight;
+    const auto top = fight.topBenchmarkOffTargetPct.value_or(0);
+    if (top < 22 || top - fight.offTargetDamagePct < 18) return;
+    std::vector<std::string> unused;
+    for (const auto& ability : pull.top->abilities) {
+        if (ability.sharePct >= 10 && !pull.castNames.contains(ability.name))
+            unused.push_back(fill("{} ({}% of top parse)", ability.name, in_text(ability.sharePct, 0)));
+    }
+    notes.cleave.push_back(fill("{}: top {} dealt {}% multi-target/cleave damage{} vs. your {}%",
+        fight.bossName,
+        pull.top->player,
+        in_text(top, 0),
+        unused.empty() ? "" : " + " + join(unused, ", "),
+        in_text(fight.offTargetDamagePct, 0)));
+}
+
+void note_channels(ReportNotes& notes, const AnalysedPull& pull) {
+    if (!pull.top) return;
+    for (const auto& ability : pull.fight.abilities) {
+        if (ability.sharePct < 15 || ability.casts < 12 || !ability.ticksPerCast) continue;
+        const auto top = std::ranges::find(pull.top->abilities, ability.name, &WclAbilityBreakdown::name);
+        if (top == pull.top->abilities.end() || !top->ticksPerCast) continue;
+        if (*top->ticksPerCast - *ability.ticksPerCast < 0.55) continue;
+        notes.channels.push_back(fill("{} on {} ({} ticks/cast vs. {} on #1 benchmark)",
+            ability.name,
+            pull.fight.bossName,
+            in_text(*ability.ticksPerCast, 2),
+            in_text(*top->ticksPerCast, 2)));
+    }
+}
+
+}  // namespace
+
+void take_notes(
+    ReportNotes& notes, AnalysedPull& pull, const WclReportPlayer& player, const PlayerEvents& events) {
+    const auto& fight = pull.fight;
+    note_consumables(pull, player);
+    note_lost_sacrifice(pull, player, events);
+    for (const auto& consumable : fight.missingConsumables) notes.missedConsumables.add(consumable);
+    note_lost_analyzers(notes, pull);
+    if (player.className == "Warlock" && fight.kill) note_warlock_kill(notes, pull);
+    note_mistakes(notes, pull);
+    if (fight.kill) note_cleave(notes, pull);
+    note_channels(notes, pull);
+    if (fight.kill && !fight.died && fight.activePct < 95)
+        notes.downtime.push_back(fill("{} ({}% active)", fight.bossName, in_text(fight.activePct, 1)));
+}
+
+std::vector<std::string> find_enchant_gaps(
+    const WclReportPlayer& player, const PlayerEvents& events, const std::vector<AnalysedPull>& pulls) {
+    constexpr std::pair<std::size_t, std::string_view> slots[] = {
+        {0, "Head"}, {4, "Chest"}, {6, "Legs"}, {7, "Feet"}, {8, "Wrist"}, {9, "Hands"}, {15, "Main Hand"}};
+    struct WeakEnchant {
+        std::size_t slot;
+        std::uint32_t top, own;
+        std::string_view spec;  // any when empty
+        std::string_view gap;
+    };
+    constexpr WeakEnchant weakEnchants[] = {
+        {8, 7665, 929, "", "Wrist (+7 Stamina equipped — top parses run +16 Greater Spellpower)"},
+        {15,
+            7662,
+            8217,
+            "Affliction",
+            "Weapon (Revelation non-periodic crit proc equipped — top Affliction parses run 2H +65 "
+            "Spellblasting or +30 Spell Power)"},
+    };
+
+    std::vector<std::string> gaps;
+    if (events.combatants.empty()) return gaps;
+    const auto& gear = events.combatants.front().gear;
+    const auto own = enchants_of(gear);
+    for (const auto& [slot, name] : slots) {
+        const auto compared = std::ranges::find_if(
+            pulls, [&](const AnalysedPull& pull) { return pull.top && pull.top->enchants.contains(slot); });
+        if (compared == pulls.end() || slot >= gear.size() || gear[slot].id.value_or(0) == 0) continue;
+        const auto enchant = own.find(slot);
+        if (enchant == own.end()) {
+            gaps.push_back(fill("{} (unenchanted)", name));
+            continue;
+        }
+        const auto top = compared->top->enchants.at(slot);
+        for (const auto& weak : weakEnchants) {
+            if (weak.slot == slot && weak.top == top && weak.own == enchant->second &&
+                (weak.spec.empty() || weak.spec == player.spec))
+                gaps.emplace_back(weak.gap);
+        }
+    }
+    std::ranges::sort(gaps);
+    return gaps;
+}
+
+}  // namespace tallowick

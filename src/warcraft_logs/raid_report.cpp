@@ -1,0 +1,223 @@
+#include "raid_report.h"
+
+#include <algorithm>
+#include <functional>
+
+#include "failure.h"
+#include "report_answers.h"
+#include "sort.h"
+#include "wcl_text.h"
+
+namespace tallowick {
+namespace {
+
+constexpr double stubMilliseconds = 10000, pullMilliseconds = 15000;
+
+// One character in the rankings of one fight.
+struct RankedRow {
+    std::uint32_t fightId;
+    std::string key;
+    report_answers::RankedCharacter character;
+};
+
+std::vector<RankedRow> ranked_rows(report_answers::Report& answer) {
+    std::vector<RankedRow> rows;
+    if (!answer.rankings) return rows;
+    for (auto& fight : answer.rankings->data) {
+        if (!fight.roles) continue;
+        for (auto& [name, role] : *fight.roles) {
+            if (!role) continue;
+            for (auto& character : role->characters) {
+                if (!character.name) continue;
+                auto key = character_key(*character.name);
+                rows.push_back({fight.fightID.value_or(0), std::move(key), std::move(character)});
+            }
+        }
+    }
+    return rows;
+}
+
+// What all fights together tell about each name.
+std::map<std::string, WclReportPlayer> ranked_players(const std::vector<RankedRow>& rows) {
+    std::map<std::string, WclReportPlayer> players;
+    for (const auto& [fightId, key, character] : rows) {
+        auto& player = players[key];
+        if (!player.wclCharacterId && character.id.value_or(0) != 0) player.wclCharacterId = character.id;
+        if (!player.spec) player.spec = character.spec;
+        if (!player.server && character.server) player.server = character.server->name;
+    }
+    return players;
+}
+
+std::vector<WclLinkedCharacter> own_characters(
+    const std::vector<RankedRow>& rows, Flavor flavor, const std::vector<WtfCharacter>& localCharacters) {
+    std::set<std::string> local;
+    for (const auto& character : localCharacters) local.insert(character_key(character.name));
+    std::vector<WclLinkedCharacter> own;
+    for (const auto& [fightId, key, character] : rows) {
+        const auto id = character.id.value_or(0);
+        if (id == 0 || !character.server || !character.server->name || !local.contains(key)) continue;
+        if (std::ranges::find(own, id, &WclLinkedCharacter::id) != own.end()) continue;
+        const auto& [server, region] = *character.server;
+        own.push_back({id,
+            *character.name,
+            *server,
+            wcl_slug(*server),
+            region.value_or("US"),
+            character.class_.value_or("Unknown"),
+            flavor});
+    }
+    return own;
+}
+
+// Resets after a few seconds say nothing, unless there is nothing else.
+void drop_stubs(std::vector<BossPull>& pulls) {
+    const auto is_real = [](const BossPull& pull) {
+        return pull.milliseconds() >= pullMilliseconds && pull.friendlyPlayers.size() >= 4;
+    };
+    if (pulls.size() < 2 || std::ranges::none_of(pulls, is_real)) return;
+    std::erase_if(pulls, [](const BossPull& pull) {
+        return pull.milliseconds() < stubMilliseconds || pull.friendlyPlayers.size() <= 2;
+    });
+}
+
+std::vector<BossPull> boss_pulls(report_answers::Report& answer) {
+    std::vector<BossPull> pulls;
+    for (auto& fight : answer.fights) {
+        if (fight.encounterID.value_or(0) == 0) continue;
+        pulls.push_back({fight.id.value_or(0),
+            *fight.encounterID,
+            fight.name.value_or("Boss"),
+            fight.kill.value_or(false),
+            fight.bossPercentage,
+            fight.startTime.value_or(0),
+            fight.endTime.value_or(0),
+            std::move(fight.friendlyPlayers)});
+    }
+    drop_stubs(pulls);
+    return pulls;
+}
+
+std::vector<WclReportPlayer> list_players(const report_answers::MasterData& masterData,
+    const std::set<std::uint32_t>& friendly, const std::vector<RankedRow>& rows) {
+    const auto ranked = ranked_players(rows);
+    std::vector<WclReportPlayer> players;
+    for (const auto& actor : masterData.actors) {
+        const auto id = actor.id.value_or(0);
+        const std::string name(trim(actor.name ? std::string_view(*actor.name) : ""));
+        const auto className = actor.subType.value_or("Unknown");
+        const bool isPlayer = className != "NPC" && className != "Pet" && className != "Unknown";
+        if (id == 0 || name.empty() || !isPlayer || (!friendly.empty() && !friendly.contains(id))) continue;
+        const auto known = ranked.find(character_key(name));
+        auto player = known == ranked.end() ? WclReportPlayer() : known->second;
+        player.id = id;
+        player.name = name;
+        player.className = className;
+        if (actor.server) player.server = actor.server;
+        players.push_back(std::move(player));
+    }
+    sort_by(players, [](const WclReportPlayer& player) { return lower(player.name); });
+    return players;
+}
+
+}  // namespace
+
+const std::string_view reportQuery = R"(
+    query($code: String!) {
+      reportData {
+        report(code: $code) {
+          title
+          startTime
+          endTime
+          zone { id name }
+          masterData {
+            actors(type: "Player") { id name subType server }
+            npcs: actors(type: "NPC") { id gameID name subType }
+            abilities { gameID name type }
+          }
+          fights {
+            id
+            encounterID
+            name
+            kill
+            startTime
+            endTime
+            bossPercentage
+            fightPercentage
+            friendlyPlayers
+          }
+          rankings
+        }
+      }
+    }
+    )";
+
+std::string RaidReport::ability_name(std::uint32_t id) const {
+    const auto found = abilityNames.find(id);
+    return found == abilityNames.end() ? fill("Ability #{}", id) : found->second;
+}
+
+FightRanking RaidReport::ranking_of(const BossPull& pull, const std::string& player) const {
+    const auto found = rankings.find({pull.id, character_key(player)});
+    return found == rankings.end() ? FightRanking() : found->second;
+}
+
+RaidReport read_raid_report(
+    std::string_view json, Flavor flavor, const std::vector<WtfCharacter>& localCharacters) {
+    auto answer = report_answers::read_reports<report_answers::Report>(json)["report"];
+    if (!answer)
+        throw Failure(
+            "Report not found on Warcraft Logs (check the report code or whether it is marked private).");
+    const auto masterData = answer->masterData.value_or(report_answers::MasterData());
+    const auto rows = ranked_rows(*answer);
+
+    RaidReport report;
+    report.title = answer->title.value_or("Raid Report");
+    report.zoneName = answer->zone.value_or(report_answers::Named()).name.value_or("Raid");
+    report.startTime = answer->startTime.value_or(0);
+    for (const auto& [id, name] : masterData.abilities) {
+        if (id && name) report.abilityNames[*id] = *name;
+    }
+    for (const auto& [fightId, key, character] : rows)
+        report.rankings[{fightId, key}] = {character.rankPercent, character.spec, character.totalParses};
+    report.ownCharacters = own_characters(rows, flavor, localCharacters);
+    report.pulls = boss_pulls(*answer);
+    if (report.pulls.empty())
+        throw Failure("This report doesn't contain any boss pulls (only trash or short stub fights).");
+    for (const auto& pull : report.pulls)
+        report.friendlyIds.insert(pull.friendlyPlayers.begin(), pull.friendlyPlayers.end());
+    report.players = list_players(masterData, report.friendlyIds, rows);
+    if (report.players.empty())
+        throw Failure("No friendly players were found in the boss pulls of this report.");
+    return report;
+}
+
+WclReportPlayer choose_player(const std::vector<WclReportPlayer>& players, std::string_view wanted,
+    const std::vector<WtfCharacter>& localCharacters) {
+    const auto name = character_key(wanted);
+    const std::function<bool(const WclReportPlayer&)> rules[] = {
+        [&](const auto& player) { return character_key(player.name) == name; },
+        [&](const auto& player) { return !name.empty() && contains(character_key(player.name), name); },
+        [&](const auto& player) {
+            return std::ranges::any_of(localCharacters,
+                [&](const WtfCharacter& own) { return is_same_character(own.name, player.name); });
+        },
+        [](const auto& player) { return player.spec.has_value(); },
+    };
+    for (const auto& rule : rules) {
+        const auto found = std::ranges::find_if(players, rule);
+        if (found != players.end()) return *found;
+    }
+    return players.front();
+}
+
+std::vector<BossPull> pulls_of(const WclReportPlayer& player, const std::vector<BossPull>& pulls) {
+    std::vector<BossPull> own;
+    std::ranges::copy_if(pulls, std::back_inserter(own), [&](const BossPull& pull) {
+        return pull.friendlyPlayers.empty() ||
+               std::ranges::find(pull.friendlyPlayers, player.id) != pull.friendlyPlayers.end();
+    });
+    return own.empty() ? pulls : own;
+}
+
+}  // namespace tallowick

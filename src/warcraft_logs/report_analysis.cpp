@@ -1,0 +1,241 @@
+#include "report_analysis.h"
+
+#include <algorithm>
+#include <future>
+
+#include "coaching.h"
+#include "raid_report.h"
+#include "remembered_logs.h"
+#include "spec_benchmarks.h"
+#include "top_logs.h"
+#include "wcl_links.h"
+#include "wcl_status.h"
+#include "wcl_text.h"
+
+namespace tallowick {
+namespace {
+
+constexpr std::size_t pullsPerQuestion = 5;
+
+// A report of one player, as all questions name them.
+struct Subject {
+    const WclConnection& connection;
+    std::string code;
+    WclReportPlayer player;
+
+    std::string ask(const std::string& query) const {
+        return wcl_graphql_request(
+            connection, query, {{"code", {code}}, {"pid", {std::uint64_t(player.id)}}});
+    }
+};
+
+PlayerEvents fetch_events(const Subject& subject, const std::vector<BossPull>& pulls) {
+    std::vector<std::string> numbers;
+    for (const auto& pull : pulls) numbers.push_back(std::to_string(pull.id));
+    const auto ids = join(numbers, ",");
+    const auto json = subject.ask(fill(R"(
+        query($code: String!, $pid: Int!) {
+          reportData {
+            report(code: $code) {
+              ci: events(fightIDs: [{}], dataType: CombatantInfo, sourceID: $pid, limit: 100) { data }
+              deaths: events(fightIDs: [{}], dataType: Deaths, targetID: $pid, limit: 100) { data }
+              casts: events(fightIDs: [{}], dataType: Casts, sourceID: $pid, limit: 10000) { data }
+              dmg: events(fightIDs: [{}], dataType: DamageDone, sourceID: $pid, limit: 10000) { data }
+              buffs: events(fightIDs: [{}], dataType: Buffs, targetID: $pid, limit: 5000) { data }
+            }
+          }
+        }
+        )",
+        ids,
+        ids,
+        ids,
+        ids,
+        ids));
+    auto reports = report_answers::read_reports<report_answers::PlayerEvents>(json);
+    return PlayerEvents(std::move(reports["report"]).value_or(report_answers::PlayerEvents()));
+}
+
+report_answers::Tables fetch_tables(const Subject& subject, std::span<const BossPull> pulls) {
+    std::vector<std::string> tables;
+    for (const auto& pull : pulls) {
+        tables.push_back(fill(R"(
+                f{}_raid: table(fightIDs: [{}], dataType: DamageDone)
+                f{}_pdmg: table(fightIDs: [{}], dataType: DamageDone, sourceID: $pid)
+                f{}_pcasts: table(fightIDs: [{}], dataType: Casts, sourceID: $pid)
+                f{}_pbuffs: table(fightIDs: [{}], dataType: Buffs, sourceID: $pid)
+                )",
+            pull.id,
+            pull.id,
+            pull.id,
+            pull.id,
+            pull.id,
+            pull.id,
+            pull.id,
+            pull.id));
+    }
+    const auto json =
+        subject.ask(fill("query($code: String!, $pid: Int!) { reportData { report(code: $code) { {} } } }",
+            join(tables, "\n")));
+    auto reports = report_answers::read_reports<report_answers::Tables>(json);
+    return std::move(reports["report"]).value_or(report_answers::Tables());
+}
+
+// Dungeons share one zone; the boss knows better.
+std::string fetch_zone_name(const WclConnection& connection, const RaidReport& report) {
+    if (!equal_ignoring_case(report.zoneName, "Dungeons")) return report.zoneName;
+    const auto json = wcl_graphql_details(connection,
+        "query($e: Int!) { worldData { encounter(id: $e) { zone { name } } } }",
+        {{"e", {std::uint64_t(report.pulls.front().encounterId)}}});
+    const auto data = try_read_json<JsonValue>(json);
+    const JsonValue* found = data ? &*data : nullptr;
+    for (const char* key : {"worldData", "encounter", "zone", "name"})
+        found = found ? found->find(key) : nullptr;
+    return found && found->text() ? *found->text() : report.zoneName;
+}
+
+std::vector<WclBenchmarkRequest> benchmarks_for(
+    const RaidReport& report, const WclReportPlayer& player, const std::vector<BossPull>& pulls) {
+    std::vector<WclBenchmarkRequest> requests;
+    for (const auto& pull : pulls)
+        requests.push_back(
+            {*player.spec, pull.encounterId, report.ranking_of(pull, player.name).totalParses});
+    return requests;
+}
+
+void add_targets(
+    WclFightAnalysis& fight, const TopLogs& tops, const std::map<std::uint32_t, WclSpecTargets>& targets) {
+    if (const auto best = tops.best.find(fight.encounterId); best != tops.best.end()) {
+        fight.top1Dps = best->second.dps;
+        fight.top1Player = best->second.player;
+    }
+    const auto found = targets.find(fight.encounterId);
+    if (found == targets.end()) return;
+    fight.target90Dps = found->second.target90Dps;
+    fight.target95Dps = found->second.target95Dps;
+    fight.target99Dps = found->second.target99Dps;
+    if (fight.target90Dps) fight.dpsTo90 = std::max(*fight.target90Dps - fight.dps, 0.0);
+}
+
+void sum_up(WclReportAnalysis& analysis) {
+    double sum = 0;
+    std::size_t parses = 0;
+    for (const auto& pull : analysis.pulls) {
+        ++(pull.kill ? analysis.killsCount : analysis.wipesCount);
+        analysis.totalMisses += pull.missCount;
+        analysis.totalDeaths += pull.died;
+        if (!pull.kill || !pull.parsePercent) continue;
+        analysis.bestKillParse = std::max(analysis.bestKillParse.value_or(0), *pull.parsePercent);
+        sum += *pull.parsePercent;
+        ++parses;
+    }
+    if (parses != 0) analysis.avgKillParse = sum / double(parses);
+}
+
+// All that is asked for once the player is known.
+struct Details {
+    PlayerEvents events;
+    report_answers::Tables tables;
+    TopLogs tops;
+    std::map<std::uint32_t, WclSpecTargets> targets;
+    std::string zoneName;
+};
+
+// None of the questions needs another's answer, so they go out together. The player's own data decide whether
+// there is an analysis; of the others only their details can be missing.
+Details fetch_details(const Subject& subject, const RaidReport& report, const std::vector<BossPull>& pulls) {
+    const auto& [connection, code, player] = subject;
+    const auto together = std::launch::async;
+    std::future<TopLogs> tops;
+    std::future<std::map<std::uint32_t, WclSpecTargets>> targets;
+    const bool isComparable = player.spec && player.className != "Unknown";
+    if (isComparable) {
+        tops = std::async(together,
+            fetch_top_logs,
+            std::cref(connection),
+            player.className,
+            *player.spec,
+            std::cref(pulls));
+        targets = std::async(together,
+            fetch_wcl_benchmarks,
+            std::cref(connection),
+            player.className,
+            benchmarks_for(report, player, pulls));
+    }
+    auto zoneName = std::async(together, fetch_zone_name, std::cref(connection), std::cref(report));
+    std::vector<std::future<report_answers::Tables>> batches;
+    for (std::size_t first = 0; first < pulls.size(); first += pullsPerQuestion) {
+        const auto count = std::min(pullsPerQuestion, pulls.size() - first);
+        batches.push_back(
+            std::async(together, fetch_tables, std::cref(subject), std::span(pulls).subspan(first, count)));
+    }
+    Details details{fetch_events(subject, pulls)};
+    for (auto& batch : batches) details.tables.merge(batch.get());
+    details.zoneName = zoneName.get();
+    if (isComparable) {
+        details.tops = tops.get();
+        details.targets = targets.get();
+    }
+    return details;
+}
+
+WclReportAnalysis build_wcl_report_analysis(
+    const Subject& subject, const RaidReport& report, const std::string& siteBase) {
+    const auto& [connection, code, player] = subject;
+    const auto pulls = pulls_of(player, report.pulls);
+    auto details = fetch_details(subject, report, pulls);
+
+    WclReportAnalysis analysis;
+    analysis.code = code;
+    analysis.title = report.title;
+    analysis.zoneName = details.zoneName;
+    analysis.startTime = report.startTime;
+    analysis.webUrl = fill("{}/reports/{}", siteBase, code);
+    analysis.players = report.players;
+    analysis.selectedPlayer = player;
+
+    std::vector<AnalysedPull> analysed;
+    for (std::size_t i = 0; i != pulls.size(); ++i) {
+        analysed.push_back(
+            analyse_pull(report, player, pulls[i], details.events, details.tables, details.tops.log_of(i)));
+        auto& fight = analysed.back().fight;
+        add_targets(fight, details.tops, details.targets);
+        fight.fightWebUrl =
+            fill("{}?type=damage-done&fight={}&source={}", analysis.webUrl, fight.fightId, player.id);
+    }
+    auto coaching = coach(player, details.events, analysed);
+    analysis.missingEnchants = std::move(coaching.missingEnchants);
+    analysis.findings = std::move(coaching.findings);
+    for (auto& pull : analysed) analysis.pulls.push_back(std::move(pull.fight));
+    sum_up(analysis);
+    return analysis;
+}
+
+}  // namespace
+
+WclReportAnalysis analyze_wcl_report(AppStore& store, HttpClient& http, WclTokenCache& tokens,
+    const WowClient& client, const std::string& reportInput, const std::optional<std::string>& playerName) {
+    const auto token = sign_in_to_wcl(store, http, tokens);
+    const auto input = parse_wcl_report_input(reportInput);
+    const WclConnection connection{http, token, wcl_api_endpoint(client.flavor, input.site)};
+
+    auto answer = std::async(std::launch::async, [&] {
+        return wcl_graphql_request(connection, std::string(reportQuery), {{"code", {input.code}}});
+    });
+    const auto characters = discover_wtf_characters(store, client);
+    const auto report = read_raid_report(answer.get(), client.flavor, characters);
+    const Subject subject{
+        connection, input.code, choose_player(report.players, playerName.value_or(""), characters)};
+    auto analysis = build_wcl_report_analysis(subject, report, wcl_site_base(client.flavor, input.site));
+
+    remember_logs(store,
+        report.ownCharacters,
+        WclSavedReport{analysis.code,
+            analysis.title,
+            analysis.zoneName,
+            analysis.startTime,
+            analysis.webUrl,
+            analysis.selectedPlayer.name});
+    return analysis;
+}
+
+}  // namespace tallowick

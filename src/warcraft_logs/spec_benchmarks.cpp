@@ -1,0 +1,100 @@
+#include "spec_benchmarks.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <set>
+
+#include "loose_values.h"
+#include "wcl_text.h"
+
+namespace tallowick {
+
+struct RankedAmount {
+    Perhaps<double> amount;
+};
+constexpr auto describe(Type<RankedAmount>) { return record(field<&RankedAmount::amount>); }
+
+struct RankedPage {
+    Entries<RankedAmount> rankings;
+};
+constexpr auto describe(Type<RankedPage>) { return record(field<&RankedPage::rankings>); }
+
+struct BenchmarkData {
+    Perhaps<std::map<std::string, Perhaps<std::map<std::string, Perhaps<RankedPage>>>>> worldData;
+};
+constexpr auto describe(Type<BenchmarkData>) { return record(field<&BenchmarkData::worldData>); }
+
+namespace {
+
+constexpr std::uint32_t pageSize = 100, lastPage = 20;
+constexpr std::uint32_t fewest = 50, usualCount = 2000;
+
+// Where a percentile's character stands in the rankings.
+struct Place {
+    std::uint32_t page, offset;
+};
+
+Place place_at(double fraction, std::uint32_t ranked) {
+    const auto rank = static_cast<std::uint32_t>(std::round(ranked * fraction));
+    const auto position = rank == 0 ? 0 : rank - 1;
+    return {std::min(position / pageSize, lastPage - 1) + 1, position % pageSize};
+}
+
+struct Plan {
+    std::uint32_t encounterId;
+    std::array<Place, 3> places;  // of the 90th, the 95th and the 99th percentile
+};
+
+Plan make_plan(const WclBenchmarkRequest& request) {
+    const auto ranked = std::max(request.rankedCount.value_or(usualCount), fewest);
+    return {request.encounterId, {place_at(0.10, ranked), place_at(0.05, ranked), place_at(0.01, ranked)}};
+}
+
+std::string query_for(const Plan& plan, const std::string& className, const std::string& specName) {
+    std::set<std::uint32_t> pages;
+    for (const auto& place : plan.places) pages.insert(place.page);
+    std::vector<std::string> rankings;
+    for (const auto page : pages) {
+        rankings.push_back(
+            fill(R"(p{}: characterRankings(className: "{}", specName: "{}", metric: dps, page: {}))",
+                page,
+                plain_name(className),
+                plain_name(specName),
+                page));
+    }
+    return fill("e{}: encounter(id: {}) { {} }", plan.encounterId, plan.encounterId, join(rankings, " "));
+}
+
+}  // namespace
+
+std::map<std::uint32_t, WclSpecTargets> fetch_wcl_benchmarks(const WclConnection& connection,
+    const std::string& className, const std::vector<WclBenchmarkRequest>& requests) {
+    std::vector<Plan> plans;
+    std::vector<std::string> queries;
+    for (const auto& request : requests) {
+        if (std::ranges::find(plans, request.encounterId, &Plan::encounterId) != plans.end()) continue;
+        plans.push_back(make_plan(request));
+        queries.push_back(query_for(plans.back(), className, request.specName));
+    }
+    if (plans.empty()) return {};
+
+    const auto json = wcl_graphql_details(connection, fill("query { worldData { {} } }", join(queries, " ")));
+    auto encounters = read_loosely<BenchmarkData>(json).worldData;
+    std::map<std::uint32_t, WclSpecTargets> targets;
+    if (!encounters) return targets;
+    for (const auto& plan : plans) {
+        auto pages = (*encounters)[fill("e{}", plan.encounterId)];
+        const auto amount_at = [&](const Place& place) -> std::optional<double> {
+            if (!pages) return std::nullopt;
+            const auto rankings = (*pages)[fill("p{}", place.page)].value_or(RankedPage{}).rankings;
+            if (rankings.empty()) return std::nullopt;
+            return rankings[std::min<std::size_t>(place.offset, rankings.size() - 1)].amount;
+        };
+        const auto& [ninety, ninetyFive, ninetyNine] = plan.places;
+        targets[plan.encounterId] = {amount_at(ninety), amount_at(ninetyFive), amount_at(ninetyNine)};
+    }
+    return targets;
+}
+
+}  // namespace tallowick

@@ -1,0 +1,226 @@
+#include "top_logs.h"
+
+#include <algorithm>
+#include <set>
+
+#include "consumables.h"
+#include "pull_tables.h"
+#include "wcl_text.h"
+
+namespace tallowick {
+
+struct RankedLog {
+    Perhaps<std::string> code;
+    Perhaps<std::uint32_t> fightID;
+};
+constexpr auto describe(Type<RankedLog>) {
+    return record(field<&RankedLog::code>, field<&RankedLog::fightID>);
+}
+
+struct RankedKill {
+    Perhaps<std::string> name;
+    Perhaps<double> amount, duration;
+    Perhaps<RankedLog> report;
+};
+constexpr auto describe(Type<RankedKill>) {
+    return record(field<&RankedKill::name>,
+        field<&RankedKill::amount>,
+        field<&RankedKill::duration>,
+        field<&RankedKill::report>);
+}
+
+struct RankedKills {
+    Entries<RankedKill> rankings;
+};
+constexpr auto describe(Type<RankedKills>) { return record(field<&RankedKills::rankings>); }
+
+struct RankedEncounter {
+    Perhaps<RankedKills> characterRankings;
+};
+constexpr auto describe(Type<RankedEncounter>) { return record(field<&RankedEncounter::characterRankings>); }
+
+struct RankedWorld {
+    Perhaps<std::map<std::string, Perhaps<RankedEncounter>>> worldData;
+};
+constexpr auto describe(Type<RankedWorld>) { return record(field<&RankedWorld::worldData>); }
+
+namespace {
+
+using RankingsByEncounter = std::map<std::uint32_t, std::vector<RankedKill>>;
+
+constexpr double shortestKill = 45000, comparableShare = 0.68;
+
+// A log that serves one pull or several.
+struct Choice {
+    std::string player, code;
+    std::uint32_t fight = 0;
+    std::optional<std::uint32_t> actor;
+    bool operator==(const Choice&) const = default;
+};
+
+RankingsByEncounter fetch_rankings(const WclConnection& connection, const std::string& className,
+    const std::string& specName, const std::vector<BossPull>& pulls) {
+    std::set<std::uint32_t> encounters;
+    for (const auto& pull : pulls) encounters.insert(pull.encounterId);
+    std::vector<std::string> queries;
+    for (const auto id : encounters) {
+        queries.push_back(fill(
+            R"(e{}: encounter(id: {}) { characterRankings(className: "{}", specName: "{}", metric: dps, page: 1) })",
+            id,
+            id,
+            plain_name(className),
+            plain_name(specName)));
+    }
+    const auto json = wcl_graphql_details(connection, fill("query { worldData { {} } }", join(queries, " ")));
+    auto world = read_loosely<RankedWorld>(json).worldData;
+    RankingsByEncounter rankings;
+    for (const auto id : encounters) {
+        if (!world) break;
+        const auto encounter = (*world)[fill("e{}", id)];
+        if (encounter && encounter->characterRankings) rankings[id] = encounter->characterRankings->rankings;
+    }
+    return rankings;
+}
+
+// The best log of a fight that was not much shorter, or else the best one.
+std::optional<Choice> choose_log(const std::vector<RankedKill>& rankings, const BossPull& pull) {
+    const auto shortest = std::max(comparableShare * pull.seconds() * 1000, shortestKill);
+    std::optional<Choice> first;
+    for (const auto& kill : rankings) {
+        if (!kill.report || kill.report->code.value_or("").empty() || kill.report->fightID.value_or(0) == 0)
+            continue;
+        const Choice choice{kill.name.value_or(""), *kill.report->code, *kill.report->fightID};
+        if (kill.duration.value_or(0) >= shortest) return choice;
+        if (!first) first = choice;
+    }
+    return first;
+}
+
+void add_consumable(TopLog& log, const std::string& aura) {
+    const auto same = [&](const std::string& known) { return equal_ignoring_case(known, aura); };
+    if (is_consumable(aura) && std::ranges::none_of(log.consumables, same)) log.consumables.push_back(aura);
+}
+
+// Who the top player is in the report, what they wore, and how long the fight lasted.
+void read_report(TopLog& log, Choice& choice, const report_answers::TopReport& report) {
+    for (const auto& actor : report.masterData.value_or(report_answers::MasterData()).actors) {
+        if (!choice.actor && actor.name == choice.player) choice.actor = actor.id;
+    }
+    for (const auto& fight : report.fights) {
+        if (fight.id == choice.fight)
+            log.seconds = std::max((fight.endTime.value_or(0) - fight.startTime.value_or(0)) / 1000, 1.0);
+    }
+    if (!choice.actor || !report.ci) return;
+    for (const auto& combatant : report.ci->data) {
+        if (combatant.sourceID != choice.actor) continue;
+        log.enchants = enchants_of(combatant.gear);
+        log.hasWeaponOil = has_temporary_enchant(combatant.gear);
+        for (const auto& aura : combatant.auras) add_consumable(log, aura.name.value_or(""));
+        return;
+    }
+}
+
+void fetch_reports(const WclConnection& connection, std::vector<TopLog>& logs, std::vector<Choice>& choices) {
+    std::vector<std::string> queries;
+    for (std::size_t i = 0; i != choices.size(); ++i) {
+        queries.push_back(fill(R"(
+            r{}: report(code: "{}") {
+              masterData { actors(type: "Player") { id name } }
+              fights(fightIDs: [{}]) { id startTime endTime }
+              ci: events(fightIDs: [{}], dataType: CombatantInfo, limit: 50) { data }
+            }
+            )",
+            i,
+            plain_code(choices[i].code),
+            choices[i].fight,
+            choices[i].fight));
+    }
+    const auto json =
+        wcl_graphql_details(connection, fill("query { reportData { {} } }", join(queries, "\n")));
+    auto reports = report_answers::read_reports<report_answers::TopReport>(json);
+    for (std::size_t i = 0; i != choices.size(); ++i) {
+        if (const auto& report = reports[fill("r{}", i)]) read_report(logs[i], choices[i], *report);
+    }
+}
+
+void fetch_tables(
+    const WclConnection& connection, std::vector<TopLog>& logs, const std::vector<Choice>& choices) {
+    std::vector<std::string> queries;
+    for (std::size_t i = 0; i != choices.size(); ++i) {
+        const auto& [player, code, fight, actor] = choices[i];
+        if (!actor) continue;
+        queries.push_back(fill(R"(
+            d{}: report(code: "{}") {
+              pdmg: table(fightIDs: [{}], dataType: DamageDone, sourceID: {})
+              pcasts: table(fightIDs: [{}], dataType: Casts, sourceID: {})
+              pbuffs: table(fightIDs: [{}], dataType: Buffs, sourceID: {})
+            }
+            )",
+            i,
+            plain_code(code),
+            fight,
+            *actor,
+            fight,
+            *actor,
+            fight,
+            *actor));
+    }
+    if (queries.empty()) return;
+    const auto json =
+        wcl_graphql_details(connection, fill("query { reportData { {} } }", join(queries, "\n")));
+    auto reports = report_answers::read_reports<report_answers::Tables>(json);
+    for (std::size_t i = 0; i != choices.size(); ++i) {
+        auto& tables = reports[fill("d{}", i)];
+        if (!tables) continue;
+        const auto damage = table_of(*tables, "pdmg");
+        logs[i].abilities = break_down_abilities(damage, table_of(*tables, "pcasts"), logs[i].seconds);
+        logs[i].offTargetPct = off_target_percent(damage);
+        for (const auto& aura : table_of(*tables, "pbuffs").auras)
+            add_consumable(logs[i], aura.name.value_or(""));
+    }
+}
+
+}  // namespace
+
+const TopLog* TopLogs::log_of(std::size_t pull) const {
+    return pull < ofPull.size() && ofPull[pull] ? &logs[*ofPull[pull]] : nullptr;
+}
+
+TopLogs fetch_top_logs(const WclConnection& connection, const std::string& className,
+    const std::string& specName, const std::vector<BossPull>& pulls) {
+    TopLogs tops;
+    const auto rankings = fetch_rankings(connection, className, specName, pulls);
+    for (const auto& [encounter, kills] : rankings) {
+        if (!kills.empty()) tops.best[encounter] = {kills.front().amount, kills.front().name};
+    }
+    std::vector<Choice> choices;
+    for (const auto& pull : pulls) {
+        auto& place = tops.ofPull.emplace_back();
+        const auto found = rankings.find(pull.encounterId);
+        const auto choice = found == rankings.end() ? std::nullopt : choose_log(found->second, pull);
+        if (!choice) continue;
+        place = std::ranges::find(choices, *choice) - choices.begin();
+        if (*place != choices.size()) continue;
+        choices.push_back(*choice);
+        tops.logs.push_back({choice->player});
+    }
+    if (choices.empty()) return tops;
+    fetch_reports(connection, tops.logs, choices);
+    fetch_tables(connection, tops.logs, choices);
+    return tops;
+}
+
+std::map<std::size_t, std::uint32_t> enchants_of(const std::vector<report_answers::Gear>& gear) {
+    std::map<std::size_t, std::uint32_t> enchants;
+    for (std::size_t slot = 0; slot != gear.size(); ++slot) {
+        if (gear[slot].permanentEnchant.value_or(0) != 0) enchants[slot] = *gear[slot].permanentEnchant;
+    }
+    return enchants;
+}
+
+bool has_temporary_enchant(const std::vector<report_answers::Gear>& gear) {
+    return std::ranges::any_of(
+        gear, [](const report_answers::Gear& item) { return item.temporaryEnchant.value_or(0) != 0; });
+}
+
+}  // namespace tallowick

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "raid_report.h"
+#include "report_answers.h"
+#include "wcl_api.h"
+
+namespace tallowick {
+
+// How one of the best players of the same class and specialisation fought the same boss.
+struct TopLog {
+    std::string player;
+    double seconds = 120;
+    std::map<std::size_t, std::uint32_t> enchants;  // by the slot of the gear
+    bool hasWeaponOil = false;
+    std::vector<std::string> consumables;  // names of auras, each once
+    std::vector<WclAbilityBreakdown> abilities;
+    std::optional<double> offTargetPct;
+};
+
+// The first place of a boss.
+struct TopRank {
+    std::optional<double> dps;
+    std::optional<std::string> player;
+};
+
+struct TopLogs {
+    std::map<std::uint32_t, TopRank> best;  // by the encounter's id
+    std::vector<TopLog> logs;
+    std::vector<std::optional<std::size_t>> ofPull;  // which log compares best, in the order of the pulls
+
+    const TopLog* log_of(std::size_t pull) const;
+};
+
+// Asks three times, since each answer names what to ask for next. Whatever fails is missing.
+TopLogs fetch_top_logs(const WclConnection& connection, const std::string& className,
+    const std::string& specName, const std::vector<BossPull>& pulls);
+
+// Permanent enchants by the slot of the gear, and whether anything has a temporary one.
+std::map<std::size_t, std::uint32_t> enchants_of(const std::vector<report_answers::Gear>& gear);
+bool has_temporary_enchant(const std::vector<report_answers::Gear>& gear);
+
+}  // namespace tallowick

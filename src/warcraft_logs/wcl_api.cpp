@@ -1,0 +1,251 @@
+#include "wcl_api.h"
+
+#include <limits>
+
+#include "clock.h"
+#include "digest.h"
+#include "failure.h"
+#include "loose_values.h"
+#include "service_answer.h"
+#include "services.h"
+#include "url.h"
+
+namespace tallowick {
+
+struct WclToken {
+    Perhaps<std::string> access_token, error, error_description;
+    Perhaps<std::uint64_t> expires_in;
+};
+constexpr auto describe(Type<WclToken>) {
+    return record(field<&WclToken::access_token>,
+        field<&WclToken::error>,
+        field<&WclToken::error_description>,
+        field<&WclToken::expires_in>);
+}
+
+struct WclQuestion {
+    std::string query;
+    JsonValue::Object variables;
+};
+constexpr auto describe(Type<WclQuestion>) {
+    return record(field<&WclQuestion::query>, field<&WclQuestion::variables>);
+}
+
+struct WclError {
+    Perhaps<std::string> message;
+};
+constexpr auto describe(Type<WclError>) { return record(field<&WclError::message>); }
+
+namespace {
+
+constexpr std::uint64_t marginSecs = 120;
+constexpr std::uint64_t lifetimeSecs = 86400;
+
+struct Site {
+    std::string_view keyword;
+    std::string_view api;  // the site whose API serves it
+};
+constexpr Site sites[] = {
+    {"www", "www"},
+    {"classic", "classic"},
+    {"vanilla", "vanilla"},
+    {"fresh", "fresh"},
+    {"sod", "vanilla"},
+    {"forever", "fresh"},
+};
+
+std::string_view keyword_of(Flavor flavor) {
+    switch (flavor) {
+        case Flavor::classic:
+        case Flavor::classic_ptr:
+            return "classic";
+        case Flavor::classic_era:
+            return "vanilla";
+        case Flavor::classic_anniversary:
+            return "fresh";
+        case Flavor::forever:
+            return "forever";
+        default:
+            return "www";
+    }
+}
+
+const Site& find_site(std::string_view keyword) {
+    for (const auto& site : sites) {
+        if (site.keyword == keyword) return site;
+    }
+    return find_site("www");
+}
+
+const Site& choose_site(Flavor flavor, const std::optional<std::string>& keyword) {
+    const auto named = ascii_lower(keyword.value_or(""));
+    const auto& site = find_site(named);
+    return site.keyword == named ? site : find_site(keyword_of(flavor));
+}
+
+std::string address_of(std::string_view keyword) {
+    const std::string scheme = "://", &domain = service_address(Service::warcraft_logs);
+    const auto host = domain.find(scheme) + scheme.size();
+    return domain.substr(0, host) + std::string(keyword) + '.' + domain.substr(host);
+}
+
+std::string status_text(int status) {
+    constexpr std::pair<int, std::string_view> phrases[] = {
+        {200, "OK"},
+        {301, "Moved Permanently"},
+        {302, "Found"},
+        {400, "Bad Request"},
+        {401, "Unauthorized"},
+        {403, "Forbidden"},
+        {404, "Not Found"},
+        {405, "Method Not Allowed"},
+        {408, "Request Timeout"},
+        {413, "Payload Too Large"},
+        {422, "Unprocessable Entity"},
+        {429, "Too Many Requests"},
+        {500, "Internal Server Error"},
+        {502, "Bad Gateway"},
+        {503, "Service Unavailable"},
+        {504, "Gateway Timeout"},
+    };
+    std::string_view phrase = "<unknown status code>";
+    for (const auto& [known, text] : phrases) {
+        if (known == status) phrase = text;
+    }
+    return std::to_string(status) + ' ' + std::string(phrase);
+}
+
+// An answer in GraphQL has data, errors or both: then a part of what was asked for is missing.
+struct Answer {
+    std::string error;
+    std::optional<std::string> data;
+};
+
+Answer take_apart(std::string_view body) {
+    Answer answer;
+    JsonReader reader(body);
+    if (!reader.begin_object()) {
+        reader.skip();
+        return reader.finish(), answer;
+    }
+    std::string_view key;
+    while (reader.next_key(key)) {
+        if (key == "data") {
+            answer.data = reader.raw();
+        } else if (key == "errors") {
+            const auto errors = read_loosely<Entries<WclError>>(reader.raw());
+            if (!errors.empty())
+                answer.error = "Warcraft Logs API error: " + errors.front().message.value_or("GraphQL error");
+        } else {
+            reader.skip();
+        }
+    }
+    reader.finish();
+    return answer;
+}
+
+Answer ask(const WclConnection& connection, const std::string& query, const JsonValue::Object& variables) {
+    const std::string failed = "Warcraft Logs API request failed: {}";
+    const auto response = take_answer({.unreachable = failed, .invalid = failed}, [&] {
+        return connection.http.send({.method = "POST",
+            .url = connection.endpoint,
+            .headers = {{"Authorization", "Bearer " + connection.token},
+                {"Content-Type", "application/json"}},
+            .body = write_json(WclQuestion{query, variables})});
+    });
+    const auto status = status_text(response.status);
+    try {
+        auto answer = take_apart(response.body);
+        if (answer.error.empty() && !response.ok())
+            answer.error = "Warcraft Logs API returned HTTP " + status;
+        if (answer.error.empty() && !answer.data)
+            answer.error = "Warcraft Logs API returned an empty data payload.";
+        return answer;
+    } catch (const JsonError& error) {
+        throw Failure("Invalid JSON from Warcraft Logs API (HTTP " + status + "): " + error.what());
+    }
+}
+
+}  // namespace
+
+std::string wcl_domain() {
+    return parse_url(service_address(Service::warcraft_logs)).value_or(Url{}).host.value_or("");
+}
+
+std::string wcl_api_endpoint(Flavor flavor, const std::optional<std::string>& site) {
+    return address_of(choose_site(flavor, site).api) + "/api/v2/client";
+}
+
+std::string wcl_site_base(Flavor flavor, const std::optional<std::string>& site) {
+    return address_of(choose_site(flavor, site).keyword);
+}
+
+std::optional<std::string> WclTokenCache::find(std::string_view clientId, std::uint64_t now) const {
+    const std::lock_guard guard(lock_);
+    if (!token_ || token_->clientId != clientId || token_->expiry <= now + marginSecs) return std::nullopt;
+    return token_->accessToken;
+}
+
+void WclTokenCache::keep(WclCachedToken token) {
+    const std::lock_guard guard(lock_);
+    token_ = std::move(token);
+}
+
+void WclTokenCache::clear() {
+    const std::lock_guard guard(lock_);
+    token_.reset();
+}
+
+std::string fetch_wcl_access_token(
+    HttpClient& http, WclTokenCache& tokens, std::string_view clientId, std::string_view clientSecret) {
+    const std::string id(trim(clientId)), secret(trim(clientSecret));
+    if (id.empty() || secret.empty())
+        throw Failure(
+            "Warcraft Logs API credentials are not configured yet. Click (?) for the 30-second setup guide.");
+    const auto now = unix_time_secs();
+    if (auto token = tokens.find(id, now)) return *std::move(token);
+
+    const ServiceWording wording = {
+        .unreachable = "Could not reach Warcraft Logs OAuth server: {}",
+        .invalid = "Invalid OAuth response from Warcraft Logs: {}",
+    };
+    const auto response = take_answer(wording, [&] {
+        return http.send({.method = "POST",
+            .url = address_of("www") + "/oauth/token",
+            .headers = {{"Authorization", "Basic " + to_base64(id + ':' + secret)},
+                {"Content-Type", "application/x-www-form-urlencoded"}},
+            .body = "grant_type=client_credentials"});
+    });
+    // Any JSON will do at first: what is no object has no members.
+    const auto answer = read_answer<Perhaps<WclToken>>(wording, response).value_or(WclToken{});
+    if (!response.ok()) {
+        const auto error = answer.error.value_or("Invalid client credentials");
+        throw Failure("Warcraft Logs rejected your API credentials (" +
+                      answer.error_description.value_or(error) +
+                      "). Make sure Public Client was left unchecked.");
+    }
+    if (!answer.access_token) throw Failure("Warcraft Logs OAuth response did not include an access_token.");
+
+    const auto lifetime = answer.expires_in.value_or(lifetimeSecs);
+    const auto longest = std::numeric_limits<std::uint64_t>::max() - now;
+    tokens.keep({id, *answer.access_token, now + std::min(lifetime, longest)});
+    return *answer.access_token;
+}
+
+std::string wcl_graphql_request(
+    const WclConnection& connection, const std::string& query, const JsonValue::Object& variables) {
+    auto answer = ask(connection, query, variables);
+    if (!answer.error.empty()) throw Failure(answer.error);
+    return *std::move(answer.data);
+}
+
+std::string wcl_graphql_details(
+    const WclConnection& connection, const std::string& query, const JsonValue::Object& variables) {
+    try {
+        return ask(connection, query, variables).data.value_or("null");
+    } catch (const Failure&) {
+        return "null";
+    }
+}
+
+}  // namespace tallowick

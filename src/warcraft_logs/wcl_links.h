@@ -1,0 +1,34 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+// What players paste: a report's code, its address, a character's number or page. An address also names the
+// site that it was copied from.
+namespace tallowick {
+
+struct WclReportInput {
+    std::string code;
+    std::optional<std::string> site;
+    std::optional<std::uint32_t> fight;
+};
+
+// Throws a Failure that says what is wrong with the text.
+WclReportInput parse_wcl_report_input(std::string_view text);
+bool is_wcl_report_code(std::string_view text);
+
+// By id, or else by region, server and name.
+struct WclCharacterLink {
+    std::optional<std::uint64_t> id;
+    std::string region;
+    std::string server;
+    std::string name;
+    std::optional<std::string> site;
+};
+
+// Nothing for other texts, such as a mere name.
+std::optional<WclCharacterLink> parse_wcl_character_link(std::string_view text);
+
+}  // namespace tallowick

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+#include "store.h"
+#include "wcl_api.h"
+
+namespace tallowick {
+
+// Whether Warcraft Logs can be asked, and how much of this hour's allowance is left.
+struct WclAuthStatus {
+    bool configured = false;
+    std::string source = "none";  // of the credentials, else "settings" or "env"
+    std::optional<std::string> clientIdPreview;
+    bool verified = false;
+    std::optional<std::uint32_t> limitPerHour;
+    std::optional<double> pointsSpentThisHour;
+    std::optional<std::uint32_t> pointsResetInSec;
+    std::optional<std::string> error;
+};
+
+constexpr auto describe(Type<WclAuthStatus>) {
+    return record(field<&WclAuthStatus::configured>,
+        field<&WclAuthStatus::source>,
+        field<&WclAuthStatus::clientIdPreview>,
+        field<&WclAuthStatus::verified>,
+        field<&WclAuthStatus::limitPerHour>,
+        field<&WclAuthStatus::pointsSpentThisHour>,
+        field<&WclAuthStatus::pointsResetInSec>,
+        field<&WclAuthStatus::error>);
+}
+
+// "a1b2…e5f6", or dots where that would show most of it.
+std::string mask_credential(std::string_view credential);
+
+// The status tells of every failure itself. Only `verify` sends anything.
+WclAuthStatus get_wcl_auth_status(
+    const AppStore& store, HttpClient& http, WclTokenCache& tokens, Flavor flavor, bool verify);
+
+// Keeps the credentials, or forgets them, and tries what holds then. Throws a Failure when they cannot be
+// kept.
+WclAuthStatus save_wcl_credentials(AppStore& store, HttpClient& http, WclTokenCache& tokens,
+    const std::optional<std::string>& clientId, const std::optional<std::string>& clientSecret,
+    Flavor flavor);
+
+// For what needs them: signs in with the player's credentials. Throws a Failure without any.
+std::string sign_in_to_wcl(const AppStore& store, HttpClient& http, WclTokenCache& tokens);
+
+}  // namespace tallowick

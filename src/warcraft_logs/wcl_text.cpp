@@ -1,0 +1,62 @@
+#include "wcl_text.h"
+
+#include <algorithm>
+#include <charconv>
+
+#include "letters.h"
+#include "text.h"
+
+namespace tallowick {
+
+std::string wcl_slug(std::string_view realm) {
+    std::string slug;
+    for (const auto character : characters_of(realm)) {
+        const bool separates = trim(character).empty() || character == "-" || character == "_";
+        if (is_letter_or_digit(character)) slug += lower(character);
+        if (separates && !slug.empty() && !slug.ends_with('-')) slug += '-';
+    }
+    if (slug.ends_with('-')) slug.pop_back();
+    return slug;
+}
+
+std::string plain_name(std::string_view name) {
+    std::string plain;
+    for (const auto character : characters_of(name)) {
+        if (is_letter_or_digit(character) || character == " " || character == "-" || character == "_")
+            plain += character;
+    }
+    return plain;
+}
+
+std::string plain_code(std::string_view code) {
+    std::string plain;
+    std::ranges::copy_if(
+        code, std::back_inserter(plain), [](char c) { return is_ascii_letter_or_digit(c) || c == ':'; });
+    return plain;
+}
+
+std::string character_key(std::string_view name) { return replace_all(ascii_lower(trim(name)), "-", " "); }
+
+bool is_same_character(std::string_view one, std::string_view other) {
+    return character_key(one) == character_key(other);
+}
+
+std::string in_text(double value, int decimals) {
+    char digits[400];
+    const auto end =
+        std::to_chars(digits, digits + sizeof digits, value, std::chars_format::fixed, decimals).ptr;
+    return {digits, end};
+}
+
+std::string fill_pieces(std::string_view text, const std::vector<std::string>& pieces) {
+    std::string filled;
+    for (const auto& piece : pieces) {
+        const auto place = text.find("{}");
+        filled += text.substr(0, place);
+        filled += piece;
+        text.remove_prefix(place + 2);
+    }
+    return filled += text;
+}
+
+}  // namespace tallowick

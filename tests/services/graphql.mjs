@@ -1,0 +1,79 @@
+// As much of GraphQL as a stand-in needs: a question without fragments, answered from an object whose members have the
+// names of the fields. A member may be a function of the field's arguments; what it throws is an error of that field.
+
+const token = /"(?:[^"\\]|\\.)*"|\$?\w+(?:\.\d+)?|-\d+|[^\s,]/g;
+
+function parse(question) {
+  const words = question.match(token);
+  let at = 0;
+  const take = (expected) => {
+    const word = words[at++];
+    if (expected && word !== expected) throw new Error(`Syntax Error: Expected ${expected}, found ${word}`);
+    return word;
+  };
+  const takeIf = (word) => words[at] === word && Boolean(take());
+
+  function value() {
+    if (takeIf("[")) {
+      const list = [];
+      while (!takeIf("]")) list.push(value());
+      return (variables) => list.map((element) => element(variables));
+    }
+    const word = take();
+    if (word.startsWith("$")) return (variables) => variables[word.slice(1)];
+    return () => (/^["\d-]/.test(word) ? JSON.parse(word) : word);
+  }
+
+  function namedValues() {
+    const values = {};
+    while (!takeIf(")")) {
+      const name = take();
+      take(":");
+      values[name] = value();
+    }
+    return values;
+  }
+
+  function fields() {
+    const list = [];
+    while (!takeIf("}")) {
+      const alias = take();
+      const name = takeIf(":") ? take() : alias;
+      const given = takeIf("(") ? namedValues() : {};
+      list.push({ alias, name, given, fields: takeIf("{") ? fields() : undefined });
+    }
+    return list;
+  }
+
+  while (take() !== "{");
+  return fields();
+}
+
+export function answerGraphQl({ query, variables }, world) {
+  const errors = [];
+
+  function answer(fields, source, path) {
+    const result = {};
+    for (const { alias, name, given, fields: inner } of fields) {
+      const here = [...path, alias];
+      try {
+        if (!(name in source)) throw new Error(`Cannot query field "${name}".`);
+        const wanted = Object.fromEntries(Object.entries(given).map(([key, read]) => [key, read(variables)]));
+        const value = typeof source[name] === "function" ? source[name](wanted) : source[name];
+        const pick = (object) => (inner && object ? answer(inner, object, here) : object);
+        result[alias] = Array.isArray(value) ? value.map(pick) : pick(value);
+      } catch (error) {
+        errors.push({ message: error.message, path: here });
+        result[alias] = null;
+      }
+    }
+    return result;
+  }
+
+  try {
+    const data = answer(parse(query), world, []);
+    return errors.length > 0 ? { errors, data } : { data };
+  } catch (error) {
+    return { errors: [{ message: error.message }] };
+  }
+}

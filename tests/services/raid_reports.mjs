@@ -1,0 +1,302 @@
+// Reports as Warcraft Logs keeps them: a raid night with kills, wipes and the mistakes that players make, and the logs
+// of the best players for comparison.
+
+const bosses = {
+  1663: "Emberlord Vask",
+  1664: "Gravemaw",
+  1672: "Queen Cindra",
+};
+
+export const zone = {
+  id: 1031,
+  name: "The Ember Vault",
+  encounters: Object.entries(bosses).map(([id, name]) => ({ id: Number(id), name })),
+};
+
+const spells = {
+  Warlock: [
+    { guid: 11661, name: "Shadow Bolt", share: 0.44, cpm: 9 },
+    { guid: 25311, name: "Corruption", share: 0.26, cpm: 2.8, ticks: 6, cleaves: true },
+    { guid: 11713, name: "Bane of Agony", share: 0.14, cpm: 2, ticks: 10, cleaves: true },
+    { guid: 11675, name: "Drain Soul", share: 0.16, cpm: 5, ticks: 4 },
+  ],
+  Mage: [
+    { guid: 25304, name: "Frostbolt", share: 0.9, cpm: 22 },
+    { guid: 10161, name: "Cone of Cold", share: 0.1, cpm: 1.5, cleaves: true },
+  ],
+  Warrior: [
+    { guid: 23894, name: "Bloodthirst", share: 0.55, cpm: 9 },
+    { guid: 1680, name: "Whirlwind", share: 0.3, cpm: 5, cleaves: true },
+    { guid: 1, name: "Melee", share: 0.15, cpm: 0 },
+  ],
+  Priest: [{ guid: 10934, name: "Smite", share: 1, cpm: 3 }],
+};
+const abilityNames = {
+  ...Object.fromEntries(Object.values(spells).flat().map(({ guid, name }) => [guid, name])),
+  17941: "Shadow Trance",
+  18288: "Amplify Curse",
+  19698: "Inferno",
+  1291101: "Weakness Analyzer",
+};
+
+const flask = { ability: 17628, name: "Supreme Power" };
+const elixir = { ability: 11474, name: "Shadow Power" };
+const food = { ability: 18194, name: "Well Fed" };
+const curse = { ability: 18288, name: "Amplify Curse" };
+
+/** What a raider of the night does well and badly. `slip` is what goes wrong in a pull, by the number of the fight. */
+const raiders = [
+  {
+    name: "Zarek", surname: "Duskwood", className: "Warlock", spec: "Affliction", parse: 61, dps: 640, active: 0.91,
+    auras: [food, curse],
+    ticks: 0.8,
+    slip: {
+      1: { dies: 61 },
+      2: { misses: 5, trances: 12, analyzer: 7.2 },
+      4: { misses: 3, charmed: 5 },
+      6: { misses: 4, dies: 196 },
+    },
+  },
+  {
+    name: "Maerwyn", surname: "Vale", className: "Mage", spec: "Frost", parse: 72.4, dps: 820, active: 0.93,
+    auras: [food],
+    slip: { 1: { dies: 70 }, 2: { misses: 4 }, 4: { charmed: 4 } },
+  },
+  {
+    name: "Torgrimm", surname: "Ashmere", className: "Warrior", spec: "Fury", parse: 78.2, dps: 760, active: 0.96,
+    auras: [food], slip: { 4: { misses: 2 } },
+  },
+  {
+    name: "Liora", surname: "Dawnmore", className: "Priest", spec: "Holy", parse: 88, dps: 40, active: 0.9, auras: [food],
+    slip: {},
+  },
+];
+
+const championName = (boss, place) => ["Vesper", "Nyra", "Oskar", "Isaura", "Thalric"][(Number(boss) + place) % 5];
+
+/** A top player: every consumable, every enchant, damage on every target. */
+const champion = (name, className, spec) => ({
+  name, className, spec, dps: 1200, active: 0.99, oil: true, enchanted: true, cleave: 0.46, ticks: 1,
+  auras: [flask, elixir, food], slip: {},
+});
+
+/** Boss, length in seconds, and how much of the boss was left. */
+const night = [
+  { id: 1, boss: 1663, seconds: 96, left: 12.4 },
+  { id: 2, boss: 1663, seconds: 215, left: 0 },
+  { id: 3, boss: 1664, seconds: 6, left: 99 },
+  { id: 4, boss: 1664, seconds: 142, left: 0 },
+  { id: 5, boss: 1672, seconds: 184, left: 34.1 },
+  { id: 6, boss: 1672, seconds: 251, left: 0 },
+  { id: 7, boss: 0, seconds: 40, left: 0 },
+];
+
+const table = (entries) => ({ data: { entries, totalTime: 1000 } });
+
+export class RaidReport {
+  constructor({ code, title, startTime, players = raiders, fights = night, surnames = false, isRanked = true }) {
+    this.code = code;
+    this.title = title;
+    this.startTime = startTime;
+    this.zone = zone;
+    this.isRanked = isRanked;
+    this.players = players.map((player, at) => ({
+      ...player,
+      id: at + 1,
+      characterId: (surnames ? 8001 : 7001) + at,
+      name: surnames ? `${player.name} ${player.surname}` : player.name,
+    }));
+    let clock = 0;
+    this.pulls = fights.map((fight) => {
+      clock += 60_000;
+      const startTime = clock;
+      clock += fight.seconds * 1000;
+      return { ...fight, startTime, endTime: clock };
+    });
+    this.endTime = startTime + clock;
+    this.masterData = {
+      actors: ({ type }) =>
+        type === "Player"
+          ? this.players.map(({ id, name, className }) => ({ id, gameID: 0, name, subType: className, server: "Sylvanas" }))
+          : [{ id: 90, gameID: 12118, name: "Emberlord Vask", subType: "Boss", server: null }],
+      abilities: Object.entries(abilityNames).map(([id, name]) => ({ gameID: Number(id), name, type: "32" })),
+    };
+  }
+
+  fights = ({ fightIDs }) =>
+    this.pulls
+      .filter(({ id }) => !fightIDs || fightIDs.includes(id))
+      .map(({ id, boss, left, startTime, endTime }) => ({
+        id,
+        encounterID: boss,
+        name: bosses[boss] ?? "Ember Hound",
+        kill: boss ? left === 0 : null,
+        startTime,
+        endTime,
+        bossPercentage: boss ? left : null,
+        fightPercentage: boss ? left : null,
+        friendlyPlayers: this.players.map((player) => player.id),
+      }));
+
+  get rankings() {
+    const kills = this.isRanked ? this.pulls.filter(({ boss, left }) => boss && left === 0) : [];
+    const characters = (isHealer) =>
+      this.players
+        .filter(({ className }) => (className === "Priest") === isHealer)
+        .map(({ characterId, name, className, spec, parse, dps }) => ({
+          id: characterId,
+          name,
+          server: { id: 5821, name: "Sylvanas", region: "EU" },
+          class: className,
+          spec,
+          amount: dps,
+          rankPercent: parse,
+          totalParses: 1234,
+        }));
+    return {
+      data: kills.map(({ id, boss }) => ({
+        fightID: id,
+        encounter: { id: boss, name: bosses[boss] },
+        roles: {
+          tanks: { name: "Tanks", characters: [] },
+          healers: { name: "Healers", characters: characters(true) },
+          dps: { name: "DPS", characters: characters(false) },
+        },
+      })),
+    };
+  }
+
+  events = ({ fightIDs, dataType, sourceID, targetID }) => {
+    const players = this.players.filter(({ id }) => [undefined, id].includes(sourceID ?? targetID));
+    const fights = this.pulls.filter(({ id }) => fightIDs.includes(id));
+    const data = fights.flatMap((fight) => players.flatMap((player) => events[dataType](player, fight)));
+    return { data: data.sort((one, other) => one.timestamp - other.timestamp), nextPageTimestamp: null };
+  };
+
+  table = ({ fightIDs, dataType, sourceID }) => {
+    const fight = this.pulls.find(({ id }) => id === fightIDs[0]);
+    const player = this.players.find(({ id }) => id === sourceID);
+    if (player) return tables[dataType](player, fight);
+    return table(
+      this.players.map(({ id, name, className, dps, active }) => ({
+        name, id, guid: 9000 + id, type: className, total: Math.round(dps * fight.seconds),
+        activeTime: Math.round(active * fight.seconds * 1000),
+      })),
+    );
+  };
+}
+
+const castsOf = ({ className }, { seconds }) =>
+  spells[className].map((spell) => ({ ...spell, casts: Math.round((spell.cpm * seconds) / 60) }));
+
+const tables = {
+  DamageDone: (player, fight) =>
+    table(
+      castsOf(player, fight).map(({ guid, name, share, casts, ticks = 0, cleaves }) => {
+        const total = Math.round(player.dps * fight.seconds * share);
+        const aside = Math.round(total * (cleaves ? (player.cleave ?? 0.05) * 2 : player.cleave ?? 0));
+        const hits = ticks ? { hitCount: 0, tickCount: Math.round(casts * ticks * (player.ticks ?? 1)) } : { hitCount: casts, tickCount: 0 };
+        return {
+          name, guid, type: 32, total, uses: casts, ...hits,
+          critHitCount: Math.round(hits.hitCount * 0.22), critTickCount: 0,
+          targets: [
+            { name: bosses[fight.boss], total: total - aside, type: "Boss" },
+            ...(aside ? [{ name: "Ember Spawn", total: aside, type: "NPC" }] : []),
+          ],
+        };
+      }),
+    ),
+  Casts: (player, fight) =>
+    table(castsOf(player, fight).map(({ guid, name, casts }) => ({ name, guid, type: 32, total: casts }))),
+  Buffs: ({ auras }, { seconds, startTime }) => ({
+    data: {
+      auras: auras.map(({ ability, name }) => ({
+        name, guid: ability, type: 1, totalUptime: seconds * 980, totalUses: 1,
+        bands: [{ startTime, endTime: startTime + seconds * 980 }],
+      })),
+      totalTime: seconds * 1000,
+    },
+  }),
+};
+
+const events = {
+  CombatantInfo: ({ id, auras, oil, enchanted }, { id: fight, startTime }) => ({
+    timestamp: startTime, type: "combatantinfo", fight, sourceID: id,
+    gear: Array.from({ length: 18 }, (_, slot) => ({
+      id: 16900 + slot,
+      quality: 4,
+      itemLevel: 76,
+      ...(enchanted || slot === 4 ? { permanentEnchant: 2500 + slot } : {}),
+      ...(oil && slot === 15 ? { temporaryEnchant: 2628 } : {}),
+    })),
+    auras: auras.map((aura) => ({ source: id, stacks: 1, icon: "spell.jpg", ...aura })),
+  }),
+  Deaths: ({ id, slip }, { id: fight, startTime }) =>
+    slip[fight]?.dies
+      ? [{ timestamp: startTime + slip[fight].dies * 1000, type: "death", fight, sourceID: -1, targetID: id, abilityGameID: 0, killerID: 90, killingAbilityGameID: 19698 }]
+      : [],
+  Casts: (player, fight) =>
+    castsOf(player, fight).flatMap(({ guid, casts }, at) =>
+      Array.from({ length: casts }, (_, cast) => ({
+        timestamp: fight.startTime + Math.round(((cast + at / 5) * fight.seconds * 1000) / casts),
+        type: "cast",
+        fight: fight.id,
+        sourceID: player.id,
+        targetID: at === 0 && cast < (player.slip[fight.id]?.charmed ?? 0) ? (player.id % 4) + 1 : 90,
+        abilityGameID: guid,
+      })),
+    ),
+  DamageDone: (player, fight) => {
+    const hits = castsOf(player, fight)[0];
+    return Array.from({ length: hits.casts }, (_, hit) => ({
+      timestamp: fight.startTime + Math.round((hit * fight.seconds * 1000) / hits.casts),
+      type: "damage",
+      fight: fight.id,
+      sourceID: player.id,
+      targetID: 90,
+      abilityGameID: hits.guid,
+      hitType: hit < (player.slip[fight.id]?.misses ?? 0) ? 0 : 1,
+      amount: 900,
+    }));
+  },
+  Buffs: ({ id, slip }, { id: fight, startTime }) => {
+    const { trances = 0, analyzer } = slip[fight] ?? {};
+    const buff = (seconds, type, ability) => ({
+      timestamp: startTime + seconds * 1000, type, fight, sourceID: id, targetID: id, abilityGameID: ability,
+    });
+    return [
+      ...Array.from({ length: trances }, (_, at) => buff(10 + at * 9, at % 4 === 3 ? "refreshbuff" : "applybuff", 17941)),
+      ...(analyzer ? [buff(20, "applybuff", 1291101), buff(20 + analyzer, "removebuff", 1291101)] : []),
+    ];
+  },
+};
+
+/** The rankings of a boss, the best first. Their logs are named after boss, class and place; the first may be private. */
+export function rankingsOf(boss, className, spec, page) {
+  const first = (page - 1) * 100;
+  return {
+    page,
+    hasMorePages: page < 10,
+    count: 100,
+    rankings: Array.from({ length: 100 }, (_, at) => ({
+      name: championName(boss, first + at + 1),
+      class: className,
+      spec,
+      amount: 1240 - (first + at) * 0.9,
+      duration: (first + at === 0 ? 62 : 158) * 1000,
+      report: { code: `Top${className}${boss}`.padEnd(16, "x"), startTime: 1_780_000_000_000, fightID: first + at + 1 },
+      server: { id: 5821, name: "Sylvanas", region: "EU" },
+    })),
+  };
+}
+
+/** The log behind a ranking. */
+export function topReport(code) {
+  const [, className, boss] = /^Top([A-Z][a-z]+)(\d+)x+$/.exec(code) ?? [];
+  if (!className) return;
+  const specs = { Warlock: "Affliction", Mage: "Frost", Warrior: "Fury", Priest: "Holy" };
+  const players = Array.from({ length: 3 }, (_, at) => champion(championName(boss, at + 1), className, specs[className]));
+  const fights = [1, 2, 3].map((id) => ({ id, boss: Number(boss), seconds: id === 1 ? 62 : 158, left: 0 }));
+  return new RaidReport({ code, title: "Speed run", startTime: 1_780_000_000_000, players, fights });
+}
+

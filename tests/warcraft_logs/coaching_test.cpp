@@ -1,0 +1,171 @@
+#include "coaching.h"
+
+#include <gmock/gmock.h>
+
+#include <functional>
+
+namespace tallowick {
+namespace {
+
+using testing::ElementsAre;
+
+constexpr std::uint32_t shadowBolt = 11661, shadowTrance = 17941, amplifyCurse = 18288, analyzer = 1291101;
+
+// A warlock's flawless kill, and a top log like it.
+struct Night {
+    Night() {
+        pull.fight = {.bossName = "Gravemaw", .kill = true, .durationSec = 200, .activePct = 99};
+        pull.fight.abilities = {{.name = "Drain Soul", .sharePct = 15, .casts = 12, .ticksPerCast = 4}};
+        top.player = "Best";
+        top.abilities = pull.fight.abilities;
+        top.enchants = {{0, 2500}};
+        gear[0] = {.id = 1, .permanentEnchant = 2500};
+    }
+
+    void buff(double seconds, const char* type, std::uint32_t ability) {
+        buffs.push_back({.timestamp = seconds * 1000, .type = type, .abilityGameID = ability});
+    }
+    void cast(std::uint32_t ability, int times) {
+        for (; times > 0; --times) casts.push_back({.type = "cast", .abilityGameID = ability});
+    }
+
+    std::vector<WclFinding> findings() {
+        PlayerEvents events({});
+        events.combatants = {{.gear = gear}};
+        events.casts = casts;
+        events.buffs = buffs;
+        pull.top = &top;
+        pull.combatant = &events.combatants.front();
+        pull.casts = events.casts;
+        pull.buffs = events.buffs;
+        std::vector<AnalysedPull> pulls = {pull};
+        auto coaching = coach(player, events, pulls);
+        notes = pulls.front().fight.pullNotes;
+        return coaching.findings;
+    }
+
+    WclReportPlayer player{.className = "Warlock", .spec = "Affliction"};
+    AnalysedPull pull;
+    TopLog top;
+    Entries<report_answers::Gear> gear{1};
+    std::vector<report_answers::Event> casts, buffs;
+    std::vector<std::string> notes;
+};
+
+TEST(Coaching, EachFindingBeginsAtItsThreshold) {
+    using Change = std::function<void(Night&)>;
+    const auto misses = [](std::uint32_t count) {
+        return [=](Night& night) {
+            night.pull.fight.missCount = count;
+            night.pull.misses.add("Corruption", count);
+        };
+    };
+    const auto cleave = [](double top, double own) {
+        return [=](Night& night) {
+            night.pull.fight.topBenchmarkOffTargetPct = top;
+            night.pull.fight.offTargetDamagePct = own;
+        };
+    };
+    const auto charmed = [](std::uint32_t count) {
+        return [=](Night& night) { night.pull.fight.friendlyCastCount = count; };
+    };
+    const auto consumable = [](const char* aura) {
+        return [=](Night& night) {
+            night.top.consumables = {"Supreme Power"};
+            night.pull.auraNames = {aura};
+        };
+    };
+    const auto ticks = [](double top) {
+        return [=](Night& night) { night.top.abilities[0].ticksPerCast = top; };
+    };
+    const auto window = [](double seconds) {
+        return [=](Night& night) {
+            night.buff(5, "applybuff", analyzer);
+            night.buff(5 + seconds, "removebuff", analyzer);
+        };
+    };
+    const auto amplified = [](double seconds) {
+        return [=](Night& night) {
+            night.pull.fight.durationSec = seconds;
+            night.pull.auraIds = {amplifyCurse};
+            night.cast(amplifyCurse, 1);
+        };
+    };
+    const auto trances = [](int count) {
+        return [=](Night& night) {
+            night.cast(shadowBolt, 10);
+            for (int at = 0; at < count; ++at) night.buff(at, "applybuff", shadowTrance);
+        };
+    };
+    const auto active = [](double percent) {
+        return [=](Night& night) { night.pull.fight.activePct = percent; };
+    };
+    const struct {
+        const char* finding;
+        Change enough, tooLittle;
+    } cases[] = {
+        {"Cleave & Target Priority", cleave(22, 4), cleave(21.9, 0)},
+        {"Cleave & Target Priority", cleave(40, 22), cleave(40, 22.1)},
+        {"Consumables & Pre-Pull", consumable("well fed"), consumable("supreme power")},
+        {"Consumables & Pre-Pull", [](Night& night) { night.top.hasWeaponOil = true; }, misses(0)},
+        {"Gear & Hit Cap", misses(4), misses(3)},
+        {"Gear & Hit Cap", [](Night& night) { night.gear[0].permanentEnchant.reset(); }, misses(0)},
+        {"Survival & Mechanics", charmed(3), charmed(2)},
+        {"Cast Efficiency & Cooldowns", ticks(4.6), ticks(4.5)},
+        {"Cast Efficiency & Cooldowns", window(3), window(0.4)},
+        {"Cast Efficiency & Cooldowns", window(17.4), window(18)},
+        {"Cast Efficiency & Cooldowns", amplified(198), amplified(197)},
+        {"Cast Efficiency & Cooldowns", trances(13), trances(12)},
+        {"Cast Efficiency & Cooldowns", active(94.9), active(95)},
+    };
+    for (const auto& [finding, enough, tooLittle] : cases) {
+        Night bad, good;
+        enough(bad);
+        tooLittle(good);
+        const auto found = bad.findings();
+        ASSERT_EQ(found.size(), 1u) << finding;
+        EXPECT_EQ(found.front().category, finding) << found.front().detail;
+        EXPECT_EQ(good.findings().front().severity, "good") << finding;
+    }
+}
+
+TEST(Coaching, TellsADeathAndWhatWentWithTheDemon) {
+    Night night;
+    auto& fight = night.pull.fight;
+    fight.died = true;
+    fight.deathTimeSec = 120.5;
+    fight.deathAbility = "Inferno";
+    fight.estimatedDeathDpsLoss = 250.5;
+    night.buff(-60, "applybuff", 18789);
+    const auto findings = night.findings();
+    ASSERT_EQ(findings.size(), 2u);
+    EXPECT_THAT(findings[0].detail,
+        testing::HasSubstr("Burning Shadow (Demonic Sacrifice +15%) (missed on 1/1 pulls)"));
+    EXPECT_EQ(findings[1].detail, "Died 1 time(s): Gravemaw (#0 at 120s to Inferno)");
+    EXPECT_THAT(night.notes,
+        ElementsAre(
+            "Missing Burning Shadow (+15% Shadow) & no active pet!", "Died 80s before kill (~250 DPS lost)"));
+
+    night.cast(688, 1);  // the imp was called again
+    EXPECT_EQ(night.findings().size(), 1u);
+}
+
+TEST(Coaching, SeverityOfMissesAndGaps) {
+    const auto severity = [](std::uint32_t misses, std::size_t gaps) {
+        Night night;
+        night.pull.misses.add("Corruption", misses);
+        night.top.enchants = {{0, 1}, {4, 1}};
+        night.gear.resize(5, {.id = 1, .permanentEnchant = 1});
+        for (const std::size_t slot : {0, 4}) {
+            if (gaps > (slot ? 1u : 0u)) night.gear[slot].permanentEnchant.reset();
+        }
+        return night.findings().front().severity;
+    };
+    EXPECT_EQ(severity(4, 0), "medium");
+    EXPECT_EQ(severity(10, 0), "high");
+    EXPECT_EQ(severity(0, 1), "medium");
+    EXPECT_EQ(severity(0, 2), "high");
+}
+
+}  // namespace
+}  // namespace tallowick

@@ -1,0 +1,85 @@
+#include "wcl_links.h"
+
+#include <gtest/gtest.h>
+
+#include "failure_of.h"
+#include "wcl_status.h"
+#include "wcl_text.h"
+
+namespace tallowick {
+namespace {
+
+const std::string code = "aBcD1234eFgH5678";
+const std::string malformed = "Report code in URL looks malformed.";
+const std::string noReport = "That URL isn't a Warcraft Logs report link (expected /reports/<CODE>).";
+const std::string noCode = "Enter a full Warcraft Logs report URL or a valid 16-character report code.";
+
+std::string shown(const WclReportInput& input) {
+    return input.code + " " + input.site.value_or("-") + " " + std::to_string(input.fight.value_or(0));
+}
+
+TEST(WclLinks, ReadsWhateverPlayersPasteForAReport) {
+    const std::pair<std::string, std::string> cases[] = {
+        {"  " + code + " ", code + " - 0"},
+        {"a:" + code, "a:" + code + " - 0"},
+        {"classic.warcraftlogs.com/reports/" + code + "?fight=7", code + " classic 7"},
+        {"https://www.warcraftlogs.com/reports/" + code + "#fight=12&type=damage-done", code + " www 12"},
+        {"https://www.warcraftlogs.com/reports/" + code + "?fight=3#fight=12", code + " www 3"},
+        {"https://fresh.warcraftlogs.com/reports/a:" + code + "/?fight=last", "a:" + code + " fresh 0"},
+        {"https://warcraftlogs.com/REPORTS/" + code + "?fight=-2", code + " - 0"},
+    };
+    for (const auto& [text, expected] : cases)
+        EXPECT_EQ(shown(parse_wcl_report_input(text)), expected) << text;
+}
+
+TEST(WclLinks, SaysWhatIsWrongWithAText) {
+    const std::pair<std::string, std::string> cases[] = {
+        {" ", "Paste a Warcraft Logs report URL or 16-character report code."},
+        {"abcdefghijk", noCode},
+        {"abcdefgh-jklmnop", noCode},
+        {"https://", "That doesn't look like a valid Warcraft Logs URL."},
+        {"https://www.warcraftlogs.com/reports/", noReport},
+        {"https://www.warcraftlogs.com/character/id/1", noReport},
+        {"https://www.warcraftlogs.com/reports/abcde", malformed},
+    };
+    for (const auto& [text, sentence] : cases)
+        EXPECT_EQ(failure_of([&] { parse_wcl_report_input(text); }), sentence) << text;
+}
+
+TEST(WclLinks, ReadsCharacters) {
+    EXPECT_EQ(parse_wcl_character_link("12345")->id, 12345u);
+    EXPECT_EQ(parse_wcl_character_link("forever.warcraftlogs.com/character/id/987654")->site, "forever");
+    const auto link = parse_wcl_character_link(
+        "https://fresh.warcraftlogs.com/character/EU/Old-Blanchy/Na%C3%AFs+Vale?zone=1");
+    ASSERT_TRUE(link);
+    EXPECT_EQ(link->region + '|' + link->server + '|' + link->name, "eu|old-blanchy|Naïs Vale");
+    for (const char* text :
+        {"Thrall", "0", "", "99999999999999999999999", "https://www.warcraftlogs.com/character/id/abc"})
+        EXPECT_FALSE(parse_wcl_character_link(text)) << text;
+}
+
+TEST(WclText, WritesRealmsLikeTheService) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"Kel'Thuzad", "kelthuzad"},
+        {"Azjol-Nerub", "azjol-nerub"},
+        {"  Argent   Dawn ", "argent-dawn"},
+        {"Zul’jin (EU)", "zuljin-eu"},
+        {"Гордунни", "гордунни"},
+        {"---", ""},
+    };
+    for (const auto& [realm, slug] : cases) EXPECT_EQ(wcl_slug(realm), slug);
+}
+
+TEST(WclText, NothingLeavesTheQuotesOfAQuery) {
+    EXPECT_EQ(plain_name("Beast Mastery\") { x }"), "Beast Mastery  x ");
+    EXPECT_EQ(plain_code("a:Ab12\"){x}"), "a:Ab12x");
+}
+
+TEST(WclText, MasksWithoutCuttingACharacter) {
+    EXPECT_EQ(mask_credential(" 12345678 "), "••••••••");
+    EXPECT_EQ(mask_credential("123456789"), "1234…6789");
+    EXPECT_EQ(mask_credential("abcé-----éxyz"), "abc…xyz");
+}
+
+}  // namespace
+}  // namespace tallowick

@@ -1,0 +1,85 @@
+#include "local_characters.h"
+
+#include <gmock/gmock.h>
+
+#include "files.h"
+#include "remembered_logs.h"
+#include "write_file.h"
+
+namespace tallowick {
+namespace {
+
+using testing::ElementsAre;
+
+class LocalCharacters : public testing::Test {
+protected:
+    void add_character(const std::string& account, const std::string& realm, const std::string& name) {
+        fs::create_directories(folder.path() / "WTF/Account" / account / realm / name);
+    }
+
+    std::vector<std::string> scan(Flavor flavor, const std::vector<WclLinkedCharacter>& linked) {
+        WowClient client{.flavor = flavor};
+        client.path = folder.path();
+        client.addonsPath = folder.path() / "Interface/AddOns";
+        std::vector<std::string> shown;
+        for (const auto& it : scan_wtf_characters(client, linked)) {
+            shown.push_back(it.name + "/" + it.realm + "/" + it.classFile + "/" + std::to_string(it.level) +
+                            "/" + it.account + "/" + std::to_string(it.wclCharacterId.value_or(0)));
+        }
+        return shown;
+    }
+
+    void record(const std::string& characters) {
+        write_file(folder.path() / "WTF/Account/ONE/SavedVariables/TallowickCompanion.lua",
+            "TallowickCompanionDB = { [\"characters\"] = {" + characters + "} }");
+    }
+
+    TemporaryFolder folder;
+};
+
+TEST_F(LocalCharacters, ComeFromFoldersTheCompanionAndLinks) {
+    add_character("ONE", "Sylvanas", "bob");
+    add_character("ONE", "Sylvanas", "Alice");
+    add_character("ONE", "Sylvanas", "unknown");
+    add_character("ONE", "SavedVariables", "Addon");
+    add_character("TWO", "Sylvanas", "Bob");  // the same one, played from another account
+    add_character("TWO", "Kel'Thuzad", "Cara");
+    record(
+        R"(["Sylvanas - Alice"] = {["name"] = "Alice", ["realm"] = "Sylvanas", ["class"] = "MAGE", ["level"] = 60},)");
+    const std::vector<WclLinkedCharacter> linked = {
+        {11, "Cara", "Kelthuzad", "kelthuzad", "EU", "DeathKnight", Flavor::retail},
+        {12, "Dora", "Lakeshire", "lakeshire", "EU", "Druid", Flavor::classic},
+        {13, "Elfi", "Lakeshire", "lakeshire", "EU", "Druid", Flavor::retail},
+    };
+    EXPECT_THAT(scan(Flavor::classic, linked),
+        ElementsAre("Cara/Kel'Thuzad/DEATHKNIGHT/0/TWO/11",
+            "Dora/Lakeshire/DRUID/0/WCL/12",
+            "Alice/Sylvanas/MAGE/60/ONE/0",
+            "bob/Sylvanas/UNKNOWN/0/ONE/0"));
+}
+
+TEST_F(LocalCharacters, OfWowForeverHaveTwoNamesAndNoRealm) {
+    add_character("ONE", "70", "Alda-Storm");
+    record(
+        R"(["PvP - Alda Storm"] = {["name"] = "Alda Storm", ["realm"] = "PvP", ["class"] = "ROGUE", ["level"] = 9},)");
+    EXPECT_THAT(
+        scan(Flavor::forever, {{21, "Alda Storm", "Normal", "normal", "EU", "Rogue", Flavor::forever}}),
+        ElementsAre("Alda Storm/PvP/ROGUE/9/ONE/21"));
+}
+
+TEST(RememberedLogs, KeepEachOnceAndTheNewestReports) {
+    std::vector<WclLinkedCharacter> linked = {{.id = 1, .name = "Old"}, {.id = 2}};
+    remember_character(linked, {.id = 1, .name = "New"});
+    remember_character(linked, {.id = 3});
+    EXPECT_EQ(linked.size(), 3u);
+    EXPECT_EQ(linked.front().name, "New");
+
+    std::vector<WclSavedReport> reports;
+    for (const char letter : std::string("abcdefghijklmA")) remember_report(reports, {.code = {letter}});
+    EXPECT_EQ(reports.size(), 12u);
+    EXPECT_EQ(reports.front().code, "A");
+    EXPECT_EQ(reports.back().code, "c");
+}
+
+}  // namespace
+}  // namespace tallowick

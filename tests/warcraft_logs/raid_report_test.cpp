@@ -1,0 +1,81 @@
+#include "raid_report.h"
+
+#include <gmock/gmock.h>
+
+#include "failure_of.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+using testing::ElementsAre;
+
+struct Fight {
+    int encounter, seconds, players;
+};
+
+std::string report(const std::vector<Fight>& fights) {
+    std::vector<std::string> written;
+    for (const auto& [encounter, seconds, players] : fights) {
+        std::vector<std::string> ids;
+        for (int id = 1; id <= players; ++id) ids.push_back(std::to_string(id));
+        written.push_back(R"({"id": )" + std::to_string(written.size() + 1) + R"(, "encounterID": )" +
+                          std::to_string(encounter) + R"(, "startTime": 0, "endTime": )" +
+                          std::to_string(seconds * 1000) + R"(, "friendlyPlayers": [)" + join(ids, ",") +
+                          "]}");
+    }
+    return R"({"reportData": {"report": {
+        "title": "Raid", "startTime": null, "zone": null,
+        "masterData": {"actors": [
+            {"id": 3, "name": "zoe", "subType": "Mage", "server": "Sylvanas"},
+            {"id": 1, "name": "Anna", "subType": "Druid", "server": null},
+            {"id": 2, "name": "Bert", "subType": "Warlock"},
+            {"id": 4, "name": "Wolf", "subType": "Pet"},
+            {"id": 30, "name": "Away", "subType": "Mage"}], "abilities": [{"gameID": 5, "name": "Smite"}, {}]},
+        "fights": [)" +
+           join(written, ",") + R"(],
+        "rankings": {"data": [{"fightID": 1, "roles": {"dps": {"characters": [
+            {"id": 77, "name": "Bert", "class": "Warlock", "spec": "Affliction", "rankPercent": 50.5,
+             "server": {"name": "Old Blanchy", "region": "US"}}]}, "tanks": null}}]}}}})";
+}
+
+std::vector<int> kept(const std::vector<Fight>& fights) {
+    std::vector<int> ids;
+    for (const auto& pull : read_raid_report(report(fights), Flavor::classic, {}).pulls)
+        ids.push_back(pull.id);
+    return ids;
+}
+
+TEST(RaidReport, KeepsThePullsThatSaySomething) {
+    EXPECT_THAT(kept({{9, 300, 20}, {9, 9, 20}, {0, 60, 20}}), ElementsAre(1));
+    EXPECT_THAT(kept({{9, 12, 3}, {9, 8, 3}}), ElementsAre(1, 2));
+    EXPECT_THAT(kept({{9, 3, 20}}), ElementsAre(1));
+    EXPECT_EQ(failure_of([] {
+        kept({{0, 60, 20}});
+    }),
+        "This report doesn't contain any boss pulls (only trash or short stub fights).");
+    EXPECT_EQ(
+        failure_of([] { read_raid_report(R"({"reportData": {"report": null}})", Flavor::classic, {}); }),
+        "Report not found on Warcraft Logs (check the report code or whether it is marked private).");
+}
+
+TEST(RaidReport, KnowsThePlayersAndWhoIsMeant) {
+    const auto raid = read_raid_report(report({{9, 300, 4}}), Flavor::classic, {{.name = "bert"}});
+    std::vector<std::string> names;
+    for (const auto& player : raid.players) names.push_back(player.name);
+    EXPECT_THAT(names, ElementsAre("Anna", "Bert", "zoe"));
+    ASSERT_EQ(raid.ownCharacters.size(), 1u);
+    EXPECT_EQ(raid.ownCharacters.front().serverSlug, "old-blanchy");
+    EXPECT_EQ(raid.ranking_of(raid.pulls.front(), "BERT").rankPercent, 50.5);
+
+    const auto choose = [&](const char* wanted, const std::vector<WtfCharacter>& own) {
+        return choose_player(raid.players, wanted, own).name;
+    };
+    EXPECT_EQ(choose(" ZOE ", {}), "zoe");
+    EXPECT_EQ(choose("n", {}), "Anna");
+    EXPECT_EQ(choose("Nobody", {{.name = "Zoe"}}), "zoe");
+    EXPECT_EQ(choose("", {}), "Bert");  // the only one in the rankings
+}
+
+}  // namespace
+}  // namespace tallowick

@@ -1,0 +1,244 @@
+import type { WclFinding, WclReportAnalysis, WclReportPlayer, WclSavedReport, WtfCharacter } from "../../bridge/records";
+import { siteOf } from "../../bridge/warcraft-logs";
+import { selected } from "../../state/clients";
+import { config } from "../../state/config";
+import { openInBrowser } from "../../state/machine";
+import { jumpToMarket } from "../../state/page";
+import { characters } from "../../state/warcraft-logs/characters";
+import * as coach from "../../state/warcraft-logs/coach";
+import { openHelp } from "../../state/warcraft-logs/connection";
+import { openScorecard, view } from "../../state/warcraft-logs/scorecard";
+import { KindPills, Section } from "../../widgets/views";
+import { Figure } from "../logs/parts";
+import { CharacterPills, dayOf, oneDecimal, Percent, plural, rounded, wclClassColor } from "./parts";
+import { PullCard } from "./pull";
+
+const reportsShown = 6;
+
+/** What one player did in a report, and what would have made it better. */
+export function ReportCoach() {
+  const { analysis, input } = coach;
+  const isAnalysing = analysis.loading.value;
+  const submit = (event: Event) => {
+    event.preventDefault();
+    void coach.analyzeReport();
+  };
+  return (
+    <>
+      <Section title="Report Coach">
+        <form class="logs-toolbar" onSubmit={submit}>
+          <input
+            type="text"
+            class="tw-input wcl-wide"
+            aria-label="Report"
+            placeholder={`Paste any WCL report URL or code (e.g. ${siteOf(selected.value?.flavor)}/reports/aBcD1234EfGh5678)`}
+            value={input}
+            onInput={(event) => (input.value = event.currentTarget.value)}
+          />
+          <button class="primary" disabled={isAnalysing}>
+            {isAnalysing ? "Analyzing Pulls..." : "Analyze Raid"}
+          </button>
+        </form>
+        <CharacterPills
+          label="Your Characters:"
+          active={coach.playerName.value}
+          titleOf={({ name, realm, wclCharacterId }) =>
+            wclCharacterId ? `${name} (${realm}) — Linked to WCL #${wclCharacterId}` : `Detected in WTF/ (${realm})`
+          }
+          onChoose={chooseCharacter}
+        />
+        <RecentReports reports={config.value?.wclRecentReports ?? []} />
+        {analysis.problem.value && (
+          <p class="error-banner" role="alert">
+            {analysis.problem.value}
+          </p>
+        )}
+      </Section>
+      {analysis.value ? (
+        <Analysis {...analysis.value} />
+      ) : (
+        !analysis.problem.value && !isAnalysing && <Invitation />
+      )}
+    </>
+  );
+}
+
+/** The same report for another character, if they were there. Else what else is known of them. */
+function chooseCharacter(character: WtfCharacter): void {
+  const { name, realm, wclCharacterId } = character;
+  coach.playerName.value = name;
+  const { code, players = [] } = coach.analysis.value ?? {};
+  const wasThere = players.some((player) => player.name.toLowerCase() === name.toLowerCase());
+  if (code && wasThere) void coach.analyzeReport(code, name);
+  else if (wclCharacterId) openScorecard({ characterId: wclCharacterId, name, realm });
+}
+
+function RecentReports({ reports }: { reports: WclSavedReport[] }) {
+  if (reports.length === 0) return null;
+  const shown = coach.analysis.value?.code;
+  return (
+    <div class="logs-chips">
+      <span class="wcl-label">Recent Reports:</span>
+      {reports.slice(0, reportsShown).map(({ code, title, zoneName, startTime, webUrl, playerName }) => (
+        <button
+          key={code}
+          class={`tw-kind-pill ${code === shown ? "active" : ""}`}
+          onClick={() => void coach.analyzeReport(webUrl || code, playerName)}
+        >
+          <b>{zoneName}</b> {title !== zoneName && `${title} • `}
+          {dayOf(startTime)}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+const Invitation = () => (
+  <Section title="Paste a Raid Report to Diagnose Every Boss Pull">
+    <p>
+      Tallowick analyzes every boss kill and wipe (ignoring trash), benchmarks you against{" "}
+      <b>Top-10 Same-Spec</b> logs at realistic kill times, calculates exact <b>90% / 95% / 99% DPS cutoffs</b>,
+      and gives you a prioritized action plan.
+    </p>
+    <div class="logs-line wcl-row">
+      <button onClick={() => openHelp("logging")}>How to Record & Upload Logs</button>
+      {characters.value.some(({ wclCharacterId }) => wclCharacterId) && (
+        <button class="primary" onClick={() => (view.value = "character")}>
+          View Character Scorecard
+        </button>
+      )}
+    </div>
+  </Section>
+);
+
+const PlayerPill = ({ player, isSelected, webUrl }: { player: WclReportPlayer; isSelected: boolean; webUrl: string }) => (
+  <button
+    class={`tw-kind-pill ${isSelected ? "active" : ""}`}
+    aria-pressed={isSelected}
+    disabled={coach.analysis.loading.value}
+    onClick={() => void coach.analyzeReport(webUrl, player.name)}
+  >
+    <b style={{ color: wclClassColor(player.className) }}>{player.name}</b> {player.spec}
+  </button>
+);
+
+function Analysis(report: WclReportAnalysis) {
+  const { title, zoneName, startTime, code, webUrl, players, selectedPlayer, findings } = report;
+  const { wclCharacterId, name, className, spec } = selectedPlayer;
+  const aside = (
+    <div class="logs-line">
+      {wclCharacterId && (
+        <button onClick={() => openScorecard({ characterId: wclCharacterId, name })}>Character Scorecard →</button>
+      )}
+      <button onClick={() => openInBrowser(webUrl)}>Open on WCL</button>
+    </div>
+  );
+  return (
+    <>
+      <Section
+        title={
+          <>
+            {zoneName} <span class="pill">{title}</span>{" "}
+            <small>
+              {dayOf(startTime)} • Code {code}
+            </small>
+          </>
+        }
+        aside={aside}
+      >
+        <div class="logs-chips">
+          <span class="wcl-label">Analyzing Player:</span>
+          {players.map((player) => (
+            <PlayerPill key={player.id} player={player} isSelected={player.id === selectedPlayer.id} webUrl={webUrl} />
+          ))}
+        </div>
+        <KeyFigures {...report} />
+      </Section>
+      <Section
+        title={
+          <>
+            Action Plan to 90%+ for <span style={{ color: wclClassColor(className) }}>{name}</span>
+          </>
+        }
+        aside={<small>{["Benchmarked against live #1–#10", spec, className, "logs"].filter(Boolean).join(" ")}</small>}
+      >
+        {findings.map((finding) => (
+          <Finding key={finding.category} {...finding} />
+        ))}
+      </Section>
+      <Pulls {...report} />
+    </>
+  );
+}
+
+const KeyFigures = (report: WclReportAnalysis) => {
+  const { bestKillParse, avgKillParse, killsCount, wipesCount, totalMisses, totalDeaths } = report;
+  return (
+    <div class="logs-figures">
+      <Figure label="Best Kill Parse" value={<Percent value={bestKillParse} text={rounded} />} />
+      <Figure label="Avg Kill Parse" value={<Percent value={avgKillParse} text={oneDecimal} />} />
+      <Figure
+        label="Boss Pulls (No Trash)"
+        value={`${plural(killsCount, "Kill")} • ${plural(wipesCount, "Wipe")}`}
+      />
+      <Figure label="Full Misses" value={<span class={totalMisses >= 6 ? "wcl-warn" : ""}>{totalMisses}</span>} />
+      <Figure
+        label="Player Deaths"
+        value={<span class={totalDeaths > 0 ? "logs-bad" : "logs-good"}>{totalDeaths}</span>}
+      />
+    </div>
+  );
+};
+
+const impacts: Record<string, string> = { high: "High Impact", medium: "Medium Impact" };
+
+const Finding = ({ severity, category, title, estimatedDpsGain, detail, action, marketSearchTerms }: WclFinding) => (
+  <article class={`logs-tip ${severity}`}>
+    <header>
+      <span class="pill">{impacts[severity] ?? "Strength"}</span>
+      <span class="pill">{category}</span>
+      <b>{title}</b>
+      {estimatedDpsGain && <span class="pill gold">{estimatedDpsGain}</span>}
+    </header>
+    <p>{detail}</p>
+    <p>
+      <b>Fix:</b> {action}
+    </p>
+    {marketSearchTerms.length > 0 && (
+      <div class="logs-chips wcl-row">
+        <span class="wcl-label">Check AH Prices in Market:</span>
+        {marketSearchTerms.map((term) => (
+          <button key={term} onClick={() => jumpToMarket(term)}>
+            {term} →
+          </button>
+        ))}
+      </div>
+    )}
+  </article>
+);
+
+function Pulls({ pulls, killsCount, wipesCount }: WclReportAnalysis) {
+  const filters = [
+    ["all", `All (${pulls.length})`],
+    ["kills", `Kills (${killsCount})`],
+    ["wipes", `Wipes (${wipesCount})`],
+  ] as const;
+  const { pullFilter, shownPulls, expandedPull } = coach;
+  return (
+    <Section
+      title="Boss-by-Boss Pull Breakdown"
+      aside={
+        <KindPills
+          label="Pulls"
+          options={filters}
+          chosen={pullFilter.value}
+          onChoose={(filter) => (pullFilter.value = filter)}
+        />
+      }
+    >
+      {shownPulls.value.map((pull) => (
+        <PullCard key={pull.fightId} pull={pull} isExpanded={pull.fightId === expandedPull.value} />
+      ))}
+    </Section>
+  );
+}

@@ -1,0 +1,43 @@
+import { computed, signal } from "@preact/signals";
+import { desktopApi } from "../../bridge/desktop";
+import type { WclReportAnalysis } from "../../bridge/records";
+import { answer } from "../answer";
+import { selected } from "../clients";
+import { reloadConfig } from "../config";
+import { findCharacters } from "./characters";
+
+export type PullFilter = "all" | "kills" | "wipes";
+
+export const input = signal("");
+export const playerName = signal("");
+export const analysis = answer<WclReportAnalysis | null>(null);
+export const pullFilter = signal<PullFilter>("all");
+export const expandedPull = signal<number | null>(null);
+
+export const shownPulls = computed(() =>
+  (analysis.value?.pulls ?? []).filter(
+    ({ kill }) => pullFilter.value === "all" || kill === (pullFilter.value === "kills"),
+  ),
+);
+
+/** Analyses what is given, or else what stands in the field. */
+export async function analyzeReport(given = input.value, player: string | null = playerName.value || null) {
+  const report = given.trim();
+  const client = selected.value;
+  if (!client) return;
+  const isAnswered = await analysis.ask(async () => {
+    if (!report) throw "Paste a Warcraft Logs report URL or 16-character report code.";
+    return await desktopApi.analyzeWclReport(client, report, player);
+  });
+  if (!isAnswered) return;
+  const { selectedPlayer, pulls } = analysis.value!;
+  input.value = report;
+  playerName.value = selectedPlayer.name;
+  expandedPull.value = (pulls.find(({ kill }) => kill) ?? pulls[0])?.fightId ?? null;
+  await reloadConfig(); // the core keeps the report, and whom it recognised
+  await findCharacters(client);
+}
+
+export function togglePull(id: number): void {
+  expandedPull.value = expandedPull.value === id ? null : id;
+}

@@ -1,0 +1,95 @@
+import { computed, signal } from "@preact/signals";
+import { desktopApi } from "../../bridge/desktop";
+import type { WclAuthStatus } from "../../bridge/records";
+import { callbackAddress } from "../../bridge/warcraft-logs";
+import { answer } from "../answer";
+import { selected } from "../clients";
+import { copyText } from "../clipboard";
+import { config, reloadConfig } from "../config";
+import * as overlays from "../overlays";
+import { goTo } from "../page";
+import { attempt, showInfo, showToast } from "../toast";
+
+const copiedShownMs = 2000;
+
+/** What the page of parses shows: our own logs, or those of Warcraft Logs. */
+export const mode = signal<"native" | "wcl">("native");
+
+export const status = answer<WclAuthStatus | null>(null);
+export const problem = computed(() => status.value?.error || status.problem.value);
+export const needsSetup = computed(() => !status.value?.configured || Boolean(problem.value));
+
+export async function checkConnection(): Promise<void> {
+  const client = selected.value;
+  if (client) await status.ask(() => desktopApi.getWclAuthStatus(client.flavor, true));
+}
+
+/** What is left of this hour's allowance. Nothing where the service does not tell. */
+export const pointsLeft = computed(() => {
+  const { limitPerHour = null, pointsSpentThisHour } = status.value ?? {};
+  return limitPerHour === null ? null : Math.max(0, limitPerHour - Math.round(pointsSpentThisHour ?? 0));
+});
+
+// --- Credentials ---
+
+type Credential = "wclClientId" | "wclClientSecret";
+
+/** What was typed and is not saved yet. */
+const typed = signal<Partial<Record<Credential, string>>>({});
+export const saving = signal(false);
+export const copied = signal(false);
+
+export const textOf = (key: Credential): string => typed.value[key] ?? config.value?.[key] ?? "";
+
+export function type(key: Credential, text: string): void {
+  typed.value = { ...typed.value, [key]: text };
+}
+
+async function save(clientId: string | null, clientSecret: string | null): Promise<WclAuthStatus> {
+  const saved = await desktopApi.saveWclCredentials(clientId, clientSecret, selected.value!.flavor);
+  typed.value = {};
+  status.set(saved);
+  await reloadConfig();
+  return saved;
+}
+
+export async function saveCredentials(): Promise<void> {
+  const [id, secret] = [textOf("wclClientId").trim(), textOf("wclClientSecret").trim()];
+  if (!id || !secret) return showToast("Paste both your Client ID and Client Secret first.", true);
+  saving.value = true;
+  await attempt(async () => {
+    const { verified, error } = await save(id, secret);
+    if (verified) showInfo("Connected to Warcraft Logs v2 API!");
+    else if (error) throw error;
+  });
+  saving.value = false;
+}
+
+export const clearCredentials = () =>
+  attempt(async () => {
+    await save(null, null);
+    showInfo("Cleared saved Warcraft Logs credentials.");
+  });
+
+export async function copyCallback(): Promise<void> {
+  if (!(await copyText(callbackAddress))) return showInfo(`Copy manually: ${callbackAddress}`);
+  copied.value = true;
+  setTimeout(() => (copied.value = false), copiedShownMs);
+}
+
+// --- Help ---
+
+export type HelpTab = "api" | "logging" | "claim" | "coaching";
+export const helpTab = signal<HelpTab>("api");
+
+export function openHelp(tab: HelpTab): void {
+  helpTab.value = tab;
+  overlays.open("warcraftLogsHelp");
+}
+
+/** From elsewhere: to the page that the help is about, and what the player has to do first. */
+export function openSetup(): void {
+  mode.value = "wcl";
+  goTo("parses");
+  openHelp("api");
+}

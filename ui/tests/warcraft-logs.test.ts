@@ -1,0 +1,102 @@
+import { expect, test } from "vitest";
+import type { WclAuthStatus, WclReportAnalysis, WtfCharacter } from "../src/bridge/records";
+import { freshStores, settled } from "./interface";
+
+const connected: WclAuthStatus = {
+  configured: true,
+  source: "env",
+  clientIdPreview: "a1b2…e5f6",
+  verified: true,
+  limitPerHour: 3600,
+  pointsSpentThisHour: 1200.4,
+  pointsResetInSec: 60,
+  error: null,
+};
+const elodwen: WtfCharacter = {
+  name: "Elodwen",
+  realm: "Sylvanas",
+  classFile: "WARLOCK",
+  level: 60,
+  account: "ONE",
+  wclCharacterId: 7001,
+};
+
+async function freshWarcraftLogs() {
+  const stores = await freshStores();
+  const { core } = stores;
+  core.answers.get_wcl_auth_status = () => connected;
+  core.answers.save_wcl_credentials = ({ clientId }) => ({ ...connected, configured: Boolean(clientId) });
+  core.answers.discover_wtf_characters = () => [elodwen];
+  return {
+    ...stores,
+    connection: await import("../src/state/warcraft-logs/connection"),
+    coach: await import("../src/state/warcraft-logs/coach"),
+    scorecard: await import("../src/state/warcraft-logs/scorecard"),
+  };
+}
+
+test("the connection says what is left, and what is wrong", async () => {
+  const { core, connection, scorecard } = await freshWarcraftLogs();
+  expect(connection.needsSetup.value).toBe(true);
+  await scorecard.openClient();
+  expect([connection.needsSetup.value, connection.pointsLeft.value]).toEqual([false, 2400]);
+  expect(scorecard.lookup.value).toMatchObject({ name: "Elodwen", realm: "Sylvanas", characterId: 7001 });
+
+  core.answers.get_wcl_auth_status = () => ({ ...connected, verified: false, error: "Rejected" });
+  await connection.checkConnection();
+  expect([connection.needsSetup.value, connection.problem.value]).toEqual([true, "Rejected"]);
+});
+
+test("credentials are only sent as a pair", async () => {
+  const { core, connection, toast } = await freshWarcraftLogs();
+  connection.type("wclClientId", "id");
+  await connection.saveCredentials();
+  expect(toast.text.value).toBe("Paste both your Client ID and Client Secret first.");
+  expect(core.called("save_wcl_credentials")).toEqual([]);
+  connection.type("wclClientSecret", " secret ");
+  await connection.saveCredentials();
+  expect(core.called("save_wcl_credentials")).toEqual([
+    { clientId: "id", clientSecret: "secret", flavor: "retail" },
+  ]);
+  expect(toast.text.value).toBe("Connected to Warcraft Logs v2 API!");
+});
+
+test("a report is analysed for whom it found, and its pulls are filtered", async () => {
+  const { core, coach } = await freshWarcraftLogs();
+  await coach.analyzeReport("  ");
+  expect(coach.analysis.problem.value).toBe("Paste a Warcraft Logs report URL or 16-character report code.");
+  expect(core.called("analyze_wcl_report")).toEqual([]);
+
+  const pulls = [false, true, true].map((kill, at) => ({ fightId: at + 1, kill }));
+  core.answers.analyze_wcl_report = () =>
+    ({ code: "abc", selectedPlayer: { name: "Elodwen" }, pulls }) as unknown as WclReportAnalysis;
+  await coach.analyzeReport(" abc ");
+  expect([coach.input.value, coach.playerName.value, coach.expandedPull.value]).toEqual(["abc", "Elodwen", 2]);
+  coach.pullFilter.value = "wipes";
+  expect(coach.shownPulls.value.map(({ fightId }) => fightId)).toEqual([1]);
+
+  core.answers.analyze_wcl_report = () => {
+    throw "Error: Report not found";
+  };
+  await coach.analyzeReport();
+  expect([coach.analysis.problem.value, coach.analysis.value?.code]).toEqual(["Report not found", "abc"]);
+});
+
+test("whoever is typed is not the character found before", async () => {
+  const { core, scorecard } = await freshWarcraftLogs();
+  core.answers.fetch_wcl_character_profile = ({ name }) => ({ id: 7001, name, serverName: "Sylvanas", zoneId: 9 });
+  await scorecard.openClient();
+  scorecard.type({ name: "Somebody" });
+  await scorecard.loadProfile();
+  await settled();
+  expect(core.called("fetch_wcl_character_profile")[0]).toMatchObject({
+    characterId: null,
+    name: "Somebody",
+    region: "us",
+  });
+  expect(scorecard.lookup.value).toMatchObject({ characterId: 7001, zoneId: 9 });
+
+  scorecard.type({ name: " " });
+  await scorecard.loadProfile();
+  expect(scorecard.profile.problem.value).toMatch(/^Select a detected character/);
+});
