@@ -1,3 +1,4 @@
+import { signal } from "@preact/signals";
 import { useEffect } from "preact/hooks";
 import type { AreaSummary, CodexSearchResult, FactionSummary, ZoneOverview } from "../../bridge/codex";
 import { serviceFlavor as flavor } from "../../state/clients";
@@ -209,12 +210,22 @@ const columns: Column<CodexSearchResult>[] = [
   },
 ];
 
+const firstScreen = 16;
+const drawnWhole = signal<readonly CodexSearchResult[] | null>(null);
+
+/** New results show their first screen at once, and the rest a frame later. */
+function useResults(): readonly CodexSearchResult[] {
+  const { value: results } = search.results;
+  useEffect(() => void (drawnWhole.value = results), [results]);
+  return drawnWhole.value === results ? results : results.slice(0, firstScreen);
+}
+
 const ResultTable = () => (
   <div class="tw-section-card codex-wide">
     <DataTable
       label="Results"
       columns={columns}
-      rows={search.results.value}
+      rows={useResults()}
       keyOf={keyOf}
       onOpen={({ kind, id }) => select({ kind, id })}
       lookOf={(result) => (isOnlyInFiles(result) ? "codex-unverified" : "")}
@@ -224,7 +235,7 @@ const ResultTable = () => (
 
 const ResultCards = () => (
   <div class="codex-cards">
-    {search.results.value.map((result) => (
+    {useResults().map((result) => (
       <ResultCard key={keyOf(result)} result={result} />
     ))}
   </div>
