@@ -33,6 +33,7 @@ export default defineConfig(async ({ command, mode }): Promise<ViteUserConfig> =
   server: {
     port: 1420,
     strictPort: true,
+    fs: { allow: [".."] }, // the game's data lies beside this folder
     proxy: command === "serve" && mode !== "test" ? await standIn() : undefined,
   },
   build: {

@@ -1,0 +1,278 @@
+import type {
+  ForeignTalents,
+  PointOrderEntry,
+  Ranks,
+  TalentBuild,
+  TreeAllocation,
+} from "../../bridge/armory";
+import {
+  inReadingOrder,
+  legacyPerkTrees,
+  nodeAt,
+  nodeKey,
+  treesOf,
+  type TalentNode,
+  type TalentTree,
+} from "./trees";
+
+// What the game allows with talent points, and how builds from outside are brought into line with it.
+
+export const pointsPerTier = 5;
+export const legacyCap = 16;
+export const firstTalentLevel = 10;
+
+const isPoints = (value: unknown): value is number => typeof value === "number" && value > 0;
+const sum = (numbers: number[]): number => numbers.reduce((total, number) => total + number, 0);
+
+export const sumRanks = (ranks: Ranks): number => sum(Object.values(ranks).filter(isPoints));
+export const spentIn = (trees: readonly Pick<TreeAllocation, "points">[]): number =>
+  sum(trees.map(({ points }) => points));
+export const summaryOf = (trees: readonly Pick<TreeAllocation, "points">[]): string =>
+  trees.map(({ points }) => points).join(" / ");
+
+/** The place of the tree with the most points, the first of equal ones. */
+export const mainTree = (trees: readonly TreeAllocation[]): number =>
+  trees.reduce((best, { points }, index) => (points > trees[best]!.points ? index : best), 0);
+
+export const allocate = ({ name, icon }: Pick<TreeAllocation, "name" | "icon">, ranks: Ranks = {}) => ({
+  name,
+  icon,
+  points: sumRanks(ranks),
+  ranks,
+});
+
+// --- Spending and refunding ---
+
+export function canAddPoint(tree: TalentTree, ranks: Ranks, node: TalentNode, pointsLeft: number): boolean {
+  const isFull = (ranks[nodeKey(node)] ?? 0) >= node.maxRank;
+  if (node.unknown || pointsLeft <= 0 || isFull) return false;
+  return isOpen(tree, ranks, node);
+}
+
+/** Whether the tree holds enough points for the talent's row, and the talent before it is full. */
+export const isOpen = (tree: TalentTree, ranks: Ranks, node: TalentNode): boolean =>
+  sumRanks(ranks) >= node.tier * pointsPerTier && isRequirementMet(tree, ranks, node);
+
+export function isRequirementMet(tree: TalentTree, ranks: Ranks, { req }: TalentNode): boolean {
+  const required = req && nodeAt(tree, req);
+  return !required || (ranks[req] ?? 0) >= required.maxRank;
+}
+
+export function canRemovePoint(tree: TalentTree, ranks: Ranks, node: TalentNode): boolean {
+  const key = nodeKey(node);
+  if (!isPoints(ranks[key])) return false;
+  const isNeeded = tree.nodes.some((other) => other.req === key && isPoints(ranks[nodeKey(other)]));
+  return !isNeeded && standsOnItsTiers(tree, withRank(ranks, key, ranks[key] - 1));
+}
+
+/** Each row with points has enough of them in the rows above. */
+function standsOnItsTiers(tree: TalentTree, ranks: Ranks): boolean {
+  const held = tree.nodes.filter((node) => isPoints(ranks[nodeKey(node)]));
+  const above = (tier: number) =>
+    sum(held.filter((node) => node.tier < tier).map((node) => ranks[nodeKey(node)]!));
+  const highest = Math.max(0, ...held.map(({ tier }) => tier));
+  return Array.from({ length: highest }, (_, index) => index + 1).every(
+    (tier) => above(tier) >= tier * pointsPerTier,
+  );
+}
+
+export function withRank(ranks: Ranks, key: string, rank: number): Ranks {
+  const { [key]: _, ...others } = ranks;
+  return rank > 0 ? { ...others, [key]: rank } : others;
+}
+
+// --- The order in which points were spent ---
+
+/** Without what the trees don't hold. */
+export function validPointOrder(
+  trees: readonly TalentTree[],
+  allocations: readonly TreeAllocation[],
+  order: readonly PointOrderEntry[],
+): PointOrderEntry[] {
+  const kept = new Map<string, number>();
+  return order.filter((entry) => {
+    if (!entry || typeof entry.key !== "string" || !nodeAt(trees[entry.treeIdx], entry.key)) return false;
+    const place = `${entry.treeIdx}/${entry.key}`;
+    const count = kept.get(place) ?? 0;
+    if (count >= (allocations[entry.treeIdx]?.ranks[entry.key] ?? 0)) return false;
+    kept.set(place, count + 1);
+    return true;
+  });
+}
+
+/** The largest tree first, each from its top. */
+export const defaultPointOrder = (
+  trees: readonly TalentTree[],
+  allocations: readonly TreeAllocation[],
+): PointOrderEntry[] =>
+  allocations
+    .map(({ points, ranks }, treeIdx) => ({ points, ranks, treeIdx }))
+    .sort((one, other) => other.points - one.points)
+    .flatMap(({ ranks, treeIdx }) =>
+      inReadingOrder(trees[treeIdx]!).flatMap((node) => {
+        const key = nodeKey(node);
+        const rank = Math.min(ranks[key] ?? 0, node.maxRank);
+        return Array.from({ length: rank }, () => ({ treeIdx, key }));
+      }),
+    );
+
+export function removeLastPoint(
+  order: readonly PointOrderEntry[],
+  treeIdx: number,
+  key: string,
+): PointOrderEntry[] {
+  const last = order.findLastIndex((entry) => entry.treeIdx === treeIdx && entry.key === key);
+  return order.filter((_, index) => index !== last);
+}
+
+/** Points on one talent that follow each other. */
+export interface PlanRow {
+  treeIdx: number;
+  treeName: string;
+  key: string;
+  node: TalentNode;
+  /** Counted from 1. */
+  startStep: number;
+  endStep: number;
+  startLevel: number;
+  endLevel: number;
+  startRank: number;
+  endRank: number;
+}
+
+export interface LevelingPlan {
+  steps: PlanRow[];
+  groups: PlanRow[];
+}
+
+export function levelingPlan(
+  trees: readonly TalentTree[],
+  order: readonly PointOrderEntry[],
+  firstLevel = firstTalentLevel,
+): LevelingPlan {
+  const spent = new Map<TalentNode, number>();
+  const steps = order.flatMap(({ treeIdx, key }, index): PlanRow[] => {
+    const tree = trees[treeIdx];
+    const node = nodeAt(tree, key);
+    if (!tree || !node) return [];
+    const rank = (spent.get(node) ?? 0) + 1;
+    spent.set(node, rank);
+    const [step, level] = [index + 1, firstLevel + index];
+    return [
+      {
+        ...{ treeIdx, treeName: tree.name, key, node },
+        ...{ startStep: step, endStep: step, startLevel: level, endLevel: level },
+        ...{ startRank: rank, endRank: rank },
+      },
+    ];
+  });
+  const groups: PlanRow[] = [];
+  for (const step of steps) {
+    const before = groups.at(-1);
+    if (before?.node === step.node) {
+      const { endStep, endLevel, endRank } = step;
+      groups[groups.length - 1] = { ...before, endStep, endLevel, endRank };
+    } else groups.push(step);
+  }
+  return { steps, groups };
+}
+
+// --- Builds from outside ---
+
+const plain = (name: string | undefined): string => (name ?? "").trim().toLowerCase();
+
+function isSameTree(name: string, other: string): boolean {
+  return other !== "" && (name.startsWith(other) || other.startsWith(name));
+}
+
+const placeKey = /^\d+:\d+$/;
+
+/** Older data names the talents instead of their places. */
+function ranksByPlace({ nodes }: TalentTree, ranks: Record<string, unknown>): Ranks {
+  const byPlace: Ranks = {};
+  for (const [key, rank] of Object.entries(ranks)) {
+    if (!isPoints(rank)) continue;
+    const name = plain(key.replace(/^name:/i, ""));
+    const node = nodes.find((candidate) => plain(candidate.name) === name);
+    if (placeKey.test(key)) byPlace[key] = rank;
+    else if (node) byPlace[nodeKey(node)] = Math.min(rank, node.maxRank);
+  }
+  return byPlace;
+}
+
+export function normalizeTalents(
+  className: string,
+  talents: ForeignTalents | null | undefined = {},
+): TalentBuild {
+  const defs = treesOf(className);
+  const given = talents?.trees ?? [];
+  const trees = defs.map((def, index): TreeAllocation => {
+    const byName = given.find(({ name }) => isSameTree(plain(def.name), plain(name)));
+    const tree = byName ?? (given.length === defs.length ? given[index] : undefined);
+    const ranks = ranksByPlace(def, tree?.ranks ?? {});
+    const points = Math.max(sumRanks(ranks), isPoints(tree?.points) ? tree.points : 0);
+    return { name: def.name, icon: tree?.icon || def.icon, points, ranks };
+  });
+  const main = trees[mainTree(trees)]!;
+  const legacy = normalizeLegacyPerks(talents?.legacyTrees, talents?.legacyOrder);
+  return {
+    specName: main.points > 0 ? main.name : (talents?.specName ?? ""),
+    summary: summaryOf(trees),
+    trees,
+    pointOrder: validPointOrder(defs, trees, talents?.pointOrder ?? []),
+    ...legacy,
+  };
+}
+
+export const emptyTalentBuild = (className: string): TalentBuild => normalizeTalents(className);
+
+/** All three trees share the points of one character: what goes beyond them is left out, and reserved perks are too. */
+export function normalizeLegacyPerks(
+  given: readonly Partial<TreeAllocation>[] | null = [],
+  order: readonly PointOrderEntry[] | null = [],
+): Pick<TalentBuild, "legacySummary" | "legacyTrees" | "legacyOrder"> {
+  let left = legacyCap;
+  const isNamed = (tree: Partial<TreeAllocation> | undefined) =>
+    legacyPerkTrees.some(({ name }) => plain(name) === plain(tree?.name));
+  const trees = legacyPerkTrees.map((def, index) => {
+    const byName = given?.find(({ name }) => plain(name) === plain(def.name));
+    const byPlace = isNamed(given?.[index]) ? undefined : given?.[index];
+    const ranks = ranksByPlace(def, (byName ?? byPlace)?.ranks ?? {});
+    const kept: Ranks = {};
+    for (const node of def.nodes) {
+      const wanted = ranks[nodeKey(node)];
+      if (node.unknown || !isPoints(wanted)) continue;
+      const rank = Math.min(node.maxRank, Math.floor(wanted), left);
+      if (rank > 0) kept[nodeKey(node)] = rank;
+      left -= rank;
+    }
+    return allocate(def, kept);
+  });
+  return {
+    legacySummary: summaryOf(trees),
+    legacyTrees: trees,
+    legacyOrder: validPointOrder(legacyPerkTrees, trees, order ?? []),
+  };
+}
+
+// --- What a talent does ---
+
+const number = /\d+(?:\.\d+)?/.source;
+const perRankList = new RegExp(`${number}(?:/${number})+(%?)`, "g");
+const perRank = new RegExp(`(${number})(%?) per rank`, "gi");
+const rounded = (value: number): number => Math.round(value * 100) / 100;
+
+/** The description for one rank: of "1/2/3%" it keeps "2%", and "2% per rank" becomes "4%". */
+export function rankDescription(text: string, rank: number, maxRank: number): string {
+  if (maxRank <= 1) return text;
+  const shown = Math.min(Math.max(rank, 1), maxRank);
+  const chosen = text.replace(perRankList, (run: string, percent: string) => {
+    const values = run.replace("%", "").split("/");
+    return values.length === maxRank ? values[shown - 1] + percent : run;
+  });
+  if (chosen !== text) return chosen;
+  return text.replace(
+    perRank,
+    (_, value: string, percent: string) => `${rounded(Number(value) * shown)}${percent}`,
+  );
+}

@@ -1,0 +1,74 @@
+import { statSet, type StatSet } from "./stats";
+
+// How much each statistic is worth to a specialisation. Players change the weights, and this machine keeps them.
+
+export interface StatWeightPreset {
+  id: string;
+  className: string;
+  label: string;
+  weights: StatSet;
+}
+
+const preset = (
+  id: string,
+  className: string,
+  label: string,
+  weights: Partial<StatSet>,
+): StatWeightPreset => ({
+  id,
+  className,
+  label,
+  weights: statSet(weights),
+});
+
+export const statWeightPresets: readonly StatWeightPreset[] = [
+  preset("warrior_fury", "Warrior", "Fury / Arms DPS", { strength: 2, agility: 1.1, attackPower: 1, critPct: 24, hitPct: 22, stamina: 0.3 }),
+  preset("warrior_prot", "Warrior", "Protection Tank", { stamina: 2.2, defense: 2.4, dodgePct: 16, parryPct: 18, blockPct: 10, strength: 1, agility: 1.4, hitPct: 14, armor: 0.08 }),
+  preset("paladin_holy", "Paladin", "Holy Healer", { healingPower: 1, spellPower: 0.35, intellect: 1.2, mp5: 3.4, spellCritPct: 16, stamina: 0.25 }),
+  preset("paladin_ret", "Paladin", "Retribution DPS", { strength: 2, agility: 0.9, attackPower: 1, critPct: 20, hitPct: 18, spellPower: 0.5, intellect: 0.4 }),
+  preset("paladin_prot", "Paladin", "Protection Tank", { stamina: 2.2, defense: 2, spellPower: 0.9, blockPct: 10, dodgePct: 14, parryPct: 14, armor: 0.08 }),
+  preset("hunter_dps", "Hunter", "Marks / BM DPS", { agility: 2.5, attackPower: 1, critPct: 26, hitPct: 24, intellect: 0.4, mp5: 0.8, stamina: 0.2 }),
+  preset("rogue_dps", "Rogue", "Combat / Assassination", { agility: 2.1, strength: 1, attackPower: 1, critPct: 24, hitPct: 26, stamina: 0.2 }),
+  preset("priest_holy", "Priest", "Holy / Disc Healer", { healingPower: 1, intellect: 1.1, spirit: 1.2, mp5: 3.6, spellCritPct: 11, stamina: 0.25 }),
+  preset("priest_shadow", "Priest", "Shadow DPS", { spellPower: 1, spellCritPct: 9, hitPct: 16, intellect: 0.6, spirit: 0.3, mp5: 1.2, stamina: 0.2 }),
+  preset("shaman_ele", "Shaman", "Elemental DPS", { spellPower: 1, spellCritPct: 13, hitPct: 17, intellect: 0.65, mp5: 1.4, stamina: 0.2 }),
+  preset("shaman_enh", "Shaman", "Enhancement DPS", { strength: 2, agility: 1.1, attackPower: 1, critPct: 21, hitPct: 20, spellPower: 0.35 }),
+  preset("shaman_resto", "Shaman", "Restoration Healer", { healingPower: 1, mp5: 3.8, intellect: 1, spellCritPct: 12, spirit: 0.5, stamina: 0.25 }),
+  preset("mage_dps", "Mage", "Fire / Frost DPS", { spellPower: 1, spellCritPct: 14, hitPct: 18, intellect: 0.55, spirit: 0.15, mp5: 0.8, stamina: 0.15 }),
+  preset("warlock_dps", "Warlock", "Affliction / Destro", { spellPower: 1, spellCritPct: 11, hitPct: 16, intellect: 0.45, stamina: 0.4, spirit: 0.1 }),
+  preset("druid_feral", "Druid", "Feral Cat / Bear", { strength: 2, agility: 2, attackPower: 1, critPct: 20, hitPct: 18, stamina: 1.1, armor: 0.05 }),
+  preset("druid_balance", "Druid", "Balance DPS", { spellPower: 1, spellCritPct: 13, hitPct: 16, intellect: 0.6, mp5: 1.5 }),
+  preset("druid_resto", "Druid", "Restoration Healer", { healingPower: 1, mp5: 3.5, spirit: 1.1, intellect: 0.9, spellCritPct: 8, stamina: 0.2 }),
+]; // prettier-ignore
+
+/** Those of the class, or all where it has none. */
+export function weightPresetsFor(className: string): readonly StatWeightPreset[] {
+  const own = statWeightPresets.filter(
+    (known) => known.className.toLowerCase() === className.trim().toLowerCase(),
+  );
+  return own.length > 0 ? own : statWeightPresets;
+}
+
+const storageKey = "tw_armory_stat_weights_v1";
+
+function storedWeights(): Record<string, Partial<StatSet>> {
+  try {
+    const stored: unknown = JSON.parse(localStorage.getItem(storageKey) ?? "{}");
+    return stored && typeof stored === "object" ? (stored as Record<string, Partial<StatSet>>) : {};
+  } catch {
+    return {};
+  }
+}
+
+export function loadStatWeights(id: string): StatSet | null {
+  const stored = storedWeights()[id];
+  return stored ? statSet(stored) : null;
+}
+
+export function saveStatWeights(id: string, weights: StatSet): void {
+  try {
+    localStorage.setItem(storageKey, JSON.stringify({ ...storedWeights(), [id]: weights }));
+  } catch {
+    // Without storage the weights hold as long as the page does.
+  }
+}

@@ -1,0 +1,214 @@
+import { beforeEach, describe, expect, it } from "vitest";
+import { laterClasses } from "../../data/armory.json";
+import classicTrees from "../../data/talents.json";
+import type { EquippedItem, Ranks } from "../src/bridge/armory";
+import { averageItemLevel, classesFor, raceOptions, talentPointsFor } from "../src/state/armory/gear";
+import { estimateCharacterStats, itemStatTotals, statSet, weightedScore } from "../src/state/armory/stats";
+import * as talents from "../src/state/armory/talents";
+import {
+  legacyPerkPresets,
+  legacyPerkTrees,
+  nodeAt,
+  nodeKey,
+  presetsOf,
+  treesOf,
+  type TalentTree,
+} from "../src/state/armory/trees";
+import { loadStatWeights, saveStatWeights, weightPresetsFor } from "../src/state/armory/weights";
+
+const item = (told: Partial<EquippedItem>) =>
+  ({ slot: 1, itemId: 1, itemLevel: 0, enchantText: "", tooltipLines: [], ...told }) as EquippedItem;
+
+/** Spends the ranks one by one, as the game would let a player do, and tells what could not be spent. */
+function unreachable(tree: TalentTree, ranks: Ranks): string[] {
+  let spent: Ranks = {};
+  const missing = () =>
+    tree.nodes.filter((node) => (spent[nodeKey(node)] ?? 0) < (ranks[nodeKey(node)] ?? 0));
+  for (;;) {
+    const next = missing().find((node) => talents.canAddPoint(tree, spent, node, 99));
+    if (!next) return missing().map(({ name }) => name);
+    spent = talents.withRank(spent, nodeKey(next), (spent[nodeKey(next)] ?? 0) + 1);
+  }
+}
+
+describe("the talent data", () => {
+  const classes = Object.keys({ ...classicTrees, ...laterClasses });
+
+  it.each([...classes, "legacy perks"])("of the %s can be filled to the last point", (name) => {
+    for (const tree of name === "legacy perks" ? legacyPerkTrees : treesOf(name)) {
+      const places = tree.nodes.map(nodeKey);
+      expect(new Set(places).size, `${tree.name} has a talent for each place`).toBe(places.length);
+      for (const { tier, col, name, req, maxRank, desc } of tree.nodes) {
+        expect(tier >= 0 && tier <= 6 && col >= 0 && col <= 3, name).toBe(true);
+        expect(!req || nodeAt(tree, req) !== undefined, `${name} requires a talent`).toBe(true);
+        const tellsEachRank =
+          maxRank === 1 ||
+          talents.rankDescription(desc, 1, maxRank) !== talents.rankDescription(desc, 2, maxRank);
+        expect(tellsEachRank, `${tree.name}: ${name}: ${desc}`).toBe(true);
+        expect(talents.rankDescription(desc, 1, maxRank)).not.toMatch(/\d\/\d/);
+      }
+      const known = tree.nodes.filter(({ unknown }) => !unknown);
+      expect(
+        unreachable(tree, Object.fromEntries(known.map((node) => [nodeKey(node), node.maxRank]))),
+      ).toEqual([]);
+    }
+  });
+
+  it("has presets that add up and can be reached point by point", () => {
+    const all = classes.map((name) => [treesOf(name), presetsOf(name)] as const);
+    for (const [trees, presets] of [...all, [legacyPerkTrees, legacyPerkPresets] as const]) {
+      for (const { label, summary, trees: ranks } of presets) {
+        expect(ranks.map(talents.sumRanks).join(" / "), label).toBe(summary);
+        expect(label).toContain(`(${summary})`);
+        ranks.forEach((map, index) => expect(unreachable(trees[index]!, map), label).toEqual([]));
+      }
+    }
+    expect(presetsOf("Warrior")[0]!.trees[0]).toEqual({
+      "0:0": 3,
+      "0:1": 5,
+      "0:2": 3,
+      "1:0": 2,
+      "1:1": 3,
+      "1:3": 1,
+    });
+  });
+});
+
+describe("talent points", () => {
+  const [arms] = treesOf("Warrior") as [TalentTree];
+
+  it.each([
+    [9, "forever", 0],
+    [10, "forever", 1],
+    [60, "forever", 51],
+    [75, "forever", 51],
+    [undefined, "classic_era", 51],
+    [70, "tbc", 61],
+    [80, "retail", 71],
+    [90, "mop", 81],
+  ])("at level %s of %s are %s", (level, flavor, points) => {
+    expect(talentPointsFor(level, flavor)).toBe(points);
+  });
+
+  it("are not taken from below other talents", () => {
+    const can = (ranks: Ranks, key: string) => talents.canRemovePoint(arms, ranks, nodeAt(arms, key)!);
+    expect(can({ "0:0": 3, "0:1": 2, "1:0": 1 }, "0:0")).toBe(false);
+    expect(can({ "0:0": 3, "0:1": 3, "1:0": 1 }, "0:0")).toBe(true);
+    expect(can({ "0:1": 5, "0:2": 3, "1:1": 5, "2:2": 1 }, "0:2")).toBe(false);
+    expect(can({ "0:1": 5 }, "0:0")).toBe(false);
+  });
+
+  it("are told for each rank", () => {
+    const cases: [string, number, number, string][] = [
+      ["Increases your Parry chance by 1/2/3/4/5%.", 3, 5, "Increases your Parry chance by 3%."],
+      ["Increases your Parry chance by 1/2/3/4/5%.", 0, 5, "Increases your Parry chance by 1%."],
+      ["2% per rank", 3, 5, "6%"],
+      ["Faster by 0.5/1 sec, 24/7.", 2, 2, "Faster by 1 sec, 7."],
+      ["Open 1/2/3.", 1, 2, "Open 1/2/3."],
+      ["5 sec", 1, 1, "5 sec"],
+    ];
+    for (const [text, rank, max, told] of cases) expect(talents.rankDescription(text, rank, max)).toBe(told);
+  });
+
+  it("of builds from outside are brought into line with the trees", () => {
+    const build = talents.normalizeTalents("Warrior", {
+      trees: [{ name: "arms", ranks: { Deflection: 9, Juggling: 3, "name:Improved Rend": 2, "1:0": 7 } }],
+      pointOrder: ["0:1", "0:1", "9:9", "0:2", "0:2", "0:2"].map((key) => ({ treeIdx: 0, key })),
+    });
+    expect(build).toMatchObject({ specName: "Arms", summary: "14 / 0 / 0" });
+    expect(build.trees[0]!.ranks).toEqual({ "0:1": 5, "0:2": 2, "1:0": 7 });
+    expect(build.pointOrder.map(({ key }) => key)).toEqual(["0:1", "0:1", "0:2", "0:2"]);
+
+    const totals = talents.normalizeTalents("Mage", {
+      trees: [{ points: 3 }, { points: 20 }, { points: 8 }],
+    });
+    expect(totals, "trees without names count by their place").toMatchObject({
+      summary: "3 / 20 / 8",
+      specName: "Fire",
+    });
+  });
+
+  it("of the legacy share one budget", () => {
+    const ten = { "0:1": 5, "0:2": 5 };
+    const reserved = { "2:2": 1, ...ten };
+    const given = [reserved, ten, ten].map((ranks) => ({ ranks }));
+    expect(talents.normalizeLegacyPerks(given).legacySummary).toBe("10 / 6 / 0");
+    expect(talents.normalizeLegacyPerks([{ name: "Adventure", ranks: ten }]).legacySummary).toBe(
+      "0 / 10 / 0",
+    );
+  });
+
+  it("become a plan, level by level", () => {
+    const order = ["0:1", "0:1", "0:0", "0:1"].map((key) => ({ treeIdx: 0, key }));
+    const { steps, groups } = talents.levelingPlan([arms], order);
+    expect(steps.map(({ startLevel, endRank }) => [startLevel, endRank])).toEqual([
+      [10, 1],
+      [11, 2],
+      [12, 1],
+      [13, 3],
+    ]);
+    expect(groups.map(({ startLevel, endLevel, node }) => [startLevel, endLevel, node.name])).toEqual([
+      [10, 11, "Deflection"],
+      [12, 12, "Improved Heroic Strike"],
+      [13, 13, "Deflection"],
+    ]);
+  });
+});
+
+describe("gear", () => {
+  beforeEach(() => localStorage.clear());
+
+  it("adds what its tooltip tells", () => {
+    const cases: [string, Partial<ReturnType<typeof statSet>>][] = [
+      ["1,204 Armor", { armor: 1204 }],
+      ["+12 Stamina", { stamina: 12 }],
+      ["-5 Agility", { agility: -5 }],
+      ["+4 All Stats", { strength: 4, agility: 4, stamina: 4, intellect: 4, spirit: 4 }],
+      ["(3) Set: +12 Stamina", {}],
+      ["Equip: Increases damage and healing done by magical spells and effects by up to 23.", { spellPower: 23, healingPower: 23 }],
+      ["Equip: Increases damage done by Fire spells and effects by up to 14.", { spellPower: 14 }],
+      ["Equip: Increases healing done by spells and effects by up to 33.", { healingPower: 33 }],
+      ["Equip: Improves your chance to get a critical strike with spells by 1%.", { spellCritPct: 1 }],
+      ["Equip: Improves your chance to get a critical strike by 2%.", { critPct: 2 }],
+      ["Equip: Improves your chance to hit by 1.5%.", { hitPct: 1.5 }],
+      ["Equip: Restores 4 mana per 5 sec.", { mp5: 4 }],
+      ["Binds when picked up", {}],
+    ]; // prettier-ignore
+    for (const [line, told] of cases) expect(itemStatTotals([line]), line).toEqual(statSet(told));
+  });
+
+  it("gives an estimate of the whole character", () => {
+    expect(estimateCharacterStats("warrior", 60, [])).toMatchObject({
+      ...{ strength: 120, agility: 80, stamina: 110, intellect: 30, spirit: 45, armor: 160, critPct: 7.76 },
+      ...{ spellCritPct: 4.5, dodgePct: 8, defense: 300, attackPower: 240, health: 2609, power: 100 },
+    });
+    expect(estimateCharacterStats("Mage", 30, [])).toMatchObject({
+      ...{ strength: 15, agility: 18, stamina: 23, intellect: 63, spirit: 60, health: 730, power: 1302 },
+    });
+    const worn = [item({ tooltipLines: ["+12 Stamina"], enchantText: "+8 Strength" })];
+    expect(estimateCharacterStats("Warrior", 60, worn)).toMatchObject({ health: 2729, attackPower: 256 });
+  });
+
+  it("has an average level without shirts", () => {
+    const levels = [[1, 60], [5, 65], [4, 200], [2, 0]] as const; // prettier-ignore
+    expect(averageItemLevel(levels.map(([slot, itemLevel]) => item({ slot, itemLevel })))).toBe(63);
+  });
+
+  it("is weighed as the player likes it", () => {
+    expect(weightPresetsFor("warrior").map(({ id }) => id)).toEqual(["warrior_fury", "warrior_prot"]);
+    expect(weightPresetsFor("Death Knight")).toHaveLength(17);
+    expect(loadStatWeights("mage_dps")).toBeNull();
+    saveStatWeights("mage_dps", statSet({ intellect: 3 }));
+    expect(weightedScore(loadStatWeights("mage_dps")!, statSet({ intellect: 4, stamina: 9 }))).toBe(12);
+    localStorage.setItem("tw_armory_stat_weights_v1", "[broken");
+    expect(loadStatWeights("mage_dps")).toBeNull();
+  });
+});
+
+it("offers the classes and races of each flavor", () => {
+  const offered = ["forever", "classic_era", "tbc", "mop", "retail"].map((flavor) => [
+    classesFor(flavor).length,
+    raceOptions(flavor).length,
+  ]);
+  expect(offered).toEqual([[9, 9], [9, 8], [9, 10], [11, 13], [13, 13]]); // prettier-ignore
+});
