@@ -485,6 +485,7 @@ function searchable() {
           subtitle: [one.type, one.subtype].filter(Boolean).join(" · "),
           crowdsourced: one.id % 7 !== 5,
           lines: one.lines,
+          equipLoc: one.slot,
         },
       }),
     ),
@@ -517,16 +518,26 @@ function searchable() {
 }
 
 let rows;
+/** Where the game lets a character wear what bears its word for a place. */
+const placesFor = {
+  ...{ INVTYPE_HEAD: [1], INVTYPE_NECK: [2], INVTYPE_SHOULDER: [3], INVTYPE_CLOAK: [15], INVTYPE_CHEST: [5] },
+  ...{ INVTYPE_ROBE: [5], INVTYPE_WRIST: [9], INVTYPE_HAND: [10], INVTYPE_WAIST: [6], INVTYPE_LEGS: [7] },
+  ...{ INVTYPE_FEET: [8], INVTYPE_FINGER: [11, 12], INVTYPE_TRINKET: [13, 14], INVTYPE_WEAPON: [16, 17] },
+  ...{ INVTYPE_2HWEAPON: [16], INVTYPE_HOLDABLE: [17], INVTYPE_RANGED: [18], INVTYPE_RANGEDRIGHT: [18] },
+};
+
 function search({ query, flavor }) {
   rows ??= searchable();
   const text = (query.get("q") ?? "").toLowerCase();
   const kind = query.get("kind") ?? "all";
   const zone = query.get("zone")?.toLowerCase();
+  const slot = Number(query.get("slot"));
   const lineOf = ({ lines = [] }) =>
     text ? (lines.find((line) => line.toLowerCase().includes(text)) ?? "") : "";
   const fits = (row) =>
     (kind === "all" || row.kind === kind) &&
     (!zone || row.zone.toLowerCase() === zone) &&
+    (!slot || placesFor[row.equipLoc]?.includes(slot)) &&
     (query.get("includeUnverified") !== "false" || row.crowdsourced) &&
     (text.startsWith("#")
       ? row.id === Number(text.slice(1))
@@ -536,6 +547,7 @@ function search({ query, flavor }) {
     results: found.map(({ lines, ...row }) => ({
       ...row,
       flavor,
+      tooltipLines: lines,
       matchedLine: row.name.toLowerCase().includes(text) ? "" : lineOf({ lines }),
     })),
   };

@@ -3,9 +3,11 @@
 
 import { createHash, randomUUID } from "node:crypto";
 
+import { armoryRoutes } from "./armory.mjs";
 import { codexRoutes } from "./codex.mjs";
 import { combatLogs } from "./combat_logs.mjs";
 import curseforgeMirror from "./curseforge_mirror.mjs";
+import { iconRoutes } from "./icons.mjs";
 import { market } from "./market.mjs";
 import { Reply, redirect } from "./reply.mjs";
 
@@ -133,6 +135,8 @@ const removed = (table, id) => (table.delete(id) ? { ok: true } : refused(404, "
 export default {
   ...curseforgeMirror,
   ...codexRoutes(forPlayers),
+  ...armoryRoutes({ forPlayers, player }),
+  ...iconRoutes,
 
   "GET /auth/login": loginPage,
   "GET /api/v1/auth/config": ({ address }) => ({

@@ -75,3 +75,153 @@ export interface StatBlock {
   parryPct: number;
   blockPct: number;
 }
+
+/** What characters and builds tell alike. Old ones, and those that an add-on brought, lack some of it. */
+export interface GearSheet {
+  flavor: string;
+  className?: string | null;
+  race?: string | null;
+  faction?: string | null;
+  level?: number | null;
+  equipment?: (Pick<EquippedItem, "slot" | "itemId"> & Partial<EquippedItem>)[] | null;
+  talents?: ForeignTalents | null;
+  stats?: Partial<StatBlock> | null;
+  avgItemLevel?: number | null;
+  specName?: string | null;
+  talentSummary?: string | null;
+}
+
+export interface CharacterSummary {
+  flavor: string;
+  realmSlug: string;
+  realm: string;
+  name: string;
+  className: string;
+  race: string;
+  specName: string;
+  guildName: string;
+  level: number;
+  avgItemLevel: number;
+  avatarUrl: string;
+}
+
+export interface Profession {
+  name: string;
+  rank: number;
+  maxRank: number;
+}
+
+export interface PvpStanding {
+  rank: number;
+  rankName: string;
+  lifetimeKills: number;
+  lifetimeHighestRank: number;
+  yesterdayKills: number;
+  yesterdayHonor: number;
+}
+
+export interface Reputation {
+  name: string;
+  /** From 1, hated, to 8, exalted. */
+  standingId: number;
+  barMin: number;
+  barMax: number;
+  barValue: number;
+}
+
+export interface ArmoryCharacter extends GearSheet {
+  name: string;
+  realm: string;
+  realmSlug?: string | null;
+  guildName?: string | null;
+  title?: string | null;
+  avatarUrl?: string | null;
+  renderUrl?: string | null;
+  /** In seconds since 1970. */
+  syncedAt?: number | null;
+  /** "bnet" for Battle.net; everything else came from the companion. */
+  source?: string | null;
+  professions?: Profession[] | null;
+  pvp?: Partial<PvpStanding> | null;
+  reputations?: Reputation[] | null;
+}
+
+export interface ArmoryBuild extends GearSheet {
+  code: string;
+  title: string;
+  notes?: string | null;
+  authorName?: string | null;
+  views?: number | null;
+  isOwner?: boolean | null;
+}
+
+export interface BuildSummary {
+  code: string;
+  title: string;
+  specName: string;
+  className: string;
+  avgItemLevel: number;
+}
+
+/** A build as it is published. */
+export interface ArmoryBuildSave {
+  /** Null for one that the server does not know yet. */
+  code: string | null;
+  flavor: string;
+  title: string;
+  notes: string;
+  className: string;
+  race: string;
+  faction: string;
+  level: number;
+  equipment: EquippedItem[];
+  talents: TalentBuild;
+  stats: StatBlock;
+}
+
+// --- What is known of a character beside its gear ---
+
+export interface BossParse {
+  encounterId: number;
+  bossName: string;
+  zoneName: string;
+  bestParse: number;
+  specName: string;
+  role: string;
+  kills: number;
+  fastestKillMs: number;
+  bestDps: number;
+  bestHps: number;
+  bestReportCode: string;
+  bestFightId: number;
+}
+
+export interface BossKills {
+  bossName: string;
+  zoneName: string;
+  kills: number;
+  bestDurationMs: number;
+}
+
+export interface LootHistory {
+  awards: {
+    id: number;
+    itemId: number;
+    itemName: string;
+    bossName: string;
+    note: string;
+    awardedAt: number;
+  }[];
+  activeReserves: { eventId: number; srItem: string; srItemId: number; eventTitle: string; status: string }[];
+}
+
+/** A macro or the settings of an add-on, as players pass them on. */
+export interface SharedString {
+  id: number;
+  title: string;
+  kind: string;
+  authorName: string;
+  version: number;
+  downloads: number;
+  bodyText: string;
+}

@@ -212,7 +212,13 @@ const armory = {
   async saveArmoryBuild<Answer>(build: unknown): Promise<Answer> {
     const path = "/api/v1/armory/builds";
     const directly = () => sendOverHttp<Answer>("POST", path, build, "Failed saving build (HTTP {status})");
-    return isDesktop() ? send<Answer>("POST", path, build).catch(directly) : directly();
+    if (!isDesktop()) return directly();
+    // The page has no session of its own in the window: what the core was told is the reason that counts.
+    return send<Answer>("POST", path, build).catch((reason) =>
+      directly().catch(() => {
+        throw reason;
+      }),
+    );
   },
 };
 

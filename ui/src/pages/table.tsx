@@ -1,10 +1,11 @@
 import type { JSX } from "preact";
 import { pending, rows } from "../state/addons/installed";
 import { reload as reloadBackups } from "../state/backups/page";
+import { openHub } from "../state/armory/route";
 import * as snapshots from "../state/backups/snapshots";
 import { config } from "../state/config";
 import type { PageId } from "../state/page";
-import { BarChartIcon, GlobeIcon, PackageIcon, SettingsIcon, ShieldIcon } from "../widgets/icons";
+import { BarChartIcon, GlobeIcon, PackageIcon, SettingsIcon, ShieldIcon, SwordIcon } from "../widgets/icons";
 import { lazy, type View } from "../widgets/lazy";
 import { BrowsePage } from "./addons/browse";
 import { InstalledPage } from "./addons/installed";
@@ -74,6 +75,17 @@ export const pages: Page[] = [
       label: "Codex",
       icon: GlobeIcon,
       title: "Items, quests, people and places that players have seen",
+    },
+  },
+  {
+    id: "armory",
+    draw: lazy("Armory", () => import("./armory/view").then((chunk) => chunk.ArmoryView)),
+    button: {
+      place: "library",
+      label: "Armory",
+      icon: SwordIcon,
+      title: "Characters, builds, and the next upgrade",
+      onOpen: openHub,
     },
   },
   {

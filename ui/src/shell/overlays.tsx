@@ -27,6 +27,10 @@ const dialogs: (Layer & { draw: View })[] = [
   { id: "publishPack", draw: PublishPackModal },
   { id: "createPack", draw: CreatePackModal },
   { id: "importPack", draw: ImportPackModal },
+  {
+    id: "gearPicker",
+    draw: lazy("Codex items", () => import("../pages/armory/picker").then((chunk) => chunk.GearPicker)),
+  },
 ];
 arrange(dialogs);
 

@@ -59,6 +59,19 @@ export function answer<Value>(unknown: Value): Answer<Value> {
   return Object.assign(value, { isKnown, loading, problem, ask, set, forget });
 }
 
+/** Waits until typing has paused. What is typed meanwhile takes the question's place, which then is never asked. */
+export function afterPause() {
+  let waiting: ReturnType<typeof setTimeout> | undefined;
+  const stop = () => clearTimeout(waiting);
+  const ask = <Value>(pauseMs: number, question: () => Promise<Value>): Promise<Value> => {
+    stop();
+    return new Promise((resolve, reject) => {
+      waiting = setTimeout(() => void question().then(resolve, reject), pauseMs);
+    });
+  };
+  return { ask, stop };
+}
+
 /** Asks for what the player just wished for: a failure is told in the toast, whatever page is open by then. */
 export const askAloud = <Value>(answer: Answer<Value>, question: Question<Value>): Promise<boolean> =>
   attempt(async () => {

@@ -1,6 +1,6 @@
 import type { Signal } from "@preact/signals";
 import type { ComponentChildren } from "preact";
-import { useRef } from "preact/hooks";
+import { useEffect, useRef } from "preact/hooks";
 import { SearchIcon } from "./icons";
 
 /** A label above its control. */
@@ -64,10 +64,16 @@ interface SearchInputProps {
   filter?: Signal<string>;
   /** Stands where the text is cleared otherwise. */
   status?: string | false;
+  /** Takes the keyboard when it appears. */
+  isFocused?: boolean;
 }
 
-export function SearchInput({ text, label, placeholder, clearTitle, filter, status }: SearchInputProps) {
+export function SearchInput(props: SearchInputProps) {
+  const { text, label, placeholder, clearTitle, filter, status, isFocused } = props;
   const input = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    if (isFocused) input.current!.focus();
+  }, []);
   const clear = () => {
     text.value = "";
     if (filter) filter.value = "";

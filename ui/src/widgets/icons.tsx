@@ -73,6 +73,7 @@ export const ExternalLinkIcon = icon(
 export const MapIcon = icon(15, "M3 6l6-3 6 3 6-3v15l-6 3-6-3-6 3zM9 3v15M15 6v15");
 export const UserIcon = icon(15, `${circle(12, 8, 4)}M4 21c.5-4.5 3.5-7 8-7s7.5 2.5 8 7`);
 export const GlobeIcon = icon(14, `${circle(12, 12, 9)}M3 12h18M12 3c5 5 5 13 0 18M12 3c-5 5-5 13 0 18`);
+export const SwordIcon = icon(15, "M21 3h-5L7.5 11.5l5 5L21 8zM4.5 12.5l7 7M8 16l-5 5");
 export const CloudIcon = icon(14, "M7 19a4.5 4.5 0 0 1-.6-9 6 6 0 0 1 11.5 1.2A4 4 0 0 1 17.5 19z");
 export const MonitorIcon = icon(
   13,

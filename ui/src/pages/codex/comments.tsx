@@ -238,7 +238,7 @@ function Comment({ node, thread, depth }: { node: CommentNode; thread: CommentTh
         <Byline comment={comment} author={author} isOwn={isOwn}>
           {children.length > 0 && (
             <button
-              class="codex-text-link"
+              class="tw-text-link"
               aria-expanded={!isCollapsed.value}
               onClick={() => (isCollapsed.value = !isCollapsed.value)}
             >

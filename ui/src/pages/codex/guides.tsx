@@ -1,7 +1,7 @@
 import { matchGuides, readCommunityGuides, type GuideLink, type GuideQuery } from "../../state/codex/guides";
+import { SiteLink } from "../../widgets/links";
 import { useAnswer } from "../../widgets/use-answer";
 import { Section } from "../../widgets/views";
-import { SiteLink } from "./links";
 
 const badges: Record<string, string> = { raid: "Raid", dungeon: "Dungeon", class: "Class" };
 

@@ -1,48 +1,21 @@
 import type { ComponentChildren, JSX } from "preact";
 import type { ItemEntry } from "../../bridge/codex";
-import { siteAddress } from "../../bridge/web";
 import { serviceFlavor as flavor } from "../../state/clients";
 import { select, webAddressOf } from "../../state/codex/route";
 import { openZone } from "../../state/codex/search";
-import { openInBrowser } from "../../state/machine";
 import type { CodexEntityRef } from "../../state/page";
 import { qualityColor } from "../../widgets/game/colors";
 import { GameIcon } from "../../widgets/game/icon";
 import { ItemLink, type ItemSeed } from "../../widgets/game/item";
 import { SpellLink } from "../../widgets/game/spell";
-
-interface LinkProps {
-  class?: string;
-  title?: string;
-  children: ComponentChildren;
-}
-
-/**
- * A link with an address of the web site. A plain click does what the page offers; any other click, and a page that
- * offers nothing, opens the site in the system's browser: the window itself never leaves.
- */
-function OutwardLink({ address, open, ...props }: LinkProps & { address: string; open?: () => void }) {
-  const follow = (event: MouseEvent) => {
-    if (event.button > 1) return;
-    event.preventDefault();
-    const isPlain = event.button === 0 && !(event.ctrlKey || event.metaKey || event.shiftKey || event.altKey);
-    if (isPlain && open) open();
-    else openInBrowser(address);
-  };
-  return <a {...props} href={address} onClick={follow} onAuxClick={follow} />;
-}
-
-/** Leads to a page of the web site, which may be one that the codex shows, too. */
-export const SiteLink = ({ path, ...props }: LinkProps & { path: string; open?: () => void }) => (
-  <OutwardLink address={siteAddress(path)} {...props} />
-);
+import { OutwardLink, type LinkProps } from "../../widgets/links";
 
 export const EntityLink = ({ to, ...props }: LinkProps & { to: CodexEntityRef }) => (
   <OutwardLink address={webAddressOf(to)} open={() => select(to)} {...props} />
 );
 
 export const ZoneLink = ({ name }: { name: string }) => (
-  <button class="codex-text-link" title={`Everything in ${name}`} onClick={() => openZone(name)}>
+  <button class="tw-text-link" title={`Everything in ${name}`} onClick={() => openZone(name)}>
     {name}
   </button>
 );

@@ -27,10 +27,11 @@ import { viewMode } from "../../state/codex/search";
 import { CopperPrice, Sparkline } from "../../widgets/game/price";
 import { TrashIcon } from "../../widgets/icons";
 import { useAnswer } from "../../widgets/use-answer";
+import { ViewToggle } from "../../widgets/view-toggle";
 import { DataTable, type Column } from "../../widgets/views";
 import { CodexItemPicker } from "./item-picker";
 import { ThingLink } from "./links";
-import { MarketPeriods, ViewToggle } from "./parts";
+import { MarketPeriods } from "./parts";
 
 const leave = () => (openListId.value = null);
 
@@ -110,7 +111,7 @@ function OpenList({ list }: { list: CodexList }) {
           {realm && (
             <RealmChoice realms={realms.value} chosen={realm} onChoose={(key) => (chosenRealm.value = key)} />
           )}
-          <ViewToggle />
+          <ViewToggle mode={viewMode} />
           <button
             class="icon-btn"
             title="Delete list"

@@ -5,8 +5,8 @@ import { countLabel } from "../../format";
 import { serviceFlavor as flavor } from "../../state/clients";
 import { createCodexList, lists, longestName, openListId, toggleItemInList } from "../../state/codex/lists";
 import { FolderPlusIcon, TrendIcon } from "../../widgets/icons";
+import { SiteLink } from "../../widgets/links";
 import { Section } from "../../widgets/views";
-import { SiteLink } from "./links";
 
 interface NameFormProps {
   placeholder: string;

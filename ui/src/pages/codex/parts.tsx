@@ -1,8 +1,7 @@
 import type { ComponentChildren } from "preact";
 import { copyAloud } from "../../state/clipboard";
 import { chooseMarketDays, marketDays, marketPeriods } from "../../state/codex/market-days";
-import { viewMode } from "../../state/codex/search";
-import { GridIcon, ListIcon, RefreshIcon } from "../../widgets/icons";
+import { RefreshIcon } from "../../widgets/icons";
 import { Segmented } from "../../widgets/segmented";
 
 export const Waiting = ({ text }: { text: string }) => (
@@ -76,31 +75,6 @@ interface EntityHeadProps {
   chips?: ComponentChildren;
   facts: ComponentChildren[];
 }
-
-const views = [
-  ["cards", "Rich card view", GridIcon],
-  ["list", "Simple list view", ListIcon],
-] as const;
-
-export const ViewToggle = () => (
-  <div class="segmented" role="group" aria-label="View mode">
-    {views.map(([mode, title, Icon]) => {
-      const isChosen = viewMode.value === mode;
-      return (
-        <button
-          key={mode}
-          class={`seg-btn ${isChosen ? "active" : ""}`}
-          title={title}
-          aria-label={title}
-          aria-pressed={isChosen}
-          onClick={() => (viewMode.value = mode)}
-        >
-          <Icon />
-        </button>
-      );
-    })}
-  </div>
-);
 
 /** How many days of prices are shown, everywhere in the codex. */
 export const MarketPeriods = () => (

@@ -14,12 +14,13 @@ import { CopperPrice } from "../../widgets/game/price";
 import { ZoneMinimap } from "../../widgets/game/zone-map";
 import { GlobeIcon } from "../../widgets/icons";
 import { useAnswer } from "../../widgets/use-answer";
+import { ViewToggle } from "../../widgets/view-toggle";
 import { DataTable, Section, type Column } from "../../widgets/views";
 import { CodexComments } from "./comments";
 import { EntityLink, ItemPills, ThingLink, ZoneLink } from "./links";
 import { CodexListView } from "./list-view";
 import { CodexListsPanel } from "./lists";
-import { KindTag, ViewToggle, Waiting } from "./parts";
+import { KindTag, Waiting } from "./parts";
 
 /** What was found, or what there is before anything is looked for. */
 export function SearchPane() {
@@ -126,7 +127,7 @@ function Caption() {
           Include unverified datamined
         </CheckRow>
       )}
-      <ViewToggle />
+      <ViewToggle mode={search.viewMode} />
     </div>
   );
 }
@@ -165,7 +166,7 @@ function Price({ result: { name, marketCopper } }: { result: CodexSearchResult }
   if (!marketCopper) return null;
   return (
     <button
-      class="codex-text-link"
+      class="tw-text-link"
       title="Latest Auction House Buyout — click to open in Market"
       onClick={() => jumpToMarket(name)}
     >

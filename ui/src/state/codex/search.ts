@@ -9,7 +9,7 @@ import type {
   ZoneSummary,
 } from "../../bridge/codex";
 import { listOf, webApi, type Listed } from "../../bridge/web";
-import { answer, askAloud } from "../answer";
+import { afterPause, answer, askAloud } from "../answer";
 import { serviceFlavor as flavor } from "../clients";
 import { select } from "./route";
 
@@ -68,15 +68,9 @@ export function openZone(name: string): void {
   });
 }
 
-let waiting: ReturnType<typeof setTimeout> | undefined;
+const whenTyped = afterPause();
 /** What the results answer, or will. */
 let asked = "";
-
-/** Asks after a pause; what is typed meanwhile takes the question's place. */
-const after = <Value>(pauseMs: number, ask: () => Promise<Value>): Promise<Value> =>
-  new Promise((resolve, reject) => {
-    waiting = setTimeout(() => void ask().then(resolve, reject), pauseMs);
-  });
 
 export function search(): void {
   const text = query.value.trim();
@@ -88,10 +82,10 @@ export function search(): void {
   const question = JSON.stringify(wanted);
   if (question === asked && !results.problem.value) return;
   asked = question;
-  clearTimeout(waiting);
+  whenTyped.stop();
   if (!text && !zone.value) return results.forget();
   void askAloud(results, () =>
-    after(text ? typingPauseMs : zonePauseMs, async () =>
+    whenTyped.ask(text ? typingPauseMs : zonePauseMs, async () =>
       listOf(await webApi.searchCodex<Listed<CodexSearchResult>>(wanted), "results"),
     ),
   );

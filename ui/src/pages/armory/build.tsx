@@ -1,0 +1,108 @@
+import type { ArmoryBuild } from "../../bridge/armory";
+import { displayNameFromBattletag } from "../../bridge/web";
+import { countLabel } from "../../format";
+import { talentPointsFor } from "../../state/armory/gear";
+import { seedFrom } from "../../state/armory/planner";
+import { buildWebPath, copyLink, openHub, openPlanner } from "../../state/armory/route";
+import { hasLegacy, readBuild, type Sheet, type Shown } from "../../state/armory/sheet";
+import { firstTalentLevel, spentIn } from "../../state/armory/talents";
+import { armoryRoute } from "../../state/page";
+import { ShareIcon } from "../../widgets/icons";
+import { EmptyCard } from "../../widgets/stage";
+import { useAnswer } from "../../widgets/use-answer";
+import { Banner, ItemLevel } from "./parts";
+import { CenterPanel, PaperDoll } from "./sheet";
+import { SheetTabs, useSheetTab, type SheetTab } from "./sheet-tabs";
+import { ClassTalents, LegacyPerks } from "./sheet-talents";
+
+/** A build that a player has published. */
+export function BuildPage() {
+  const { code = "" } = armoryRoute.value;
+  const build = useAnswer<Shown<ArmoryBuild> | null>(null, () => readBuild(code), [code]);
+  if (build.loading.value) return <p class="armory-waiting">Loading Shared Armory Build...</p>;
+  if (build.value) return <Build key={code} {...build.value} />;
+  return (
+    <EmptyCard
+      title="Shared Build Not Found"
+      text={build.problem.value || "This Armory planner link does not exist."}
+    >
+      <button class="primary" onClick={() => openPlanner()}>
+        ⚒ Create a Gear & Talent Build
+      </button>
+    </EmptyCard>
+  );
+}
+
+/** Some builds are only about talents. */
+function firstTab({ equipment, talents }: Sheet): SheetTab {
+  if (equipment.length > 0) return "equipment";
+  if (spentIn(talents.trees) > 0) return "talents";
+  return spentIn(talents.legacyTrees) > 0 ? "legacy" : "equipment";
+}
+
+function talentsTold({ talents, level, flavor }: Sheet): string {
+  const ordered = talents.pointOrder.length;
+  if (ordered > 0) return `Includes Level 10–${firstTalentLevel - 1 + ordered} leveling talent order`;
+  return `${spentIn(talents.trees)} / ${talentPointsFor(level, flavor)} talent points allocated`;
+}
+
+function Build({ record, sheet }: Shown<ArmoryBuild>) {
+  const [tab, chooseTab] = useSheetTab(firstTab(sheet), hasLegacy(sheet));
+  return (
+    <>
+      <nav class="armory-top">
+        <button onClick={openHub}>← Armory & Builds</button>
+      </nav>
+      <Head record={record} sheet={sheet} />
+      <SheetTabs sheet={sheet} active={tab} onChoose={chooseTab} />
+      {tab === "equipment" && (
+        <PaperDoll sheet={sheet}>
+          <CenterPanel sheet={{ ...sheet, isEstimate: true }} />
+        </PaperDoll>
+      )}
+      {tab === "talents" && <ClassTalents sheet={sheet} frameSubtitle={talentsTold(sheet)} />}
+      {tab === "legacy" && (
+        <LegacyPerks
+          sheet={sheet}
+          frameSubtitle="Shared 16-point character Legacy configuration (Professions · Adventure · Resourcefulness)"
+        />
+      )}
+    </>
+  );
+}
+
+function Head({ record, sheet }: Shown<ArmoryBuild>) {
+  const { code, title, notes, authorName, views, isOwner } = record;
+  const { className, level, race, talents, averageLevel, flavor } = sheet;
+  const seed = { ...seedFrom(sheet), notes: notes ?? "" };
+  return (
+    <Banner
+      className={className}
+      name={title}
+      marks={<ItemLevel label="Avg iLvl" level={averageLevel} />}
+      facts={[
+        `Level ${level} ${race} ${className}`,
+        talents.specName && `${talents.specName} (${talents.summary})`,
+        spentIn(talents.legacyTrees) > 0 && `Legacy (${talents.legacySummary})`,
+        <>
+          Shared by <b>{displayNameFromBattletag(authorName ?? "")}</b>
+        </>,
+        countLabel(views ?? 0, "view"),
+      ]}
+      note={notes}
+    >
+      <button onClick={() => copyLink(buildWebPath(flavor, code), "Public build link copied!")}>
+        <ShareIcon /> Copy Public Build Link
+      </button>
+      {isOwner ? (
+        <button class="primary" onClick={() => openPlanner({ ...seed, code, title })}>
+          ✎ Edit Build in Planner
+        </button>
+      ) : (
+        <button class="primary" onClick={() => openPlanner({ ...seed, title: `${title} (Fork)` })}>
+          ⚒ Fork / Customize in Planner
+        </button>
+      )}
+    </Banner>
+  );
+}

@@ -1,0 +1,133 @@
+import type { ArmoryCharacter } from "../../bridge/armory";
+import { flavorInfo } from "../../bridge/flavors";
+import { seedFrom } from "../../state/armory/planner";
+import { characterWebPath, copyLink, flavor, openHub, openPlanner } from "../../state/armory/route";
+import { hasLegacy, readCharacter, syncedAgo, type Shown } from "../../state/armory/sheet";
+import { spentIn } from "../../state/armory/talents";
+import { openCharacter as openParses } from "../../state/logs/route";
+import { armoryRoute, goTo } from "../../state/page";
+import { ShareIcon } from "../../widgets/icons";
+import { EmptyCard } from "../../widgets/stage";
+import { useAnswer } from "../../widgets/use-answer";
+import { UpgradeChecklist } from "./checklist";
+import { BossKillsCard, CharacterExtras } from "./extras";
+import { Banner, ItemLevel } from "./parts";
+import { CenterPanel, PaperDoll } from "./sheet";
+import { SheetTabs, useSheetTab } from "./sheet-tabs";
+import { ClassTalents, LegacyPerks } from "./sheet-talents";
+import { ReputationPvpPanel } from "./standing";
+
+export function CharacterPage() {
+  const { realm = "", name = "" } = armoryRoute.value;
+  const character = useAnswer<Shown<ArmoryCharacter> | null>(
+    null,
+    () => readCharacter(realm, name, flavor.value),
+    [realm, name, flavor.value],
+  );
+  if (character.loading.value) return <p class="armory-waiting">Loading Character Armory...</p>;
+  if (character.value) return <Character key={`${realm}/${name}`} {...character.value} />;
+  return (
+    <EmptyCard
+      title="Character Armory Not Found"
+      text={character.problem.value || "This character has not been synced to the Tallowick Armory yet."}
+    >
+      <div class="armory-actions">
+        <button onClick={openHub}>← Back to Armory Directory</button>
+        <button class="primary" onClick={() => openPlanner()}>
+          ⚒ Open Standalone Gear & Talent Planner
+        </button>
+      </div>
+    </EmptyCard>
+  );
+}
+
+function Character({ record, sheet }: Shown<ArmoryCharacter>) {
+  const [tab, chooseTab] = useSheetTab("equipment", hasLegacy(sheet));
+  const spent = spentIn(sheet.talents.trees);
+  return (
+    <>
+      <nav class="armory-top">
+        <button onClick={openHub}>← Armory Directory</button>
+      </nav>
+      <Head record={record} sheet={sheet} />
+      <SheetTabs sheet={sheet} active={tab} onChoose={chooseTab} hasUpgrades />
+      {tab === "equipment" && <Equipment record={record} sheet={sheet} />}
+      {tab === "talents" && (
+        <ClassTalents
+          sheet={sheet}
+          frameSubtitle={
+            spent > 0
+              ? `${spent} talent points allocated at Level ${sheet.level}`
+              : `${sheet.className} specialization trees`
+          }
+        />
+      )}
+      {tab === "legacy" && (
+        <LegacyPerks
+          sheet={sheet}
+          frameSubtitle="Account-wide Legacy progression perks · Capped at 16 points per character"
+        />
+      )}
+      {tab === "upgrades" && <UpgradeChecklist name={record.name} sheet={sheet} />}
+    </>
+  );
+}
+
+function Head({ record, sheet }: Shown<ArmoryCharacter>) {
+  const { name, realm, title, guildName, avatarUrl, syncedAt, source } = record;
+  const { className, level, race, talents, averageLevel } = sheet;
+  const realmPath = record.realmSlug || realm;
+  const plan = () =>
+    openPlanner({
+      ...seedFrom(sheet),
+      title: `${name} (${realm}) — Upgrade Plan`,
+      notes: `Cloned from ${name} on ${realm}.`,
+    });
+  const showLogs = () => {
+    openParses(name, realmPath);
+    goTo("parses");
+  };
+  return (
+    <Banner
+      className={className}
+      avatarUrl={avatarUrl}
+      name={name}
+      marks={
+        <>
+          {title && <small>{title}</small>}
+          <ItemLevel level={averageLevel} />
+        </>
+      }
+      facts={[
+        guildName && `<${guildName}>`,
+        `Level ${level} ${race} ${className}`,
+        talents.specName && `${talents.specName} (${talents.summary})`,
+        `${realm} (${flavorInfo(sheet.flavor).shortLabel})`,
+        `Synced ${syncedAgo(syncedAt)} via ${source === "bnet" ? "Battle.net" : "Tallowick Companion"}`,
+      ]}
+    >
+      <button onClick={() => copyLink(characterWebPath(sheet.flavor, realmPath, name))}>
+        <ShareIcon /> Copy Public Armory Link
+      </button>
+      <button class="primary" onClick={plan}>
+        ⚒ Clone to Gear & Talent Planner
+      </button>
+      <button onClick={showLogs}>⚔ Raid Logs</button>
+    </Banner>
+  );
+}
+
+function Equipment({ record, sheet }: Shown<ArmoryCharacter>) {
+  const { name, realm, realmSlug, renderUrl, avatarUrl, professions, reputations, pvp } = record;
+  const place = { flavor: sheet.flavor, realm: realmSlug || realm, name };
+  return (
+    <>
+      <PaperDoll sheet={sheet}>
+        <CenterPanel sheet={sheet} renderUrl={renderUrl} avatarUrl={avatarUrl} professions={professions} />
+      </PaperDoll>
+      <ReputationPvpPanel reputations={reputations ?? []} pvp={pvp ?? {}} />
+      <CharacterExtras {...place} className={sheet.className} />
+      <BossKillsCard {...place} />
+    </>
+  );
+}

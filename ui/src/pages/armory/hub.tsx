@@ -1,0 +1,189 @@
+import { useEffect } from "preact/hooks";
+import type { CharacterSummary } from "../../bridge/armory";
+import { flavorInfo, flavorSlug } from "../../bridge/flavors";
+import { loggedIn, openAccountModal } from "../../state/account";
+import { classesFor, classIcon } from "../../state/armory/gear";
+import * as hub from "../../state/armory/hub";
+import {
+  characterWebPath,
+  copyLink,
+  flavor,
+  nameInPath,
+  openCharacter,
+  openPlanner,
+} from "../../state/armory/route";
+import { SearchInput } from "../../widgets/field";
+import { classColor } from "../../widgets/game/colors";
+import { GameIcon } from "../../widgets/game/icon";
+import { SiteLink } from "../../widgets/links";
+import { EmptyCard } from "../../widgets/stage";
+import { ViewToggle } from "../../widgets/view-toggle";
+import { DataTable, type Column } from "../../widgets/views";
+import { Hero, ItemLevel, Portrait } from "./parts";
+
+/** Finds the characters that players have brought here. */
+export function Hub() {
+  const { shortLabel } = flavorInfo(flavor.value);
+  useEffect(hub.search, [hub.query.value, hub.className.value, flavor.value]);
+  return (
+    <>
+      <Hero
+        kicker={`CHARACTER ARMORY · ${shortLabel.toUpperCase()}`}
+        title={`${shortLabel} Character Armory`}
+        text="Search live synced characters by name, realm, or guild to inspect equipment, talents, reputations, and raid history."
+      >
+        {loggedIn.value ? (
+          <SiteLink class="armory-site-link" path={`/${flavorSlug(flavor.value)}/characters`}>
+            My Characters
+          </SiteLink>
+        ) : (
+          <button onClick={() => openAccountModal()}>Sign in with Battle.net</button>
+        )}
+        <button class="primary" onClick={() => openPlanner()}>
+          ⚒ Gear & Talent Planner
+        </button>
+      </Hero>
+      <Search shortLabel={shortLabel} />
+      <ClassPills />
+      <Results shortLabel={shortLabel} />
+    </>
+  );
+}
+
+const Search = ({ shortLabel }: { shortLabel: string }) => (
+  <div class="search-row">
+    <div class="search-input-box">
+      <SearchInput
+        isFocused
+        text={hub.query}
+        label={`Search ${shortLabel} Armory`}
+        placeholder={`Search ${shortLabel} characters by name, realm, or guild...`}
+        clearTitle="Clear Armory search"
+      />
+    </div>
+    <ViewToggle mode={hub.viewMode} />
+  </div>
+);
+
+const ClassPills = () => (
+  <div class="armory-classes" role="group" aria-label="Class">
+    <ClassPill name="" />
+    {classesFor(flavor.value).map(({ name }) => (
+      <ClassPill key={name} name={name} />
+    ))}
+  </div>
+);
+
+function ClassPill({ name }: { name: string }) {
+  const isChosen = hub.className.value === name;
+  return (
+    <button
+      class={`armory-class ${isChosen ? "active" : ""}`}
+      aria-pressed={isChosen}
+      style={{ "--accent": classColor(name) }}
+      onClick={() => hub.chooseClass(name)}
+    >
+      {name && <GameIcon icon={classIcon(name)} size={18} />}
+      {name || "All Classes"}
+    </button>
+  );
+}
+
+function Results({ shortLabel }: { shortLabel: string }) {
+  const wanted = hub.query.value.trim() || hub.className.value;
+  if (!wanted) {
+    return (
+      <EmptyCard
+        title={`Search the ${shortLabel} Armory`}
+        text="Start typing a character name, realm, or guild — or filter by class above — to view live Armory profiles."
+      />
+    );
+  }
+  const found = hub.results.value;
+  if (found.length === 0) {
+    return (
+      <p class="armory-waiting">
+        {hub.results.isKnown.value && !hub.results.loading.value
+          ? `No characters found in ${shortLabel} for ${wanted}.`
+          : "Searching Armory..."}
+      </p>
+    );
+  }
+  if (hub.viewMode.value === "cards") {
+    return (
+      <div class="armory-cards">
+        {found.map((character) => (
+          <Card key={keyOf(character)} character={character} />
+        ))}
+      </div>
+    );
+  }
+  return <DataTable label="Characters" columns={columns} rows={found} keyOf={keyOf} onOpen={open} />;
+}
+
+const keyOf = ({ flavor: of, realmSlug, name }: CharacterSummary): string => `${of}/${realmSlug}/${name}`;
+const open = ({ flavor: of, realmSlug, name }: CharacterSummary) =>
+  openCharacter(realmSlug, nameInPath(of, name));
+const pathOf = ({ flavor: of, realmSlug, name }: CharacterSummary) => characterWebPath(of, realmSlug, name);
+
+const Name = ({ character }: { character: CharacterSummary }) => (
+  <SiteLink class="armory-character" path={pathOf(character)} open={() => open(character)}>
+    <b style={{ color: classColor(character.className) }}>{character.name}</b>
+  </SiteLink>
+);
+
+const ShareButton = ({ character }: { character: CharacterSummary }) => (
+  <button title="Copy Public Armory URL" onClick={() => copyLink(pathOf(character))}>
+    Share
+  </button>
+);
+
+const guildAndRealm = ({ guildName, realm }: CharacterSummary): string =>
+  (guildName ? `<${guildName}> · ` : "") + realm;
+
+const columns: Column<CharacterSummary>[] = [
+  {
+    label: "Character",
+    cell: (character) => (
+      <span class="armory-cell">
+        <Portrait url={character.avatarUrl} className={character.className} size={26} />
+        <Name character={character} />
+      </span>
+    ),
+  },
+  {
+    label: "Class / Spec",
+    cell: ({ className, specName }) => [className, specName].filter(Boolean).join(" · "),
+  },
+  { label: "Guild & Realm", cell: guildAndRealm },
+  {
+    label: "Level / iLvl",
+    cell: ({ level, avgItemLevel }) => (avgItemLevel > 0 ? `${level} / ${avgItemLevel}` : level),
+    right: true,
+  },
+  { label: "Share", cell: (character) => <ShareButton character={character} />, right: true, width: 90 },
+];
+
+function Card({ character }: { character: CharacterSummary }) {
+  const { avatarUrl, className, level, race, specName, avgItemLevel } = character;
+  const follow = (event: Event) => {
+    if (!(event.target as Element).closest("a, button")) open(character);
+  };
+  return (
+    <article class="armory-card" style={{ "--accent": classColor(className) }} onClick={follow}>
+      <Portrait url={avatarUrl} className={className} size={46} />
+      <div>
+        <span class="armory-cell">
+          <Name character={character} />
+          <ItemLevel level={avgItemLevel} />
+        </span>
+        <p>
+          Lv {level} {race} {className}
+          {specName && ` · ${specName}`}
+        </p>
+        <small>{guildAndRealm(character)}</small>
+      </div>
+      <ShareButton character={character} />
+    </article>
+  );
+}

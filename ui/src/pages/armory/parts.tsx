@@ -1,0 +1,94 @@
+import type { ComponentChildren } from "preact";
+import { classIcon } from "../../state/armory/gear";
+import { classColor } from "../../widgets/game/colors";
+import { GameIcon } from "../../widgets/game/icon";
+
+interface HeroProps {
+  kicker: string;
+  title: string;
+  text: string;
+  /** What can be done here. */
+  children: ComponentChildren;
+}
+
+export const Hero = ({ kicker, title, text, children }: HeroProps) => (
+  <header class="armory-hero">
+    <div>
+      <small class="armory-kicker">{kicker}</small>
+      <h1>{title}</h1>
+      <p>{text}</p>
+    </div>
+    <div class="armory-actions">{children}</div>
+  </header>
+);
+
+/** The character's own picture, or the emblem of the class. */
+export const Portrait = ({
+  url,
+  className,
+  size,
+}: {
+  url?: string | null;
+  className: string;
+  size: number;
+}) =>
+  url ? (
+    <img
+      class="armory-avatar"
+      src={url}
+      alt=""
+      width={size}
+      height={size}
+      style={{ borderColor: classColor(className) }}
+    />
+  ) : (
+    <GameIcon icon={classIcon(className)} size={size} />
+  );
+
+interface BannerProps {
+  className: string;
+  avatarUrl?: string | null;
+  name: string;
+  /** Stands beside the name. */
+  marks?: ComponentChildren;
+  /** What is known, in one line. Facts that are nothing are left out. */
+  facts: ComponentChildren[];
+  note?: ComponentChildren;
+  children: ComponentChildren;
+}
+
+/** The top of a character's or a build's page. */
+export const Banner = ({ className, avatarUrl, name, marks, facts, note, children }: BannerProps) => (
+  <header class="armory-banner" style={{ "--accent": classColor(className) }}>
+    <Portrait url={avatarUrl} className={className} size={64} />
+    <div class="armory-who">
+      <h1>
+        <span class="armory-name">{name}</span> {marks}
+      </h1>
+      <p>
+        {facts.filter(Boolean).map((fact, place) => (
+          <span key={place}>
+            {place > 0 && " · "}
+            {fact}
+          </span>
+        ))}
+      </p>
+      {note && <p class="armory-notes">{note}</p>}
+    </div>
+    <div class="armory-actions">{children}</div>
+  </header>
+);
+
+export const ItemLevel = ({ level, label = "iLvl" }: { level: number; label?: string }) =>
+  level > 0 ? (
+    <span class="pill gold">
+      {label} {level}
+    </span>
+  ) : null;
+
+/** The share of a bar that is full. */
+export const Bar = ({ part, color }: { part: number; color?: string }) => (
+  <span class="armory-bar">
+    <span style={{ width: `${Math.min(1, Math.max(0, part)) * 100}%`, background: color }} />
+  </span>
+);

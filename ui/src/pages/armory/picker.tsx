@@ -1,0 +1,295 @@
+import { useSignal, type Signal } from "@preact/signals";
+import { useEffect, useMemo } from "preact/hooks";
+import type { EquippedItem } from "../../bridge/armory";
+import { afterPause } from "../../state/answer";
+import { gearSlot, type GearSlot } from "../../state/armory/gear";
+import {
+  enchantSuggestions,
+  findGear,
+  itemFor,
+  rankGear,
+  scoreOf,
+  type Candidate,
+  type Ranked,
+} from "../../state/armory/picking";
+import * as planner from "../../state/armory/planner";
+import { statKeys, type StatSet } from "../../state/armory/stats";
+import { loadStatWeights, saveStatWeights, weightPresetsFor } from "../../state/armory/weights";
+import * as overlays from "../../state/overlays";
+import { CheckRow, SearchInput } from "../../widgets/field";
+import { equipSlotLabel, qualityColor } from "../../widgets/game/colors";
+import { GameIcon } from "../../widgets/game/icon";
+import { ItemLink } from "../../widgets/game/item";
+import { Modal } from "../../widgets/modal";
+import { useAnswer } from "../../widgets/use-answer";
+import "./armory.css";
+
+const typingPauseMs = 160;
+const close = () => overlays.close("gearPicker");
+
+/** Finds an item for one place of the planner. */
+export function GearPicker() {
+  const meta = gearSlot(planner.pickedSlot.value);
+  const worn = planner.wornIn(meta.slot);
+  const enchant = useSignal(worn?.enchantText ?? "");
+  return (
+    <Modal overlay="gearPicker" class="gear-picker" title={`Select ${meta.label}`}>
+      <header>
+        <h2>Select {meta.label}</h2>
+        <p class="armory-muted">
+          Search Codex items by name or stat (e.g. <i>spell hit, stamina, crit</i>)
+        </p>
+      </header>
+      <Enchant meta={meta} worn={worn} text={enchant} />
+      <Search meta={meta} worn={worn} enchant={enchant} />
+    </Modal>
+  );
+}
+
+interface EnchantProps {
+  meta: GearSlot;
+  worn: EquippedItem | undefined;
+  text: Signal<string>;
+}
+
+function Enchant({ meta, worn, text }: EnchantProps) {
+  const save = () => {
+    planner.enchant(meta.slot, text.value);
+    close();
+  };
+  const suggest = (suggestion: string) => {
+    text.value = suggestion;
+    if (worn) planner.enchant(meta.slot, suggestion);
+  };
+  return (
+    <section class="picker-enchant">
+      {worn && (
+        <p class="picker-worn">
+          <span class="pill">Currently Equipped</span>
+          <b style={{ color: qualityColor(worn.quality) }}>{worn.name}</b>
+          <button
+            onClick={() => {
+              planner.unequip(meta.slot);
+              close();
+            }}
+          >
+            Unequip Slot
+          </button>
+        </p>
+      )}
+      <div class="picker-line">
+        <input
+          type="text"
+          aria-label="Enchant"
+          placeholder={
+            worn
+              ? `Optional ${meta.shortLabel} Enchant or Gem (e.g. +30 Spell Power)`
+              : `Optional ${meta.shortLabel} Enchant to apply on equip (e.g. Crusader, +4 All Stats)`
+          }
+          value={text}
+          onInput={(event) => (text.value = event.currentTarget.value)}
+        />
+        {worn && <button onClick={save}>Save Enchant</button>}
+      </div>
+      <div class="armory-actions">
+        {(enchantSuggestions[meta.slot] ?? []).map((suggestion) => (
+          <button
+            key={suggestion}
+            class={`picker-chip ${suggestion === text.value ? "active" : ""}`}
+            onClick={() => suggest(suggestion)}
+          >
+            ✦ {suggestion}
+          </button>
+        ))}
+      </div>
+    </section>
+  );
+}
+
+// --- Weights ---
+
+/** The weights of the chosen specialisation, as the player has left them. */
+function useWeights(className: string) {
+  const presets = weightPresetsFor(className);
+  const preset = useSignal(presets[0]!);
+  const weights = useSignal<StatSet>(loadStatWeights(preset.value.id) ?? preset.value.weights);
+  return {
+    presets,
+    preset: preset.value,
+    weights: weights.value,
+    choose(id: string): void {
+      preset.value = presets.find((known) => known.id === id) ?? presets[0]!;
+      weights.value = loadStatWeights(id) ?? preset.value.weights;
+    },
+    change(news: Partial<StatSet>): void {
+      weights.value = { ...weights.value, ...news };
+      saveStatWeights(preset.value.id, weights.value);
+    },
+  };
+}
+type Weights = ReturnType<typeof useWeights>;
+
+function WeightBar({ weighing, isSorted }: { weighing: Weights; isSorted: Signal<boolean> }) {
+  const isEdited = useSignal(false);
+  const { presets, preset, weights, choose, change } = weighing;
+  return (
+    <section class="picker-weights">
+      <div class="picker-line">
+        <label>
+          Stat Weights:
+          <select value={preset.id} onChange={(event) => choose(event.currentTarget.value)}>
+            {presets.map(({ id, className, label }) => (
+              <option key={id} value={id}>
+                {className} — {label}
+              </option>
+            ))}
+          </select>
+        </label>
+        <button aria-expanded={isEdited.value} onClick={() => (isEdited.value = !isEdited.value)}>
+          {isEdited.value ? "Hide Weights" : "Edit Weights"}
+        </button>
+        <CheckRow checked={isSorted.value} onChange={(checked) => (isSorted.value = checked)}>
+          Sort by Upgrade Score
+        </CheckRow>
+      </div>
+      {isEdited.value && (
+        <div class="picker-weight-fields">
+          {statKeys.map(([key, label, short]) => (
+            <label key={key} title={label}>
+              {short}
+              <input
+                type="number"
+                step="0.1"
+                value={weights[key]}
+                onInput={(event) => change({ [key]: Number(event.currentTarget.value) || 0 })}
+              />
+            </label>
+          ))}
+        </div>
+      )}
+    </section>
+  );
+}
+
+// --- Search ---
+
+interface SearchProps {
+  meta: GearSlot;
+  worn: EquippedItem | undefined;
+  enchant: Signal<string>;
+}
+
+function Search({ meta, worn, enchant }: SearchProps) {
+  const { flavor, className } = planner.draft.value;
+  const text = useSignal("");
+  const isEverywhere = useSignal(false);
+  const isSorted = useSignal(true);
+  const weighing = useWeights(className);
+  const whenTyped = useMemo(afterPause, []);
+  useEffect(() => whenTyped.stop, []);
+  const q = text.value.trim();
+  const slot = isEverywhere.value ? undefined : meta.slot;
+  const found = useAnswer<Candidate[]>(
+    [],
+    () => whenTyped.ask(q ? typingPauseMs : 0, () => findGear(flavor, slot, q).catch(() => [])),
+    [q, flavor, slot],
+  );
+  const { weights } = weighing;
+  const currentScore = useMemo(() => scoreOf(weights, worn), [weights, worn]);
+  const ranked = useMemo(
+    () => rankGear(found.value, weights, currentScore, isSorted.value),
+    [found.value, weights, currentScore, isSorted.value],
+  );
+  const equip = async (candidate: Ranked) => {
+    planner.equip(await itemFor(meta.slot, flavor, candidate.result, enchant.value));
+    close();
+  };
+  return (
+    <>
+      <div class="picker-line">
+        <div class="search-input-box">
+          <SearchInput
+            isFocused
+            text={text}
+            label={`Search ${meta.label} items`}
+            placeholder={`Search ${meta.label} items in Codex...`}
+            clearTitle="Clear search"
+          />
+        </div>
+        <CheckRow checked={isEverywhere.value} onChange={(checked) => (isEverywhere.value = checked)}>
+          All item slots
+        </CheckRow>
+      </div>
+      <WeightBar weighing={weighing} isSorted={isSorted} />
+      <div class="picker-results">
+        {ranked.map((candidate) => (
+          <ResultRow
+            key={candidate.result.id}
+            candidate={candidate}
+            currentScore={currentScore}
+            flavor={flavor}
+            onEquip={() => equip(candidate)}
+          />
+        ))}
+        {ranked.length === 0 && (found.loading.value || !found.isKnown.value) && (
+          <p class="armory-waiting">Searching Codex items...</p>
+        )}
+        {ranked.length === 0 && found.isKnown.value && !found.loading.value && (
+          <div class="armory-waiting">
+            <p>No matching {slot ? `${meta.label} ` : ""}items found in this flavor's Codex yet.</p>
+            {slot && (
+              <button onClick={() => (isEverywhere.value = true)}>Search across all item types</button>
+            )}
+          </div>
+        )}
+      </div>
+    </>
+  );
+}
+
+interface ResultRowProps {
+  candidate: Ranked;
+  currentScore: number;
+  flavor: string;
+  onEquip: () => void;
+}
+
+function ResultRow({ candidate, currentScore, flavor, onEquip }: ResultRowProps) {
+  const { id, name, quality, icon, level, reqLevel, equipLoc, subtitle, matchedLine } = candidate.result;
+  const facts = [
+    level > 0 && `iLvl ${level}`,
+    reqLevel > 0 && `Req Lv ${reqLevel}`,
+    equipSlotLabel(equipLoc ?? "") || subtitle,
+  ];
+  return (
+    <div class="armory-item-row">
+      <ItemLink
+        itemId={id}
+        flavor={flavor}
+        seed={{ name, quality, icon, itemLevel: level, reqLevel }}
+        className="gear-link"
+      >
+        <GameIcon icon={icon} quality={quality} size={34} />
+        <span class="gear-text">
+          <b style={{ color: qualityColor(quality) }}>{name}</b>
+          <small>{facts.filter(Boolean).join(" · ")}</small>
+          {matchedLine && <small class="gear-enchant">{matchedLine}</small>}
+        </span>
+      </ItemLink>
+      <Score candidate={candidate} currentScore={currentScore} />
+      <button class="primary" onClick={onEquip}>
+        Equip
+      </button>
+    </div>
+  );
+}
+
+function Score({ candidate: { score, delta }, currentScore }: { candidate: Ranked; currentScore: number }) {
+  if (score <= 0 && currentScore <= 0) return null;
+  const look = currentScore <= 0 ? "" : delta > 0.1 ? "better" : delta < -0.1 ? "worse" : "";
+  return (
+    <span class={`picker-score ${look}`} title={`Score ${score} vs current slot ${currentScore}`}>
+      {currentScore > 0 ? `${delta > 0 ? "+" : ""}${delta}` : `Score ${score}`}
+    </span>
+  );
+}

@@ -1,0 +1,185 @@
+import { flavorInfo, flavors } from "../../bridge/flavors";
+import { classesFor, classIcon, maxLevelFor, raceOptions } from "../../state/armory/gear";
+import * as planner from "../../state/armory/planner";
+import { copyLink, openBuild, openHub } from "../../state/armory/route";
+import type { Sheet } from "../../state/armory/sheet";
+import { classColor } from "../../widgets/game/colors";
+import { GameIcon } from "../../widgets/game/icon";
+import { Choice, Field } from "../../widgets/field";
+import { ShareIcon } from "../../widgets/icons";
+import { OutwardLink } from "../../widgets/links";
+import { Hero } from "./parts";
+import { CenterPanel, PaperDoll } from "./sheet";
+import { SheetTabs, useSheetTab } from "./sheet-tabs";
+import { ClassTalents, LegacyPerks } from "./sheet-talents";
+
+const told = {
+  forever: {
+    title: "Theorycraft Gear, Class Talents & 16-Point Legacy Perks",
+    text:
+      "Switch seamlessly between your 19-slot Paperdoll, Tabbed Class Talents (with automatic Level 10–60 click-order " +
+      "recording), and WoW Forever's 16-point Legacy Perk Trees — then publish one shareable link.",
+  },
+  others: {
+    title: "Theorycraft Gear, Enchants & Tabbed Class Talents",
+    text:
+      "Switch seamlessly between your 19-slot Paperdoll and Tabbed Class Talents with automatic leveling click-order " +
+      "recording — then publish a public link anyone can view or fork.",
+  },
+};
+
+function draftSheet(): Sheet {
+  const { flavor, className, race, level, equipment, talents } = planner.draft.value;
+  return {
+    ...{ flavor, className, race, level, equipment, talents },
+    ...{ averageLevel: planner.averageLevel.value, stats: planner.stats.value, isEstimate: true },
+  };
+}
+
+/** Puts together gear and talents that nobody has yet. */
+export function Planner() {
+  const sheet = draftSheet();
+  const isForever = sheet.flavor === "forever";
+  const [tab, chooseTab] = useSheetTab("equipment", isForever);
+  const { title, text } = isForever ? told.forever : told.others;
+  return (
+    <>
+      <nav class="armory-top">
+        <button onClick={openHub}>← Armory & Saved Builds</button>
+      </nav>
+      <Hero
+        kicker={`STANDALONE GEAR & TALENT PLANNER · ${flavorInfo(sheet.flavor).shortLabel.toUpperCase()}`}
+        title={title}
+        text={text}
+      >
+        {sheet.equipment.length > 0 && <button onClick={planner.clearGear}>Clear All Gear</button>}
+        <PublishButton />
+      </Hero>
+      {planner.publishing.problem.value && <p class="armory-problem">{planner.publishing.problem.value}</p>}
+      <ShareBanner />
+      <BuildFields />
+      <SheetTabs sheet={sheet} active={tab} onChoose={chooseTab} isLegacyShown={isForever} />
+      {tab === "equipment" && (
+        <PaperDoll sheet={sheet} onSelect={planner.pickFor}>
+          <CenterPanel sheet={sheet} />
+        </PaperDoll>
+      )}
+      {tab === "talents" && (
+        <ClassTalents
+          sheet={sheet}
+          frameSubtitle={
+            "Left-click (or tap twice on mobile) to learn · Right-click (or −) to unlearn · " +
+            `Click sequence saved for Level 10–${sheet.level} leveling`
+          }
+          onChange={planner.spendTalents}
+        />
+      )}
+      {tab === "legacy" && (
+        <LegacyPerks
+          sheet={sheet}
+          frameSubtitle="Spend up to 16 Legacy Points per character across Professions, Adventure, and Resourcefulness"
+          onChange={planner.spendLegacy}
+        />
+      )}
+    </>
+  );
+}
+
+function PublishButton() {
+  const isPublishing = planner.publishing.loading.value;
+  const verb = planner.draft.value.code ? "Update" : "Publish";
+  return (
+    <button class="primary" disabled={isPublishing} onClick={planner.publish}>
+      <ShareIcon />
+      {isPublishing ? "Publishing..." : `${verb} & Copy Public Link`}
+    </button>
+  );
+}
+
+function ShareBanner() {
+  const build = planner.shared.value;
+  const path = planner.sharedPath.value;
+  if (!build || !path) return null;
+  const open = () => openBuild(build.code, build.flavor);
+  return (
+    <div class="armory-shared">
+      <span>
+        Public Shareable Armory Link Ready:{" "}
+        <OutwardLink address={planner.sharedAddress.value} open={open}>
+          {planner.sharedAddress.value}
+        </OutwardLink>
+      </span>
+      <div class="armory-actions">
+        <button onClick={() => copyLink(path, "Link copied!")}>Copy URL</button>
+        <button onClick={open}>Open Public Page →</button>
+      </div>
+    </div>
+  );
+}
+
+function BuildFields() {
+  const { title, notes, flavor, race, level, className } = planner.draft.value;
+  const races = raceOptions(flavor);
+  const isOffered = races.some(({ name }) => name === race);
+  return (
+    <section class="armory-fields">
+      <Field label="Build Title">
+        <input
+          type="text"
+          placeholder="e.g. Phase 3 Pre-Raid BiS Fury Warrior"
+          value={title}
+          onInput={(event) => planner.change({ title: event.currentTarget.value })}
+        />
+      </Field>
+      <Choice
+        label="Game Release"
+        value={flavor}
+        options={flavors.map(({ id, label }) => [id, label])}
+        onChange={planner.chooseFlavor}
+      />
+      <Choice
+        label="Race"
+        value={race}
+        options={[
+          ...(isOffered ? [] : [[race, race] as const]),
+          ...races.map(({ name, faction }) => [name, `${name} (${faction})`] as const),
+        ]}
+        onChange={(name) => planner.change({ race: name })}
+      />
+      <Field label="Level">
+        <input
+          type="number"
+          min={1}
+          max={maxLevelFor(flavor)}
+          value={level}
+          onChange={(event) => {
+            planner.chooseLevel(event.currentTarget.value);
+            event.currentTarget.value = `${planner.draft.value.level}`;
+          }}
+        />
+      </Field>
+      <div class="armory-classes" role="group" aria-label="Class">
+        {classesFor(flavor).map(({ name }) => (
+          <button
+            key={name}
+            class={`armory-class ${name === className ? "active" : ""}`}
+            aria-pressed={name === className}
+            style={{ "--accent": classColor(name) }}
+            onClick={() => planner.chooseClass(name)}
+          >
+            <GameIcon icon={classIcon(name)} size={18} />
+            {name}
+          </button>
+        ))}
+      </div>
+      <Field label="Build Notes (optional — visible on public share page)">
+        <textarea
+          rows={2}
+          placeholder="Stat priorities, hit cap notes, rotation tips, or raid swap pieces..."
+          value={notes}
+          onInput={(event) => planner.change({ notes: event.currentTarget.value })}
+        />
+      </Field>
+    </section>
+  );
+}

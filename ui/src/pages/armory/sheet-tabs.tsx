@@ -1,0 +1,58 @@
+import { useSignal } from "@preact/signals";
+import { gearSlots, talentPointsFor } from "../../state/armory/gear";
+import { hasLegacy, type Sheet } from "../../state/armory/sheet";
+import { legacyCap, spentIn } from "../../state/armory/talents";
+import { classColor } from "../../widgets/game/colors";
+import { Tabs } from "../../widgets/tabs";
+
+export type SheetTab = "equipment" | "talents" | "legacy" | "upgrades";
+
+interface SheetTabsProps {
+  sheet: Sheet;
+  active: SheetTab;
+  onChoose: (tab: SheetTab) => void;
+  hasUpgrades?: boolean;
+  isLegacyShown?: boolean;
+}
+
+function badges({ averageLevel, equipment, talents, level, flavor }: Sheet): Record<SheetTab, string> {
+  const spent = spentIn(talents.trees);
+  const perks = spentIn(talents.legacyTrees);
+  return {
+    equipment: averageLevel > 0 ? `iLvl ${averageLevel}` : `${equipment.length}/${gearSlots.length}`,
+    talents: spent > 0 ? talents.summary : `0 / ${talentPointsFor(level, flavor)}`,
+    legacy: perks > 0 ? `${talents.legacySummary} (${perks}/${legacyCap})` : `0 / ${legacyCap} Cap`,
+    upgrades: "BiS Diff",
+  };
+}
+
+export function SheetTabs({ sheet, active, onChoose, hasUpgrades, isLegacyShown }: SheetTabsProps) {
+  const { talents, className } = sheet;
+  const badge = badges(sheet);
+  const tabs: [SheetTab, string, boolean][] = [
+    ["equipment", "Character & Gear", true],
+    ["talents", talents.specName ? `${talents.specName} Talents` : "Class Talents", true],
+    ["legacy", "Legacy Perks", isLegacyShown ?? hasLegacy(sheet)],
+    ["upgrades", "Upgrade Checklist", hasUpgrades ?? false],
+  ];
+  return (
+    <div style={{ "--accent": classColor(className) }}>
+      <Tabs
+        look="sheet-tab"
+        label="Character & Talent Windows"
+        tabs={tabs
+          .filter(([, , isShown]) => isShown)
+          .map(([id, label]) => ({ id, label, count: <small class={id}>{badge[id]}</small> }))}
+        active={active}
+        onChoose={onChoose}
+      />
+    </div>
+  );
+}
+
+/** The tab that is open. Where there is no legacy, its place is taken by the talents. */
+export function useSheetTab(first: SheetTab, isLegacyShown: boolean): [SheetTab, (tab: SheetTab) => void] {
+  const chosen = useSignal(first);
+  const tab = chosen.value === "legacy" && !isLegacyShown ? "talents" : chosen.value;
+  return [tab, (next) => (chosen.value = next)];
+}

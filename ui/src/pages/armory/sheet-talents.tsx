@@ -1,0 +1,40 @@
+import { talentPointsFor } from "../../state/armory/gear";
+import type { Sheet } from "../../state/armory/sheet";
+import { firstTalentLevel, legacyCap } from "../../state/armory/talents";
+import { legacyPerkPresets, legacyPerkTrees, presetsOf, treesOf } from "../../state/armory/trees";
+import { classColor } from "../../widgets/game/colors";
+import type { TalentWindowProps } from "./talents/panel";
+import { TalentWindow } from "./talents/window";
+
+type Told = Pick<TalentWindowProps, "frameSubtitle" | "onChange">;
+type Talented = Pick<Sheet, "className" | "level" | "flavor" | "talents">;
+
+export const ClassTalents = ({ sheet, ...told }: Told & { sheet: Talented }) => (
+  <TalentWindow
+    system="class"
+    frameTitle={`${sheet.className} Talents`}
+    accentColor={classColor(sheet.className)}
+    treeDefs={treesOf(sheet.className)}
+    allocations={sheet.talents.trees}
+    order={sheet.talents.pointOrder}
+    maxPoints={talentPointsFor(sheet.level, sheet.flavor)}
+    firstPointLevel={firstTalentLevel}
+    presets={presetsOf(sheet.className)}
+    {...told}
+  />
+);
+
+export const LegacyPerks = ({ sheet, ...told }: Told & { sheet: Talented }) => (
+  <TalentWindow
+    system="legacy"
+    frameTitle="WoW Forever Legacy Perks"
+    accentColor="#d4a853"
+    treeDefs={legacyPerkTrees}
+    allocations={sheet.talents.legacyTrees}
+    order={sheet.talents.legacyOrder}
+    maxPoints={legacyCap}
+    firstPointLevel={1}
+    presets={legacyPerkPresets}
+    {...told}
+  />
+);

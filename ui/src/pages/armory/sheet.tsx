@@ -1,0 +1,177 @@
+import type { ComponentChildren } from "preact";
+import type { EquippedItem, Profession, StatBlock } from "../../bridge/armory";
+import { gearSlot, paperDoll, type DollSide, type GearSlot } from "../../state/armory/gear";
+import { openItem } from "../../state/armory/route";
+import type { Sheet } from "../../state/armory/sheet";
+import { classColor, qualityColor } from "../../widgets/game/colors";
+import { GameIcon } from "../../widgets/game/icon";
+import { ItemLink } from "../../widgets/game/item";
+import { Bar, Portrait } from "./parts";
+
+// A character as the game's own window shows it: the gear around, the numbers in the middle.
+
+interface PaperDollProps {
+  sheet: Sheet;
+  /** Lets a player choose another item for the place. */
+  onSelect?: (slot: number) => void;
+  /** Stands in the middle. */
+  children: ComponentChildren;
+}
+
+export function PaperDoll({ sheet, onSelect, children }: PaperDollProps) {
+  const side = (name: DollSide) => (
+    <div class={`gear-side ${name}`}>
+      {paperDoll[name].map((meta) => (
+        <SlotCard
+          key={meta.slot}
+          meta={meta}
+          item={sheet.equipment.find(({ slot }) => slot === meta.slot)}
+          flavor={sheet.flavor}
+          onSelect={onSelect}
+        />
+      ))}
+    </div>
+  );
+  return (
+    <div class="paper-doll">
+      {side("left")}
+      {children}
+      {side("right")}
+      {side("weapons")}
+    </div>
+  );
+}
+
+interface SlotCardProps {
+  meta: GearSlot;
+  item: EquippedItem | undefined;
+  flavor: string;
+  onSelect?: (slot: number) => void;
+}
+
+function SlotCard({ meta, item, flavor, onSelect }: SlotCardProps) {
+  const choose = onSelect && (() => onSelect(meta.slot));
+  if (!item) {
+    return (
+      <button class="gear-slot empty" disabled={!choose} onClick={choose}>
+        <GameIcon icon={meta.emptyIcon} size={38} />
+        <span class="gear-text">
+          <small>{meta.shortLabel}</small>
+          <span>{choose ? `+ Select ${meta.shortLabel}` : "Empty"}</span>
+        </span>
+      </button>
+    );
+  }
+  const { itemId, name, quality, itemLevel, icon, enchantText } = item;
+  const color = qualityColor(quality);
+  const enchant = enchantText ? `✦ ${enchantText}` : choose && "Click to swap or enchant";
+  return (
+    <button
+      class="gear-slot"
+      style={{ borderColor: `${color}66` }}
+      onClick={choose ?? (() => openItem(itemId))}
+    >
+      <ItemLink itemId={itemId} flavor={flavor} seed={item} className="gear-link">
+        <GameIcon icon={icon || gearSlot(meta.slot).emptyIcon} quality={quality} size={38} />
+        <span class="gear-text">
+          <small>
+            {meta.shortLabel}
+            {itemLevel > 0 && ` · iLvl ${itemLevel}`}
+          </small>
+          <b style={{ color }}>{name || `Item #${itemId}`}</b>
+          {enchant && <small class={enchantText ? "gear-enchant" : ""}>{enchant}</small>}
+        </span>
+      </ItemLink>
+    </button>
+  );
+}
+
+// --- The middle ---
+
+const powerColors: Record<string, string> = { Rage: "#ef4444", Energy: "#facc15", "Runic Power": "#38bdf8" };
+
+const whole = (value: number | undefined): string => (value ? value.toLocaleString() : "—");
+const percent = (value: number | undefined, digits = 2): string => `${(value ?? 0).toFixed(digits)}%`;
+const some = (value: number | undefined): boolean => (value ?? 0) > 0;
+
+/** Those that a character has none of are left out. */
+function attributeRows(stats: Partial<StatBlock>): [label: string, value: string][] {
+  const { spellPower, healingPower, hitPct, mp5, defense, dodgePct } = stats;
+  const number = (value: number | undefined) => (value ?? 0).toLocaleString();
+  const rows: [label: string, value: string, isShown?: boolean][] = [
+    ["Strength", number(stats.strength)],
+    ["Agility", number(stats.agility)],
+    ["Stamina", number(stats.stamina)],
+    ["Intellect", number(stats.intellect)],
+    ["Spirit", number(stats.spirit)],
+    ["Armor", number(stats.armor)],
+    ["Attack Power", number(stats.attackPower)],
+    ["Spell Power", number(spellPower)],
+    ["+Healing", number(healingPower), some(healingPower) && healingPower !== spellPower],
+    ["Melee Crit", percent(stats.critPct)],
+    ["Spell Crit", percent(stats.spellCritPct)],
+    ["+Hit Bonus", `+${percent(hitPct, 1)}`, some(hitPct)],
+    ["Mana / 5s", number(mp5), some(mp5)],
+    ["Defense", number(defense), some(defense)],
+    ["Dodge", percent(dodgePct), some(dodgePct)],
+  ];
+  return rows.flatMap(([label, value, isShown = true]) => (isShown ? [[label, value]] : []));
+}
+
+interface CenterPanelProps {
+  sheet: Sheet;
+  renderUrl?: string | null;
+  avatarUrl?: string | null;
+  professions?: Profession[] | null;
+}
+
+export function CenterPanel({ sheet, renderUrl, avatarUrl, professions }: CenterPanelProps) {
+  const { className, level, race, averageLevel, stats, isEstimate } = sheet;
+  const powerType = stats.powerType || "Mana";
+  return (
+    <div class="gear-center" style={{ "--accent": classColor(className) }}>
+      <div class="gear-stage">
+        {renderUrl ? (
+          <img src={renderUrl} alt="" />
+        ) : (
+          <Portrait url={avatarUrl} className={className} size={56} />
+        )}
+        <b>
+          Level {level} {race} {className}
+        </b>
+        <small>Average Item Level: {averageLevel || "—"}</small>
+      </div>
+      <div class="gear-bars">
+        <span class="gear-power">
+          Health <b>{whole(stats.health)}</b>
+        </span>
+        <span class="gear-power" style={{ "--power": powerColors[powerType] ?? "#3b82f6" }}>
+          {powerType} <b>{whole(stats.power)}</b>
+        </span>
+      </div>
+      <h3>Character Attributes {isEstimate && <span class="pill">Live Gear Estimate</span>}</h3>
+      <dl class="gear-attributes">
+        {attributeRows(stats).map(([label, value]) => (
+          <div key={label}>
+            <dt>{label}</dt>
+            <dd>{value}</dd>
+          </div>
+        ))}
+      </dl>
+      {professions && professions.length > 0 && <Professions professions={professions} />}
+    </div>
+  );
+}
+
+const Professions = ({ professions }: { professions: Profession[] }) => (
+  <>
+    <h3>Professions</h3>
+    {professions.map(({ name, rank, maxRank }) => (
+      <div key={name} class="gear-profession">
+        <span>{name}</span>
+        <span>{maxRank > 0 ? `${rank} / ${maxRank}` : rank}</span>
+        <Bar part={maxRank > 0 ? rank / maxRank : 1} />
+      </div>
+    ))}
+  </>
+);

@@ -1,0 +1,75 @@
+import type { BossKills, BossParse, LootHistory, SharedString } from "../../bridge/armory";
+import { getJson, send } from "../../bridge/http";
+import { listOf, siteAddress, withQuery, type Listed } from "../../bridge/web";
+import { loggedIn } from "../account";
+import { copyText } from "../clipboard";
+
+// What the server knows of a character beside its gear. What it cannot tell is shown as nothing.
+
+export interface CharacterPlace {
+  flavor: string;
+  /** As addresses write it. */
+  realm: string;
+  name: string;
+}
+
+const pathOf = ({ flavor, realm, name }: CharacterPlace, what: string, more: Record<string, string> = {}) =>
+  withQuery(
+    `/api/v1/armory/character/${encodeURIComponent(realm || "pvp")}/${encodeURIComponent(name)}/${what}`,
+    { flavor, ...more },
+  );
+
+const readList = <Row>(path: string, name: string): Promise<Row[]> =>
+  getJson<Listed<Row>>(path).then(
+    (given) => listOf(given, name),
+    () => [],
+  );
+
+export const readParses = (place: CharacterPlace) => readList<BossParse>(pathOf(place, "parses"), "parses");
+export const readKills = (place: CharacterPlace) => readList<BossKills>(pathOf(place, "kills"), "bosses");
+
+export const noLoot: LootHistory = { awards: [], activeReserves: [] };
+export const readLoot = (place: CharacterPlace): Promise<LootHistory> =>
+  getJson<Partial<LootHistory>>(pathOf(place, "loot")).then(
+    (given) => ({ ...noLoot, ...given }),
+    () => noLoot,
+  );
+export const lootExport = (place: CharacterPlace, format: "csv" | "json"): string =>
+  siteAddress(pathOf(place, "loot", { format }));
+
+// --- Macros and settings that players pass on ---
+
+export const stringKinds = [
+  ["macro", "Macro"],
+  ["weakaura", "WeakAura"],
+  ["plater", "Plater"],
+  ["elvui", "ElvUI"],
+  ["mrt", "MRT Note"],
+] as const;
+export type StringKind = (typeof stringKinds)[number][0];
+
+export const readStrings = (flavor: string, className: string): Promise<SharedString[]> =>
+  send<Listed<SharedString>>("GET", withQuery("/api/v1/strings", { flavor, class: className })).then(
+    (given) => listOf(given, "strings"),
+    () => [],
+  );
+
+/** The server counts the copies, and nobody waits for that. */
+export async function copyString({ id, bodyText }: SharedString): Promise<boolean> {
+  const isCopied = await copyText(bodyText);
+  if (isCopied) send("POST", `/api/v1/strings/${id}/copy`).catch(() => {});
+  return isCopied;
+}
+
+export interface NewString {
+  flavor: string;
+  className: string;
+  kind: StringKind;
+  title: string;
+  bodyText: string;
+}
+
+export async function publishString(string: NewString): Promise<void> {
+  if (!loggedIn.value) throw "Sign in with Battle.net to publish strings.";
+  await send("POST", "/api/v1/strings", { ...string, visibility: "public" });
+}

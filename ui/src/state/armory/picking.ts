@@ -1,0 +1,82 @@
+import type { EquippedItem } from "../../bridge/armory";
+import type { CodexItem, CodexSearchResult } from "../../bridge/codex";
+import { listOf, webApi, type Listed } from "../../bridge/web";
+import { itemCachePut } from "../codex/entries";
+import { itemStatTotals, weightedScore, type StatSet } from "./stats";
+
+// Finds gear for the planner, the best first.
+
+export type GearResult = CodexSearchResult & { equipLoc?: string; tooltipLines?: string[] };
+
+/** What an item gives is read once; another weight only adds it up again. */
+export interface Candidate {
+  result: GearResult;
+  totals: StatSet;
+}
+
+export async function findGear(flavor: string, slot: number | undefined, q: string): Promise<Candidate[]> {
+  const wanted = { q, kind: "item", flavor, slot, limit: 40 };
+  const found = listOf(await webApi.searchCodex<Listed<GearResult>>(wanted), "results");
+  return found.map((result) => ({ result, totals: itemStatTotals(result.tooltipLines) }));
+}
+
+export interface Ranked extends Candidate {
+  score: number;
+  /** Against what is worn now. */
+  delta: number;
+}
+
+export function rankGear(
+  candidates: readonly Candidate[],
+  weights: StatSet,
+  currentScore: number,
+  isSorted: boolean,
+): Ranked[] {
+  const ranked = candidates.map((candidate) => {
+    const score = weightedScore(weights, candidate.totals);
+    return { ...candidate, score, delta: Math.round((score - currentScore) * 10) / 10 };
+  });
+  if (!isSorted) return ranked;
+  return ranked.sort(
+    (one, other) => other.score - one.score || (other.result.level ?? 0) - (one.result.level ?? 0),
+  );
+}
+
+export const scoreOf = (weights: StatSet, item: EquippedItem | undefined): number =>
+  item ? weightedScore(weights, itemStatTotals(item.tooltipLines, item.enchantText)) : 0;
+
+/** The list may lack the tooltip, on which all numbers rest: the item itself has it. */
+export async function itemFor(
+  slot: number,
+  flavor: string,
+  result: GearResult,
+  enchantText: string,
+): Promise<EquippedItem> {
+  const isWhole = (result.tooltipLines ?? []).length > 0;
+  const entry = isWhole ? null : await webApi.getCodexItem<CodexItem>(result.id, flavor).catch(() => null);
+  const item: EquippedItem = {
+    ...{ slot, itemId: result.id, name: result.name, quality: result.quality ?? 1 },
+    ...{ itemLevel: result.level ?? 0, reqLevel: result.reqLevel ?? 0, icon: result.icon ?? "" },
+    equipLoc: entry?.equipLoc ?? result.equipLoc ?? "",
+    ...{ typeLabel: result.subtitle ?? "", subtypeLabel: "", enchantId: 0, enchantText: enchantText.trim() },
+    tooltipLines: entry?.tooltipLines ?? result.tooltipLines ?? [],
+  };
+  const { itemId, typeLabel, subtypeLabel, ...facts } = item;
+  itemCachePut(entry ?? { ...facts, id: itemId, flavor, typeLabel, subtypeLabel, sellCopper: 0 });
+  return item;
+}
+
+/** What many players put on their gear. */
+export const enchantSuggestions: Record<number, string[]> = {
+  1: ["+100 Health", "+8 Strength", "+8 Agility", "+18 Spell Power & +1% Hit"],
+  3: ["+30 Attack Power", "+18 Spell Power", "+33 Healing", "+5 All Resistances"],
+  5: ["+4 All Stats", "+100 Health", "+100 Mana"],
+  7: ["+100 Health", "+8 Strength", "+18 Spell Power"],
+  8: ["Minor Speed", "+7 Agility", "+7 Stamina"],
+  9: ["+9 Stamina", "+9 Strength", "+7 Intellect", "+24 Healing"],
+  10: ["+15 Agility", "+7 Strength", "+20 Fire Power", "+20 Frost Power", "+20 Shadow Power"],
+  15: ["+3 Agility", "+5 All Resistances", "+70 Armor"],
+  16: ["Crusader", "+30 Spell Power", "+55 Healing", "+15 Agility", "+25 Agility"],
+  17: ["+7 Stamina", "+9 Spirit", "+15 Agility"],
+  18: ["+7 Scope Damage", "+3% Hit Scope"],
+};

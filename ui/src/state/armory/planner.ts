@@ -1,0 +1,148 @@
+import { computed, effect, signal, untracked } from "@preact/signals";
+import type {
+  ArmoryBuildSave,
+  EquippedItem,
+  TalentBuild,
+  TreeAllocation,
+  PointOrderEntry,
+} from "../../bridge/armory";
+import { normalizeFlavor } from "../../bridge/flavors";
+import { siteAddress, webApi } from "../../bridge/web";
+import { answer } from "../answer";
+import { serviceFlavor } from "../clients";
+import * as overlays from "../overlays";
+import { armoryRoute } from "../page";
+import { averageItemLevel, classesFor, defaultLevel, findClass, maxLevelFor, raceOptions } from "./gear";
+import { buildWebPath, copyLink } from "./route";
+import type { Sheet } from "./sheet";
+import { estimateCharacterStats } from "./stats";
+import { emptyTalentBuild, normalizeLegacyPerks, normalizeTalents } from "./talents";
+
+/** What the planner begins with: a character, or a build of the player's own or of somebody else. */
+export type PlannerSeed = Partial<Draft>;
+
+export type Draft = Omit<ArmoryBuildSave, "stats" | "faction">;
+
+export function draftOf(seed: PlannerSeed | null | undefined, flavor: string): Draft {
+  const of = normalizeFlavor(seed?.flavor ?? flavor);
+  const className = findClass(seed?.className, classesFor(of))?.name ?? (seed?.className || "Warrior");
+  return {
+    code: seed?.code ?? null,
+    flavor: of,
+    title: seed?.title || (seed ? `${className} Gear & Talent Build` : "Custom Gear & Talent Build"),
+    notes: seed?.notes ?? "",
+    className,
+    race: seed?.race || (raceOptions(of)[0]?.name ?? "Human"),
+    level: seed?.level || maxLevelFor(of),
+    equipment: seed?.equipment ?? [],
+    talents: normalizeTalents(className, seed?.talents),
+  };
+}
+
+/** It stays while the player looks something up on another page. */
+export const draft = signal(draftOf(null, "forever"));
+/** Where the build was published. */
+export const shared = signal<{ code: string; flavor: string } | null>(null);
+export const publishing = answer<{ code: string; flavor: string } | null>(null);
+
+effect(() => {
+  const { mode, seed, flavor } = armoryRoute.value;
+  if (mode !== "planner") return;
+  untracked(() => {
+    draft.value = draftOf(seed as PlannerSeed | undefined, flavor ?? serviceFlavor.value);
+    shared.value = null;
+    publishing.forget();
+  });
+});
+
+export const averageLevel = computed(() => averageItemLevel(draft.value.equipment));
+export const stats = computed(() => {
+  const { className, level, equipment } = draft.value;
+  return estimateCharacterStats(className, level, equipment);
+});
+
+export const seedFrom = ({ flavor, className, race, level, equipment, talents }: Sheet): PlannerSeed => ({
+  ...{ flavor, className, race, level, equipment, talents },
+});
+
+// --- Changes ---
+
+export const change = (news: Partial<Draft>) => void (draft.value = { ...draft.value, ...news });
+
+export const chooseFlavor = (flavor: string) => change({ flavor, level: maxLevelFor(flavor) });
+
+export function chooseLevel(text: string): void {
+  const level = Math.floor(Number(text)) || defaultLevel;
+  change({ level: Math.min(maxLevelFor(draft.value.flavor), Math.max(1, level)) });
+}
+
+/** Another class has other talents; the legacy is the player's. */
+export function chooseClass(className: string): void {
+  if (className === draft.value.className) return;
+  const { legacySummary, legacyTrees, legacyOrder } = draft.value.talents;
+  const talents = { ...emptyTalentBuild(className), legacySummary, legacyTrees, legacyOrder };
+  change({ className, talents });
+}
+
+function changeTalents(news: Partial<TalentBuild>): void {
+  const { className, talents } = draft.value;
+  change({ talents: normalizeTalents(className, { ...talents, ...news }) });
+}
+
+export const spendTalents = (trees: TreeAllocation[], pointOrder: PointOrderEntry[]) =>
+  changeTalents({ trees, pointOrder });
+export const spendLegacy = (trees: TreeAllocation[], order: PointOrderEntry[]) =>
+  changeTalents(normalizeLegacyPerks(trees, order));
+
+// --- Gear ---
+
+export const wornIn = (slot: number): EquippedItem | undefined =>
+  draft.value.equipment.find((item) => item.slot === slot);
+
+const without = (slot: number): EquippedItem[] => draft.value.equipment.filter((item) => item.slot !== slot);
+
+export const equip = (item: EquippedItem) =>
+  change({ equipment: [...without(item.slot), item].sort((one, other) => one.slot - other.slot) });
+export const unequip = (slot: number) => change({ equipment: without(slot) });
+export const clearGear = () => change({ equipment: [] });
+
+export function enchant(slot: number, enchantText: string): void {
+  const item = wornIn(slot);
+  if (item) equip({ ...item, enchantText: enchantText.trim() });
+}
+
+/** The place that gear is looked for. */
+export const pickedSlot = signal(0);
+
+export function pickFor(slot: number): void {
+  pickedSlot.value = slot;
+  overlays.open("gearPicker");
+}
+
+// --- Publishing ---
+
+export const sharedPath = computed(
+  () => shared.value && buildWebPath(shared.value.flavor, shared.value.code),
+);
+export const sharedAddress = computed(() => (sharedPath.value ? siteAddress(sharedPath.value) : ""));
+
+function published(): ArmoryBuildSave {
+  const { title, notes, ...build } = draft.value;
+  const faction = raceOptions(build.flavor).find(({ name }) => name === build.race)?.faction ?? "";
+  return { ...build, title: title.trim(), notes: notes.trim(), faction, stats: stats.value };
+}
+
+/** The next time the same build is changed. */
+export async function publish(): Promise<void> {
+  if (publishing.loading.value) return;
+  const isSaved = await publishing.ask(async () => {
+    const build = published();
+    if (!build.title) throw "Enter a title for your build before saving.";
+    return webApi.saveArmoryBuild<{ code: string; flavor: string }>(build);
+  });
+  const saved = publishing.value;
+  if (!isSaved || !saved) return;
+  change({ code: saved.code });
+  shared.value = saved;
+  await copyLink(buildWebPath(saved.flavor, saved.code), "Build saved & public share link copied!");
+}

@@ -1,0 +1,36 @@
+import { computed } from "@preact/signals";
+import { flavorSlug, normalizeFlavor } from "../../bridge/flavors";
+import { siteAddress } from "../../bridge/web";
+import { serviceFlavor } from "../clients";
+import { copyAloud } from "../clipboard";
+import { armoryRoute, openInCodex, type ArmoryRoute } from "../page";
+import type { PlannerSeed } from "./planner";
+
+/** What is shown may be of another flavor than the selected client. */
+export const flavor = computed(() => normalizeFlavor(armoryRoute.value.flavor ?? serviceFlavor.value));
+
+const go = (route: ArmoryRoute) => void (armoryRoute.value = route);
+
+export const openHub = () => go({ mode: "hub" });
+export const openCharacter = (realm: string, name: string) =>
+  go({ mode: "character", flavor: flavor.value, realm, name });
+export const openBuild = (code: string, ofFlavor = flavor.value) =>
+  go({ mode: "build", flavor: ofFlavor, code });
+export const openPlanner = (seed?: PlannerSeed) => go({ mode: "planner", flavor: flavor.value, seed });
+export const openItem = (id: number) => openInCodex({ kind: "item", id });
+
+// --- The same on the web site ---
+
+/** WoW Forever writes names like words of an address; elsewhere they stay as they are. */
+export const nameInPath = (ofFlavor: string, name: string): string =>
+  normalizeFlavor(ofFlavor) === "forever" ? name.trim().toLowerCase().replace(/\s+/g, "-") : name.trim();
+
+export const characterWebPath = (ofFlavor: string, realm: string, name: string): string =>
+  `/${flavorSlug(ofFlavor)}/armory/character/` +
+  `${encodeURIComponent(realm.trim())}/${encodeURIComponent(nameInPath(ofFlavor, name))}`;
+
+export const buildWebPath = (ofFlavor: string, code: string): string =>
+  `/${flavorSlug(ofFlavor)}/armory/build/${encodeURIComponent(code)}`;
+
+export const copyLink = (path: string, told = "Public Armory link copied!") =>
+  copyAloud(siteAddress(path), told);

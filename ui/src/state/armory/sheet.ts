@@ -1,0 +1,105 @@
+import type {
+  ArmoryBuild,
+  ArmoryCharacter,
+  EquippedItem,
+  GearSheet,
+  StatBlock,
+  TalentBuild,
+} from "../../bridge/armory";
+import { normalizeFlavor } from "../../bridge/flavors";
+import { webApi } from "../../bridge/web";
+import { cachedCodexItem, itemCachePut } from "../codex/entries";
+import { averageItemLevel, defaultLevel } from "./gear";
+import { estimateCharacterStats } from "./stats";
+import { normalizeTalents, spentIn } from "./talents";
+
+const unknownItem: EquippedItem = {
+  slot: 0,
+  itemId: 0,
+  name: "",
+  quality: 1,
+  itemLevel: 0,
+  reqLevel: 0,
+  icon: "",
+  equipLoc: "",
+  typeLabel: "",
+  subtypeLabel: "",
+  enchantId: 0,
+  enchantText: "",
+  tooltipLines: [],
+};
+
+/** A character or a build, with nothing missing. */
+export interface Sheet {
+  flavor: string;
+  className: string;
+  race: string;
+  level: number;
+  equipment: EquippedItem[];
+  talents: TalentBuild;
+  averageLevel: number;
+  stats: Partial<StatBlock>;
+  /** The numbers follow from the gear; the game has not told them. */
+  isEstimate: boolean;
+}
+
+const some = (value: number | null | undefined): boolean => (value ?? 0) > 0;
+
+export function sheetOf(given: GearSheet): Sheet {
+  const className = given.className?.trim() || "Warrior";
+  const level = given.level || defaultLevel;
+  const equipment = (given.equipment ?? []).map((item) => ({ ...unknownItem, ...item }));
+  const stats = given.stats ?? {};
+  const isTold = some(stats.health) || some(stats.stamina) || some(stats.armor);
+  return {
+    ...{ flavor: normalizeFlavor(given.flavor), className, level, equipment },
+    ...{ race: given.race || "Human" },
+    talents: normalizeTalents(className, given.talents),
+    averageLevel: given.avgItemLevel || averageItemLevel(equipment),
+    stats: isTold ? stats : estimateCharacterStats(className, level, equipment),
+    isEstimate: !some(stats.health) && !some(stats.stamina),
+  };
+}
+
+export const hasLegacy = ({ flavor, talents }: Pick<Sheet, "flavor" | "talents">): boolean =>
+  flavor === "forever" || spentIn(talents.legacyTrees) > 0;
+
+/** The tooltips of gear are known from whoever wears it. What the codex has told already is more. */
+function keepTooltips({ flavor, equipment }: Sheet): void {
+  for (const { itemId, name, tooltipLines, ...facts } of equipment) {
+    if (itemId <= 0 || tooltipLines.length === 0 || cachedCodexItem(itemId, flavor)) continue;
+    itemCachePut({
+      ...facts,
+      id: itemId,
+      flavor,
+      name: name || `Item #${itemId}`,
+      tooltipLines,
+      sellCopper: 0,
+    });
+  }
+}
+
+export interface Shown<Record> {
+  record: Record;
+  sheet: Sheet;
+}
+
+function shown<Record extends GearSheet>(record: Record): Shown<Record> {
+  const sheet = sheetOf(record);
+  keepTooltips(sheet);
+  return { record, sheet };
+}
+
+export const readCharacter = async (realm: string, name: string, flavor: string) =>
+  shown(await webApi.getArmoryCharacter<ArmoryCharacter>(realm, name, flavor));
+
+export const readBuild = async (code: string) => shown(await webApi.getArmoryBuild<ArmoryBuild>(code));
+
+/** How long ago a character was brought here. */
+export function syncedAgo(seconds: number | null | undefined): string {
+  if (!seconds) return "Recently";
+  const age = Math.max(0, Date.now() / 1000 - seconds);
+  if (age < 60) return "Just now";
+  if (age < 3600) return `${Math.floor(age / 60)}m ago`;
+  return age < 86_400 ? `${Math.floor(age / 3600)}h ago` : `${Math.floor(age / 86_400)}d ago`;
+}

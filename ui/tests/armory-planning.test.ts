@@ -1,0 +1,130 @@
+import { describe, expect, it, vi } from "vitest";
+import type { ArmoryBuildSave, EquippedItem } from "../src/bridge/armory";
+import { checklist, codeIn, sourceOf } from "../src/state/armory/checklist";
+import { rankGear } from "../src/state/armory/picking";
+import * as spending from "../src/state/armory/spending";
+import { itemStatTotals, statSet } from "../src/state/armory/stats";
+import { normalizeTalents } from "../src/state/armory/talents";
+import { nodeAt, presetsOf, treesOf } from "../src/state/armory/trees";
+import { freshStores, settled } from "./interface";
+
+const worn = (slot: number, itemId: number, enchantText = "") =>
+  ({ slot, itemId, name: `Item ${itemId}`, enchantText, tooltipLines: [] }) as unknown as EquippedItem;
+
+describe("a player spends points", () => {
+  const defs = treesOf("Warrior");
+  const nobody = { trees: normalizeTalents("Warrior").trees, order: [] };
+  const budget = { defs, maxPoints: 51 };
+  const deflection = nodeAt(defs[0], "0:1")!;
+
+  it("and has the last one back", () => {
+    let spent: spending.Spending = nobody;
+    for (let points = 0; points < 3; points++) spent = spending.learn(spent, 0, deflection);
+    const { treeIdx, node } = spending.lastLearned(budget, spent)!;
+    const undone = spending.unlearn(spent, treeIdx, node);
+    expect(undone.trees[0]).toMatchObject({ points: 2, ranks: { "0:1": 2 } });
+    expect(undone.order).toHaveLength(2);
+    expect(spending.treesAfter(spent, 1)[0]!.ranks).toEqual({ "0:1": 1 });
+    expect(spending.resetTree(spent, 0)).toEqual(nobody);
+  });
+
+  it("and loads as much of a preset as there are points", () => {
+    const preset = presetsOf("Warrior")[1]!;
+    const whole = spending.loadPreset(budget, nobody, preset);
+    expect(whole.trees.map(({ points }) => points)).toEqual([31, 20, 0]);
+    expect(whole.order).toHaveLength(51);
+    expect(spending.canLearn(budget, whole, 2, nodeAt(defs[2], "0:1")!), "none is left").toBe(false);
+    expect(spending.comparePreset(whole.trees, preset)).toEqual({ matched: 51, extra: 0, missing: 0 });
+
+    const part = spending.loadPreset({ defs, maxPoints: 33 }, nobody, preset);
+    expect(part.trees.map(({ points }) => points)).toEqual([31, 2, 0]);
+    expect(spending.comparePreset(part.trees, preset)).toEqual({ matched: 33, extra: 0, missing: 18 });
+  });
+});
+
+it("gear is ranked by what it is worth, then by its level", () => {
+  const candidates = [["+5 Stamina", 50], ["+9 Stamina", 40], ["+5 Stamina", 60]].map(([line, level], id) => ({
+    result: { id, level } as never,
+    totals: itemStatTotals([line as string]),
+  })); // prettier-ignore
+  const ranked = (isSorted: boolean) =>
+    rankGear(candidates, statSet({ stamina: 2 }), 12, isSorted).map(({ result, delta }) => [
+      result.id,
+      delta,
+    ]);
+  expect(ranked(true)).toEqual([[1, 6], [2, -2], [0, -2]]); // prettier-ignore
+  expect(ranked(false).map(([id]) => id)).toEqual([0, 1, 2]);
+});
+
+it("a build tells what a character lacks", () => {
+  const wanted = [worn(16, 9, "Crusader"), worn(1, 5), worn(5, 7, "+4 All Stats"), worn(2, 3)];
+  const rows = checklist([worn(1, 5), worn(5, 7, " +4 all stats"), worn(16, 9), worn(4, 1)], wanted);
+  expect(rows.map(({ meta, status }) => [meta.label, status])).toEqual([
+    ["Head", "matched"],
+    ["Neck", "upgrade"],
+    ["Chest", "matched"],
+    ["Main Hand", "enchant"],
+  ]);
+  expect(codeIn(" https://armory.example/forever/armory/build/a_B-9?x=1 ")).toBe("a_B-9");
+  expect(codeIn(" a_B-9 ")).toBe("a_B-9");
+  const seller = { npcName: "Jaxin Chong", zoneName: "" } as never;
+  const drop = { npcName: "Onyxia", zoneName: "Onyxia's Lair", dropPct: 12.34 } as never;
+  expect(sourceOf({ droppedBy: [drop], soldBy: [seller] })).toBe("Drops: Onyxia (Onyxia's Lair) · 12.3%");
+  expect(sourceOf({ soldBy: [seller] })).toBe("Vendor: Jaxin Chong");
+});
+
+describe("the planner", () => {
+  async function open(seed?: object) {
+    const stores = await freshStores();
+    const planner = await import("../src/state/armory/planner");
+    const { openArmory } = await import("../src/state/page");
+    openArmory({ mode: "planner", flavor: "forever", seed });
+    return { ...stores, planner };
+  }
+
+  it("publishes one build, however often", async () => {
+    const { core, planner } = await open();
+    const saved: ArmoryBuildSave[] = [];
+    core.answers.server_api_request = ({ body }) => {
+      saved.push(body as ArmoryBuildSave);
+      return { code: "abc", flavor: "forever" };
+    };
+    vi.stubGlobal("navigator", { clipboard: { writeText: () => Promise.resolve() } });
+    planner.change({ title: "  " });
+    await planner.publish();
+    expect(planner.publishing.problem.value).toBe("Enter a title for your build before saving.");
+
+    planner.change({ title: " Tank ", race: "Orc" });
+    planner.equip(worn(16, 9));
+    planner.equip(worn(1, 5));
+    await planner.publish();
+    await planner.publish();
+    await settled();
+    expect(saved.map(({ code }) => code)).toEqual([null, "abc"]);
+    expect(saved[0]).toMatchObject({ title: "Tank", faction: "Horde", level: 60, stats: { strength: 120 } });
+    expect(saved[0]!.equipment.map(({ slot }) => slot)).toEqual([1, 16]);
+    expect(planner.sharedAddress.value).toMatch(/\/forever\/armory\/build\/abc$/);
+  });
+
+  it("keeps the legacy when class and release change", async () => {
+    const { planner } = await open({ className: "mage", title: "Frost" });
+    expect(planner.draft.value).toMatchObject({
+      className: "Mage",
+      title: "Frost",
+      race: "Human",
+      level: 60,
+    });
+    const { legacyTrees } = planner.draft.value.talents;
+    planner.spendLegacy([{ ...legacyTrees[0]!, ranks: { "0:1": 5 } }, ...legacyTrees.slice(1)], []);
+    planner.chooseClass("Priest");
+    planner.chooseFlavor("classic");
+    expect(planner.draft.value).toMatchObject({
+      level: 90,
+      talents: { summary: "0 / 0 / 0", legacySummary: "5 / 0 / 0" },
+    });
+    for (const [text, level] of [["0", 60], ["many", 60], ["200", 90], ["-3", 1]] as const) {
+      planner.chooseLevel(text);
+      expect(planner.draft.value.level, text).toBe(level);
+    } // prettier-ignore
+  });
+});
