@@ -126,14 +126,17 @@ Release ReleaseFinder::from_curseforge(const std::string& externalId,
 std::optional<Release> ReleaseFinder::fetch_needed(std::uint32_t project) {
     const auto mod = fetch_curseforge_mod(curseforge(), project);
     const auto file = fetch_curseforge_file(curseforge(), project, newest_file(mod, defaultChannel_));
-    const auto folders = folders_of(file);
-    const auto isThere = [&](const std::string& name) {
-        return child_ignoring_case(client_.addonsPath, name).has_value();
+    const auto areThere = [&](const std::vector<std::string>& folders) {
+        return !folders.empty() && std::ranges::all_of(folders, [&](const std::string& name) {
+            return child_ignoring_case(client_.addonsPath, name).has_value();
+        });
     };
-    if (!folders.empty() && std::all_of(folders.begin(), folders.end(), isThere)) return std::nullopt;
+    if (areThere(folders_of(file))) return std::nullopt;
     if (!file.downloadUrl) throw Failure("Could not find that addon version on CurseForge.");
-    return curseforge_release(
-        mod, file, defaultChannel_, download_curseforge_archive(curseforge(), *file.downloadUrl));
+    auto archive = download_curseforge_archive(curseforge(), *file.downloadUrl);
+    const auto found = look_into_archive(archive);  // some files do not name their folders
+    if (found && areThere(found->folders)) return std::nullopt;
+    return curseforge_release(mod, file, defaultChannel_, std::move(archive));
 }
 
 std::uint32_t ReleaseFinder::version_type() {

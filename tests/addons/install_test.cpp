@@ -152,6 +152,8 @@ TEST_F(Install, BringsWhatItNeeds) {
     EXPECT_EQ(install().summary, " (+ installed dependencies: Library)");
     EXPECT_TRUE(fs::exists(addons / "Library/Library.toc"));
     EXPECT_EQ(install().summary, "");  // it is there now
+    store.remove_tracked_addon(client.addonsPath, Provider::curse_forge, "8");
+    EXPECT_EQ(install().summary, "");  // wherever it came from
     EXPECT_THAT(services.requests("GET /curseforge/v1/mods/10"), IsEmpty());
 }
 
