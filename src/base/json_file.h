@@ -18,7 +18,15 @@ public:
 
     // An empty value when the file is missing or does not read.
     Content read() {
-        return try_read_json<Content>(read_file(path_).value_or(""), protection()).value_or(Content{});
+        std::error_code ignored;
+        return read(ignored);
+    }
+
+    // The same for who must know whether there is a file that cannot be opened.
+    Content read(std::error_code& error) {
+        const auto text = read_file(path_, error);
+        if (error == std::errc::no_such_file_or_directory) error.clear();
+        return try_read_json<Content>(text.value_or(""), protection()).value_or(Content{});
     }
 
     // Reads, changes and replaces the file, one change at a time. What did not parse is kept beside the new

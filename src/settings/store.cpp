@@ -140,8 +140,11 @@ std::vector<TrackedAddon> AppStore::tracked_addons_for_client(std::string_view c
 
 std::set<std::string> AppStore::tracked_addon_index(
     std::string_view clientKey, Provider provider, const std::optional<std::string>& externalId) const {
+    std::error_code error;
+    auto state = JsonFile<PersistedState>(state_path).read(error);
+    if (error) throw Failure("Failed to read state: " + error.message());
     std::set<std::string> folders;
-    for (const auto& addon : tracked_addons_for_client(clientKey)) {
+    for (const auto& addon : client_list(state, clientKey)) {
         if (externalId && addon.is(provider, *externalId)) continue;
         for (const auto& folder : addon.folders) folders.insert(ascii_lower(folder));
     }

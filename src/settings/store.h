@@ -51,7 +51,8 @@ public:
 
     // The tracked add-ons of one client, told by the path of its add-ons folder.
     std::vector<TrackedAddon> tracked_addons_for_client(std::string_view clientKey) const;
-    // Folder names in ASCII lower case that belong to the client's add-ons, but for the one named.
+    // Folder names in ASCII lower case that belong to the client's add-ons, but for the one named. Throws a
+    // Failure where that cannot be read: what others need would seem to be free.
     std::set<std::string> tracked_addon_index(
         std::string_view clientKey, Provider provider, const std::optional<std::string>& externalId) const;
     void upsert_tracked_addon(std::string_view clientKey, const TrackedAddon& addon);

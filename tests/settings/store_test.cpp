@@ -62,7 +62,9 @@ TEST_F(StoreTest, KeepsADamagedFileBesideTheNewOne) {
 
 TEST_F(StoreTest, FailsOnAFileThatCannotBeOpened) {
     fs::create_directory(store.config_path);
+    fs::create_directory(store.state_path);
     EXPECT_THROW(store.update_config([](AppConfig&) {}), Failure);
+    EXPECT_THROW(store.tracked_addon_index("c", Provider::curse_forge, "3"), Failure);
 }
 
 TEST_F(StoreTest, HoldsSecretsProtected) {
