@@ -6,12 +6,22 @@ import { test } from "node:test";
 import { startProgram } from "./program.mjs";
 
 const asked = ({ outside }, field) =>
-  outside.requests.filter(({ service, body }) => service === "warcraft_logs" && body.includes(field)).map(({ body }) => JSON.parse(body).query);
+  outside.requests
+    .filter(({ service, body }) => service === "warcraft_logs" && body.includes(field))
+    .map(({ body }) => JSON.parse(body).query);
 
 function clientOf(program, flavor = "classic_era", character = "Sylvanas/Zarek") {
   const path = join(program.home, "game", flavor);
   mkdirSync(join(path, "WTF/Account/ONE", character), { recursive: true });
-  return { id: path, name: flavor, flavor, flavorDir: flavor, path, addonsPath: join(path, "Interface/AddOns"), manual: false };
+  return {
+    id: path,
+    name: flavor,
+    flavor,
+    flavorDir: flavor,
+    path,
+    addonsPath: join(path, "Interface/AddOns"),
+    manual: false,
+  };
 }
 
 const connect = (program, clientSecret = "right") =>
@@ -22,23 +32,40 @@ test("connecting with good, wrong and half credentials", async () => {
   const client = clientOf(program);
   const status = (verify = true) => program.call("get_wcl_auth_status", { flavor: "retail", verify });
   assert.deepEqual(await status(), {
-    configured: false, source: "none", clientIdPreview: null, verified: false,
-    limitPerHour: null, pointsSpentThisHour: null, pointsResetInSec: null, error: null,
+    configured: false,
+    source: "none",
+    clientIdPreview: null,
+    verified: false,
+    limitPerHour: null,
+    pointsSpentThisHour: null,
+    pointsResetInSec: null,
+    error: null,
   });
-  await assert.rejects(program.call("analyze_wcl_report", { client, reportInput: "EmberVaultNight1" }), /Connect your Warcraft Logs API client/);
+  await assert.rejects(
+    program.call("analyze_wcl_report", { client, reportInput: "EmberVaultNight1" }),
+    /Connect your Warcraft Logs API client/,
+  );
 
   assert.equal((await connect(program, "  ")).configured, false);
   const rejected = await connect(program, "wrong secret");
-  assert.equal(rejected.error, "Warcraft Logs rejected your API credentials (Client authentication failed). Make sure Public Client was left unchecked.");
+  assert.equal(
+    rejected.error,
+    "Warcraft Logs rejected your API credentials (Client authentication failed). Make sure Public Client was left unchecked.",
+  );
 
   const connected = await connect(program, " right secret ");
-  assert.deepEqual([connected.verified, connected.clientIdPreview, connected.limitPerHour, connected.pointsSpentThisHour], [true, "a1b2…e5f6", 3600, 1200.5]);
+  assert.deepEqual(
+    [connected.verified, connected.clientIdPreview, connected.limitPerHour, connected.pointsSpentThisHour],
+    [true, "a1b2…e5f6", 3600, 1200.5],
+  );
   assert.equal(asked(program, "rateLimitData").length, 1);
 
   // The page never sees the secret, and what it sees in its place changes nothing.
   const config = await program.call("get_config");
   assert.ok(!JSON.stringify(config).includes("right secret"));
-  assert.ok(!readFileSync(join(program.home, ".config/tallowick/config.json"), "utf8").includes("right secret"));
+  assert.ok(
+    !readFileSync(join(program.home, ".config/tallowick/config.json"), "utf8").includes("right secret"),
+  );
   await program.call("save_config", { config });
   assert.equal((await connect(program, config.wclClientSecret)).verified, true);
 
@@ -58,7 +85,10 @@ test("a character's scorecard links the character", async () => {
   const load = (args) => program.call("fetch_wcl_character_profile", { client, ...args });
 
   const profile = await load({ name: "zarek", realm: "Sylvanas", region: "EU" });
-  assert.deepEqual([profile.id, profile.className, profile.zoneName, profile.bestAvg, profile.allStarsRank], [7001, "Warlock", "The Ember Vault", 61, 1834]);
+  assert.deepEqual(
+    [profile.id, profile.className, profile.zoneName, profile.bestAvg, profile.allStarsRank],
+    [7001, "Warlock", "The Ember Vault", 61, 1834],
+  );
   const [first, , last] = profile.bosses;
   // 6120 are ranked: the 90th percentile is rank 612, the 13th of its page.
   assert.deepEqual([first.target90Dps, first.nextTierLabel], [1240 - 611 * 0.9, "90"]);
@@ -66,14 +96,23 @@ test("a character's scorecard links the character", async () => {
   assert.deepEqual([last.rankPercent, last.nextTierLabel], [99.6, null]);
 
   const [character] = await program.call("discover_wtf_characters", { client });
-  assert.deepEqual([character.name, character.wclCharacterId, character.classFile], ["Zarek", 7001, "WARLOCK"]);
+  assert.deepEqual(
+    [character.name, character.wclCharacterId, character.classFile],
+    ["Zarek", 7001, "WARLOCK"],
+  );
   await load({ characterId: 7001 });
   assert.equal((await program.call("get_config")).wclLinkedCharacters.length, 1);
 
   await assert.rejects(load({ name: "Nobody" }), /Character not found on Warcraft Logs/);
   const forever = clientOf(program, "forever", "70/Zarek-Duskwood");
-  await assert.rejects(load({ client: forever, name: "Someone Else" }), /WoW Forever characters must be linked once/);
-  const report = await program.call("analyze_wcl_report", { client: forever, reportInput: "ForeverVault0001" });
+  await assert.rejects(
+    load({ client: forever, name: "Someone Else" }),
+    /WoW Forever characters must be linked once/,
+  );
+  const report = await program.call("analyze_wcl_report", {
+    client: forever,
+    reportInput: "ForeverVault0001",
+  });
   assert.equal(report.selectedPlayer.name, "Zarek Duskwood");
   assert.equal((await load({ client: forever, name: "Zarek Duskwood" })).id, 8001);
   await program.end();
@@ -83,20 +122,47 @@ test("a report becomes advice", async () => {
   const program = await startProgram();
   const client = clientOf(program);
   await connect(program);
-  const analyse = (reportInput, playerName) => program.call("analyze_wcl_report", { client, reportInput, playerName });
+  const analyse = (reportInput, playerName) =>
+    program.call("analyze_wcl_report", { client, reportInput, playerName });
 
   const night = await analyse("EmberVaultNight1");
-  assert.deepEqual([night.selectedPlayer.name, night.killsCount, night.wipesCount, night.totalMisses, night.totalDeaths], ["Zarek", 3, 2, 12, 2]);
-  assert.deepEqual(night.findings.map(({ category }) => category), [
-    "Cleave & Target Priority", "Consumables & Pre-Pull", "Gear & Hit Cap", "Survival & Mechanics", "Cast Efficiency & Cooldowns",
+  assert.deepEqual(
+    [night.selectedPlayer.name, night.killsCount, night.wipesCount, night.totalMisses, night.totalDeaths],
+    ["Zarek", 3, 2, 12, 2],
+  );
+  assert.deepEqual(
+    night.findings.map(({ category }) => category),
+    [
+      "Cleave & Target Priority",
+      "Consumables & Pre-Pull",
+      "Gear & Hit Cap",
+      "Survival & Mechanics",
+      "Cast Efficiency & Cooldowns",
+    ],
+  );
+  assert.deepEqual(night.findings[1].marketSearchTerms, [
+    "Flask of Supreme Power",
+    "Elixir of Shadow Power",
+    "Wizard Oil",
   ]);
-  assert.deepEqual(night.findings[1].marketSearchTerms, ["Flask of Supreme Power", "Elixir of Shadow Power", "Wizard Oil"]);
-  assert.match(night.findings[3].detail, /^Died 2 time\(s\): Emberlord Vask \(#1 at 61s to Inferno\), Queen Cindra \(#6 at 196s to Inferno\)\. Spent 5 casts/);
-  assert.ok(night.missingEnchants.includes("Head (unenchanted)") && !night.missingEnchants.includes("Chest (unenchanted)"));
+  assert.match(
+    night.findings[3].detail,
+    /^Died 2 time\(s\): Emberlord Vask \(#1 at 61s to Inferno\), Queen Cindra \(#6 at 196s to Inferno\)\. Spent 5 casts/,
+  );
+  assert.ok(
+    night.missingEnchants.includes("Head (unenchanted)") &&
+      !night.missingEnchants.includes("Chest (unenchanted)"),
+  );
 
   const [wipe, kill, ranked, , lastKill] = night.pulls;
-  assert.deepEqual([wipe.kill, wipe.bossPct, wipe.deathTimeSec, kill.raidRank, kill.raidDpsCount], [false, 12.4, 61, 3, 4]);
-  assert.deepEqual([ranked.target90Dps, ranked.target95Dps, ranked.target99Dps], [122, 61, 11].map((place) => 1240 - place * 0.9));
+  assert.deepEqual(
+    [wipe.kill, wipe.bossPct, wipe.deathTimeSec, kill.raidRank, kill.raidDpsCount],
+    [false, 12.4, 61, 3, 4],
+  );
+  assert.deepEqual(
+    [ranked.target90Dps, ranked.target95Dps, ranked.target99Dps],
+    [122, 61, 11].map((place) => 1240 - place * 0.9),
+  );
   assert.ok(kill.topBenchmarkOffTargetPct > 30);
   // The log to compare the last boss with is private: only its details are missing.
   assert.deepEqual([lastKill.topBenchmarkOffTargetPct, lastKill.top1Dps], [null, 1240]);
@@ -106,14 +172,29 @@ test("a report becomes advice", async () => {
 
   assert.equal((await analyse("EmberVaultNight1", "maer")).selectedPlayer.name, "Maerwyn");
   const wipes = await analyse("OnlyWipesTonight");
-  assert.deepEqual([wipes.killsCount, wipes.wipesCount, wipes.avgKillParse, wipes.selectedPlayer.spec], [0, 1, null, null]);
-  await assert.rejects(analyse("SecretRaidNight1"), /Warcraft Logs API error: You do not have permission to view this report\./);
+  assert.deepEqual(
+    [wipes.killsCount, wipes.wipesCount, wipes.avgKillParse, wipes.selectedPlayer.spec],
+    [0, 1, null, null],
+  );
+  await assert.rejects(
+    analyse("SecretRaidNight1"),
+    /Warcraft Logs API error: You do not have permission to view this report\./,
+  );
   await assert.rejects(analyse("TrashOnlyReport1"), /doesn't contain any boss pulls/);
   await assert.rejects(analyse("UnknownReport123"), /Report not found/);
 
   const { wclRecentReports, wclLinkedCharacters } = await program.call("get_config");
-  assert.deepEqual(wclRecentReports.map(({ code, playerName }) => [code, playerName]), [["OnlyWipesTonight", "Zarek"], ["EmberVaultNight1", "Maerwyn"]]);
-  assert.deepEqual(wclLinkedCharacters.map(({ id, region }) => [id, region]), [[7001, "EU"]]);
+  assert.deepEqual(
+    wclRecentReports.map(({ code, playerName }) => [code, playerName]),
+    [
+      ["OnlyWipesTonight", "Zarek"],
+      ["EmberVaultNight1", "Maerwyn"],
+    ],
+  );
+  assert.deepEqual(
+    wclLinkedCharacters.map(({ id, region }) => [id, region]),
+    [[7001, "EU"]],
+  );
   await program.end();
 });
 
@@ -127,12 +208,18 @@ test("an analysis takes four answers' time and leaves alone what changed meanwhi
   const analysis = program.call("analyze_wcl_report", { client, reportInput: "EmberVaultNight1" });
   while (asked(program, "masterData").length === 0) await new Promise(setImmediate);
   const file = join(program.home, ".config/tallowick/config.json");
-  writeFileSync(file, JSON.stringify({ ...JSON.parse(readFileSync(file)), wclClientId: null, wclClientSecret: null }));
+  writeFileSync(
+    file,
+    JSON.stringify({ ...JSON.parse(readFileSync(file)), wclClientId: null, wclClientSecret: null }),
+  );
   await analysis;
   const answers = (performance.now() - started) / delay;
   assert.ok(answers < 6, `it took the time of ${answers} answers, and asks seven questions`);
 
   const config = await program.call("get_config");
-  assert.deepEqual([config.wclClientId, config.wclClientSecret, config.wclRecentReports.length], [null, null, 1]);
+  assert.deepEqual(
+    [config.wclClientId, config.wclClientSecret, config.wclRecentReports.length],
+    [null, null, 1],
+  );
   await program.end();
 });

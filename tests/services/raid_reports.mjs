@@ -32,7 +32,11 @@ const spells = {
   Priest: [{ guid: 10934, name: "Smite", share: 1, cpm: 3 }],
 };
 const abilityNames = {
-  ...Object.fromEntries(Object.values(spells).flat().map(({ guid, name }) => [guid, name])),
+  ...Object.fromEntries(
+    Object.values(spells)
+      .flat()
+      .map(({ guid, name }) => [guid, name]),
+  ),
   17941: "Shadow Trance",
   18288: "Amplify Curse",
   19698: "Inferno",
@@ -47,7 +51,13 @@ const curse = { ability: 18288, name: "Amplify Curse" };
 /** What a raider of the night does well and badly. `slip` is what goes wrong in a pull, by the number of the fight. */
 const raiders = [
   {
-    name: "Zarek", surname: "Duskwood", className: "Warlock", spec: "Affliction", parse: 61, dps: 640, active: 0.91,
+    name: "Zarek",
+    surname: "Duskwood",
+    className: "Warlock",
+    spec: "Affliction",
+    parse: 61,
+    dps: 640,
+    active: 0.91,
     auras: [food, curse],
     ticks: 0.8,
     slip: {
@@ -58,26 +68,56 @@ const raiders = [
     },
   },
   {
-    name: "Maerwyn", surname: "Vale", className: "Mage", spec: "Frost", parse: 72.4, dps: 820, active: 0.93,
+    name: "Maerwyn",
+    surname: "Vale",
+    className: "Mage",
+    spec: "Frost",
+    parse: 72.4,
+    dps: 820,
+    active: 0.93,
     auras: [food],
     slip: { 1: { dies: 70 }, 2: { misses: 4 }, 4: { charmed: 4 } },
   },
   {
-    name: "Torgrimm", surname: "Ashmere", className: "Warrior", spec: "Fury", parse: 78.2, dps: 760, active: 0.96,
-    auras: [food], slip: { 4: { misses: 2 } },
+    name: "Torgrimm",
+    surname: "Ashmere",
+    className: "Warrior",
+    spec: "Fury",
+    parse: 78.2,
+    dps: 760,
+    active: 0.96,
+    auras: [food],
+    slip: { 4: { misses: 2 } },
   },
   {
-    name: "Liora", surname: "Dawnmore", className: "Priest", spec: "Holy", parse: 88, dps: 40, active: 0.9, auras: [food],
+    name: "Liora",
+    surname: "Dawnmore",
+    className: "Priest",
+    spec: "Holy",
+    parse: 88,
+    dps: 40,
+    active: 0.9,
+    auras: [food],
     slip: {},
   },
 ];
 
-const championName = (boss, place) => ["Vesper", "Nyra", "Oskar", "Isaura", "Thalric"][(Number(boss) + place) % 5];
+const championName = (boss, place) =>
+  ["Vesper", "Nyra", "Oskar", "Isaura", "Thalric"][(Number(boss) + place) % 5];
 
 /** A top player: every consumable, every enchant, damage on every target. */
 const champion = (name, className, spec) => ({
-  name, className, spec, dps: 1200, active: 0.99, oil: true, enchanted: true, cleave: 0.46, ticks: 1,
-  auras: [flask, elixir, food], slip: {},
+  name,
+  className,
+  spec,
+  dps: 1200,
+  active: 0.99,
+  oil: true,
+  enchanted: true,
+  cleave: 0.46,
+  ticks: 1,
+  auras: [flask, elixir, food],
+  slip: {},
 });
 
 /** Boss, length in seconds, and how much of the boss was left. */
@@ -94,7 +134,15 @@ const night = [
 const table = (entries) => ({ data: { entries, totalTime: 1000 } });
 
 export class RaidReport {
-  constructor({ code, title, startTime, players = raiders, fights = night, surnames = false, isRanked = true }) {
+  constructor({
+    code,
+    title,
+    startTime,
+    players = raiders,
+    fights = night,
+    surnames = false,
+    isRanked = true,
+  }) {
     this.code = code;
     this.title = title;
     this.startTime = startTime;
@@ -117,7 +165,13 @@ export class RaidReport {
     this.masterData = {
       actors: ({ type }) =>
         type === "Player"
-          ? this.players.map(({ id, name, className }) => ({ id, gameID: 0, name, subType: className, server: "Sylvanas" }))
+          ? this.players.map(({ id, name, className }) => ({
+              id,
+              gameID: 0,
+              name,
+              subType: className,
+              server: "Sylvanas",
+            }))
           : [{ id: 90, gameID: 12118, name: "Emberlord Vask", subType: "Boss", server: null }],
       abilities: Object.entries(abilityNames).map(([id, name]) => ({ gameID: Number(id), name, type: "32" })),
     };
@@ -179,7 +233,11 @@ export class RaidReport {
     if (player) return tables[dataType](player, fight);
     return table(
       this.players.map(({ id, name, className, dps, active }) => ({
-        name, id, guid: 9000 + id, type: className, total: Math.round(dps * fight.seconds),
+        name,
+        id,
+        guid: 9000 + id,
+        type: className,
+        total: Math.round(dps * fight.seconds),
         activeTime: Math.round(active * fight.seconds * 1000),
       })),
     );
@@ -194,11 +252,19 @@ const tables = {
     table(
       castsOf(player, fight).map(({ guid, name, share, casts, ticks = 0, cleaves }) => {
         const total = Math.round(player.dps * fight.seconds * share);
-        const aside = Math.round(total * (cleaves ? (player.cleave ?? 0.05) * 2 : player.cleave ?? 0));
-        const hits = ticks ? { hitCount: 0, tickCount: Math.round(casts * ticks * (player.ticks ?? 1)) } : { hitCount: casts, tickCount: 0 };
+        const aside = Math.round(total * (cleaves ? (player.cleave ?? 0.05) * 2 : (player.cleave ?? 0)));
+        const hits = ticks
+          ? { hitCount: 0, tickCount: Math.round(casts * ticks * (player.ticks ?? 1)) }
+          : { hitCount: casts, tickCount: 0 };
         return {
-          name, guid, type: 32, total, uses: casts, ...hits,
-          critHitCount: Math.round(hits.hitCount * 0.22), critTickCount: 0,
+          name,
+          guid,
+          type: 32,
+          total,
+          uses: casts,
+          ...hits,
+          critHitCount: Math.round(hits.hitCount * 0.22),
+          critTickCount: 0,
           targets: [
             { name: bosses[fight.boss], total: total - aside, type: "Boss" },
             ...(aside ? [{ name: "Ember Spawn", total: aside, type: "NPC" }] : []),
@@ -211,7 +277,11 @@ const tables = {
   Buffs: ({ auras }, { seconds, startTime }) => ({
     data: {
       auras: auras.map(({ ability, name }) => ({
-        name, guid: ability, type: 1, totalUptime: seconds * 980, totalUses: 1,
+        name,
+        guid: ability,
+        type: 1,
+        totalUptime: seconds * 980,
+        totalUses: 1,
         bands: [{ startTime, endTime: startTime + seconds * 980 }],
       })),
       totalTime: seconds * 1000,
@@ -221,7 +291,10 @@ const tables = {
 
 const events = {
   CombatantInfo: ({ id, auras, oil, enchanted }, { id: fight, startTime }) => ({
-    timestamp: startTime, type: "combatantinfo", fight, sourceID: id,
+    timestamp: startTime,
+    type: "combatantinfo",
+    fight,
+    sourceID: id,
     gear: Array.from({ length: 18 }, (_, slot) => ({
       id: 16900 + slot,
       quality: 4,
@@ -233,7 +306,18 @@ const events = {
   }),
   Deaths: ({ id, slip }, { id: fight, startTime }) =>
     slip[fight]?.dies
-      ? [{ timestamp: startTime + slip[fight].dies * 1000, type: "death", fight, sourceID: -1, targetID: id, abilityGameID: 0, killerID: 90, killingAbilityGameID: 19698 }]
+      ? [
+          {
+            timestamp: startTime + slip[fight].dies * 1000,
+            type: "death",
+            fight,
+            sourceID: -1,
+            targetID: id,
+            abilityGameID: 0,
+            killerID: 90,
+            killingAbilityGameID: 19698,
+          },
+        ]
       : [],
   Casts: (player, fight) =>
     castsOf(player, fight).flatMap(({ guid, casts }, at) =>
@@ -262,10 +346,17 @@ const events = {
   Buffs: ({ id, slip }, { id: fight, startTime }) => {
     const { trances = 0, analyzer } = slip[fight] ?? {};
     const buff = (seconds, type, ability) => ({
-      timestamp: startTime + seconds * 1000, type, fight, sourceID: id, targetID: id, abilityGameID: ability,
+      timestamp: startTime + seconds * 1000,
+      type,
+      fight,
+      sourceID: id,
+      targetID: id,
+      abilityGameID: ability,
     });
     return [
-      ...Array.from({ length: trances }, (_, at) => buff(10 + at * 9, at % 4 === 3 ? "refreshbuff" : "applybuff", 17941)),
+      ...Array.from({ length: trances }, (_, at) =>
+        buff(10 + at * 9, at % 4 === 3 ? "refreshbuff" : "applybuff", 17941),
+      ),
       ...(analyzer ? [buff(20, "applybuff", 1291101), buff(20 + analyzer, "removebuff", 1291101)] : []),
     ];
   },
@@ -284,7 +375,11 @@ export function rankingsOf(boss, className, spec, page) {
       spec,
       amount: 1240 - (first + at) * 0.9,
       duration: (first + at === 0 ? 62 : 158) * 1000,
-      report: { code: `Top${className}${boss}`.padEnd(16, "x"), startTime: 1_780_000_000_000, fightID: first + at + 1 },
+      report: {
+        code: `Top${className}${boss}`.padEnd(16, "x"),
+        startTime: 1_780_000_000_000,
+        fightID: first + at + 1,
+      },
       server: { id: 5821, name: "Sylvanas", region: "EU" },
     })),
   };
@@ -295,8 +390,9 @@ export function topReport(code) {
   const [, className, boss] = /^Top([A-Z][a-z]+)(\d+)x+$/.exec(code) ?? [];
   if (!className) return;
   const specs = { Warlock: "Affliction", Mage: "Frost", Warrior: "Fury", Priest: "Holy" };
-  const players = Array.from({ length: 3 }, (_, at) => champion(championName(boss, at + 1), className, specs[className]));
+  const players = Array.from({ length: 3 }, (_, at) =>
+    champion(championName(boss, at + 1), className, specs[className]),
+  );
   const fights = [1, 2, 3].map((id) => ({ id, boss: Number(boss), seconds: id === 1 ? 62 : 158, left: 0 }));
   return new RaidReport({ code, title: "Speed run", startTime: 1_780_000_000_000, players, fights });
 }
-

@@ -14,7 +14,12 @@ const reports = Object.fromEntries(
   [
     { code: "EmberVaultNight1", title: "Emberwatch, Thursday" },
     { code: "ForeverVault0001", title: "Emberwatch, Thursday", surnames: true },
-    { code: "OnlyWipesTonight", title: "Progress", isRanked: false, fights: [{ id: 1, boss: 1672, seconds: 190, left: 41 }] },
+    {
+      code: "OnlyWipesTonight",
+      title: "Progress",
+      isRanked: false,
+      fights: [{ id: 1, boss: 1672, seconds: 190, left: 41 }],
+    },
     { code: "TrashOnlyReport1", title: "Farming", fights: [{ id: 1, boss: 0, seconds: 50, left: 0 }] },
   ].map((report) => [report.code, new RaidReport({ startTime: lastNight, ...report })]),
 );
@@ -69,7 +74,9 @@ function findCharacter({ id, name, serverSlug }) {
 }
 
 const older = { id: 1005, name: "Blackfrost Keep", encounters: [{ id: 1201, name: "The Warden" }] };
-const expansions = [{ id: 3001, zones: [zone, older, { id: 1020, name: "Dungeons", encounters: [{ id: 5 }] }] }];
+const expansions = [
+  { id: 3001, zones: [zone, older, { id: 1020, name: "Dungeons", encounters: [{ id: 5 }] }] },
+];
 
 const world = {
   rateLimitData: { limitPerHour: 3600, pointsSpentThisHour: 1200.5, pointsResetIn: 1900 },
@@ -87,9 +94,15 @@ const world = {
 
 export default {
   "POST /oauth/token": ({ headers, body }) => {
-    const [, secret] = Buffer.from(headers.authorization.replace("Basic ", ""), "base64").toString().split(":");
+    const [, secret] = Buffer.from(headers.authorization.replace("Basic ", ""), "base64")
+      .toString()
+      .split(":");
     if (body.toString() !== "grant_type=client_credentials" || secret.includes("wrong"))
-      return new Reply(401, { error: "invalid_client", error_description: "Client authentication failed" }, json);
+      return new Reply(
+        401,
+        { error: "invalid_client", error_description: "Client authentication failed" },
+        json,
+      );
     const token = randomUUID();
     tokens.add(token);
     return { token_type: "Bearer", expires_in: 31_104_000, access_token: token };

@@ -71,7 +71,11 @@ test("a report is analysed for whom it found, and its pulls are filtered", async
   core.answers.analyze_wcl_report = () =>
     ({ code: "abc", selectedPlayer: { name: "Elodwen" }, pulls }) as unknown as WclReportAnalysis;
   await coach.analyzeReport(" abc ");
-  expect([coach.input.value, coach.playerName.value, coach.expandedPull.value]).toEqual(["abc", "Elodwen", 2]);
+  expect([coach.input.value, coach.playerName.value, coach.expandedPull.value]).toEqual([
+    "abc",
+    "Elodwen",
+    2,
+  ]);
   coach.pullFilter.value = "wipes";
   expect(coach.shownPulls.value.map(({ fightId }) => fightId)).toEqual([1]);
 
@@ -84,7 +88,13 @@ test("a report is analysed for whom it found, and its pulls are filtered", async
 
 test("whoever is typed is not the character found before", async () => {
   const { core, scorecard } = await freshWarcraftLogs();
-  core.answers.fetch_wcl_character_profile = ({ name }) => ({ id: 7001, name, serverName: "Sylvanas", zoneId: 9 });
+  core.answers.fetch_wcl_character_profile = ({ name }) => ({
+    id: 7001,
+    name,
+    serverName: "Sylvanas",
+    region: "EU",
+    zoneId: 9,
+  });
   await scorecard.openClient();
   scorecard.type({ name: "Somebody" });
   await scorecard.loadProfile();
@@ -94,7 +104,7 @@ test("whoever is typed is not the character found before", async () => {
     name: "Somebody",
     region: "us",
   });
-  expect(scorecard.lookup.value).toMatchObject({ characterId: 7001, zoneId: 9 });
+  expect(scorecard.lookup.value).toMatchObject({ characterId: 7001, region: "eu", zoneId: 9 });
 
   scorecard.type({ name: " " });
   await scorecard.loadProfile();

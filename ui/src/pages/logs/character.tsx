@@ -8,6 +8,7 @@ import { flavor, openCharacter, route } from "../../state/logs/route";
 import { ParseBadge } from "../../widgets/game/badges";
 import { parseColor } from "../../widgets/game/colors";
 import { DataTable, Section } from "../../widgets/views";
+import { CharacterPills } from "./own-characters";
 import { Figure, PlayerName } from "./parts";
 
 /** How well one character did on each boss. */
@@ -43,6 +44,11 @@ export function CharacterParses() {
           Lookup Character
         </button>
       </form>
+      <CharacterPills
+        label="Your Characters:"
+        active={charName ?? ""}
+        onChoose={(character) => openCharacter(character.name, character.realm)}
+      />
       <Found />
     </Section>
   );

@@ -1,4 +1,10 @@
-import type { WclFinding, WclReportAnalysis, WclReportPlayer, WclSavedReport, WtfCharacter } from "../../bridge/records";
+import type {
+  WclFinding,
+  WclReportAnalysis,
+  WclReportPlayer,
+  WclSavedReport,
+  WtfCharacter,
+} from "../../bridge/records";
 import { siteOf } from "../../bridge/warcraft-logs";
 import { selected } from "../../state/clients";
 import { config } from "../../state/config";
@@ -8,9 +14,11 @@ import { characters } from "../../state/warcraft-logs/characters";
 import * as coach from "../../state/warcraft-logs/coach";
 import { openHelp } from "../../state/warcraft-logs/connection";
 import { openScorecard, view } from "../../state/warcraft-logs/scorecard";
+import { classColor } from "../../widgets/game/colors";
 import { KindPills, Section } from "../../widgets/views";
+import { CharacterPills } from "../logs/own-characters";
 import { Figure } from "../logs/parts";
-import { CharacterPills, dayOf, oneDecimal, Percent, plural, rounded, wclClassColor } from "./parts";
+import { dayOf, oneDecimal, Percent, plural, rounded } from "./parts";
 import { PullCard } from "./pull";
 
 const reportsShown = 6;
@@ -43,7 +51,9 @@ export function ReportCoach() {
           label="Your Characters:"
           active={coach.playerName.value}
           titleOf={({ name, realm, wclCharacterId }) =>
-            wclCharacterId ? `${name} (${realm}) — Linked to WCL #${wclCharacterId}` : `Detected in WTF/ (${realm})`
+            wclCharacterId
+              ? `${name} (${realm}) — Linked to WCL #${wclCharacterId}`
+              : `Detected in WTF/ (${realm})`
           }
           onChoose={chooseCharacter}
         />
@@ -78,7 +88,7 @@ function RecentReports({ reports }: { reports: WclSavedReport[] }) {
   const shown = coach.analysis.value?.code;
   return (
     <div class="logs-chips">
-      <span class="wcl-label">Recent Reports:</span>
+      <span class="logs-label">Recent Reports:</span>
       {reports.slice(0, reportsShown).map(({ code, title, zoneName, startTime, webUrl, playerName }) => (
         <button
           key={code}
@@ -97,8 +107,8 @@ const Invitation = () => (
   <Section title="Paste a Raid Report to Diagnose Every Boss Pull">
     <p>
       Tallowick analyzes every boss kill and wipe (ignoring trash), benchmarks you against{" "}
-      <b>Top-10 Same-Spec</b> logs at realistic kill times, calculates exact <b>90% / 95% / 99% DPS cutoffs</b>,
-      and gives you a prioritized action plan.
+      <b>Top-10 Same-Spec</b> logs at realistic kill times, calculates exact{" "}
+      <b>90% / 95% / 99% DPS cutoffs</b>, and gives you a prioritized action plan.
     </p>
     <div class="logs-line wcl-row">
       <button onClick={() => openHelp("logging")}>How to Record & Upload Logs</button>
@@ -111,14 +121,22 @@ const Invitation = () => (
   </Section>
 );
 
-const PlayerPill = ({ player, isSelected, webUrl }: { player: WclReportPlayer; isSelected: boolean; webUrl: string }) => (
+const PlayerPill = ({
+  player,
+  isSelected,
+  webUrl,
+}: {
+  player: WclReportPlayer;
+  isSelected: boolean;
+  webUrl: string;
+}) => (
   <button
     class={`tw-kind-pill ${isSelected ? "active" : ""}`}
     aria-pressed={isSelected}
     disabled={coach.analysis.loading.value}
     onClick={() => void coach.analyzeReport(webUrl, player.name)}
   >
-    <b style={{ color: wclClassColor(player.className) }}>{player.name}</b> {player.spec}
+    <b style={{ color: classColor(player.className) }}>{player.name}</b> {player.spec}
   </button>
 );
 
@@ -128,7 +146,9 @@ function Analysis(report: WclReportAnalysis) {
   const aside = (
     <div class="logs-line">
       {wclCharacterId && (
-        <button onClick={() => openScorecard({ characterId: wclCharacterId, name })}>Character Scorecard →</button>
+        <button onClick={() => openScorecard({ characterId: wclCharacterId, name })}>
+          Character Scorecard →
+        </button>
       )}
       <button onClick={() => openInBrowser(webUrl)}>Open on WCL</button>
     </div>
@@ -147,9 +167,14 @@ function Analysis(report: WclReportAnalysis) {
         aside={aside}
       >
         <div class="logs-chips">
-          <span class="wcl-label">Analyzing Player:</span>
+          <span class="logs-label">Analyzing Player:</span>
           {players.map((player) => (
-            <PlayerPill key={player.id} player={player} isSelected={player.id === selectedPlayer.id} webUrl={webUrl} />
+            <PlayerPill
+              key={player.id}
+              player={player}
+              isSelected={player.id === selectedPlayer.id}
+              webUrl={webUrl}
+            />
           ))}
         </div>
         <KeyFigures {...report} />
@@ -157,10 +182,14 @@ function Analysis(report: WclReportAnalysis) {
       <Section
         title={
           <>
-            Action Plan to 90%+ for <span style={{ color: wclClassColor(className) }}>{name}</span>
+            Action Plan to 90%+ for <span style={{ color: classColor(className) }}>{name}</span>
           </>
         }
-        aside={<small>{["Benchmarked against live #1–#10", spec, className, "logs"].filter(Boolean).join(" ")}</small>}
+        aside={
+          <small>
+            {["Benchmarked against live #1–#10", spec, className, "logs"].filter(Boolean).join(" ")}
+          </small>
+        }
       >
         {findings.map((finding) => (
           <Finding key={finding.category} {...finding} />
@@ -181,7 +210,10 @@ const KeyFigures = (report: WclReportAnalysis) => {
         label="Boss Pulls (No Trash)"
         value={`${plural(killsCount, "Kill")} • ${plural(wipesCount, "Wipe")}`}
       />
-      <Figure label="Full Misses" value={<span class={totalMisses >= 6 ? "wcl-warn" : ""}>{totalMisses}</span>} />
+      <Figure
+        label="Full Misses"
+        value={<span class={totalMisses >= 6 ? "wcl-warn" : ""}>{totalMisses}</span>}
+      />
       <Figure
         label="Player Deaths"
         value={<span class={totalDeaths > 0 ? "logs-bad" : "logs-good"}>{totalDeaths}</span>}
@@ -192,7 +224,15 @@ const KeyFigures = (report: WclReportAnalysis) => {
 
 const impacts: Record<string, string> = { high: "High Impact", medium: "Medium Impact" };
 
-const Finding = ({ severity, category, title, estimatedDpsGain, detail, action, marketSearchTerms }: WclFinding) => (
+const Finding = ({
+  severity,
+  category,
+  title,
+  estimatedDpsGain,
+  detail,
+  action,
+  marketSearchTerms,
+}: WclFinding) => (
   <article class={`logs-tip ${severity}`}>
     <header>
       <span class="pill">{impacts[severity] ?? "Strength"}</span>
@@ -206,7 +246,7 @@ const Finding = ({ severity, category, title, estimatedDpsGain, detail, action, 
     </p>
     {marketSearchTerms.length > 0 && (
       <div class="logs-chips wcl-row">
-        <span class="wcl-label">Check AH Prices in Market:</span>
+        <span class="logs-label">Check AH Prices in Market:</span>
         {marketSearchTerms.map((term) => (
           <button key={term} onClick={() => jumpToMarket(term)}>
             {term} →

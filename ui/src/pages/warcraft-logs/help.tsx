@@ -53,15 +53,16 @@ const LoggingHelp = () => (
     <h3>How to Record Valid Raid Logs in World of Warcraft</h3>
     <ol>
       <li>
-        Turn on <b>Advanced Combat Logging</b> under <code>Options → System → Network</code>. Without it the game
-        omits the <code>COMBATANT_INFO</code> snapshots, and Warcraft Logs may exclude your parse from rankings.
+        Turn on <b>Advanced Combat Logging</b> under <code>Options → System → Network</code>. Without it the
+        game omits the <code>COMBATANT_INFO</code> snapshots, and Warcraft Logs may exclude your parse from
+        rankings.
       </li>
       <li>
         Type <code>/combatlog</code> when you enter the raid, or let a raid add-on start logging.
       </li>
       <li>
-        Only one raider has to upload <code>&lt;WoW Folder&gt;/Logs/WoWCombatLog.txt</code>. The raid then appears
-        under <b>Character Scorecard → Recent Raid Logs</b>.
+        Only one raider has to upload <code>&lt;WoW Folder&gt;/Logs/WoWCombatLog.txt</code>. The raid then
+        appears under <b>Character Scorecard → Recent Raid Logs</b>.
       </li>
     </ol>
   </>
@@ -85,8 +86,8 @@ function ClaimHelp() {
           Under <b>Battle.net Integration</b> connect your account, or click <b>Update</b> for your region.
         </li>
         <li>
-          Is a Classic or WoW Forever character still missing? Select it as your posting avatar on the official
-          game forums, then click <b>Update</b> again.
+          Is a Classic or WoW Forever character still missing? Select it as your posting avatar on the
+          official game forums, then click <b>Update</b> again.
         </li>
       </ol>
     </>
@@ -98,11 +99,12 @@ const CoachingHelp = () => (
     <h3>How Tallowick Calculates Your 90%+ Action Plan</h3>
     <ul>
       <li>
-        <b>Percentile cutoffs:</b> the DPS that reaches 90%, 95% and 99% on each boss, from the live rankings of
-        your spec.
+        <b>Percentile cutoffs:</b> the DPS that reaches 90%, 95% and 99% on each boss, from the live rankings
+        of your spec.
       </li>
       <li>
-        <b>A benchmark for every boss:</b> a top public log of your class and spec with a comparable kill duration.
+        <b>A benchmark for every boss:</b> a top public log of your class and spec with a comparable kill
+        duration.
       </li>
     </ul>
     <p>Five things are checked, since they cost the most:</p>
@@ -122,10 +124,15 @@ export function WarcraftLogsHelp() {
   const tab = connection.helpTab.value;
   const Page = pages[tab];
   return (
-    <Modal overlay="warcraftLogsHelp" title="Warcraft Logs Setup & Raid Coaching Guide" class="wcl-help">
+    <Modal
+      overlay="warcraftLogsHelp"
+      title="Warcraft Logs Setup & Raid Coaching Guide"
+      class="share-modal wcl-help"
+    >
       <h2>Warcraft Logs Setup & Raid Coaching Guide</h2>
       <p class="logs-note">
-        Everything you need to connect your API key, log raids cleanly, claim your character, and hit 90%+ parses.
+        Everything you need to connect your API key, log raids cleanly, claim your character, and hit 90%+
+        parses.
       </p>
       <Tabs
         look="logs-tab"

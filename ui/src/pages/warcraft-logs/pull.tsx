@@ -102,7 +102,8 @@ function Tags({ died, deathTimeSec, deathAbility, missingConsumables, pullNotes 
 }
 
 function Details(pull: WclFightAnalysis) {
-  const { top1Dps, top1Player, target95Dps, target99Dps, offTargetDamagePct, topBenchmarkOffTargetPct } = pull;
+  const { top1Dps, top1Player, target95Dps, target99Dps, offTargetDamagePct, topBenchmarkOffTargetPct } =
+    pull;
   const comparison = [
     top1Dps !== null && `#1 Benchmark: ${oneDecimal(top1Dps)} DPS${top1Player ? ` (${top1Player})` : ""}`,
     target95Dps !== null && `95%: ${target95Dps.toFixed(0)} DPS`,
@@ -119,7 +120,7 @@ function Details(pull: WclFightAnalysis) {
       <Abilities rows={pull.abilities.slice(0, abilitiesShown)} />
       {pull.missingConsumables.length > 0 && (
         <div class="logs-chips">
-          <span class="wcl-label">Missing vs. #1 Benchmark on This Pull:</span>
+          <span class="logs-label">Missing vs. #1 Benchmark on This Pull:</span>
           {pull.missingConsumables.map((name) => (
             <button key={name} onClick={() => jumpToMarket(name)}>
               Price {name} →
@@ -132,7 +133,8 @@ function Details(pull: WclFightAnalysis) {
 }
 
 /** The player's own figure, and the top log's in brackets. */
-const beside = (own: string, top: string | undefined): string => (top === undefined ? own : `${own} (${top})`);
+const beside = (own: string, top: string | undefined): string =>
+  top === undefined ? own : `${own} (${top})`;
 
 const Abilities = ({ rows }: { rows: WclAbilityBreakdown[] }) => (
   <DataTable

@@ -5,11 +5,11 @@ import { openInBrowser } from "../../state/machine";
 import { characters } from "../../state/warcraft-logs/characters";
 import { analyzeReport, playerName } from "../../state/warcraft-logs/coach";
 import * as scorecard from "../../state/warcraft-logs/scorecard";
+import { classColor } from "../../widgets/game/colors";
 import { Section } from "../../widgets/views";
+import { CharacterPills } from "../logs/own-characters";
 import { Figure } from "../logs/parts";
-import { CharacterPills, dayOf, floored, oneDecimal, Percent, plural, wclClassColor } from "./parts";
-
-const regions = ["us", "eu", "kr", "tw"];
+import { dayOf, floored, oneDecimal, Percent, plural } from "./parts";
 
 /** How one character does on every boss of a zone, and what the next percentile takes. */
 export function CharacterScorecard() {
@@ -73,7 +73,7 @@ function LookupForm() {
         value={region}
         onChange={(event) => type({ region: event.currentTarget.value })}
       >
-        {regions.map((id) => (
+        {scorecard.regions.map((id) => (
           <option key={id} value={id}>
             {id.toUpperCase()}
           </option>
@@ -106,7 +106,7 @@ function Profile(profile: WclCharacterProfile) {
       <Section
         title={
           <>
-            <span style={{ color: wclClassColor(className) }}>{name}</span>{" "}
+            <span style={{ color: classColor(className) }}>{name}</span>{" "}
             <span class="pill">{`${serverName} (${region})`}</span> <span class="pill">{zoneName}</span>{" "}
             <small>{`Level ${level} ${className} • WCL ID #${id}`}</small>
           </>
@@ -156,7 +156,8 @@ function Profile(profile: WclCharacterProfile) {
 }
 
 function BossCard(boss: WclBossRanking) {
-  const { encounterName, totalKills, fastestKillMs, spec, rankPercent, medianPercent, bestDps, target90Dps } = boss;
+  const { encounterName, totalKills, fastestKillMs, spec, rankPercent, medianPercent, bestDps, target90Dps } =
+    boss;
   const record = [
     plural(totalKills, "kill"),
     fastestKillMs !== null && `Best ${formatDurationMs(fastestKillMs)}`,

@@ -56,7 +56,15 @@ export function Credentials({ idLabel = "Client ID", idPlaceholder, action, chil
   );
 }
 
-const Step = ({ number, title, children }: { number: number; title: string; children: ComponentChildren }) => (
+const Step = ({
+  number,
+  title,
+  children,
+}: {
+  number: number;
+  title: string;
+  children: ComponentChildren;
+}) => (
   <section class="wcl-step">
     <header>
       <span class="pill gold">Step {number}</span>
@@ -113,8 +121,8 @@ export const SetupCard = () => (
             <code>/combatlog</code> in raids.
           </li>
           <li>
-            Paste any raid report link, even one uploaded by a guildmate, for a pull-by-pull diagnosis. It also
-            links your character.
+            Paste any raid report link, even one uploaded by a guildmate, for a pull-by-pull diagnosis. It
+            also links your character.
           </li>
           <li>Jump from missing consumables to the Market page’s auction prices in one click.</li>
         </ul>

@@ -11,6 +11,8 @@ import { checkConnection, needsSetup } from "./connection";
 /** Which side of Warcraft Logs is open: a report, or a character. */
 export const view = signal<"report" | "character">("report");
 
+export const regions = ["us", "eu", "kr", "tw"];
+
 interface Lookup {
   characterId: number | null;
   name: string;
@@ -49,11 +51,12 @@ export async function loadProfile(change: Partial<Lookup> = {}): Promise<void> {
   });
   if (!isAnswered) return;
   const found = profile.value!;
+  const home = found.region.toLowerCase();
   lookup.value = {
     characterId: found.id,
     name: found.name,
     realm: found.serverName,
-    region: texts.region,
+    region: regions.includes(home) ? home : texts.region,
     zoneId: found.zoneId,
   };
   await reloadConfig(); // the core has linked the character

@@ -1,0 +1,39 @@
+import type { WtfCharacter } from "../../bridge/records";
+import { characters } from "../../state/warcraft-logs/characters";
+import { classColor } from "../../widgets/game/colors";
+
+const charactersShown = 8;
+
+interface CharacterPillsProps {
+  label: string;
+  /** Whose pill is lit. */
+  active: string;
+  titleOf?: (character: WtfCharacter) => string;
+  onChoose: (character: WtfCharacter) => void;
+}
+
+/** The player's own characters, to be chosen with a click. */
+export function CharacterPills({ label, active, titleOf, onChoose }: CharacterPillsProps) {
+  if (characters.value.length === 0) return null;
+  const isActive = (name: string) => name.toLowerCase() === active.toLowerCase();
+  return (
+    <div class="logs-chips">
+      <span class="logs-label">{label}</span>
+      {characters.value.slice(0, charactersShown).map((character) => {
+        const { name, realm, classFile, wclCharacterId } = character;
+        return (
+          <button
+            key={`${realm}/${name}`}
+            class={`tw-kind-pill ${isActive(name) ? "active" : ""}`}
+            title={titleOf?.(character)}
+            onClick={() => onChoose(character)}
+          >
+            <i class="logs-dot" style={{ background: classColor(classFile, "#a5b4fc") }} />
+            <b>{name}</b> {realm}
+            {wclCharacterId && " ✓"}
+          </button>
+        );
+      })}
+    </div>
+  );
+}
