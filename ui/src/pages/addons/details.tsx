@@ -37,6 +37,12 @@ function RichText({ text, whenEmpty }: { text: string; whenEmpty: string }) {
 
 const Note = ({ text }: { text: string }) => <p class="detail-empty-tab">{text}</p>;
 
+/** Stands where the details have nothing to show: they are on their way, could not be had, or say so. */
+function Nothing({ whileLoading, whenEmpty }: { whileLoading: string; whenEmpty: string }) {
+  const { loading, problem } = drawer.details;
+  return <Note text={loading.value ? whileLoading : problem.value || whenEmpty} />;
+}
+
 const listOf = <Item,>(fromDetails: Item[] | undefined, fromResult: Item[]): Item[] =>
   fromDetails?.length ? fromDetails : fromResult;
 
@@ -63,6 +69,7 @@ function Description({ result }: { result: AddonSearchResult }) {
       ) : (
         <RichText text={details?.description || result.summary} whenEmpty="No description provided." />
       )}
+      {drawer.details.problem.value && <Note text={drawer.details.problem.value} />}
     </>
   );
 }
@@ -76,11 +83,7 @@ function Gallery({ result }: { result: AddonSearchResult }) {
   const shown = screenshots[galleryIndex.value] ?? screenshots[0];
   if (!shown) {
     return (
-      <Note
-        text={
-          drawer.details.loading.value ? "Loading screenshots..." : "No screenshots provided for this addon."
-        }
-      />
+      <Nothing whileLoading="Loading screenshots..." whenEmpty="No screenshots provided for this addon." />
     );
   }
   return (
@@ -136,10 +139,12 @@ function FileRow({ file, addon }: { file: AddonFileEntry; addon: drawer.OpenAddo
 
 function Files({ addon }: { addon: drawer.OpenAddon }) {
   const files = drawer.details.value?.files ?? [];
-  if (drawer.details.loading.value) return <Note text="Loading compatible files..." />;
   if (files.length === 0) {
     return (
-      <Note text="No individual file versions listed for this source. Use the Install button below to install the latest release." />
+      <Nothing
+        whileLoading="Loading compatible files..."
+        whenEmpty="No individual file versions listed for this source. Use the Install button below to install the latest release."
+      />
     );
   }
   return (

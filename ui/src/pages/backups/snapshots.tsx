@@ -103,7 +103,7 @@ function RowActions({ row }: { row: Row }) {
       {local && (
         <button
           class="icon-btn ghost"
-          title="Show backup .zip in Explorer / Finder"
+          title="Show backup .zip in the file manager"
           aria-label={`Show the file of ${name}`}
           disabled={isBusy}
           onClick={() => showInFileManager(local.path)}

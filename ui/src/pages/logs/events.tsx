@@ -143,7 +143,15 @@ function Page({ page, showsRaw, turnTo }: PageProps) {
 
 const columns = [
   { label: "Line", cell: ({ lineNo }: EventRow) => <small>#{lineNo}</small> },
-  { label: "Time", cell: ({ timestamp }: EventRow) => <span class="logs-clock">{timestamp}</span> },
+  {
+    label: "Time",
+    // The day in front of it is that of the whole raid.
+    cell: ({ timestamp }: EventRow) => (
+      <span class="logs-clock" title={timestamp}>
+        {timestamp.split(" ").at(-1)}
+      </span>
+    ),
+  },
   { label: "Subevent", cell: ({ subevent }: EventRow) => <span class="pill">{subevent}</span> },
   {
     label: "Source → Target",

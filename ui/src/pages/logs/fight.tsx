@@ -122,7 +122,9 @@ export function FightBreakdown(props: FightProps) {
         active={tab.value}
         onChoose={(id) => (tab.value = id)}
       />
-      <shown.draw {...props} />
+      <div class="logs-fight">
+        <shown.draw {...props} />
+      </div>
     </>
   );
 }

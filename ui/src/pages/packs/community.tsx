@@ -1,3 +1,4 @@
+import { flavorInfo } from "../../bridge/flavors";
 import type { CommunityPackSummary } from "../../bridge/records";
 import { countLabel, relativeAge } from "../../format";
 import { loggedIn } from "../../state/account";
@@ -70,7 +71,7 @@ export function CommunityFilters() {
 
 function aboutPack({ version, flavor, downloads, updatedAt }: CommunityPackSummary): string {
   const age = updatedAt > 0 ? relativeAge(`ms:${updatedAt * 1000}`) : "";
-  return [`v${version}`, flavor, `↓ ${downloads.toLocaleString()}`, age].filter(Boolean).join(" • ");
+  return [`v${version}`, flavorInfo(flavor).shortLabel, `↓ ${downloads.toLocaleString()}`, age].filter(Boolean).join(" • ");
 }
 
 function CommunityPack({ pack }: { pack: CommunityPackSummary }) {
