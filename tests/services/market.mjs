@@ -20,15 +20,15 @@ const scannedRealms = {
   ],
 };
 
-const candle = ({ day, low, high }, qty = null) => ({
-  day: dateOf(day),
-  open: low,
-  high,
-  low,
-  close: Math.round((low + high) / 2),
-  qty,
-  samples: 3,
-});
+/** Each day opens where the last one closed, as far as its own prices allow. */
+function candlesOf({ days, quantity }) {
+  let close = days[0].low;
+  return days.map(({ day, low, high }) => {
+    const open = Math.min(Math.max(close, low), high);
+    close = Math.round((low + high) / 2);
+    return { day: dateOf(day), open, high, low, close, qty: quantity, samples: 3 };
+  });
+}
 
 const findItems = ({ query }, ids) =>
   auctionHouse(query.get("realm"), Number(query.get("days") ?? 30)).filter(({ id }) => !ids || ids.includes(id));
@@ -52,14 +52,14 @@ export const market = ({ forPlayers }) => ({
     lastUpdated: now() - 3600,
   }),
   "GET /api/v1/candles": (request) => ({
-    items: findItems(request, request.query.get("itemIds").split(",").map(Number)).map(({ id, days }) => ({
-      itemId: id,
-      candles: days.map((day) => candle(day)),
+    items: findItems(request, request.query.get("itemIds").split(",").map(Number)).map((item) => ({
+      itemId: item.id,
+      candles: candlesOf(item),
     })),
   }),
   "GET /api/v1/item/:id/candles": (request) => {
     const item = findItems(request, [Number(request.params.id)])[0];
-    return { candles: item ? item.days.map((day) => candle(day, item.quantity)) : [] };
+    return { candles: item ? candlesOf(item) : [] };
   },
   "POST /api/v1/upload": forPlayers(({ body }) => {
     const { items } = JSON.parse(gunzipSync(body));

@@ -422,3 +422,29 @@ test("a player connects Warcraft Logs and is coached", async () => {
   await program.click("button", "Character Scorecard →");
   await program.find("h2", "Boss Scorecard & 90%+ Targets");
 });
+
+test("the market tells what things cost and what crafts earn, and keeps the player's lists", async () => {
+  const program = await openClient("Classic Era");
+  await program.click(".nav-item", "Market");
+  await program.find(".tw-data-table", "Arcanite Bar");
+  await press(program, "Pin to Watchlist: Arcane Crystal");
+  await program.click(".tw-kind-pill", "Watchlist (1)");
+  await program.find(".market-line", "1 items in Watchlist");
+
+  await program.click("button", "+ New List");
+  await program.type(".market-small input", "Raid night");
+  await program.click("button", "Create List");
+  await program.find(".empty-card", '"Raid night" is empty');
+  await program.click("button", "+ Add Item");
+  await program.click(".market-suggestions button", "Mooncloth");
+  await program.click("button", "Done");
+  await program.find(".tw-data-table", "Mooncloth");
+  await program.click(".tw-data-table tbody td:nth-child(3)");
+  await program.find(".market-candles .pill", "Community History");
+  await program.click(".market-candles footer button", "Close");
+
+  await program.click(".stage-tab", "Cooldown Profits");
+  await program.find(".pill", "Best Profit");
+  await program.click(".nav-item", "Trade Skills");
+  await program.find(".cooldown-list .pill", "profit");
+});

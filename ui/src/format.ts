@@ -154,6 +154,15 @@ export const formatUnixDateTime = (seconds: number): string =>
       })
     : "";
 
+/** How long a trade skill still takes: "2d 5h", "3h 10m". Both times are in seconds since 1970. */
+export function cooldownCountdown(readyAt: number, now: number): string {
+  const minutes = Math.floor((readyAt - now) / 60);
+  if (readyAt <= now) return "Ready!";
+  const hours = Math.floor(minutes / 60);
+  if (hours >= 24) return `${Math.floor(hours / 24)}d ${hours % 24}h`;
+  return hours > 0 ? `${hours}h ${minutes % 60}m` : `${Math.max(minutes, 1)}m`;
+}
+
 /** A price by its two largest coins; much gold is told alone. */
 export function formatCopperShort(copper: number): string {
   if (copper <= 0) return "—";

@@ -62,7 +62,17 @@ export const commands = {
   enableDesktopAdvancedLogging: core.enable_client_advanced_logging,
 
   installCompanionAddon: core.install_companion_addon,
+  readTradeskillCooldowns: core.read_tradeskill_cooldowns,
   syncCodexFromClient: core.sync_codex_from_client,
+
+  readMarketSnapshot: core.read_market_snapshot,
+  searchAllMarketItems: core.search_all_market_items,
+  resolveMarketItemNames: core.resolve_market_item_names,
+  getMarketCatalog: core.get_market_catalog,
+  resolveMarketItem: core.resolve_market_item,
+  syncMarketToServer: core.sync_market_to_server,
+  checkMarketAutoSync: core.check_market_auto_sync,
+  getItemCandles: core.get_item_candles,
 
   getTallowickAuthStatus: (verify = false) => core.get_tallowick_auth_status(verify),
   startBnetOAuthLogin: core.start_bnet_oauth_login,

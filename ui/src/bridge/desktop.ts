@@ -5,6 +5,7 @@ import type {
   AddonSearchProgress,
   CodexSyncStatus,
   DeepLinkInstall,
+  MarketAutoUpload,
 } from "./records";
 import { invoke, listen } from "./shell";
 
@@ -22,6 +23,7 @@ const events = {
   onCodexUploaded: event<CodexSyncStatus>("codex-auto-uploaded"),
   /** The payload tells whether the game runs. */
   onBackgroundUpdateTick: event<boolean>("background-update-tick"),
+  onMarketAutoUploaded: event<MarketAutoUpload>("market-auto-uploaded"),
   subscribeTallowickAuth: (callback: (status: AccountAuthStatus) => void): Unsubscribe =>
     listen<AccountAuthStatus | null>("tallowick-auth-updated", (status) => status && callback(status)),
 };

@@ -3,9 +3,22 @@ import { pending, rows } from "../state/addons/installed";
 import { reload as reloadBackups } from "../state/backups/page";
 import { openHub } from "../state/armory/route";
 import * as snapshots from "../state/backups/snapshots";
+import { companion } from "../state/companion";
 import { config } from "../state/config";
+import { cooldowns, readyCount, totalCount } from "../state/cooldowns";
+import { snapshot } from "../state/market/prices";
 import type { PageId } from "../state/page";
-import { BarChartIcon, GlobeIcon, PackageIcon, SettingsIcon, ShieldIcon, SwordIcon } from "../widgets/icons";
+import {
+  BarChartIcon,
+  FlameIcon,
+  GlobeIcon,
+  PackageIcon,
+  SettingsIcon,
+  ShareIcon,
+  ShieldIcon,
+  SwordIcon,
+  TrendIcon,
+} from "../widgets/icons";
 import { lazy, type View } from "../widgets/lazy";
 import { BrowsePage } from "./addons/browse";
 import { InstalledPage } from "./addons/installed";
@@ -37,6 +50,12 @@ export interface Page {
   };
 }
 
+function companionBadge(): Badge | null {
+  if (companion.value) return { text: `v${companion.value.installedVersion.replace(/^v/, "")}` };
+  if (cooldowns.value?.companionInstalled) return { text: "Active" };
+  return cooldowns.isKnown.value ? { text: "Install", accent: true } : null;
+}
+
 /** Every page of the interface, in the order of its buttons. A new page is a file and a row. */
 export const pages: Page[] = [
   {
@@ -53,6 +72,49 @@ export const pages: Page[] = [
   },
   { id: "search", draw: BrowsePage },
   { id: "packs", draw: lazy("Addon Packs", () => import("./packs/page").then((chunk) => chunk.PacksPage)) },
+  {
+    id: "companion",
+    draw: lazy("Companion", () => import("./companion/page").then((chunk) => chunk.CompanionPage)),
+    button: {
+      place: "library",
+      label: "Companion",
+      icon: ShareIcon,
+      title:
+        "Tallowick Companion in-game WoW addon suite: Codex Collector, Leveling Guide HUD, Character Telemetry & Tradeskill Cooldowns",
+      badge: companionBadge,
+    },
+  },
+  {
+    id: "tradeskills",
+    draw: lazy("Trade Skills", () =>
+      import("./companion/trade-skills").then((chunk) => chunk.TradeSkillsPage),
+    ),
+    button: {
+      place: "library",
+      label: "Trade Skills",
+      icon: FlameIcon,
+      badge: () =>
+        readyCount.value > 0
+          ? { text: readyCount.value, accent: true }
+          : totalCount.value > 0
+            ? { text: totalCount.value }
+            : null,
+    },
+  },
+  {
+    id: "market",
+    draw: lazy("Market", () => import("./market/page").then((chunk) => chunk.MarketPage)),
+    button: {
+      place: "library",
+      label: "Market",
+      icon: TrendIcon,
+      title: "Auction House prices",
+      badge: () => {
+        const dips = snapshot.value?.items.filter(({ signal }) => signal === "buy").length ?? 0;
+        return dips > 0 ? { text: dips, accent: true } : null;
+      },
+    },
+  },
   {
     id: "parses",
     draw: lazy("Parses", () => import("./warcraft-logs/parses").then((chunk) => chunk.ParsesView)),

@@ -13,6 +13,7 @@ import { CommandPalette } from "./palette";
 const WarcraftLogsHelp = lazy("Guide", () =>
   import("../pages/warcraft-logs/help").then((chunk) => chunk.WarcraftLogsHelp),
 );
+const marketDialogs = () => import("../pages/market/dialogs");
 
 /** Every dialog, in the order in which Escape closes them: the first lies on top. A new dialog is a file and a row. */
 const dialogs: (Layer & { draw: View })[] = [
@@ -31,6 +32,9 @@ const dialogs: (Layer & { draw: View })[] = [
     id: "gearPicker",
     draw: lazy("Codex items", () => import("../pages/armory/picker").then((chunk) => chunk.GearPicker)),
   },
+  { id: "marketCandles", draw: lazy("prices", () => marketDialogs().then((chunk) => chunk.CandlesModal)) },
+  { id: "marketList", draw: lazy("lists", () => marketDialogs().then((chunk) => chunk.ListNameModal)) },
+  { id: "marketAddItem", draw: lazy("items", () => marketDialogs().then((chunk) => chunk.AddItemModal)) },
 ];
 arrange(dialogs);
 

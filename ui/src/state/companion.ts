@@ -1,8 +1,9 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
-import type { InstalledAddon, WowClient } from "../bridge/records";
+import type { CodexSyncStatus, InstalledAddon, WowClient } from "../bridge/records";
 import { refresh, rows } from "./addons/installed";
-import { selected, selectedId } from "./clients";
+import { perClient, selected, selectedId } from "./clients";
+import { loadCooldowns } from "./cooldowns";
 import { attempt, showInfo } from "./toast";
 import { uninterrupted } from "./work";
 
@@ -31,8 +32,59 @@ export async function installCompanion(): Promise<void> {
         "(Codex Collector, Leveling Guide HUD & Cooldowns). Type /reload or /tc in-game.",
     );
   });
-  await refresh(client, false);
+  await Promise.all([refresh(client, false), loadCooldowns(client)]);
   installing.value = false;
+}
+
+/** A module runs in the game when its folder is there. */
+export const hasModule = (folder: string): boolean =>
+  rows.value.some((addon) => owns(addon, folder.toLowerCase()));
+
+// --- What the companion saw, on its way to the server ---
+
+export const syncStatus = perClient<CodexSyncStatus | null>(null);
+export const waiting = computed(() => {
+  const { pendingItems = 0, pendingQuests = 0, pendingNpcs = 0, pendingObjects = 0, pendingSpells = 0 } =
+    syncStatus.value ?? {};
+  return pendingItems + pendingQuests + pendingNpcs + pendingObjects + pendingSpells;
+});
+export const syncing = syncStatus.loading;
+
+/** Reads what the game wrote and sends what is new. What goes wrong is only told to players who asked for it. */
+export const syncQuietly = (client: WowClient) =>
+  syncStatus.of(client).ask(() => desktopApi.syncCodexFromClient(client));
+
+export async function syncCompanion(): Promise<void> {
+  const client = selected.value;
+  if (!client || syncing.value) return;
+  await attempt(async () => {
+    const [isAnswered] = await Promise.all([syncQuietly(client), loadCooldowns(client)]);
+    if (syncStatus.of(client).problem.value) throw syncStatus.of(client).problem.value;
+    if (isAnswered) showInfo(syncNews(syncStatus.of(client).value!, waiting.value));
+  });
+}
+
+function syncNews(status: CodexSyncStatus, waiting: number): string {
+  const { uploadedItems: items, uploadedQuests: quests, uploadedNpcs: npcs, uploadedDropSamples: drops } = status;
+  if (status.requiresAuth) {
+    return waiting > 0
+      ? `Harvested ${waiting.toLocaleString()} Companion discoveries to local disk spool — sign in with Battle.net to sync them to Tallowick Cloud.`
+      : "Synced local Companion SavedVariables on disk.";
+  }
+  if (items + quests + npcs + drops === 0) return "Companion local data & Cloud sync are up to date.";
+  return `Synced Companion: uploaded ${items} items, ${quests} quests, ${npcs} NPCs & ${drops} drop samples!`;
+}
+
+/** The background has sent something. */
+export function showCodexUpload(status: CodexSyncStatus): void {
+  const client = selected.value;
+  if (client && (!status.clientId || status.clientId === client.id)) syncStatus.of(client).set(status);
+  const { uploadedItems, uploadedQuests, uploadedNpcs, uploadedObjects, uploadedSpells } = status;
+  const entities = uploadedItems + uploadedQuests + uploadedNpcs + uploadedObjects + uploadedSpells;
+  const drops = status.uploadedDropSamples;
+  if (entities + drops === 0) return;
+  const samples = drops > 0 ? `, ${drops.toLocaleString()} drop samples` : "";
+  showInfo(`Auto-uploaded Codex discoveries (${entities.toLocaleString()} entities${samples})`);
 }
 
 const numbersOf = (version: string): number[] => {

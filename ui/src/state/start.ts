@@ -11,9 +11,11 @@ import { install, showProgress } from "./addons/installing";
 import { scanSavedVariablesList } from "./backups/saved-variables";
 import * as backups from "./backups/stored";
 import * as clients from "./clients";
-import { updateCompanions } from "./companion";
+import { showCodexUpload, syncQuietly, updateCompanions } from "./companion";
 import { config, reloadConfig } from "./config";
+import { loadCooldowns, startCooldownClock } from "./cooldowns";
 import { machine } from "./machine";
+import { checkUpload, loadMarket, showUpload } from "./market/prices";
 import * as overlays from "./overlays";
 import { goTo, page } from "./page";
 import { readApiKeyStatus, saveTexts, saveTextsBeforeUnload } from "./settings";
@@ -22,6 +24,8 @@ import * as updates from "./updates";
 
 const fiveMinutes = 300_000;
 const oneHour = 3_600_000;
+const betweenFocusesMs = 3000;
+const beforeFirstSyncMs = 1800;
 
 /** What the first list needs. */
 async function load(): Promise<void> {
@@ -51,12 +55,20 @@ function loadTheRest(): void {
   void account.readStatus(true);
 }
 
+let firstSync: ReturnType<typeof setTimeout> | undefined;
+
 /** What is read of a client when it is selected. */
 function openClient(client: WowClient): void {
   void installed.open(client);
   void scanFolderHealth(client);
   void backups.loadLocalBackups(client);
   void scanSavedVariablesList(client);
+  void loadCooldowns(client);
+  clearTimeout(firstSync);
+  firstSync = setTimeout(() => {
+    void syncQuietly(client);
+    void loadMarket(client);
+  }, beforeFirstSyncMs);
 }
 
 /** Runs on each change of the value, and only of that value. */
@@ -99,7 +111,11 @@ function followChanges(): void {
   );
   onChange(
     () => account.status.value?.user?.id,
-    () => void backups.loadCloudBackups(),
+    (user) => {
+      void backups.loadCloudBackups();
+      // What was scanned while signed out is sent now.
+      if (user) void Promise.all(clients.list.value.map((client) => checkUpload(client)));
+    },
   );
   onChange(() => config.value?.marketServerUrl ?? null, setServer);
   // The list on the screen comes first.
@@ -132,10 +148,25 @@ function listenToCore(): void {
       (count, client) => `Updated ${count} in the background for ${client}`,
     ),
   );
+  desktopApi.onCodexUploaded(showCodexUpload);
+  desktopApi.onMarketAutoUploaded(showUpload);
   desktopApi.subscribeTallowickAuth((status) =>
     status.loggedIn ? account.signedIn(status) : account.status.set(status),
   );
   desktopApi.subscribeDeeplinks(installLink);
+}
+
+let lastFocus = -Infinity;
+
+/** Players come back from the game, which may have written something new. */
+function lookAgain(): void {
+  const client = clients.selected.value;
+  if (!client || performance.now() - lastFocus < betweenFocusesMs) return;
+  lastFocus = performance.now();
+  void loadMarket(client);
+  void loadCooldowns(client);
+  void checkUpload(client);
+  void syncQuietly(client);
 }
 
 function startTimers(): void {
@@ -146,6 +177,8 @@ function startTimers(): void {
     );
   setInterval(rescan, fiveMinutes);
   setInterval(() => updates.checkByItself({ announce: true }), oneHour);
+  startCooldownClock();
+  addEventListener("focus", lookAgain);
   addEventListener("beforeunload", saveTextsBeforeUnload);
 }
 

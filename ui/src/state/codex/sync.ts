@@ -1,36 +1,27 @@
-import { computed } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { CodexSyncStatus } from "../../bridge/records";
 import { loggedIn, openAccountModal, userId } from "../account";
-import { answer, askAloud } from "../answer";
+import { askAloud } from "../answer";
 import { selected } from "../clients";
+import { syncStatus, waiting } from "../companion";
 import { showInfo } from "../toast";
 import { loadZones } from "./search";
 
-const status = answer<CodexSyncStatus | null>(null);
-export const syncing = status.loading;
+export { syncing, waiting as pendingCount } from "../companion";
 
-/** What the companion saw and the server does not know yet. */
-export const pendingCount = computed(() => {
-  if (!status.value) return 0;
-  const { pendingItems, pendingQuests, pendingNpcs, pendingObjects, pendingSpells } = status.value;
-  return pendingItems + pendingQuests + pendingNpcs + pendingObjects + pendingSpells;
-});
-
-const askCore = async () => {
-  if (!selected.value) throw "No World of Warcraft client is selected.";
-  return desktopApi.syncCodexFromClient(selected.value);
-};
 const isNews = ({ uploadedItems, uploadedQuests, uploadedNpcs, uploadedDropSamples }: CodexSyncStatus) =>
   uploadedItems + uploadedQuests + uploadedNpcs + uploadedDropSamples > 0;
 
 /** What the player asked for: whatever comes of it is told. */
 export async function sync(): Promise<void> {
-  await askAloud(status, askCore);
+  const client = selected.value;
+  if (!client) return;
+  const status = syncStatus.of(client);
+  await askAloud(status, () => desktopApi.syncCodexFromClient(client));
   const now = status.value;
   if (!now || status.problem.value) return;
   if (now.requiresAuth || !loggedIn.value) {
-    const count = pendingCount.value;
+    const count = waiting.value;
     showInfo(
       count > 0
         ? `Saved ${count.toLocaleString()} Companion discoveries locally on disk — sign in with Battle.net to sync them to Tallowick Codex.`
@@ -53,10 +44,12 @@ let syncedFor = "";
 
 /** Once for each client and player, without a word unless something was sent. */
 export async function syncQuietly(): Promise<void> {
-  const key = `${selected.value?.id}:${userId.value ?? "anon"}`;
-  if (!selected.value || key === syncedFor) return;
+  const client = selected.value;
+  const key = `${client?.id}:${userId.value ?? "anon"}`;
+  if (!client || key === syncedFor) return;
   syncedFor = key;
-  const now = (await status.ask(askCore)) && status.value;
+  const status = syncStatus.of(client);
+  const now = (await status.ask(() => desktopApi.syncCodexFromClient(client))) && status.value;
   if (!now || !isNews(now)) return;
   const { uploadedItems, uploadedQuests, uploadedDropSamples } = now;
   showInfo(
@@ -68,6 +61,5 @@ export async function syncQuietly(): Promise<void> {
 /** The core also syncs by itself. Returns the function that ends listening. */
 export const followSyncs = () =>
   desktopApi.onCodexUploaded((news) => {
-    status.set(news);
     if (isNews(news) || news.uploadedObjects + news.uploadedSpells > 0) void loadZones();
   });

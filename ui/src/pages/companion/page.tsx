@@ -1,0 +1,196 @@
+import type { ComponentChildren } from "preact";
+import { countLabel, formatUnixDateTime } from "../../format";
+import { loggedIn, openAccountModal } from "../../state/account";
+import { filterText } from "../../state/addons/installed";
+import { selected } from "../../state/clients";
+import * as companion from "../../state/companion";
+import { cooldowns, readyCount } from "../../state/cooldowns";
+import { tab } from "../../state/market/lists";
+import { goTo } from "../../state/page";
+import { StageHeader } from "../../widgets/stage";
+import { Section } from "../../widgets/views";
+import "./companion.css";
+
+/** What the add-on in the game can do, what it has seen, and what of that has reached the server. */
+export function CompanionPage() {
+  const addon = companion.companion.value;
+  const version = addon?.installedVersion.replace(/^v/, "");
+  return (
+    <>
+      <StageHeader
+        title="Tallowick Companion"
+        subtitle={
+          <>
+            Modular in-game WoW addon suite for <b>{selected.value?.name}</b> — Codex Collector, 1–60 Leveling HUD,
+            Character Telemetry & Tradeskill Cooldowns
+          </>
+        }
+      >
+        <span class={`pill ${addon ? "ok" : ""}`}>
+          {addon ? `Installed${version && ` v${version}`} · Auto-updated` : "Not Installed"}
+        </span>
+        {addon ? (
+          <button
+            title="Harvest local Companion SavedVariables and sync pending discoveries"
+            disabled={companion.syncing.value || companion.installing.value}
+            onClick={companion.syncCompanion}
+          >
+            {companion.syncing.value ? "Syncing..." : "Sync Now"}
+          </button>
+        ) : (
+          <InstallButton>Install Companion Suite</InstallButton>
+        )}
+      </StageHeader>
+      <div class="stage-content companion-page">
+        <Spool />
+        <Modules />
+      </div>
+    </>
+  );
+}
+
+export const InstallButton = ({ children }: { children: string }) => (
+  <button class="primary" disabled={companion.installing.value} onClick={companion.installCompanion}>
+    {companion.installing.value ? "Installing..." : children}
+  </button>
+);
+
+function syncTitle(): string {
+  const { fileSha256, batchSha256, lastUploadedAt } = companion.syncStatus.value ?? {};
+  if (!fileSha256) {
+    return "Companion SavedVariables & entity contents are SHA-256 hashed and auto-uploaded every 10 minutes";
+  }
+  const told = [
+    `SavedVariables SHA-256 ${fileSha256.slice(0, 10)}…`,
+    batchSha256 && `Batch SHA-256 ${batchSha256.slice(0, 10)}…`,
+    lastUploadedAt && `Last uploaded ${formatUnixDateTime(lastUploadedAt)}`,
+    "Checked automatically every 10 minutes",
+  ];
+  return told.filter(Boolean).join(" • ");
+}
+
+function Spool() {
+  const waiting = companion.waiting.value;
+  const queued = waiting.toLocaleString();
+  const state = loggedIn.value ? (
+    <span class="pill ok" title={syncTitle()}>
+      Auto-Sync (10m)
+    </span>
+  ) : (
+    <span class="pill">{waiting > 0 ? `${queued} Queued Locally` : "Local Disk Mode"}</span>
+  );
+  return (
+    <Section title="Local-First Disk Spool & Battle.net Catch-Up Sync" aside={state}>
+      <p>
+        In-game modules write strictly to local disk (<code>SavedVariables/TallowickCompanion.lua</code>) out of
+        combat. Tallowick hashes file & entity contents (SHA-256) every 10 minutes to prevent duplicates—spooling
+        discoveries locally while logged out and syncing automatically without exposing your BattleTag.
+      </p>
+      {loggedIn.value ? (
+        <button disabled={companion.syncing.value} onClick={companion.syncCompanion}>
+          Flush Local Spool
+        </button>
+      ) : (
+        <button class="primary" onClick={() => openAccountModal()}>
+          {waiting > 0 ? `Sign in to Sync (${queued})` : "Sign in with Battle.net"}
+        </button>
+      )}
+    </Section>
+  );
+}
+
+interface ModuleProps {
+  title: string;
+  folder: string;
+  about: ComponentChildren;
+  children: ComponentChildren;
+}
+
+function Module({ title, folder, about, children }: ModuleProps) {
+  const isActive = companion.hasModule(folder);
+  return (
+    <Section
+      title={title}
+      aside={<span class={`pill ${isActive ? "ok" : ""}`}>{isActive ? "Active" : "Not Installed"}</span>}
+    >
+      <p>
+        <code>{folder}</code> — {about}
+      </p>
+      {children}
+    </Section>
+  );
+}
+
+function Modules() {
+  const { localItemsTracked = 0, localQuestsTracked = 0, localNpcsTracked = 0 } = companion.syncStatus.value ?? {};
+  const waiting = companion.waiting.value;
+  const ready = readyCount.value;
+  const showAddons = () => {
+    filterText.value = "Tallowick";
+    goTo("installed");
+  };
+  const showProfits = () => {
+    tab.value = "cooldowns";
+    goTo("market");
+  };
+  return (
+    <div class="companion-modules">
+      <Module
+        title="Core Hub & Module Manager"
+        folder="TallowickCompanion"
+        about={
+          <>
+            Lightweight shared <code>SavedVariables</code> hub, minimap launcher, character & realm roster
+            detection, and per-module enable/disable manager (like BigWigs).
+          </>
+        }
+      >
+        <p>
+          In-game commands: <code>/tc</code> • <code>/tc modules</code> • Right-click minimap icon
+        </p>
+        <button onClick={showAddons}>View in Installed Addons</button>
+      </Module>
+      <Module
+        title="Codex Collector"
+        folder="TallowickCompanion_Codex"
+        about="Passively collects item tooltips, spells, quests, multi-pin NPC & object spawn coordinates, vendor inventories, and real loot drop counts out of combat."
+      >
+        <p>
+          Local DB: <b>{localItemsTracked.toLocaleString()}</b> items • <b>{localQuestsTracked.toLocaleString()}</b>{" "}
+          quests • <b>{localNpcsTracked.toLocaleString()}</b> NPCs tracked
+          {waiting > 0 && ` (${waiting.toLocaleString()} queued in local spool)`}
+        </p>
+        <button onClick={() => goTo("codex")}>Open Codex DB</button>
+      </Module>
+      <Module
+        title="In-Game Leveling Guide HUD"
+        folder="TallowickCompanion_Guide"
+        about={
+          <>
+            Draggable 1–60 class & spec questing HUD (<code>/twguide</code>), live quest-log step auto-advance, skill
+            trainer reminders, and custom community route sync.
+          </>
+        }
+      >
+        <p>
+          In-game command: <code>/twguide</code> (auto-syncs on <code>/reload</code>)
+        </p>
+        <button onClick={() => goTo("guide")}>Open Leveling Guide</button>
+      </Module>
+      <Module
+        title="Tradeskill Cooldowns"
+        folder="TallowickCompanion_Cooldowns"
+        about="Tracks 1h+ profession cooldowns (Transmutes, Mooncloth, Salt Shaker, Imperial Silk) across all characters with desktop ready notifications & Market profit checks."
+      >
+        <p>
+          Characters tracked: <b>{cooldowns.value?.characters.length ?? 0}</b>
+          {ready > 0 && ` • ${countLabel(ready, "cooldown")} ready now`}
+        </p>
+        <span class="companion-buttons">
+          <button onClick={() => goTo("tradeskills")}>Open Trade Skills</button>
+          <button onClick={showProfits}>Cooldown Profits</button>
+        </span>
+      </Module>
+    </div>
+  );
+}

@@ -1,0 +1,136 @@
+import { useEffect } from "preact/hooks";
+import type { TradeskillCharacter, TradeskillCooldown } from "../../bridge/records";
+import { cooldownCountdown, formatCopper, formatUnixDateTime } from "../../format";
+import { selected, selectedId } from "../../state/clients";
+import { characters, cooldowns, isReady, loadCooldowns, now, readyCount, totalCount } from "../../state/cooldowns";
+import { loadMarket, snapshot } from "../../state/market/prices";
+import { classColor } from "../../widgets/game/colors";
+import { findCooldownProfit } from "../../widgets/game/price";
+import { EmptyCard, StageHeader } from "../../widgets/stage";
+import "./companion.css";
+import { InstallButton } from "./page";
+
+/** Which crafts with a long cooldown are ready, on which character, and what they bring in. */
+export function TradeSkillsPage() {
+  useEffect(() => {
+    void loadCooldowns();
+    void loadMarket();
+  }, [selectedId.value]);
+  return (
+    <>
+      <StageHeader
+        title="Trade Skills"
+        subtitle={
+          <>
+            Long profession cooldowns (≥ 1h) tracked for <b>{selected.value?.name}</b>
+          </>
+        }
+      >
+        <button onClick={() => loadCooldowns()}>Refresh</button>
+      </StageHeader>
+      <div class="stage-content companion-page">{cooldowns.value?.hasData ? <Cooldowns /> : <NoCooldowns />}</div>
+    </>
+  );
+}
+
+function NoCooldowns() {
+  const client = <b>{selected.value?.name}</b>;
+  if (!cooldowns.isKnown.value) return <p class="stage-loading">Looking for cooldowns…</p>;
+  if (!cooldowns.value?.companionInstalled) {
+    return (
+      <EmptyCard
+        title="Track Long Tradeskill Cooldowns"
+        text={
+          <>
+            Install the ultra-lightweight <b>Tallowick Companion</b> addon into {client} to automatically track
+            Transmutes, Mooncloth, Salt Shaker, Imperial Silk, and other 1h+ profession cooldowns across all your
+            characters—without launching WoW.
+          </>
+        }
+      >
+        <InstallButton>Install Tallowick Companion</InstallButton>
+      </EmptyCard>
+    );
+  }
+  return (
+    <EmptyCard
+      title="Companion Installed — Waiting for First Sync"
+      text={
+        <>
+          <b>Tallowick Companion</b> is installed in {client}. Log in on a character, open your profession windows
+          (or type <code>/tc</code>), then log out or <code>/reload</code> so WoW writes your cooldowns to
+          SavedVariables.
+        </>
+      }
+    >
+      <button onClick={() => loadCooldowns()}>Check for Cooldown Data</button>
+    </EmptyCard>
+  );
+}
+
+function Cooldowns() {
+  const count = characters.value.length;
+  return (
+    <>
+      <div class="companion-summary">
+        <p>
+          <b>{readyCount}</b> ready now • <b>{totalCount.value - readyCount.value}</b> cooling down across{" "}
+          <b>{count}</b> {count === 1 ? "character" : "characters"}
+        </p>
+        <small>
+          Run <code>/tc</code> in-game or open your profession window to sync
+        </small>
+      </div>
+      <div class="companion-modules">
+        {characters.value.map((character) => (
+          <Character key={`${character.account}:${character.key}`} character={character} />
+        ))}
+      </div>
+    </>
+  );
+}
+
+const Character = ({
+  character: { name, realm, level, classFile, lastSeen, cooldowns },
+}: {
+  character: TradeskillCharacter;
+}) => (
+  <section class="tw-section-card">
+    <header>
+      <h2 style={{ color: classColor(classFile, "#e8c474") }}>{name}</h2>
+      <small>
+        {realm}
+        {level > 0 && ` • Lv ${level}`}
+      </small>
+      <small>Synced {formatUnixDateTime(lastSeen) || "recently"}</small>
+    </header>
+    <ul class="cooldown-list">
+      {cooldowns.map((cooldown) => (
+        <Cooldown key={cooldown.id} cooldown={cooldown} />
+      ))}
+    </ul>
+  </section>
+);
+
+function Cooldown({ cooldown }: { cooldown: TradeskillCooldown }) {
+  const { name, profession, readyAt } = cooldown;
+  const ready = isReady(cooldown);
+  const profit = findCooldownProfit(name, snapshot.value?.cooldownProfits);
+  return (
+    <li class={ready ? "ready" : ""}>
+      <span>
+        <b>{name}</b> <span class="pill">{profession}</span>{" "}
+        {profit && (
+          <span
+            class={`pill ${profit.profitCopper < 0 ? "warn" : "ok"}`}
+            title={`Auctionator live profit (${profit.reagentsSummary})`}
+          >
+            {formatCopper(profit.profitCopper, true)} profit
+          </span>
+        )}
+        {!ready && <small>Ready {formatUnixDateTime(readyAt)}</small>}
+      </span>
+      <span class={`pill ${ready ? "ok" : "gold"}`}>{cooldownCountdown(readyAt, now.value)}</span>
+    </li>
+  );
+}

@@ -1,0 +1,45 @@
+import type { MarketSnapshot } from "../../bridge/records";
+import { CopperPrice } from "../../widgets/game/price";
+import { EmptyCard } from "../../widgets/stage";
+
+/** What each craft with a long cooldown brings in, the best first. */
+export function CooldownProfits({ market: { cooldownProfits, activeRealm } }: { market: MarketSnapshot }) {
+  if (cooldownProfits.length === 0) {
+    return (
+      <EmptyCard
+        title="Not Enough Price Data for Cooldown Crafts"
+        text="Run a full AH scan in Auctionator so Tallowick has prices for cooldown outputs and reagents."
+      />
+    );
+  }
+  return (
+    <>
+      <div class="market-line">
+        <p>
+          Live net profit for WoW Forever long cooldowns on <b>{activeRealm}</b> (before 5% AH cut)
+        </p>
+        <small>Also shown inline on your Trade Skills tab</small>
+      </div>
+      {cooldownProfits.map((profit, place) => {
+        const isBest = place === 0 && profit.profitCopper > 0;
+        return (
+          <section key={profit.name} class={`card market-profit ${isBest ? "top" : ""}`}>
+            <div>
+              <h2>
+                {profit.name} <span class="pill">{profit.profession}</span>{" "}
+                {isBest && <span class="pill gold">Best Profit</span>}
+              </h2>
+              <p>
+                Output: <CopperPrice copper={profit.outputCopper} /> − Mats ({profit.reagentsSummary}):{" "}
+                <CopperPrice copper={profit.reagentCopper} />
+              </p>
+            </div>
+            <span class={`pill ${profit.profitCopper < 0 ? "sell" : "buy"}`}>
+              <CopperPrice copper={profit.profitCopper} showSign />
+            </span>
+          </section>
+        );
+      })}
+    </>
+  );
+}

@@ -1,0 +1,149 @@
+import { countLabel } from "../../format";
+import * as candles from "../../state/market/candles";
+import * as lists from "../../state/market/lists";
+import * as overlays from "../../state/overlays";
+import { Field } from "../../widgets/field";
+import { PriceCandles } from "../../widgets/game/price";
+import { Modal } from "../../widgets/modal";
+import { Segmented } from "../../widgets/segmented";
+import "./market.css";
+
+const spans = [
+  ["14", "14d"],
+  ["30", "30d"],
+  ["90", "90d"],
+] as const;
+
+export function CandlesModal() {
+  const item = candles.shownItem.value;
+  if (!item) return null;
+  const { value: history, loading } = candles.history;
+  return (
+    <Modal overlay="marketCandles" class="share-modal market-candles" title={`Prices of ${item.name}`}>
+      <h2>{item.name}</h2>
+      <div class="market-line">
+        <small>
+          #{item.itemId} • {item.category}
+        </small>
+        {history && (
+          <span class={`pill ${history.source === "community" ? "ok" : ""}`}>
+            {history.source === "community" ? "Community History" : "Local Scan"}
+          </span>
+        )}
+        <span class="market-space" />
+        <Segmented
+          label="Days"
+          options={spans}
+          chosen={`${candles.days.value}` as (typeof spans)[number][0]}
+          onChoose={(days) => candles.openCandles(item, Number(days))}
+        />
+      </div>
+      {loading.value && !history ? (
+        <p class="no-candles">Loading daily candlestick history...</p>
+      ) : (
+        <PriceCandles candles={history?.candles ?? []} />
+      )}
+      <footer class="modal-footer">
+        <small>Green = price rose • Red = price fell • Thin lines = daily high & low</small>
+        <button onClick={() => overlays.close("marketCandles")}>Close</button>
+      </footer>
+    </Modal>
+  );
+}
+
+const submit = (action: () => Promise<void>) => (event: Event) => {
+  event.preventDefault();
+  void action();
+};
+
+export function ListNameModal() {
+  const title = lists.renamed.value ? "Rename Market List" : "New Market List";
+  return (
+    <Modal overlay="marketList" class="share-modal market-small" title={title}>
+      <form onSubmit={submit(lists.saveListName)}>
+        <h2>{title}</h2>
+        <Field label="List Name">
+          <input
+            type="text"
+            ref={focusOnce}
+            placeholder="e.g. Naxx Prep, Flipping, Enchanting Mats"
+            value={lists.newName}
+            onInput={(event) => (lists.newName.value = event.currentTarget.value)}
+          />
+        </Field>
+        <footer class="modal-footer">
+          <button type="button" onClick={() => overlays.close("marketList")}>
+            Cancel
+          </button>
+          <button class="primary" disabled={!lists.newName.value.trim()}>
+            {lists.renamed.value ? "Save Name" : "Create List"}
+          </button>
+        </footer>
+      </form>
+    </Modal>
+  );
+}
+
+/** The dialog takes the keyboard first. */
+const focusOnce = (input: HTMLInputElement | null) => void setTimeout(() => input?.focus());
+
+const mostSuggestions = 40;
+
+function suggestions() {
+  const text = lists.itemInput.value.trim().toLowerCase();
+  return lists.catalogue.value
+    .filter(({ itemId, name, category }) => `${name}\n${category}`.toLowerCase().includes(text) || `${itemId}`.includes(text))
+    .slice(0, mostSuggestions);
+}
+
+export function AddItemModal() {
+  const title = `Add Item to ${lists.listName.value}`;
+  const busy = lists.lookingUp.value;
+  const known = suggestions();
+  return (
+    <Modal overlay="marketAddItem" class="share-modal market-add" title={title}>
+      <h2>{title}</h2>
+      <form class="market-line" onSubmit={submit(lists.lookUpItem)}>
+        <input
+          type="text"
+          ref={focusOnce}
+          class="market-lookup"
+          aria-label="Search items"
+          placeholder="Search Classic items, or paste Item ID / Wowhead URL..."
+          value={lists.itemInput}
+          onInput={(event) => {
+            lists.itemInput.value = event.currentTarget.value;
+            lists.lookupProblem.value = "";
+          }}
+        />
+        <button class="primary" disabled={busy || !lists.itemInput.value.trim()}>
+          {busy ? "Looking up..." : "Add"}
+        </button>
+      </form>
+      {lists.lookupProblem.value && <p class="error-banner">{lists.lookupProblem}</p>}
+      {known.length > 0 ? (
+        <ul class="pack-addon-list market-suggestions" aria-label={countLabel(known.length, "item")}>
+          {known.map((item) => (
+            <li key={item.itemId}>
+              <button class="pack-addon-row" onClick={() => lists.addItem(item)}>
+                <b>{item.name}</b>
+                <small>
+                  #{item.itemId} • {item.category}
+                </small>
+              </button>
+            </li>
+          ))}
+        </ul>
+      ) : (
+        <p>
+          Not in quick catalog — enter its numeric Item ID (e.g. <code>14551</code>) or paste a Wowhead link and
+          press <b>Add</b> to resolve any item.
+        </p>
+      )}
+      <footer class="modal-footer">
+        <small>Tip: paste any Wowhead Classic URL to track any item on the AH</small>
+        <button onClick={() => overlays.close("marketAddItem")}>Done</button>
+      </footer>
+    </Modal>
+  );
+}

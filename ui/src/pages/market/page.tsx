@@ -1,0 +1,132 @@
+import { useEffect } from "preact/hooks";
+import type { MarketSnapshot } from "../../bridge/records";
+import { formatUnixDateTime } from "../../format";
+import { loggedIn, openAccountModal } from "../../state/account";
+import { selected, selectedId } from "../../state/clients";
+import { openPage, tab, type MarketTab } from "../../state/market/lists";
+import { chooseRealm, loadMarket, refresh, refreshing, snapshot } from "../../state/market/prices";
+import { EmptyCard, StageHeader, StageTabs } from "../../widgets/stage";
+import { CooldownProfits } from "./cooldowns";
+import "./market.css";
+import { RaidShopping } from "./raid";
+import { Trends } from "./trends";
+
+const tabs: { id: MarketTab; label: string }[] = [
+  { id: "trends", label: "Trends & Watchlist" },
+  { id: "cooldowns", label: "Cooldown Profits" },
+  { id: "raid", label: "Raid Shopping List" },
+];
+
+const subtitles: Record<string, string> = {
+  community: "Community historic Auction House prices",
+  hybrid: "Local + community Auction House prices",
+};
+
+/** What things cost on the auction house, and what crafts and raids make of it. */
+export function MarketPage() {
+  useEffect(openPage, []);
+  useEffect(() => void loadMarket(), [selectedId.value]);
+  const market = snapshot.value;
+  const prices = subtitles[market?.source ?? ""] ?? "Auction House price trends";
+  return (
+    <>
+      <StageHeader
+        title="Market"
+        hasTabs
+        subtitle={
+          <>
+            {prices}, cooldown profits & raid shopping for <b>{selected.value?.name}</b>
+            {market?.lastScannedAt && ` • Updated ${formatUnixDateTime(market.lastScannedAt)}`}
+          </>
+        }
+      >
+        {market && market.realms.length > 0 && <RealmChoice market={market} />}
+        {market?.hasLocalScan && <ScanState market={market} />}
+        <button disabled={refreshing.value} onClick={refresh}>
+          Refresh
+        </button>
+      </StageHeader>
+      <StageTabs label="Market" tabs={tabs} active={tab.value} onChoose={(id) => (tab.value = id)} />
+      <div class="stage-content market-page">{market?.hasData ? <Shown market={market} /> : <NoPrices />}</div>
+    </>
+  );
+}
+
+const Shown = ({ market }: { market: MarketSnapshot }) => (
+  <>
+    {tab.value === "trends" && <Trends market={market} />}
+    {tab.value === "cooldowns" && <CooldownProfits market={market} />}
+    {tab.value === "raid" && <RaidShopping market={market} />}
+  </>
+);
+
+function RealmChoice({ market }: { market: MarketSnapshot }) {
+  const [label, what] =
+    selected.value?.flavor === "forever" ? ["Ruleset:", "WoW Forever ruleset"] : ["Server:", "server"];
+  return (
+    <label class="market-realm" title={`Select ${what} for prices & automatic uploads`}>
+      {label}
+      <select value={market.activeRealm} onChange={(event) => chooseRealm(event.currentTarget.value)}>
+        {market.realms.map((realm) => (
+          <option key={realm}>{realm}</option>
+        ))}
+      </select>
+    </label>
+  );
+}
+
+function uploadTitle({ localScanSha256, lastAutoUploadedAt }: MarketSnapshot): string {
+  if (!localScanSha256) {
+    return "Local Auctionator / Auctioneer scan files are hashed and auto-uploaded every 10 minutes";
+  }
+  const uploaded = lastAutoUploadedAt ? ` • Last uploaded ${formatUnixDateTime(lastAutoUploadedAt)}` : "";
+  return `SHA-256 ${localScanSha256.slice(0, 10)}… • Checked automatically every 10 minutes${uploaded}`;
+}
+
+/** Whether the player's own scans reach the other players. */
+function ScanState({ market }: { market: MarketSnapshot }) {
+  if (loggedIn.value) {
+    return (
+      <span class="pill ok" title={uploadTitle(market)}>
+        {refreshing.value ? "Checking Scan..." : "Auto-Sync (10m)"}
+      </span>
+    );
+  }
+  return (
+    <>
+      <span
+        class="pill"
+        title="Local scan cached on disk — sign in with Battle.net to enable automatic 10-minute uploads and catch-up sync"
+      >
+        {refreshing.value ? "Checking Scan..." : "Saved Locally (Sign in to Sync)"}
+      </span>
+      <button
+        class="primary"
+        title="Sign in with Battle.net to sync queued local scans to Tallowick Market"
+        onClick={() => openAccountModal()}
+      >
+        Sign in with Battle.net
+      </button>
+    </>
+  );
+}
+
+function NoPrices() {
+  if (!snapshot.isKnown.value && !snapshot.problem.value) return <p class="stage-loading">Loading prices…</p>;
+  return (
+    <EmptyCard
+      title="No Market Prices Available Yet"
+      text={
+        <>
+          Tallowick automatically pulls historic prices from the community market server when available, or
+          reads local <b>Auctionator</b> / <b>Auctioneer</b> scans from {selected.value?.name}. Check your
+          internet connection or run an in-game Auction House scan and <code>/reload</code>.
+        </>
+      }
+    >
+      <button class="primary" onClick={() => loadMarket()}>
+        Refresh Prices
+      </button>
+    </EmptyCard>
+  );
+}

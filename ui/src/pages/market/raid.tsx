@@ -1,0 +1,102 @@
+import { signal } from "@preact/signals";
+import type { MarketSnapshot } from "../../bridge/records";
+import { countLabel, formatCopper } from "../../format";
+import { selected } from "../../state/clients";
+import { ItemLink } from "../../widgets/game/item";
+import { CopperPrice } from "../../widgets/game/price";
+import { DataTable, KindPills } from "../../widgets/views";
+import { raidPresets } from "./presets";
+import { shoppingRows, type ShoppingRow } from "./shopping";
+import { CodexLink } from "./trends";
+
+const presetId = signal(raidPresets[0]!.id);
+/** Quantities that the player changed, by preset and item. */
+const changed = signal<Readonly<Record<string, number>>>({});
+
+/** What the week's raids cost at today's prices. */
+export function RaidShopping({ market }: { market: MarketSnapshot }) {
+  const preset = raidPresets.find(({ id }) => id === presetId.value) ?? raidPresets[0]!;
+  const rows = shoppingRows(preset, changed.value, market.items);
+  const total = rows.reduce((sum, { subtotal }) => sum + subtotal, 0);
+  const dips = rows.filter(({ isDip }) => isDip).length;
+  const change = ({ itemId, quantity }: ShoppingRow, step: number) =>
+    (changed.value = { ...changed.value, [`${preset.id}:${itemId}`]: Math.max(0, quantity + step) });
+  const reset = () => {
+    const others = Object.entries(changed.value).filter(([key]) => !key.startsWith(`${preset.id}:`));
+    changed.value = Object.fromEntries(others);
+  };
+  return (
+    <>
+      <div class="market-line">
+        <KindPills
+          label="Role"
+          options={raidPresets.map(({ id, label }) => [id, label] as const)}
+          chosen={preset.id}
+          onChoose={(id) => (presetId.value = id)}
+        />
+        <button class="ghost" onClick={reset}>
+          Reset Quantities
+        </button>
+      </div>
+      <section class="card market-total">
+        <span>
+          Estimated Weekly Raid Cost ({preset.label} • {market.activeRealm})
+        </span>
+        <strong>
+          <CopperPrice copper={total} />
+        </strong>
+        {dips > 0 && <span class="pill buy">{countLabel(dips, "item")} on dip — stock up now</span>}
+      </section>
+      <DataTable
+        label="Raid shopping list"
+        rows={rows}
+        keyOf={({ itemId }) => itemId}
+        columns={[
+          { label: "Item", cell: (row) => <ShoppingItem row={row} /> },
+          { label: "Price", right: true, cell: ({ unit }) => (unit > 0 ? <CopperPrice copper={unit} /> : "—") },
+          {
+            label: "Quantity",
+            cell: (row) => (
+              <span class="market-stepper">
+                <button aria-label={`One ${row.name} less`} onClick={() => change(row, -1)}>
+                  −
+                </button>
+                <b>{row.quantity}</b>
+                <button aria-label={`One ${row.name} more`} onClick={() => change(row, 1)}>
+                  +
+                </button>
+              </span>
+            ),
+          },
+          {
+            label: "Subtotal",
+            right: true,
+            cell: ({ subtotal }) => (subtotal > 0 ? <CopperPrice copper={subtotal} /> : "0g"),
+          },
+          { label: "Signal", cell: (row) => <Advice {...row} /> },
+        ]}
+      />
+    </>
+  );
+}
+
+const ShoppingItem = ({ row: { itemId, name, unit, trend } }: { row: ShoppingRow }) => (
+  <div class="market-item">
+    <ItemLink
+      itemId={itemId}
+      flavor={selected.value?.flavor ?? "forever"}
+      seed={{ name, marketCopper: unit }}
+      showIcon
+      iconSize={24}
+    />
+    <small>
+      {trend ? `30d avg: ${formatCopper(trend.avg30dCopper)}` : "Not in recent scan"} •{" "}
+      <CodexLink itemId={itemId} />
+    </small>
+  </div>
+);
+
+function Advice({ isDip, quantity, trend }: ShoppingRow) {
+  if (isDip) return <span class="pill buy">Buy Dip</span>;
+  return trend?.signal === "sell" && quantity > 0 ? <span class="pill sell">High</span> : null;
+}

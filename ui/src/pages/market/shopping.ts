@@ -1,0 +1,27 @@
+import type { MarketTrendItem } from "../../bridge/records";
+import type { RaidPreset } from "./presets";
+
+export interface ShoppingRow {
+  itemId: number;
+  name: string;
+  quantity: number;
+  unit: number;
+  subtotal: number;
+  /** Nothing when the item is not for sale. */
+  trend: MarketTrendItem | null;
+  isDip: boolean;
+}
+
+/** What a preset costs. Quantities that the player changed are told by preset and item. */
+export const shoppingRows = (
+  { id, items }: RaidPreset,
+  quantities: Readonly<Record<string, number>>,
+  trends: readonly MarketTrendItem[],
+): ShoppingRow[] =>
+  items.map(([itemId, name, usual]) => {
+    const trend = trends.find((item) => item.itemId === itemId) ?? null;
+    const quantity = quantities[`${id}:${itemId}`] ?? usual;
+    const unit = trend?.currentCopper ?? 0;
+    const isDip = quantity > 0 && trend !== null && trend.pctVsAvg <= -10;
+    return { itemId, name, quantity, unit, subtotal: unit * quantity, trend, isDip };
+  });

@@ -1,0 +1,285 @@
+import { useEffect } from "preact/hooks";
+import type { MarketSnapshot } from "../../bridge/records";
+import { selected } from "../../state/clients";
+import { config } from "../../state/config";
+import { openCandles } from "../../state/market/candles";
+import * as everything from "../../state/market/everything";
+import * as lists from "../../state/market/lists";
+import { watch, watched } from "../../state/market/prices";
+import type { MarketRow } from "../../state/market/rows";
+import { openInCodex } from "../../state/page";
+import { ItemLink } from "../../widgets/game/item";
+import { CopperPrice, Sparkline } from "../../widgets/game/price";
+import { EmptyCard } from "../../widgets/stage";
+import { DataTable, KindPills } from "../../widgets/views";
+
+const counted = (name: string, count: number) => (count > 0 ? `${name} (${count.toLocaleString()})` : name);
+
+export function Trends({ market }: { market: MarketSnapshot }) {
+  useEffect(everything.searchSoon, [everything.question.value]);
+  const isEverything = lists.shownList.value === "all_ah";
+  const rows = isEverything ? everything.foundRows.value : lists.rows.value;
+  return (
+    <>
+      <Toolbar market={market} />
+      <SubFilters />
+      <div class="market-line">
+        {isEverything ? <FoundSummary market={market} /> : <ListSummary market={market} rows={rows} />}
+        <ListActions />
+      </div>
+      {rows.length > 0 ? <TrendTable rows={rows} /> : <NothingListed />}
+    </>
+  );
+}
+
+function Toolbar({ market }: { market: MarketSnapshot }) {
+  const options = [
+    ["staples", "Staples"],
+    ["watchlist", counted("Watchlist", watched.value.length)],
+    ["all_ah", counted("All AH", market.totalScannedItems)],
+    ...lists.customLists.value.map(({ id, name, items }) => [id, counted(name, items.length)] as const),
+  ] as const;
+  return (
+    <div class="market-line">
+      <KindPills
+        label="Lists"
+        options={options}
+        chosen={lists.shownList.value}
+        onChoose={(id) => (lists.shownList.value = id)}
+      />
+      <button class="ghost" title="Create a custom market list" onClick={() => lists.openListDialog()}>
+        + New List
+      </button>
+      <span class="market-space" />
+      <input
+        type="text"
+        class="tw-input market-filter"
+        aria-label="Filter items"
+        placeholder="Filter items..."
+        value={lists.filter}
+        onInput={(event) => (lists.filter.value = event.currentTarget.value)}
+      />
+      <button class="primary" onClick={lists.openAddDialog}>
+        + Add Item
+      </button>
+    </div>
+  );
+}
+
+const signals = [
+  ["all", "All Signals"],
+  ["buy", "Buy Dips"],
+  ["sell", "Sell Spikes"],
+] as const;
+const sorts = {
+  dip: "Biggest Dip",
+  spike: "Biggest Spike",
+  price: "Highest Price",
+  qty: "Most Posted",
+};
+
+function SubFilters() {
+  if (lists.shownList.value === "staples") {
+    return (
+      <KindPills
+        label="Categories"
+        options={lists.categories.map((name) => [name, name] as const)}
+        chosen={lists.category.value}
+        onChoose={(name) => (lists.category.value = name)}
+      />
+    );
+  }
+  if (lists.shownList.value !== "all_ah") return null;
+  return (
+    <div class="market-line">
+      <KindPills
+        label="Signals"
+        options={signals}
+        chosen={everything.signalFilter.value}
+        onChoose={(id) => (everything.signalFilter.value = id)}
+      />
+      <select
+        class="tw-select"
+        aria-label="Sort"
+        value={everything.sort}
+        onChange={(event) => (everything.sort.value = event.currentTarget.value)}
+      >
+        {Object.entries(sorts).map(([id, name]) => (
+          <option key={id} value={id}>
+            Sort: {name}
+          </option>
+        ))}
+      </select>
+    </div>
+  );
+}
+
+function FoundSummary({ market }: { market: MarketSnapshot }) {
+  const found = everything.found.value;
+  return (
+    <p>
+      Showing <b>{found?.items.length ?? 0}</b> of <b>{(found?.totalMatched ?? 0).toLocaleString()}</b> matched (
+      <b>{market.totalScannedItems.toLocaleString()}</b> cached items on <b>{market.activeRealm}</b>)
+    </p>
+  );
+}
+
+function ListSummary({ market, rows }: { market: MarketSnapshot; rows: readonly MarketRow[] }) {
+  const count = (signal: string) => rows.filter(({ trend }) => trend?.signal === signal).length;
+  return (
+    <p>
+      <b>{rows.length}</b> items in <b>{lists.listName}</b> on <b>{market.activeRealm}</b> •{" "}
+      <b class="market-low">{count("buy")}</b> buy dips • <b class="market-high">{count("sell")}</b> high sell
+      windows
+    </p>
+  );
+}
+
+function ListActions() {
+  const list = lists.customList.value;
+  if (list) {
+    return (
+      <span class="market-line">
+        <button onClick={() => lists.openListDialog(list.id)}>Rename</button>
+        <button onClick={() => lists.deleteList(list.id)}>Delete List</button>
+      </span>
+    );
+  }
+  const { hiddenStapleIds = [], extraStapleItems = [] } = config.value ?? {};
+  const isChanged = hiddenStapleIds.length + extraStapleItems.length > 0;
+  if (lists.shownList.value !== "staples" || !isChanged) return null;
+  return (
+    <button class="ghost" onClick={lists.resetStaples}>
+      Reset Staples
+    </button>
+  );
+}
+
+function NothingListed() {
+  if (lists.shownList.value === "all_ah" && !everything.found.isKnown.value) {
+    return <p class="stage-loading">Searching the auction house…</p>;
+  }
+  const list = lists.customList.value;
+  const [title, text] =
+    list?.items.length === 0
+      ? [`"${list.name}" is empty`, "Add any Classic / WoW Forever item by name, Item ID, or Wowhead link."]
+      : lists.shownList.value === "watchlist" && watched.value.length === 0
+        ? ["Your Watchlist is empty", "Click the star icon next to any item or use + Add Item."]
+        : ["No items match your filter", "Try clearing your search or switching categories."];
+  return (
+    <EmptyCard title={title} text={text}>
+      <button class="primary" onClick={lists.openAddDialog}>
+        + Add Item
+      </button>
+    </EmptyCard>
+  );
+}
+
+const TrendTable = ({ rows }: { rows: readonly MarketRow[] }) => (
+  <DataTable
+    label="Prices"
+    rows={rows}
+    keyOf={({ itemId }) => itemId}
+    onOpen={openCandles}
+    columns={[
+      { label: "", width: 34, cell: (row) => <Star {...row} /> },
+      { label: "Item", cell: (row) => <Item row={row} /> },
+      { label: "Current", right: true, cell: ({ trend }) => <Price copper={trend?.currentCopper} /> },
+      {
+        label: "30d Trend",
+        cell: ({ trend }) => (trend ? <Sparkline points={trend.history} signal={trend.signal} /> : "—"),
+      },
+      { label: "7d / 30d Avg", cell: ({ trend }) => <Averages trend={trend} /> },
+      { label: "vs 30d", right: true, cell: ({ trend }) => <Difference percent={trend?.pctVsAvg} /> },
+      {
+        label: "Signal",
+        cell: ({ trend }) => (trend ? <span class={`pill ${trend.signal}`}>{trend.signal}</span> : "—"),
+      },
+      { label: " ", width: 34, cell: (row) => <ListButton row={row} /> },
+    ]}
+  />
+);
+
+function Star({ itemId, name }: MarketRow) {
+  const isWatched = watched.value.includes(itemId);
+  const title = isWatched ? "Remove from Watchlist" : "Pin to Watchlist";
+  return (
+    <button
+      class={`icon-btn market-star ${isWatched ? "active" : ""}`}
+      title={title}
+      aria-label={`${title}: ${name}`}
+      onClick={() => watch(itemId, !isWatched)}
+    >
+      {isWatched ? "★" : "☆"}
+    </button>
+  );
+}
+
+function Item({ row: { itemId, name, category, trend } }: { row: MarketRow }) {
+  return (
+    <div class="market-item">
+      <ItemLink
+        itemId={itemId}
+        flavor={selected.value?.flavor ?? "forever"}
+        seed={{ name, marketCopper: trend?.currentCopper }}
+        showIcon
+        iconSize={26}
+        onResolved={(item) => name.startsWith("Item #") && everything.learnName(itemId, item.name)}
+      />
+      <small>
+        {category}
+        {!trend && " • Not in recent AH scan"}
+        {typeof trend?.availableQty === "number" && ` • ${trend.availableQty.toLocaleString()} posted`} •{" "}
+        <CodexLink itemId={itemId} />
+      </small>
+    </div>
+  );
+}
+
+export const CodexLink = ({ itemId }: { itemId: number }) => (
+  <button class="market-link" onClick={() => openInCodex({ kind: "item", id: itemId })}>
+    Codex →
+  </button>
+);
+
+const Price = ({ copper }: { copper: number | undefined }) =>
+  copper === undefined ? <>—</> : <CopperPrice copper={copper} />;
+
+const Averages = ({ trend }: { trend: MarketRow["trend"] }) =>
+  trend ? (
+    <small class="market-averages">
+      7d: <CopperPrice copper={trend.avg7dCopper} />
+      <br />
+      30d: <CopperPrice copper={trend.avg30dCopper} />
+    </small>
+  ) : (
+    <>—</>
+  );
+
+function Difference({ percent }: { percent: number | undefined }) {
+  if (percent === undefined) return <>—</>;
+  const look = percent <= -10 ? "market-low" : percent >= 12 ? "market-high" : "";
+  return (
+    <span class={look}>
+      {percent > 0 && "+"}
+      {percent.toFixed(1)}%
+    </span>
+  );
+}
+
+function ListButton({ row }: { row: MarketRow }) {
+  const isEverything = lists.shownList.value === "all_ah";
+  const title = isEverything
+    ? "Add item to Staples"
+    : `Remove from ${lists.shownList.value === "staples" ? "Staples" : "list"}`;
+  const press = () => {
+    if (!isEverything) return lists.removeItem(row.itemId);
+    lists.shownList.value = "staples";
+    void lists.addItem(row);
+  };
+  return (
+    <button class="icon-btn" title={title} aria-label={`${title}: ${row.name}`} onClick={press}>
+      {isEverything ? "+" : "✕"}
+    </button>
+  );
+}

@@ -1,0 +1,168 @@
+import { computed, signal } from "@preact/signals";
+import { desktopApi } from "../../bridge/desktop";
+import type { AppConfig, MarketListItem, MarketTrendItem } from "../../bridge/records";
+import { answer } from "../answer";
+import { selectedId } from "../clients";
+import { changeConfig, config } from "../config";
+import * as overlays from "../overlays";
+import { marketItem } from "../page";
+import { attempt, friendlyError, showInfo } from "../toast";
+import { loadMarket, snapshot, watch, watched } from "./prices";
+import { rowsOf, stapleCategories, type MarketRow } from "./rows";
+
+export type MarketTab = "trends" | "cooldowns" | "raid";
+export const tab = signal<MarketTab>("trends");
+
+/** "staples", "watchlist", "all_ah", or the id of a list that the player made. */
+export const shownList = signal("staples");
+export const category = signal<string>("All");
+export const filter = signal("");
+
+export const catalogue = answer<MarketListItem[]>([]);
+export const customLists = computed(() => config.value?.customMarketLists ?? []);
+export const customList = computed(() => customLists.value.find(({ id }) => id === shownList.value) ?? null);
+export const listName = computed(
+  () => customList.value?.name ?? (shownList.value === "watchlist" ? "Watchlist" : "Staples"),
+);
+
+/** What the lists show. All of the auction house has a search of its own. */
+export const rows = computed<MarketRow[]>(() => {
+  const listed = rowsOf({
+    list: shownList.value,
+    items: snapshot.value?.items ?? [],
+    config: config.value,
+    watched: watched.value,
+    catalogue: catalogue.value,
+  });
+  const words = filter.value.toLowerCase();
+  const isShown = (row: MarketRow) =>
+    (shownList.value !== "staples" || category.value === "All" || row.category === category.value) &&
+    row.name.toLowerCase().includes(words);
+  return listed.filter(isShown);
+});
+
+export const categories = ["All", ...stapleCategories] as const;
+
+/** Another page may have named an item to look for. */
+export function openPage(): void {
+  if (!catalogue.isKnown.value) void catalogue.ask(desktopApi.getMarketCatalog);
+  if (!marketItem.value) return;
+  tab.value = "trends";
+  shownList.value = "all_ah";
+  filter.value = marketItem.value;
+  marketItem.value = "";
+}
+
+// --- Changing the lists ---
+
+/** Success is told when the settings are saved, not before. */
+const save = (change: (config: AppConfig) => Partial<AppConfig>, news?: string) =>
+  attempt(async () => {
+    await changeConfig(change);
+    if (news) showInfo(news);
+    void loadMarket();
+  });
+
+const changeItems = (id: string, change: (items: MarketListItem[]) => MarketListItem[], news?: string) =>
+  save(
+    ({ customMarketLists }) => ({
+      customMarketLists: customMarketLists.map((list) =>
+        list.id === id ? { ...list, items: change(list.items) } : list,
+      ),
+    }),
+    news,
+  );
+
+const without = (items: MarketListItem[], itemId: number) => items.filter((item) => item.itemId !== itemId);
+
+export function addItem({ itemId, name, category }: MarketListItem | MarketTrendItem): Promise<boolean> {
+  const item: MarketListItem = { itemId, name, category };
+  const add = (items: MarketListItem[]) => (items.some((other) => other.itemId === itemId) ? items : [...items, item]);
+  if (customList.value) return changeItems(customList.value.id, add, `Added ${name}`);
+  if (shownList.value === "watchlist" && !watched.value.includes(itemId)) watch(itemId, true);
+  return save(
+    ({ hiddenStapleIds, extraStapleItems }) => ({
+      hiddenStapleIds: hiddenStapleIds.filter((id) => id !== itemId),
+      extraStapleItems: add(extraStapleItems),
+    }),
+    `Added ${name} to Staples`,
+  );
+}
+
+export function removeItem(itemId: number): void {
+  if (shownList.value === "watchlist") return watch(itemId, false);
+  if (customList.value) return void changeItems(customList.value.id, (items) => without(items, itemId));
+  void save(({ hiddenStapleIds, extraStapleItems }) => ({
+    hiddenStapleIds: [...new Set([...hiddenStapleIds, itemId])],
+    extraStapleItems: without(extraStapleItems, itemId),
+  }));
+}
+
+export const resetStaples = () =>
+  save(() => ({ hiddenStapleIds: [], extraStapleItems: [] }), "Restored built-in WoW Forever Staples");
+
+export async function deleteList(id: string): Promise<void> {
+  const isDeleted = await save(
+    ({ customMarketLists }) => ({ customMarketLists: customMarketLists.filter((list) => list.id !== id) }),
+    "Deleted custom market list",
+  );
+  if (isDeleted && shownList.value === id) shownList.value = "staples";
+}
+
+// --- The dialog that names a list ---
+
+/** The list whose name is being changed; none for a new one. */
+export const renamed = signal<string | null>(null);
+export const newName = signal("");
+
+export function openListDialog(id: string | null = null): void {
+  renamed.value = id;
+  newName.value = customLists.value.find((list) => list.id === id)?.name ?? "";
+  overlays.open("marketList");
+}
+
+export async function saveListName(): Promise<void> {
+  const name = newName.value.trim();
+  if (!name) return;
+  const id = renamed.value ?? `ml-${Date.now()}`;
+  const isSaved = await save(
+    ({ customMarketLists: lists }) => ({
+      customMarketLists: renamed.value
+        ? lists.map((list) => (list.id === id ? { ...list, name } : list))
+        : [...lists, { id, name, items: [] }],
+    }),
+    renamed.value ? `Renamed list to "${name}"` : `Created market list "${name}"`,
+  );
+  if (!isSaved) return;
+  shownList.value = id;
+  overlays.close("marketList");
+}
+
+// --- The dialog that adds an item ---
+
+export const itemInput = signal("");
+export const lookingUp = signal(false);
+export const lookupProblem = signal("");
+
+export function openAddDialog(): void {
+  itemInput.value = lookupProblem.value = "";
+  overlays.open("marketAddItem");
+}
+
+export async function lookUpItem(): Promise<void> {
+  if (!itemInput.value.trim() || lookingUp.value) return;
+  const client = selectedId.value;
+  lookingUp.value = true;
+  lookupProblem.value = "";
+  try {
+    const item = await desktopApi.resolveMarketItem(itemInput.value);
+    // Whoever closed the dialog meanwhile, or looks at another game, no longer wants it.
+    if (!overlays.isOpen("marketAddItem") || client !== selectedId.value) return;
+    overlays.close("marketAddItem");
+    await addItem(item);
+  } catch (failure) {
+    lookupProblem.value = friendlyError(failure);
+  } finally {
+    lookingUp.value = false;
+  }
+}

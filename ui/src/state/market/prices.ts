@@ -1,0 +1,86 @@
+import { computed, signal } from "@preact/signals";
+import { desktopApi } from "../../bridge/desktop";
+import type { AppConfig, MarketAutoUpload, MarketListItem, MarketSnapshot, WowClient } from "../../bridge/records";
+import { countLabel } from "../../format";
+import { perClient, selected, selectedId } from "../clients";
+import { changeConfig, config } from "../config";
+import { showError, showInfo } from "../toast";
+
+export const snapshot = perClient<MarketSnapshot | null>(null);
+export const refreshing = signal(false);
+
+const realmOf = ({ id }: WowClient): string | null => config.value?.marketSelectedRealms[id] ?? null;
+/** The realm that the player chose; without a choice the core takes the one it knows most of. */
+export const realm = computed(() => config.value?.marketSelectedRealms[selectedId.value] ?? null);
+
+// --- The items that the player follows ---
+
+const watchlistKey = "tw:marketWatchlist";
+
+function readWatchlist(): number[] {
+  try {
+    const stored: unknown = JSON.parse(localStorage.getItem(watchlistKey) ?? "[]");
+    return Array.isArray(stored) ? stored.filter((id) => typeof id === "number") : [];
+  } catch {
+    return [];
+  }
+}
+
+export const watched = signal(readWatchlist());
+
+export function watch(itemId: number, wanted: boolean): void {
+  const others = watched.value.filter((id) => id !== itemId);
+  watched.value = wanted ? [...others, itemId] : others;
+  localStorage.setItem(watchlistKey, JSON.stringify(watched.value));
+}
+
+/** All that is followed beyond the staples: of two entries for an item the first one holds. */
+export function followedItems(settings: AppConfig | null, watchedIds: readonly number[]): MarketListItem[] {
+  const items = new Map<number, MarketListItem>();
+  const listed = [
+    ...(settings?.extraStapleItems ?? []),
+    ...(settings?.customMarketLists ?? []).flatMap((list) => list.items),
+    ...watchedIds.map((itemId) => ({ itemId, name: "", category: "Watchlist" })),
+  ];
+  for (const item of listed) if (!items.has(item.itemId)) items.set(item.itemId, item);
+  return [...items.values()];
+}
+
+// --- Prices ---
+
+export async function loadMarket(client = selected.value): Promise<void> {
+  if (!client) return;
+  const followed = followedItems(config.value, watched.value);
+  await snapshot.of(client).ask(() => desktopApi.readMarketSnapshot(client, realmOf(client), followed));
+}
+
+/** Sends new scans to the server, if there are any. Its event tells of them; a failure waits for the next time. */
+export const checkUpload = (client: WowClient, preferred: string | null = null) =>
+  desktopApi.checkMarketAutoSync(client, preferred).catch(() => null);
+
+export async function chooseRealm(chosen: string): Promise<void> {
+  const client = selected.value;
+  if (!client) return;
+  const saved = changeConfig(({ marketSelectedRealms }) => ({
+    marketSelectedRealms: { ...marketSelectedRealms, [client.id]: chosen },
+  }));
+  saved.catch(showError);
+  await loadMarket(client);
+  await checkUpload(client, chosen);
+}
+
+export async function refresh(): Promise<void> {
+  const client = selected.value;
+  if (!client || refreshing.value) return;
+  refreshing.value = true;
+  await checkUpload(client, realm.value);
+  await loadMarket(client);
+  refreshing.value = false;
+}
+
+export function showUpload({ clientId, uploaded, uploadedRealms, totalAccepted }: MarketAutoUpload): void {
+  if (!uploaded) return;
+  if (clientId === selectedId.value) void loadMarket();
+  const realms = uploadedRealms.length > 0 ? ` for ${uploadedRealms.join(", ")}` : "";
+  showInfo(`Auto-uploaded market scan${realms} (${countLabel(totalAccepted, "item")})`);
+}
