@@ -122,7 +122,9 @@ function ConnectionCards() {
           label="Client Secret (leave Public Client unchecked)"
           placeholder="Paste WCL v2 Client Secret"
         />
-        <button onClick={openSetup}>(?) Setup Guide</button>
+        <div class="settings-actions">
+          <button onClick={openSetup}>(?) Setup Guide</button>
+        </div>
       </Card>
     </>
   );
