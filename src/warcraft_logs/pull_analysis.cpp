@@ -47,7 +47,7 @@ void add_death(WclFightAnalysis& fight, const RaidReport& report, const BossPull
         fight.estimatedDeathDpsLoss = std::max(double(fight.totalDamage) / seconds - fight.dps, 0.0);
 }
 
-// Where three abilities share a name, as ranks do, the log's first one speaks for them.
+// Of several abilities with one name, as ranks have it, the top log's first one is compared.
 void compare_with(const TopLog& top, std::vector<WclAbilityBreakdown>& abilities) {
     for (auto& ability : abilities) {
         const auto same = std::ranges::find(top.abilities, ability.name, &WclAbilityBreakdown::name);
@@ -55,6 +55,41 @@ void compare_with(const TopLog& top, std::vector<WclAbilityBreakdown>& abilities
         ability.topBenchmarkSharePct = same->sharePct;
         ability.topBenchmarkCpm = same->cpm;
     }
+}
+
+void count_misses(AnalysedPull& pull, const RaidReport& report, std::span<const Event> damage) {
+    for (const auto& hit : damage) {
+        const auto ability = hit.abilityGameID.value_or(0);
+        if (hit.hitType == fullMiss && ability != meleeSwing) pull.misses.add(report.ability_name(ability));
+    }
+    for (const auto& [name, count] : pull.misses) {
+        pull.fight.missCount += count;
+        const auto own = std::ranges::find(pull.fight.abilities, name, &WclAbilityBreakdown::name);
+        if (own != pull.fight.abilities.end()) own->misses = count;
+    }
+}
+
+void count_friendly_casts(AnalysedPull& pull, const RaidReport& report) {
+    for (const auto& cast : pull.casts) {
+        const auto target = cast.targetID.value_or(0);
+        if (target != 0 && target != cast.sourceID.value_or(0) && report.friendlyIds.contains(target))
+            ++pull.fight.friendlyCastCount;
+    }
+}
+
+// What the player cast, and what lay on them.
+void gather_names(AnalysedPull& pull, const report_answers::Rows& casts) {
+    for (const auto& cast : casts.entries) pull.castNames.insert(cast.name.value_or(""));
+    for (const auto& ability : pull.fight.abilities) {
+        if (ability.casts != 0) pull.castNames.insert(ability.name);
+    }
+    const auto add_aura = [&](std::uint32_t id, const std::string& name) {
+        pull.auraIds.insert(id);
+        pull.auraNames.insert(ascii_lower(name));
+    };
+    for (const auto& buff : pull.fight.buffs) add_aura(buff.abilityId, buff.name);
+    if (!pull.combatant) return;
+    for (const auto& aura : pull.combatant->auras) add_aura(aura.ability.value_or(0), aura.name.value_or(""));
 }
 
 }  // namespace
@@ -124,37 +159,11 @@ AnalysedPull analyse_pull(const RaidReport& report, const WclReportPlayer& playe
 
     analysed.casts = PlayerEvents::within(events.casts, pull);
     analysed.buffs = PlayerEvents::within(events.buffs, pull);
-    for (const auto& hit : PlayerEvents::within(events.damage, pull)) {
-        const auto ability = hit.abilityGameID.value_or(0);
-        if (hit.hitType == fullMiss && ability != meleeSwing)
-            analysed.misses.add(report.ability_name(ability));
-    }
-    for (const auto& [name, count] : analysed.misses) {
-        fight.missCount += count;
-        const auto own = std::ranges::find(fight.abilities, name, &WclAbilityBreakdown::name);
-        if (own != fight.abilities.end()) own->misses = count;
-    }
-    for (const auto& cast : analysed.casts) {
-        const auto target = cast.targetID.value_or(0);
-        if (target != 0 && target != cast.sourceID.value_or(0) && report.friendlyIds.contains(target))
-            ++fight.friendlyCastCount;
-    }
+    count_misses(analysed, report, PlayerEvents::within(events.damage, pull));
+    count_friendly_casts(analysed, report);
     const auto deaths = PlayerEvents::within(events.deaths, pull);
     if (!deaths.empty()) add_death(fight, report, pull, deaths.front());
-
-    for (const auto& cast : casts.entries) analysed.castNames.insert(cast.name.value_or(""));
-    for (const auto& ability : fight.abilities) {
-        if (ability.casts != 0) analysed.castNames.insert(ability.name);
-    }
-    const auto add_aura = [&](std::uint32_t id, const std::string& name) {
-        analysed.auraIds.insert(id);
-        analysed.auraNames.insert(ascii_lower(name));
-    };
-    for (const auto& buff : fight.buffs) add_aura(buff.abilityId, buff.name);
-    if (analysed.combatant) {
-        for (const auto& aura : analysed.combatant->auras)
-            add_aura(aura.ability.value_or(0), aura.name.value_or(""));
-    }
+    gather_names(analysed, casts);
     return analysed;
 }
 
