@@ -223,6 +223,7 @@ const Command commands[] = {
     // The window
     {"plugin:deep-link|get_current", now, &Shell::start_links},
     {"plugin:dialog|open", started, open_dialog, {"options"}},
+    {"plugin:dialog|save", started, save_text, {"name", "text"}},
     {"plugin:notification|notify", started, &Shell::notify, {"title", "body"}},
     {"plugin:notification|is_permission_granted", now, is_permission_granted},
     {"plugin:notification|request_permission", now, request_permission},

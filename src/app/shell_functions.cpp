@@ -1,6 +1,7 @@
 #include "shell_functions.h"
 
 #include "failure.h"
+#include "files.h"
 #include "system.h"
 
 namespace tallowick {
@@ -12,6 +13,14 @@ std::optional<std::string> open_dialog(Shell& shell, const DialogOptions& option
                                           : shell.pick_file(options.filters.front().name,
                                                 options.filters.front().extensions.front());
     return chosen ? std::optional(chosen->string()) : std::nullopt;
+}
+
+bool save_text(Shell& shell, const std::string& name, const std::string& text) {
+    const auto path = shell.pick_new_file(name);
+    if (!path) return false;
+    if (const auto error = replace_file(*path, text))
+        throw Failure("Could not save " + path->string() + ": " + error.message());
+    return true;
 }
 
 // The desktop asks nobody: each player sets in its own settings what may notify.

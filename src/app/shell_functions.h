@@ -29,6 +29,8 @@ constexpr auto describe(Type<DialogOptions>) {
 
 // What the page may ask of the window and the system, and nothing more.
 std::optional<std::string> open_dialog(Shell& shell, const DialogOptions& options);
+// Lets the player choose where a text is kept, under this name or another one. False when it is not kept.
+bool save_text(Shell& shell, const std::string& name, const std::string& text);
 bool is_permission_granted();
 std::string request_permission();
 void open_url(const std::string& url);

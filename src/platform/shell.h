@@ -66,6 +66,8 @@ public:
     virtual std::optional<std::filesystem::path> pick_folder() = 0;
     virtual std::optional<std::filesystem::path> pick_file(
         const std::string& filterName, const std::string& extension) = 0;
+    // Where a new file shall lie. The player is asked before another one is replaced.
+    virtual std::optional<std::filesystem::path> pick_new_file(const std::string& name) = 0;
     virtual bool notify(const std::string& title, const std::string& body) = 0;
 };
 

@@ -33,6 +33,7 @@ class NoWindow : public Shell {
     std::optional<std::filesystem::path> pick_file(const std::string&, const std::string&) override {
         return std::nullopt;
     }
+    std::optional<std::filesystem::path> pick_new_file(const std::string&) override { return std::nullopt; }
     bool notify(const std::string&, const std::string&) override { return false; }
 };
 

@@ -42,6 +42,7 @@ constexpr struct {
         "/org/freedesktop/portal/desktop",
         R"(<node><interface name="org.freedesktop.portal.FileChooser">
             <method name="OpenFile"><arg type="s"/><arg type="s"/><arg type="a{sv}"/><arg type="o" direction="out"/></method>
+            <method name="SaveFile"><arg type="s"/><arg type="s"/><arg type="a{sv}"/><arg type="o" direction="out"/></method>
             <property name="version" type="u" access="read"/>
         </interface></node>)"},
 };
@@ -119,7 +120,7 @@ void answer(GDBusConnection* bus, const char* caller, const char*, const char*, 
     std::vector<std::string> line{method};
     collect_texts(arguments, line);
     std::cout << tallowick::write_json(line) << std::endl;
-    if (std::string_view(method) == "OpenFile") return open_dialog(bus, caller, arguments, call);
+    if (std::string_view(method).ends_with("File")) return open_dialog(bus, caller, arguments, call);
     const bool numbered = std::string_view(method) == "Notify";
     g_dbus_method_invocation_return_value(call, numbered ? g_variant_new("(u)", 1) : nullptr);
 }

@@ -144,6 +144,13 @@ test("the page reaches the desktop: dialogs, notifications, downloads, the file 
     assert.equal(await program.call("plugin:dialog|open", { options }), chosen);
   }
 
+  const backup = join(program.home, "backup.json");
+  for (const chosen of [backup, null]) {
+    desktop.choose(chosen);
+    assert.equal(await program.call("plugin:dialog|save", { name: "progress.json", text: "ß" }), chosen !== null);
+  }
+  assert.equal(readFileSync(backup, "utf8"), "ß");
+
   assert.equal(await program.call("plugin:notification|notify", { title: "Done", body: "3 < 4 & more" }), true);
   assert.deepEqual((await desktop.called("Notify")).slice(2, 4), ["Done", "3 &lt; 4 &amp; more"]);
 

@@ -63,15 +63,17 @@ public:
         return std::exchange(startLinks_, {});
     }
     std::optional<fs::path> pick_folder() override {
-        return pick(GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER, [](GtkFileChooser*) {});
+        return pick("Choose a folder", GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER, [](GtkFileChooser*) {});
     }
     std::optional<fs::path> pick_file(const std::string& filterName, const std::string& extension) override;
+    std::optional<fs::path> pick_new_file(const std::string& name) override;
     bool notify(const std::string& title, const std::string& body) override;
 
 private:
     void come_forward(const std::string& startupId);
     void end(std::function<void()> leave);
-    std::optional<fs::path> pick(GtkFileChooserAction action, std::function<void(GtkFileChooser*)> prepare);
+    std::optional<fs::path> pick(
+        const char* title, GtkFileChooserAction action, std::function<void(GtkFileChooser*)> prepare);
 
     const ShellSettings& settings_;
     const ShellEvents events_;
@@ -164,7 +166,7 @@ void Window::restart() {
 }
 
 std::optional<fs::path> Window::pick(
-    GtkFileChooserAction action, std::function<void(GtkFileChooser*)> prepare) {
+    const char* title, GtkFileChooserAction action, std::function<void(GtkFileChooser*)> prepare) {
     std::promise<std::optional<fs::path>> choice;
     const auto answered = +[](GtkNativeDialog* dialog, int response, decltype(choice)* choice) {
         g_autofree char* path = response == GTK_RESPONSE_ACCEPT
@@ -174,7 +176,6 @@ std::optional<fs::path> Window::pick(
         choice->set_value(path ? std::optional<fs::path>(path) : std::nullopt);
     };
     on_window_thread([&] {
-        const char* title = action == GTK_FILE_CHOOSER_ACTION_OPEN ? "Choose a file" : "Choose a folder";
         auto* dialog = gtk_file_chooser_native_new(title, window_, action, nullptr, nullptr);
         gtk_native_dialog_set_modal(GTK_NATIVE_DIALOG(dialog), true);
         prepare(GTK_FILE_CHOOSER(dialog));
@@ -187,11 +188,18 @@ std::optional<fs::path> Window::pick(
 std::optional<fs::path> Window::pick_file(const std::string& filterName, const std::string& extension) {
     std::string pattern = "*.";
     for (const char c : extension) pattern += {'[', g_ascii_tolower(c), g_ascii_toupper(c), ']'};
-    return pick(GTK_FILE_CHOOSER_ACTION_OPEN, [&](GtkFileChooser* chooser) {
+    return pick("Choose a file", GTK_FILE_CHOOSER_ACTION_OPEN, [&](GtkFileChooser* chooser) {
         GtkFileFilter* filter = gtk_file_filter_new();
         gtk_file_filter_set_name(filter, filterName.c_str());
         gtk_file_filter_add_pattern(filter, pattern.c_str());
         gtk_file_chooser_add_filter(chooser, filter);
+    });
+}
+
+std::optional<fs::path> Window::pick_new_file(const std::string& name) {
+    return pick("Save as", GTK_FILE_CHOOSER_ACTION_SAVE, [&](GtkFileChooser* chooser) {
+        gtk_file_chooser_set_do_overwrite_confirmation(chooser, true);
+        gtk_file_chooser_set_current_name(chooser, name.c_str());
     });
 }
 
