@@ -345,6 +345,33 @@ test("a downloaded interface takes the window, and one that throws gives way to 
   assert.equal(existsSync(place), false);
 });
 
+test("the leveling guide follows who plays, and keeps what the player marks", async () => {
+  const program = await openClient("Forever");
+  await program.click(".nav-item", "Leveling Guide");
+  await program.click("button", "Install Companion Addon");
+  await program.find(".guide-pill.active", "Elodwen Birchwell");
+
+  const saved = join(game, "_forever_/WTF/Account/PLAYER#1/SavedVariables/TallowickCompanion.lua");
+  const session = readFileSync(saved, "utf8");
+  const played = [...session.matchAll(/\["lastSeen"\] = (\d+)/g)].map(([, time]) => Number(time));
+  writeFileSync(saved, session.replaceAll(`${Math.min(...played)}`, `${Math.max(...played) + 60}`));
+  await program.find(".guide-pill.active", "Torgrimm Ashmere");
+
+  const next = () => program.look(() => document.querySelector(".guide-next h2")?.textContent);
+  const first = await next();
+  await program.click(".guide-next button", "Mark Complete");
+  await until("the next step", async () => (await next()) !== first);
+  await program.click("button:not(:disabled)", "Undo");
+  await until("the step again", async () => (await next()) === first);
+
+  const backup = join(program.home, "progress.json");
+  desktop.choose(backup);
+  await program.click("[data-menu=guideCharacters] > button");
+  await program.click(".dropdown-item", "Export JSON");
+  await program.sees("Exported guide progress backup.");
+  assert.match(readFileSync(backup, "utf8"), /Torgrimm Ashmere/);
+});
+
 test("last night's raid is read and explained, followed while it grows, shared and packed away", async () => {
   const program = await openClient("Forever");
   const logs = join(game, "_forever_/Logs");

@@ -1,5 +1,6 @@
 import type { AddonSearchResult, InstalledAddon } from "../src/bridge/records";
 import { addon, client, outdated, type FakeCore } from "../tests/fake-core";
+import { furnishGuide } from "./leveling";
 import { furnishLogs } from "./raid";
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
@@ -183,6 +184,7 @@ export function furnish(core: FakeCore, wishes: URLSearchParams): void {
   );
 
   furnishLogs(core);
+  furnishGuide(core, wishes);
   const install = core.answers.install_addon!;
   Object.assign(core.answers, {
     install_addon: async (args: Record<string, string>) => {

@@ -12,6 +12,7 @@ import {
   BarChartIcon,
   FlameIcon,
   GlobeIcon,
+  MapIcon,
   PackageIcon,
   SettingsIcon,
   ShareIcon,
@@ -113,6 +114,16 @@ export const pages: Page[] = [
         const dips = snapshot.value?.items.filter(({ signal }) => signal === "buy").length ?? 0;
         return dips > 0 ? { text: dips, accent: true } : null;
       },
+    },
+  },
+  {
+    id: "guide",
+    draw: lazy("Leveling Guide", () => import("./guide/view").then((chunk) => chunk.GuideView)),
+    button: {
+      place: "library",
+      label: "Leveling Guide",
+      icon: MapIcon,
+      title: "What to do next, from level 1 to 60",
     },
   },
   {

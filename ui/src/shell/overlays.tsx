@@ -6,6 +6,7 @@ import { FolderDoctorModal } from "../pages/addons/folder-doctor";
 import { ShareListModal } from "../pages/addons/share-list";
 import { ConfirmBackupModal } from "../pages/backups/confirm";
 import { CreatePackModal, ImportPackModal, PublishPackModal } from "../pages/packs/dialogs";
+import { QuestionModal } from "../pages/question";
 import { arrange, returnFocus, stack, topmost, type Layer } from "../state/overlays";
 import { lazy, type View } from "../widgets/lazy";
 import { CommandPalette } from "./palette";
@@ -19,6 +20,11 @@ const marketDialogs = () => import("../pages/market/dialogs");
 const dialogs: (Layer & { draw: View })[] = [
   { id: "palette", draw: CommandPalette, outlivesClient: true },
   { id: "account", draw: AccountModal, outlivesClient: true },
+  { id: "question", draw: QuestionModal },
+  {
+    id: "guideHelp",
+    draw: lazy("Help", () => import("../pages/guide/help").then((chunk) => chunk.GuideHelpModal)),
+  },
   { id: "addonDetails", draw: AddonDetailsDrawer },
   { id: "warcraftLogsHelp", draw: WarcraftLogsHelp, outlivesClient: true },
   { id: "confirmBackup", draw: ConfirmBackupModal },

@@ -13,3 +13,7 @@ export function byKey<Kept>(make: () => Kept): (key: string) => Kept {
 /** One signal for each key, so that a change redraws only what shows that key. */
 export const keyed = <Value>(initial: Value): ((key: string) => Signal<Value>) =>
   byKey(() => signal(initial));
+
+/** What a table has under a key from outside: never what every object has, such as "constructor". */
+export const entryOf = <Value>(table: Readonly<Record<string, Value>>, key: string): Value | undefined =>
+  Object.hasOwn(table, key) ? table[key] : undefined;

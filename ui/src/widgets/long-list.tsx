@@ -11,6 +11,8 @@ interface LongListProps<Row> {
   /** About how high a row is, with the space to the next one. */
   rowHeight: number;
   class: string;
+  /** So many rows are drawn at least, as when the page scrolls to one of them. */
+  reach?: number;
   children: (row: Row) => JSX.Element;
 }
 
@@ -18,9 +20,16 @@ interface LongListProps<Row> {
  * Draws the rows that can be seen and some more; the others follow when the user scrolls towards them. The web view
  * needs several frames to show or hide hundreds of rows, and each letter typed into a filter may do that.
  */
-export function LongList<Row>({ rows, wanted, rowHeight, children, ...props }: LongListProps<Row>) {
+export function LongList<Row>({
+  rows,
+  wanted,
+  rowHeight,
+  reach = 0,
+  children,
+  ...props
+}: LongListProps<Row>) {
   const reached = useSignal({ wanted, count: firstScreen });
-  const count = reached.value.wanted === wanted ? reached.value.count : firstScreen;
+  const count = Math.max(reach, reached.value.wanted === wanted ? reached.value.count : firstScreen);
   const waiting = Math.max(0, rows.length - count);
   const list = useRef<HTMLUListElement>(null);
   const page = () => list.current!.closest(".stage-content")!;

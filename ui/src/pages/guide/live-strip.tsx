@@ -1,0 +1,41 @@
+import { relativeTime } from "../../format";
+import { selected } from "../../state/clients";
+import { live } from "../../state/guide/guide";
+
+/** How many quests the game lets a character have. */
+const questLogs: Record<string, number> = { forever: 40, classic: 20 };
+
+/** What the companion last saw of the character. */
+export function LiveStrip() {
+  const seen = live.value;
+  if (!seen) return <span />;
+  const { level, xp, xpMax, zone, subZone, x, y } = seen;
+  const percent = typeof xp === "number" && xpMax ? ` (${Math.round((xp / xpMax) * 100)}% XP)` : "";
+  const hasPlace = typeof x === "number" && typeof y === "number";
+  return (
+    <p class="guide-live">
+      <span class="guide-online">● Companion Synced</span>
+      <span>
+        Last seen <b>{relativeTime(seen.lastSeen)}</b>
+      </span>
+      {level > 0 && (
+        <span>
+          Level <b>{level}</b>
+          {percent}
+        </span>
+      )}
+      {zone && (
+        <span>
+          Zone: <b>{subZone ? `${zone} — ${subZone}` : zone}</b>
+          {hasPlace && ` (${x.toFixed(1)}, ${y.toFixed(1)})`}
+        </span>
+      )}
+      <span>
+        Quests: <b>{seen.completedQuestIds.length} turned in</b> •{" "}
+        <b>
+          {seen.activeQuests.length} / {questLogs[selected.value?.flavor ?? ""] ?? 25} in log
+        </b>
+      </span>
+    </p>
+  );
+}

@@ -1,0 +1,106 @@
+import {
+  character,
+  classKey,
+  classPlan,
+  faction,
+  settings,
+  specKey,
+  specPlan,
+} from "../../state/guide/guide";
+import {
+  isRaceClassAllowed,
+  isRouteSettingsValid,
+  playableClasses,
+  racesOf,
+  startsOf,
+} from "../../state/guide/route";
+import { choose, isPanelOpen, routeNotes } from "../../state/guide/settings";
+import { raceLabel, startLabel } from "../../state/guide/steps";
+import { KindPills } from "../../widgets/views";
+
+const labeled = (ids: string[], label: (id: string) => string) => ids.map((id) => [id, label(id)] as const);
+
+/** The races that fit to what the game tells of the class, until one is chosen. */
+function offeredRaces(): string[] {
+  const races = racesOf(faction.value);
+  const fitting = races.filter((race) => isRaceClassAllowed(race, classKey.value, faction.value));
+  return settings.value?.race || fitting.length === 0 ? races : fitting;
+}
+
+/** Who the character is and where it wants to level: all that its route depends on. */
+export function RouteSettingsPanel() {
+  const chosen = settings.value;
+  if (!character.value || !(isPanelOpen.value || !isRouteSettingsValid(chosen))) return null;
+  const { race = "", class: playedClass = "", start = "" } = chosen ?? {};
+  const side = faction.value;
+  const classes = playableClasses.filter((id) => isRaceClassAllowed(race, id, side));
+  const compatible = !race && classKey.value ? ` — Compatible with ${raceLabel(classKey.value)}` : "";
+  return (
+    <section class="tw-section-card guide-settings">
+      <Choices
+        title={`1. Race (Levels 1–12)${compatible}`}
+        options={labeled(offeredRaces(), raceLabel)}
+        chosen={race}
+        onChoose={(id) => choose("race", id)}
+      />
+      {race && (
+        <Choices
+          title="2. Class"
+          options={labeled(classes, raceLabel)}
+          chosen={playedClass}
+          onChoose={(id) => choose("class", id)}
+        />
+      )}
+      {classes.includes(playedClass) && (
+        <Choices
+          title="3. Continuation Route (Levels 6–30 Leg, then 30–60 Unified)"
+          options={labeled(startsOf(race, side), (id) => `${startLabel(id)} Route`)}
+          chosen={start}
+          onChoose={(id) => choose("start", id)}
+        />
+      )}
+      {race && playedClass && <SpecChoice />}
+      {routeNotes(chosen).map((note) => (
+        <p key={note} class="guide-warning">
+          ⚠ {note}
+        </p>
+      ))}
+    </section>
+  );
+}
+
+interface ChoicesProps {
+  title: string;
+  options: (readonly [string, string])[];
+  chosen: string;
+  onChoose: (id: string) => void;
+}
+
+const Choices = ({ title, ...props }: ChoicesProps) => (
+  <div>
+    <h3>{title}</h3>
+    <KindPills label={title} {...props} />
+  </div>
+);
+
+function SpecChoice() {
+  const specs = classPlan.value?.specs ?? [];
+  const plan = specPlan.value;
+  if (!plan) return null;
+  const names = specs.map(({ shortName }) => shortName).join(" & ");
+  const hint =
+    specs.length > 1 ? `Both ${names} are viable in WoW Forever` : "Opinionated Meta Leveling Build";
+  return (
+    <div>
+      <Choices
+        title={`4. Leveling Spec & Gold-Saver Skill Plan — ${hint}`}
+        options={specs.map(({ id, name }) => [id, name])}
+        chosen={specKey.value}
+        onChoose={(id) => choose("spec", id)}
+      />
+      <p class="guide-note">
+        <b>{plan.roleTag}:</b> {plan.whyThisSpec}
+      </p>
+    </div>
+  );
+}

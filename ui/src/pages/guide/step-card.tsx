@@ -1,0 +1,85 @@
+import type { GuideStep } from "../../bridge/records";
+import { settings } from "../../state/guide/guide";
+import { mark } from "../../state/guide/progress";
+import type { StepState } from "../../state/guide/route";
+import { categoryOf, stepCategories, stepText } from "../../state/guide/steps";
+import { StepDetails } from "./step-details";
+
+export const elementId = (step: GuideStep): string => `twg-step-${step.id}`;
+
+/** What kind of step it is, and what it depends on. */
+export function StepBadges({ step, isLarge = false }: { step: GuideStep; isLarge?: boolean }) {
+  const { label, short, color } = categoryOf(step.category);
+  return (
+    <>
+      <span class="pill" style={{ color, borderColor: `${color}55` }}>
+        {isLarge ? label : short}
+      </span>
+      {step.targetLevel && <span class="pill">Lv {step.targetLevel}</span>}
+      {step.essential && (
+        <span class="pill gold" title="Preserved during level catch-up">
+          ★ Essential
+        </span>
+      )}
+      {step.secondaryCategories.map((id) => (
+        <span key={id} class="pill">
+          + {id in stepCategories ? categoryOf(id).short : id}
+        </span>
+      ))}
+      {step.conditions.map((condition) => (
+        <span key={condition} class="pill warn">
+          {condition}
+        </span>
+      ))}
+      {step.noteLabel && <span class="pill">{step.noteLabel}</span>}
+      <small>{step.section}</small>
+    </>
+  );
+}
+
+interface StepCardProps {
+  step: GuideStep;
+  position: number;
+  state: StepState;
+  isNext: boolean;
+}
+
+/** It is only drawn again when one of these changes: hundreds of cards lie in a list. */
+export function StepCard({ step, position, state, isNext }: StepCardProps) {
+  const chosen = settings.value;
+  if (!chosen) return null;
+  const isFinished = state === "done" || state === "skipped";
+  const text = stepText(step, chosen);
+  return (
+    <li id={elementId(step)} class={`guide-step ${state} ${isNext ? "next" : ""}`}>
+      <input
+        type="checkbox"
+        aria-label={`Done: ${text}`}
+        checked={state === "done"}
+        onChange={(event) => mark(step, event.currentTarget.checked ? "done" : "")}
+      />
+      <div class="guide-step-body">
+        <div class="guide-badges">
+          <StepBadges step={step} />
+          {isNext && <span class="pill gold">WHAT'S NEXT</span>}
+        </div>
+        <p>
+          <span class="guide-position">{position}.</span> {text}
+        </p>
+        {!isFinished && <StepDetails step={step} />}
+      </div>
+      <div class="guide-step-actions">
+        {!isFinished && (
+          <button class="ghost" onClick={() => mark(step, "deferred")}>
+            Do later
+          </button>
+        )}
+        {state !== "done" && (
+          <button class="ghost" onClick={() => mark(step, state === "skipped" ? "" : "skipped")}>
+            {state === "skipped" ? "Unskip" : "Skip"}
+          </button>
+        )}
+      </div>
+    </li>
+  );
+}

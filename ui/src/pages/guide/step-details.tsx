@@ -1,0 +1,225 @@
+import type { ComponentChildren } from "preact";
+import type { GuideQuestObjective, GuideRouteSettings, GuideStep } from "../../bridge/records";
+import { copyAloud } from "../../state/clipboard";
+import { classKey, live, settings, specPlan } from "../../state/guide/guide";
+import {
+  actionOf,
+  instructionOf,
+  locationLabel,
+  locationsOf,
+  objectivesOf,
+  questTrackerMacro,
+  raceLabel,
+  stepQuestIds,
+  trainingLevelOf,
+} from "../../state/guide/steps";
+import { openInBrowser } from "../../state/machine";
+import { SkillChips, talentAt, trainingAt } from "./class-plan";
+
+interface DetailProps {
+  step: GuideStep;
+  settings: GuideRouteSettings;
+}
+
+/** All that a step says beyond its sentence. The step that is done now has its places open. */
+export function StepDetails({ step, isCurrent = false }: { step: GuideStep; isCurrent?: boolean }) {
+  const chosen = settings.value;
+  if (!chosen) return null;
+  const props = { step, settings: chosen };
+  return (
+    <div class="guide-details">
+      <Training step={step} />
+      <QuestPills {...props} />
+      {step.cardDetails && (
+        <ul>
+          {step.cardDetails.map(({ label, text }) => (
+            <li key={text}>
+              {label && <b>{label}: </b>}
+              {text}
+            </li>
+          ))}
+        </ul>
+      )}
+      <Objectives {...props} />
+      {step.playerNote && (
+        <p>
+          <b>Tip:</b> {step.playerNote}
+        </p>
+      )}
+      <Tracker {...props} />
+      {step.optionalInstructions && (
+        <details>
+          <summary>{step.optionalInstructions.title}</summary>
+          <ol>
+            {step.optionalInstructions.steps.map((text) => (
+              <li key={text}>{text}</li>
+            ))}
+          </ol>
+        </details>
+      )}
+      <Locations {...props} isOpen={isCurrent} />
+    </div>
+  );
+}
+
+function verdict(priority: string, level: string): string {
+  if (priority === "skip-visit") return "⊘ SKIP TRAINER VISIT — SAVE MOUNT GOLD";
+  return `${priority === "essential" ? "★ MUST TRAIN" : "● TRAIN IF PASSING TOWN"} (${level})`;
+}
+
+function Training({ step }: { step: GuideStep }) {
+  const plan = specPlan.value;
+  const level = trainingLevelOf(step);
+  const row = plan && level && trainingAt(plan, level);
+  if (!row) return null;
+  const talent = level >= 10 && talentAt(plan, level);
+  return (
+    <div class="guide-box">
+      <b class={`guide-verdict ${row.priority}`}>{verdict(row.priority, `${plan.shortName} Lv ${level}`)}</b>
+      <small>
+        {raceLabel(classKey.value)} · {plan.name}
+      </small>
+      <SkillChips row={row} />
+      {talent && (
+        <p>
+          Lv {level} Talent Point: {talent.tree} —{" "}
+          <b>
+            {talent.talent} ({talent.points})
+          </b>{" "}
+          — {talent.note}
+        </p>
+      )}
+      {row.tip && <p>💡 {row.tip}</p>}
+    </div>
+  );
+}
+
+/** How the step's quests stand in the game. */
+function QuestPills({ step, settings }: DetailProps) {
+  const seen = live.value;
+  if (!seen) return null;
+  const pills = stepQuestIds(step, settings).flatMap((id) => {
+    if (seen.completedQuestIds.includes(id)) return [<span class="pill ok">✓ Turned In (#{id})</span>];
+    const quest = seen.activeQuests.find(({ questId }) => questId === id);
+    if (!quest) return [];
+    const objectives = quest.objectivesText && ` — ${quest.objectivesText}`;
+    return [
+      <span class={quest.complete ? "pill ok" : "pill gold"}>
+        {quest.complete ? "✓ Complete in Log" : "● In Quest Log"}
+        {objectives}
+      </span>,
+    ];
+  });
+  return pills.length > 0 ? <div class="guide-chips">{pills}</div> : null;
+}
+
+/** The name leads to what is known about it outside, where somebody has said where that is. */
+const Named = ({ name, address }: { name: string; address?: string | null }) =>
+  address ? (
+    <button class="guide-link" title={address} onClick={() => openInBrowser(address)}>
+      {name}
+    </button>
+  ) : (
+    <b>{name}</b>
+  );
+
+interface ObjectiveProps {
+  objective: GuideQuestObjective;
+  badge: ComponentChildren;
+}
+
+const Objective = ({ objective, badge }: ObjectiveProps) => (
+  <li class="guide-box">
+    {badge} <Named name={objective.quest} address={objective.sourceUrl} />
+    {instructionOf(objective) && <p>{instructionOf(objective)}</p>}
+    {objective.requirements.length > 0 && (
+      <ul>
+        {objective.requirements.map((text) => (
+          <li key={text}>{text}</li>
+        ))}
+      </ul>
+    )}
+  </li>
+);
+
+function Objectives({ step, settings }: DetailProps) {
+  const objectives = objectivesOf(step, settings);
+  const wanted = objectives.filter(({ action }) => action !== "progress");
+  const alongTheWay = objectives.filter(({ action }) => action === "progress");
+  return (
+    <>
+      {step.showQuestObjectives !== false && wanted.length > 0 && (
+        <ul class="guide-objectives">
+          {wanted.map((objective) => {
+            const [label, explanation] = actionOf(objective);
+            const badge = (
+              <span class={`pill ${objective.action === "complete" ? "ok" : "warn"}`} title={explanation}>
+                {label}
+              </span>
+            );
+            return <Objective key={objective.quest} objective={objective} badge={badge} />;
+          })}
+        </ul>
+      )}
+      {(step.incidentalText || alongTheWay.length > 0) && (
+        <div>
+          <b>Along the way:</b> {step.incidentalText}
+          <ul class="guide-objectives">
+            {alongTheWay.map((objective) => (
+              <Objective
+                key={objective.quest}
+                objective={{ ...objective, instruction: null, sourceUrl: null }}
+                badge={<span class="pill">ALONG THE WAY</span>}
+              />
+            ))}
+          </ul>
+        </div>
+      )}
+    </>
+  );
+}
+
+function Tracker({ step, settings }: DetailProps) {
+  const tracker = questTrackerMacro(step, settings);
+  if (!tracker) return null;
+  const { quests, command } = tracker;
+  return (
+    <div class="guide-box">
+      <p>
+        Update tracked quests ({quests.length} {quests.length === 1 ? "quest" : "quests"} for this leg — or
+        click <b>Sync Quest Tracker</b> directly on the in-game HUD):
+      </p>
+      <div class="guide-chips">
+        {quests.map(({ id, name }) => (
+          <span key={id} class="pill">
+            {name}
+          </span>
+        ))}
+      </div>
+      <button onClick={() => copyAloud(command, "Copied quest tracker command to clipboard.")}>
+        Copy Tracker Script
+      </button>
+    </div>
+  );
+}
+
+function Locations({ step, settings, isOpen }: DetailProps & { isOpen: boolean }) {
+  const locations = locationsOf(step, settings);
+  if (!step.locationNote && locations.length === 0) return null;
+  return (
+    <details open={isOpen}>
+      <summary>
+        {step.locationSummary || "Locations & Coordinates"} ({locations.length})
+      </summary>
+      {step.locationNote && <p>{step.locationNote}</p>}
+      <ul class="guide-locations">
+        {locations.map((location) => (
+          <li key={`${location.purpose} ${location.name}`}>
+            {location.purpose && `${location.purpose}: `}
+            <Named name={location.name} address={location.sourceUrl} /> — {locationLabel(location)}
+          </li>
+        ))}
+      </ul>
+    </details>
+  );
+}

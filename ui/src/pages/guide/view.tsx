@@ -1,0 +1,140 @@
+import { useEffect } from "preact/hooks";
+import { selected, selectedId } from "../../state/clients";
+import { installing } from "../../state/companion";
+import * as guide from "../../state/guide/guide";
+import { isRouteSettingsValid } from "../../state/guide/route";
+import { isPanelOpen } from "../../state/guide/settings";
+import * as overlays from "../../state/overlays";
+import { EmptyCard, StageHeader } from "../../widgets/stage";
+import { HelpIcon, RefreshIcon } from "../../widgets/icons";
+import { CharacterBar } from "./characters";
+import "./guide.css";
+import { RoutePane } from "./route-pane";
+import { RouteSettingsPanel } from "./route-settings";
+
+/** What to do now, for the character that the player levels. */
+export function GuideView() {
+  useEffect(() => void guide.load(), [selectedId.value]);
+  useEffect(guide.followGame, []);
+  const hasRoute = isRouteSettingsValid(guide.settings.value);
+  useEffect(() => void (isPanelOpen.value = false), [guide.character.value?.id, hasRoute]);
+  return (
+    <>
+      <StageHeader title="Leveling Guide" subtitle={<Subtitle />}>
+        <Actions />
+      </StageHeader>
+      <div class="stage-content guide-page">
+        <Content />
+      </div>
+    </>
+  );
+}
+
+function Subtitle() {
+  const pack = guide.activePack.value;
+  const client = selected.value?.name;
+  return (
+    <>
+      {guide.isOfficial.value || !pack
+        ? "WoW Forever 1–60 Route & Class Skill Planner"
+        : `${pack.tagline || "Custom Leveling Pack"}${pack.author && ` • by ${pack.author}`}`}
+      {" • Synced with "}
+      <b>{client}</b> & In-Game HUD
+    </>
+  );
+}
+
+function Actions() {
+  const known = guide.state.value;
+  return (
+    <>
+      {known?.companionInstalled && !known.companionGuideReady && (
+        <button class="primary" disabled={installing.value} onClick={guide.installInGameGuide}>
+          {installing.value ? "Installing…" : "Upgrade In-Game Guide"}
+        </button>
+      )}
+      <button
+        title="Read SavedVariables from WoW, auto-detect your current quest frontier, and push desktop changes"
+        disabled={guide.syncing.value}
+        onClick={guide.syncCompanion}
+      >
+        <RefreshIcon />
+        {guide.syncing.value ? "Syncing…" : "Sync Companion"}
+      </button>
+      {guide.isOfficial.value && (
+        <button
+          title="Download the newest official route"
+          disabled={guide.refreshing.value}
+          onClick={guide.updateGuide}
+        >
+          {guide.refreshing.value ? "Updating…" : "Update Guide"}
+        </button>
+      )}
+      <button
+        class="icon-btn"
+        title="In-Game HUD & Leveling Guide Setup"
+        aria-label="In-Game HUD & Leveling Guide Setup"
+        onClick={() => overlays.open("guideHelp")}
+      >
+        <HelpIcon />
+      </button>
+    </>
+  );
+}
+
+function Content() {
+  const known = guide.state.value;
+  const problem = guide.state.problem.value || guide.dataset.problem.value;
+  if (problem && !(known && guide.dataset.value)) {
+    return (
+      <EmptyCard title="The leveling guide could not be read" text={problem}>
+        <button onClick={() => guide.load()}>Try again</button>
+      </EmptyCard>
+    );
+  }
+  if (!known || !guide.dataset.value) return <p class="stage-loading">Loading Leveling Guide…</p>;
+  return (
+    <>
+      {!known.companionInstalled && <InstallBanner />}
+      <CharacterBar />
+      <RouteSettingsPanel />
+      <Route />
+    </>
+  );
+}
+
+const InstallBanner = () => (
+  <section class="guide-banner">
+    <div>
+      <h2>Enable the In-Game Leveling Guide HUD & Auto-Sync</h2>
+      <p>
+        Install <b>Tallowick Companion</b> into <b>{selected.value?.name}</b> to display a movable in-game
+        step HUD (<code>/twguide</code>), track live quest objectives, set 1-click waypoints, and auto-detect
+        where your character is in the route.
+      </p>
+    </div>
+    <button class="primary" disabled={installing.value} onClick={guide.installInGameGuide}>
+      Install Companion Addon
+    </button>
+  </section>
+);
+
+function Route() {
+  if (!guide.character.value) {
+    const text = (
+      <>
+        <b>Tallowick Companion</b> automatically tracks your characters, class, level, and quest progress. Log
+        into WoW on any character and type <code>/reload</code> (or click <b>+ Custom</b> above to plan a
+        route offline).
+      </>
+    );
+    return <EmptyCard title="Log Into WoW to Sync Your Tracked Characters" text={text} />;
+  }
+  if (isRouteSettingsValid(guide.settings.value)) return <RoutePane />;
+  return (
+    <EmptyCard
+      title="Select Race, Class, and Route Above"
+      text="Choose your character's Race, Class, and level 6–30 continuation route (Mulgore or Durotar) to build your tailored leveling route."
+    />
+  );
+}

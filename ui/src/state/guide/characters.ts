@@ -1,0 +1,40 @@
+import { desktopApi } from "../../bridge/desktop";
+import type { GuideCharacterRecord } from "../../bridge/records";
+import { askFirst } from "../question";
+import { attempt, showInfo } from "../toast";
+import { change, changeCharacter, character } from "./guide";
+
+// The characters that the guide knows, and backups of them.
+
+export async function select({ id }: GuideCharacterRecord): Promise<void> {
+  if (id !== character.value?.id) await change((client) => desktopApi.selectGuideCharacter(client, id));
+}
+
+export const add = (name: string) => change((client) => desktopApi.addGuideCharacter(client, name));
+
+export const rename = (name: string) =>
+  changeCharacter((client, id) => desktopApi.renameGuideCharacter(client, id, name));
+
+export const askToDelete = ({ id, name }: GuideCharacterRecord) =>
+  askFirst({
+    title: "Delete character progress?",
+    text: `Remove ${name} and their saved leveling progress from Tallowick?`,
+    answer: "Delete",
+    run: () => change((client) => desktopApi.deleteGuideCharacter(client, id)),
+  });
+
+export const importBackup = () =>
+  attempt(async () => {
+    const text = await desktopApi.pickTextFile(".json,application/json");
+    if (text === null) return;
+    await change((client) => desktopApi.importGuideBackup(client, text), "Imported guide progress backup.");
+  });
+
+export const exportBackup = () =>
+  attempt(async () => {
+    const today = new Date().toISOString().slice(0, 10);
+    const text = await desktopApi.exportGuideBackup();
+    if (await desktopApi.saveTextFile(`wow-forever-progress-${today}.json`, text)) {
+      showInfo("Exported guide progress backup.");
+    }
+  });

@@ -1,0 +1,182 @@
+import { computed, signal } from "@preact/signals";
+import { desktopApi } from "../../bridge/desktop";
+import type { GuideDataset, GuideStatePayload, LevelingPackList, WowClient } from "../../bridge/records";
+import { answer, askAloud } from "../answer";
+import { perClient, selected } from "../clients";
+import { installCompanion } from "../companion";
+import { attempt, showInfo } from "../toast";
+import { keepUnchanged } from "../unchanged";
+import { normalizeSpec } from "./route";
+
+const pollEveryMs = 4000;
+
+export const dataset = answer<GuideDataset | null>(null);
+export const packs = answer<LevelingPackList | null>(null);
+export const state = perClient<GuideStatePayload | null>(null);
+
+export const activePack = computed(() => {
+  const { activePackId, packs: all } = packs.value ?? { packs: [] };
+  return all.find(({ id }) => id === activePackId) ?? all.find(({ isActive }) => isActive) ?? all[0] ?? null;
+});
+export const isOfficial = computed(() => activePack.value?.isBuiltin ?? true);
+export const faction = computed(() => activePack.value?.faction.toLowerCase() || "horde");
+
+export const characters = computed(() => state.value?.characters ?? []);
+export const character = computed(
+  () => characters.value.find(({ id }) => id === state.value?.lastCharacterId) ?? characters.value[0] ?? null,
+);
+export const settings = computed(() => character.value?.settings ?? null);
+/** What the game last said of the character. */
+export const live = computed(() => (character.value?.live?.lastSeen ? character.value.live : null));
+
+export const classKey = computed(() => {
+  const seen = character.value?.live?.classFile ?? "";
+  return settings.value?.class || (seen === "UNKNOWN" ? "" : seen.toLowerCase());
+});
+export const classPlan = computed(
+  () => dataset.value?.classGuides.find((plan) => plan.class.toLowerCase() === classKey.value) ?? null,
+);
+export const specKey = computed(() => normalizeSpec(classKey.value, settings.value?.spec));
+export const specPlan = computed(() => {
+  const specs = classPlan.value?.specs ?? [];
+  return specs.find(({ id }) => id === specKey.value) ?? specs[0] ?? null;
+});
+
+// --- Asking the core ---
+
+type Ask = (client: WowClient) => Promise<GuideStatePayload>;
+
+/** Asks for the state of a client. Only the latest question counts, so that a poll never undoes a click. */
+async function askFor(client: WowClient, ask: Ask, expected?: GuideStatePayload): Promise<GuideStatePayload> {
+  const known = state.of(client);
+  const before = known.value;
+  let outcome: { fresh: GuideStatePayload } | { refusal: unknown };
+  const counts = await known.ask(async (show) => {
+    if (expected) show(expected);
+    try {
+      const fresh = keepUnchanged(known.value, await ask(client));
+      outcome = { fresh };
+      return fresh;
+    } catch (refusal) {
+      outcome = { refusal };
+      show(before);
+      throw refusal;
+    }
+  });
+  if ("refusal" in outcome!) throw outcome.refusal;
+  if (counts && outcome!.fresh.syncNote) showInfo(outcome!.fresh.syncNote);
+  return outcome!.fresh;
+}
+
+/**
+ * Sends what the player did. What is expected of it is on the screen at once, and taken back if the core refuses. The
+ * core's own words win over what would be told.
+ */
+export const change = (ask: Ask, told = "", expected?: GuideStatePayload): Promise<boolean> =>
+  attempt(async () => {
+    if (!selected.value) return;
+    const { syncNote } = await askFor(selected.value, ask, expected);
+    if (told && !syncNote) showInfo(told);
+  });
+
+/** The same about the character that is shown. */
+export async function changeCharacter(
+  ask: (client: WowClient, characterId: string) => Promise<GuideStatePayload>,
+  told = "",
+): Promise<boolean> {
+  const id = character.value?.id;
+  return id !== undefined && change((client) => ask(client, id), told);
+}
+
+export const loadPacks = () => packs.ask(desktopApi.listLevelingPacks);
+
+/** Reads what the page shows. The steps are many, and the same for every client until another guide is chosen. */
+export const load = (isOtherGuide = false): Promise<boolean> =>
+  attempt(async () => {
+    const client = selected.value;
+    if (!client) return;
+    const mustRead = isOtherGuide || !dataset.isKnown.value;
+    const [read] = await Promise.all([
+      askFor(client, (client) => desktopApi.getGuideState(client)),
+      mustRead && askAloud(dataset, desktopApi.getLevelingGuideDataset),
+      loadPacks(),
+    ]);
+    rememberSeen(read);
+  });
+
+// --- Following the game ---
+
+/** When the game last wrote of each character, as far as the page has followed it. */
+let seen = new Map<string, number>();
+
+function rememberSeen({ characters }: GuideStatePayload): void {
+  seen = new Map(characters.map(({ id, live }) => [id, live?.lastSeen ?? 0]));
+}
+
+/** The character that the player has logged in with since the last look. One that is new is not chosen by itself. */
+function findPlaying({ characters }: GuideStatePayload): string | undefined {
+  const lastSeen = (id: string) => characters.find((one) => one.id === id)?.live?.lastSeen ?? 0;
+  const played = [...seen].filter(([id, before]) => before > 0 && lastSeen(id) > before).map(([id]) => id);
+  return played.sort((one, other) => lastSeen(other) - lastSeen(one))[0];
+}
+
+export async function poll(): Promise<void> {
+  const client = selected.value;
+  if (!client || document.hidden || state.loading.value || !state.isKnown.value) return;
+  try {
+    const read = await askFor(client, (client) => desktopApi.getGuideState(client));
+    if (state.of(client).value !== read || client.id !== selected.value?.id) return;
+    const playing = findPlaying(read);
+    rememberSeen(read);
+    if (!playing || playing === read.lastCharacterId) return;
+    rememberSeen(await askFor(client, (client) => desktopApi.selectGuideCharacter(client, playing)));
+  } catch {
+    // The next look comes soon.
+  }
+}
+
+/** Looks at the game for as long as the page is shown. Returns what ends it. */
+export function followGame(): () => void {
+  const timer = setInterval(poll, pollEveryMs);
+  addEventListener("focus", poll);
+  return () => {
+    clearInterval(timer);
+    removeEventListener("focus", poll);
+  };
+}
+
+// --- The buttons at the top ---
+
+export const syncing = signal(false);
+export const refreshing = signal(false);
+
+async function during(flag: { value: boolean }, work: () => Promise<unknown>): Promise<void> {
+  if (flag.value) return;
+  flag.value = true;
+  await work();
+  flag.value = false;
+}
+
+const readWithCatchUp = (client: WowClient) => desktopApi.getGuideState(client, character.value?.id ?? null);
+
+export const syncCompanion = () =>
+  during(syncing, () =>
+    change(readWithCatchUp, "Synced with Tallowick Companion SavedVariables & updated WoW sync file."),
+  );
+
+export const updateGuide = () =>
+  during(refreshing, async () => {
+    const isRead = await askAloud(dataset, () => desktopApi.refreshLevelingGuide(selected.value));
+    const count = dataset.value?.steps.length.toLocaleString();
+    if (isRead)
+      await change((client) => desktopApi.getGuideState(client), `Updated leveling guide (${count} steps).`);
+  });
+
+/** Installing tells of its own failure. */
+export async function installInGameGuide(): Promise<void> {
+  await installCompanion();
+  if (!selected.value) return;
+  const read = await askFor(selected.value, readWithCatchUp).catch(() => null);
+  if (!read?.companionGuideReady) return;
+  showInfo("Installed Tallowick Companion with In-Game Leveling Guide HUD! Type /reload or /twguide in WoW.");
+}

@@ -1,0 +1,197 @@
+import { computed, signal } from "@preact/signals";
+import { desktopApi } from "../../bridge/desktop";
+import type { GuidePath, GuideRouteSettings, GuideStep } from "../../bridge/records";
+import { showError } from "../toast";
+import { change, changeCharacter, character, dataset, live, settings, state } from "./guide";
+import { buildGuideRoute, guideStepState, withStepState, type Progress, type StepState } from "./route";
+import { locationsOf, objectivesOf, stepText } from "./steps";
+
+/** A step of the route, with its place in it, which begins at 1. */
+export interface RouteStep {
+  step: GuideStep;
+  position: number;
+  state: StepState;
+}
+
+export const route = computed(() => buildGuideRoute(settings.value, dataset.value?.steps ?? []));
+
+export function summarize(route: readonly GuideStep[], progress: Progress) {
+  const steps = route.map((step, place): RouteStep => ({
+    step,
+    position: place + 1,
+    state: guideStepState(progress, step),
+  }));
+  const count = (wanted: StepState) => steps.filter(({ state }) => state === wanted).length;
+  const finished = steps.filter(({ state }) => state === "done" || state === "skipped");
+  return {
+    steps,
+    finished,
+    done: count("done"),
+    skipped: count("skipped"),
+    deferred: steps.filter(({ state }) => state === "deferred"),
+    next: steps.find(({ state }) => !state),
+    percent: steps.length > 0 ? Math.round((finished.length / steps.length) * 100) : 0,
+  };
+}
+export type Summary = ReturnType<typeof summarize>;
+
+export const summary = computed(() => summarize(route.value, character.value?.progress ?? {}));
+
+/** The level that the route expects or, once the game has told it, the character's own. */
+export const currentLevel = computed(() => live.value?.level || summary.value.next?.step.targetLevel || 1);
+
+/** The character has outgrown the steps that come next, as after an evening in dungeons, and some can be left out. */
+export const hasOutgrown = computed(() => {
+  const level = live.value?.level ?? 0;
+  const isBehind = ({ targetLevel }: GuideStep) => !!targetLevel && level >= targetLevel + 2;
+  const { next, steps } = summary.value;
+  if (level < 3 || !next || !isBehind(next.step)) return false;
+  const ahead = steps.findIndex(({ step }) => !step.path && !isBehind(step));
+  const behind = ahead < 0 ? steps : steps.slice(0, ahead);
+  return behind.some(({ step, state }) => !state && !step.essential && step.category !== "train");
+});
+
+// --- What the player marks ---
+
+/** Is on the screen before the core has answered. */
+export async function mark(step: GuideStep, status: StepState): Promise<void> {
+  const [known, marked] = [state.value, character.value];
+  if (!known || !marked) return;
+  const progress = withStepState(marked.progress, step, status);
+  const characters = known.characters.map((one) => (one === marked ? { ...one, progress } : one));
+  await change((client) => desktopApi.setGuideStepStatus(client, marked.id, step.id, status || null), "", {
+    ...known,
+    characters,
+  });
+}
+
+export const undo = () => changeCharacter(desktopApi.undoGuideProgress);
+export const redo = () => changeCharacter(desktopApi.redoGuideProgress);
+
+export const setActiveStep = (stepId: string) =>
+  changeCharacter(
+    (client, id) => desktopApi.setGuideActiveStep(client, id, stepId),
+    "Active step updated (Undo is available).",
+  );
+
+export const saveNote = (stepId: string, note: string) =>
+  changeCharacter(
+    (client, id) => desktopApi.setGuideStepNote(client, id, stepId, note),
+    "Saved deferred step note.",
+  );
+
+export const catchingUp = signal(false);
+
+/** Without a level, the one that the game tells. */
+export async function catchUp(level: number | null = null): Promise<void> {
+  catchingUp.value = true;
+  await changeCharacter((client, id) => desktopApi.catchUpGuideByLevel(client, id, level));
+  catchingUp.value = false;
+}
+
+export async function catchUpTo(text: string): Promise<void> {
+  const level = Number(text);
+  if (Number.isInteger(level) && level >= 2 && level <= 60) await catchUp(level);
+  else showError("Enter a level between 2 and 60.");
+}
+
+// --- Which steps are listed ---
+
+/** How many finished steps are shown. */
+export const finishedChoices = [
+  ["hidden", "Hide"],
+  ["recent-5", "Last 5"],
+  ["recent-10", "Last 10"],
+  ["recent-15", "Last 15"],
+  ["all", "All"],
+] as const;
+export type FinishedChoice = (typeof finishedChoices)[number][0];
+
+export interface StepFilter {
+  finished: FinishedChoice;
+  /** Ids, or "all". */
+  category: string;
+  chapter: string;
+  query: string;
+}
+
+export const finished = signal<FinishedChoice>("recent-5");
+export const category = signal("all");
+export const chapter = signal("all");
+export const query = signal("");
+
+/** Shows every step that is to be done, whatever was looked for before. */
+export function clearFilters(): void {
+  category.value = chapter.value = "all";
+  query.value = "";
+}
+
+/** All that a step can be found by. */
+function wordsOf(step: GuideStep, settings: GuideRouteSettings): string {
+  const places = locationsOf(step, settings).flatMap(({ name, zone }) => [name, zone]);
+  const quests = objectivesOf(step, settings).map(({ quest }) => quest);
+  return [stepText(step, settings), step.section, ...places, ...quests].join("\n").toLowerCase();
+}
+
+const words = computed(() => {
+  const chosen = settings.value;
+  return new Map(chosen && route.value.map((step) => [step.id, wordsOf(step, chosen)]));
+});
+
+export function findSteps(
+  { steps, finished }: Summary,
+  filter: StepFilter,
+  wordsOf: (step: GuideStep) => string,
+): RouteStep[] {
+  const wanted = filter.query.trim().toLowerCase();
+  const isAny = !wanted && filter.category === "all" && filter.chapter === "all";
+  const recent = Number(filter.finished.split("-")[1] ?? 0);
+  const shown = new Set(filter.finished === "all" ? finished : recent > 0 ? finished.slice(-recent) : []);
+  return steps.filter((row) => {
+    const { step, state } = row;
+    if (state === "deferred") return false;
+    if (isAny) return !state || shown.has(row);
+    const categories = [step.category, ...step.secondaryCategories];
+    return (
+      (filter.chapter === "all" || step.chapter === filter.chapter) &&
+      (filter.category === "all" || categories.includes(filter.category)) &&
+      (!wanted || wordsOf(step).includes(wanted))
+    );
+  });
+}
+
+/** Steps of a side route, such as a dungeon, under its name. */
+export interface PathGroup {
+  /** Tells the group from others of the same path. */
+  key: string;
+  path: GuidePath;
+  steps: RouteStep[];
+}
+
+/** Steps that follow each other on the same path become a group; the others stand alone. */
+export function groupByPath(
+  steps: readonly RouteStep[],
+  paths: readonly GuidePath[],
+): (RouteStep | PathGroup)[] {
+  const known = new Map(paths.map((path) => [path.id, path]));
+  const groups: (RouteStep | PathGroup)[] = [];
+  for (const row of steps) {
+    const path = known.get(row.step.path ?? "");
+    const last = groups.at(-1);
+    if (!path) groups.push(row);
+    else if (last && "path" in last && last.path === path) last.steps.push(row);
+    else groups.push({ key: `${path.id}:${row.step.id}`, path, steps: [row] });
+  }
+  return groups;
+}
+
+export const listed = computed(() => {
+  const filter = {
+    finished: finished.value,
+    category: category.value,
+    chapter: chapter.value,
+    query: query.value,
+  };
+  const found = findSteps(summary.value, filter, ({ id }) => words.value.get(id) ?? "");
+  return groupByPath(found, dataset.value?.paths ?? []);
+});

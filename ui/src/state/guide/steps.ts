@@ -1,0 +1,120 @@
+import type {
+  GuideLocation,
+  GuideQuestObjective,
+  GuideRouteSettings,
+  GuideStep,
+  GuideTrackerQuest,
+} from "../../bridge/records";
+import { entryOf } from "../keyed";
+import { matchesAudience } from "./route";
+
+// What the steps of a guide say to a character whose route is chosen.
+
+export const stepText = (step: GuideStep, settings: GuideRouteSettings): string =>
+  step.textVariants?.find(({ audience }) => matchesAudience(audience, settings))?.text ?? step.text;
+
+export const objectivesOf = (step: GuideStep, settings: GuideRouteSettings): GuideQuestObjective[] =>
+  (step.questObjectives ?? []).filter(({ audience }) => matchesAudience(audience, settings));
+
+export const locationsOf = (step: GuideStep, settings: GuideRouteSettings): GuideLocation[] =>
+  (step.locations ?? []).filter(({ audience }) => matchesAudience(audience, settings));
+
+const oneDecimal = (number: number): string => number.toFixed(1).replace(/\.0$/, "");
+
+export function locationLabel({ zone, coordinates, area, note }: GuideLocation): string {
+  let place = "";
+  if (coordinates && coordinates.length >= 2) {
+    place = ` (${coordinates.slice(0, 2).map(oneDecimal).join(", ")})`;
+  } else if (area && area.length >= 4) {
+    const [left, top, right, bottom] = area.map(oneDecimal);
+    place = ` (${left}–${right}, ${top}–${bottom})`;
+  }
+  return `${zone}${place}${note ? ` — ${note}` : ""}`;
+}
+
+/** Packs are written by strangers, and ids go into scripts for the game. */
+const isId = (id: number | null | undefined): id is number => Number.isSafeInteger(id) && id! > 0;
+
+export interface QuestTracker {
+  quests: GuideTrackerQuest[];
+  /** Makes the game track these quests and no others. */
+  command: string;
+}
+
+export function questTrackerMacro(step: GuideStep, settings: GuideRouteSettings): QuestTracker | null {
+  const variant = step.questTracking?.variants.find(({ audience }) => matchesAudience(audience, settings));
+  const quests = variant?.quests.filter(({ id }) => isId(id)) ?? [];
+  if (quests.length === 0) return null;
+  const ids = quests.map(({ id }) => id).join(",");
+  const command =
+    "/run local q=C_QuestLog for i=q.GetNumQuestWatches(),1,-1 do " +
+    "q.RemoveQuestWatch(q.GetQuestIDForQuestWatchIndex(i)) end " +
+    `for _,id in ipairs({${ids}}) do if q.IsOnQuest(id) then q.AddQuestWatch(id) end end`;
+  return { quests, command };
+}
+
+/** The quests whose state in the game belongs to the step. Those that only move on along the way don't. */
+export function stepQuestIds(step: GuideStep, settings: GuideRouteSettings): number[] {
+  const objectives = objectivesOf(step, settings);
+  const wanted = objectives.filter(({ action }) => action !== "progress").map(({ questId }) => questId);
+  const alongTheWay = step.category === "objectives" ? objectives.map(({ questId }) => questId) : [];
+  const excluded = new Set(alongTheWay.filter((id) => !wanted.includes(id)));
+  const ids = [step.questId, ...(step.questIds ?? []), ...wanted];
+  return [...new Set(ids.filter(isId))].filter((id) => !excluded.has(id));
+}
+
+/** The level whose training a step asks for. */
+export function trainingLevelOf(step: GuideStep): number | null {
+  if (step.category !== "train") return null;
+  const found = /train level (\d+)/i.exec(step.text) ?? /level (\d+)/i.exec(step.section);
+  const level = Number(found?.[1]);
+  return level >= 2 && level <= 60 ? level : null;
+}
+
+// --- Words and colours ---
+
+export interface StepCategory {
+  label: string;
+  short: string;
+  color: string;
+}
+
+export const stepCategories: Record<string, StepCategory> = {
+  accept: { label: "Accept quest", short: "Accept", color: "#eab308" },
+  objectives: { label: "Quest objectives", short: "Objectives", color: "#f97316" },
+  "turn-in": { label: "Turn in quest", short: "Turn in", color: "#22c55e" },
+  travel: { label: "Travel", short: "Travel", color: "#38bdf8" },
+  train: { label: "Train and learn", short: "Train", color: "#a855f7" },
+  supplies: { label: "Supplies and inventory", short: "Supplies", color: "#14b8a6" },
+  note: { label: "Route note", short: "Note", color: "#94a3b8" },
+};
+export const categoryOf = (id: string): StepCategory => entryOf(stepCategories, id) ?? stepCategories.note!;
+
+type Action = readonly [label: string, explanation: string];
+const actions: Record<string, Action> = {
+  progress: ["PROGRESS", "Optional progress along the way. Continue even if incomplete."],
+  partial: ["PARTIALLY COMPLETE", "Finish every listed objective now; other objectives come later."],
+  complete: ["COMPLETE", "Finish the remaining quest objectives before moving on."],
+  start: ["START", "Start the quest or its preparation as instructed."],
+  follow: ["FOLLOW", "Follow the listed quest instruction."],
+};
+export const actionOf = ({ action }: GuideQuestObjective): Action =>
+  entryOf(actions, action) ?? actions.complete!;
+
+/** An instruction may repeat the action that its badge shows. */
+export const instructionOf = ({ instruction }: GuideQuestObjective): string =>
+  (instruction ?? "").replace(/^(PROGRESS|PARTIALLY COMPLETE|COMPLETE|START|FOLLOW):\s*/i, "");
+
+const titled = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
+
+/** A race or a class as players write it. */
+export const raceLabel = (id: string): string => (id === "nightelf" ? "Night Elf" : titled(id));
+
+const starts: Record<string, string> = {
+  tauren: "Mulgore",
+  durotar: "Durotar",
+  elwynn: "Elwynn Forest",
+  dunmorogh: "Dun Morogh",
+  teldrassil: "Teldrassil",
+};
+export const startLabel = (start: string): string => starts[start] ?? raceLabel(start);

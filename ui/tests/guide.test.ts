@@ -1,0 +1,175 @@
+import { expect, test } from "vitest";
+import routes from "../../tests/guide/routes.json";
+import type {
+  GuideCharacterRecord,
+  GuideRouteSettings,
+  GuideStatePayload,
+  GuideStep,
+} from "../src/bridge/records";
+import { findSteps, groupByPath, summarize } from "../src/state/guide/progress";
+import { buildGuideRoute, guideStepState, type Progress } from "../src/state/guide/route";
+import { routeNotes, withSetting } from "../src/state/guide/settings";
+import {
+  instructionOf,
+  locationLabel,
+  questTrackerMacro,
+  stepQuestIds,
+  trainingLevelOf,
+} from "../src/state/guide/steps";
+import { FakeCore } from "./fake-core";
+import { freshStores, later, settled } from "./interface";
+
+const orc: GuideRouteSettings = { race: "orc", class: "warrior", start: "durotar", spec: "arms" };
+
+const step = (id: string, more: Partial<GuideStep> = {}): GuideStep => ({
+  ...{ id, text: id, section: "", category: "note", secondaryCategories: [], conditions: [], noteLabel: "" },
+  ...more,
+});
+
+test("the page finds the same routes as the core and the game", () => {
+  for (const { settings, progress, route } of routes.characters) {
+    const found = buildGuideRoute(settings, routes.steps as unknown as GuideStep[]);
+    const states = found.map((one) => `${one.id} ${guideStepState(progress as unknown as Progress, one)}`);
+    expect(states).toEqual(route);
+  }
+});
+
+test("a choice of the route brings or rules out others", () => {
+  const cases: [GuideRouteSettings | null, "race" | "class" | "start" | "spec", string, string, string][] = [
+    [null, "race", "orc", "horde", "orc  "],
+    [orc, "race", "tauren", "horde", "tauren warrior durotar arms"],
+    [orc, "race", "human", "all", "human warrior elwynn arms"],
+    [orc, "race", "undead", "horde", "undead warrior durotar arms"],
+    [{ ...orc, class: "shaman" }, "race", "undead", "horde", "undead  "],
+    [{ ...orc, spec: "prot" }, "class", "rogue", "horde", "orc rogue durotar combat"],
+    [{ race: "skyborne", class: "", start: "" }, "class", "druid", "alliance", "skyborne druid elwynn feral"],
+    [orc, "spec", "prot", "horde", "orc warrior durotar prot"],
+  ];
+  for (const [before, setting, value, faction, expected] of cases) {
+    const { race, class: playedClass, start, spec } = withSetting(before, setting, value, faction);
+    expect(`${race} ${playedClass} ${start}${spec && ` ${spec}`}`).toBe(expected);
+  }
+  expect(routeNotes(orc)).toEqual([]);
+  expect(routeNotes({ ...orc, start: "tauren" })).toHaveLength(2);
+  expect(routeNotes({ race: "skyborne", class: "druid", start: "teldrassil" })).toEqual([]);
+});
+
+test("what steps say is fit for the game, whoever wrote them", () => {
+  const quests = [788, -1, 2.5, "1) evil()" as unknown as number].map((id) => ({ id, name: `${id}` }));
+  const tracker = questTrackerMacro(step("a", { questTracking: { variants: [{ quests }] } }), orc)!;
+  expect(tracker.command).toContain("ipairs({788})");
+  expect(tracker.quests).toHaveLength(1);
+
+  const objective = (questId: number, action: string) => ({ quest: "", questId, action, requirements: [] });
+  const questObjectives = [objective(1, "progress"), objective(2, "progress"), objective(2, "complete")];
+  const hunt = step("b", { category: "objectives", questId: 1, questIds: [3, 3, 0], questObjectives });
+  expect(stepQuestIds(hunt, orc)).toEqual([3, 2]);
+
+  const place = { name: "", zone: "Durotar" };
+  expect(locationLabel({ ...place, coordinates: [43, 68.44], note: "up" })).toBe("Durotar (43, 68.4) — up");
+  expect(locationLabel({ ...place, area: [1, 2, 3.5, 4] })).toBe("Durotar (1–3.5, 2–4)");
+  expect(instructionOf({ ...objective(1, "complete"), instruction: "COMPLETE:   Go." })).toBe("Go.");
+  const levels = ["Train level 8 here", "Train"].map((text) =>
+    trainingLevelOf(step("c", { category: "train", text, section: "Level 61" })),
+  );
+  expect(levels).toEqual([8, null]);
+});
+
+test("finished steps are listed as the player wishes, and all of them to who searches", () => {
+  const route = Array.from({ length: 20 }, (_, n) =>
+    step(`s${n}`, { path: n > 13 && n !== 17 ? "cave" : null }),
+  );
+  const done = Object.fromEntries(route.slice(0, 12).map(({ id }) => [id, "done"]));
+  const summary = summarize(route, { ...done, s12: "deferred" });
+  const list = (filter: object) =>
+    findSteps(
+      summary,
+      { finished: "recent-5", category: "all", chapter: "all", query: "", ...filter },
+      ({ text }) => text,
+    );
+  const places = (filter: object) => list(filter).map(({ position }) => position);
+  expect(places({}).slice(0, 6)).toEqual([8, 9, 10, 11, 12, 14]);
+  expect(places({ finished: "hidden" })[0]).toBe(14);
+  expect(places({ finished: "all" })).toHaveLength(19);
+  expect(places({ query: " S1 " })).toEqual([2, 11, 12, 14, 15, 16, 17, 18, 19, 20]);
+  expect(places({ category: "travel" })).toEqual([]);
+
+  const groups = groupByPath(list({ finished: "hidden" }), [{ id: "cave", title: "", description: "" }]);
+  expect(groups.map((one) => ("path" in one ? one.steps.length : one.step.id))).toEqual(["s13", 3, "s17", 2]);
+});
+
+// --- With the core ---
+
+const character = (id: string, lastSeen: number, progress = {}): GuideCharacterRecord => ({
+  ...{ id, name: id, settings: orc, progress, stepNotes: {}, history: [], redoHistory: [], updatedAt: 0 },
+  live: {
+    ...{ charKey: id, name: id, realm: "", classFile: "WARRIOR", level: 5, lastSeen },
+    ...{ completedQuestIds: [], activeQuests: [] },
+  },
+});
+
+const stateOf = (lastCharacterId: string, ...characters: GuideCharacterRecord[]): GuideStatePayload => ({
+  ...{ companionInstalled: true, companionGuideReady: true, guideSource: "", guideRevision: "" },
+  ...{ activePackId: "", activePackName: "", lastCharacterId, characters },
+});
+
+async function openGuide(state: GuideStatePayload) {
+  const core = new FakeCore();
+  const steps = [step("one"), step("two")];
+  Object.assign(core.answers, {
+    get_leveling_guide_dataset: () => ({
+      id: "",
+      title: "",
+      paths: [],
+      chapters: [],
+      classGuides: [],
+      steps,
+    }),
+    list_leveling_packs: () => ({ activePackId: "", packs: [] }),
+    get_guide_state: () => structuredClone(state),
+  });
+  const stores = await freshStores(core);
+  const guide = await import("../src/state/guide/guide");
+  const progress = await import("../src/state/guide/progress");
+  await guide.load();
+  return { ...stores, guide, progress, steps };
+}
+
+test("a mark is shown at once, no earlier poll undoes it, and a refusal takes it back", async () => {
+  const { core, guide, progress, steps, toast } = await openGuide(stateOf("a", character("a", 1)));
+  const next = () => progress.summary.value.next?.step.id;
+  const [polled, marked] = [later<GuideStatePayload>(), later<GuideStatePayload>()];
+  core.answers.get_guide_state = () => polled.promise;
+  core.answers.set_guide_step_status = () => marked.promise;
+
+  const poll = guide.poll();
+  const mark = progress.mark(steps[0]!, "done");
+  expect(next()).toBe("two");
+  polled.answer(stateOf("a", character("a", 1)));
+  await poll;
+  expect(next()).toBe("two");
+  marked.answer(stateOf("a", character("a", 1, { one: "done" })));
+  await mark;
+  expect(next()).toBe("two");
+
+  core.answers.set_guide_step_status = () => Promise.reject("The disk is full.");
+  const refused = progress.mark(steps[1]!, "done");
+  expect(next()).toBeUndefined();
+  await refused;
+  expect([next(), toast.error.value]).toEqual(["two", "The disk is full."]);
+});
+
+test("the character that the player logs in with is shown, and news of nothing draws nothing", async () => {
+  const { core, guide } = await openGuide(stateOf("a", character("a", 5), character("b", 3)));
+  const before = guide.state.value;
+  await guide.poll();
+  expect(guide.state.value).toBe(before);
+
+  const selected = (id: string) => stateOf(id, character("a", 5), character("b", 9), character("new", 99));
+  core.answers.get_guide_state = () => selected("a");
+  core.answers.select_guide_character = ({ characterId }) => selected(characterId);
+  await guide.poll();
+  await settled();
+  expect(guide.character.value?.id).toBe("b");
+  expect(guide.settings.value).toBe(before!.characters[1]!.settings);
+});
