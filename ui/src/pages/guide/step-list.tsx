@@ -30,7 +30,7 @@ export function Filters() {
   const chapters = dataset.value?.chapters ?? [];
   return (
     <div class="guide-filters">
-      <div class="guide-search">
+      <div class="search-input-box">
         <SearchInput
           text={query}
           label="Search the route"
