@@ -92,7 +92,7 @@ describe("the planner", () => {
     vi.stubGlobal("navigator", { clipboard: { writeText: () => Promise.resolve() } });
     planner.change({ title: "  " });
     await planner.publish();
-    expect(planner.publishing.problem.value).toBe("Enter a title for your build before saving.");
+    expect(planner.published.problem.value).toBe("Enter a title for your build before saving.");
 
     planner.change({ title: " Tank ", race: "Orc" });
     planner.equip(worn(16, 9));
@@ -103,7 +103,7 @@ describe("the planner", () => {
     expect(saved.map(({ code }) => code)).toEqual([null, "abc"]);
     expect(saved[0]).toMatchObject({ title: "Tank", faction: "Horde", level: 60, stats: { strength: 120 } });
     expect(saved[0]!.equipment.map(({ slot }) => slot)).toEqual([1, 16]);
-    expect(planner.sharedAddress.value).toMatch(/\/forever\/armory\/build\/abc$/);
+    expect(planner.published.value).toEqual({ code: "abc", flavor: "forever" });
   });
 
   it("keeps the legacy when class and release change", async () => {

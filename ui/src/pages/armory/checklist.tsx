@@ -193,7 +193,7 @@ function Row({ row, flavor, source }: { row: ChecklistRow; flavor: string; sourc
               style={{ color: qualityColor(quality) }}
               onClick={() => openItem(itemId)}
             >
-              {name || `Item #${itemId}`}
+              <b>{name || `Item #${itemId}`}</b>
             </button>
           </ItemLink>{" "}
           {itemLevel > 0 && <small>iLvl {itemLevel}</small>}

@@ -116,7 +116,7 @@ function Parses(place: CharacterPlace) {
 const LootItem = ({ id, name }: { id: number; name: string }) =>
   id > 0 ? (
     <button class="tw-text-link" onClick={() => openItem(id)}>
-      {name}
+      <b>{name}</b>
     </button>
   ) : (
     <b>{name}</b>

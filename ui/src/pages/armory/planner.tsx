@@ -1,7 +1,8 @@
 import { flavorInfo, flavors } from "../../bridge/flavors";
+import { siteAddress } from "../../bridge/web";
 import { classesFor, classIcon, maxLevelFor, raceOptions } from "../../state/armory/gear";
 import * as planner from "../../state/armory/planner";
-import { copyLink, openBuild, openHub } from "../../state/armory/route";
+import { buildWebPath, copyLink, openBuild, openHub } from "../../state/armory/route";
 import type { Sheet } from "../../state/armory/sheet";
 import { classColor } from "../../widgets/game/colors";
 import { GameIcon } from "../../widgets/game/icon";
@@ -55,7 +56,7 @@ export function Planner() {
         {sheet.equipment.length > 0 && <button onClick={planner.clearGear}>Clear All Gear</button>}
         <PublishButton />
       </Hero>
-      {planner.publishing.problem.value && <p class="armory-problem">{planner.publishing.problem.value}</p>}
+      {planner.published.problem.value && <p class="armory-problem">{planner.published.problem.value}</p>}
       <ShareBanner />
       <BuildFields />
       <SheetTabs sheet={sheet} active={tab} onChoose={chooseTab} isLegacyShown={isForever} />
@@ -86,7 +87,7 @@ export function Planner() {
 }
 
 function PublishButton() {
-  const isPublishing = planner.publishing.loading.value;
+  const isPublishing = planner.published.loading.value;
   const verb = planner.draft.value.code ? "Update" : "Publish";
   return (
     <button class="primary" disabled={isPublishing} onClick={planner.publish}>
@@ -97,16 +98,17 @@ function PublishButton() {
 }
 
 function ShareBanner() {
-  const build = planner.shared.value;
-  const path = planner.sharedPath.value;
-  if (!build || !path) return null;
+  const build = planner.published.value;
+  if (!build) return null;
+  const path = buildWebPath(build.flavor, build.code);
+  const address = siteAddress(path);
   const open = () => openBuild(build.code, build.flavor);
   return (
     <div class="armory-shared">
       <span>
         Public Shareable Armory Link Ready:{" "}
-        <OutwardLink address={planner.sharedAddress.value} open={open}>
-          {planner.sharedAddress.value}
+        <OutwardLink address={address} open={open}>
+          {address}
         </OutwardLink>
       </span>
       <div class="armory-actions">

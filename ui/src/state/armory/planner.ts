@@ -7,7 +7,7 @@ import type {
   PointOrderEntry,
 } from "../../bridge/armory";
 import { normalizeFlavor } from "../../bridge/flavors";
-import { siteAddress, webApi } from "../../bridge/web";
+import { webApi } from "../../bridge/web";
 import { answer } from "../answer";
 import { serviceFlavor } from "../clients";
 import * as overlays from "../overlays";
@@ -41,17 +41,15 @@ export function draftOf(seed: PlannerSeed | null | undefined, flavor: string): D
 
 /** It stays while the player looks something up on another page. */
 export const draft = signal(draftOf(null, "forever"));
-/** Where the build was published. */
-export const shared = signal<{ code: string; flavor: string } | null>(null);
-export const publishing = answer<{ code: string; flavor: string } | null>(null);
+/** Where the build was published last. */
+export const published = answer<{ code: string; flavor: string } | null>(null);
 
 effect(() => {
   const { mode, seed, flavor } = armoryRoute.value;
   if (mode !== "planner") return;
   untracked(() => {
     draft.value = draftOf(seed as PlannerSeed | undefined, flavor ?? serviceFlavor.value);
-    shared.value = null;
-    publishing.forget();
+    published.forget();
   });
 });
 
@@ -121,12 +119,7 @@ export function pickFor(slot: number): void {
 
 // --- Publishing ---
 
-export const sharedPath = computed(
-  () => shared.value && buildWebPath(shared.value.flavor, shared.value.code),
-);
-export const sharedAddress = computed(() => (sharedPath.value ? siteAddress(sharedPath.value) : ""));
-
-function published(): ArmoryBuildSave {
+function buildToSave(): ArmoryBuildSave {
   const { title, notes, ...build } = draft.value;
   const faction = raceOptions(build.flavor).find(({ name }) => name === build.race)?.faction ?? "";
   return { ...build, title: title.trim(), notes: notes.trim(), faction, stats: stats.value };
@@ -134,15 +127,14 @@ function published(): ArmoryBuildSave {
 
 /** The next time the same build is changed. */
 export async function publish(): Promise<void> {
-  if (publishing.loading.value) return;
-  const isSaved = await publishing.ask(async () => {
-    const build = published();
+  if (published.loading.value) return;
+  const isSaved = await published.ask(async () => {
+    const build = buildToSave();
     if (!build.title) throw "Enter a title for your build before saving.";
     return webApi.saveArmoryBuild<{ code: string; flavor: string }>(build);
   });
-  const saved = publishing.value;
+  const saved = published.value;
   if (!isSaved || !saved) return;
   change({ code: saved.code });
-  shared.value = saved;
   await copyLink(buildWebPath(saved.flavor, saved.code), "Build saved & public share link copied!");
 }

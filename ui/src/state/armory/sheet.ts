@@ -52,8 +52,7 @@ export function sheetOf(given: GearSheet): Sheet {
   const stats = given.stats ?? {};
   const isTold = some(stats.health) || some(stats.stamina) || some(stats.armor);
   return {
-    ...{ flavor: normalizeFlavor(given.flavor), className, level, equipment },
-    ...{ race: given.race || "Human" },
+    ...{ flavor: normalizeFlavor(given.flavor), className, race: given.race || "Human", level, equipment },
     talents: normalizeTalents(className, given.talents),
     averageLevel: given.avgItemLevel || averageItemLevel(equipment),
     stats: isTold ? stats : estimateCharacterStats(className, level, equipment),
