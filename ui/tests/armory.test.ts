@@ -128,6 +128,16 @@ describe("talent points", () => {
     });
   });
 
+  it("of which only totals are known are shown, and are free in the planner", () => {
+    const played = { trees: [{ name: "Fury", points: 2, ranks: { "600:300": 2 } }] };
+    expect(talents.normalizeTalents("Warrior", played)).toMatchObject({
+      summary: "0 / 2 / 0",
+      specName: "Fury",
+    });
+    expect(talents.normalizeTalents("Warrior", played).trees[1]!.ranks).toEqual({});
+    expect(talents.onlyKnownTalents("Warrior", played)).toMatchObject({ summary: "0 / 0 / 0", specName: "" });
+  });
+
   it("of the legacy share one budget", () => {
     const ten = { "0:1": 5, "0:2": 5 };
     const reserved = { "2:2": 1, ...ten };

@@ -16,7 +16,7 @@ import { averageItemLevel, classesFor, defaultLevel, findClass, maxLevelFor, rac
 import { buildWebPath, copyLink } from "./route";
 import type { Sheet } from "./sheet";
 import { estimateCharacterStats } from "./stats";
-import { emptyTalentBuild, normalizeLegacyPerks, normalizeTalents } from "./talents";
+import { emptyTalentBuild, normalizeLegacyPerks, normalizeTalents, onlyKnownTalents } from "./talents";
 
 /** What the planner begins with: a character, or a build of the player's own or of somebody else. */
 export type PlannerSeed = Partial<Draft>;
@@ -35,7 +35,7 @@ export function draftOf(seed: PlannerSeed | null | undefined, flavor: string): D
     race: seed?.race || (raceOptions(of)[0]?.name ?? "Human"),
     level: seed?.level || maxLevelFor(of),
     equipment: seed?.equipment ?? [],
-    talents: normalizeTalents(className, seed?.talents),
+    talents: onlyKnownTalents(className, seed?.talents),
   };
 }
 

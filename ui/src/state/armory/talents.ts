@@ -185,16 +185,17 @@ function isSameTree(name: string, other: string): boolean {
   return other !== "" && (name.startsWith(other) || other.startsWith(name));
 }
 
-const placeKey = /^\d+:\d+$/;
-
-/** Older data names the talents instead of their places. */
+/**
+ * Older data names the talents instead of their places. WoW Forever tells where it draws them, which is no place here:
+ * of those only the tree's total is known.
+ */
 function ranksByPlace({ nodes }: TalentTree, ranks: Record<string, unknown>): Ranks {
   const byPlace: Ranks = {};
   for (const [key, rank] of Object.entries(ranks)) {
     if (!isPoints(rank)) continue;
     const name = plain(key.replace(/^name:/i, ""));
     const node = nodes.find((candidate) => plain(candidate.name) === name);
-    if (placeKey.test(key)) byPlace[key] = rank;
+    if (nodes.some((candidate) => nodeKey(candidate) === key)) byPlace[key] = rank;
     else if (node) byPlace[nodeKey(node)] = Math.min(rank, node.maxRank);
   }
   return byPlace;
@@ -222,6 +223,16 @@ export function normalizeTalents(
     pointOrder: validPointOrder(defs, trees, talents?.pointOrder ?? []),
     ...legacy,
   };
+}
+
+/** Without points of which nobody knows the talents: they could not be spent otherwise. */
+export function onlyKnownTalents(className: string, talents?: ForeignTalents): TalentBuild {
+  const build = normalizeTalents(className, talents);
+  return normalizeTalents(className, {
+    ...build,
+    specName: "",
+    trees: build.trees.map((tree) => allocate(tree, tree.ranks)),
+  });
 }
 
 export const emptyTalentBuild = (className: string): TalentBuild => normalizeTalents(className);
