@@ -7,7 +7,9 @@ return function(_, world, client)
         UnitStat = function(_, index) return 20 + index, (player.attributes or {})[index] or 20 + index end,
         UnitArmor = function() return 100, player.armor or 100 end,
         UnitAttackPower = function() return player.attackPower or 50, 10, -5 end,
-        UnitPowerType = function() return player.powerType or 1, "RAGE" end,
+        UnitPowerType = function()
+            return player.powerType or 1, player.powerType == 0 and "MANA" or "RAGE"
+        end,
         UnitPowerMax = stat("power", 100),
         GetSpellBonusDamage = function(school) return (player.spellDamage or {})[school] or 0 end,
         GetSpellBonusHealing = stat("healing"),
