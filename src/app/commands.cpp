@@ -74,7 +74,11 @@ const Command commands[] = {
     {"reset_saved_variable", started, reset_saved_variable_file, {"client", "filePath", "backupFirst"}},
 
     // Combat logs
-    {"preview_local_combat_log", started, preview_local_combat_log, {"client", "logPath", "title"}},
+    {"preview_local_combat_log",
+        started,
+        &OpenedLog::preview,
+        {"client", "logPath", "title", "overviewOnly"}},
+    {"read_local_fight", started, &OpenedLog::fight, {"logPath", "fightId"}},
     {"query_local_combat_log_events",
         started,
         query_local_combat_log_events,

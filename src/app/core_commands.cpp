@@ -56,11 +56,6 @@ std::string export_addon_list(const AppStore& store, const WowClient& client) {
     return encode_addon_share_code(pack);
 }
 
-CombatLogPreview preview_local_combat_log(
-    const WowClient& client, const std::string& logPath, const std::optional<std::string>& title) {
-    return preview_combat_log(text_of(client.flavor), logPath, title);
-}
-
 BnetLoginStart start_bnet_oauth_login(
     AppStore& store, HttpClient& http, BnetSignIn& signIn, Shell& shell, const Events& events) {
     return signIn.start(store, http, [&shell, &events](const AccountAuthStatus& status) {

@@ -4,7 +4,6 @@
 #include <string>
 
 #include "clients.h"
-#include "combat_log.h"
 #include "events.h"
 #include "guide_store.h"
 #include "shell.h"
@@ -23,9 +22,6 @@ void install_companion_addon(HttpClient& http, GuideStore& guide, const WowClien
 
 // The client's add-ons as a share code.
 std::string export_addon_list(const AppStore& store, const WowClient& client);
-
-CombatLogPreview preview_local_combat_log(
-    const WowClient& client, const std::string& logPath, const std::optional<std::string>& title);
 
 BnetLoginStart start_bnet_oauth_login(
     AppStore& store, HttpClient& http, BnetSignIn& signIn, Shell& shell, const Events& events);

@@ -7,6 +7,7 @@
 #include "http.h"
 #include "known_fingerprints.h"
 #include "market.h"
+#include "opened_log.h"
 #include "ota_ui.h"
 #include "sign_in.h"
 #include "store.h"
@@ -23,6 +24,7 @@ struct AppState {
     KnownFingerprints fingerprints{};
     BnetSignIn pending_bnet_login{};
     WclTokenCache wcl_tokens{};
+    OpenedLog opened_log{};
     GuideStore guide{store.app_data_dir(), active_ui_version};
     Market market{store, http_client};
 
@@ -33,6 +35,7 @@ struct AppState {
             fingerprints,
             pending_bnet_login,
             wcl_tokens,
+            opened_log,
             guide,
             market,
             market.names);

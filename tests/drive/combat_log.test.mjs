@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { appendFileSync, mkdirSync, writeFileSync } from "node:fs";
+import { appendFileSync, copyFileSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 
@@ -23,6 +23,16 @@ test("a combat log becomes a fight, and the fight's lines can be read", async ()
   assert.deepEqual([overview.title, overview.flavor, overview.realm], ["Durotar Combat Log", "forever", "Normal-EU"]);
   assert.deepEqual(overview.fights, [fights[0].summary]);
   assert.deepEqual([fights[0].players[0].name, fights[0].players[0].dps], ["Anna Hill", 140]);
+
+  // The page asks for a fight when it shows it, also after another log was opened.
+  const brief = await program.call("preview_local_combat_log", { client, logPath, overviewOnly: true });
+  assert.deepEqual([brief.overview.fights, brief.fights], [overview.fights, []]);
+  const other = join(program.home, "WoWCombatLog-2.txt");
+  copyFileSync(logPath, other);
+  for (const path of [logPath, other, logPath]) {
+    assert.deepEqual(await program.call("read_local_fight", { logPath: path, fightId: 1 }), fights[0]);
+  }
+  await assert.rejects(program.call("read_local_fight", { logPath, fightId: 2 }), /no longer holds this fight/);
 
   const { rawStartLine: startLine, rawEndLine: endLine } = fights[0].summary;
   const page = await program.call("query_local_combat_log_events", { logPath, startLine, endLine, eventType: "damage" });

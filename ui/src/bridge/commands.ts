@@ -54,7 +54,10 @@ export const commands = {
   resetSavedVariable: core.reset_saved_variable,
 
   inspectDesktopCombatLogs: core.inspect_local_combat_logs,
-  previewDesktopCombatLog: core.preview_local_combat_log,
+  /** The fights are asked for one by one, when they are looked at. */
+  previewDesktopCombatLog: (client: WowClient, logPath: string, title: string | null) =>
+    core.preview_local_combat_log(client, logPath, title, true),
+  readDesktopFight: core.read_local_fight,
   queryDesktopLocalRawEvents: core.query_local_combat_log_events,
   uploadDesktopCombatLog: core.upload_local_combat_log,
   archiveDesktopCombatLog: core.archive_local_combat_log,

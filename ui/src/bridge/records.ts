@@ -1264,8 +1264,8 @@ export const core = {
     invoke<DeepLinkInstall | null>("parse_deeplink_url", { url }),
   poll_bnet_oauth_login: (pollToken: string) =>
     invoke<BnetLoginPoll>("poll_bnet_oauth_login", { pollToken }),
-  preview_local_combat_log: (client: WowClient, logPath: string, title: string | null = null) =>
-    invoke<CombatLogPreview>("preview_local_combat_log", { client, logPath, title }),
+  preview_local_combat_log: (client: WowClient, logPath: string, title: string | null = null, overviewOnly: boolean | null = null) =>
+    invoke<CombatLogPreview>("preview_local_combat_log", { client, logPath, title, overviewOnly }),
   publish_addon_pack_to_server: (localPackId: string | null, serverPackId: string | null, name: string, tagline: string, description: string, flavor: Flavor, version: string, tags: string[], addons: ExportedAddonEntry[]) =>
     invoke<CommunityPackSummary>("publish_addon_pack_to_server", { localPackId, serverPackId, name, tagline, description, flavor, version, tags, addons }),
   publish_leveling_pack_to_server: (localPackId: string, name: string, tagline: string, description: string, flavor: string, faction: string, version: string, tags: string[]) =>
@@ -1276,6 +1276,8 @@ export const core = {
     invoke<LevelingPackSummary>("pull_community_leveling_pack", { client, serverPackId, activate }),
   query_local_combat_log_events: (logPath: string, startLine: number | null = null, endLine: number | null = null, eventType: string | null = null, actor: string | null = null, q: string | null = null, offset: number | null = null, limit: number | null = null) =>
     invoke<EventPage>("query_local_combat_log_events", { logPath, startLine, endLine, eventType, actor, q, offset, limit }),
+  read_local_fight: (logPath: string, fightId: number) =>
+    invoke<FightDetail>("read_local_fight", { logPath, fightId }),
   read_market_snapshot: (client: WowClient, realm: string | null = null, extraItems: MarketListItem[] | null = null) =>
     invoke<MarketSnapshot>("read_market_snapshot", { client, realm, extraItems }),
   read_tradeskill_cooldowns: (client: WowClient) =>

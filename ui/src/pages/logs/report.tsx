@@ -101,6 +101,8 @@ function OwnerActions({ shown }: { shown: SharedReport }) {
 
 function Body({ shown }: { shown: SharedReport }) {
   const fight = report.fight.value;
+  // The core answers for the next pull of a local log within a frame or two: the page need not jump for it.
+  const isWaiting = report.fight.loading.value && !report.isLocal.value;
   const { title, zoneName, realm, bossKills, wipes, participants, durationMs } = shown;
   return (
     <>
@@ -115,7 +117,7 @@ function Body({ shown }: { shown: SharedReport }) {
         </p>
         <Pulls fights={shown.fights} />
       </section>
-      {fight && !report.fight.loading.value ? (
+      {fight && !isWaiting ? (
         <FightBreakdown report={shown} fight={fight} />
       ) : (
         <p class="logs-note">{report.fight.problem.value || "Loading fight breakdown..."}</p>

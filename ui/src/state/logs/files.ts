@@ -40,7 +40,7 @@ export async function previewLog(path = selectedPath.value): Promise<void> {
   if (!worked || !read) return rescan(); // the log may be gone
   if (route.value !== from || selected.value?.id !== client.id) return preview.forget();
   showReport(read.overview, localCode);
-  showInfo(`Opened instant local preview (${read.fights.length} pulls parsed offline).`);
+  showInfo(`Opened instant local preview (${read.overview.fights.length} pulls parsed offline).`);
 }
 
 export async function archiveLog(): Promise<void> {

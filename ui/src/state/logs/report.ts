@@ -12,7 +12,7 @@ import { flavor, go, localCode, openReportList, route } from "./route";
 
 /** The report that is open, without what happened in its fights. */
 export const overview = answer<SharedReport | null>(null);
-/** All fights of a local log. They lie here as plain data: only the chosen one is drawn. */
+/** A local log. The core keeps its fights until they are looked at. */
 export const preview = answer<CombatLogPreview | null>(null);
 export const fight = answer<FightDetail | null>(null);
 
@@ -41,8 +41,10 @@ export const expandedDeath = signal<number | null>(null);
 /** A fight of the open report, from wherever the report is. */
 export async function readFight(fightId: number): Promise<FightDetail> {
   if (!isLocal.value) return webApi.getLogFightDetail<FightDetail>(route.value.reportCode!, fightId);
-  const fights = preview.value!.fights;
-  return fights.find(({ summary }) => summary.fightId === fightId) ?? fights[0]!;
+  const { sourcePath, fights } = preview.value!;
+  // An older core beneath a downloaded interface sends all fights with the preview.
+  const sent = fights.find(({ summary }) => summary.fightId === fightId);
+  return sent ?? desktopApi.readDesktopFight(sourcePath, fightId);
 }
 
 /** Shows a fight of the open report: the wished one, or the one that tells most. */
@@ -56,6 +58,7 @@ export function openFight(wished: number | null): void {
 /** Shows a report that is known already, such as one that was just uploaded. */
 export function showReport(report: SharedReport, code = report.code): void {
   if (code !== localCode) preview.forget();
+  fight.forget();
   go({ reportCode: code });
   overview.set(report);
   openFight(null);
