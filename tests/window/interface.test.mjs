@@ -298,7 +298,7 @@ async function signIn(program) {
   await program.click(".account-nav-item");
   await program.sees("Waiting for Battle.net sign-in");
   const opened = join(program.home, "opened");
-  const address = await until("the browser", () => existsSync(opened) && readFileSync(opened, "utf8").trim());
+  const address = await until("the browser", () => (existsSync(opened) && readFileSync(opened, "utf8").trim()) || null);
   const page = await (await fetch(address)).text();
   await fetch(new URL(/href="([^"]+)"/.exec(page)[1].replaceAll("&amp;", "&"), address));
   await program.sees("Signed in with Battle.net as");
@@ -370,6 +370,35 @@ test("the leveling guide follows who plays, and keeps what the player marks", as
   await program.click(".dropdown-item", "Export JSON");
   await program.sees("Exported guide progress backup.");
   assert.match(readFileSync(backup, "utf8"), /Torgrimm Ashmere/);
+});
+
+test("a leveling pack grows from the template, is published, found and pulled again", async () => {
+  const program = await openClient("Forever");
+  await signIn(program);
+  await program.click(".nav-item", "Leveling Guide");
+  await program.click("button", "Leveling Packs");
+  const template = join(program.home, "template.json");
+  desktop.choose(template);
+  await program.click("button", "JSON Template");
+  await program.sees("Saved starter");
+  await program.click("button", "Paste JSON");
+  await program.evaluate((text) => {
+    const box = document.querySelector("#guide-paste");
+    box.value = text;
+    box.dispatchEvent(new Event("input", { bubbles: true }));
+  }, readFileSync(template, "utf8"));
+  await program.click("button", "Import & Activate");
+  await program.sees('Imported & activated "My WoW Forever Leveling Pack" (3 steps)');
+
+  await program.click(".pack-card.owned button", "Upload");
+  await program.click("button", "Upload Leveling Pack");
+  await program.sees('Published "My WoW Forever Leveling Pack" (v1.0.0)!');
+  await press(program, "Delete My WoW Forever Leveling Pack");
+  await program.click("[role=dialog] button.danger", "Delete");
+  await program.sees("Deleted local pack");
+  await program.click("button", "Community Directory");
+  await program.click("button", "Pull & Activate");
+  await program.sees('Pulled & activated "My WoW Forever Leveling Pack"');
 });
 
 test("last night's raid is read and explained, followed while it grows, shared and packed away", async () => {

@@ -7,6 +7,7 @@ import type {
   GuideRouteSettings,
   GuideStatePayload,
   GuideStep,
+  LevelingPackSummary,
 } from "../src/bridge/records";
 import { buildGuideRoute, withStepState, type StepState } from "../src/state/guide/route";
 import type { FakeCore } from "../tests/fake-core";
@@ -24,6 +25,26 @@ const dataset = {
 };
 
 const now = () => Math.floor(Date.now() / 1000);
+
+const pack = {
+  ...{ id: "official", name: "WoW Forever 1–60", tagline: "Horde route with class plans", description: "" },
+  ...{
+    flavor: "forever",
+    faction: "horde",
+    version: "1.0.0",
+    tags: ["official", "1-60"],
+    author: "Tallowick",
+  },
+  ...{ stepCount: steps.length, chapterCount: 8, isBuiltin: true, isActive: true, updatedAt: 0 },
+};
+const own = {
+  id: "own",
+  name: "Solo without dungeons",
+  author: "Chromie#21357",
+  serverId: "7",
+  isBuiltin: false,
+};
+const packs: LevelingPackSummary[] = [pack, { ...pack, ...own, version: "2.1.0", isActive: false }];
 
 function character(name: string, settings: GuideRouteSettings | null, level: number, done: number) {
   const route = buildGuideRoute(settings, steps);
@@ -79,7 +100,18 @@ export function furnishGuide(core: FakeCore, wishes: URLSearchParams): void {
     get_leveling_guide_dataset: () => dataset,
     refresh_leveling_guide: () => dataset,
     get_guide_state: () => structuredClone(state),
-    list_leveling_packs: () => ({ activePackId: "official", packs: [] }),
+    list_leveling_packs: () => ({ activePackId: "official", packs }),
+    search_community_packs: () => ({
+      total: 2,
+      packs: [1, 2].map((n) => ({
+        ...pack,
+        id: `${n}`,
+        itemCount: 900 * n,
+        downloads: 7 ** n,
+        isOwner: n > 1,
+      })),
+    }),
+    activate_leveling_pack: () => ({ activePackId: "official", packs }),
     select_guide_character: change((one) => (state.lastCharacterId = one.id)),
     add_guide_character: ({ name }: Args) => {
       state.characters.push(character(name, null, 0, 0));

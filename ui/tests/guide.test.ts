@@ -6,6 +6,7 @@ import type {
   GuideStatePayload,
   GuideStep,
 } from "../src/bridge/records";
+import { fileNameOf } from "../src/state/guide/packs";
 import { findSteps, groupByPath, summarize } from "../src/state/guide/progress";
 import { buildGuideRoute, guideStepState, type Progress } from "../src/state/guide/route";
 import { routeNotes, withSetting } from "../src/state/guide/settings";
@@ -16,6 +17,7 @@ import {
   stepQuestIds,
   trainingLevelOf,
 } from "../src/state/guide/steps";
+import { packFlavorOf } from "../src/state/guide/template";
 import { FakeCore } from "./fake-core";
 import { freshStores, later, settled } from "./interface";
 
@@ -73,6 +75,14 @@ test("what steps say is fit for the game, whoever wrote them", () => {
     trainingLevelOf(step("c", { category: "train", text, section: "Level 61" })),
   );
   expect(levels).toEqual([8, null]);
+});
+
+test("packs are named for the server and for the disk", () => {
+  const name = (name: string) => fileNameOf({ name, version: "1.2.0" });
+  expect(name("Forever 1–60 (Custom Fork)!")).toBe("forever-1-60-custom-fork-v1.2.0.json");
+  expect(name("…")).toBe("leveling-pack-v1.2.0.json");
+  const flavors = ["forever", "classic", "classic_anniversary", "retail_ptr"].map(packFlavorOf);
+  expect(flavors).toEqual(["forever", "mists", "anniversary", "retail"]);
 });
 
 test("finished steps are listed as the player wishes, and all of them to who searches", () => {

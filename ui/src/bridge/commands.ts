@@ -94,6 +94,13 @@ export const commands = {
   exportGuideBackup: core.export_guide_backup,
   importGuideBackup: core.import_guide_backup,
   listLevelingPacks: core.list_leveling_packs,
+  activateLevelingPack: core.activate_leveling_pack,
+  exportLevelingPackJson: core.export_leveling_pack_json,
+  encodeLevelingPackShareCode: core.encode_leveling_pack_share_code,
+  importLevelingPackInput: core.import_leveling_pack_input,
+  deleteLocalLevelingPack: core.delete_local_leveling_pack,
+  publishLevelingPack: core.publish_leveling_pack_to_server,
+  pullCommunityLevelingPack: core.pull_community_leveling_pack,
 
   getTallowickAuthStatus: (verify = false) => core.get_tallowick_auth_status(verify),
   startBnetOAuthLogin: core.start_bnet_oauth_login,

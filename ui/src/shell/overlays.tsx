@@ -25,6 +25,14 @@ const dialogs: (Layer & { draw: View })[] = [
     id: "guideHelp",
     draw: lazy("Help", () => import("../pages/guide/help").then((chunk) => chunk.GuideHelpModal)),
   },
+  {
+    id: "publishGuide",
+    draw: lazy("Upload", () => import("../pages/guide/publish").then((chunk) => chunk.PublishGuideModal)),
+  },
+  {
+    id: "guidePacks",
+    draw: lazy("Leveling Packs", () => import("../pages/guide/packs").then((chunk) => chunk.GuidePacksModal)),
+  },
   { id: "addonDetails", draw: AddonDetailsDrawer },
   { id: "warcraftLogsHelp", draw: WarcraftLogsHelp, outlivesClient: true },
   { id: "confirmBackup", draw: ConfirmBackupModal },

@@ -70,7 +70,7 @@ function Pills() {
   const all = guide.characters.value;
   const tracked = all.filter(({ live }) => live && live.lastSeen > 0);
   const newest = Math.max(...tracked.map(({ live }) => live!.lastSeen));
-  const hasRealms = new Set(all.map(realmOf)).size > 1;
+  const hasRealms = new Set(all.map(realmOf).filter(Boolean)).size > 1;
   return (
     <>
       <div
@@ -92,7 +92,7 @@ function Pills() {
             <small>
               {describe(character)}
               {hasRealms && realmOf(character) && ` • ${realmOf(character)}`}
-              {!character.live && " Manual"}
+              {!character.live && " • Manual"}
             </small>
             {character.live?.lastSeen === newest && (
               <span class="guide-online" title="Most recently active in WoW">

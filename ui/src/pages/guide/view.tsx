@@ -37,7 +37,7 @@ function Subtitle() {
     <>
       {guide.isOfficial.value || !pack
         ? "WoW Forever 1–60 Route & Class Skill Planner"
-        : `${pack.tagline || "Custom Leveling Pack"}${pack.author && ` • by ${pack.author}`}`}
+        : `${pack.name} v${pack.version} • ${pack.tagline || "Custom Leveling Pack"}${pack.author && ` • by ${pack.author}`}`}
       {" • Synced with "}
       <b>{client}</b> & In-Game HUD
     </>
@@ -46,6 +46,7 @@ function Subtitle() {
 
 function Actions() {
   const known = guide.state.value;
+  const count = guide.packs.value?.packs.length ?? 0;
   return (
     <>
       {known?.companionInstalled && !known.companionGuideReady && (
@@ -53,6 +54,12 @@ function Actions() {
           {installing.value ? "Installing…" : "Upgrade In-Game Guide"}
         </button>
       )}
+      <button
+        title="Build/export JSON leveling packs, upload under your Battle.net login, or search community packs"
+        onClick={() => overlays.open("guidePacks")}
+      >
+        Leveling Packs{count > 1 && ` (${count})`}
+      </button>
       <button
         title="Read SavedVariables from WoW, auto-detect your current quest frontier, and push desktop changes"
         disabled={guide.syncing.value}

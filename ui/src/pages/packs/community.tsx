@@ -1,81 +1,22 @@
 import { flavorInfo } from "../../bridge/flavors";
 import type { CommunityPackSummary } from "../../bridge/records";
 import { countLabel, relativeAge } from "../../format";
-import { loggedIn } from "../../state/account";
 import { selected } from "../../state/clients";
 import * as community from "../../state/packs/community";
 import { openCreate } from "../../state/packs/creating";
 import { customPacks, installing } from "../../state/packs/packs";
-import { SearchInput } from "../../widgets/field";
-import { RefreshIcon, TrashIcon } from "../../widgets/icons";
+import { TrashIcon } from "../../widgets/icons";
 import { EmptyCard } from "../../widgets/stage";
-
-const orders = [
-  ["popular", "Most Popular"],
-  ["recent", "Recently Updated"],
-  ["name", "Name (A–Z)"],
-] as const;
-
-export function CommunityFilters() {
-  const { query, scope, order, mineOnly, found } = community;
-  return (
-    <>
-      <form class="search-input-box" role="search" onSubmit={(event) => event.preventDefault()}>
-        <SearchInput
-          text={query}
-          label="Search community packs"
-          placeholder="Search community addon packs, BattleTag, or tag..."
-          clearTitle="Clear search"
-        />
-      </form>
-      <select
-        title="Filter by WoW flavor"
-        value={scope.value}
-        onChange={(event) => (scope.value = event.currentTarget.value as community.Scope)}
-      >
-        <option value="client">{selected.value?.name} Only</option>
-        <option value="all">All WoW Flavors</option>
-      </select>
-      <select
-        title="Sort community packs"
-        value={order.value}
-        onChange={(event) => (order.value = event.currentTarget.value as community.Order)}
-      >
-        {orders.map(([id, name]) => (
-          <option key={id} value={id}>
-            {name}
-          </option>
-        ))}
-      </select>
-      {loggedIn.value && (
-        <button
-          class={mineOnly.value ? "active" : ""}
-          aria-pressed={mineOnly.value}
-          onClick={() => (mineOnly.value = !mineOnly.value)}
-        >
-          My Uploads
-        </button>
-      )}
-      <button
-        class="icon-btn"
-        title="Refresh community directory"
-        aria-label="Refresh community directory"
-        disabled={found.loading.value}
-        onClick={() => void community.search()}
-      >
-        <RefreshIcon />
-      </button>
-    </>
-  );
-}
 
 function aboutPack({ version, flavor, downloads, updatedAt }: CommunityPackSummary): string {
   const age = updatedAt > 0 ? relativeAge(`ms:${updatedAt * 1000}`) : "";
-  return [`v${version}`, flavorInfo(flavor).shortLabel, `↓ ${downloads.toLocaleString()}`, age].filter(Boolean).join(" • ");
+  return [`v${version}`, flavorInfo(flavor).shortLabel, `↓ ${downloads.toLocaleString()}`, age]
+    .filter(Boolean)
+    .join(" • ");
 }
 
 function CommunityPack({ pack }: { pack: CommunityPackSummary }) {
-  const isBusy = community.busy(pack.id).value;
+  const isBusy = community.directory.busy(pack.id).value;
   const hasCopy = customPacks.value.some(({ serverId }) => serverId === pack.id);
   return (
     <li class={`card pack-card ${pack.isOwner ? "owned" : ""}`}>
@@ -130,7 +71,7 @@ function CommunityPack({ pack }: { pack: CommunityPackSummary }) {
 }
 
 function NoPacks() {
-  const { found, query, mineOnly } = community;
+  const { found, query, mineOnly } = community.directory;
   if (found.problem.value)
     return <EmptyCard title="The community directory is out of reach" text={found.problem.value} />;
   if (found.loading.value || !found.isKnown.value) {
@@ -159,7 +100,7 @@ function NoPacks() {
 }
 
 export function CommunityPacks() {
-  const { packs, total } = community.found.value;
+  const { packs, total } = community.directory.found.value;
   if (packs.length === 0) return <NoPacks />;
   return (
     <>

@@ -1,4 +1,3 @@
-import { useEffect } from "preact/hooks";
 import { isAddonInstalled } from "../../state/addons/installed";
 import { addonKey } from "../../state/addons/rows";
 import { battletag, loggedIn, openAccountModal } from "../../state/account";
@@ -12,7 +11,8 @@ import { CopyIcon, TrashIcon, UploadIcon } from "../../widgets/icons";
 import { Segmented } from "../../widgets/segmented";
 import { EmptyCard } from "../../widgets/stage";
 import { AddonsHeader } from "../addons/header";
-import { CommunityFilters, CommunityPacks } from "./community";
+import { CommunityPacks } from "./community";
+import { DirectoryFilters } from "./directory";
 import "./packs.css";
 
 function PackAddons({ pack }: { pack: packs.PackCard }) {
@@ -126,23 +126,8 @@ function AccountButton() {
   );
 }
 
-/** After the last key. */
-const patienceMs = 180;
-
 export function PacksPage() {
-  const { segment, query, scope, order, mineOnly } = community;
-  useEffect(() => {
-    const timer = setTimeout(community.searchAgain, patienceMs);
-    return () => clearTimeout(timer);
-  }, [
-    segment.value,
-    query.value,
-    scope.value,
-    order.value,
-    mineOnly.value,
-    selected.value?.flavor,
-    loggedIn.value,
-  ]);
+  const { segment, directory } = community;
   const isLocal = segment.value === "local";
   return (
     <>
@@ -166,7 +151,10 @@ export function PacksPage() {
             login
           </span>
         ) : (
-          <CommunityFilters />
+          <DirectoryFilters
+            directory={directory}
+            placeholder="Search community addon packs, BattleTag, or tag..."
+          />
         )}
       </div>
       <div class="stage-content">{isLocal ? <LocalPacks /> : <CommunityPacks />}</div>

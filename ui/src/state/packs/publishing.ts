@@ -28,8 +28,14 @@ export const form = signal<PublishForm | null>(null);
 export const publishing = signal(false);
 
 /** A pack that somebody else has published is only a copy here: it can become a new one, not renew theirs. */
-export const canRenew = ({ serverId, author }: CustomAddonPack): boolean =>
+export const canRenew = ({ serverId, author }: Pick<CustomAddonPack, "serverId" | "author">): boolean =>
   Boolean(serverId) && (!author || author === battletag.value);
+
+export const tagsIn = (text: string): string[] =>
+  text
+    .split(",")
+    .map((tag) => tag.trim())
+    .filter(Boolean);
 
 export function openPublishForm({ own, name, tagline, addons }: PackCard): void {
   const flavor = selected.value!.flavor;
@@ -72,10 +78,7 @@ export async function publish(): Promise<void> {
       values.description.trim(),
       values.flavor,
       values.version.trim() || "1.0.0",
-      values.tags
-        .split(",")
-        .map((tag) => tag.trim())
-        .filter(Boolean),
+      tagsIn(values.tags),
       values.addons,
     );
     overlays.close("publishPack");

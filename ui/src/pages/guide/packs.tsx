@@ -1,0 +1,331 @@
+import type { CommunityPackSummary, LevelingPackSummary } from "../../bridge/records";
+import { countLabel } from "../../format";
+import { battletag, loggedIn, openAccountModal } from "../../state/account";
+import * as guide from "../../state/guide/guide";
+import * as packs from "../../state/guide/packs";
+import { raceLabel } from "../../state/guide/steps";
+import * as overlays from "../../state/overlays";
+import { canRenew } from "../../state/packs/publishing";
+import { CopyIcon, DownloadIcon, TrashIcon, UploadIcon } from "../../widgets/icons";
+import { Modal } from "../../widgets/modal";
+import { Segmented } from "../../widgets/segmented";
+import { EmptyCard } from "../../widgets/stage";
+import { DirectoryFilters } from "../packs/directory";
+
+const title = "Leveling Packs — JSON Builder & Community Directory";
+
+/** The guides that the player has, and those that others share. */
+export function GuidePacksModal() {
+  const count = guide.packs.value?.packs.length ?? 1;
+  const isLocal = packs.tab.value === "local";
+  return (
+    <Modal overlay="guidePacks" class="guide-packs" title={title}>
+      <h2>{title}</h2>
+      <p class="meta">
+        Build or customize JSON routes, sync any active pack directly into <code>TallowickCompanion</code>{" "}
+        in-game, and publish or pull community packs under your Battle.net login
+      </p>
+      <div class="packs-bar">
+        <Segmented
+          label="Leveling packs"
+          options={[
+            ["local", `My Packs & JSON (${count})`],
+            ["community", "Community Directory"],
+          ]}
+          chosen={packs.tab.value}
+          onChoose={(id) => (packs.tab.value = id)}
+        />
+        <AccountButton />
+      </div>
+      {isLocal ? <LocalActions /> : <CommunityFilters />}
+      <div class="guide-packs-list">{isLocal ? <LocalPacks /> : <CommunityPacks />}</div>
+      <footer class="modal-footer">
+        <span class="meta">
+          Per-character quest progress is saved separately for each leveling pack so you can switch freely
+          without losing progress.
+        </span>
+        <button onClick={() => overlays.close("guidePacks")}>Close</button>
+      </footer>
+    </Modal>
+  );
+}
+
+const AccountButton = () => (
+  <button
+    title={loggedIn.value ? `Signed in as ${battletag.value}` : "Sign in with Blizzard Battle.net"}
+    onClick={() => openAccountModal()}
+  >
+    {loggedIn.value ? battletag.value : "Battle.net Sign In"}
+  </button>
+);
+
+// --- The player's own ---
+
+function LocalActions() {
+  const { pasted, busy } = packs;
+  const text = pasted.value ?? "";
+  const isImporting = busy.value === "import";
+  return (
+    <>
+      <div class="packs-bar">
+        <button
+          title="Download a clean JSON template to build a new leveling pack from scratch"
+          onClick={packs.saveTemplate}
+        >
+          <DownloadIcon /> JSON Template
+        </button>
+        <button
+          title="Import a .json Leveling Pack file and activate it"
+          disabled={isImporting}
+          onClick={packs.importFile}
+        >
+          <UploadIcon /> Import .json File
+        </button>
+        <button
+          aria-expanded={pasted.value !== null}
+          onClick={() => (pasted.value = pasted.value === null ? "" : null)}
+        >
+          <CopyIcon /> Paste JSON / Code
+        </button>
+      </div>
+      {pasted.value !== null && (
+        <div class="guide-paste">
+          <label for="guide-paste">
+            Paste a Leveling Pack JSON document or an <code>TWG1:...</code> share code:
+          </label>
+          <textarea
+            id="guide-paste"
+            rows={4}
+            placeholder='Paste {"format":"tallowick-leveling-pack", ...} JSON or TWG1:... share code here...'
+            value={text}
+            onInput={(event) => (pasted.value = event.currentTarget.value)}
+          />
+          <footer class="modal-footer">
+            <button onClick={() => (pasted.value = null)}>Cancel</button>
+            <button disabled={isImporting || !text.trim()} onClick={() => packs.importText(text, false)}>
+              Save to Library
+            </button>
+            <button
+              class="primary"
+              disabled={isImporting || !text.trim()}
+              onClick={() => packs.importText(text, true)}
+            >
+              {isImporting ? "Importing..." : "Import & Activate"}
+            </button>
+          </footer>
+        </div>
+      )}
+    </>
+  );
+}
+
+const LocalPacks = () => (
+  <ul aria-label="My packs">
+    {guide.packs.value?.packs.map((pack) => (
+      <LocalPack key={pack.id} pack={pack} />
+    ))}
+  </ul>
+);
+
+interface AboutProps {
+  pack: LevelingPackSummary | CommunityPackSummary;
+  /** What else is told in small letters. */
+  more?: string;
+}
+
+const AboutPack = ({ pack, more }: AboutProps) => (
+  <>
+    {pack.tagline && <p>{pack.tagline}</p>}
+    {pack.description && <p class="pack-description">{pack.description}</p>}
+    <div class="card-tags">
+      {more && <span class="meta">{more}</span>}
+      {pack.tags.map((tag) => (
+        <span key={tag} class="pill">
+          #{tag}
+        </span>
+      ))}
+    </div>
+  </>
+);
+
+function LocalPack({ pack }: { pack: LevelingPackSummary }) {
+  const isActive = pack.id === guide.activePack.value?.id;
+  const isBusy = packs.busy.value !== "";
+  const isRenewal = canRenew(pack);
+  const chapters = `${pack.stepCount.toLocaleString()} steps · ${pack.chapterCount} ch`;
+  return (
+    <li class={`card pack-card ${isActive ? "owned" : ""}`}>
+      <header>
+        <h2>{pack.name}</h2>
+        <span class="pill">v{pack.version}</span>
+        {isActive && <span class="pill ok">● Active & Synced</span>}
+        {pack.isBuiltin && <span class="pill">Official Built-in</span>}
+        {pack.serverId && <span class="pill gold">Server Linked</span>}
+        <span class="pill">{raceLabel(pack.faction)}</span>
+        <span class="meta">{chapters}</span>
+      </header>
+      <AboutPack pack={pack} more={pack.author ? `by ${pack.author} • ${pack.flavor}` : pack.flavor} />
+      <footer>
+        <button
+          class="ghost"
+          title="Export full editable JSON file for this leveling pack"
+          disabled={isBusy}
+          onClick={() => packs.exportJson(pack)}
+        >
+          <DownloadIcon /> Export JSON
+        </button>
+        <button
+          class="ghost"
+          title="Copy compressed TWG1 share code to clipboard"
+          disabled={isBusy}
+          onClick={() => packs.copyShareCode(pack)}
+        >
+          <CopyIcon /> Share Code
+        </button>
+        <button
+          class="ghost"
+          title={
+            isRenewal
+              ? "Push an updated version of this leveling pack to the community server"
+              : "Upload this leveling pack to the community server under your BattleTag"
+          }
+          onClick={() => packs.openPublishForm(pack)}
+        >
+          <UploadIcon /> {isRenewal ? "Update Server" : "Upload"}
+        </button>
+        {!pack.isBuiltin && (
+          <button
+            class="ghost icon-btn"
+            title="Delete local copy of this leveling pack"
+            aria-label={`Delete ${pack.name}`}
+            disabled={isBusy}
+            onClick={() => packs.askToRemove(pack)}
+          >
+            <TrashIcon />
+          </button>
+        )}
+        <button
+          class="primary"
+          title="Activate this route on desktop and compile it into TallowickCompanion in-game"
+          disabled={isActive || isBusy}
+          onClick={() => packs.activate(pack)}
+        >
+          {isActive ? "Active" : packs.busy.value === `activate:${pack.id}` ? "Activating..." : "Activate"}
+        </button>
+      </footer>
+    </li>
+  );
+}
+
+// --- Those of others ---
+
+function CommunityFilters() {
+  const { directory } = packs;
+  return (
+    <div class="packs-bar">
+      <DirectoryFilters
+        directory={directory}
+        placeholder="Search leveling packs, BattleTag, faction, or tag..."
+      >
+        <select
+          title="Filter by faction"
+          value={directory.faction.value}
+          onChange={(event) => (directory.faction.value = event.currentTarget.value)}
+        >
+          <option value="all">All Factions</option>
+          <option value="horde">Horde</option>
+          <option value="alliance">Alliance</option>
+        </select>
+      </DirectoryFilters>
+    </div>
+  );
+}
+
+function NoPacks() {
+  const { found, query, mineOnly, faction } = packs.directory;
+  if (found.problem.value) {
+    return <EmptyCard title="The community directory is out of reach" text={found.problem.value} />;
+  }
+  if (found.loading.value || !found.isKnown.value) {
+    return (
+      <EmptyCard
+        title="Loading community leveling packs..."
+        text="Searching routes uploaded to the Tallowick community server."
+      />
+    );
+  }
+  const isFiltered = query.value.trim() !== "" || mineOnly.value || faction.value !== "all";
+  return (
+    <EmptyCard
+      title="No community leveling packs found"
+      text={
+        isFiltered
+          ? "No packs matched your search filters. Try clearing your query or switching to All Factions / All Flavors."
+          : "Export any pack as JSON, customize your route, and click Upload on the My Packs & JSON tab to share the first community pack under your BattleTag!"
+      }
+    >
+      <button class="primary" onClick={() => (packs.tab.value = "local")}>
+        Open My Packs & JSON Builder
+      </button>
+    </EmptyCard>
+  );
+}
+
+function CommunityPacks() {
+  const { packs: found, total } = packs.directory.found.value;
+  if (found.length === 0) return <NoPacks />;
+  return (
+    <>
+      <p class="packs-summary">
+        <b>
+          Showing {found.length} of {countLabel(total, "community leveling pack")}
+        </b>
+        <span class="meta">
+          Pull & Activate compiles the pack directly into <code>TallowickCompanion</code> (
+          <code>/reload</code> in WoW)
+        </span>
+      </p>
+      <ul aria-label="Community packs">
+        {found.map((pack) => (
+          <CommunityPack key={pack.id} pack={pack} />
+        ))}
+      </ul>
+    </>
+  );
+}
+
+function CommunityPack({ pack }: { pack: CommunityPackSummary }) {
+  const isBusy = packs.directory.busy(pack.id).value;
+  return (
+    <li class={`card pack-card ${pack.isOwner ? "owned" : ""}`}>
+      <header>
+        <h2>{pack.name}</h2>
+        <span class="pill">v{pack.version}</span>
+        {pack.isOwner && <span class="pill gold">Your Upload</span>}
+        <span class="pill">{raceLabel(pack.faction)}</span>
+        <span class="pill">{pack.flavor}</span>
+        <span class="meta">{pack.itemCount.toLocaleString()} steps</span>
+      </header>
+      <AboutPack pack={pack} more={`↓ ${pack.downloads.toLocaleString()} downloads`} />
+      <footer>
+        <button class="ghost" disabled={isBusy} onClick={() => packs.pull(pack, false)}>
+          Pull to Library
+        </button>
+        {pack.isOwner && (
+          <button
+            class="ghost icon-btn"
+            title="Delete your pack from the community server"
+            aria-label={`Delete ${pack.name} from the community server`}
+            disabled={isBusy}
+            onClick={() => packs.askToUnpublish(pack)}
+          >
+            <TrashIcon />
+          </button>
+        )}
+        <button class="primary" disabled={isBusy} onClick={() => packs.pull(pack, true)}>
+          {isBusy ? "Pulling..." : "Pull & Activate"}
+        </button>
+      </footer>
+    </li>
+  );
+}

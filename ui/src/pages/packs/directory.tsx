@@ -1,0 +1,84 @@
+import type { ComponentChildren } from "preact";
+import { useEffect } from "preact/hooks";
+import { loggedIn } from "../../state/account";
+import { selected } from "../../state/clients";
+import type { Directory, Order, Scope } from "../../state/packs/directory";
+import { SearchInput } from "../../widgets/field";
+import { RefreshIcon } from "../../widgets/icons";
+import "./packs.css";
+
+/** After the last key. */
+const patienceMs = 180;
+
+const orders = [
+  ["popular", "Most Popular"],
+  ["recent", "Recently Updated"],
+  ["name", "Name (A–Z)"],
+] as const;
+
+interface FiltersProps {
+  directory: Directory;
+  placeholder: string;
+  /** Filters that only one kind of pack has. */
+  children?: ComponentChildren;
+}
+
+/** What the player looks for in a directory, which is asked whenever that changes. */
+export function DirectoryFilters({ directory, placeholder, children }: FiltersProps) {
+  const { query, scope, faction, order, mineOnly, found, search } = directory;
+  const asked = [query, scope, faction, order, mineOnly].map(({ value }) => value);
+  useEffect(() => {
+    const timer = setTimeout(search, patienceMs);
+    return () => clearTimeout(timer);
+  }, [...asked, selected.value?.flavor, loggedIn.value]);
+  return (
+    <>
+      <form class="search-input-box" role="search" onSubmit={(event) => event.preventDefault()}>
+        <SearchInput
+          text={query}
+          label="Search community packs"
+          placeholder={placeholder}
+          clearTitle="Clear search"
+        />
+      </form>
+      {children}
+      <select
+        title="Filter by WoW flavor"
+        value={scope.value}
+        onChange={(event) => (scope.value = event.currentTarget.value as Scope)}
+      >
+        <option value="client">{selected.value?.name} Only</option>
+        <option value="all">All WoW Flavors</option>
+      </select>
+      <select
+        title="Sort community packs"
+        value={order.value}
+        onChange={(event) => (order.value = event.currentTarget.value as Order)}
+      >
+        {orders.map(([id, name]) => (
+          <option key={id} value={id}>
+            {name}
+          </option>
+        ))}
+      </select>
+      {loggedIn.value && (
+        <button
+          class={mineOnly.value ? "active" : ""}
+          aria-pressed={mineOnly.value}
+          onClick={() => (mineOnly.value = !mineOnly.value)}
+        >
+          My Uploads
+        </button>
+      )}
+      <button
+        class="icon-btn"
+        title="Refresh community directory"
+        aria-label="Refresh community directory"
+        disabled={found.loading.value}
+        onClick={() => void search()}
+      >
+        <RefreshIcon />
+      </button>
+    </>
+  );
+}

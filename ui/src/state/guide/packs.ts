@@ -1,0 +1,193 @@
+import { signal } from "@preact/signals";
+import { desktopApi } from "../../bridge/desktop";
+import type { CommunityPackSummary, LevelingPackSummary } from "../../bridge/records";
+import { loggedIn, openAccountModal } from "../account";
+import { selected } from "../clients";
+import { copyAloud } from "../clipboard";
+import * as overlays from "../overlays";
+import { directoryOf } from "../packs/directory";
+import { canRenew, tagsIn } from "../packs/publishing";
+import { askFirst } from "../question";
+import { attempt, showInfo } from "../toast";
+import { faction, load, loadPacks } from "./guide";
+import { packFlavorOf, packTemplate } from "./template";
+
+// Guides that players make and share. One of them is the route of every character.
+
+export const tab = signal<"local" | "community">("local");
+export const directory = directoryOf("leveling", packFlavorOf);
+
+/** What is being done, and to which pack: "activate:7". */
+export const busy = signal("");
+
+async function during(key: string, work: () => Promise<unknown>): Promise<void> {
+  if (busy.value) return;
+  busy.value = key;
+  await attempt(async () => void (await work()));
+  busy.value = "";
+}
+
+const quoted = ({ name }: { name: string }): string => `"${name}"`;
+const withSteps = (pack: LevelingPackSummary): string =>
+  `${quoted(pack)} (${pack.stepCount.toLocaleString()} steps)`;
+
+export const activate = (pack: LevelingPackSummary) =>
+  during(`activate:${pack.id}`, async () => {
+    await desktopApi.activateLevelingPack(selected.value, pack.id);
+    if (await load(true)) showInfo(`Activated ${withSteps(pack)} & synced to Tallowick Companion.`);
+  });
+
+export function fileNameOf({ name, version }: Pick<LevelingPackSummary, "name" | "version">): string {
+  const words = name
+    .toLowerCase()
+    .match(/[a-z0-9]+/g)
+    ?.join("-");
+  return `${words ?? "leveling-pack"}-v${version}.json`;
+}
+
+export const exportJson = (pack: LevelingPackSummary) =>
+  during(`export:${pack.id}`, async () => {
+    const text = await desktopApi.exportLevelingPackJson(pack.id);
+    if (await desktopApi.saveTextFile(fileNameOf(pack), text)) showInfo(`Exported ${quoted(pack)} as JSON.`);
+  });
+
+export const copyShareCode = (pack: LevelingPackSummary) =>
+  during(`share:${pack.id}`, async () => {
+    const code = await desktopApi.encodeLevelingPackShareCode(pack.id);
+    await copyAloud(code, `Copied TWG1 share code for ${quoted(pack)} to clipboard.`);
+  });
+
+export const askToRemove = (pack: LevelingPackSummary) =>
+  askFirst({
+    title: "Delete leveling pack?",
+    text: `Delete local leveling pack ${quoted(pack)}?`,
+    answer: "Delete",
+    run: () =>
+      during(`delete:${pack.id}`, async () => {
+        await desktopApi.deleteLocalLevelingPack(selected.value, pack.id);
+        if (await load(true)) showInfo(`Deleted local pack ${quoted(pack)}.`);
+      }),
+  });
+
+// --- New packs ---
+
+export const saveTemplate = () =>
+  attempt(async () => {
+    const text = JSON.stringify(packTemplate(selected.value!), null, 2);
+    if (await desktopApi.saveTextFile("tallowick-leveling-pack-template.json", text)) {
+      showInfo("Saved starter Leveling Pack JSON template.");
+    }
+  });
+
+/** What the player pastes: a pack's JSON or share code. Null while nobody wants to. */
+export const pasted = signal<string | null>(null);
+
+export const importText = (text: string, isActivated: boolean) =>
+  during("import", async () => {
+    const pack = await desktopApi.importLevelingPackInput(selected.value, text, isActivated);
+    pasted.value = null;
+    if (!(await load(isActivated))) return;
+    showInfo(
+      isActivated
+        ? `Imported & activated ${withSteps(pack)} — synced to Companion!`
+        : `Imported ${withSteps(pack)} to your pack library.`,
+    );
+  });
+
+export const importFile = () =>
+  attempt(async () => {
+    const text = await desktopApi.pickTextFile(".json,application/json");
+    if (text?.trim()) await importText(text, true);
+  });
+
+// --- The community ---
+
+export const pull = (pack: CommunityPackSummary, isActivated: boolean) =>
+  directory.whileBusy(pack, async () => {
+    await desktopApi.pullCommunityLevelingPack(selected.value, pack.id, isActivated);
+    directory.countDownload(pack);
+    if (!(await load(true))) return;
+    showInfo(
+      isActivated
+        ? `Pulled & activated ${quoted(pack)} — synced to Tallowick Companion!`
+        : `Pulled ${quoted(pack)} to My Packs.`,
+    );
+  });
+
+export const askToUnpublish = (pack: CommunityPackSummary) =>
+  askFirst({
+    title: "Delete from the community server?",
+    text: `Delete ${quoted(pack)} from the community server? Existing local copies will stay intact.`,
+    answer: "Delete",
+    run: () =>
+      directory.whileBusy(pack, async () => {
+        await desktopApi.deleteCommunityPack(pack.id);
+        directory.drop(pack);
+        showInfo(`Deleted ${quoted(pack)} from community server.`);
+      }),
+  });
+
+/** What is asked before a pack goes to the server. */
+export interface PublishForm {
+  localPackId: string;
+  isRenewal: boolean;
+  name: string;
+  tagline: string;
+  description: string;
+  flavor: string;
+  faction: string;
+  version: string;
+  tags: string;
+}
+
+export const form = signal<PublishForm | null>(null);
+export const publishing = signal(false);
+
+export function openPublishForm(pack: LevelingPackSummary): void {
+  const flavor = pack.flavor || packFlavorOf(selected.value!.flavor);
+  const side = pack.faction || faction.value;
+  const open = () => {
+    form.value = {
+      localPackId: pack.id,
+      isRenewal: canRenew(pack),
+      name: pack.isBuiltin ? `${pack.name} (Community Edition)` : pack.name,
+      tagline: pack.tagline,
+      description: pack.description,
+      flavor,
+      faction: side,
+      version: pack.version || "1.0.0",
+      tags: pack.tags.join(", ") || `${flavor}, ${side}, leveling`,
+    };
+    overlays.open("publishGuide");
+  };
+  if (loggedIn.value) return open();
+  showInfo("Sign in with Battle.net to upload leveling packs under your BattleTag.");
+  openAccountModal(open);
+}
+
+export function write(change: Partial<PublishForm>): void {
+  form.value = form.value && { ...form.value, ...change };
+}
+
+export async function publish(): Promise<void> {
+  const values = form.value;
+  if (!values?.name.trim() || publishing.value) return;
+  publishing.value = true;
+  await attempt(async () => {
+    const published = await desktopApi.publishLevelingPack(
+      values.localPackId,
+      values.name.trim(),
+      values.tagline.trim(),
+      values.description.trim(),
+      values.flavor,
+      values.faction,
+      values.version.trim() || "1.0.0",
+      tagsIn(values.tags),
+    );
+    overlays.close("publishGuide");
+    showInfo(`Published ${quoted(published)} (v${published.version})!`);
+    await loadPacks(); // the core has linked the pack with its copy on the server
+    if (tab.value === "community") await directory.search();
+  });
+  publishing.value = false;
+}

@@ -1,0 +1,57 @@
+import { signal } from "@preact/signals";
+import { desktopApi } from "../../bridge/desktop";
+import type { CommunityPackListPayload, CommunityPackSummary } from "../../bridge/records";
+import { answer, askAloud } from "../answer";
+import { selected } from "../clients";
+import { keyed } from "../keyed";
+import { attempt } from "../toast";
+
+export type Scope = "client" | "all";
+export type Order = "popular" | "recent" | "name";
+
+/** The packs of one kind that players have published, as far as the player looks for them. */
+export function directoryOf(kind: "addon" | "leveling", flavorOf = (flavor: string) => flavor) {
+  const query = signal("");
+  const scope = signal<Scope>("client");
+  const faction = signal("all");
+  const order = signal<Order>("popular");
+  const mineOnly = signal(false);
+  const found = answer<CommunityPackListPayload>({ total: 0, packs: [] });
+  /** A pack that is being pulled or deleted. */
+  const busy = keyed(false);
+
+  const search = () =>
+    askAloud(found, () =>
+      desktopApi.searchCommunityPacks(
+        kind,
+        scope.value === "client" && selected.value ? flavorOf(selected.value.flavor) : null,
+        faction.value === "all" ? null : faction.value,
+        query.value.trim(),
+        order.value,
+        mineOnly.value,
+      ),
+    );
+
+  const change = (changed: Partial<CommunityPackListPayload>) => found.set({ ...found.value, ...changed });
+
+  function countDownload({ id }: CommunityPackSummary): void {
+    const counted = (pack: CommunityPackSummary) =>
+      pack.id === id ? { ...pack, downloads: pack.downloads + 1 } : pack;
+    change({ packs: found.value.packs.map(counted) });
+  }
+
+  const drop = (pack: CommunityPackSummary) =>
+    change({
+      packs: found.value.packs.filter(({ id }) => id !== pack.id),
+      total: Math.max(0, found.value.total - 1),
+    });
+
+  async function whileBusy(pack: CommunityPackSummary, work: () => Promise<void>): Promise<void> {
+    busy(pack.id).value = true;
+    await attempt(work, pack.name);
+    busy(pack.id).value = false;
+  }
+
+  return { query, scope, faction, order, mineOnly, found, busy, search, countDownload, drop, whileBusy };
+}
+export type Directory = ReturnType<typeof directoryOf>;
