@@ -53,11 +53,11 @@ std::string check_name(std::string_view name) {
 // The race, class, start and spec as they are kept.
 GuideRouteSettings check_settings(GuideRouteSettings settings) {
     if (!settings.race.empty()) {
-        if (!is_among(hordeRaces, settings.race)) throw Failure("Invalid race selection.");
+        if (!is_playable_race(settings.race)) throw Failure("Invalid race selection.");
         if (!settings.class_.empty() && !race_class_allowed(settings.race, settings.class_))
             throw Failure("That class is not available for the selected race.");
     }
-    if (!settings.start.empty() && !is_among(hordeStarts, settings.start))
+    if (!settings.start.empty() && !is_known_start(settings.start))
         throw Failure("Invalid starting route selection.");
     if (settings.class_.empty()) return settings;
     if (!spec_valid_for_class(settings.class_, settings.spec))

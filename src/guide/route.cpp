@@ -156,6 +156,12 @@ void place_before_anchors(const GuideRoute& steps, StepRing& ring) {
 
 }  // namespace
 
+bool is_playable_race(std::string_view race) {
+    return is_among(hordeRaces, race) || is_among(allianceRaces, race);
+}
+
+bool is_known_start(std::string_view start) { return is_among(allStarts, start); }
+
 bool race_class_allowed(std::string_view race, std::string_view playedClass) {
     const auto row = std::ranges::find(raceClasses, race, &RaceRow::race);
     return row != std::end(raceClasses) && is_among(row->classes, playedClass);

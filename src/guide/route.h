@@ -17,6 +17,10 @@ inline constexpr std::string_view hordeStarts[] = {"tauren", "durotar"};
 inline constexpr std::string_view playableClasses[] = {
     "druid", "hunter", "mage", "paladin", "priest", "rogue", "shaman", "warlock", "warrior"};
 
+// The same with what only guides for the Alliance offer.
+bool is_playable_race(std::string_view race);
+bool is_known_start(std::string_view start);
+
 bool race_class_allowed(std::string_view race, std::string_view playedClass);
 
 // The specs that a class can level with; an empty text counts as one.

@@ -25,6 +25,10 @@ test("a character is guided, marked and taken back, and every pack keeps its own
   const characterId = state.lastCharacterId;
   assert.equal(characterId, "thrall");
   await assert.rejects(guide("add_guide_character", { name: "THRALL" }), /already exists/);
+  const forAlliance = { race: "human", class: "mage", start: "elwynn" }; // as a pack may want
+  state = await guide("update_guide_route_settings", { characterId, settings: forAlliance });
+  assert.equal(selected(state).settings.start, "elwynn");
+  await assert.rejects(guide("update_guide_route_settings", { characterId, settings: { ...forAlliance, race: "Orc" } }), /Invalid race/);
   const settings = { race: "orc", class: "warrior", start: "durotar" };
   state = await guide("update_guide_route_settings", { characterId, settings });
   assert.equal(selected(state).settings.spec, "arms");
