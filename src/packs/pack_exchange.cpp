@@ -64,6 +64,17 @@ void link(CustomAddonPack& pack, const CommunityPackSummary& published) {
     pack.updatedAt = not_negative(published.updatedAt);
 }
 
+// The pack on the server that one of the player's renews. What is gone there, or belongs to somebody else,
+// becomes a new one.
+std::optional<std::string> find_own_copy(
+    const AppStore& store, HttpClient& http, const std::optional<std::string>& serverId) {
+    if (!serverId) return std::nullopt;
+    const auto mine = search_community_packs(store, http, "leveling", {}, {}, "", "recent", true).packs;
+    const bool isMine = std::ranges::any_of(
+        mine, [&](const CommunityPackSummary& pack) { return pack.id == *serverId && pack.isOwner; });
+    return isMine ? serverId : std::nullopt;
+}
+
 LevelingPackMeta described_by(const CommunityPackSummary& published, LevelingPackMeta meta) {
     meta.name = published.name;
     meta.tagline = published.tagline;
@@ -165,7 +176,7 @@ CommunityPackSummary publish_leveling_pack_to_server(const AppStore& store, Http
         {.description = meta.description,
             .faction = meta.faction,
             .flavor = meta.flavor,
-            .id = localPackId == builtInPack ? std::nullopt : meta.serverId,
+            .id = localPackId == builtInPack ? std::nullopt : find_own_copy(store, http, meta.serverId),
             .kind = "leveling",
             .name = meta.name,
             .payload = payload_of(file),

@@ -55,6 +55,10 @@ test("a leveling pack keeps its link to the server, and pulling it twice leaves 
   for (const activate of [false, true]) await friend.call("pull_community_leveling_pack", { client: null, serverPackId: first.id, activate });
   const { packs, activePackId } = await friend.call("list_leveling_packs");
   assert.deepEqual(packs.slice(1).map(({ id, name }) => [id, name]), [[activePackId, "My better way"]]);
+
+  // What the server does not know as the player's becomes a new pack there.
+  await author.call("delete_community_pack", { serverPackId: first.id });
+  assert.notEqual((await publish(own.id, "My way again")).id, first.id);
   await friend.end();
   await author.end();
 });
