@@ -1,7 +1,7 @@
 import type { Signal } from "@preact/signals";
 import { GridIcon, ListIcon } from "./icons";
 
-export type ViewMode = "cards" | "list";
+type ViewMode = "cards" | "list";
 
 const views = [
   ["cards", "Rich card view", GridIcon],

@@ -50,7 +50,7 @@ function Build({ record, sheet }: Shown<ArmoryBuild>) {
   const [tab, chooseTab] = useSheetTab(firstTab(sheet), hasLegacy(sheet));
   return (
     <>
-      <nav class="armory-top">
+      <nav>
         <button onClick={openHub}>← Armory & Builds</button>
       </nav>
       <Head record={record} sheet={sheet} />

@@ -46,7 +46,7 @@ function Character({ record, sheet }: Shown<ArmoryCharacter>) {
   const spent = spentIn(sheet.talents.trees);
   return (
     <>
-      <nav class="armory-top">
+      <nav>
         <button onClick={openHub}>← Armory Directory</button>
       </nav>
       <Head record={record} sheet={sheet} />

@@ -156,7 +156,7 @@ function Comparison({ worn, wanted }: { worn: Sheet; wanted: Sheet }) {
             </span>
           ))}
       </p>
-      <div class="armory-checklist">
+      <div>
         {rows.map((row) => (
           <Row
             key={row.meta.slot}

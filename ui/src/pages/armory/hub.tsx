@@ -2,7 +2,7 @@ import { useEffect } from "preact/hooks";
 import type { CharacterSummary } from "../../bridge/armory";
 import { flavorInfo, flavorSlug } from "../../bridge/flavors";
 import { loggedIn, openAccountModal } from "../../state/account";
-import { classesFor, classIcon } from "../../state/armory/gear";
+import { classesFor } from "../../state/armory/gear";
 import * as hub from "../../state/armory/hub";
 import {
   characterWebPath,
@@ -14,12 +14,11 @@ import {
 } from "../../state/armory/route";
 import { SearchInput } from "../../widgets/field";
 import { classColor } from "../../widgets/game/colors";
-import { GameIcon } from "../../widgets/game/icon";
 import { SiteLink } from "../../widgets/links";
 import { EmptyCard } from "../../widgets/stage";
 import { ViewToggle } from "../../widgets/view-toggle";
 import { DataTable, type Column } from "../../widgets/views";
-import { Hero, ItemLevel, Portrait } from "./parts";
+import { ClassPill, Hero, ItemLevel, Portrait } from "./parts";
 
 /** Finds the characters that players have brought here. */
 export function Hub() {
@@ -33,9 +32,7 @@ export function Hub() {
         text="Search live synced characters by name, realm, or guild to inspect equipment, talents, reputations, and raid history."
       >
         {loggedIn.value ? (
-          <SiteLink class="armory-site-link" path={`/${flavorSlug(flavor.value)}/characters`}>
-            My Characters
-          </SiteLink>
+          <SiteLink path={`/${flavorSlug(flavor.value)}/characters`}>My Characters</SiteLink>
         ) : (
           <button onClick={() => openAccountModal()}>Sign in with Battle.net</button>
         )}
@@ -67,27 +64,16 @@ const Search = ({ shortLabel }: { shortLabel: string }) => (
 
 const ClassPills = () => (
   <div class="armory-classes" role="group" aria-label="Class">
-    <ClassPill name="" />
-    {classesFor(flavor.value).map(({ name }) => (
-      <ClassPill key={name} name={name} />
+    {["", ...classesFor(flavor.value).map(({ name }) => name)].map((name) => (
+      <ClassPill
+        key={name}
+        name={name}
+        isChosen={hub.className.value === name}
+        onChoose={() => hub.chooseClass(name)}
+      />
     ))}
   </div>
 );
-
-function ClassPill({ name }: { name: string }) {
-  const isChosen = hub.className.value === name;
-  return (
-    <button
-      class={`armory-class ${isChosen ? "active" : ""}`}
-      aria-pressed={isChosen}
-      style={{ "--accent": classColor(name) }}
-      onClick={() => hub.chooseClass(name)}
-    >
-      {name && <GameIcon icon={classIcon(name)} size={18} />}
-      {name || "All Classes"}
-    </button>
-  );
-}
 
 function Results({ shortLabel }: { shortLabel: string }) {
   const wanted = hub.query.value.trim() || hub.className.value;
@@ -127,7 +113,7 @@ const open = ({ flavor: of, realmSlug, name }: CharacterSummary) =>
 const pathOf = ({ flavor: of, realmSlug, name }: CharacterSummary) => characterWebPath(of, realmSlug, name);
 
 const Name = ({ character }: { character: CharacterSummary }) => (
-  <SiteLink class="armory-character" path={pathOf(character)} open={() => open(character)}>
+  <SiteLink path={pathOf(character)} open={() => open(character)}>
     <b style={{ color: classColor(character.className) }}>{character.name}</b>
   </SiteLink>
 );

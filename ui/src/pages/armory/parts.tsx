@@ -45,6 +45,25 @@ export const Portrait = ({
     <GameIcon icon={classIcon(className)} size={size} />
   );
 
+interface ClassPillProps {
+  /** Empty for all classes. */
+  name: string;
+  isChosen: boolean;
+  onChoose: () => void;
+}
+
+export const ClassPill = ({ name, isChosen, onChoose }: ClassPillProps) => (
+  <button
+    class={`armory-class ${isChosen ? "active" : ""}`}
+    aria-pressed={isChosen}
+    style={{ "--accent": classColor(name) }}
+    onClick={onChoose}
+  >
+    {name && <GameIcon icon={classIcon(name)} size={18} />}
+    {name || "All Classes"}
+  </button>
+);
+
 interface BannerProps {
   className: string;
   avatarUrl?: string | null;

@@ -1,15 +1,13 @@
 import { flavorInfo, flavors } from "../../bridge/flavors";
 import { siteAddress } from "../../bridge/web";
-import { classesFor, classIcon, maxLevelFor, raceOptions } from "../../state/armory/gear";
+import { classesFor, maxLevelFor, raceOptions } from "../../state/armory/gear";
 import * as planner from "../../state/armory/planner";
 import { buildWebPath, copyLink, openBuild, openHub } from "../../state/armory/route";
 import type { Sheet } from "../../state/armory/sheet";
-import { classColor } from "../../widgets/game/colors";
-import { GameIcon } from "../../widgets/game/icon";
 import { Choice, Field } from "../../widgets/field";
 import { ShareIcon } from "../../widgets/icons";
 import { OutwardLink } from "../../widgets/links";
-import { Hero } from "./parts";
+import { ClassPill, Hero } from "./parts";
 import { CenterPanel, PaperDoll } from "./sheet";
 import { SheetTabs, useSheetTab } from "./sheet-tabs";
 import { ClassTalents, LegacyPerks } from "./sheet-talents";
@@ -45,7 +43,7 @@ export function Planner() {
   const { title, text } = isForever ? told.forever : told.others;
   return (
     <>
-      <nav class="armory-top">
+      <nav>
         <button onClick={openHub}>← Armory & Saved Builds</button>
       </nav>
       <Hero
@@ -162,16 +160,12 @@ function BuildFields() {
       </Field>
       <div class="armory-classes" role="group" aria-label="Class">
         {classesFor(flavor).map(({ name }) => (
-          <button
+          <ClassPill
             key={name}
-            class={`armory-class ${name === className ? "active" : ""}`}
-            aria-pressed={name === className}
-            style={{ "--accent": classColor(name) }}
-            onClick={() => planner.chooseClass(name)}
-          >
-            <GameIcon icon={classIcon(name)} size={18} />
-            {name}
-          </button>
+            name={name}
+            isChosen={name === className}
+            onChoose={() => planner.chooseClass(name)}
+          />
         ))}
       </div>
       <Field label="Build Notes (optional — visible on public share page)">

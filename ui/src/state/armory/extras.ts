@@ -61,7 +61,7 @@ export async function copyString({ id, bodyText }: SharedString): Promise<boolea
   return isCopied;
 }
 
-export interface NewString {
+interface NewString {
   flavor: string;
   className: string;
   kind: StringKind;

@@ -67,7 +67,7 @@ export function averageItemLevel(equipment: readonly EquippedItem[]): number {
 
 // --- Classes ---
 
-export interface ClassInfo {
+interface ClassInfo {
   name: string;
   icon: string;
   powerType: string;

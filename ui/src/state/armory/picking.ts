@@ -6,7 +6,7 @@ import { itemStatTotals, weightedScore, type StatSet } from "./stats";
 
 // Finds gear for the planner, the best first.
 
-export type GearResult = CodexSearchResult & { equipLoc?: string; tooltipLines?: string[] };
+type GearResult = CodexSearchResult & { equipLoc?: string; tooltipLines?: string[] };
 
 /** What an item gives is read once; another weight only adds it up again. */
 export interface Candidate {

@@ -21,9 +21,9 @@ import { emptyTalentBuild, normalizeLegacyPerks, normalizeTalents, onlyKnownTale
 /** What the planner begins with: a character, or a build of the player's own or of somebody else. */
 export type PlannerSeed = Partial<Draft>;
 
-export type Draft = Omit<ArmoryBuildSave, "stats" | "faction">;
+type Draft = Omit<ArmoryBuildSave, "stats" | "faction">;
 
-export function draftOf(seed: PlannerSeed | null | undefined, flavor: string): Draft {
+function draftOf(seed: PlannerSeed | null | undefined, flavor: string): Draft {
   const of = normalizeFlavor(seed?.flavor ?? flavor);
   const className = findClass(seed?.className, classesFor(of))?.name ?? (seed?.className || "Warrior");
   return {

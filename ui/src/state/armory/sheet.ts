@@ -45,7 +45,7 @@ export interface Sheet {
 
 const some = (value: number | null | undefined): boolean => (value ?? 0) > 0;
 
-export function sheetOf(given: GearSheet): Sheet {
+function sheetOf(given: GearSheet): Sheet {
   const className = given.className?.trim() || "Warrior";
   const level = given.level || defaultLevel;
   const equipment = (given.equipment ?? []).map((item) => ({ ...unknownItem, ...item }));

@@ -22,7 +22,7 @@ export const statKeys = [
   ["blockPct", "Block %", "BLK%"],
   ["armor", "Armor", "ARM"],
 ] as const;
-export type StatKey = (typeof statKeys)[number][0];
+type StatKey = (typeof statKeys)[number][0];
 export type StatSet = Record<StatKey, number>;
 
 export const statSet = (given: Partial<StatSet> = {}): StatSet =>
@@ -176,7 +176,7 @@ const comparedStats: [key: Exclude<keyof StatBlock, "powerType">, label: string,
   ["armor", "Armor"],
 ];
 
-export interface StatDelta {
+interface StatDelta {
   label: string;
   delta: number;
   suffix: string;

@@ -140,7 +140,7 @@ export interface PlanRow {
   endRank: number;
 }
 
-export interface LevelingPlan {
+interface LevelingPlan {
   steps: PlanRow[];
   groups: PlanRow[];
 }

@@ -2,7 +2,7 @@ import { statSet, type StatSet } from "./stats";
 
 // How much each statistic is worth to a specialisation. Players change the weights, and this machine keeps them.
 
-export interface StatWeightPreset {
+interface StatWeightPreset {
   id: string;
   className: string;
   label: string;
@@ -21,7 +21,7 @@ const preset = (
   weights: statSet(weights),
 });
 
-export const statWeightPresets: readonly StatWeightPreset[] = [
+const statWeightPresets: readonly StatWeightPreset[] = [
   preset("warrior_fury", "Warrior", "Fury / Arms DPS", { strength: 2, agility: 1.1, attackPower: 1, critPct: 24, hitPct: 22, stamina: 0.3 }),
   preset("warrior_prot", "Warrior", "Protection Tank", { stamina: 2.2, defense: 2.4, dodgePct: 16, parryPct: 18, blockPct: 10, strength: 1, agility: 1.4, hitPct: 14, armor: 0.08 }),
   preset("paladin_holy", "Paladin", "Holy Healer", { healingPower: 1, spellPower: 0.35, intellect: 1.2, mp5: 3.4, spellCritPct: 16, stamina: 0.25 }),

@@ -23,7 +23,7 @@ export function TalentGrid({ panel }: { panel: Panel }) {
   };
   const [width, height] = [across * tierWidth, down * tierHeight];
   return (
-    <div class="talent-board">
+    <div>
       {isLying && <TierHeads panel={panel} tiers={tiers} />}
       <div class="talent-grid" style={{ aspectRatio: `${width} / ${height}`, "--across": across }}>
         <Arrows panel={panel} width={width} height={height} middleOf={middleOf} />
