@@ -16,9 +16,11 @@ std::string origin_of(Service service) {
 // Scripts come from the program itself, or from a downloaded interface by way of a blob. What is not our own
 // site or server is reached through the core alone.
 std::string content_security_policy() {
+    const auto server = origin_of(Service::server);  // icons and maps come from there, too
     return "default-src 'self'; script-src 'self' blob:; style-src 'self' 'unsafe-inline'; "
-           "img-src 'self' data: blob: https:; font-src 'self' data:; connect-src 'self' " +
-           origin_of(Service::website) + " " + origin_of(Service::server) +
+           "img-src 'self' data: blob: https: " +
+           server + "; font-src 'self' data:; connect-src 'self' " + origin_of(Service::website) + " " +
+           server +
            " http://localhost:* http://127.0.0.1:* ws://localhost:*; "
            "object-src 'none'; base-uri 'self'; frame-ancestors 'none'";
 }

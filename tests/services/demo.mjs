@@ -1,7 +1,7 @@
 // Opens the program in a world of its own: a home with a sample game, and stand-ins for everything outside.
 
 import { spawn } from "node:child_process";
-import { mkdirSync, rmSync } from "node:fs";
+import { mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 
 import { startServices } from "./frame.mjs";
@@ -15,6 +15,12 @@ const outside = await startServices();
 console.log(`The sample game is in ${game}`);
 
 const inHome = (...names) => join(home, ...names);
+// The page takes icons and maps from the server that the settings name.
+mkdirSync(inHome(".config", "tallowick"), { recursive: true });
+writeFileSync(
+  inHome(".config", "tallowick", "config.json"),
+  JSON.stringify({ customPaths: [], defaultChannel: "release", marketServerUrl: outside.address("server") }),
+);
 const child = spawn(program, {
   stdio: "inherit",
   env: {

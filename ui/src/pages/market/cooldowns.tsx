@@ -1,4 +1,5 @@
 import type { MarketSnapshot } from "../../bridge/records";
+import { selected } from "../../state/clients";
 import { CopperPrice } from "../../widgets/game/price";
 import { EmptyCard } from "../../widgets/stage";
 
@@ -16,7 +17,7 @@ export function CooldownProfits({ market: { cooldownProfits, activeRealm } }: { 
     <>
       <div class="market-line">
         <p>
-          Live net profit for WoW Forever long cooldowns on <b>{activeRealm}</b> (before 5% AH cut)
+          Live net profit for long cooldowns of {selected.value?.name} on <b>{activeRealm}</b> (before 5% AH cut)
         </p>
         <small>Also shown inline on your Trade Skills tab</small>
       </div>
