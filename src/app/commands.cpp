@@ -227,6 +227,7 @@ const Command commands[] = {
     // The window
     {"plugin:deep-link|get_current", now, &Shell::start_links},
     {"plugin:dialog|open", started, open_dialog, {"options"}},
+    {"plugin:dialog|read", started, open_text, {"filter"}},
     {"plugin:dialog|save", started, save_text, {"name", "text"}},
     {"plugin:notification|notify", started, &Shell::notify, {"title", "body"}},
     {"plugin:notification|is_permission_granted", now, is_permission_granted},

@@ -3,6 +3,7 @@
 #include "failure.h"
 #include "files.h"
 #include "system.h"
+#include "text.h"
 
 namespace tallowick {
 
@@ -13,6 +14,15 @@ std::optional<std::string> open_dialog(Shell& shell, const DialogOptions& option
                                           : shell.pick_file(options.filters.front().name,
                                                 options.filters.front().extensions.front());
     return chosen ? std::optional(chosen->string()) : std::nullopt;
+}
+
+std::optional<std::string> open_text(Shell& shell, const DialogFilter& filter) {
+    const auto path = open_dialog(shell, {.filters = {filter}});
+    if (!path) return std::nullopt;
+    std::error_code error;
+    const auto text = read_file(*path, error);
+    if (!text) throw Failure("Could not read " + *path + ": " + error.message());
+    return to_utf8(*text);
 }
 
 bool save_text(Shell& shell, const std::string& name, const std::string& text) {

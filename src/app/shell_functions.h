@@ -29,6 +29,8 @@ constexpr auto describe(Type<DialogOptions>) {
 
 // What the page may ask of the window and the system, and nothing more.
 std::optional<std::string> open_dialog(Shell& shell, const DialogOptions& options);
+// What is in the file that the player chooses.
+std::optional<std::string> open_text(Shell& shell, const DialogFilter& filter);
 // Lets the player choose where a text is kept, under this name or another one. False when it is not kept.
 bool save_text(Shell& shell, const std::string& name, const std::string& text);
 bool is_permission_granted();

@@ -370,6 +370,9 @@ test("the leveling guide follows who plays, and keeps what the player marks", as
   await program.click(".dropdown-item", "Export JSON");
   await program.sees("Exported guide progress backup.");
   assert.match(readFileSync(backup, "utf8"), /Torgrimm Ashmere/);
+  await program.click("[data-menu=guideCharacters] > button");
+  await program.click(".dropdown-item", "Import JSON");
+  await program.sees("Imported guide progress backup.");
 });
 
 test("a leveling pack grows from the template, is published, found and pulled again", async () => {

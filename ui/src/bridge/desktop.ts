@@ -33,20 +33,11 @@ async function pick(options: object): Promise<string | null> {
   return typeof chosen === "string" ? chosen : null;
 }
 
-/** What is in the file that the player chooses; null if none is chosen. */
-async function pickTextFile(accept: string): Promise<string | null> {
-  const input = Object.assign(document.createElement("input"), { type: "file", accept });
-  const chosen = new Promise<File | undefined>((resolve) => {
-    input.onchange = () => resolve(input.files?.[0]);
-    input.oncancel = () => resolve(undefined);
-  });
-  input.click();
-  return (await (await chosen)?.text()) ?? null;
-}
-
 const dialogs = {
   pickFolder: () => pick({ directory: true }),
-  pickTextFile,
+  /** What is in the file that the player chooses; null if none is chosen. */
+  readJsonFile: () =>
+    invoke<string | null>("plugin:dialog|read", { filter: { name: "JSON", extensions: ["json"] } }),
   /** Says whether the player has kept the text, under this name or another one. */
   saveTextFile: (name: string, text: string) => invoke<boolean>("plugin:dialog|save", { name, text }),
   pickZipFile: () => pick({ filters: [{ name: "WoW Addon ZIP", extensions: ["zip"] }] }),

@@ -25,7 +25,7 @@ export const askToDelete = ({ id, name }: GuideCharacterRecord) =>
 
 export const importBackup = () =>
   attempt(async () => {
-    const text = await desktopApi.pickTextFile(".json,application/json");
+    const text = await desktopApi.readJsonFile();
     if (text === null) return;
     await change((client) => desktopApi.importGuideBackup(client, text), "Imported guide progress backup.");
   });

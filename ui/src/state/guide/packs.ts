@@ -96,7 +96,7 @@ export const importText = (text: string, isActivated: boolean) =>
 
 export const importFile = () =>
   attempt(async () => {
-    const text = await desktopApi.pickTextFile(".json,application/json");
+    const text = await desktopApi.readJsonFile();
     if (text?.trim()) await importText(text, true);
   });
 
