@@ -1,5 +1,4 @@
 import type { CommunityPackSummary, LevelingPackSummary } from "../../bridge/records";
-import { countLabel } from "../../format";
 import { battletag, loggedIn, openAccountModal } from "../../state/account";
 import * as guide from "../../state/guide/guide";
 import * as packs from "../../state/guide/packs";
@@ -9,8 +8,7 @@ import { canRenew } from "../../state/packs/publishing";
 import { CopyIcon, DownloadIcon, TrashIcon, UploadIcon } from "../../widgets/icons";
 import { Modal } from "../../widgets/modal";
 import { Segmented } from "../../widgets/segmented";
-import { EmptyCard } from "../../widgets/stage";
-import { DirectoryFilters } from "../packs/directory";
+import { DirectoryFilters, DirectoryList, PackTags } from "../packs/directory";
 
 const title = "Leveling Packs — JSON Builder & Community Directory";
 
@@ -120,7 +118,7 @@ function LocalActions() {
 }
 
 const LocalPacks = () => (
-  <ul aria-label="My packs">
+  <ul class="pack-grid" aria-label="My packs">
     {guide.packs.value?.packs.map((pack) => (
       <LocalPack key={pack.id} pack={pack} />
     ))}
@@ -139,11 +137,7 @@ const AboutPack = ({ pack, more }: AboutProps) => (
     {pack.description && <p class="pack-description">{pack.description}</p>}
     <div class="card-tags">
       {more && <span class="meta">{more}</span>}
-      {pack.tags.map((tag) => (
-        <span key={tag} class="pill">
-          #{tag}
-        </span>
-      ))}
+      <PackTags tags={pack.tags} />
     </div>
   </>
 );
@@ -241,58 +235,31 @@ function CommunityFilters() {
   );
 }
 
-function NoPacks() {
-  const { found, query, mineOnly, faction } = packs.directory;
-  if (found.problem.value) {
-    return <EmptyCard title="The community directory is out of reach" text={found.problem.value} />;
-  }
-  if (found.loading.value || !found.isKnown.value) {
-    return (
-      <EmptyCard
-        title="Loading community leveling packs..."
-        text="Searching routes uploaded to the Tallowick community server."
-      />
-    );
-  }
-  const isFiltered = query.value.trim() !== "" || mineOnly.value || faction.value !== "all";
-  return (
-    <EmptyCard
-      title="No community leveling packs found"
-      text={
-        isFiltered
-          ? "No packs matched your search filters. Try clearing your query or switching to All Factions / All Flavors."
-          : "Export any pack as JSON, customize your route, and click Upload on the My Packs & JSON tab to share the first community pack under your BattleTag!"
-      }
-    >
+const CommunityPacks = () => (
+  <DirectoryList
+    directory={packs.directory}
+    what="community leveling pack"
+    hint={
+      <>
+        Pull & Activate compiles the pack directly into <code>TallowickCompanion</code> (<code>/reload</code>{" "}
+        in WoW)
+      </>
+    }
+    words={{
+      loading: "Searching routes uploaded to the Tallowick community server.",
+      unfitting:
+        "No packs matched your search filters. Try clearing your query or switching to All Factions / All Flavors.",
+      none: "Export any pack as JSON, customize your route, and click Upload on the My Packs & JSON tab to share the first community pack under your BattleTag!",
+    }}
+    action={
       <button class="primary" onClick={() => (packs.tab.value = "local")}>
         Open My Packs & JSON Builder
       </button>
-    </EmptyCard>
-  );
-}
-
-function CommunityPacks() {
-  const { packs: found, total } = packs.directory.found.value;
-  if (found.length === 0) return <NoPacks />;
-  return (
-    <>
-      <p class="packs-summary">
-        <b>
-          Showing {found.length} of {countLabel(total, "community leveling pack")}
-        </b>
-        <span class="meta">
-          Pull & Activate compiles the pack directly into <code>TallowickCompanion</code> (
-          <code>/reload</code> in WoW)
-        </span>
-      </p>
-      <ul aria-label="Community packs">
-        {found.map((pack) => (
-          <CommunityPack key={pack.id} pack={pack} />
-        ))}
-      </ul>
-    </>
-  );
-}
+    }
+  >
+    {(pack) => <CommunityPack key={pack.id} pack={pack} />}
+  </DirectoryList>
+);
 
 function CommunityPack({ pack }: { pack: CommunityPackSummary }) {
   const isBusy = packs.directory.busy(pack.id).value;

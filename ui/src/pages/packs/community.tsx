@@ -6,7 +6,7 @@ import * as community from "../../state/packs/community";
 import { openCreate } from "../../state/packs/creating";
 import { customPacks, installing } from "../../state/packs/packs";
 import { TrashIcon } from "../../widgets/icons";
-import { EmptyCard } from "../../widgets/stage";
+import { DirectoryList, PackTags } from "./directory";
 
 function aboutPack({ version, flavor, downloads, updatedAt }: CommunityPackSummary): string {
   const age = updatedAt > 0 ? relativeAge(`ms:${updatedAt * 1000}`) : "";
@@ -32,11 +32,7 @@ function CommunityPack({ pack }: { pack: CommunityPackSummary }) {
       {pack.description && <p class="pack-description">{pack.description}</p>}
       <span class="meta">{aboutPack(pack)}</span>
       <div class="card-tags">
-        {pack.tags.map((tag) => (
-          <span key={tag} class="pill">
-            #{tag}
-          </span>
-        ))}
+        <PackTags tags={pack.tags} />
       </div>
       <footer>
         <button
@@ -70,51 +66,23 @@ function CommunityPack({ pack }: { pack: CommunityPackSummary }) {
   );
 }
 
-function NoPacks() {
-  const { found, query, mineOnly } = community.directory;
-  if (found.problem.value)
-    return <EmptyCard title="The community directory is out of reach" text={found.problem.value} />;
-  if (found.loading.value || !found.isKnown.value) {
-    return (
-      <EmptyCard
-        title="Loading community addon packs..."
-        text="Fetching shared addon loadouts from the Tallowick community directory."
-      />
-    );
-  }
-  const isFiltered = query.value.trim() !== "" || mineOnly.value;
-  return (
-    <EmptyCard
-      title="No community addon packs found"
-      text={
-        isFiltered
-          ? "No packs matched your current search filters. Try clearing your query or switching to All WoW Flavors."
-          : `Be the first to publish an addon pack for ${selected.value?.name}! Click Create Pack above to build and upload one under your BattleTag.`
-      }
-    >
+export const CommunityPacks = () => (
+  <DirectoryList
+    directory={community.directory}
+    what="community addon pack"
+    hint="Pull a pack to inspect its addons locally, or Pull & Install in one click"
+    words={{
+      loading: "Fetching shared addon loadouts from the Tallowick community directory.",
+      unfitting:
+        "No packs matched your current search filters. Try clearing your query or switching to All WoW Flavors.",
+      none: `Be the first to publish an addon pack for ${selected.value?.name}! Click Create Pack above to build and upload one under your BattleTag.`,
+    }}
+    action={
       <button class="primary" onClick={openCreate}>
         Create & Upload Pack
       </button>
-    </EmptyCard>
-  );
-}
-
-export function CommunityPacks() {
-  const { packs, total } = community.directory.found.value;
-  if (packs.length === 0) return <NoPacks />;
-  return (
-    <>
-      <p class="packs-summary">
-        <b>
-          Showing {packs.length} of {countLabel(total, "community addon pack")}
-        </b>
-        <span class="meta">Pull a pack to inspect its addons locally, or Pull & Install in one click</span>
-      </p>
-      <ul class="pack-grid" aria-label="Community packs">
-        {packs.map((pack) => (
-          <CommunityPack key={pack.id} pack={pack} />
-        ))}
-      </ul>
-    </>
-  );
-}
+    }
+  >
+    {(pack) => <CommunityPack key={pack.id} pack={pack} />}
+  </DirectoryList>
+);

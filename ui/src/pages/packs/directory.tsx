@@ -1,10 +1,13 @@
-import type { ComponentChildren } from "preact";
+import type { ComponentChildren, JSX } from "preact";
 import { useEffect } from "preact/hooks";
 import { loggedIn } from "../../state/account";
 import { selected } from "../../state/clients";
+import type { CommunityPackSummary } from "../../bridge/records";
+import { countLabel } from "../../format";
 import type { Directory, Order, Scope } from "../../state/packs/directory";
 import { SearchInput } from "../../widgets/field";
 import { RefreshIcon } from "../../widgets/icons";
+import { EmptyCard } from "../../widgets/stage";
 import "./packs.css";
 
 /** After the last key. */
@@ -82,3 +85,53 @@ export function DirectoryFilters({ directory, placeholder, children }: FiltersPr
     </>
   );
 }
+
+interface ListProps {
+  directory: Directory;
+  /** Such as "community addon pack". */
+  what: string;
+  /** Stands beside the number of packs. */
+  hint: ComponentChildren;
+  /** What is told while there are no packs: the first ones load, none fits, nobody has published any. */
+  words: Record<"loading" | "unfitting" | "none", string>;
+  /** Leads to a pack of the player's own. */
+  action: JSX.Element;
+  children: (pack: CommunityPackSummary) => JSX.Element;
+}
+
+export function DirectoryList({ directory, what, hint, words, action, children }: ListProps) {
+  const { found, query, mineOnly, faction } = directory;
+  const { packs, total } = found.value;
+  if (packs.length > 0) {
+    return (
+      <>
+        <p class="packs-summary">
+          <b>
+            Showing {packs.length} of {countLabel(total, what)}
+          </b>
+          <span class="meta">{hint}</span>
+        </p>
+        <ul class="pack-grid" aria-label="Community packs">
+          {packs.map(children)}
+        </ul>
+      </>
+    );
+  }
+  if (found.problem.value)
+    return <EmptyCard title="The community directory is out of reach" text={found.problem.value} />;
+  if (found.loading.value || !found.isKnown.value)
+    return <EmptyCard title={`Loading ${what}s...`} text={words.loading} />;
+  const isFiltered = query.value.trim() !== "" || mineOnly.value || faction.value !== "all";
+  return (
+    <EmptyCard title={`No ${what}s found`} text={isFiltered ? words.unfitting : words.none}>
+      {action}
+    </EmptyCard>
+  );
+}
+
+export const PackTags = ({ tags }: { tags: string[] }) =>
+  tags.map((tag) => (
+    <span key={tag} class="pill">
+      #{tag}
+    </span>
+  ));
