@@ -505,5 +505,5 @@ test("the market tells what things cost and what crafts earn, and keeps the play
   await program.click(".stage-tab", "Cooldown Profits");
   await program.find(".pill", "Best Profit");
   await program.click(".nav-item", "Trade Skills");
-  await program.find(".cooldown-list .pill", "profit");
+  await program.find(".cooldown-list .profit-pill", "profit");
 });

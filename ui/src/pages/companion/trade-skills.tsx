@@ -1,9 +1,10 @@
 import { useEffect } from "preact/hooks";
 import type { TradeskillCharacter, TradeskillCooldown } from "../../bridge/records";
-import { cooldownCountdown, formatCopper, formatUnixDateTime } from "../../format";
+import { cooldownCountdown, formatUnixDateTime } from "../../format";
 import { selected, selectedId } from "../../state/clients";
 import { characters, cooldowns, isReady, loadCooldowns, now, readyCount, totalCount } from "../../state/cooldowns";
 import { loadMarket, snapshot } from "../../state/market/prices";
+import { ProfitPill } from "../../widgets/game/badges";
 import { classColor } from "../../widgets/game/colors";
 import { findCooldownProfit } from "../../widgets/game/price";
 import { EmptyCard, StageHeader } from "../../widgets/stage";
@@ -121,12 +122,12 @@ function Cooldown({ cooldown }: { cooldown: TradeskillCooldown }) {
       <span>
         <b>{name}</b> <span class="pill">{profession}</span>{" "}
         {profit && (
-          <span
-            class={`pill ${profit.profitCopper < 0 ? "warn" : "ok"}`}
+          <ProfitPill
+            copper={profit.profitCopper}
             title={`Auctionator live profit (${profit.reagentsSummary})`}
           >
-            {formatCopper(profit.profitCopper, true)} profit
-          </span>
+            {" profit"}
+          </ProfitPill>
         )}
         {!ready && <small>Ready {formatUnixDateTime(readyAt)}</small>}
       </span>

@@ -116,7 +116,7 @@ function QuestPills({ step, settings }: DetailProps) {
 /** The name leads to what is known about it outside, where somebody has said where that is. */
 const Named = ({ name, address }: { name: string; address?: string | null }) =>
   address ? (
-    <button class="guide-link" title={address} onClick={() => openInBrowser(address)}>
+    <button class="tw-text-link" title={address} onClick={() => openInBrowser(address)}>
       {name}
     </button>
   ) : (

@@ -138,7 +138,7 @@ function Rows({ rows }: { rows: readonly Ranking[] }) {
           cell: ({ charName, realm, className }) => (
             <>
               <button
-                class="logs-link"
+                class="tw-text-link"
                 style={{ color: classColor(className) }}
                 onClick={() => openCharacter(charName, realm)}
               >

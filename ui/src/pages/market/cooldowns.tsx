@@ -1,5 +1,6 @@
 import type { MarketSnapshot } from "../../bridge/records";
 import { selected } from "../../state/clients";
+import { ProfitPill } from "../../widgets/game/badges";
 import { CopperPrice } from "../../widgets/game/price";
 import { EmptyCard } from "../../widgets/stage";
 
@@ -35,9 +36,7 @@ export function CooldownProfits({ market: { cooldownProfits, activeRealm } }: { 
                 <CopperPrice copper={profit.reagentCopper} />
               </p>
             </div>
-            <span class={`pill ${profit.profitCopper < 0 ? "sell" : "buy"}`}>
-              <CopperPrice copper={profit.profitCopper} showSign />
-            </span>
+            <ProfitPill copper={profit.profitCopper} />
           </section>
         );
       })}

@@ -45,7 +45,7 @@ export function RaidShopping({ market }: { market: MarketSnapshot }) {
         <strong>
           <CopperPrice copper={total} />
         </strong>
-        {dips > 0 && <span class="pill buy">{countLabel(dips, "item")} on dip — stock up now</span>}
+        {dips > 0 && <span class="pill ok">{countLabel(dips, "item")} on dip — stock up now</span>}
       </section>
       <DataTable
         label="Raid shopping list"
@@ -97,6 +97,6 @@ const ShoppingItem = ({ row: { itemId, name, unit, trend } }: { row: ShoppingRow
 );
 
 function Advice({ isDip, quantity, trend }: ShoppingRow) {
-  if (isDip) return <span class="pill buy">Buy Dip</span>;
-  return trend?.signal === "sell" && quantity > 0 ? <span class="pill sell">High</span> : null;
+  if (isDip) return <span class="pill ok">Buy Dip</span>;
+  return trend?.signal === "sell" && quantity > 0 ? <span class="pill warn">High</span> : null;
 }

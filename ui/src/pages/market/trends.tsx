@@ -8,6 +8,7 @@ import * as lists from "../../state/market/lists";
 import { watch, watched } from "../../state/market/prices";
 import type { MarketRow } from "../../state/market/rows";
 import { openInCodex } from "../../state/page";
+import { SignalPill } from "../../widgets/game/badges";
 import { ItemLink } from "../../widgets/game/item";
 import { CopperPrice, Sparkline } from "../../widgets/game/price";
 import { EmptyCard } from "../../widgets/stage";
@@ -193,7 +194,7 @@ const TrendTable = ({ rows }: { rows: readonly MarketRow[] }) => (
       { label: "vs 30d", right: true, cell: ({ trend }) => <Difference percent={trend?.pctVsAvg} /> },
       {
         label: "Signal",
-        cell: ({ trend }) => (trend ? <span class={`pill ${trend.signal}`}>{trend.signal}</span> : "—"),
+        cell: ({ trend }) => (trend ? <SignalPill signal={trend.signal} /> : "—"),
       },
       { label: " ", width: 34, cell: (row) => <ListButton row={row} /> },
     ]}
@@ -237,7 +238,7 @@ function Item({ row: { itemId, name, category, trend } }: { row: MarketRow }) {
 }
 
 export const CodexLink = ({ itemId }: { itemId: number }) => (
-  <button class="market-link" onClick={() => openInCodex({ kind: "item", id: itemId })}>
+  <button class="tw-text-link" onClick={() => openInCodex({ kind: "item", id: itemId })}>
     Codex →
   </button>
 );

@@ -77,7 +77,7 @@ function ClaimHelp() {
       <ol>
         <li>
           Open{" "}
-          <button class="logs-link" onClick={() => openInBrowser(page)}>
+          <button class="tw-text-link" onClick={() => openInBrowser(page)}>
             {page.replace("https://", "")} ↗
           </button>{" "}
           while you are signed in there.
