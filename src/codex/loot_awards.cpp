@@ -173,7 +173,9 @@ void sync_loot_awards(const AppStore& store, HttpClient& http, const Events& eve
         const auto& guild =
             choose_guild(guilds, game_scope_for_flavor(client.flavor, region, "", award.realm));
         if (!post_award(http, server, bearer(*token), guild, award)) continue;
-        synced.change([&](AwardKeys& keys) { keys.insert(loot_award_key(award)); });
+        const auto unsaved = synced.change([&](AwardKeys& keys) { keys.insert(loot_award_key(award)); });
+        // Where nothing can be noted, the others would be sent again every time, too.
+        if (unsaved) throw Failure("Failed saving synced loot awards: " + unsaved.message());
         ++count;
     }
     if (count == 0) return;
