@@ -9,6 +9,7 @@
 
 #include "files.h"
 #include "market_cache.h"
+#include "market_snapshot.h"
 
 using namespace tallowick;
 
@@ -127,6 +128,20 @@ double time_market(const fs::path& cache, const WowClient& client, bool withCach
     });
 }
 
+// Most items have no name yet, so that the player's words are looked for in their numbers, too.
+double time_search(const fs::path& cache, const WowClient& client) {
+    MarketCaches caches(cache);
+    const auto market = caches.load_market_cache(client);
+    const auto& items = market->by_realm.begin()->second;
+    return best_of_rounds([&] {
+        const auto start = std::chrono::steady_clock::now();
+        const auto found = search_market(items, {}, {.query = "7"});
+        const auto end = std::chrono::steady_clock::now();
+        if (found.items.size() != 80) std::puts("searched wrongly");
+        return std::chrono::duration<double>(end - start).count();
+    });
+}
+
 void report(const char* name, double seconds, double megabytes) {
     std::printf("  %-28s %7.3f s %6.0f MB/s\n", name, seconds, megabytes / seconds);
 }
@@ -147,6 +162,7 @@ void measure(const char* form, int items, const std::string& text) {
     report("read the add-on's file", time_market(cache, client, false), megabytes);
     report("open the cache", time_market(cache, client, true), megabytes);
     report("lua5.1", time_lua(file), megabytes);
+    std::printf("  %-28s %7.1f ms\n", "search the realm", time_search(cache, client) * 1000);
 }
 
 }  // namespace

@@ -43,6 +43,13 @@ void CborReader::skip_tags() {
     }
 }
 
+bool CborReader::cbor_enter_map() {
+    skip_tags();
+    if (at_ == end_ || kind() != map) return false;
+    const auto information = take_head();
+    return cbor_read_argument(information).value_or(information == indefinite) != 0;
+}
+
 bool CborReader::cbor_skip_item() { return skip_item(0); }
 
 bool CborReader::skip_item(int depth) {

@@ -37,14 +37,24 @@ public:
         if (!count && information != indefinite) return false;
         for (std::uint64_t entry = 0; !count || entry != *count; ++entry) {
             if (!count && take_break()) return true;
-            if (const auto key = cbor_read_text()) {
-                if (!read(*key)) return false;
-            } else if (!cbor_skip_item() || !cbor_skip_item()) {
-                return false;
-            }
+            if (!read_entry(read)) return false;
         }
         return true;
     }
+
+    // The same in two steps, for readers that share a map that fills all bytes. False when the next entry
+    // lies at `until` or behind it, true at the end.
+    bool cbor_enter_map();
+    template <class Read>
+    bool cbor_read_entries(Read read, const char* until) {
+        while (at_ != end_) {
+            if (at_ >= until) return false;
+            if (!read_entry(read)) return true;
+        }
+        return true;
+    }
+    const char* place() const { return at_; }
+    void go_to(const char* place) { at_ = place; }
 
     // Adds the entries of a map from days to numbers to the list; others are passed over.
     void cbor_read_day_values(std::vector<std::pair<std::uint32_t, std::uint64_t>>& list);
@@ -56,6 +66,11 @@ private:
     Kind kind() const { return static_cast<Kind>(static_cast<unsigned char>(*at_) >> 5); }
     unsigned take_head() { return static_cast<unsigned char>(*at_++) & 31; }
     bool take_break();
+    template <class Read>
+    bool read_entry(Read& read) {
+        if (const auto key = cbor_read_text()) return read(*key);
+        return cbor_skip_item() && cbor_skip_item();
+    }
     void skip_tags();
     bool skip_item(int depth);
     bool skip_items(int depth, unsigned information, std::uint64_t perCount);

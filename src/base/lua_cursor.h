@@ -39,11 +39,22 @@ public:
     // over, when no table comes.
     template <class Read>
     bool read_lua_table(Read read) {
+        if (!enter_lua_table()) return skip_lua_value(), false;
+        read_lua_entries(read);
+        return true;
+    }
+
+    // The same in two steps, for readers that share a long table. False when the next entry lies at `until`
+    // or behind it, true at the table's end.
+    bool enter_lua_table() {
         skip_lua_space();
-        if (!at_table()) return skip_lua_value(), false;
-        ++at_;
+        return at_table() && ++at_;
+    }
+    template <class Read>
+    bool read_lua_entries(Read read, const char* until = nullptr) {
         while (next_entry()) {
             const char* start = at_;
+            if (until && start >= until) return false;
             const auto key = at_string() ? std::nullopt : read_lua_key();
             skip_lua_space();
             if (!read(key)) skip_lua_value();
@@ -51,6 +62,8 @@ public:
         }
         return true;
     }
+    const char* place() const { return at_; }
+    void go_to(const char* place) { at_ = place; }
 
     // Adds the entries of a table whose keys and values are numbers to the list.
     void read_lua_number_list(std::vector<std::pair<std::uint32_t, std::uint64_t>>& list);

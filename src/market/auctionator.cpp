@@ -7,6 +7,7 @@
 #include "market_catalogue.h"
 #include "realm_key.h"
 #include "text.h"
+#include "workers.h"
 
 namespace tallowick {
 namespace {
@@ -93,9 +94,81 @@ ItemObservation read_prices(LuaCursor& cursor, PriceTable& prices) {
     return prices.take();
 }
 
-void read_realm_table(LuaCursor& cursor, ScannedItems& items) {
+// --- Realms have a hundred thousand items: they are read on all processors at once ---
+
+constexpr std::size_t pieceSize = 1 << 20;
+
+void add_items(ScannedItems& items, ScannedItems& more) {
+    items.merge(more);
+    for (auto& [id, item] : more)  // variants of what is known already
+        read_auctionator_item_table(items, {id, item.isBase}, std::move(item.observation));
+}
+
+// Each piece but the first begins where an item seems to. It does when the piece before it ends just there;
+// else the reading goes on from that end.
+template <class Reader, class FindItem, class Read>
+void read_in_pieces(
+    Reader& reader, std::string_view text, FindItem find_item, Read read, ScannedItems& items) {
+    struct Piece {
+        Reader reader;
+        const char *begin, *end;
+        ScannedItems items = {};
+        bool isLast = false;
+    };
+    for (bool ended = false; !ended;) {
+        std::vector<Piece> pieces;
+        const char* begin = reader.place();
+        while (pieces.size() < worker_threads() && begin != text.end()) {
+            const std::size_t next = begin - text.data() + pieceSize;
+            const char* end = next < text.size() ? text.data() + find_item(text, next) : text.end();
+            pieces.push_back({reader, begin, end});
+            pieces.back().reader.go_to(begin);
+            begin = end;
+        }
+        in_parallel(pieces.size(), [&](std::size_t i) {
+            pieces[i].isLast = read(pieces[i].reader, pieces[i].end, pieces[i].items);
+        });
+        ended = pieces.empty();
+        for (auto& piece : pieces) {
+            if (ended || piece.begin != reader.place()) break;
+            reader.go_to(piece.reader.place());
+            ended = piece.isLast;
+            add_items(items, piece.items);
+        }
+    }
+}
+
+// Behind the ends of two tables, that of an item's days and its own.
+std::size_t find_table_item(std::string_view text, std::size_t from) {
+    const auto skip = [&](std::size_t at) {
+        return std::min(text.find_first_not_of(" \t\r\n,", at), text.size());
+    };
+    for (auto brace = text.find('}', from); brace != text.npos; brace = text.find('}', brace + 1)) {
+        const auto second = skip(brace + 1);
+        if (second == text.size() || text[second] != '}') continue;
+        const auto next = skip(second + 1);
+        if (next != text.size() && text[next] == '[') return next;
+    }
+    return text.size();
+}
+
+// A short text of digits, then a map with one of the keys that items have.
+std::size_t find_cbor_item(std::string_view blob, std::size_t from) {
+    for (auto key = blob.find('\x41', from); key < blob.size() - 1; key = blob.find('\x41', key + 1)) {
+        const bool beginsItem = (blob[key - 1] & 0xF0) == 0xA0 && contains("mhla", blob.substr(key + 1, 1));
+        if (!beginsItem) continue;
+        auto digits = key - 1;
+        while (digits > from && is_digit(blob[digits - 1])) --digits;
+        const auto size = key - 1 - digits;
+        if (size > 0 && digits > from && blob[digits - 1] == static_cast<char>(0x40 | size))
+            return digits - 1;
+    }
+    return blob.size();
+}
+
+bool read_table_items(LuaCursor& cursor, const char* until, ScannedItems& items) {
     PriceTable prices;
-    cursor.read_lua_table([&](std::optional<std::string_view> key) {
+    const auto read_item = [&](std::optional<std::string_view> key) {
         if (key == "serialized" || key == "version") return false;
         const auto item = key ? parse_item_key(*key) : std::nullopt;
         if (cursor.at_string()) {
@@ -105,7 +178,28 @@ void read_realm_table(LuaCursor& cursor, ScannedItems& items) {
         }
         if (item) read_auctionator_item_table(items, *item, read_prices(cursor, prices));
         return item.has_value();
-    });
+    };
+    return cursor.read_lua_entries(read_item, until);
+}
+
+bool read_cbor_items(CborReader& reader, const char* until, ScannedItems& items) {
+    PriceTable prices;
+    const auto read_prices = [&](std::string_view key) {
+        return prices.read_entry(
+                   key,
+                   [&] { return reader.cbor_read_number(); },
+                   [&](auto& days) { reader.cbor_read_day_values(days); }) ||
+               reader.cbor_skip_item();
+    };
+    const auto read_item = [&](std::string_view key) {
+        const auto item = parse_item_key(key);
+        if (!item) return reader.cbor_skip_item();
+        const bool isWhole = reader.cbor_read_map(read_prices);
+        auto observation = prices.take();
+        if (isWhole) read_auctionator_item_table(items, *item, std::move(observation));
+        return true;
+    };
+    return reader.cbor_read_entries(read_item, until);
 }
 
 }  // namespace
@@ -157,21 +251,7 @@ void read_auctionator_item_table(ScannedItems& items, AuctionatorItem item, Item
 
 void decode_auctionator_cbor(std::string_view blob, ScannedItems& items) {
     CborReader reader(blob);
-    PriceTable prices;
-    reader.cbor_read_map([&](std::string_view itemKey) {
-        const auto item = parse_item_key(itemKey);
-        if (!item) return reader.cbor_skip_item();
-        const bool whole = reader.cbor_read_map([&](std::string_view key) {
-            return prices.read_entry(
-                       key,
-                       [&] { return reader.cbor_read_number(); },
-                       [&](auto& days) { reader.cbor_read_day_values(days); }) ||
-                   reader.cbor_skip_item();
-        });
-        auto observation = prices.take();
-        if (whole) read_auctionator_item_table(items, *item, std::move(observation));
-        return true;
-    });
+    if (reader.cbor_enter_map()) read_in_pieces(reader, blob, find_cbor_item, read_cbor_items, items);
 }
 
 ItemObservation read_lua_price_table(LuaCursor& cursor) {
@@ -187,7 +267,8 @@ void read_auctionator_file(const std::string& text, RealmMap& realms) {
         const auto realm = normalize_realm_key(to_utf8(*key));
         ScannedItems items;
         if (cursor->at_table()) {
-            read_realm_table(*cursor, items);
+            cursor->enter_lua_table();
+            read_in_pieces(*cursor, text, find_table_item, read_table_items, items);
         } else if (const auto blob = cursor->read_lua_string()) {
             decode_auctionator_cbor(*blob, items);
         } else {

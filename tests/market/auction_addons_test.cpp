@@ -75,6 +75,37 @@ TEST(Auctionator, KeepsWhatIsKnownOfAnItemApartFromItsVariants) {
     }
 }
 
+// One byte string of CBOR, as the add-on writes all its texts.
+std::string cbor_text(const std::string& text) { return static_cast<char>(0x40 | text.size()) + text; }
+
+TEST(Auctionator, ReadsLongRealmsInPiecesWithoutLosingAnItem) {
+    constexpr int count = 60'000;
+    const auto price = [](int item) { return 24 + item * 7 % 200; };
+    std::string table = "R = {", blob = "\xBA" + std::string("\x00\x00\xEA\x60", 4);
+    for (int item = 1; item <= count; ++item) {
+        const auto id = std::to_string(item), copper = std::to_string(price(item));
+        const char byte = static_cast<char>(price(item));
+        table += "[\"" + id + "\"] = {\r\n[\"m\"] = " + copper +
+                 ",\r\n[\"h\"] = {\r\n[\"2509\"] = " + copper + ",\r\n},\r\n},\r\n";
+        blob += cbor_text(id) + "\xA2" + cbor_text("m") + '\x18' + byte + cbor_text("h") + "\xA1" +
+                cbor_text("2509") + '\x18' + byte;
+    }
+    ScannedItems items;
+    decode_auctionator_cbor(blob, items);
+    RealmMap realms;
+    read_auctionator_file(
+        "AUCTIONATOR_PRICE_DATABASE = {" + table + "}, Last = {[\"7\"] = {m = 5}}}", realms);
+    ASSERT_EQ(items.size(), count);
+    ASSERT_EQ(realms.at("R").size(), count);
+    EXPECT_EQ(realms.at("Last").at(7).current, 5u);
+    for (int item = 1; item <= count; ++item) {
+        for (const auto* seen : {&items.at(item).observation, &realms.at("R").at(item)}) {
+            ASSERT_EQ(seen->current, price(item));
+            ASSERT_EQ(seen->days.size(), 1u);
+        }
+    }
+}
+
 TEST(Auctioneer, ReadsEveryFormThatItsModulesHaveWritten) {
     const std::vector<std::string> folders = {"Pyrewood Village"};
     const auto read = [&](auto module, const std::string& text) {
