@@ -8,6 +8,7 @@ import * as lists from "../../state/market/lists";
 import { watch, watched } from "../../state/market/prices";
 import type { MarketRow } from "../../state/market/rows";
 import { openInCodex } from "../../state/page";
+import { SearchInput } from "../../widgets/field";
 import { SignalPill } from "../../widgets/game/badges";
 import { ItemLink } from "../../widgets/game/item";
 import { CopperPrice, Sparkline } from "../../widgets/game/price";
@@ -52,14 +53,14 @@ function Toolbar({ market }: { market: MarketSnapshot }) {
         + New List
       </button>
       <span class="market-space" />
-      <input
-        type="text"
-        class="tw-input market-filter"
-        aria-label="Filter items"
-        placeholder="Filter items..."
-        value={lists.filter}
-        onInput={(event) => (lists.filter.value = event.currentTarget.value)}
-      />
+      <div class="search-input-box market-filter">
+        <SearchInput
+          text={lists.filter}
+          label="Filter items"
+          placeholder="Filter items..."
+          clearTitle="Clear filter"
+        />
+      </div>
       <button class="primary" onClick={lists.openAddDialog}>
         + Add Item
       </button>
