@@ -102,8 +102,9 @@ function ConnectionCards() {
         <TextField
           setting="curseforgeApiKey"
           secret
-          label={source ? `Connected (${source})` : "CurseForge API key"}
-          placeholder="Optional: paste a personal CurseForge API key"
+          // Without a key of the player's own, nobody has tried yet whether there is another.
+          label={source && source !== "built-in key" ? `Connected (${source})` : "CurseForge API key"}
+          placeholder="Paste a personal CurseForge API key"
         />
       </Card>
       <Card title="Warcraft Logs Connection">
