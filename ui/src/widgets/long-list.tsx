@@ -3,6 +3,8 @@ import type { JSX } from "preact";
 import { useEffect, useRef } from "preact/hooks";
 
 const firstScreen = 16;
+/** Rows so far below the window are let go when the scrolling rests, in pixels. */
+const farBelow = 2400;
 
 interface LongListProps<Row> {
   rows: readonly Row[];
@@ -17,8 +19,9 @@ interface LongListProps<Row> {
 }
 
 /**
- * Draws the rows that can be seen and some more; the others follow when the user scrolls towards them. The web view
- * needs several frames to show or hide hundreds of rows, and each letter typed into a filter may do that.
+ * Draws the rows that can be seen and some more; the others follow when the user scrolls towards them, and go when they
+ * are far below. The web view needs several frames to show or hide hundreds of rows, and each letter typed into a filter
+ * may do that.
  */
 export function LongList<Row>({
   rows,
@@ -43,6 +46,24 @@ export function LongList<Row>({
     observer.observe(list.current!.lastElementChild!);
     return () => observer.disconnect();
   }, [wanted, count, waiting > 0]);
+  useEffect(() => {
+    let resting: ReturnType<typeof setTimeout>;
+    const letGo = () => {
+      const end = page().getBoundingClientRect().bottom + farBelow;
+      const needed = [...list.current!.children].findIndex((row) => row.getBoundingClientRect().top > end);
+      if (needed >= firstScreen && needed < count) reached.value = { wanted, count: needed };
+    };
+    const wait = () => {
+      clearTimeout(resting);
+      resting = setTimeout(letGo, 150);
+    };
+    const scrolled = page();
+    scrolled.addEventListener("scroll", wait, { passive: true });
+    return () => {
+      clearTimeout(resting);
+      scrolled.removeEventListener("scroll", wait);
+    };
+  }, [wanted, count]);
   return (
     <ul ref={list} class={props.class}>
       {rows.slice(0, count).map(children)}
