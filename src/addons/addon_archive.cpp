@@ -33,12 +33,6 @@ std::optional<AddonArchive> look_into(Open open) {
 
 }  // namespace
 
-bool AddonArchive::has(const std::string& folder) const {
-    return std::any_of(folders.begin(), folders.end(), [&](const std::string& own) {
-        return equal_ignoring_case(own, folder);
-    });
-}
-
 bool AddonArchive::suits(Flavor flavor) const {
     return interfaces.empty() || std::any_of(interfaces.begin(), interfaces.end(), [&](const auto& numbers) {
         return flavor_accepts_interface(flavor, numbers);

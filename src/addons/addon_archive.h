@@ -14,8 +14,6 @@ struct AddonArchive {
     std::vector<std::string> folders;
     std::vector<std::string> interfaces;  // the "Interface" lines of its `.toc` files
 
-    bool has(const std::string& folder) const;
-
     // Whether the flavor's game is among those that it was made for; yes when it names none.
     bool suits(Flavor flavor) const;
 };

@@ -60,7 +60,7 @@ bool DownloadsWatch::is_named_alike(const fs::path& archive) const {
 bool DownloadsWatch::is_wanted(const fs::path& archive) const {
     const auto found = look_into_archive_file(archive);
     return found && std::all_of(folders_.begin(), folders_.end(), [&](const std::string& folder) {
-        return found->has(folder);
+        return has_ignoring_case(found->folders, folder);
     });
 }
 

@@ -131,11 +131,7 @@ InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Even
 std::vector<std::string> install_local_zip(
     AppStore& store, const WowClient& client, const std::string& zipPath) {
     const auto record = [&](PersistedState& state, const std::vector<std::string>& folders) {
-        const auto isReplaced = [&](const std::string& name) {
-            return std::any_of(folders.begin(), folders.end(), [&](const std::string& folder) {
-                return equal_ignoring_case(folder, name);
-            });
-        };
+        const auto isReplaced = [&](const std::string& name) { return has_ignoring_case(folders, name); };
         for (auto& addon : client_list(state, client.addonsPath)) {
             const auto& own = addon.folders;
             if (!own.empty() && std::all_of(own.begin(), own.end(), isReplaced))

@@ -171,7 +171,7 @@ std::optional<std::string> ReleaseFinder::download_if_wanted(
     const std::string& address, const std::vector<std::string>& folders) {
     auto bytes = download(address);
     const auto archive = look_into_archive(bytes);
-    const auto isIn = [&](const std::string& folder) { return archive->has(folder); };
+    const auto isIn = [&](const std::string& folder) { return has_ignoring_case(archive->folders, folder); };
     const bool isWanted = archive && archive->suits(client_.flavor) &&
                           (folders.empty() || std::any_of(folders.begin(), folders.end(), isIn));
     return isWanted ? std::optional(std::move(bytes)) : std::nullopt;

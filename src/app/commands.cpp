@@ -36,7 +36,7 @@
 #include "settings_restore.h"
 #include "share_codes.h"
 #include "shell_functions.h"
-#include "sync.h"
+#include "auto_sync.h"
 #include "updater.h"
 #include "wcl_status.h"
 

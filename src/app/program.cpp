@@ -53,7 +53,7 @@ public:
         program_.shell = &shell;
         in_background([this] { finish_interrupted_work(); });
         start_update_clock(state_.store, events_);
-        start_auto_sync(state_.store, state_.http_client, state_.market, events_);
+        start_auto_sync(state_.market, events_);
     }
 
 private:

@@ -290,9 +290,7 @@ bool Transfer::redirected() {
     if (there != here && !sameNetwork) {
         std::erase_if(request_.headers, [](const auto& header) {
             constexpr std::string_view secrets[] = {"Authorization", "x-api-key", "Cookie"};
-            return std::any_of(std::begin(secrets), std::end(secrets), [&](std::string_view secret) {
-                return equal_ignoring_case(header.first, secret);
-            });
+            return has_ignoring_case(secrets, header.first);
         });
     }
     const bool becomesGet = response_.status == 303 || (response_.status < 303 && request_.method == "POST");

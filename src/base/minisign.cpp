@@ -15,7 +15,7 @@ namespace {
 constexpr std::size_t nameSize = 2, keyIdSize = 8, keySize = 32, signatureSize = 64;
 
 // The lines of one of minisign's files, which release manifests carry as Base64 of the whole.
-std::vector<std::string> lines_of(std::string_view text) {
+std::vector<std::string> written_lines(std::string_view text) {
     const auto unwrapped = from_base64(trim_ascii(text));
     const bool wrapped = unwrapped && unwrapped->starts_with("untrusted comment:");
     std::vector<std::string> lines;
@@ -50,8 +50,8 @@ std::string blake2b(std::string_view bytes) {
 
 bool is_signed(std::string_view bytes, std::string_view signature, std::string_view publicKey,
     std::optional<std::string_view> comment) {
-    const auto keyLines = lines_of(publicKey);
-    const auto lines = lines_of(signature);
+    const auto keyLines = written_lines(publicKey);
+    const auto lines = written_lines(signature);
     constexpr std::string_view commentMark = "trusted comment: ";
     if (keyLines.empty() || lines.size() != 4 || !lines[2].starts_with(commentMark)) return false;
     const auto signedFor = std::string_view(lines[2]).substr(commentMark.size());

@@ -178,6 +178,16 @@ std::vector<std::string_view> split_words(std::string_view text) {
     return words;
 }
 
+std::vector<std::string_view> lines_of(std::string_view text) {
+    if (text.empty()) return {};
+    if (text.ends_with('\n')) text.remove_suffix(1);
+    auto lines = split(text, '\n');
+    for (auto& line : lines) {
+        if (line.ends_with('\r')) line.remove_suffix(1);
+    }
+    return lines;
+}
+
 std::string join(const std::vector<std::string>& pieces, std::string_view separator) {
     std::string text;
     for (const auto& piece : pieces) {

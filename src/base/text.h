@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <charconv>
 #include <concepts>
 #include <optional>
@@ -25,6 +26,12 @@ bool equal_ignoring_case(std::string_view one, std::string_view other);  // ASCI
 std::string lower(std::string_view text);                                // full Unicode
 std::string upper(std::string_view text);                                // full Unicode
 
+// Whether the list has this name, in whatever letter case.
+bool has_ignoring_case(const auto& names, std::string_view name) {
+    return std::ranges::any_of(
+        names, [&](std::string_view other) { return equal_ignoring_case(other, name); });
+}
+
 // A whole number written in decimal digits, perhaps after a "+". Nothing for any other text
 // or a number too large.
 template <std::unsigned_integral Number>
@@ -40,6 +47,7 @@ std::optional<Number> parse_whole(std::string_view digits) {
 bool contains(std::string_view text, std::string_view part);
 std::vector<std::string_view> split(std::string_view text, char separator);
 std::vector<std::string_view> split_words(std::string_view text);  // what stands between Unicode white space
+std::vector<std::string_view> lines_of(std::string_view text);     // without their line ends
 std::string join(const std::vector<std::string>& pieces, std::string_view separator);
 std::string replace_all(std::string_view text, std::string_view part, std::string_view with);
 

@@ -1,7 +1,6 @@
 #include "request_queue.h"
 
 #include <chrono>
-#include <set>
 
 #include "files.h"
 #include "text.h"
@@ -74,11 +73,12 @@ std::string queue_text(const std::string& flavor, const ItemIds& wanted, const I
 }  // namespace
 
 void write_codex_queue(HttpClient& http, const std::string& server, const WowClient& client,
-    const std::string& flavor, const CodexSyncLedger& ledger) {
+    const std::string& flavor, const CodexSyncLedger& ledger, const MarketItemIds& marketItems) {
     const auto folder = fs::path(client.addonsPath) / "TallowickCompanion_Codex";
     std::error_code error;
     if (!fs::is_directory(folder, error)) return;
-    const auto wanted = missing_items(http, server, flavor);
+    auto wanted = missing_items(http, server, flavor);
+    if (marketItems) wanted.merge(marketItems());
     const auto text = queue_text(flavor, wanted, wanted.empty() ? ItemIds() : recorded_items(ledger, flavor));
     const auto file = folder / "TallowickCodexQueue.lua";
     if (read_file(file) != text) replace_file(file, text);

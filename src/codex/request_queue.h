@@ -1,5 +1,8 @@
 #pragma once
 
+#include <cstdint>
+#include <functional>
+#include <set>
 #include <string>
 
 #include "clients.h"
@@ -8,9 +11,13 @@
 
 namespace tallowick {
 
-// Tells the companion in the game which items to look up: those that the server misses and that no file of
-// this flavor has yet. Only when the companion's collector is installed; never fails.
+// Gives the items that the player's auction scans name.
+using MarketItemIds = std::function<std::set<std::uint32_t>()>;
+
+// Tells the companion in the game which items to look up: those of the market and those that the server
+// misses, as far as no file of this flavor has them yet. Only when the companion's collector is installed;
+// never fails.
 void write_codex_queue(HttpClient& http, const std::string& server, const WowClient& client,
-    const std::string& flavor, const CodexSyncLedger& ledger);
+    const std::string& flavor, const CodexSyncLedger& ledger, const MarketItemIds& marketItems);
 
 }  // namespace tallowick

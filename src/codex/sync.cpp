@@ -10,7 +10,6 @@
 #include "large_pages.h"
 #include "lua_fields.h"
 #include "recordings.h"
-#include "request_queue.h"
 #include "session.h"
 #include "spool.h"
 #include "text.h"
@@ -115,7 +114,8 @@ std::optional<Value> value_under(const Known<Value>& known, const std::string& k
 
 }  // namespace
 
-CodexSyncStatus sync_codex(const AppStore& store, HttpClient& http, const WowClient& client) {
+CodexSyncStatus sync_codex(
+    const AppStore& store, HttpClient& http, const WowClient& client, const MarketItemIds& marketItems) {
     static std::mutex oneRunAtATime;  // they share the ledger and the spool
     const std::lock_guard turn(oneRunAtATime);
     const ReturnsFreeMemory afterwards;
@@ -128,7 +128,7 @@ CodexSyncStatus sync_codex(const AppStore& store, HttpClient& http, const WowCli
     }
     const auto server = server_base_url(store);
     const auto flavor = reading.flavor();
-    write_codex_queue(http, server, client, flavor, files.ledger);
+    write_codex_queue(http, server, client, flavor, files.ledger, marketItems);
 
     auto status = reading.status;
     const auto session = store.read_config().authSession;
@@ -140,13 +140,6 @@ CodexSyncStatus sync_codex(const AppStore& store, HttpClient& http, const WowCli
     status.fileSha256 = reading.finish_digest();
     status.batchSha256 = value_under(files.ledger.lastUploadedBatchSha256, flavor);
     status.lastUploadedAt = value_under(files.ledger.lastUploadedAt, flavor);
-    return status;
-}
-
-CodexSyncStatus sync_codex_from_client(
-    const AppStore& store, HttpClient& http, const Events& events, const WowClient& client) {
-    const auto status = sync_codex(store, http, client);
-    if (status.has_uploaded()) events.emit("codex-auto-uploaded", status);
     return status;
 }
 

@@ -5,8 +5,8 @@
 #include <string_view>
 
 #include "clients.h"
-#include "events.h"
 #include "http.h"
+#include "request_queue.h"
 #include "store.h"
 #include "sync_records.h"
 
@@ -14,11 +14,9 @@ namespace tallowick {
 
 // Sends what is new in the companion's recordings of a client to the server; what cannot be sent now waits.
 // One run at a time. Throws a Failure with the reason when nothing could be kept or sent.
-CodexSyncStatus sync_codex(const AppStore& store, HttpClient& http, const WowClient& client);
-
-// The command, which also tells the page when something was uploaded.
-CodexSyncStatus sync_codex_from_client(
-    const AppStore& store, HttpClient& http, const Events& events, const WowClient& client);
+// The companion is asked to look up the market's items, too, where nobody has seen them yet.
+CodexSyncStatus sync_codex(
+    const AppStore& store, HttpClient& http, const WowClient& client, const MarketItemIds& marketItems = {});
 
 // The server's key of a flavor. Of a client that is none of the known ones the companion tells it.
 std::string normalize_codex_flavor(Flavor flavor, std::string_view companionFlavor);

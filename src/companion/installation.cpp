@@ -53,16 +53,6 @@ constexpr std::string_view versionMark = "## Version:", interfaceMark = "## Inte
 
 bool is_contents(const CompanionFile& file) { return file.name.ends_with(".toc"); }
 
-std::vector<std::string_view> lines_of(std::string_view text) {
-    if (text.empty()) return {};
-    if (text.ends_with('\n')) text.remove_suffix(1);
-    auto lines = split(text, '\n');
-    for (auto& line : lines) {
-        if (line.ends_with('\r')) line.remove_suffix(1);
-    }
-    return lines;
-}
-
 std::optional<std::string> read_directive(std::string_view text, std::string_view mark) {
     for (const auto line : lines_of(text)) {
         const auto value = line.starts_with(mark) ? trim(line.substr(mark.size())) : "";

@@ -37,9 +37,7 @@ std::string_view installed_expansion(
 std::string retail_name(const fs::path& folder, std::string name,
     const std::vector<std::string_view>& products, std::string_view usual = {}) {
     auto expansion = installed_expansion(folder, retailExpansions, [&](std::string_view product) {
-        return std::any_of(products.begin(), products.end(), [&](std::string_view known) {
-            return equal_ignoring_case(product, known);
-        });
+        return has_ignoring_case(products, product);
     });
     if (expansion.empty()) expansion = usual;
     return expansion.empty() ? name : name + ": " + std::string(expansion);

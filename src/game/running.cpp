@@ -17,8 +17,7 @@ constexpr std::string_view battlenet[] = {"Battle.net.exe"};
 bool is_one_of(Names executables, std::string_view program) {
     if (const auto slash = program.find_last_of("/\\"); slash != std::string_view::npos)
         program.remove_prefix(slash + 1);
-    return std::ranges::any_of(
-        executables, [&](std::string_view executable) { return equal_ignoring_case(program, executable); });
+    return has_ignoring_case(executables, program);
 }
 
 bool runs_among(Names executables, const std::vector<Process>& processes) {

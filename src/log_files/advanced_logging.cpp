@@ -15,16 +15,6 @@ bool sets_advanced_logging(std::string_view line) {
     return ascii_lower(trim(line)).starts_with("set advancedcombatlogging");
 }
 
-// Without the line break at the end of the text, a last line that is empty is none.
-std::vector<std::string_view> lines_of(std::string_view text) {
-    if (text.ends_with('\n')) text.remove_suffix(1);
-    if (text.empty()) return {};
-    auto lines = split(text, '\n');
-    for (auto& line : lines)
-        if (line.ends_with('\r')) line.remove_suffix(1);
-    return lines;
-}
-
 fs::path settings_file(const fs::path& settings) {
     return child_ignoring_case(settings, "Config.wtf").value_or(settings / "Config.wtf");
 }

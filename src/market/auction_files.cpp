@@ -109,11 +109,8 @@ std::vector<std::string> list_wtf_realm_characters(const WowClient& client) {
                 if (!is_account_or_realm(realm)) continue;
                 const std::string file = realm.path().filename();
                 const auto name = to_utf8(trim(file));
-                const bool known = std::ranges::any_of(
-                    realms, [&](const std::string& other) { return equal_ignoring_case(other, name); });
-                if (!known && std::ranges::any_of(entries_of(realm.path()), is_wtf_walk_dir)) {
-                    realms.push_back(name);
-                }
+                if (has_ignoring_case(realms, name)) continue;
+                if (std::ranges::any_of(entries_of(realm.path()), is_wtf_walk_dir)) realms.push_back(name);
             }
         }
     }

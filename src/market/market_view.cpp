@@ -16,9 +16,7 @@ namespace {
 std::optional<std::uint64_t> known(std::uint64_t time) { return time ? std::optional(time) : std::nullopt; }
 
 void add_realm(std::vector<std::string>& realms, const std::string& realm) {
-    const bool listed = std::ranges::any_of(
-        realms, [&](const std::string& other) { return equal_ignoring_case(other, realm); });
-    if (!listed) realms.push_back(realm);
+    if (!has_ignoring_case(realms, realm)) realms.push_back(realm);
 }
 
 // The game's folders name the realm without a faction, as others may without its blanks.

@@ -219,9 +219,8 @@ RemoteMarkets::Kept RemoteMarkets::fetch(const RemoteQuestion& question, std::se
     market->flavor = text_of(question.flavor);
     for (const auto& summary : summaries) {
         auto name = normalize_realm_key(summary.realm);
-        const bool known = std::ranges::any_of(market->all_realm_names,
-            [&](const std::string& other) { return equal_ignoring_case(other, name); });
-        if (!name.empty() && !known) market->all_realm_names.push_back(std::move(name));
+        auto& names = market->all_realm_names;
+        if (!name.empty() && !has_ignoring_case(names, name)) names.push_back(std::move(name));
     }
 
     std::vector<RemoteRealm> realms(std::min(summaries.size(), fetchedRealms));
@@ -257,10 +256,8 @@ RemoteMarket RemoteMarkets::fetch_remote_market(const RemoteQuestion& question) 
     const auto usable = [&](const Kept& kept) {
         if (std::chrono::steady_clock::now() - kept.fetched >= freshFor) return false;
         empty = kept.empty;
-        const auto& names = kept.market->all_realm_names;
-        const bool listed = std::ranges::any_of(
-            names, [&](const std::string& name) { return equal_ignoring_case(name, realm); });
-        return !listed || kept.market->find(realm) || empty.contains(ascii_lower(realm));
+        return !has_ignoring_case(kept.market->all_realm_names, realm) || kept.market->find(realm) ||
+               empty.contains(ascii_lower(realm));
     };
     const auto fetch_now = [&] { return fetch(question, std::move(empty)); };
     try {

@@ -45,12 +45,6 @@ std::string trimmed(const std::optional<std::string>& text) {
     return text ? std::string(trim(*text)) : std::string();
 }
 
-bool has(const std::vector<std::string>& folders, const std::string& name) {
-    return std::any_of(folders.begin(), folders.end(), [&](const std::string& folder) {
-        return equal_ignoring_case(folder, name);
-    });
-}
-
 // "DBM" of "DBM-Core": what the folders of one add-on have in common.
 std::string family_of(const std::string& folder) {
     return ascii_lower(folder.substr(0, folder.find_first_of("-_")));
@@ -59,7 +53,9 @@ std::string family_of(const std::string& folder) {
 // Whether `addon` is what `other` was, from another catalogue: it has all of its folders, and its further
 // ones are named after them. An add-on that merely brings a library along is another one.
 bool replaces(const TrackedAddon& addon, const TrackedAddon& other) {
-    const auto isReplaced = [&](const std::string& folder) { return has(addon.folders, folder); };
+    const auto isReplaced = [&](const std::string& folder) {
+        return has_ignoring_case(addon.folders, folder);
+    };
     const auto isNamedAlike = [&](const std::string& folder) {
         return std::any_of(other.folders.begin(), other.folders.end(), [&](const std::string& own) {
             return ascii_lower(folder).starts_with(family_of(own));

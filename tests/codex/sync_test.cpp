@@ -219,7 +219,7 @@ TEST_F(CodexSync, KeepsADamagedFileBesideTheNewOne) {
     EXPECT_EQ(failure_of([&] { sync(); }), "Failed reading Codex sync ledger: Is a directory");
 }
 
-TEST_F(CodexSync, AsksTheGameForWhatTheServerMisses) {
+TEST_F(CodexSync, AsksTheGameForWhatTheServerMissesAndTheMarketSells) {
     const auto queue = fs::path(client.addonsPath) / "TallowickCompanion_Codex/TallowickCodexQueue.lua";
     sync();
     EXPECT_FALSE(fs::exists(queue));
@@ -227,9 +227,9 @@ TEST_F(CodexSync, AsksTheGameForWhatTheServerMisses) {
     missingItems = R"({"itemIds":[4999999,2589,0,5000000,12.5,-3,"7",765,765]})";
     write_file(
         saved(), "TallowickCompanionDB = { codex = { items = { [765] = { name = \"Silverleaf\" } } } }\n");
-    sync();
+    sync_codex(store, http, client, [] { return std::set<std::uint32_t>{17, 765}; });
     EXPECT_EQ(read_file(queue),
-        "TallowickCodexQueue = { flavor = \"classic_era\", count = 2, itemIds = {2589,4999999} }\n");
+        "TallowickCodexQueue = { flavor = \"classic_era\", count = 3, itemIds = {17,2589,4999999} }\n");
 }
 
 TEST(CodexFlavor, IsTheClientsOrElseTheCompanions) {
