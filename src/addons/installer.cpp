@@ -211,7 +211,7 @@ std::vector<std::string> install_addon_zip(AppStore& store, const Archive& archi
     const RecordInstallation& record) {
     const auto plan = plan_install(archive.entries());
     std::error_code error;
-    fs::create_directories(addonsFolder, error);
+    fs::create_directory(addonsFolder, error);  // its own folder is missing where the disk is away
     if (error) throw Failure("Could not access your World of Warcraft AddOns folder.");
     finish_interrupted_installs(store, addonsFolder);
     if (!archive.fits_into(addonsFolder))

@@ -31,7 +31,7 @@ bool advanced_logging_enabled(const WowClient& client) {
 bool enable_client_advanced_logging(const WowClient& client) {
     const auto settings = settings_folder(client);
     std::error_code error;
-    fs::create_directories(settings, error);
+    fs::create_directory(settings, error);  // fails where the game's disk is away
     if (error) throw Failure("Failed creating WTF folder: " + error.message());
 
     const auto file = settings_file(settings);

@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { readFileSync, readdirSync } from "node:fs";
+import { mkdirSync, readFileSync, readdirSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 
@@ -11,6 +11,9 @@ test("the companion is put into a client that has no add-ons folder yet", async 
   const addonsPath = join(path, "Interface/AddOns");
   const client = { id: path, name: "Era", flavor: "classic_era", flavorDir: "_classic_era_", path, addonsPath, manual: false };
 
+  const away = program.call("install_companion_addon", { client }); // as when the game's disk is not there
+  await assert.rejects(away, /Failed creating AddOns directory/);
+  mkdirSync(path, { recursive: true });
   assert.equal(await program.call("install_companion_addon", { client }), null);
   assert.deepEqual(readdirSync(addonsPath).sort(), ["TallowickCompanion", "TallowickCompanion_Armory",
     "TallowickCompanion_Codex", "TallowickCompanion_Cooldowns", "TallowickCompanion_Guide", "TallowickCompanion_LootCouncil"]);
