@@ -362,6 +362,10 @@ void JsonWriter::make_room() {
 }
 
 void JsonWriter::member() {
+    if (take_ && text_.size() > long_text) {
+        take_(text_);
+        text_.clear();
+    }
     if (text_.size() > long_text && text_.size() > text_.capacity() / 2) make_room();
     if (!first_) text_ += ',';
     first_ = false;

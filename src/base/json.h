@@ -2,6 +2,7 @@
 
 #include <concepts>
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <stdexcept>
 #include <string>
@@ -22,7 +23,8 @@ struct Secrets {
     std::string (*protect)(std::string_view plain);
     bool (*unprotect)(std::string_view kept, std::string& plain);  // false when it cannot be read back
 
-    // Such texts by their keys. Each is written again as it stood where there is nothing new: its key may return.
+    // Such texts by their keys. Each is written again as it stood where there is nothing new: its key may
+    // return.
     std::map<std::string, std::string, std::less<>> unread = {};
 };
 
@@ -42,8 +44,7 @@ public:
         loose,  // a service that may write numbers as texts, and texts as numbers
     };
 
-    explicit JsonReader(
-        std::string_view text, Secrets* secrets = nullptr, Source source = Source::text);
+    explicit JsonReader(std::string_view text, Secrets* secrets = nullptr, Source source = Source::text);
 
     char next();       // first character of the coming value, white space skipped
     bool take_null();  // true when the value was null and is taken
@@ -92,6 +93,11 @@ public:
     explicit JsonWriter(bool pretty = false, Secrets* secrets = nullptr)
         : pretty_(pretty), secrets_(secrets) {}
 
+    // Hands over what is written whenever it grows large, so that a long text is never in memory as a whole.
+    // The last piece is left in `text`.
+    using Take = std::function<void(std::string_view piece)>;
+    JsonWriter(bool pretty, Take take) : JsonWriter(pretty) { take_ = std::move(take); }
+
     void begin_object() { open('{'); }
     void key(std::string_view key);
     void end_object() { close('}'); }
@@ -122,6 +128,7 @@ private:
     void line();
 
     std::string text_;
+    Take take_;
     bool pretty_;
     Secrets* secrets_;
     int level_ = 0;

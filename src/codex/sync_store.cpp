@@ -24,6 +24,13 @@ Content load(const fs::path& path, const std::string& what, bool& isDamaged) {
     return content ? std::move(*content) : Content{};
 }
 
+template <class Content>
+void write(NewFile& file, const Content& content) {
+    JsonWriter writer(true, [&](std::string_view piece) { file.append(piece); });
+    write_value(writer, content);
+    file.append(writer.text());
+}
+
 void keep_aside(const fs::path& path, bool& isDamaged) {
     if (!isDamaged) return;
     if (const auto error = keep_damaged_file(path)) throw FileFailure(FileFailure::Step::write, path, error);
@@ -61,8 +68,8 @@ void SyncStore::save() {
     if (error) throw Failure("Failed creating Codex spool dir: " + error.message());
     try {
         NewFile newSpool(folder_ / spoolName), newLedger(folder_ / ledgerName);
-        newSpool.append(write_pretty_json(spool()));
-        newLedger.append(write_pretty_json(ledger));
+        write(newSpool, spool());
+        write(newLedger, ledger);
         newSpool.finish();
         newLedger.finish();
         keep_aside(folder_ / spoolName, spoolIsDamaged_);

@@ -97,6 +97,17 @@ TEST(Record, TakesTheLastOfEqualKeysFromAParsedValue) {
     }
 }
 
+TEST(Record, WritesALongTextInPieces) {
+    const std::map<std::string, std::vector<int>> numbers{{"a", std::vector<int>(300'000, 7)}, {"b", {1}}};
+    std::string joined;
+    int pieces = 0;
+    JsonWriter writer(true, [&](std::string_view piece) { joined += piece, ++pieces; });
+    write_value(writer, numbers);
+    joined += writer.text();
+    EXPECT_GT(pieces, 1);
+    EXPECT_TRUE(joined == write_pretty_json(numbers));
+}
+
 TEST(Record, PassesSecretsThroughTheGivenFunctions) {
     Secrets secrets{[](std::string_view plain) { return "kept:" + std::string(plain); },
         [](std::string_view kept, std::string& plain) {
