@@ -108,7 +108,7 @@ int main() {
     const auto client = play(folder.path() / "_anniversary_");
 
     Cost digests{"reading the files, two digests"}, all{"all is new, signed out"},
-        nothing{"nothing has changed"}, sending{"sending what waits"};
+        nothing{"nothing has changed"}, sending{"sending what waits"}, first{"all is new and sent at once"};
     use_one_processor();
     const auto app = folder.path() / "app";
     HttpClient http("Tallowick/0.1.0");
@@ -130,8 +130,10 @@ int main() {
             config.authSession = {"token", {1, "sub", "Player#1234", 0}, 5};
         });
         sending.measure(sync);
+        for (const auto* file : {"codex_sync_ledger.json", "codex_local_spool.json"}) fs::remove(app / file);
+        first.measure(sync);
     }
-    for (const auto& cost : {digests, all, nothing, sending}) {
+    for (const auto& cost : {digests, all, nothing, sending, first}) {
         std::printf("%-32s %5.2f s, %4.1f times, %4ld MB\n",
             cost.name,
             cost.seconds,
