@@ -254,11 +254,6 @@ void decode_auctionator_cbor(std::string_view blob, ScannedItems& items) {
     if (reader.cbor_enter_map()) read_in_pieces(reader, blob, find_cbor_item, read_cbor_items, items);
 }
 
-ItemObservation read_lua_price_table(LuaCursor& cursor) {
-    PriceTable prices;
-    return read_prices(cursor, prices);
-}
-
 void read_auctionator_file(const std::string& text, RealmMap& realms) {
     auto cursor = find_lua_global_table(text, "AUCTIONATOR_PRICE_DATABASE");
     if (!cursor) return;

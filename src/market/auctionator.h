@@ -28,7 +28,6 @@ struct ScannedItem {
 using ScannedItems = std::unordered_map<std::uint32_t, ScannedItem>;
 
 void decode_auctionator_cbor(std::string_view blob, ScannedItems& items);
-ItemObservation read_lua_price_table(LuaCursor& cursor);
 
 // What is known of the item itself outranks its variants; those together have the lowest prices and all
 // pieces.
