@@ -211,7 +211,8 @@ std::vector<std::string> install_addon_zip(AppStore& store, const Archive& archi
     const RecordInstallation& record) {
     const auto plan = plan_install(archive.entries());
     std::error_code error;
-    fs::create_directory(addonsFolder, error);  // its own folder is missing where the disk is away
+    fs::create_directory(addonsFolder.parent_path(), error);  // fails where the game's disk is away
+    if (!error) fs::create_directory(addonsFolder, error);
     if (error) throw Failure("Could not access your World of Warcraft AddOns folder.");
     finish_interrupted_installs(store, addonsFolder);
     if (!archive.fits_into(addonsFolder))

@@ -87,6 +87,15 @@ TEST_F(Installer, ReplacesTheOldFolders) {
     EXPECT_EQ(entries_of(addons).size(), 3u);
 }
 
+TEST_F(Installer, MakesFoldersThatWereDeletedButNoGameWhoseDiskIsAway) {
+    const auto game = folder.path() / "game", there = game / "Interface/AddOns";
+    EXPECT_THROW(install_addon_zip(store, newVersion, there, {}), Failure);
+    EXPECT_FALSE(fs::exists(game));
+    fs::create_directory(game);
+    install_addon_zip(store, newVersion, there, {});
+    EXPECT_TRUE(fs::exists(there / "My"));
+}
+
 TEST_F(Installer, ReplacesAFolderThatDiffersInLetterCase) {
     const auto archive = archive_of({{"MY/My.toc", "2"}});
     install_addon_zip(store, archive, addons, {});
