@@ -410,11 +410,11 @@ template void JsonWriter::floating(float value);
 template void JsonWriter::floating(double value);
 
 void JsonWriter::string(std::string_view value) {
-    // Without an exit inside, the loop looks at many characters at once.
-    bool isPlain = true;
+    // Without an exit inside, the loop looks at many characters at once; not so if the sum were a bool.
+    unsigned char special = 0;
     for (const char character : value)
-        isPlain &= static_cast<signed char>(character) >= 0x20 && character != '"' && character != '\\';
-    if (!isPlain) return string_with_escapes(value);
+        special |= static_cast<signed char>(character) < 0x20 || character == '"' || character == '\\';
+    if (special != 0) return string_with_escapes(value);
     text_ += '"';
     text_ += value;
     text_ += '"';
