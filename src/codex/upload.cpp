@@ -178,7 +178,7 @@ void upload_spool(HttpClient& http, const std::string& server, const std::string
                send_characters(http, server, headers, waiting.first, waiting.second);
     });
     auto batches = packed.get();
-    if (taken > 0) store.save();
+    bool isSaved = taken == 0;
 
     std::optional<Failure> failure;  // the first one
     for (auto& batch : batches) {
@@ -194,7 +194,9 @@ void upload_spool(HttpClient& http, const std::string& server, const std::string
         }
         spool.flavors.erase(batch.flavor);
         store.save();
+        isSaved = true;
     }
+    if (!isSaved) store.save();
     if (failure && !status.has_uploaded()) throw *failure;
 }
 
