@@ -55,7 +55,7 @@ const Command commands[] = {
     {"install_ota_ui_update", started, install_ota_ui_update},
     {"clear_ota_ui", now, remove_active_ui_bundle},
     {"check_github_app_update", started, check_github_app_update},
-    {"launch_uninstaller", now, launch_uninstaller},
+    {"launch_uninstaller", started, launch_uninstaller},
     {"parse_deeplink_url", now, parse_deeplink, {"url"}},
     {"reveal_in_file_manager", started, reveal_in_file_manager, {"path"}},
     {"export_addon_list", now, export_addon_list, {"client"}},

@@ -3,6 +3,7 @@
 #include "build_settings.h"
 #include "failure.h"
 #include "ota_ui.h"
+#include "system.h"
 #include "text.h"
 #include "version.h"
 
@@ -38,7 +39,12 @@ std::optional<GithubAppUpdate> check_releases(HttpClient& http, std::string_view
 }
 
 std::string launch_uninstaller() {
-    throw Failure("Tallowick has no uninstaller on this system. Delete its folder to remove it.");
+    try {
+        reveal_file(program_path());
+    } catch (const std::runtime_error&) {
+        throw Failure("To uninstall Tallowick, quit it and delete " + program_path().string());
+    }
+    return "Opened Tallowick's folder — quit Tallowick and delete it there to uninstall.";
 }
 
 }  // namespace tallowick

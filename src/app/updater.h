@@ -33,6 +33,7 @@ std::optional<std::string> pick_installer_asset(const std::vector<GhAsset>& asse
 std::optional<GithubAppUpdate> check_github_app_update(HttpClient& http);
 std::optional<GithubAppUpdate> check_releases(HttpClient& http, std::string_view repository);
 
+// Shows the player the program in the file manager, because this system has no uninstaller to start.
 std::string launch_uninstaller();
 
 }  // namespace tallowick

@@ -1,10 +1,10 @@
 import assert from "node:assert/strict";
 import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { join, resolve } from "node:path";
 import { after, afterEach, before, test } from "node:test";
 import { pathToFileURL } from "node:url";
 
-import { startDesktop, startProgram, until } from "./harness.mjs";
+import { build, startDesktop, startProgram, until } from "./harness.mjs";
 
 let desktop;
 before(async () => void (desktop = await startDesktop()));
@@ -163,6 +163,8 @@ test("the page reaches the desktop: dialogs, notifications, downloads, the file 
 
   await program.call("reveal_in_file_manager", { path: pack });
   assert.equal((await desktop.called("ShowItems"))[0], String(pathToFileURL(pack)));
+  await program.call("launch_uninstaller");
+  assert.equal((await desktop.called("ShowItems"))[0], String(pathToFileURL(resolve(build, "tallowick"))));
 });
 
 test("long answers arrive as they are, and a page that crashed comes back", async () => {

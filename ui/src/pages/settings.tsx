@@ -214,32 +214,16 @@ function CompanionCard() {
   );
 }
 
-function ApplicationCard() {
-  const { asksToUninstall, uninstall } = settings;
-  return (
-    <Card title="Tallowick Application">
-      <div class="settings-actions">
-        <button disabled={checking.value} onClick={checkForUser}>
-          Check for App Updates
-        </button>
-        {asksToUninstall.value ? (
-          <>
-            <button class="danger" onClick={uninstall}>
-              Confirm Uninstall
-            </button>
-            <button class="ghost" onClick={() => (asksToUninstall.value = false)}>
-              Cancel
-            </button>
-          </>
-        ) : (
-          <button class="danger" onClick={() => (asksToUninstall.value = true)}>
-            Uninstall Tallowick
-          </button>
-        )}
-      </div>
-    </Card>
-  );
-}
+const ApplicationCard = () => (
+  <Card title="Tallowick Application">
+    <div class="settings-actions">
+      <button disabled={checking.value} onClick={checkForUser}>
+        Check for App Updates
+      </button>
+      <button onClick={settings.uninstall}>Uninstall Tallowick</button>
+    </div>
+  </Card>
+);
 
 function SaveStatus() {
   const { value: status } = settings.saving;

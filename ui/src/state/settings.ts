@@ -11,8 +11,6 @@ const savedShownMs = 1800;
 
 export const saving = signal<"idle" | "saving" | "saved">("idle");
 export const apiKeyStatus = signal<ApiKeyStatus | null>(null);
-/** The uninstaller waits for a second click. */
-export const asksToUninstall = signal(false);
 
 let fading: ReturnType<typeof setTimeout> | undefined;
 
@@ -47,7 +45,6 @@ function syncWarcraftLogs(): void {
 export async function patchConfig(patch: Partial<AppConfig>): Promise<boolean> {
   clearTimeout(fading);
   saving.value = "saving";
-  asksToUninstall.value = false;
   const isSaved = await attempt(async () => {
     await changeConfig({ ...patch, backgroundCheckMinutes: 0 });
     const next = new Set((Object.keys(patch) as (keyof AppConfig)[]).map((key) => followUps[key]));
@@ -97,9 +94,4 @@ export function saveTextsBeforeUnload(): void {
   drafts.value = {};
 }
 
-export const uninstall = () =>
-  attempt(async () => {
-    const text = await desktopApi.launchUninstaller();
-    asksToUninstall.value = false;
-    showInfo(text);
-  });
+export const uninstall = () => attempt(async () => showInfo(await desktopApi.launchUninstaller()));
