@@ -110,3 +110,17 @@ test("whoever is typed is not the character found before", async () => {
   await scorecard.loadProfile();
   expect(scorecard.profile.problem.value).toMatch(/^Select a detected character/);
 });
+
+test("another game client begins with its own character, and who comes back finds what was typed", async () => {
+  const { core, clients, coach, scorecard } = await freshWarcraftLogs();
+  core.answers.discover_wtf_characters = ({ client }) =>
+    client.flavor === "retail" ? [elodwen] : [{ ...elodwen, name: "Maerwyn", wclCharacterId: null }];
+  await scorecard.openClient();
+  scorecard.type({ name: "Somebody", region: "eu" });
+  await scorecard.openClient();
+  expect(scorecard.lookup.value.name).toBe("Somebody");
+  clients.select(core.clients[1]!.id);
+  await scorecard.openClient();
+  expect(scorecard.lookup.value).toMatchObject({ name: "Maerwyn", characterId: null, region: "eu" });
+  expect(coach.playerName.value).toBe("Maerwyn");
+});

@@ -2,7 +2,7 @@ import { signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { WclCharacterProfile, WtfCharacter } from "../../bridge/records";
 import { answer } from "../answer";
-import { selected } from "../clients";
+import { selected, selectedId } from "../clients";
 import { reloadConfig } from "../config";
 import { characters, findCharacters } from "./characters";
 import * as coach from "./coach";
@@ -78,10 +78,16 @@ export function openFirst(): void {
   if (linked && !isBusy && !needsSetup.value) void loadCharacter(linked);
 }
 
-/** Another game client has other characters. */
+let openedId = "";
+
+/** Another game client has other characters. Who comes back to the same one finds all as it was. */
 export async function openClient(): Promise<void> {
-  profile.forget();
-  lookup.value = { ...lookup.value, characterId: null, zoneId: null };
+  if (openedId !== selectedId.value) {
+    openedId = selectedId.value;
+    profile.forget();
+    lookup.value = { ...nobody, region: lookup.value.region };
+    if (!coach.analysis.value) coach.playerName.value = "";
+  }
   await Promise.all([checkConnection(), findCharacters()]);
   const [first] = characters.value;
   if (!first) return;
