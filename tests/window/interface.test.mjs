@@ -23,6 +23,7 @@ import { startDesktop, startProgram, until } from "./harness.mjs";
 let desktop, folder, game;
 before(async () => void (desktop = await startDesktop()));
 afterEach(async () => {
+  desktop.outside.forgive();
   for (const program of desktop.programs.splice(0)) await program.end();
   rmSync(folder, { recursive: true, force: true });
 });
@@ -116,6 +117,27 @@ test("the list stays still under the hand while add-ons are updated, removed and
   const [, after, ...others] = await program.evaluate(() => [...window.seen].map(JSON.parse));
   assert.deepEqual(after.slice(0, 9), first.filter((row) => row !== "OmniCC with logo"));
   assert.deepEqual(others, []);
+});
+
+test("a start without a connection says so, and the answers that come later move no row under the pointer", async () => {
+  const catalogues = ["curseforge", "wowinterface", "tukui", "github_api"];
+  catalogues.forEach((service) => desktop.outside.misbehave({ service, with: "refuse" }));
+  const program = await startWithGame();
+  await program.sees("Could not check ");
+  desktop.outside.forgive();
+
+  const listed = () => program.evaluate(() => [...document.querySelectorAll(".addon-row .addon-name")].map((name) => name.textContent));
+  const before = await listed();
+  const [window] = await program.windows();
+  await desktop.press(window, "mousemove", "--window", window, "600", "400");
+  await until("the pointer", () => program.evaluate(() => document.querySelector(".addon-list").matches(":hover")));
+  await program.evaluate(() => document.querySelector(".header-actions > button").click());
+  await program.find(".pill", "Update available");
+  await until("all answers", () => program.evaluate(() => !document.querySelector(".header-actions button:disabled")));
+  assert.deepEqual(await listed(), before);
+  assert.equal(await program.evaluate(() => document.querySelector(".toast")), null);
+  await desktop.press(window, "mousemove", "--window", window, "600", "20");
+  await until("the order", async () => JSON.stringify(await listed()) !== JSON.stringify(before));
 });
 
 test("the second half of a double click presses nothing that has just come under the pointer", async () => {

@@ -114,6 +114,56 @@ test("rows keep their places, logos and status over an update, a removal and the
   expect(names(installed.rows.value)).toEqual(["C", "D", "A"]);
 });
 
+test("a start shows what the catalogues said last, and sorts what they say now when the pointer has left", async () => {
+  const rows = [addon("A"), addon("B"), outdated("C", { thumbnailUrl: "c.png" })];
+  const { core, retail } = await withAddons(...rows);
+  const kept = Object.entries(localStorage);
+  const answered = later<InstalledAddon[]>();
+  core.answers.scan_installed_addons = ({ checkRemote }) =>
+    checkRemote ? answered.promise : rows.map(onDiskAlone);
+  const { installed } = await freshStores(core);
+  kept.forEach(([key, text]) => localStorage.setItem(key, text));
+
+  const opened = installed.visit(retail);
+  await settled();
+  const shown = () => installed.rows.value.map(({ name, status }) => `${name} ${status}`);
+  expect(shown()).toEqual(["C update_available", "A up_to_date", "B up_to_date"]);
+  expect(installed.rows.value[0]?.thumbnailUrl).toBe("c.png");
+
+  installed.hold(true);
+  answered.answer([addon("A"), outdated("B"), outdated("C")]);
+  await opened;
+  expect(shown()).toEqual(["C update_available", "A up_to_date", "B update_available"]);
+  installed.hold(false);
+  expect(names(installed.rows.value)).toEqual(["B", "C", "A"]);
+});
+
+test("a start without a connection says so, until the add-ons are checked", async () => {
+  const { core, background, installed, page, toast, retail } = await withAddons(outdated("A"), outdated("B"));
+  const scan = core.answers.scan_installed_addons!;
+  let reached: string[] = [];
+  core.answers.scan_installed_addons = (args) =>
+    (scan(args) as InstalledAddon[]).map((row) => {
+      if (args.checkRemote && reached.includes(row.name)) return row;
+      // What is recognised in the first scan has a record in the second.
+      return onDiskAlone(args.checkRemote ? row : { ...row, id: `cf:${row.externalId}`, summary: "Notes" });
+    });
+  await installed.visit(retail);
+  expect(toast.error.value).toBe("Could not check A, B for updates. Please try again later.");
+  reached = ["A", "B"];
+  await background.updateInBackground(async () => true, String);
+  expect(toast.error.value).toBe("");
+
+  // One that its catalogue has no more is not worth a word at every start.
+  reached = ["A"];
+  await installed.visit(retail);
+  expect(toast.error.value).toBe("");
+  await installed.checkForUpdates();
+  expect(toast.error.value).toMatch("Could not check B");
+  page.goTo("search");
+  expect(toast.error.value).toBe("");
+});
+
 test("a check that the player asked for tells what no catalogue answered for", async () => {
   const { core, installed, toast, retail } = await withAddons(outdated("A"), outdated("B"));
   const answers = (checked: string[]) => {

@@ -89,7 +89,7 @@ test("the drawer shows the details of the add-on that is open, however late othe
 
 test("the palette finds commands, goes round at its ends and always offers the catalogues", async () => {
   const core = new FakeCore();
-  core.addons[core.clients[0]!.id] = Array.from({ length: 40 }, (_, index) => addon(`Addon${index}`));
+  core.addons[core.clients[0]!.id] = Array.from({ length: 40 }, (_, index) => addon(`Addon${10 + index}`));
   const { browse, installed, overlays } = await freshStores(core);
   await installed.refresh(core.clients[0]!, false);
   const palette = await import("../src/state/palette");
@@ -97,7 +97,7 @@ test("the palette finds commands, goes round at its ends and always offers the c
   palette.moveSelection(-1);
   expect(palette.selectedIndex.value).toBe(palette.matches.value.length - 1);
   expect(palette.drawn.value).toHaveLength(30);
-  expect(palette.drawn.value.at(-1)?.label).toBe("Addon39");
+  expect(palette.drawn.value.at(-1)?.label).toBe("Addon49");
   palette.setQuery(" nothing like it ");
   expect(palette.matches.value.map(({ label }) => label)).toEqual([
     'Search Browse & Install for "nothing like it"',

@@ -18,6 +18,7 @@ export async function freshStores(core = new FakeCore()) {
     installed: await import("../src/state/addons/installed"),
     installing: await import("../src/state/addons/installing"),
     overlays: await import("../src/state/overlays"),
+    page: await import("../src/state/page"),
     settings: await import("../src/state/settings"),
     toast: await import("../src/state/toast"),
     updates: await import("../src/state/updates"),

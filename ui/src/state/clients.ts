@@ -6,7 +6,7 @@ import { countLabel } from "../format";
 import { answer, type Answer } from "./answer";
 import { changeConfig, config, reloadConfig } from "./config";
 import { byKey } from "./keyed";
-import { attempt, showError, showInfo } from "./toast";
+import { attempt, leaveError, showError, showInfo } from "./toast";
 
 const found = signal<WowClient[] | null>(null);
 const chosenId = signal("");
@@ -68,6 +68,7 @@ export function show(clients: WowClient[]): void {
 }
 
 export function select(id: string): void {
+  leaveError();
   chosenId.value = id;
   changeConfig({ selectedClientId: id }).catch(showError);
 }

@@ -1,4 +1,5 @@
 import { signal } from "@preact/signals";
+import { leaveError } from "./toast";
 
 export type PageId =
   | "installed"
@@ -17,6 +18,7 @@ export type PageId =
 export const page = signal<PageId>("installed");
 
 export function goTo(id: PageId): void {
+  leaveError();
   page.value = id;
 }
 

@@ -59,7 +59,7 @@ let firstSync: ReturnType<typeof setTimeout> | undefined;
 
 /** What is read of a client when it is selected. */
 function openClient(client: WowClient): void {
-  void installed.open(client);
+  void installed.visit(client);
   void scanFolderHealth(client);
   void backups.loadLocalBackups(client);
   void scanSavedVariablesList(client);

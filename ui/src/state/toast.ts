@@ -2,7 +2,7 @@ import { computed, signal } from "@preact/signals";
 
 const infoLifetimeMs = 4500;
 
-/** What the toast tells. An error stays until it is closed or replaced, and wins over an info text. */
+/** What the toast tells. An error wins over an info text, and stays until it is closed, replaced or left behind. */
 export const info = signal("");
 export const error = signal("");
 /** What a long job tells of itself. It stays until the job ends; other news lies over it for a while. */
@@ -28,6 +28,11 @@ export function showToast(text: string, isError = false): void {
 
 export function dismiss(): void {
   info.value = error.value = job.value = "";
+}
+
+/** The player turns to another page or client: an error was about the one before. */
+export function leaveError(): void {
+  error.value = "";
 }
 
 export type Tell = (news: string) => void;

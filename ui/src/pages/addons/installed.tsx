@@ -1,3 +1,4 @@
+import { useEffect } from "preact/hooks";
 import { countLabel } from "../../format";
 import { issues, openFolderDoctor } from "../../state/addons/doctor";
 import * as installed from "../../state/addons/installed";
@@ -138,10 +139,13 @@ function NothingShown() {
 
 function AddonList() {
   const wanted = [selectedId.value, ...installed.filterChips.value, installed.filterText.value].join();
+  useEffect(() => () => installed.hold(false), []);
   return (
-    <LongList rows={installed.filtered.value} wanted={wanted} rowHeight={72} class="addon-list">
-      {(addon) => <AddonRow key={addon.id} addon={addon} />}
-    </LongList>
+    <div onPointerEnter={() => installed.hold(true)} onPointerLeave={() => installed.hold(false)}>
+      <LongList rows={installed.filtered.value} wanted={wanted} rowHeight={72} class="addon-list">
+        {(addon) => <AddonRow key={addon.id} addon={addon} />}
+      </LongList>
+    </div>
   );
 }
 

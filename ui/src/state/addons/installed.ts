@@ -1,10 +1,11 @@
 import { computed, signal, type ReadonlySignal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { InstalledAddon, Provider, WowClient } from "../../bridge/records";
+import { readStored, store } from "../../bridge/storage";
 import { firstNames } from "../../format";
 import { perClient, selected, selectedId } from "../clients";
-import { attempt, showError } from "../toast";
-import { inOrder, isOfCatalogue, merged } from "./rows";
+import { attempt, error, showError } from "../toast";
+import { identity, inOrder, isOfCatalogue, merged } from "./rows";
 
 const addons = perClient<InstalledAddon[]>([]);
 
@@ -24,8 +25,20 @@ function setScan(client: WowClient, scan: Scan | null): void {
   scans.value = new Map(scan ? [...others, [client.id, scan]] : others);
 }
 
-/** Clients whose next answer of the catalogues puts the list in order. */
+/** Clients whose list is put in order once the catalogues have answered and no hand is on it. */
 const awaitingOrder = new Set<string>();
+let isHeld = false;
+
+function orderIfDue(client: WowClient): void {
+  if (isHeld && client.id === selectedId.value) return;
+  if (awaitingOrder.delete(client.id)) putInOrder(client);
+}
+
+/** The pointer came to the list, or left it. */
+export function hold(isOnList: boolean): void {
+  isHeld = isOnList;
+  if (selected.value && !scanning.value) orderIfDue(selected.value);
+}
 
 /**
  * Reads a client's list anew: at once what is on the disk, then what the catalogues know of it. Only the latest scan
@@ -49,9 +62,11 @@ export async function refresh(
     const answered = await desktopApi.scanInstalled(client, true);
     if (!isLatest()) return [];
     show(client, answered);
-    if (awaitingOrder.delete(client.id)) putInOrder(client);
-    const silent = new Set(onDisk.map((addon) => JSON.stringify(addon)));
-    return answered.filter((addon) => isOfCatalogue(addon) && silent.has(JSON.stringify(addon)));
+    orderIfDue(client);
+    store(storageKey(client), JSON.stringify(addons.of(client).value));
+    const silent = unanswered(answered, onDisk);
+    if (silent.length === 0 && error.value === complaint) error.value = "";
+    return silent;
   } catch (problem) {
     if (isLatest()) onFailure(problem);
     return [];
@@ -60,9 +75,28 @@ export async function refresh(
   }
 }
 
+/** The add-ons of which the catalogues told neither a version nor anything else that the disk does not know. */
+function unanswered(answered: InstalledAddon[], onDisk: InstalledAddon[]): InstalledAddon[] {
+  const notes = new Map(onDisk.map((addon) => [identity(addon), addon.summary]));
+  const isSilent = (addon: InstalledAddon) =>
+    addon.latestVersion === null && (!addon.summary || addon.summary === notes.get(identity(addon)));
+  return answered.filter((addon) => isOfCatalogue(addon) && isSilent(addon));
+}
+
+const storageKey = ({ id }: WowClient): string => `tw_installed_v1:${id}`;
+
+/** What the catalogues said last time, so that a start shows it before they answer. */
+function remembered(client: WowClient): InstalledAddon[] {
+  try {
+    return JSON.parse(readStored(storageKey(client)) ?? "[]");
+  } catch {
+    return [];
+  }
+}
+
 function show(client: WowClient, found: InstalledAddon[]): void {
-  const known = addons.of(client).value;
-  addons.of(client).set(merged(found, known));
+  const list = addons.of(client);
+  list.set(list.isKnown.value ? merged(found, list.value) : inOrder(merged(found, remembered(client))));
 }
 
 /** Reads the list for a player who comes to it: it is put in order as soon as the catalogues have answered. */
@@ -71,14 +105,29 @@ export function open(client: WowClient): Promise<InstalledAddon[]> {
   return refresh(client, true);
 }
 
+/** What the player was told last of add-ons that could not be checked. It leaves when all of them are. */
+let complaint = "";
+
+function complain(silent: InstalledAddon[]): void {
+  complaint = `Could not check ${firstNames(silent)} for updates. Please try again later.`;
+  error.value = complaint;
+}
+
 /** The player asked for updates, and hears of the add-ons that could not be checked. */
 export async function checkForUpdates(): Promise<void> {
   const client = selected.value;
   if (!client) return;
   await attempt(async () => {
     const silent = await open(client);
-    if (silent.length > 0) throw `Could not check ${firstNames(silent)} for updates. Please try again later.`;
+    if (silent.length > 0) complain(silent);
   });
+}
+
+/** Who comes to a client without a connection would take its list for checked. */
+export async function visit(client: WowClient): Promise<void> {
+  const silent = await open(client);
+  const isOffline = silent.length === addons.of(client).value.filter(isOfCatalogue).length;
+  if (silent.length > 0 && isOffline && client.id === selectedId.value) complain(silent);
 }
 
 /** Shows a change that was just made. A scan that began before it is out of date; the next one does its work. */
