@@ -54,7 +54,7 @@ export function Hoverable({ card, onEnter, className = "", children }: Hoverable
     place(event);
     onEnter?.();
   };
-  // A click may lead to another page, which no pointer leaves.
+  // A click may lead to another page, which no pointer leaves, or open a dialog over this one.
   useEffect(() => hide, []);
   return (
     <span
@@ -62,6 +62,7 @@ export function Hoverable({ card, onEnter, className = "", children }: Hoverable
       onMouseEnter={enter}
       onMouseMove={(event) => isShown() && place(event)}
       onMouseLeave={hide}
+      onClick={hide}
     >
       {children}
     </span>
