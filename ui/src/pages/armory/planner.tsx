@@ -1,5 +1,6 @@
 import { flavorInfo, flavors } from "../../bridge/flavors";
 import { siteAddress } from "../../bridge/web";
+import { loggedIn, openAccountModal } from "../../state/account";
 import { classesFor, maxLevelFor, raceOptions } from "../../state/armory/gear";
 import * as planner from "../../state/armory/planner";
 import { buildWebPath, copyLink, openBuild, openHub } from "../../state/armory/route";
@@ -54,7 +55,7 @@ export function Planner() {
         {sheet.equipment.length > 0 && <button onClick={planner.clearGear}>Clear All Gear</button>}
         <PublishButton />
       </Hero>
-      {planner.published.problem.value && <p class="armory-problem">{planner.published.problem.value}</p>}
+      <PublishProblem />
       <ShareBanner />
       <BuildFields />
       <SheetTabs sheet={sheet} active={tab} onChoose={chooseTab} isLegacyShown={isForever} />
@@ -92,6 +93,21 @@ function PublishButton() {
       <ShareIcon />
       {isPublishing ? "Publishing..." : `${verb} & Copy Public Link`}
     </button>
+  );
+}
+
+/** Builds belong to an account, and who has none yet finds the way to it here. */
+function PublishProblem() {
+  const problem = planner.published.problem.value;
+  const mustSignIn = !loggedIn.value && planner.draft.value.title.trim() !== "";
+  if (!problem) return null;
+  return (
+    <div class="armory-problem">
+      {problem}
+      {mustSignIn && (
+        <button onClick={() => openAccountModal(planner.publish)}>Sign in with Battle.net</button>
+      )}
+    </div>
   );
 }
 
