@@ -17,6 +17,8 @@ export interface CodexItem {
   equipLoc: string;
   sellCopper: number;
   tooltipLines: string[];
+  /** Players have seen it in the game. */
+  crowdsourced?: boolean;
   market?: { latestCopper?: number | null } | null;
 }
 
@@ -193,7 +195,6 @@ export interface ItemMarket {
 }
 
 export interface CodexItemDetail extends CodexItem {
-  crowdsourced?: boolean;
   market?: ItemMarket | null;
   droppedBy?: ItemDropper[];
   containedIn?: ItemContainer[];

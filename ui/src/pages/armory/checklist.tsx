@@ -1,5 +1,6 @@
 import { useSignal } from "@preact/signals";
 import type { ArmoryBuild, BuildSummary } from "../../bridge/armory";
+import type { Answer } from "../../state/answer";
 import * as checklist from "../../state/armory/checklist";
 import type { ChecklistRow } from "../../state/armory/checklist";
 import { openBuild, openItem } from "../../state/armory/route";
@@ -21,16 +22,16 @@ interface UpgradeChecklistProps {
 export function UpgradeChecklist({ name, sheet }: UpgradeChecklistProps) {
   const { flavor, className } = sheet;
   const chosen = useSignal("");
-  const builds = useAnswer<BuildSummary[]>(
-    [],
-    () => checklist.readBuilds(flavor, className).catch(() => []),
-    [flavor, className],
-  );
+  const builds = useAnswer<BuildSummary[]>([], () => checklist.readBuilds(flavor, className), [
+    flavor,
+    className,
+  ]);
   const code = chosen.value || (builds.value[0]?.code ?? "");
   const target = useAnswer<Shown<ArmoryBuild> | null>(null, async () => (code ? readBuild(code) : null), [
     code,
   ]);
-  const problem = target.problem.value;
+  const problem = target.problem.value || builds.problem.value;
+  const wanted = target.loading.value || target.problem.value ? null : target.value;
   return (
     <Section
       title="Upgrade Checklist vs. Target Build"
@@ -43,8 +44,7 @@ export function UpgradeChecklist({ name, sheet }: UpgradeChecklistProps) {
         </p>
         <div class="picker-line">
           <BuildChoice
-            builds={builds.value}
-            isKnown={builds.isKnown.value}
+            builds={builds}
             className={className}
             code={code}
             onChoose={(next) => (chosen.value = next)}
@@ -59,29 +59,27 @@ export function UpgradeChecklist({ name, sheet }: UpgradeChecklistProps) {
             generate an upgrade checklist with Codex drop sources.
           </p>
         )}
-        {target.value && !target.loading.value && !problem && (
-          <Comparison key={code} worn={sheet} wanted={target.value.sheet} />
-        )}
+        {wanted && <Comparison key={code} worn={sheet} wanted={wanted.sheet} />}
       </div>
     </Section>
   );
 }
 
 interface BuildChoiceProps {
-  builds: BuildSummary[];
-  isKnown: boolean;
+  builds: Answer<BuildSummary[]>;
   className: string;
   code: string;
   onChoose: (code: string) => void;
 }
 
-function BuildChoice({ builds, isKnown, className, code, onChoose }: BuildChoiceProps) {
-  const invitation = !isKnown
+function BuildChoice({ builds, className, code, onChoose }: BuildChoiceProps) {
+  const { value: listed, isKnown, loading } = builds;
+  const invitation = loading.value
     ? "Loading builds..."
-    : builds.length === 0
+    : isKnown.value && listed.length === 0
       ? `No ${className} builds yet`
       : "Select a target BiS / Planner build...";
-  const isListed = builds.some((build) => build.code === code);
+  const isListed = listed.some((build) => build.code === code);
   return (
     <select
       aria-label="Target build"
@@ -89,7 +87,7 @@ function BuildChoice({ builds, isKnown, className, code, onChoose }: BuildChoice
       onChange={(event) => event.currentTarget.value && onChoose(event.currentTarget.value)}
     >
       <option value="">{invitation}</option>
-      {builds.map((build) => (
+      {listed.map((build) => (
         <option key={build.code} value={build.code}>
           {build.title} ({build.specName || build.className} · iLvl {build.avgItemLevel})
         </option>

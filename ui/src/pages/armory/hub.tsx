@@ -85,15 +85,10 @@ function Results({ shortLabel }: { shortLabel: string }) {
       />
     );
   }
-  const found = hub.results.value;
-  if (found.length === 0) {
-    return (
-      <p class="armory-waiting">
-        {hub.results.isKnown.value && !hub.results.loading.value
-          ? `No characters found in ${shortLabel} for ${wanted}.`
-          : "Searching Armory..."}
-      </p>
-    );
+  const { value: found, loading, problem } = hub.results;
+  if (found.length === 0 || problem.value) {
+    const outcome = problem.value || `No characters found in ${shortLabel} for ${wanted}.`;
+    return <p class="armory-waiting">{loading.value ? "Searching Armory..." : outcome}</p>;
   }
   if (hub.viewMode.value === "cards") {
     return (

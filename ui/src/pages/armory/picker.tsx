@@ -191,7 +191,7 @@ function Search({ meta, worn, enchant }: SearchProps) {
   const slot = isEverywhere.value ? undefined : meta.slot;
   const found = useAnswer<Candidate[]>(
     [],
-    () => whenTyped.ask(q ? typingPauseMs : 0, () => findGear(flavor, slot, q).catch(() => [])),
+    () => whenTyped.ask(q ? typingPauseMs : 0, () => findGear(flavor, slot, q)),
     [q, flavor, slot],
   );
   const { weights } = weighing;
@@ -222,19 +222,21 @@ function Search({ meta, worn, enchant }: SearchProps) {
       </div>
       <WeightBar weighing={weighing} isSorted={isSorted} />
       <div class="picker-results">
-        {ranked.map((candidate) => (
-          <ResultRow
-            key={candidate.result.id}
-            candidate={candidate}
-            currentScore={currentScore}
-            flavor={flavor}
-            onEquip={() => equip(candidate)}
-          />
-        ))}
-        {ranked.length === 0 && (found.loading.value || !found.isKnown.value) && (
+        {found.problem.value ? (
+          <p class="armory-waiting">{found.problem.value}</p>
+        ) : ranked.length > 0 ? (
+          ranked.map((candidate) => (
+            <ResultRow
+              key={candidate.result.id}
+              candidate={candidate}
+              currentScore={currentScore}
+              flavor={flavor}
+              onEquip={() => equip(candidate)}
+            />
+          ))
+        ) : found.loading.value ? (
           <p class="armory-waiting">Searching Codex items...</p>
-        )}
-        {ranked.length === 0 && found.isKnown.value && !found.loading.value && (
+        ) : (
           <div class="armory-waiting">
             <p>No matching {slot ? `${meta.label} ` : ""}items found in this flavor's Codex yet.</p>
             {slot && (

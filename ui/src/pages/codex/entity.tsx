@@ -1,4 +1,5 @@
 import type { JSX } from "preact";
+import { useErrorBoundary } from "preact/hooks";
 import { readEntry } from "../../state/codex/entry";
 import { canGoBack, canGoForward, copyPermalink, go, select } from "../../state/codex/route";
 import type { CodexEntityRef } from "../../state/page";
@@ -25,7 +26,9 @@ const pages: Record<string, (props: { entry: any }) => JSX.Element> = {
 /** One entry. Another one begins anew. */
 export function EntityPane({ entity }: { entity: CodexEntityRef }) {
   const entry = useAnswer<unknown>(null, readEntry(entity), []);
-  const Page = pages[entity.kind];
+  const [senseless] = useErrorBoundary();
+  const Page = senseless ? undefined : pages[entity.kind];
+  const problem = senseless ? "The server's answer makes no sense." : entry.problem.value;
   return (
     <>
       <div class="codex-entity-bar">
@@ -37,15 +40,16 @@ export function EntityPane({ entity }: { entity: CodexEntityRef }) {
           Copy Web Link
         </button>
       </div>
-      {entry.value && Page ? (
-        <Page entry={entry.value} />
-      ) : entry.problem.value ? (
+      {problem && (
         <div class="card empty-card">
-          <p>{entry.problem.value}</p>
+          <p>{problem}</p>
           <button onClick={() => select(null)}>Back to Search</button>
         </div>
+      )}
+      {entry.value && Page ? (
+        <Page entry={entry.value} />
       ) : (
-        <Waiting text={`Loading ${entity.kind}…`} />
+        !problem && <Waiting text={`Loading ${entity.kind}…`} />
       )}
     </>
   );

@@ -42,8 +42,15 @@ export function SearchPane() {
 function Results() {
   const { results, zone } = search;
   if (results.loading.value) return <Waiting text="Searching Tallowick Codex..." />;
-  if (!results.isKnown.value)
-    return results.problem.value ? <p class="codex-note">{results.problem.value}</p> : null;
+  if (results.problem.value) {
+    return (
+      <div class="card empty-card">
+        <p>{results.problem.value}</p>
+        <button onClick={search.search}>Try again</button>
+      </div>
+    );
+  }
+  if (!results.isKnown.value) return null;
   return (
     <>
       {zone.value && <ZoneSection />}
@@ -270,6 +277,7 @@ function ResultCard({ result }: { result: CodexSearchResult }) {
 function Areas() {
   const areas = useAnswer<AreaSummary[]>([], search.readAreas, [search.query.value, flavor.value]);
   if (!areas.isKnown.value && areas.loading.value) return <Waiting text="Loading zones & dungeons…" />;
+  if (areas.problem.value) return <p class="codex-note">{areas.problem.value}</p>;
   if (areas.value.length === 0) return <p class="codex-note">No zones or dungeons matched that search.</p>;
   return (
     <div class="codex-cards small">
@@ -289,6 +297,7 @@ function Areas() {
 function Factions() {
   const factions = useAnswer<FactionSummary[]>([], search.readFactions, [search.query.value, flavor.value]);
   if (!factions.isKnown.value && factions.loading.value) return <Waiting text="Loading factions…" />;
+  if (factions.problem.value) return <p class="codex-note">{factions.problem.value}</p>;
   if (factions.value.length === 0 && search.query.value.trim()) {
     return <p class="codex-note">No factions matched that search.</p>;
   }

@@ -21,7 +21,6 @@ export function chooseClass(name: string): void {
 
 const whenTyped = afterPause();
 
-/** A search that fails finds nobody. */
 export function search(): void {
   const q = query.value.trim();
   const wanted = { flavor: flavor.value, q, className: className.value, limit: atMost };
@@ -29,5 +28,5 @@ export function search(): void {
   if (!q && !wanted.className) return results.forget();
   const read = async () =>
     listOf(await webApi.listArmoryCharacters<Listed<CharacterSummary>>(wanted), "characters");
-  void results.ask(() => whenTyped.ask(q ? typingPauseMs : 0, () => read().catch(() => [])));
+  void results.ask(() => whenTyped.ask(q ? typingPauseMs : 0, read));
 }

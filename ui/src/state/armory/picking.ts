@@ -62,7 +62,10 @@ export async function itemFor(
     tooltipLines: entry?.tooltipLines ?? result.tooltipLines ?? [],
   };
   const { itemId, typeLabel, subtypeLabel, ...facts } = item;
-  itemCachePut(entry ?? { ...facts, id: itemId, flavor, typeLabel, subtypeLabel, sellCopper: 0 });
+  const { crowdsourced } = result;
+  itemCachePut(
+    entry ?? { ...facts, id: itemId, flavor, typeLabel, subtypeLabel, crowdsourced, sellCopper: 0 },
+  );
   return item;
 }
 

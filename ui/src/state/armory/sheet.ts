@@ -73,6 +73,7 @@ function keepTooltips({ flavor, equipment }: Sheet): void {
       flavor,
       name: name || `Item #${itemId}`,
       tooltipLines,
+      crowdsourced: true,
       sellCopper: 0,
     });
   }

@@ -1,0 +1,57 @@
+import { render, type JSX } from "preact";
+import { act } from "preact/test-utils";
+import { afterEach, expect, test, vi } from "vitest";
+import { FakeCore } from "./fake-core";
+import { freshStores } from "./interface";
+
+const typingPauseMs = 140;
+const place = document.body.appendChild(document.createElement("div"));
+afterEach(() => {
+  render(null, place);
+  vi.useRealTimers();
+});
+
+async function open(answer: () => unknown) {
+  const core = new FakeCore();
+  core.answers.codex_fetch_json = answer;
+  vi.stubGlobal("fetch", () => Promise.reject(new TypeError("no network")));
+  await freshStores(core);
+  const codex = await import("../src/state/codex/search");
+  const armory = await import("../src/state/armory/hub");
+  const { SearchPane } = await import("../src/pages/codex/results");
+  const { EntityPane } = await import("../src/pages/codex/entity");
+  const { Hub } = await import("../src/pages/armory/hub");
+  vi.useFakeTimers();
+  return { codex, armory, SearchPane, EntityPane, Hub };
+}
+
+async function textOf(page: JSX.Element): Promise<string> {
+  await act(() => render(page, place));
+  await act(async () => void (await vi.advanceTimersByTimeAsync(typingPauseMs)));
+  return place.textContent!;
+}
+
+test("who looks for something while the server is away is not told that there is none", async () => {
+  let isAway = false;
+  const { codex, armory, SearchPane, Hub } = await open(() => {
+    if (isAway) throw "The server is away";
+    return { results: [{ kind: "npc", id: 1, name: "Herod", subtitle: "", faction: "" }] };
+  });
+  codex.query.value = "herod";
+  expect(await textOf(<SearchPane />)).toContain("Showing 1 match");
+  isAway = true;
+  codex.query.value = "ragnaros";
+  expect(await textOf(<SearchPane />), "nor given what was found before").toBe("The server is awayTry again");
+  for (const kind of ["area", "faction"] as const) {
+    codex.chooseKind(kind);
+    expect(await textOf(<SearchPane />), kind).toBe("The server is away");
+  }
+  armory.query.value = "torgrimm";
+  expect(await textOf(<Hub />)).toMatch(/The server is away$/);
+});
+
+test("an entry that makes no sense is told, and leaves the way back", async () => {
+  const { EntityPane } = await open(() => ({ id: 1, name: "Herod", loot: null }));
+  const text = await textOf(<EntityPane entity={{ kind: "npc", id: 1 }} />);
+  expect(text).toMatch(/^← Back to Results.*The server's answer makes no sense\.Back to Search$/);
+});
