@@ -3,7 +3,7 @@
 local core = TallowickCompanionCore
 if not core then return end
 
-local ask, textOr, numberOr = core.ask, core.textOr, core.numberOr
+local ask, textOr, numberOr, isSecret = core.ask, core.textOr, core.numberOr, core.isSecretValue
 local floor, max = math.floor, math.max
 
 local MIN_SECONDS, MAX_SECONDS = core.MIN_COOLDOWN_SECONDS, core.MAX_COOLDOWN_SECONDS
@@ -195,6 +195,8 @@ local function scanEntry(cooldowns, now, kind, id, name, profession)
         if not castSpells[id] and not cooldowns[entryKey(label)] and not isSpellKnown(id) then return end
         start, duration, enabled = spellCooldown(id)
     end
+    -- In combat the newest clients may hide it: what is known so far stays.
+    if isSecret(start) or isSecret(duration) or isSecret(enabled) then return end
     local remaining = remainingTime(start, duration, enabled)
     local isReadyItem = kind == "item" and start == 0 and duration == 0 and enabled ~= 0 and enabled ~= false
     recordCooldown(cooldowns, now, label, profession, remaining, remaining > 0 and duration or 0, isReadyItem)

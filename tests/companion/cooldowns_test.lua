@@ -41,6 +41,18 @@ test("a ready cooldown keeps its time, and a doubtful reading does not end a run
     same(readyAt, cooldowns(game)["cd:transmute: arcanite"].readyAt)
 end)
 
+test("a cooldown that the client hides in combat is not taken for a ready one", function()
+    local game = Game.new()
+    game.world.spells[17187], game.world.spellBook = { name = "Transmute: Arcanite" }, { 17187 }
+    game.world.spellCooldowns[17187] = { start = game.uptime - HOUR, duration = 20 * HOUR }
+    game.world.combat = true
+    game:login(16001)
+    game.world.combat = false
+    same(nil, next(game.env.TallowickCompanionDB.characters[game:characterKey()].cooldowns))
+    game:advance(3)
+    same(game:time() - 3 + 19 * HOUR, cooldowns(game)["cd:transmute: arcanite"].readyAt)
+end)
+
 test("a salt shaker in the bank counts, and its reading can be trusted", function()
     local game = Game.new()
     game.world.itemCounts[15846] = 1

@@ -1,6 +1,6 @@
 -- Spells and the player's book. world.spells[id] = { name, rank, icon, tooltip }; world.spellBook lists
 -- ids, and { flyout = id } for a button that opens several spells.
-return function(_, world, client)
+return function(game, world, client)
     local function find(spell)
         if world.spells[spell] then return spell, world.spells[spell] end
         for id, found in pairs(world.spells) do
@@ -28,7 +28,8 @@ return function(_, world, client)
                 GetSpellName = function(spell) return (select(2, find(spell)) or {}).name end,
                 GetSpellCooldown = function(id)
                     local start, duration = cooldown(id)
-                    return { startTime = start, duration = duration, isEnabled = true }
+                    local function tell(value) return world.combat and game:secret(value) or value end
+                    return { startTime = tell(start), duration = tell(duration), isEnabled = tell(true) }
                 end,
             },
             C_SpellBook = {
