@@ -49,7 +49,7 @@ stds.game = {
         "IsQuestComplete", "IsQuestFlaggedCompleted", "QuestUtils_GetQuestName", "RemoveQuestWatch",
         -- maps
         "C_Map", "C_SuperTrack", "GetBindLocation", "GetRealZoneText", "GetSubZoneText", "GetZoneText",
-        "UiMapPoint",
+        "UiMapPoint", "ERR_NEWTAXIPATH",
         -- the windows of others: loot, merchants, trainers, mail, banks, auctions
         "C_AuctionHouse", "C_GossipInfo", "C_MerchantFrame", "C_NamePlate", "CombatLogGetCurrentEventInfo",
         "GetAuctionItemLink", "GetCurrentGuildBankTab", "GetGuildBankItemLink", "GetInboxItemLink",

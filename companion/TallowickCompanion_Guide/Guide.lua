@@ -395,18 +395,6 @@ do
         if step.track then addPosition(route.derived, step.before, position) end
     end
 
-    -- A turn-in followed by an accept step of the same section is a chain: the second quest needs the first.
-    local function findChains(route)
-        for position = 1, #route.steps - 1 do
-            local step, following = route.steps[position], route.steps[position + 1]
-            local given, taken = route.quests[position], route.quests[position + 1]
-            if readStep(step).category == "turn-in" and readStep(following).category == "accept"
-                and step.sec == following.sec and #given == 1 and #taken == 1 and given[1] ~= taken[1] then
-                route.prerequisites[taken[1]] = given[1]
-            end
-        end
-    end
-
     -- The level of a step that is too early for a character; nothing when it is not.
     function lockLevel(step, level)
         local trainLevel = step.cat == "train" and readStep(step).trainLevel
@@ -423,14 +411,13 @@ do
 
     local function buildRoute(settings)
         local route = { steps = orderSteps(settings), settings = settings, quests = {}, objectives = {},
-            positions = {}, byQuest = {}, byTitle = {}, personal = {}, derived = {}, prerequisites = {},
-            unlocked = {}, boundaries = {} }
+            positions = {}, byQuest = {}, byTitle = {}, personal = {}, derived = {}, unlocked = {},
+            boundaries = {} }
         for position, step in ipairs(route.steps) do
             route.positions[step.id] = position
             route.quests[position], route.objectives[position] = guide.getStepRequiredQuests(step, settings)
             indexStep(route, position, step)
         end
-        findChains(route)
         -- unlocked[p]: the lowest level that unlocks anything from position p on.
         local lowest = math.huge
         for position = #route.steps, 1, -1 do
@@ -465,8 +452,8 @@ end
 ------------------------------------------------------------------------------------------------------------
 -- Quests
 
--- What a character has done and has in its log: `active` maps a quest id to { complete, lines, title },
--- `byTitle` a title to the same, for steps that name no quest id.
+-- What a character has done and has in its log: `active` maps a quest id to { id, complete, lines, title },
+-- `byTitle` a title to the same, and `turnedInTitles` one to the id of a quest of this session.
 local function newQuests(record)
     return { completed = core.completedQuestsOf(record), active = {}, byTitle = {}, turnedInTitles = {} }
 end
@@ -820,16 +807,23 @@ local function areObjectivesMet(required, objectives, quests)
     return true
 end
 
+-- Whether a quest that has the step's title is the step's. Quests that follow one another often share their
+-- title: a step that has quest ids takes only one that the route knows by no id.
+function Journey:isMeant(position, id)
+    return id ~= nil and (not self.route.quests[position][1] or not self.route.byQuest[id])
+end
+
 -- Whether the character's quests prove that a step is done.
 function Journey:isProved(position)
     local required, quests = self.route.quests[position], self.quests
     local reading = readStep(self.steps[position])
     if all(required, quests, isCompleted) then return true end
+    local isTurnedIn = self:isMeant(position, findTitle(quests.turnedInTitles, reading.title))
     if reading.category == "accept" then
-        return all(required, quests, isTaken) or findTitle(quests.byTitle, reading.title)
-            or findTitle(quests.turnedInTitles, reading.title)
+        local logged = findTitle(quests.byTitle, reading.title)
+        return all(required, quests, isTaken) or isTurnedIn or self:isMeant(position, logged and logged.id)
     end
-    if reading.category == "turn-in" then return findTitle(quests.turnedInTitles, reading.title) end
+    if reading.category == "turn-in" then return isTurnedIn end
     return reading.category == "objectives" and required[1]
         and areObjectivesMet(required, self.route.objectives[position], quests)
 end
@@ -927,7 +921,9 @@ function Journey:sweepBehindFrontier(level, catchUp)
     for position, status in self:openSteps() do
         if not frontier or position >= frontier then break end
         local step = self.steps[position]
-        if not status and not step.path and (level <= 0 or (step.lvl or 0) < level) then
+        -- A note has been read when the character goes on.
+        local isOver = level <= 0 or (step.lvl or 0) < level or step.cat == "note"
+        if not status and not step.path and isOver then
             local new = self:findStatusBehind(position, frontier, level, catchUp)
             if new then
                 self:set(position, new)
@@ -1148,6 +1144,18 @@ function Journey:findWorldStatus(position, record, trigger)
     end
 end
 
+-- The step that the world moves, and its new status: the first open one, or else the one that the window
+-- shows because the first is too early or for another place.
+function Journey:findWorldChange(record, trigger)
+    local first = self:firstPending()
+    if not first then return nil end
+    local status = self:findWorldStatus(first, record, trigger)
+    if status then return first, status end
+    local shown = self:listPending(record)[1]
+    if not shown or shown == first or self.statuses[shown] then return nil end
+    return shown, self:findWorldStatus(shown, record, trigger)
+end
+
 -- Advances the route from where the player is and from the event that happened; an event ends one step
 -- only.
 local function advanceJourney(record, trigger)
@@ -1158,8 +1166,7 @@ local function advanceJourney(record, trigger)
     readPlace()
     local advanced = 0
     while advanced < 8 do
-        local position = journey:firstPending()
-        local status = position and journey:findWorldStatus(position, record, trigger)
+        local position, status = journey:findWorldChange(record, trigger)
         if not status then break end
         journey:set(position, status)
         advanced, trigger = advanced + 1, nil
@@ -1284,7 +1291,7 @@ local function readQuest(id, title, index, flag)
     local quest = live.active[id]
     local changed = not quest
     if not quest then
-        quest = { lines = {}, complete = false }
+        quest = { id = id, lines = {}, complete = false }
         live.active[id] = quest
     end
     quest.scan = scan
@@ -1616,8 +1623,10 @@ function describe.addObjectives(lines, step, settings, isMine)
     for _, objective in ipairs(step.objs or NONE) do
         if guide.matchesAudience(objective.aud, settings) then
             lines[#lines + 1] = describe.objectiveHeader(objective)
-            local quest = isMine and (live.active[objective.qid or 0]
-                or findTitle(live.byTitle, guide.normalizeQuestTitle(objective.q)))
+            local quest = isMine and live.active[objective.qid or 0]
+            if isMine and not isId(objective.qid) then
+                quest = findTitle(live.byTitle, guide.normalizeQuestTitle(objective.q))
+            end
             if quest and quest.lines[1] then
                 describe.addObjectiveLines(lines, quest, "  ")
                 shown[quest] = true
@@ -1756,34 +1765,33 @@ end
 
 local function isReadyToTurnIn(quests, id) return isLogged(quests, id) and quests.active[id].complete end
 
-function Journey:score(position, level)
-    local step, required, quests = self.steps[position], self.route.quests[position], self.quests
-    local reading, here = readStep(step), isHere(step)
-    local category, score = reading.category, -0.05 * position
-    local before = category == "accept" and #required == 1 and self.route.prerequisites[required[1]]
-    if before and not isCompleted(quests, before) and not isLogged(quests, required[1]) then score = -9999 end
+-- Whether the quest log has all that a step needs, whatever stands before it on the route.
+function Journey:isReady(position)
+    local category = readStep(self.steps[position]).category
+    local test = category == "turn-in" and isReadyToTurnIn or category == "objectives" and isLogged
+    return test and all(self.route.quests[position], self.quests, test)
+end
 
-    if category == "turn-in" and any(required, quests, isReadyToTurnIn) then
-        score = score + 100
-    elseif category == "objectives" and here and any(required, quests, isLogged) then
-        score = score + 65
-    elseif here then
-        score = score + 40
-    end
-    if category == "train" and (reading.trainLevel or math.huge) <= level then
+function Journey:score(position, level)
+    local step, score = self.steps[position], -0.05 * position
+    local category, trainLevel = readStep(step).category, readStep(step).trainLevel
+    if self:isReady(position) then
+        score = score + (category == "turn-in" and 100 or isHere(step) and 65 or 0)
+    elseif category == "train" and trainLevel and trainLevel <= level then
         score = score + 35
-    elseif category == "accept" and here then
-        score = score + 25
     end
     local apart = step.lvl and math.abs(step.lvl - level) or math.huge
     return score + (apart <= 1 and 20 or apart <= 2 and 10 or 0)
 end
 
--- Brings the next best step to the front, when it is clearly better than the first.
+-- While the first step is for another place, a clearly better one comes to the front. The order of the route
+-- saves ways and opens quests: what is to be done here keeps its turn, and only what is ready comes early.
 function Journey:putBestFirst(pending, level)
+    local first = self.steps[pending[1]]
+    if not first.locs or isHere(first) then return end
     local best, bestScore = 1, self:score(pending[1], level)
     for index = 2, #pending do
-        local score = self:score(pending[index], level)
+        local score = self:isReady(pending[index]) and self:score(pending[index], level) or -math.huge
         if score > bestScore + 20 then best, bestScore = index, score end
     end
     table.insert(pending, 1, table.remove(pending, best))
@@ -2408,7 +2416,25 @@ function guide.trackActiveStep()
     guide.setGuideStepManual(record, step.id, "done")
 end
 
--- A pin on the player's current map, where the client has pins and allows them.
+local ZONE_MAPS = 3 -- the kind of map that zones and cities have
+
+-- The map of a zone, found by its name below the map of the world; the player's own where none has the name,
+-- as in other languages.
+local function findMap(zone)
+    if not C_Map then return nil end
+    local own = core.numberOr(ask(C_Map.GetBestMapForUnit, "player"))
+    local world, info = own, own and ask(C_Map.GetMapInfo, own)
+    while info and core.numberOr(info.parentMapID, 0) > 0 do
+        world = info.parentMapID
+        info = ask(C_Map.GetMapInfo, world)
+    end
+    for _, map in ipairs(world and ask(C_Map.GetMapChildrenInfo, world, ZONE_MAPS, true) or NONE) do
+        if lower(map.name) == lower(zone) then return map.mapID end
+    end
+    return own
+end
+
+-- A pin on a map, where the client has pins and allows them.
 local function pinOnMap(map, x, y)
     if not C_Map.SetUserWaypoint or not UiMapPoint or core.isInRestrictedInstance() then return false end
     local point = ask(UiMapPoint.CreateFromCoordinates, map, x, y)
@@ -2419,8 +2445,7 @@ end
 
 function guide.setInGameWaypoint(location)
     if not location or not location.x or not location.y then return end
-    local map = core.numberOr(ask(C_Map and C_Map.GetBestMapForUnit, "player"))
-    local x, y = location.x / 100, location.y / 100
+    local map, x, y = findMap(location.z), location.x / 100, location.y / 100
     if map and TomTom then
         ask(TomTom.AddWaypoint, TomTom, map, x, y, { from = "Tallowick",
             title = (location.n or "Guide Target") .. " (" .. (location.z or "") .. ")" })
@@ -2515,7 +2540,7 @@ function events.QUEST_TURNED_IN(_, id)
     local title = quest and quest.title
         or guide.normalizeQuestTitle(core.textOr(ask(questLog.GetTitleForQuestID, id)))
     turnedIn[id], accepted[id] = true, nil
-    if title ~= "" then live.turnedInTitles[title] = true end
+    if title ~= "" then live.turnedInTitles[title] = id end
     completeQuest(id)
     touchQuest(id, title)
     scanNow()
@@ -2545,6 +2570,11 @@ function events.PLAYER_LEVEL_UP(_, level)
     reachedLevel = math.max(reachedLevel, core.numberOr(level, 0))
     scanNow()
     after(0.50, scanNow)
+end
+
+-- A flight master whom the player has not met before tells of the path and shows no map.
+function events.UI_INFO_MESSAGE(_, _, message)
+    if ERR_NEWTAXIPATH and core.textOr(message) == ERR_NEWTAXIPATH then advance("TAXIMAP_OPENED") end
 end
 
 function events.TRAINER_SHOW() isTrainerOpen = true end

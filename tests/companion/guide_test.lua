@@ -361,7 +361,7 @@ test("the world moves the route, one step an event", function()
     expect(1, "HEARTHSTONE_BOUND")
     expect(1, "TAXIMAP_OPENED")
     world.zone, world.subZone = "The Barrens", "The Crossroads"
-    expect(2, "TAXIMAP_OPENED")
+    expect(2, "UI_INFO_MESSAGE", 395, "New flight path discovered!")
     expect(2, "TRAINER_CLOSED")
     expect(2, "LEARNED_SPELL_IN_TAB")
     expect(2, "TRAINER_SHOW")
@@ -554,6 +554,16 @@ test("the way to a step and its quests can be tracked", function()
     end
 end)
 
+test("a pin for another zone lies on the map of that zone", function()
+    local game = play {
+        'cat="accept",sec="A",txt="Accept Far.",lvl=10,qids={1},locs={{n="X",z="The Barrens",x=52.0,y=30.0}}',
+    }
+    game.world.maps[1413] = { name = "The Barrens" }
+    game:login(16001)
+    game:click("Pin")
+    same({ uiMapID = 1413, x = 0.52, y = 0.3 }, game.world.waypoint)
+end)
+
 test("the card tells all about a step", function()
     local game = play({
         'cat="objectives",sec="Valley",txt="Go hunting.",lvl=10,path="camp",conds={"Solo","By day"},'
@@ -567,14 +577,14 @@ test("the card tells all about a step", function()
     game.world.questLog = { 788 }
     game.world.quests[788] = { title = "Cutting Teeth", objectives = { { text = "Boar slain: 3/8" } } }
     resume(game, "", 10)
-    sees(game, "★ MUST TRAIN (Arms Lv 10): Rend, Charge\n⊘ Skip (Save Gold): Taunt\nBuild Tip: Rend first.\n"
-        .. "Lv 10 Talent: Arms — Deflection (5/5)\nHearthstone set to: Razor Hill")
-    game:click("Skip")
     sees(game, "#1 · Lv 10 · The Camp")
     sees(game, "[Solo · By day] Hunt boars.")
     sees(game, "COMPLETE — Cutting Teeth:\n  • Boar slain: 3/8\nPARTIAL — Scorpids:\n  • Take 3 tails\n"
         .. "! Quest not currently in your quest log\n• Boars respawn fast.\nAlong the way: Loot apples.\n"
         .. "Tip: Pull two.")
+    game:click("Skip")
+    sees(game, "★ MUST TRAIN (Arms Lv 10): Rend, Charge\n⊘ Skip (Save Gold): Taunt\nBuild Tip: Rend first.\n"
+        .. "Lv 10 Talent: Arms — Deflection (5/5)\nHearthstone set to: Razor Hill")
 end)
 
 test("the tracker button watches the step's quests", function()

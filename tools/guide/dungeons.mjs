@@ -1,6 +1,6 @@
-// The dungeons, with the quests worth taking inside. `inText` is the name within a sentence, if it differs, and `where`
-// finishes the sentence "It lies …"; `at` is only for planning. `after` names the leg behind which a group of the right
-// level can go.
+// The dungeons, with the quests worth taking inside. `inText` is the name within a sentence, if it differs, and `enter`
+// where the game says that one is then, with the part to go to behind a comma. `where` finishes the sentence "It lies …";
+// `at` is only for planning. `after` names the leg behind which a group of the right level can go.
 const spot = (zone, x, y) => ({ zone, x, y });
 
 export const dungeons = [
@@ -18,9 +18,9 @@ export const dungeons = [
     quests: [1221, 1144, 1109, 1102, 6522], about: "The quilboar's den of thorns. Close to the Great Lift, so it fits well between two trips to the Needles." },
   { path: "dungeon-gnomeregan", name: "Gnomeregan", after: "Grom'gol", levels: "29 to 38", where: "in Dun Morogh; a transporter in Booty Bay takes you there", at: spot("Stranglethorn Vale", 27.6, 77.5),
     quests: [2842, 2843, 2841, 2904], about: "The Horde's way in is a transporter in Booty Bay. Long and noisy; watch out for alarm bots." },
-  { path: "dungeon-sm-library", name: "Scarlet Monastery: Library", inText: "the library of the Scarlet Monastery", after: "Desolace", levels: "33 to 40", where: "in the northeast of Tirisfal Glades", at: spot("Tirisfal Glades", 83, 32),
+  { path: "dungeon-sm-library", name: "Scarlet Monastery: Library", enter: "the Scarlet Monastery, to its library", inText: "the library of the Scarlet Monastery", after: "Desolace", levels: "33 to 40", where: "in the northeast of Tirisfal Glades", at: spot("Tirisfal Glades", 83, 32),
     quests: [1049, 1160], about: "The quickest wing of the monastery, and the best experience an hour at this level." },
-  { path: "dungeon-sm-cathedral", name: "Scarlet Monastery: Armory and Cathedral", inText: "the armory and the cathedral of the Scarlet Monastery", after: "Stranglethorn", levels: "36 to 43", where: "in the northeast of Tirisfal Glades", at: spot("Tirisfal Glades", 83, 32),
+  { path: "dungeon-sm-cathedral", name: "Scarlet Monastery: Armory and Cathedral", enter: "the Scarlet Monastery, to the armory and the cathedral", inText: "the armory and the cathedral of the Scarlet Monastery", after: "Stranglethorn", levels: "36 to 43", where: "in the northeast of Tirisfal Glades", at: spot("Tirisfal Glades", 83, 32),
     quests: [1048], about: "Herod, Mograine and Whitemane. Run both wings in one evening: the weapons last you ten levels." },
   { path: "dungeon-rfd", name: "Razorfen Downs", after: "Badlands", levels: "37 to 46", where: "in the far south of the Barrens, beside the Great Lift", at: spot("The Barrens", 51, 93),
     quests: [6626, 3341, 3523, 3525, 6521], about: "Undead among the thorns. Few come here, which is a pity: it is compact and pays well." },
@@ -34,20 +34,20 @@ export const dungeons = [
     quests: [1445, 1446, 3446, 3447, 3528], about: "The sunken temple. Confusing on the first visit, so take somebody who has been there." },
   { path: "dungeon-brd", name: "Blackrock Depths", after: "Burning Steppes", levels: "52 to 60", where: "inside Blackrock Mountain, between the Searing Gorge and the Burning Steppes", at: spot("Searing Gorge", 35, 84),
     quests: [4081, 4082, 3906, 3907, 7201, 4136, 4123, 4133, 4134, 4063, 4024], about: "A whole city. Nobody does it in one go: pick a part and the quests for it." },
-  { path: "dungeon-lbrs", name: "Lower Blackrock Spire", after: "Western Plaguelands", levels: "55 to 60", where: "inside Blackrock Mountain", at: spot("Burning Steppes", 29, 38),
+  { path: "dungeon-lbrs", name: "Lower Blackrock Spire", enter: "Blackrock Spire, to its lower half", after: "Western Plaguelands", levels: "55 to 60", where: "inside Blackrock Mountain", at: spot("Burning Steppes", 29, 38),
     quests: [4724, 4729, 4862, 4903, 4981, 4982, 4983, 4867], about: "Orcs, trolls and spiders on many floors. Much of your first good level 60 gear falls here." },
-  { path: "dungeon-dm-east", name: "Dire Maul: East", inText: "the east of Dire Maul", after: "Winterspring", levels: "54 to 60", where: "in the middle of Feralas", at: spot("Feralas", 60, 44),
+  { path: "dungeon-dm-east", name: "Dire Maul: East", enter: "Dire Maul, to its east side", inText: "the east of Dire Maul", after: "Winterspring", levels: "54 to 60", where: "in the middle of Feralas", at: spot("Feralas", 60, 44),
     quests: [7492, 7489, 7441], about: "Chase Pusillin for the key, then clear the garden. The easiest part of Dire Maul." },
-  { path: "dungeon-dm-west", name: "Dire Maul: West", inText: "the west of Dire Maul", after: "Silithus", levels: "56 to 60", where: "in the middle of Feralas, behind the door that Pusillin's key opens", at: spot("Feralas", 60, 44),
+  { path: "dungeon-dm-west", name: "Dire Maul: West", enter: "Dire Maul, to its west side", inText: "the west of Dire Maul", after: "Silithus", levels: "56 to 60", where: "in the middle of Feralas, behind the door that Pusillin's key opens", at: spot("Feralas", 60, 44),
     quests: [7481, 7461, 7877], about: "Ghosts and demons around five pylons. You need the key from the east side." },
-  { path: "dungeon-dm-north", name: "Dire Maul: North", inText: "the north of Dire Maul", after: "Silithus", levels: "56 to 60", where: "in the middle of Feralas, behind the door that Pusillin's key opens", at: spot("Feralas", 60, 44),
+  { path: "dungeon-dm-north", name: "Dire Maul: North", enter: "Dire Maul, to its north side", inText: "the north of Dire Maul", after: "Silithus", levels: "56 to 60", where: "in the middle of Feralas, behind the door that Pusillin's key opens", at: spot("Feralas", 60, 44),
     quests: [1193, 5525], about: "The ogres' court. Leave the guards alive and the king's friends hand you presents." },
   { path: "dungeon-scholomance", name: "Scholomance", after: "Eastern Plaguelands", levels: "57 to 60", where: "on Caer Darrow in the Western Plaguelands", at: spot("Western Plaguelands", 69.5, 73),
     quests: [5529, 5341, 5382, 5515, 5384], about: "The school of the dead. You need the key from the quests at the Bulwark, or a friend who has it." },
-  { path: "dungeon-strat-live", name: "Stratholme: Scarlet Side", inText: "the Scarlet side of Stratholme", after: "Eastern Plaguelands", levels: "57 to 60", where: "in the north of the Eastern Plaguelands, through the front gate", at: spot("Eastern Plaguelands", 31, 15),
+  { path: "dungeon-strat-live", name: "Stratholme: Scarlet Side", enter: "Stratholme, to its Scarlet side", inText: "the Scarlet side of Stratholme", after: "Eastern Plaguelands", levels: "57 to 60", where: "in the north of the Eastern Plaguelands, through the front gate", at: spot("Eastern Plaguelands", 31, 15),
     quests: [5214, 5251, 5262, 5243], about: "Burning streets up to the Scarlet bastion. The front gate is always open." },
-  { path: "dungeon-strat-undead", name: "Stratholme: Undead Side", inText: "the undead side of Stratholme", after: "Eastern Plaguelands", levels: "58 to 60", where: "in the north of the Eastern Plaguelands, through the service gate", at: spot("Eastern Plaguelands", 48, 22),
+  { path: "dungeon-strat-undead", name: "Stratholme: Undead Side", enter: "Stratholme, to its undead side", inText: "the undead side of Stratholme", after: "Eastern Plaguelands", levels: "58 to 60", where: "in the north of the Eastern Plaguelands, through the service gate", at: spot("Eastern Plaguelands", 48, 22),
     quests: [5212, 5213, 5281, 5282, 6163], about: "Ziggurats, abominations and the Baron. Fast with a good group." },
-  { path: "dungeon-ubrs", name: "Upper Blackrock Spire", after: "Eastern Plaguelands", levels: "58 to 60", where: "inside Blackrock Mountain", at: spot("Burning Steppes", 29, 38),
+  { path: "dungeon-ubrs", name: "Upper Blackrock Spire", enter: "Blackrock Spire, to its upper half", after: "Eastern Plaguelands", levels: "58 to 60", where: "inside Blackrock Mountain", at: spot("Burning Steppes", 29, 38),
     quests: [7761, 5160], about: "Ten players and the seal that opens the door. The last stop before raids." },
 ];

@@ -60,13 +60,13 @@ function writeDungeon(book, { leg, begin }, groups) {
     const inside = isInside(group.place);
     const who = { ...whoOf(group), section: inside ? leg.name : group.place.zone };
     if (inside && !(entered && isInside(from))) {
-      const name = leg.inText ?? leg.name;
+      const name = leg.enter ?? leg.inText ?? leg.name;
       book.add(
         `enter-${leg.key}`,
         "travel",
         entered
-          ? `Go back into ${name}: your new quests need a second visit.`
-          : `Gather a group and go into ${name}. It lies ${leg.where}.`,
+          ? `Return to ${name}. Your new quests need a second visit.`
+          : `Gather a group and travel into ${name}. It lies ${leg.where}.`,
         { ...who, crowd: leg.who, classes: null },
         { noteLabel: "Form a group", locations: [{ name: leg.name, zone: leg.at.zone, purpose: "Destination" }] },
       );

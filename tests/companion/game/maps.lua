@@ -1,8 +1,24 @@
 -- Where the player is, and the maps of the zones.
+local AZEROTH = 947
+
 return function(_, world, client)
+    local function zone(id)
+        local map = world.maps[id]
+        return map and { mapID = id, name = map.name, mapType = 3, parentMapID = AZEROTH }
+    end
     local maps = {
         GetBestMapForUnit = function(token) return token == "player" and world.map or nil end,
-        GetMapInfo = function(id) return world.maps[id] and { mapID = id, name = world.maps[id].name } end,
+        GetMapInfo = function(id)
+            if id == AZEROTH then return { mapID = id, name = "Azeroth", mapType = 1, parentMapID = 0 } end
+            return zone(id)
+        end,
+        GetMapChildrenInfo = function(id, kind)
+            local zones = {}
+            for child in pairs(id == AZEROTH and kind == 3 and world.maps or {}) do
+                zones[#zones + 1] = zone(child)
+            end
+            return zones
+        end,
         GetPlayerMapPosition = function()
             -- The game gives no position inside instances.
             if not world.x or world.instance then return nil end
@@ -13,6 +29,7 @@ return function(_, world, client)
     }
     local api = {
         C_Map = maps,
+        ERR_NEWTAXIPATH = "New flight path discovered!",
         GetZoneText = function() return world.zone end,
         GetRealZoneText = function() return world.zone end,
         GetSubZoneText = function() return world.subZone end,
