@@ -45,6 +45,13 @@ export function relativeAge(date: string | null): string {
 export const displayVersion = (version: string | null): string =>
   (version ?? "").trim().replace(/\.zip$/i, "");
 
+/** The game's versions as players know them, of a text such as "120105, 11509" from an add-on's folder. */
+export const gameVersions = (text: string | null): string[] =>
+  (text?.split(/[\s,]+/) ?? []).filter(Boolean).map((version) => {
+    const number = /^\d{5,6}$/.test(version) && Number(version);
+    return number ? [number / 10_000, (number / 100) % 100, number % 100].map(Math.floor).join(".") : version;
+  });
+
 /** "WeakAuras (5.21.2)", also where the version is written as "WeakAuras-5.21.2". */
 export function withVersion(name: string, version: string | null): string {
   const whole = displayVersion(version);

@@ -4,6 +4,7 @@ import {
   displayVersion,
   formatBytes,
   formatDownloads,
+  gameVersions,
   relativeAge,
   withVersion,
 } from "../src/format";
@@ -31,6 +32,7 @@ test("numbers, sizes, versions and ages", () => {
   expect([0, 950, 1000, 1_234_567].map(formatDownloads)).toEqual(["", "950", "1.0K", "1.2M"]);
   expect([12, 2048, 1_572_864].map(formatBytes)).toEqual(["12 B", "2 KB", "1.5 MB"]);
   expect([displayVersion(" v1.ZIP "), displayVersion(null)]).toEqual(["v1", ""]);
+  expect(["120105, 11509", "1.15.9", null].map(gameVersions)).toEqual([["12.1.5", "1.15.9"], ["1.15.9"], []]);
   const versions = ["5.21.2.zip", "WeakAuras 5.21.2", "weakauras-5.21.2", "WeakAuras", null];
   expect(versions.map((version) => withVersion("WeakAuras", version))).toEqual([
     ...Array(3).fill("WeakAuras (5.21.2)"),

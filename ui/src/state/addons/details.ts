@@ -1,6 +1,7 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { AddonDetails, AddonSearchResult, InstalledAddon, WowClient } from "../../bridge/records";
+import { gameVersions } from "../../format";
 import { answer } from "../answer";
 import { selected } from "../clients";
 import * as overlays from "../overlays";
@@ -68,7 +69,7 @@ export function openInstalledAddonDetails(addon: InstalledAddon): void {
     allowModDistribution: true,
     installed: true,
     categories: [],
-    gameVersions: addon.gameVersion ? [addon.gameVersion] : [],
+    gameVersions: gameVersions(addon.gameVersion),
     lastUpdated: null,
     screenshots: [],
   };
