@@ -135,6 +135,27 @@ function guide.matchesAudience(audience, settings)
         and not (audience.exClasses and contains(audience.exClasses, settings.class))
 end
 
+-- The sides whose races the guide's audiences name.
+local sides
+
+local function noteSides(audience)
+    for _, race in ipairs(audience.races or NONE) do
+        if race ~= "skyborne" then sides[ALLIANCE_RACES[race] and "alliance" or "horde"] = true end
+    end
+    for _, alternative in ipairs(audience.anyOf or NONE) do noteSides(alternative) end
+end
+
+-- A guide that names only races of the other side would lead a character to its enemies.
+local function isForRace(race)
+    if not sides then
+        sides = {}
+        for _, step in ipairs(guideData().steps) do noteSides(step.aud or NONE) end
+    end
+    if race == "skyborne" then return true end
+    if ALLIANCE_RACES[race] then return sides.alliance or not sides.horde end
+    return sides.horde or not sides.alliance
+end
+
 local function firstMatching(variants, settings)
     for _, variant in ipairs(variants or NONE) do
         if guide.matchesAudience(variant.aud, settings) then return variant end
@@ -431,7 +452,9 @@ do
     local routes = setmetatable({}, { __mode = "v" })
 
     function getRoute(settings)
-        if not guideData() or not guide.isRouteReady(settings) then return nil end
+        if not guideData() or not guide.isRouteReady(settings) or not isForRace(settings.race) then
+            return nil
+        end
         local spec = guide.normalizeSpecForClass(settings.class, settings.spec)
         local key = settings.race .. ":" .. settings.class .. ":" .. settings.start .. ":" .. spec
         local route = routes[key]
@@ -746,7 +769,7 @@ function guide.inferRouteSettingsIfNeeded(record)
     if class == "" then class = lower(record.class) end
     local race = RACE_CLASSES[settings.race] and settings.race or record.raceKey
         or class == "paladin" and "undead" or ""
-    if not RACE_CLASSES[race] or not RACE_CLASSES[race][class] then return end
+    if not RACE_CLASSES[race] or not RACE_CLASSES[race][class] or not isForRace(race) then return end
 
     local start = isStartValid(race, settings.start) and settings.start or ALLIANCE_RACES[race]
         or voteForStart(race, questsOf(record))
@@ -2500,7 +2523,7 @@ function guide.initializeGuideOnLogin()
     local own, level = record.guide.hud, record.level or 0
     if own.shown == nil then
         own.shown = guideData() ~= nil and core.isForeverClient() and RACE_CLASSES[record.raceKey] ~= nil
-            and level >= 1 and level <= 59
+            and isForRace(record.raceKey) and level >= 1 and level <= 59
     end
     guide.scanQuestsAndSyncGuide()
     guide.refreshGuideHUD()

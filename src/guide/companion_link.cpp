@@ -123,6 +123,7 @@ std::optional<GuideRouteSettings> infer_settings(const std::optional<GuideRouteS
     }
     settings.class_ = race_class_allowed(settings.race, known.class_) ? known.class_ : seenClass;
     if (!race_class_allowed(settings.race, settings.class_)) return std::nullopt;
+    if (!is_guide_for_race(dataset.steps, settings.race)) return std::nullopt;
     settings.spec = normalize_spec_key(settings.class_, known.spec);
     settings.start =
         is_among(hordeStarts, known.start) ? known.start : vote_for_start(settings, live, dataset.steps);

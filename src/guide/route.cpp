@@ -68,6 +68,17 @@ bool includes(const GuideAudience& audience, const GuideRouteSettings& settings)
            !is_among(each(audience.excludeClasses), settings.class_);
 }
 
+struct Sides {
+    bool horde = false, alliance = false;
+};
+
+void note_sides(const GuideAudience& audience, Sides& named) {
+    for (const auto& race : each(audience.races)) {
+        if (race != "skyborne") (is_among(allianceRaces, race) ? named.alliance : named.horde) = true;
+    }
+    for (const auto& alternative : each(audience.anyOf)) note_sides(alternative, named);
+}
+
 // The steps of a route in a ring, which begins and ends at the place behind the last one: a step moves at the
 // same cost wherever it goes.
 class StepRing {
@@ -195,6 +206,17 @@ bool route_settings_complete(const std::optional<GuideRouteSettings>& settings) 
 
 bool audience_matches(const std::optional<GuideAudience>& audience, const GuideRouteSettings& settings) {
     return !audience || includes(*audience, settings);
+}
+
+bool is_guide_for_race(const std::vector<GuideStep>& steps, std::string_view race) {
+    if (race == "skyborne") return true;
+    Sides named;
+    for (const auto& step : steps) {
+        if (step.audience) note_sides(*step.audience, named);
+    }
+    const auto [own, other] = is_among(allianceRaces, race) ? std::pair(named.alliance, named.horde)
+                                                            : std::pair(named.horde, named.alliance);
+    return own || !other;
 }
 
 GuideRoute build_character_route(

@@ -37,6 +37,10 @@ bool route_settings_complete(const std::optional<GuideRouteSettings>& settings);
 
 bool audience_matches(const std::optional<GuideAudience>& audience, const GuideRouteSettings& settings);
 
+// Whether a guide can be for a race. One whose audiences name only races of the other side would lead the
+// character to its enemies.
+bool is_guide_for_race(const std::vector<GuideStep>& steps, std::string_view race);
+
 // Steps of a dataset, which has to outlive the route.
 using GuideRoute = std::vector<const GuideStep*>;
 

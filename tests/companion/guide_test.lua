@@ -623,6 +623,17 @@ test("the window opens by itself for a new character of the forever client", fun
     sees(game, "Accept Cutting Teeth from Gornek.", true)
 end)
 
+test("a guide for the other side is no guide", function()
+    local steps = { unpack(valley) }
+    steps[#steps + 1] = 'cat="note",sec="A",txt="For trolls.",lvl=9,aud={races={"troll"}}'
+    local game = guideFiles.install(Game.new(), steps)
+    game.world.player.race, game.world.player.raceFile = "Human", "Human"
+    game:login(16001)
+    same("", game:seen():match "Guide" or "")
+    game:type("/tc guide")
+    sees(game, "Choose Route")
+end)
+
 ------------------------------------------------------------------------------------------------------------
 -- What must never happen
 

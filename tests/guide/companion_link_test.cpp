@@ -89,6 +89,16 @@ TEST_F(CompanionLinks, AddACharacterOnceAndChooseItsRoute) {
     EXPECT_FALSE(link().changed);
 }
 
+TEST_F(CompanionLinks, ChooseNoRouteThroughTheOtherSide) {
+    guide.dataset.steps.push_back(sample_step("c", "'audience':{'anyOf':[{'races':['troll','skyborne']}]}"));
+    seen[0].live.raceKey = "human";
+    link();
+    EXPECT_FALSE(state.characters[0].settings);
+    guide.dataset.steps.push_back(sample_step("d", "'audience':{'races':['gnome']}"));
+    link();
+    EXPECT_TRUE(state.characters[0].settings);
+}
+
 TEST_F(CompanionLinks, FindTheCharacterThatThePlayerMade) {
     manual("THRALL").realm = "Other";
     manual("thrall");
