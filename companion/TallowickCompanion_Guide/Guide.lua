@@ -1765,8 +1765,8 @@ end
 function describe.ending(journey, record)
     local locked, lowest = 0, math.huge
     for position in journey:openSteps() do
-        locked = locked + 1
-        lowest = math.min(lowest, lockLevel(journey.steps[position], record.level) or lowest)
+        local level = lockLevel(journey.steps[position], record.level)
+        if level then locked, lowest = locked + 1, math.min(lowest, level) end
     end
     if locked == 0 then
         return GREEN .. "Route 100% Complete!|r Congratulations on finishing the guide."
@@ -1787,6 +1787,18 @@ local function isHere(step)
 end
 
 local function isReadyToTurnIn(quests, id) return isLogged(quests, id) and quests.active[id].complete end
+
+-- Whether a step is only about quests that were not taken because the steps for that are skipped.
+function Journey:isLeftOut(position)
+    local required = self.route.quests[position]
+    for _, quest in ipairs(required) do
+        local first = self.route.byQuest[quest][1]
+        if first >= position or self.statuses[first] ~= "skipped" or isTaken(self.quests, quest) then
+            return false
+        end
+    end
+    return required[1] ~= nil
+end
 
 -- Whether the quest log has all that a step needs, whatever stands before it on the route.
 function Journey:isReady(position)
@@ -1825,7 +1837,9 @@ function Journey:listPending(record)
     local pending, level = {}, record.level
     for position in self:openSteps() do
         if #pending == 20 or level and self.route.unlocked[position] > level then break end
-        if not lockLevel(self.steps[position], level) then pending[#pending + 1] = position end
+        if not lockLevel(self.steps[position], level) and not self:isLeftOut(position) then
+            pending[#pending + 1] = position
+        end
     end
     if record == me and pending[2] then self:putBestFirst(pending, level or -math.huge) end
     return pending

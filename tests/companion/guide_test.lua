@@ -460,6 +460,21 @@ test("what the guide skipped by itself comes back, what the player skipped does 
     same("s2 skipped, s3 skipped", statuses(game))
 end)
 
+test("whoever leaves a quest out is not asked to do it, unless it is taken after all", function()
+    local game = play {
+        'cat="accept",sec="A",txt="Accept Teeth from X.",lvl=10,qids={788}',
+        'cat="objectives",sec="A",txt="Hunt boars.",lvl=10,qids={788}',
+        'cat="turn-in",sec="A",txt="Turn in Teeth to X.",lvl=10,qids={788}',
+        'cat="train",sec="A",txt="Train level 10 skills.",lvl=10',
+    }
+    game:login(16001)
+    game:click("Skip")
+    sees(game, "#4 · Lv 10 · A")
+    game.world.questLog, game.world.quests[788] = { 788 }, { title = "Teeth" }
+    game:fire("QUEST_ACCEPTED", 788)
+    sees(game, "#2 · Lv 10 · A")
+end)
+
 test("a row skips ahead in one action that can be undone", function()
     local game = resume(play(notes(6, 10)), "", 10)
     game:click("NOTE #4")
