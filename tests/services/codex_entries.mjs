@@ -36,20 +36,17 @@ function candlesOf(item, realm = "", count = 45) {
     return [day, Math.round(close * 0.93), Math.round(close * 1.08), close];
   });
 }
-const realms = ["forever", "classic_era", "classic_anniversary", "classic", "retail"].flatMap((flavor) => [
-  { flavor, region: "us", realm: "Lakeshire", ruleset: "normal" },
-  { flavor, region: "us", realm: "Sylvanas", ruleset: "pvp" },
-  { flavor, region: "eu", realm: "Emberfall", ruleset: "rp" },
-]);
+const realms = [
+  { realm: "Lakeshire", ruleset: "normal" },
+  { realm: "Sylvanas", ruleset: "pvp" },
+  { realm: "Emberfall", ruleset: "rp" },
+];
 const priceOn = (item, realm) => candlesOf(item, realm).at(-1)[3];
 
 function marketOf(item) {
   if (!item.market) return null;
   const candles = candlesOf(item, "Lakeshire");
   const [day, lowCopper, highCopper, latestCopper] = candles.at(-1);
-  const others = realms
-    .slice(0, 3)
-    .map(({ realm, ruleset }) => ({ realm, ruleset, latestCopper: priceOn(item, realm) }));
   return {
     latestCopper,
     realm: "Lakeshire",
@@ -58,7 +55,7 @@ function marketOf(item) {
     lowCopper,
     highCopper,
     candles,
-    realms: others,
+    realms: realms.map((one) => ({ ...one, latestCopper: priceOn(item, one.realm) })),
   };
 }
 
@@ -717,12 +714,4 @@ export const entryRoutes = {
           ]
         : [],
   }),
-  "GET /api/v1/realms": ({ query }) =>
-    realms.filter(({ flavor }) => !query.has("flavor") || flavor === query.get("flavor")),
-  "GET /api/v1/market": ({ query }) => {
-    const item = world().items.get(Number((query.get("q") ?? "").slice(1)));
-    if (!item?.market) return { items: [] };
-    const candles = candlesOf(item, query.get("realm")).slice(-Number(query.get("days") ?? 30));
-    return { items: [{ ...brief(item), c: candles.at(-1)[3], q: between(3, 900, item.id), candles }] };
-  },
 };

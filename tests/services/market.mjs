@@ -33,17 +33,21 @@ function candlesOf({ days, quantity }) {
 const findItems = ({ query }, ids) =>
   auctionHouse(query.get("realm"), Number(query.get("days") ?? 30)).filter(({ id }) => !ids || ids.includes(id));
 
+/** "#2589" is one item. */
+const idsIn = (text) => (text?.startsWith("#") ? [Number(text.slice(1))] : undefined);
+
 export const market = ({ forPlayers }) => ({
   "GET /api/v1/realms": ({ query }) =>
-    (scannedRealms[query.get("flavor")] ?? []).map(([region, ruleset, realm]) => ({
-      region,
-      ruleset,
-      realm,
-      itemCount: auctionHouse(realm).length,
-      lastUpdated: now() - 3600,
-    })),
+    Object.entries(scannedRealms)
+      .filter(([flavor]) => [null, flavor].includes(query.get("flavor")))
+      .flatMap(([flavor, realms]) => realms.map((realm) => [flavor, ...realm]))
+      .map(([flavor, region, ruleset, realm]) => ({
+        ...{ flavor, region, ruleset, realm },
+        itemCount: auctionHouse(realm).length,
+        lastUpdated: now() - 3600,
+      })),
   "GET /api/v1/market": (request) => ({
-    items: findItems(request).map(({ id, quantity, days }) => ({
+    items: findItems(request, idsIn(request.query.get("q"))).map(({ id, quantity, days }) => ({
       id,
       c: days.at(-1).low,
       q: quantity,
