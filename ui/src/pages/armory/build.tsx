@@ -3,14 +3,14 @@ import { displayNameFromBattletag } from "../../bridge/web";
 import { countLabel } from "../../format";
 import { talentPointsFor } from "../../state/armory/gear";
 import { seedFrom } from "../../state/armory/planner";
-import { buildWebPath, copyLink, openHub, openPlanner } from "../../state/armory/route";
+import { buildWebPath, copyLink, openPlanner } from "../../state/armory/route";
 import { hasLegacy, readBuild, type Sheet, type Shown } from "../../state/armory/sheet";
 import { firstTalentLevel, spentIn } from "../../state/armory/talents";
 import { armoryRoute } from "../../state/page";
 import { ShareIcon } from "../../widgets/icons";
 import { EmptyCard } from "../../widgets/stage";
 import { useAnswer } from "../../widgets/use-answer";
-import { Banner, ItemLevel } from "./parts";
+import { BackToHub, Banner, ItemLevel } from "./parts";
 import { CenterPanel, PaperDoll } from "./sheet";
 import { SheetTabs, useSheetTab, type SheetTab } from "./sheet-tabs";
 import { ClassTalents, LegacyPerks } from "./sheet-talents";
@@ -19,17 +19,24 @@ import { ClassTalents, LegacyPerks } from "./sheet-talents";
 export function BuildPage() {
   const { code = "" } = armoryRoute.value;
   const build = useAnswer<Shown<ArmoryBuild> | null>(null, () => readBuild(code), [code]);
-  if (build.loading.value) return <p class="armory-waiting">Loading Shared Armory Build...</p>;
-  if (build.value) return <Build key={code} {...build.value} />;
   return (
-    <EmptyCard
-      title="Shared Build Not Found"
-      text={build.problem.value || "This Armory planner link does not exist."}
-    >
-      <button class="primary" onClick={() => openPlanner()}>
-        ⚒ Create a Gear & Talent Build
-      </button>
-    </EmptyCard>
+    <>
+      <BackToHub label="Armory & Builds" />
+      {build.loading.value ? (
+        <p class="armory-waiting">Loading Shared Armory Build...</p>
+      ) : build.value ? (
+        <Build key={code} {...build.value} />
+      ) : (
+        <EmptyCard
+          title="Shared Build Not Found"
+          text={build.problem.value || "This Armory planner link does not exist."}
+        >
+          <button class="primary" onClick={() => openPlanner()}>
+            ⚒ Create a Gear & Talent Build
+          </button>
+        </EmptyCard>
+      )}
+    </>
   );
 }
 
@@ -50,9 +57,6 @@ function Build({ record, sheet }: Shown<ArmoryBuild>) {
   const [tab, chooseTab] = useSheetTab(firstTab(sheet), hasLegacy(sheet));
   return (
     <>
-      <nav>
-        <button onClick={openHub}>← Armory & Builds</button>
-      </nav>
       <Head record={record} sheet={sheet} />
       <SheetTabs sheet={sheet} active={tab} onChoose={chooseTab} />
       {tab === "equipment" && (

@@ -11,7 +11,7 @@ import { EmptyCard } from "../../widgets/stage";
 import { useAnswer } from "../../widgets/use-answer";
 import { UpgradeChecklist } from "./checklist";
 import { BossKillsCard, CharacterExtras } from "./extras";
-import { Banner, ItemLevel } from "./parts";
+import { BackToHub, Banner, ItemLevel } from "./parts";
 import { CenterPanel, PaperDoll } from "./sheet";
 import { SheetTabs, useSheetTab } from "./sheet-tabs";
 import { ClassTalents, LegacyPerks } from "./sheet-talents";
@@ -24,8 +24,18 @@ export function CharacterPage() {
     () => readCharacter(realm, name, flavor.value),
     [realm, name, flavor.value],
   );
-  if (character.loading.value) return <p class="armory-waiting">Loading Character Armory...</p>;
-  if (character.value) return <Character key={`${realm}/${name}`} {...character.value} />;
+  if (character.loading.value || character.value) {
+    return (
+      <>
+        <BackToHub label="Armory Directory" />
+        {character.loading.value || !character.value ? (
+          <p class="armory-waiting">Loading Character Armory...</p>
+        ) : (
+          <Character key={`${realm}/${name}`} {...character.value} />
+        )}
+      </>
+    );
+  }
   return (
     <EmptyCard
       title="Character Armory Not Found"
@@ -46,9 +56,6 @@ function Character({ record, sheet }: Shown<ArmoryCharacter>) {
   const spent = spentIn(sheet.talents.trees);
   return (
     <>
-      <nav>
-        <button onClick={openHub}>← Armory Directory</button>
-      </nav>
       <Head record={record} sheet={sheet} />
       <SheetTabs sheet={sheet} active={tab} onChoose={chooseTab} hasUpgrades />
       {tab === "equipment" && <Equipment record={record} sheet={sheet} />}

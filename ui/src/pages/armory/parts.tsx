@@ -1,7 +1,14 @@
 import type { ComponentChildren } from "preact";
 import { classIcon } from "../../state/armory/gear";
+import { openHub } from "../../state/armory/route";
 import { classColor } from "../../widgets/game/colors";
 import { GameIcon } from "../../widgets/game/icon";
+
+export const BackToHub = ({ label }: { label: string }) => (
+  <nav>
+    <button onClick={openHub}>← {label}</button>
+  </nav>
+);
 
 interface HeroProps {
   kicker: string;

@@ -3,12 +3,12 @@ import { siteAddress } from "../../bridge/web";
 import { loggedIn, openAccountModal } from "../../state/account";
 import { classesFor, maxLevelFor, raceOptions } from "../../state/armory/gear";
 import * as planner from "../../state/armory/planner";
-import { buildWebPath, copyLink, openBuild, openHub } from "../../state/armory/route";
+import { buildWebPath, copyLink, openBuild } from "../../state/armory/route";
 import type { Sheet } from "../../state/armory/sheet";
 import { Choice, Field } from "../../widgets/field";
 import { ShareIcon } from "../../widgets/icons";
 import { OutwardLink } from "../../widgets/links";
-import { ClassPill, Hero } from "./parts";
+import { BackToHub, ClassPill, Hero } from "./parts";
 import { CenterPanel, PaperDoll } from "./sheet";
 import { SheetTabs, useSheetTab } from "./sheet-tabs";
 import { ClassTalents, LegacyPerks } from "./sheet-talents";
@@ -44,9 +44,7 @@ export function Planner() {
   const { title, text } = isForever ? told.forever : told.others;
   return (
     <>
-      <nav>
-        <button onClick={openHub}>← Armory & Saved Builds</button>
-      </nav>
+      <BackToHub label="Armory & Saved Builds" />
       <Hero
         kicker={`STANDALONE GEAR & TALENT PLANNER · ${flavorInfo(sheet.flavor).shortLabel.toUpperCase()}`}
         title={title}
