@@ -49,6 +49,9 @@ test("items and spells belong to no zone; a zone's name leads to everything ther
   expect([search.kind.value, search.zone.value]).toEqual(["all", "Westfall"]);
   search.openZone("  ");
   expect(search.zone.value).toBe("Westfall");
+  search.chooseKind("area");
+  search.openZone("Westfall");
+  expect(search.kind.value, "the list of zones is not what is in one").toBe("all");
   page.openInCodex({ kind: "npc", id: 1 });
   search.query.value = "wolf";
   expect(page.codexEntity.value).toBeNull();

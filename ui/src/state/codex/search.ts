@@ -30,6 +30,8 @@ export const viewMode = signal<"list" | "cards">("list");
 export const results = answer<CodexSearchResult[]>([]);
 export const zones = answer<ZoneSummary[]>([]);
 
+/** Of whom it is known where they are. */
+const withPlaces: SearchKind[] = ["all", "quest", "npc", "object"];
 const isItemOrSpell = (wanted: SearchKind): boolean => wanted === "item" || wanted === "spell";
 
 /** Whoever types another word wants to see what it finds. */
@@ -62,7 +64,7 @@ export function chooseZone(name: string): void {
 export function openZone(name: string): void {
   if (!name.trim()) return;
   batch(() => {
-    if (isItemOrSpell(kind.value)) kind.value = "all";
+    if (!withPlaces.includes(kind.value)) kind.value = "all";
     zone.value = name.trim();
     select(null);
   });
