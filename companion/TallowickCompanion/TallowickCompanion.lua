@@ -181,6 +181,19 @@ function core.getCharKey()
     return realm .. " - " .. name, name, realm
 end
 
+local CAVE_MAPS = 5 -- the kind of map that caves and other small places have
+local zoneMaps = {}
+
+-- The map of the zone that a map belongs to: a place lies elsewhere on the map of a cave.
+local function zoneMapOf(map)
+    if not zoneMaps[map] then
+        local info = ask(C_Map.GetMapInfo, map)
+        local isCave = info and info.mapType == CAVE_MAPS and numberOr(info.parentMapID, 0) > 0
+        zoneMaps[map] = isCave and zoneMapOf(info.parentMapID) or map
+    end
+    return zoneMaps[map]
+end
+
 -- Zone, sub-zone, and the position in percent of the zone map with the map's id, when the game tells it.
 function core.getPlayerMapCoords()
     local zone = textOr(ask(GetRealZoneText)) or textOr(ask(GetZoneText))
@@ -188,6 +201,7 @@ function core.getPlayerMapCoords()
     if not C_Map then return zone, subZone end
     if core.isRestrictedApiClient() and core.isInRestrictedInstance() then return zone, subZone end
     local map = numberOr(ask(C_Map.GetBestMapForUnit, "player"))
+    map = map and zoneMapOf(map)
     local position = map and ask(C_Map.GetPlayerMapPosition, map, "player")
     if not position or isSecret(position) then return zone, subZone end
     local x, y = numberOr(position.x, 0), numberOr(position.y, 0)

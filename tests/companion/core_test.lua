@@ -24,6 +24,12 @@ test("a new character gets its record on every client", function()
     end
 end)
 
+test("a place in a cave is told on the map of the zone", function()
+    local game = Game.new()
+    game.world.maps[2], game.world.map = { name = "Burning Blade Coven", caveOf = 1411 }, 2
+    same({ x = 50, y = 40, mapId = 1411 }, pick(record(game:login(120105)), "x y mapId"))
+end)
+
 test("a character without a name yet gets no record, and old nameless ones go", function()
     local game = Game.new()
     game.savedVariables.TallowickCompanion = [[TallowickCompanionDB = { characters = {

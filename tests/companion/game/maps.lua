@@ -4,7 +4,9 @@ local AZEROTH = 947
 return function(_, world, client)
     local function zone(id)
         local map = world.maps[id]
-        return map and { mapID = id, name = map.name, mapType = 3, parentMapID = AZEROTH }
+        local parent = map and map.caveOf
+        return map and { mapID = id, name = map.name, mapType = parent and 5 or 3,
+            parentMapID = parent or AZEROTH }
     end
     local maps = {
         GetBestMapForUnit = function(token) return token == "player" and world.map or nil end,
@@ -19,7 +21,8 @@ return function(_, world, client)
             end
             return zones
         end,
-        GetPlayerMapPosition = function()
+        GetPlayerMapPosition = function(id)
+            if world.maps[id] and world.maps[id].caveOf then return { x = 0.5, y = 0.99 } end
             -- The game gives no position inside instances.
             if not world.x or world.instance then return nil end
             return { x = world.x, y = world.y, GetXY = function() return world.x, world.y end }
