@@ -50,6 +50,11 @@ return function(_, world, client)
         C_QuestLog = log,
         GetQuestLogRewardXP = function(id) return quest(id).xp or 0 end,
         GetQuestLogRewardMoney = function(id) return quest(id).money or 0 end,
+        GetNumQuestLeaderBoards = objectiveCount,
+        GetQuestLogLeaderBoard = function(number, index)
+            local objective = (quest(world.questLog[index]).objectives or {})[number]
+            if objective then return objective.text, "monster", objective.finished == true end
+        end,
     }
 
     if client.questLogTitles then
@@ -61,11 +66,6 @@ return function(_, world, client)
             local found = quest(entry)
             if not entry then return nil end
             return found.title, found.level, nil, false, false, found.complete and 1, 1, entry
-        end
-        api.GetNumQuestLeaderBoards = objectiveCount
-        api.GetQuestLogLeaderBoard = function(number, index)
-            local objective = (quest(world.questLog[index]).objectives or {})[number]
-            if objective then return objective.text, "monster", objective.finished == true end
         end
         api.GetQuestsCompleted = function() return world.completedQuests end
         api.GetNumQuestWatches = log.GetNumQuestWatches
