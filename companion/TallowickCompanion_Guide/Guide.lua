@@ -1800,36 +1800,18 @@ function Journey:isLeftOut(position)
     return required[1] ~= nil
 end
 
--- Whether the quest log has all that a step needs, whatever stands before it on the route.
-function Journey:isReady(position)
-    local category = readStep(self.steps[position]).category
-    local test = category == "turn-in" and isReadyToTurnIn or category == "objectives" and isLogged
-    return test and all(self.route.quests[position], self.quests, test)
-end
-
-function Journey:score(position, level)
-    local step, score = self.steps[position], -0.05 * position
-    local category, trainLevel = readStep(step).category, readStep(step).trainLevel
-    if self:isReady(position) then
-        score = score + (category == "turn-in" and 100 or isHere(step) and 65 or 0)
-    elseif category == "train" and trainLevel and trainLevel <= level then
-        score = score + 35
-    end
-    local apart = step.lvl and math.abs(step.lvl - level) or math.huge
-    return score + (apart <= 1 and 20 or apart <= 2 and 10 or 0)
-end
-
--- While the first step is for another place, a clearly better one comes to the front. The order of the route
--- saves ways and opens quests: what is to be done here keeps its turn, and only what is ready comes early.
-function Journey:putBestFirst(pending, level)
+-- While the next step is for another place, what can be turned in here comes first. Otherwise the order of
+-- the route holds: it saves ways and opens quests.
+function Journey:putReadyFirst(pending)
     local first = self.steps[pending[1]]
     if not first.locs or isHere(first) then return end
-    local best, bestScore = 1, self:score(pending[1], level)
     for index = 2, #pending do
-        local score = self:isReady(pending[index]) and self:score(pending[index], level) or -math.huge
-        if score > bestScore + 20 then best, bestScore = index, score end
+        local step, required = self.steps[pending[index]], self.route.quests[pending[index]]
+        local isReady = readStep(step).category == "turn-in" and all(required, self.quests, isReadyToTurnIn)
+        if isReady and (not step.locs or isHere(step)) then
+            return table.insert(pending, 1, table.remove(pending, index))
+        end
     end
-    table.insert(pending, 1, table.remove(pending, best))
 end
 
 -- The next steps that are not too early for the character, at most twenty, with the one to do now in front.
@@ -1841,7 +1823,7 @@ function Journey:listPending(record)
             pending[#pending + 1] = position
         end
     end
-    if record == me and pending[2] then self:putBestFirst(pending, level or -math.huge) end
+    if record == me and pending[2] then self:putReadyFirst(pending) end
     return pending
 end
 
