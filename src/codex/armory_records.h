@@ -18,7 +18,7 @@ struct OutgoingArmoryEquippedItem {
     std::string subtypeLabel;
     std::int64_t enchantId = 0;
     std::string enchantText;
-    std::vector<std::string> tooltipLines;
+    TextList tooltipLines;
 };
 
 constexpr auto describe(Type<OutgoingArmoryEquippedItem>) {

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "record.h"
+#include "text_list.h"
 
 // What companions have found out about the game's world, as the Tallowick server takes it. What a companion
 // has not recorded is absent and left out.
@@ -46,7 +47,7 @@ struct OutgoingIngestItem {
     std::optional<std::string> equipLoc;
     std::optional<std::string> icon;
     std::optional<std::int64_t> sellCopper;
-    std::vector<std::string> tooltipLines;
+    TextList tooltipLines;
 };
 
 constexpr auto describe(Type<OutgoingIngestItem>) {
@@ -111,7 +112,7 @@ struct OutgoingIngestSpell {
     std::optional<std::string> rangeText;
     std::optional<std::string> castTimeText;
     std::optional<std::string> cooldownText;
-    std::vector<std::string> tooltipLines;
+    TextList tooltipLines;
 };
 
 constexpr auto describe(Type<OutgoingIngestSpell>) {

@@ -123,6 +123,7 @@ CodexSyncStatus sync_codex(
     SyncStore files(store.app_data_dir());
     Reading reading(client, files.ledger);
     if (reading.has_changes()) {
+        const ReturnsFreeMemory beforeSending;
         reading.spool_into(files.spool());
         files.save();
     }

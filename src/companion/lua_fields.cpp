@@ -51,9 +51,11 @@ std::optional<std::int64_t> lua_key_number(std::string_view key) {
     return number;
 }
 
-std::vector<std::string> lua_string_list(const LuaTable& list) {
-    return in_order<std::string>(
-        list, [](const LuaValue& entry) { return lua_trimmed_string(entry.text()); });
+TextList lua_string_list(const LuaTable& list) {
+    return TextList(in_order<std::string_view>(list, [](const LuaValue& entry) {
+        const auto text = trim(entry.text());
+        return text.empty() ? std::nullopt : std::optional(text);
+    }));
 }
 
 std::vector<std::int64_t> lua_id_list(const LuaTable& list) {

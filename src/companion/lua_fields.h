@@ -7,6 +7,7 @@
 
 #include "lua.h"
 #include "record.h"
+#include "text_list.h"
 
 // How values of the companion's tables become fields of records. A value of the wrong kind counts as missing.
 namespace tallowick {
@@ -24,7 +25,7 @@ double lua_number_or_zero(const LuaTable& table, std::string_view key);
 std::optional<std::int64_t> lua_key_number(std::string_view key);
 
 // What a list holds, in its order: texts that are not blank, and ids above 0.
-std::vector<std::string> lua_string_list(const LuaTable& list);
+TextList lua_string_list(const LuaTable& list);
 std::vector<std::int64_t> lua_id_list(const LuaTable& list);
 
 // Puts the value under the key into a record's field, as the field's type wants it.
@@ -34,7 +35,7 @@ inline void take(const LuaTable& table, std::string_view key, std::optional<std:
 inline void take(const LuaTable& table, std::string_view key, std::optional<std::int64_t>& field) {
     if (const auto number = table.number(key)) field = to_whole(*number);
 }
-inline void take(const LuaTable& table, std::string_view key, std::vector<std::string>& field) {
+inline void take(const LuaTable& table, std::string_view key, TextList& field) {
     field = lua_string_list(table.table(key));
 }
 inline void take(const LuaTable& table, std::string_view key, std::vector<std::int64_t>& field) {
