@@ -1,4 +1,5 @@
 import type { CommunityPackSummary, LevelingPackSummary } from "../../bridge/records";
+import { displayNameFromBattletag } from "../../bridge/web";
 import { battletag, loggedIn, openAccountModal } from "../../state/account";
 import * as guide from "../../state/guide/guide";
 import * as packs from "../../state/guide/packs";
@@ -158,7 +159,10 @@ function LocalPack({ pack }: { pack: LevelingPackSummary }) {
         <span class="pill">{raceLabel(pack.faction)}</span>
         <span class="meta">{chapters}</span>
       </header>
-      <AboutPack pack={pack} more={pack.author ? `by ${pack.author} • ${pack.flavor}` : pack.flavor} />
+      <AboutPack
+        pack={pack}
+        more={pack.author ? `by ${displayNameFromBattletag(pack.author)} • ${pack.flavor}` : pack.flavor}
+      />
       <footer>
         <button
           class="ghost"

@@ -1,4 +1,5 @@
 import { useEffect } from "preact/hooks";
+import { displayNameFromBattletag } from "../../bridge/web";
 import { selected, selectedId } from "../../state/clients";
 import { installing } from "../../state/companion";
 import * as guide from "../../state/guide/guide";
@@ -33,11 +34,12 @@ export function GuideView() {
 function Subtitle() {
   const pack = guide.activePack.value;
   const client = selected.value?.name;
+  const author = pack?.author ? ` • by ${displayNameFromBattletag(pack.author)}` : "";
   return (
     <>
       {guide.isOfficial.value || !pack
         ? "WoW Forever 1–60 Route & Class Skill Planner"
-        : `${pack.name} v${pack.version} • ${pack.tagline || "Custom Leveling Pack"}${pack.author && ` • by ${pack.author}`}`}
+        : `${pack.name} v${pack.version} • ${pack.tagline || "Custom Leveling Pack"}${author}`}
       {" • Synced with "}
       <b>{client}</b> & In-Game HUD
     </>
