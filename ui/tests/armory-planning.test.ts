@@ -79,7 +79,7 @@ describe("the planner", () => {
     const planner = await import("../src/state/armory/planner");
     const { openArmory } = await import("../src/state/page");
     openArmory({ mode: "planner", flavor: "forever", seed });
-    return { ...stores, planner };
+    return { ...stores, planner, openArmory };
   }
 
   it("publishes one build, however often", async () => {
@@ -104,6 +104,22 @@ describe("the planner", () => {
     expect(saved[0]).toMatchObject({ title: "Tank", faction: "Horde", level: 60, stats: { strength: 120 } });
     expect(saved[0]!.equipment.map(({ slot }) => slot)).toEqual([1, 16]);
     expect(planner.published.value).toEqual({ code: "abc", flavor: "forever" });
+  });
+
+  it("goes on with what is not published, until another build is opened", async () => {
+    const { core, planner, openArmory } = await open();
+    core.answers.server_api_request = () => ({ code: "abc", flavor: "forever" });
+    const reopen = (seed?: object) => {
+      openArmory({ mode: "hub" });
+      openArmory({ mode: "planner", flavor: "forever", seed });
+      return planner.draft.value.title;
+    };
+    planner.change({ title: "Tank" });
+    expect(reopen()).toBe("Tank");
+    expect(reopen({ title: "Healer" })).toBe("Healer");
+    planner.change({ title: "Better healer" });
+    await planner.publish();
+    expect(reopen()).toBe("Custom Gear & Talent Build");
   });
 
   it("keeps the legacy when class and release change", async () => {

@@ -39,14 +39,16 @@ function draftOf(seed: PlannerSeed | null | undefined, flavor: string): Draft {
   };
 }
 
-/** It stays while the player looks something up on another page. */
 export const draft = signal(draftOf(null, "forever"));
+/** Who looks something up elsewhere and opens the planner again goes on with what is not published. */
+let isUnfinished = false;
 /** Where the build was published last. */
 export const published = answer<{ code: string; flavor: string } | null>(null);
 
 effect(() => {
   const { mode, seed, flavor } = armoryRoute.value;
-  if (mode !== "planner") return;
+  if (mode !== "planner" || (isUnfinished && !seed)) return;
+  isUnfinished = false;
   untracked(() => {
     draft.value = draftOf(seed as PlannerSeed | undefined, flavor ?? serviceFlavor.value);
     published.forget();
@@ -65,7 +67,10 @@ export const seedFrom = ({ flavor, className, race, level, equipment, talents }:
 
 // --- Changes ---
 
-export const change = (news: Partial<Draft>) => void (draft.value = { ...draft.value, ...news });
+export function change(news: Partial<Draft>): void {
+  draft.value = { ...draft.value, ...news };
+  isUnfinished = true;
+}
 
 export const chooseFlavor = (flavor: string) => change({ flavor, level: maxLevelFor(flavor) });
 
@@ -128,6 +133,7 @@ function buildToSave(): ArmoryBuildSave {
 /** The next time the same build is changed. */
 export async function publish(): Promise<void> {
   if (published.loading.value) return;
+  const sent = draft.value;
   const isSaved = await published.ask(async () => {
     const build = buildToSave();
     if (!build.title) throw "Enter a title for your build before saving.";
@@ -135,6 +141,8 @@ export async function publish(): Promise<void> {
   });
   const saved = published.value;
   if (!isSaved || !saved) return;
+  const hasMore = draft.value !== sent;
   change({ code: saved.code });
+  isUnfinished = hasMore;
   await copyLink(buildWebPath(saved.flavor, saved.code), "Build saved & public share link copied!");
 }
