@@ -1522,7 +1522,10 @@ for event, action in pairs {
 core.registerModule("codex", {
     sweep = scanCodexPassivePlayerState,
     scanAndReport = triggerManualBackscanAndReport,
-    onEnable = function() scheduleCodexPassiveSweep(1.0) end,
+    onEnable = function()
+        refreshClient()
+        scheduleCodexPassiveSweep(1.0)
+    end,
 })
 
 if not core.isRestrictedApiClient() then
