@@ -54,7 +54,7 @@ local RACE_CLASSES = {
 }
 
 local ALLIANCE_RACES = { human = "elwynn", dwarf = "dunmorogh", nightelf = "teldrassil", gnome = "dunmorogh" }
-local HORDE_STARTS = set "tauren durotar"
+local HORDE_STARTS, ALLIANCE_STARTS = set "tauren durotar", set "elwynn dunmorogh teldrassil"
 local MULGORE_RACES = set "tauren skyborne"
 
 local DEFAULT_CLASS_SPECS = { druid = "feral", hunter = "bm", mage = "frost", paladin = "ret",
@@ -94,7 +94,9 @@ end
 
 local function isStartValid(race, start)
     if type(start) ~= "string" or start == "" then return false end
+    -- The skyborne are on both sides.
     return ALLIANCE_RACES[race] ~= nil or HORDE_STARTS[start] == true
+        or race == "skyborne" and ALLIANCE_STARTS[start] == true
 end
 
 function guide.isRouteReady(settings)

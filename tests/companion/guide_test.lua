@@ -75,7 +75,7 @@ test("specs, audiences and ready settings", function()
     end
     for _, case in ipairs { { "orc", "warrior", "durotar", true }, { "orc", "druid", "durotar", false },
         { "orc", "warrior", "elwynn", false }, { "human", "mage", "elwynn", true },
-        { "human", "mage", "", false } } do
+        { "human", "mage", "", false }, { "skyborne", "rogue", "elwynn", true } } do
         same(case[4], guide.isRouteReady { race = case[1], class = case[2], start = case[3] }, case[1])
     end
 end)
