@@ -89,7 +89,7 @@ test("every character can follow the guide to level 60, with the dungeons and wi
 
 test("every step names things that exist, in words that read well", () => {
   const chapters = new Set([...base.chapters, ...rest.chapters].map((one) => one.id)), paths = new Set([...base.paths, ...rest.paths].map((one) => one.id));
-  const seen = new Set(), complaints = [];
+  const seen = new Set(), complaints = [], friends = new Set([...quests.values()].flatMap(({ giver, ender }) => [giver, ender]));
   for (const step of steps) {
     const complain = (text) => complaints.push(`${step.id}: ${text}`);
     if (seen.has(step.id)) complain("is there twice");
@@ -99,6 +99,8 @@ test("every step names things that exist, in words that read well", () => {
     if (!["accept", "turn-in", "objectives", "travel", "train", "supplies", "note"].includes(step.category)) complain(`category ${step.category}`);
     if (!(step.targetLevel >= 1 && step.targetLevel <= 60)) complain(`level ${step.targetLevel}`);
     if (!characters.some((character) => fits(step.audience, character))) complain("is for nobody");
+    for (const { requirements } of step.questObjectives ?? []) for (const one of requirements)
+      if (friends.has(/^Kill (.*)/.exec(one)?.[1])) complain(`says to kill a friend: ${one}`);
     const words = [step.text, step.playerNote ?? "", ...(step.textVariants ?? []).map((one) => one.text), ...(step.questObjectives ?? []).flatMap((one) => one.requirements)];
     for (const text of words) if (/undefined|null|NaN|npc \d|object \d|item \d|  | \. |[^.]\.\.(?!\.)|\b(\w+) \1 \1\b/.test(text)) complain(text);
     if (!/^["A-Z0-9].*[.!?]$/.test(step.text)) complain(`no sentence: ${step.text}`);

@@ -85,6 +85,8 @@ export const tips = {
 const escort = (name) => `bring ${name} out alive`;
 export const phrases = {
   809: "",
+  503: "get the Rusted Iron Key from Jailor Borhuin and free Gol'dir", 1950: "find the chicken called \"Plucky\" Johnson and get it to talk",
+  2843: "wait until Scooty has set up the transporter",
   201: "walk up to the camp and have a look", 665: "protect the professor while he works", 863: escort("the shredder"),
   870: "dive to the ground of the pool", 898: escort("Gilthares Firebough"), 1090: "stay with Piznik until he is done",
   1144: escort("Willix"), 1149: "step off the edge of the rock", 1173: "challenge Overlord Mok'Morokk", 1270: escort("Stinky"), 1273: "listen to what Reethe says",
