@@ -632,7 +632,9 @@ function Journey:update(position)
     self:touch(position)
     if FINISHED[old] and not FINISHED[new] then self:open(position) end
     if FINISHED[new] and not FINISHED[old] then self:close(position) end
-    if new == "skipped" then self.skipped[#self.skipped + 1] = position end
+    if new ~= "skipped" then return end
+    self.skipped[#self.skipped + 1] = position
+    self:leaveOutQuests(position)
 end
 
 -- The one place that writes a step's status, and with it the statuses that others derive from it.
@@ -832,6 +834,35 @@ local function areObjectivesMet(required, objectives, quests)
     return true
 end
 
+-- Whether a step is only about quests that were not taken, because the steps for that are skipped.
+function Journey:isLeftOut(position)
+    local required = self.route.quests[position]
+    for _, quest in ipairs(required) do
+        local first = self.route.byQuest[quest][1]
+        if first >= position or self.statuses[first] ~= "skipped" or isTaken(self.quests, quest) then
+            return false
+        end
+    end
+    return required[1] ~= nil
+end
+
+-- Whoever does not take a quest is not asked to do it and to turn it in either.
+function Journey:leaveOutQuests(position)
+    for _, quest in ipairs(self.route.quests[position]) do
+        for _, later in ipairs(self.route.byQuest[quest]) do
+            local isOpen = not guide.getStepStatus(self.progress, self.steps[later])
+            if isOpen and self:isLeftOut(later) then self:set(later, "skipped") end
+        end
+    end
+end
+
+-- Whether the guide has skipped a step of a quest that is in the log now.
+function Journey:isTakenAfterAll(position, record)
+    local manual = record.guide.manualSkips or NONE
+    return self.statuses[position] == "skipped" and not manual[self.steps[position].id]
+        and any(self.route.quests[position], self.quests, isLogged)
+end
+
 -- Whether a quest that has the step's title is the step's. Quests that follow one another often share their
 -- title: a step that has quest ids takes only one that the route knows by no id.
 function Journey:isMeant(position, id)
@@ -869,6 +900,7 @@ function Journey:findPersonalStatus(position, record)
 end
 
 function Journey:judge(position, record)
+    if self:isTakenAfterAll(position, record) then self:set(position, nil) end
     local status = self.statuses[position]
     local passedOver = status == "skipped" or status == "deferred"
     local proved = not passedOver and self:isProved(position)
@@ -1790,18 +1822,6 @@ end
 
 local function isReadyToTurnIn(quests, id) return isLogged(quests, id) and quests.active[id].complete end
 
--- Whether a step is only about quests that were not taken because the steps for that are skipped.
-function Journey:isLeftOut(position)
-    local required = self.route.quests[position]
-    for _, quest in ipairs(required) do
-        local first = self.route.byQuest[quest][1]
-        if first >= position or self.statuses[first] ~= "skipped" or isTaken(self.quests, quest) then
-            return false
-        end
-    end
-    return required[1] ~= nil
-end
-
 -- While the next step is for another place, what can be turned in here comes first. Otherwise the order of
 -- the route holds: it saves ways and opens quests.
 function Journey:putReadyFirst(pending)
@@ -1821,21 +1841,21 @@ function Journey:listPending(record)
     local pending, level = {}, record.level
     for position in self:openSteps() do
         if #pending == 20 or level and self.route.unlocked[position] > level then break end
-        if not lockLevel(self.steps[position], level) and not self:isLeftOut(position) then
-            pending[#pending + 1] = position
-        end
+        if not lockLevel(self.steps[position], level) then pending[#pending + 1] = position end
     end
     if record == me and pending[2] then self:putReadyFirst(pending) end
     return pending
 end
 
--- Steps that the guide skipped by itself come back while the character is not above them.
+-- Steps that the guide skipped by itself come back while the character is not above them, unless they are
+-- about quests that were left out.
 function Journey:returnSkippedSteps(record)
     if record ~= me or not record.level then return end
     local manual = record.guide.manualSkips or {}
     for _, position in ipairs(self.skipped) do
         local step = self.steps[position]
-        if self.progress[step.id] == "skipped" and not manual[step.id] and isStillDue(step, record.level) then
+        local isOwn = self.progress[step.id] == "skipped" and not manual[step.id]
+        if isOwn and isStillDue(step, record.level) and not self:isLeftOut(position) then
             self:set(position, nil)
             markChanged(record)
         end
