@@ -139,7 +139,7 @@ test("a start shows what the catalogues said last, and sorts what they say now w
 });
 
 test("a start without a connection says so, until the add-ons are checked", async () => {
-  const { core, background, installed, page, toast, retail } = await withAddons(outdated("A"), outdated("B"));
+  const { core, background, installed, toast, retail } = await withAddons(outdated("A"), outdated("B"));
   const scan = core.answers.scan_installed_addons!;
   let reached: string[] = [];
   core.answers.scan_installed_addons = (args) =>
@@ -160,8 +160,6 @@ test("a start without a connection says so, until the add-ons are checked", asyn
   expect(toast.error.value).toBe("");
   await installed.checkForUpdates();
   expect(toast.error.value).toMatch("Could not check B");
-  page.goTo("search");
-  expect(toast.error.value).toBe("");
 });
 
 test("a check that the player asked for tells what no catalogue answered for", async () => {

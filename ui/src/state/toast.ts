@@ -30,9 +30,9 @@ export function dismiss(): void {
   info.value = error.value = job.value = "";
 }
 
-/** The player turns to another page or client: an error was about the one before. */
+/** The player turns to something else, so an error leaves, and older news that it hid does not come back. */
 export function leaveError(): void {
-  error.value = "";
+  if (error.value) error.value = info.value = "";
 }
 
 export type Tell = (news: string) => void;
@@ -55,7 +55,7 @@ export async function telling(work: (tell: Tell) => Promise<void>): Promise<void
  * it is about.
  */
 export async function attempt(action: () => Promise<void>, about = ""): Promise<boolean> {
-  error.value = "";
+  leaveError();
   try {
     await action();
     return true;

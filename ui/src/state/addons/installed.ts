@@ -4,7 +4,7 @@ import type { InstalledAddon, Provider, WowClient } from "../../bridge/records";
 import { readStored, store } from "../../bridge/storage";
 import { firstNames } from "../../format";
 import { perClient, selected, selectedId } from "../clients";
-import { attempt, error, showError } from "../toast";
+import { attempt, error, showError, telling } from "../toast";
 import { identity, inOrder, isOfCatalogue, merged } from "./rows";
 
 const addons = perClient<InstalledAddon[]>([]);
@@ -117,10 +117,13 @@ function complain(silent: InstalledAddon[]): void {
 export async function checkForUpdates(): Promise<void> {
   const client = selected.value;
   if (!client) return;
-  await attempt(async () => {
-    const silent = await open(client);
-    if (silent.length > 0) complain(silent);
-  });
+  await attempt(() =>
+    telling(async (tell) => {
+      tell("Checking for updates…");
+      const silent = await open(client);
+      if (silent.length > 0) complain(silent);
+    }),
+  );
 }
 
 /** Who comes to a client without a connection would take its list for checked. */
