@@ -13,6 +13,7 @@ function NewSnapshot() {
       <input
         type="text"
         class="snapshot-label"
+        maxLength={100}
         aria-label="Label of the new snapshot"
         placeholder="Optional label (e.g. pre-patch)"
         value={newLabel}

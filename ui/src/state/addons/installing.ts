@@ -168,11 +168,11 @@ export async function updateAll(): Promise<void> {
       tell(`Updating 0/${wanted.length} addons in parallel…`);
       await snapshotBefore(client, "pre-update");
       const failures = await installCounting(client, wanted, tell, "Updating", "updated");
-      await refresh(client, true);
       reportRun("Updated", wanted.length, failures);
     }),
   );
   updatingAll.value = false;
+  await refresh(client, true);
 }
 
 // --- What a row offers ---
@@ -243,27 +243,28 @@ interface SetupWords {
 }
 
 /** Brings a list of add-ons into a client, which is emptied before if the user wants a clean start. */
-export const installSetup = (
+export async function installSetup(
   client: WowClient,
   wanted: WantedAddon[],
   cleanFirst: boolean,
   words: SetupWords,
-): Promise<void> =>
-  telling(async (tell) => {
+): Promise<void> {
+  const run = async (tell: Tell) => {
     tell(words.start);
-    let failures: Failure[];
-    try {
-      if (cleanFirst) {
-        await snapshotBefore(client, words.snapshot);
-        await removeAll(client, tell, words.doing);
-        tell(words.start);
-      }
-      failures = await installCounting(client, wanted, tell, words.doing, "installed");
-    } finally {
-      await open(client);
+    if (cleanFirst) {
+      await snapshotBefore(client, words.snapshot);
+      await removeAll(client, tell, words.doing);
+      tell(words.start);
     }
+    const failures = await installCounting(client, wanted, tell, words.doing, "installed");
     reportRun(words.done, wanted.length, failures, words.where);
-  });
+  };
+  try {
+    await telling(run);
+  } finally {
+    await open(client);
+  }
+}
 
 async function removeAll(client: WowClient, tell: Tell, purpose: string): Promise<void> {
   const existing = await desktopApi.scanInstalled(client, false);
