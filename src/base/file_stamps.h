@@ -2,6 +2,10 @@
 
 #include <sys/stat.h>
 
+#include <functional>
+#include <map>
+#include <mutex>
+#include <optional>
 #include <vector>
 
 #include "files.h"
@@ -26,6 +30,25 @@ private:
     static Stamp stamp_of(const fs::path& path);
 
     std::vector<std::pair<fs::path, Stamp>> stamps_;
+};
+
+// What was made of each file, until the file changes: some have a hundred megabytes, of which little is
+// wanted.
+template <class Made>
+class MadeOfFiles {
+public:
+    Made get(const fs::path& file, const std::function<Made()>& make) {
+        FileStamps stamps;
+        stamps.add(file);
+        const std::lock_guard guard(lock_);
+        auto& known = known_[file];
+        if (!known || known->first != stamps) known.emplace(std::move(stamps), make());
+        return known->second;
+    }
+
+private:
+    std::mutex lock_;
+    std::map<fs::path, std::optional<std::pair<FileStamps, Made>>> known_;
 };
 
 }  // namespace tallowick

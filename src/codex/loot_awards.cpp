@@ -6,6 +6,7 @@
 #include "app_config.h"
 #include "digest.h"
 #include "failure.h"
+#include "file_stamps.h"
 #include "game_scope.h"
 #include "json_file.h"
 #include "lua_fields.h"
@@ -135,10 +136,12 @@ std::vector<LootAward> read_loot_awards(std::string savedVariables) {
 }
 
 std::vector<LootAward> collect_loot_awards(const WowClient& client) {
+    static MadeOfFiles<std::vector<LootAward>> awardsIn;
     std::vector<LootAward> awards;
     AwardKeys known;
-    for (const auto& found : find_companion_saved_variables(client)) {
-        for (auto& award : read_loot_awards(read_file(found.file).value_or(""))) {
+    for (const auto& [accounts, file] : find_companion_saved_variables(client)) {
+        const auto read = [&] { return read_loot_awards(read_file(file).value_or("")); };
+        for (auto& award : awardsIn.get(file, read)) {
             if (known.insert(loot_award_key(award)).second) awards.push_back(std::move(award));
         }
     }

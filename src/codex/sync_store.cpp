@@ -1,9 +1,7 @@
 #include "sync_store.h"
 
-#include <map>
-#include <mutex>
-
 #include "failure.h"
+#include "file_stamps.h"
 #include "new_file.h"
 #include "spool.h"
 
@@ -49,17 +47,8 @@ CodexLocalSpool& SyncStore::spool() {
 }
 
 PendingRecords SyncStore::pending() {
-    // While nothing changes the file, the counts stay what they were.
-    static std::mutex lock;
-    static std::map<fs::path, std::pair<fs::file_time_type, PendingRecords>> known;
-    std::error_code error;
-    const auto time = fs::last_write_time(folder_ / spoolName, error);
-    if (error) return count_pending(spool());
-    const std::lock_guard guard(lock);
-    auto& [knownTime, pending] = known[folder_];
-    if (spool_ || knownTime != time) pending = count_pending(spool());
-    knownTime = time;
-    return pending;
+    static MadeOfFiles<PendingRecords> known;
+    return known.get(folder_ / spoolName, [this] { return count_pending(spool()); });
 }
 
 void SyncStore::save() {

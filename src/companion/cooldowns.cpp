@@ -2,10 +2,9 @@
 
 #include <algorithm>
 #include <map>
-#include <mutex>
 
 #include "clock.h"
-#include "files.h"
+#include "file_stamps.h"
 #include "lua_fields.h"
 #include "recordings.h"
 #include "sort.h"
@@ -69,28 +68,12 @@ std::string account_of(const CompanionSavedVariables& found) {
     return below.empty() ? "Account" : below.begin()->native();
 }
 
-// The characters of a file stay known until the file changes: it can have a hundred megabytes.
 std::vector<TradeskillCharacter> characters_in(const CompanionSavedVariables& found) {
-    struct Reading {
-        std::uintmax_t size = 0;
-        fs::file_time_type time;
-        std::vector<TradeskillCharacter> characters;
-    };
-    static std::mutex lock;
-    static std::map<fs::path, Reading> readings;
-
-    std::error_code error;
-    const auto size = fs::file_size(found.file, error);
-    const auto time = fs::last_write_time(found.file, error);
-    const std::lock_guard guard(lock);
-    auto& reading = readings[found.file];
-    if (error || reading.size != size || reading.time != time) {
-        reading = {size,
-            time,
-            read_companion_cooldowns(
-                read_file(found.file).value_or(""), account_of(found), unix_time_secs())};
-    }
-    return reading.characters;
+    static MadeOfFiles<std::vector<TradeskillCharacter>> known;
+    return known.get(found.file, [&] {
+        return read_companion_cooldowns(
+            read_file(found.file).value_or(""), account_of(found), unix_time_secs());
+    });
 }
 
 }  // namespace
