@@ -6,6 +6,7 @@
 #include <atomic>
 #include <chrono>
 #include <fstream>
+#include <memory>
 #include <set>
 
 #include "failure.h"
@@ -169,21 +170,34 @@ std::string next_number() {
 // left: any thread, or another account of the machine, clears it away.
 class HeldSwap : public Swap {
 public:
-    explicit HeldSwap(const fs::path& addons)
-        : Swap(addons, next_number()), held_(made(staging()), O_RDONLY) {
-        if (!hold(held_)) throw Failure(cannotStage);
-    }
+    explicit HeldSwap(const fs::path& addons) : HeldSwap(addons, claim(addons)) {}
 
 private:
-    static const fs::path& made(const fs::path& folder) {
-        std::error_code error;
-        if (!fs::create_directory(folder, error)) throw Failure(cannotStage);
-        return folder;
+    struct Claim {
+        std::string number;
+        std::unique_ptr<const OpenFile> held;
+    };
+
+    HeldSwap(const fs::path& addons, Claim claim)
+        : Swap(addons, claim.number), held_(std::move(claim.held)) {}
+
+    // Others may see the folder before it is held, and clear it away as a forgotten one. Then the next will
+    // do.
+    static Claim claim(const fs::path& addons) {
+        constexpr int mostAttempts = 100;
+        for (int attempt = 0; attempt != mostAttempts; ++attempt) {
+            const auto number = next_number();
+            const auto folder = Swap(addons, number).staging();
+            std::error_code error;
+            if (!fs::create_directory(folder, error)) break;
+            auto held = std::make_unique<const OpenFile>(folder, O_RDONLY);
+            if (hold(*held) && is_there(folder)) return {number, std::move(held)};
+            fs::remove(folder, error);
+        }
+        throw Failure("Could not create temporary folder inside AddOns (check folder permissions).");
     }
 
-    static constexpr const char* cannotStage =
-        "Could not create temporary folder inside AddOns (check folder permissions).";
-    const OpenFile held_;
+    const std::unique_ptr<const OpenFile> held_;
 };
 
 void write_addon_files(const Archive& archive, const InstallPlan& plan, const fs::path& staging) {

@@ -2,11 +2,13 @@
 
 #include <fcntl.h>
 #include <gmock/gmock.h>
+#include <sys/file.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <cerrno>
+#include <functional>
 
 #include "failure_of.h"
 #include "rollback.h"
@@ -19,6 +21,7 @@ namespace {
 enum class Trouble { none, killed, refused, refused_from_then_on };
 Trouble trouble = Trouble::none;
 int stepsUntilTrouble = 0;
+std::function<void()> beforeNextHold;  // of a folder
 
 bool is_refused() {
     if (trouble == Trouble::none || stepsUntilTrouble-- > 0) return false;
@@ -36,6 +39,11 @@ extern "C" int rename(const char* from, const char* to) noexcept {
 extern "C" int remove(const char* path) noexcept {
     if (is_refused()) return errno = EACCES, -1;
     return ::unlink(path) == 0 || (errno == EISDIR && ::rmdir(path) == 0) ? 0 : -1;
+}
+
+extern "C" int flock(int file, int operation) noexcept {
+    if (const auto first = std::exchange(beforeNextHold, nullptr)) first();
+    return static_cast<int>(::syscall(SYS_flock, file, operation));
 }
 
 namespace tallowick {
@@ -162,6 +170,14 @@ TEST_F(Installer, AnotherProcessLeavesARunningInstallationAlone) {
     EXPECT_EQ(contents_of(addons), after);
     EXPECT_EQ(entries_of(addons).size(), 3u);
     for (const int end : {reached[0], reached[1], goOn[0], goOn[1]}) ::close(end);
+}
+
+// Many updates at once, and scans among them.
+TEST_F(Installer, AnInstallationThatJustBeginsIsNotTakenForAForgottenOne) {
+    beforeNextHold = [&] { finish_interrupted_installs(store, addons); };
+    update();
+    EXPECT_EQ(contents_of(addons), after);
+    EXPECT_EQ(entries_of(addons).size(), 3u);
 }
 
 TEST_F(Installer, AMoveThatFailsTakesTheOthersBack) {
