@@ -107,9 +107,13 @@ std::vector<CfMod> search_first_page(
 const CfFileIndex* pick_file_index_for_flavor(
     const std::vector<CfFileIndex>& files, std::uint32_t versionType, Flavor flavor, ReleaseChannel channel) {
     const auto most = static_cast<std::uint32_t>(channel) + 1;
+    // Of Classic's expansions, an archive for the last one will do only where there is none for this one.
+    const auto isOwn = [&](const CfFileIndex& file) { return file.gameVersionTypeId == versionType; };
+    const bool hasOwn = std::ranges::any_of(files, isOwn);
     const CfFileIndex* other = nullptr;
     for (const auto& file : files) {
-        if (!suits(file, versionType, flavor)) continue;
+        const bool isForAnother = hasOwn && file.gameVersionTypeId && !isOwn(file);
+        if (isForAnother || !suits(file, versionType, flavor)) continue;
         if (file.releaseType <= most) return &file;
         if (other == nullptr) other = &file;
     }

@@ -451,6 +451,14 @@ TEST(CurseForgeFiles, SuitFlavorAndChannel) {
     EXPECT_EQ(pick(Flavor::unknown, ReleaseChannel::release), 2u);
     EXPECT_EQ(pick_file_index_for_flavor(files, 0, Flavor::classic_era, ReleaseChannel::release)->fileId, 4u);
     EXPECT_EQ(pick_file_index_for_flavor(files, 0, Flavor::forever, ReleaseChannel::alpha), nullptr);
+
+    std::vector<CfFileIndex> classic = {{"4.4.2", 6, "cata", 1, 77522}, {"5.5.4", 5, "mists", 1, 79434}};
+    const auto pickClassic = [&] {
+        return pick_file_index_for_flavor(classic, 79434, Flavor::classic, ReleaseChannel::release)->fileId;
+    };
+    EXPECT_EQ(pickClassic(), 5u);
+    classic.pop_back();
+    EXPECT_EQ(pickClassic(), 6u);
 }
 
 }  // namespace tallowick
