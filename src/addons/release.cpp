@@ -126,10 +126,18 @@ Release ReleaseFinder::from_curseforge(const std::string& externalId,
 std::optional<Release> ReleaseFinder::fetch_needed(std::uint32_t project) {
     const auto mod = fetch_curseforge_mod(curseforge(), project);
     const auto file = fetch_curseforge_file(curseforge(), project, newest_file(mod, defaultChannel_));
-    const auto areThere = [&](const std::vector<std::string>& folders) {
-        return !folders.empty() && std::ranges::all_of(folders, [&](const std::string& name) {
-            return child_ignoring_case(client_.addonsPath, name).has_value();
+    const auto isThere = [&](const std::string& name) {
+        return child_ignoring_case(client_.addonsPath, name).has_value();
+    };
+    // What another catalogue brought may have a folder less, and stays the player's choice.
+    const auto isTracked = [&](const std::vector<std::string>& folders) {
+        const auto tracked = catalogues_.store.tracked_addons_for_client(client_.addonsPath);
+        return std::ranges::any_of(tracked, [&](const TrackedAddon& addon) {
+            return replaces({.folders = folders}, addon) && std::ranges::any_of(addon.folders, isThere);
         });
+    };
+    const auto areThere = [&](const std::vector<std::string>& folders) {
+        return !folders.empty() && (std::ranges::all_of(folders, isThere) || isTracked(folders));
     };
     if (areThere(folders_of(file))) return std::nullopt;
     if (!file.downloadUrl) throw Failure("Could not find that addon version on CurseForge.");

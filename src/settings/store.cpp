@@ -47,22 +47,7 @@ std::string trimmed(const std::optional<std::string>& text) {
 
 // "DBM" of "DBM-Core": what the folders of one add-on have in common.
 std::string family_of(const std::string& folder) {
-    return ascii_lower(folder.substr(0, folder.find_first_of("-_")));
-}
-
-// Whether `addon` is what `other` was, from another catalogue: it has all of its folders, and its further
-// ones are named after them. An add-on that merely brings a library along is another one.
-bool replaces(const TrackedAddon& addon, const TrackedAddon& other) {
-    const auto isReplaced = [&](const std::string& folder) {
-        return has_ignoring_case(addon.folders, folder);
-    };
-    const auto isNamedAlike = [&](const std::string& folder) {
-        return std::any_of(other.folders.begin(), other.folders.end(), [&](const std::string& own) {
-            return ascii_lower(folder).starts_with(family_of(own));
-        });
-    };
-    return !addon.folders.empty() && std::all_of(other.folders.begin(), other.folders.end(), isReplaced) &&
-           std::all_of(addon.folders.begin(), addon.folders.end(), isNamedAlike);
+    return ascii_lower(folder.substr(0, folder.find_first_of("-_", 1)));
 }
 
 }  // namespace
@@ -120,6 +105,19 @@ std::vector<TrackedAddon>& client_list(PersistedState& state, std::string_view c
         entry = state.clients.erase(entry);
     }
     return list;
+}
+
+bool replaces(const TrackedAddon& addon, const TrackedAddon& other) {
+    const auto isReplaced = [&](const std::string& folder) {
+        return has_ignoring_case(addon.folders, folder);
+    };
+    const auto isNamedAlike = [&](const std::string& folder) {
+        return std::any_of(other.folders.begin(), other.folders.end(), [&](const std::string& own) {
+            return ascii_lower(folder).starts_with(family_of(own));
+        });
+    };
+    return !addon.folders.empty() && std::all_of(other.folders.begin(), other.folders.end(), isReplaced) &&
+           std::all_of(addon.folders.begin(), addon.folders.end(), isNamedAlike);
 }
 
 void put_tracked_addon(std::vector<TrackedAddon>& list, const TrackedAddon& addon) {

@@ -76,6 +76,10 @@ std::string strip_verbatim_prefix(std::string_view clientKey);
 // into it.
 std::vector<TrackedAddon>& client_list(PersistedState& state, std::string_view clientKey);
 
+// Whether `addon` is what `other` was, from another catalogue: it has all of its folders, and its further
+// ones are named after them. An add-on that merely brings a library along is another one.
+bool replaces(const TrackedAddon& addon, const TrackedAddon& other);
+
 // Puts the add-on in the place of its older record, or at the end. A folder that others list too stays theirs
 // as well; but a record of the same add-on from another catalogue goes.
 void put_tracked_addon(std::vector<TrackedAddon>& list, const TrackedAddon& addon);

@@ -154,6 +154,13 @@ TEST_F(Install, BringsWhatItNeeds) {
     EXPECT_EQ(install().summary, "");  // it is there now
     store.remove_tracked_addon(client.addonsPath, Provider::curse_forge, "8");
     EXPECT_EQ(install().summary, "");  // wherever it came from
+
+    answers["GET /library.zip"] =
+        ok(archive({{"Library/Library.toc", ""}, {"Library_New/Library_New.toc", ""}}));
+    store.upsert_tracked_addon(client.addonsPath,
+        {.provider = Provider::git_hub, .externalId = "me/library", .folders = {"Library"}, .pinned = true});
+    EXPECT_EQ(install().summary, "");  // and though it has not all of the folders
+    EXPECT_TRUE(record("me/library").pinned);
     EXPECT_THAT(services.requests("GET /curseforge/v1/mods/10"), IsEmpty());
 }
 

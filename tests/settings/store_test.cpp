@@ -148,6 +148,7 @@ TEST_F(StoreTest, LetsAddonsShareFoldersButForgetsTheSameOneOfAnotherCatalogue) 
     };
     EXPECT_EQ(left({"A", "Shared"}, {"B", "Shared"}), 2u);
     EXPECT_EQ(left({"LibLantern"}, {"B", "liblantern"}), 2u);
+    EXPECT_EQ(left({"_A"}, {"_A", "B"}), 2u);
     EXPECT_EQ(left({"A"}, {"a", "A_Options"}), 1u);
     EXPECT_EQ(left({"ABC-Core", "ABC-Bars"}, {"ABC-Bars", "ABC-Core", "ABC-Sounds"}), 1u);
 }
