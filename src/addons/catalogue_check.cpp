@@ -56,7 +56,7 @@ private:
     }
 
     void find_fingerprints() {
-        const auto& folders = findings_.unclaimed();
+        const auto& folders = findings_.unidentified();
         std::vector<std::vector<std::uint32_t>> found(folders.size());
         in_parallel(folders.size(),
             [&](std::size_t i) { found[i] = known_.of(fs::path(client_.addonsPath) / folders[i]->folder); });

@@ -10,15 +10,20 @@ namespace tallowick {
 Findings::Findings(std::vector<TocInfo> folders, const std::vector<TrackedAddon>& tracked)
     : folders_(std::move(folders)) {
     for (const auto& folder : folders_) parts_[ascii_lower(folder.folder)];
-    std::unordered_set<std::string> claimed;
+    std::unordered_set<std::string> claimed, identified;
     for (const auto& addon : tracked) {
         const auto isThere = [&](const std::string& name) { return parts_.contains(ascii_lower(name)); };
         if (std::none_of(addon.folders.begin(), addon.folders.end(), isThere)) continue;
-        for (const auto& name : addon.folders) claimed.insert(ascii_lower(name));
+        for (const auto& name : addon.folders) {
+            claimed.insert(ascii_lower(name));
+            if (!needs_file(addon)) identified.insert(ascii_lower(name));
+        }
         tracked_.push_back(addon);
     }
     for (const auto& folder : folders_) {
-        if (!claimed.contains(ascii_lower(folder.folder))) unclaimed_.push_back(&folder);
+        const auto name = ascii_lower(folder.folder);
+        if (!claimed.contains(name)) unclaimed_.push_back(&folder);
+        if (!identified.contains(name)) unidentified_.push_back(&folder);
         if (is_part(folder)) parts_[ascii_lower(*folder.partOf)].push_back(&folder);
     }
 }

@@ -95,53 +95,75 @@ InstalledAddon row_of_rest(const TocInfo& folder, const ScanFacts& facts) {
     return row;
 }
 
+// Notes which file of its project the add-on is, and follows the channel of that file from now on.
+void identify(TrackedAddon& addon, const CatalogueAnswers::Match& file, const ScanFacts& facts) {
+    addon.installedFileId = std::to_string(file.fileId);
+    if (!file.fileName.empty()) addon.installedVersion = file.fileName;
+    const auto mod = facts.answers.mods.find(file.projectId);
+    addon.releaseChannel = channel_with_file(mod == facts.answers.mods.end() ? CfMod() : mod->second,
+        file.fileId,
+        file.releaseType,
+        facts.answers.versionType,
+        facts.flavor,
+        addon.releaseChannel);
+}
+
+const CatalogueAnswers::Match* file_of(const TrackedAddon& addon, const CatalogueAnswers& answers) {
+    if (!needs_file(addon)) return nullptr;
+    for (const auto& folder : addon.folders) {
+        const auto found = answers.matches.find(ascii_lower(folder));
+        if (found != answers.matches.end() && std::to_string(found->second.projectId) == addon.externalId)
+            return &found->second;
+    }
+    return nullptr;
+}
+
+void add_tracked(const TrackedAddon& addon, const ScanFacts& facts, InstalledList& list) {
+    auto known = addon;
+    if (const auto* file = file_of(addon, facts.answers)) {
+        identify(known, *file, facts);
+        list.identified.emplace_back(addon, known);
+    }
+    list.rows.push_back(checked_row_of(known, facts));
+}
+
 // Adds the row of a project among the folders, and the record that will track it.
 void recognise(std::uint32_t project, const Folders& folders, const ScanFacts& facts, InstalledList& list) {
-    auto row = row_of_folder(*folders.front());
-    row.id = "cf:" + std::to_string(project);
-    row.provider = Provider::curse_forge;
-    row.externalId = std::to_string(project);
-    auto all = facts.findings.with_parts(folders);
-    row.folders = names_of(all);
-    row.hasRollback = facts.hasRollback(row.provider, *row.externalId);
-
-    const CatalogueAnswers::Match* file = nullptr;
+    const auto& first = *folders.front();
+    TrackedAddon addon{.provider = Provider::curse_forge,
+        .externalId = std::to_string(project),
+        .name = first.title,
+        .author = first.author,
+        .installedVersion = first.version,
+        .releaseChannel = facts.config.defaultChannel};
+    if (const auto mod = facts.answers.mods.find(project); mod != facts.answers.mods.end()) {
+        addon.name = mod->second.name;
+        if (!mod->second.authors.empty()) addon.author = mod->second.authors.front().name;
+    }
     for (const auto* folder : folders) {
-        if (file == nullptr) file = match_of(*folder, facts.answers);
+        const auto* file = match_of(*folder, facts.answers);
+        if (file != nullptr && !addon.installedFileId) identify(addon, *file, facts);
     }
-    std::optional<std::string> fileId;
-    if (file != nullptr) fileId = std::to_string(file->fileId);
-    if (file != nullptr && !file->fileName.empty()) row.installedVersion = file->fileName;
+    auto all = facts.findings.with_parts(folders);
+    addon.folders = names_of(all);
 
-    auto channel = facts.config.defaultChannel;
-    if (const auto found = facts.answers.mods.find(project); found != facts.answers.mods.end()) {
-        const auto& mod = found->second;
-        row.name = mod.name;
-        if (!mod.authors.empty()) row.author = mod.authors.front().name;
-        if (file != nullptr) {
-            channel = channel_with_file(
-                mod, file->fileId, file->releaseType, facts.answers.versionType, facts.flavor, channel);
-        }
-    }
-    check_curseforge(row, fileId, channel, facts.flavor, facts.answers);
-    if (!fileId && row.installedVersion.empty()) {  // nothing to compare with
+    auto row = row_of(addon);
+    row.id = "cf:" + addon.externalId;
+    row.summary = first.notes;
+    row.gameVersion = first.interface;
+    row.hasRollback = facts.hasRollback(addon.provider, addon.externalId);
+    check_curseforge(row, addon.installedFileId, addon.releaseChannel, facts.flavor, facts.answers);
+    if (!addon.installedFileId && row.installedVersion.empty()) {  // nothing to compare with
         row.status = AddonStatus::unknown;
         row.manualDownloadUrl.reset();
     }
     // A plugin with a project of its own is not to be replaced by an update of the add-on that it extends.
     std::erase_if(
         all, [&](const TocInfo* part) { return project_of(*part, facts).value_or(project) != project; });
-    list.recognised.push_back({row.provider,
-        *row.externalId,
-        row.name,
-        row.author,
-        row.installedVersion,
-        fileId,
-        names_of(all),
-        row.websiteUrl,
-        row.thumbnailUrl,
-        channel,
-        false});
+    addon.folders = names_of(all);
+    addon.websiteUrl = row.websiteUrl;
+    addon.thumbnailUrl = row.thumbnailUrl;
+    list.recognised.push_back(std::move(addon));
     list.rows.push_back(std::move(row));
 }
 
@@ -172,7 +194,7 @@ bool keep_pictures(std::vector<TrackedAddon>& tracked, const std::vector<Install
 
 InstalledList list_installed(const ScanFacts& facts) {
     InstalledList list;
-    for (const auto& addon : facts.findings.tracked()) list.rows.push_back(checked_row_of(addon, facts));
+    for (const auto& addon : facts.findings.tracked()) add_tracked(addon, facts, list);
     const auto groups = group_folders(facts);
     for (const auto& [project, folders] : groups.projects) recognise(project, folders, facts, list);
     for (const auto* folder : groups.rest) {
@@ -213,11 +235,13 @@ std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& c
     };
     auto list = list_installed({findings, answers, store.read_config(), client.flavor, hasRollback});
     auto pictured = tracked;
-    if (!keep_pictures(pictured, list.rows) && list.recognised.empty()) return std::move(list.rows);
+    const bool isNews = !list.recognised.empty() || !list.identified.empty();
+    if (!keep_pictures(pictured, list.rows) && !isNews) return std::move(list.rows);
     try {
         store.update_state([&](PersistedState& state) {
             auto& addons = client_list(state, client.addonsPath);
             adopt_recognised(addons, list.recognised);
+            for (const auto& [before, now] : list.identified) std::ranges::replace(addons, before, now);
             keep_pictures(addons, list.rows);
         });
     } catch (const Failure&) {

@@ -26,6 +26,8 @@ struct ScanFacts {
 struct InstalledList {
     std::vector<InstalledAddon> rows;
     std::vector<TrackedAddon> recognised;  // CurseForge projects among the folders that were not tracked
+    // Tracked add-ons of which CurseForge has told the file: each as it was, and with what is known now.
+    std::vector<std::pair<TrackedAddon, TrackedAddon>> identified;
 };
 
 InstalledList list_installed(const ScanFacts& facts);

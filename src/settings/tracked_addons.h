@@ -44,6 +44,7 @@ struct TrackedAddon {
     bool is(Provider otherProvider, std::string_view otherId) const {
         return provider == otherProvider && externalId == otherId;
     }
+    bool operator==(const TrackedAddon&) const = default;
 };
 
 constexpr auto describe(Type<TrackedAddon>) {

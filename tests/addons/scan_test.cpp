@@ -50,8 +50,8 @@ Lists list(std::vector<TocInfo> folders, const std::vector<TrackedAddon>& tracke
     const CatalogueAnswers& answers = {}, const AppConfig& config = {}) {
     const Findings findings(std::move(folders), tracked);
     const auto noRollback = [](Provider, const std::string&) { return false; };
-    auto [rows, recognised] = list_installed({findings, answers, config, Flavor::retail, noRollback});
-    return {text_of_rows(rows), std::move(recognised)};
+    auto found = list_installed({findings, answers, config, Flavor::retail, noRollback});
+    return {text_of_rows(found.rows), std::move(found.recognised)};
 }
 
 }  // namespace

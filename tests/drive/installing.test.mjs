@@ -101,6 +101,17 @@ test("an update keeps the channel, and a beta chosen by hand raises it", async (
   assert.equal((await client.row("LanternClock")).status, "up_to_date");
 });
 
+test("a beta that another program installed is not taken back to an older release", async () => {
+  const client = newClient();
+  const files = filesOf(findAddon("name", "Lantern Clock"), "5.2");
+  for (const [path, content] of Object.entries(files)) client.write(path, content);
+  await client.call("scan_installed_addons", { checkRemote: false }); // as the page does first
+  for (let scan = 0; scan < 2; ++scan) {
+    const { installedVersion, latestFileId } = await client.row("LanternClock");
+    assert.deepEqual([installedVersion, latestFileId], ["Lantern Clock 5.2", "70000103"]);
+  }
+});
+
 test("a needed library that is there stays as it is, wherever it came from", async () => {
   const client = newClient();
   await client.install("70002", "wow_interface");
