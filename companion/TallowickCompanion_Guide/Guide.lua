@@ -829,21 +829,26 @@ end
 local function areObjectivesMet(required, objectives, quests)
     if not objectives[1] then return all(required, quests, isFulfilled) end
     for _, objective in ipairs(objectives) do
-        if not isObjectiveMet(objective, quests) then return false end
+        local isWanted = not isId(objective.qid) or contains(required, objective.qid)
+        if isWanted and not isObjectiveMet(objective, quests) then return false end
     end
     return true
 end
 
--- Whether a step is only about quests that were not taken, because the steps for that are skipped.
-function Journey:isLeftOut(position)
-    local required = self.route.quests[position]
+-- The quests that decide a step, but for those that were not taken because the step for that is skipped.
+function Journey:wantedQuests(position)
+    local required, wanted = self.route.quests[position], {}
     for _, quest in ipairs(required) do
         local first = self.route.byQuest[quest][1]
-        if first >= position or self.statuses[first] ~= "skipped" or isTaken(self.quests, quest) then
-            return false
-        end
+        local isLeftOut = first < position and self.statuses[first] == "skipped"
+            and not isTaken(self.quests, quest)
+        if not isLeftOut then wanted[#wanted + 1] = quest end
     end
-    return required[1] ~= nil
+    return wanted
+end
+
+function Journey:isLeftOut(position)
+    return self.route.quests[position][1] ~= nil and self:wantedQuests(position)[1] == nil
 end
 
 -- Whoever does not take a quest is not asked to do it and to turn it in either.
@@ -851,7 +856,7 @@ function Journey:leaveOutQuests(position)
     for _, quest in ipairs(self.route.quests[position]) do
         for _, later in ipairs(self.route.byQuest[quest]) do
             local isOpen = not guide.getStepStatus(self.progress, self.steps[later])
-            if isOpen and self:isLeftOut(later) then self:set(later, "skipped") end
+            if isOpen and self:isLeftOut(later) then self:set(later, "skipped") else self:touch(later) end
         end
     end
 end
@@ -871,7 +876,7 @@ end
 
 -- Whether the character's quests prove that a step is done.
 function Journey:isProved(position)
-    local required, quests = self.route.quests[position], self.quests
+    local required, quests = self:wantedQuests(position), self.quests
     local reading = readStep(self.steps[position])
     if all(required, quests, isCompleted) then return true end
     local isTurnedIn = self:isMeant(position, findTitle(quests.turnedInTitles, reading.title))
@@ -1740,7 +1745,7 @@ function describe.step(journey, position, record)
     local reading, lines = readStep(step), {}
     if reading.category == "train" then describe.addTraining(lines, record, reading.trainLevel) end
     local shown = describe.addObjectives(lines, step, settings, record == me)
-    if record == me then describe.addRequiredQuests(lines, step, journey.route.quests[position], shown) end
+    if record == me then describe.addRequiredQuests(lines, step, journey:wantedQuests(position), shown) end
     for _, detail in ipairs(step.details or NONE) do lines[#lines + 1] = PALE .. "• " .. detail .. "|r" end
     if step.inc then lines[#lines + 1] = GREY .. "Along the way: " .. step.inc .. "|r" end
     if step.pnote then lines[#lines + 1] = GOLD .. "Tip: " .. step.pnote .. "|r" end
@@ -1828,7 +1833,7 @@ function Journey:putReadyFirst(pending)
     local first = self.steps[pending[1]]
     if not first.locs or isHere(first) then return end
     for index = 2, #pending do
-        local step, required = self.steps[pending[index]], self.route.quests[pending[index]]
+        local step, required = self.steps[pending[index]], self:wantedQuests(pending[index])
         local isReady = readStep(step).category == "turn-in" and all(required, self.quests, isReadyToTurnIn)
         if isReady and (not step.locs or isHere(step)) then
             return table.insert(pending, 1, table.remove(pending, index))
