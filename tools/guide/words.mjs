@@ -93,7 +93,7 @@ function need(part, sure) {
     const [, number, item, source] = found;
     const many = +(number ?? 1) > 1;
     const text = count(number, item);
-    if (source === item || plural(source) === plural(item)) return { verb: many ? "gather" : "pick up", text };
+    if (plural(source.toLowerCase()) === plural(item.toLowerCase())) return { verb: many ? "gather" : "pick up", text };
     const named = !many && /'s? /.test(item) && source.includes(item.split("'")[0].split(" ").at(-1));
     const from =
       isKind(source) && !named
