@@ -6,9 +6,27 @@
 #include "held_addon.h"
 #include "installer.h"
 #include "rollback_snapshots.h"
+#include "scan.h"
 #include "text.h"
 
 namespace tallowick {
+namespace {
+
+// The parts of an add-on that is only recognised, such as ElvUI, have no row while it is there, and are of no
+// use without it. What has an identifier of its own is another add-on.
+void add_hidden_parts(std::vector<std::string>& folders, const AppStore& store, const WowClient& client,
+    const std::string& externalId) {
+    const Findings findings(read_folders(store, client), store.tracked_addons_for_client(client.addonsPath));
+    std::vector<std::string> parts;
+    for (const auto* folder : findings.unclaimed()) {
+        const bool isOther = folder->curseProjectId || folder->wowiId.value_or(externalId) != externalId;
+        if (!isOther && findings.is_part(*folder) && has_ignoring_case(folders, *folder->partOf))
+            parts.push_back(folder->folder);
+    }
+    folders.insert(folders.end(), parts.begin(), parts.end());
+}
+
+}  // namespace
 
 std::vector<std::string> rollback_addon(
     AppStore& store, const WowClient& client, Provider provider, const std::string& externalId) {
@@ -41,6 +59,7 @@ void uninstall_addon(AppStore& store, const WowClient& client, Provider provider
             if (std::find(folders.begin(), folders.end(), name) == folders.end()) folders.push_back(name);
         }
     }
+    if (held && !tracked) add_hidden_parts(folders, store, client, *externalId);
     const auto claimed = store.tracked_addon_index(client.addonsPath, provider, externalId);
     std::erase_if(folders, [&](const std::string& name) { return claimed.contains(ascii_lower(name)); });
     remove_addon_folders(store, client.addonsPath, folders);

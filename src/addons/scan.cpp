@@ -167,12 +167,6 @@ void recognise(std::uint32_t project, const Folders& folders, const ScanFacts& f
     list.rows.push_back(std::move(row));
 }
 
-std::vector<TocInfo> read_folders(const AppStore& store, const WowClient& client) {
-    finish_interrupted_installs(store, client.addonsPath);
-    const auto held = hold_addon_folders();
-    return scan_addon_folders(client.addonsPath, client.flavor);
-}
-
 // What a catalogue has shown is there at the next start, before the catalogues answer. Says whether it is
 // news.
 bool keep_pictures(std::vector<TrackedAddon>& tracked, const std::vector<InstalledAddon>& rows) {
@@ -191,6 +185,12 @@ bool keep_pictures(std::vector<TrackedAddon>& tracked, const std::vector<Install
 }
 
 }  // namespace
+
+std::vector<TocInfo> read_folders(const AppStore& store, const WowClient& client) {
+    finish_interrupted_installs(store, client.addonsPath);
+    const auto held = hold_addon_folders();
+    return scan_addon_folders(client.addonsPath, client.flavor);
+}
 
 InstalledList list_installed(const ScanFacts& facts) {
     InstalledList list;

@@ -14,6 +14,9 @@ namespace tallowick {
 std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& catalogues,
     KnownFingerprints& fingerprints, const WowClient& client, bool checkRemote);
 
+// The client's add-on folders, none of them in the middle of an installation.
+std::vector<TocInfo> read_folders(const AppStore& store, const WowClient& client);
+
 // All that a scan knows before it makes its rows.
 struct ScanFacts {
     const Findings& findings;

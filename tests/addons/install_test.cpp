@@ -241,4 +241,13 @@ TEST_F(Install, RemovalSparesTheFoldersOfOthers) {
     EXPECT_TRUE(fs::exists(addons / "Shared"));
 }
 
+TEST_F(Install, RemovalTakesThePartsAlongThatHadNoRow) {
+    write_file(addons / "ElvUI/ElvUI.toc", "");
+    write_file(addons / "ElvUI_Options/ElvUI_Options.toc", "## X-Part-Of: ElvUI");
+    write_file(addons / "ElvUI_Skins/ElvUI_Skins.toc", "## X-Part-Of: ElvUI\n## X-WoWI-ID: 5");
+    uninstall_addon(store, client, Provider::tuk_ui, "elvui", {"ElvUI"});
+    EXPECT_FALSE(fs::exists(addons / "ElvUI_Options"));
+    EXPECT_TRUE(fs::exists(addons / "ElvUI_Skins"));
+}
+
 }  // namespace tallowick
