@@ -123,6 +123,7 @@ Transfer::Transfer(HttpRequest request, const std::string& userAgent) : request_
     const auto own = [](const auto& header) { return equal_ignoring_case(header.first, "User-Agent"); };
     if (std::none_of(request_.headers.begin(), request_.headers.end(), own))
         request_.headers.emplace_back("User-Agent", userAgent);
+    request_.url = replace_all(request_.url, " ", "%20");  // services name files as people did
     if (request_.query.empty()) return;
     const auto fragment = std::min(request_.url.size(), request_.url.find('#'));
     const char* joint = request_.url.find('?') < fragment ? "&" : "?";

@@ -53,7 +53,7 @@ HttpRequest post_numbers(std::string_view path, const char* name, const std::vec
     const std::string& key) {
     auto request = curseforge_request(path, key);
     request.method = "POST";
-    request.silenceLimit = std::chrono::seconds(60);  // a long list takes the service a while
+    request.silenceLimit = std::chrono::seconds(30);  // a long list takes the service a while
     request.timeLimit = std::chrono::seconds(120);
     request.headers.emplace_back("Content-Type", "application/json");
     request.body = write_json(std::map<std::string, std::vector<std::uint32_t>>{{name, numbers}});

@@ -51,8 +51,8 @@ extern "C" int getaddrinfo(const char* name, const char* port, const addrinfo* h
 TEST(Http, SendsWhatWasAskedAndNothingElse) {
     LoopbackServer server(echo);
     HttpClient client("Tallowick/1");
-    const auto get = client.send({.url = server.address("/a?b=c"), .query = {{"q", "x y"}}}).body;
-    EXPECT_THAT(get, StartsWith("GET /a?b=c&q=x+y HTTP/1.1\r\n"));
+    const auto get = client.send({.url = server.address("/My Addon.zip?b=c"), .query = {{"q", "x y"}}}).body;
+    EXPECT_THAT(get, StartsWith("GET /My%20Addon.zip?b=c&q=x+y HTTP/1.1\r\n"));
     EXPECT_THAT(get, HasSubstr("User-Agent: Tallowick/1\r\n"));
 
     const auto post = client
