@@ -10,6 +10,7 @@
 #include "failure.h"
 #include "files.h"
 #include "github.h"
+#include "sort.h"
 #include "text.h"
 #include "tukui.h"
 #include "workers.h"
@@ -37,9 +38,7 @@ public:
         constexpr std::size_t mostAtOnce = 8;
         in_parallel(
             questions_.size(), [this](std::size_t i) { questions_[i](); }, mostAtOnce);
-        for (const auto& matches : matches_) {
-            for (const auto& match : matches) take(match);
-        }
+        take_matches();
         ask_for_mods();
         return std::move(answers_);
     }
@@ -81,6 +80,20 @@ private:
                 }).exactMatches;
             });
         }
+    }
+
+    // A folder that did not change is in several versions. The one that has most of what is there counts.
+    void take_matches() {
+        std::vector<const CfFingerprintMatch*> all;
+        for (const auto& matches : matches_) {
+            for (const auto& match : matches) all.push_back(&match);
+        }
+        sort_by(all, [&](const CfFingerprintMatch* match) {
+            return std::ranges::count_if(match->file.modules, [&](const CfModule& module) {
+                return foldersOf_.contains(static_cast<std::uint32_t>(module.fingerprint));
+            });
+        });
+        for (const auto* match : all) take(*match);
     }
 
     // Two projects may hold the same folder: then it belongs to the one that it names itself.

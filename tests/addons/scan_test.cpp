@@ -179,29 +179,40 @@ TEST(Scan, AdoptionTakesNothingFromTrackedAddons) {
     EXPECT_EQ(list[2].externalId, "9");
 }
 
-TEST(Scan, AFolderBelongsToTheProjectThatItNames) {
+TEST(Scan, FindsTheProjectAndTheFileThatFoldersCameFrom) {
     const TemporaryFolder home;
-    write_file(home.path() / "AddOns/A/A.toc", "## X-Curse-Project-ID: 7");
-    const auto fingerprint =
-        std::to_string(compute_folder_fingerprint(home.path() / "AddOns/A").numbers.at(0));
-    const auto match = [&](const std::string& project) {
-        return "{\"id\": " + project + R"(, "file": {"id": 70, "modId": 7, "displayName": "",
-            "fileName": "", "releaseType": 1, "fileDate": "", "modules": [{"name": "A", "fingerprint": )" +
-               fingerprint + "}]}}";
+    const auto addons = home.path() / "AddOns";
+    write_file(addons / "A/A.toc", "## X-Curse-Project-ID: 7");
+    write_file(addons / "B/B.toc", "## X-Curse-Project-ID: 7\n## Title: 1, as it was for years");
+    const auto match = [&](int project, int file, const std::vector<std::string>& folders) {
+        std::string modules;
+        for (const auto& folder : folders) {
+            const auto fingerprint = compute_folder_fingerprint(addons / folder).numbers.at(0);
+            modules += (modules.empty() ? "" : ",") + ("{\"name\": \"" + folder + "\", \"fingerprint\": ") +
+                       std::to_string(fingerprint) + "}";
+        }
+        return "{\"id\": " + std::to_string(project) + ", \"file\": {\"id\": " + std::to_string(file) +
+               R"(, "modId": 7, "displayName": "", "fileName": "", "releaseType": 1, "fileDate": "", "modules": [)" +
+               modules + "]}}";
     };
     AppStore store(home.path());
     HttpClient http("test");
     Catalogues catalogues{store, http};
     KnownFingerprints fingerprints;
-    const WowClient client{.flavor = Flavor::retail, .addonsPath = home.path() / "AddOns"};
-    for (const auto& matches : {match("7") + "," + match("8"), match("8") + "," + match("7")}) {
-        PlayedServices::get().play(
-            {{"GET /curseforge_keys", LoopbackServer::answer(200, R"({"token": "key"})")},
-                {"POST /curseforge/v1/fingerprints",
-                    LoopbackServer::answer(200, R"({"data": {"exactMatches": [)" + matches + "]}}")}});
-        EXPECT_EQ(scan_installed_addons(store, catalogues, fingerprints, client, true).at(0).externalId, "7");
+    const WowClient client{.flavor = Flavor::retail, .addonsPath = addons};
+    std::vector<std::string> matches = {
+        match(7, 70, {"A", "B"}), match(7, 71, {"B"}), match(8, 80, {"A", "B"})};
+    do {
+        PlayedServices::get().play({{"GET /curseforge_keys",
+                                        LoopbackServer::answer(200, R"({"token": "key"})")},
+            {"POST /curseforge/v1/fingerprints",
+                LoopbackServer::answer(200, R"({"data": {"exactMatches": [)" + join(matches, ",") + "]}}")}});
+        scan_installed_addons(store, catalogues, fingerprints, client, true);
+        const auto tracked = store.tracked_addons_for_client(client.addonsPath);
+        ASSERT_EQ(tracked.size(), 1u);
+        EXPECT_EQ(tracked[0].externalId + " " + tracked[0].installedFileId.value_or(""), "7 70");
         fs::remove(store.state_path);
-    }
+    } while (std::next_permutation(matches.begin(), matches.end()));
 }
 
 TEST(Scan, AsksTheCataloguesAndTracksWhatTheyRecognise) {
