@@ -157,9 +157,12 @@ void recognise(std::uint32_t project, const Folders& folders, const ScanFacts& f
         row.status = AddonStatus::unknown;
         row.manualDownloadUrl.reset();
     }
-    // A plugin with a project of its own is not to be replaced by an update of the add-on that it extends.
-    std::erase_if(
-        all, [&](const TocInfo* part) { return project_of(*part, facts).value_or(project) != project; });
+    // A plugin with an identifier of its own is not to be replaced by an update of the add-on that it
+    // extends.
+    std::erase_if(all, [&](const TocInfo* part) {
+        const auto own = project_of(*part, facts);
+        return own ? own != project : part->wowiId && part->wowiId != first.wowiId;
+    });
     addon.folders = names_of(all);
     addon.websiteUrl = row.websiteUrl;
     addon.thumbnailUrl = row.thumbnailUrl;

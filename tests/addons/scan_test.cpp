@@ -67,9 +67,11 @@ TEST(Scan, MakesOneRowOfTheFoldersThatBelongTogether) {
         "local:A unknown A,a_Options\nlocal:Alone unknown Alone\nlocal:Myself unknown Myself\n");
 }
 
-TEST(Scan, APluginWithAProjectOfItsOwnIsTrackedByItself) {
-    const auto lists = list({folder("A", 7), folder("A_Options", {}, "A"), folder("A_Plugin", 8, "A")});
-    EXPECT_EQ(lists.rows, "cf:7 unknown A,A_Options,A_Plugin\ncf:8 unknown A_Plugin\n");
+TEST(Scan, APluginWithAnIdentifierOfItsOwnIsNotTrackedWithTheAddon) {
+    auto skin = folder("A_Skin", {}, "A");
+    skin.wowiId = "5";
+    const auto lists = list({folder("A", 7), folder("A_Options", {}, "A"), folder("A_Plugin", 8, "A"), skin});
+    EXPECT_EQ(lists.rows, "cf:7 unknown A,A_Options,A_Plugin,A_Skin\ncf:8 unknown A_Plugin\n");
     ASSERT_EQ(lists.recognised.size(), 2u);
     EXPECT_THAT(lists.recognised[0].folders, ElementsAre("A", "A_Options"));
     EXPECT_THAT(lists.recognised[1].folders, ElementsAre("A_Plugin"));
