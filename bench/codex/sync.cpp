@@ -1,5 +1,6 @@
 // What a run of the sync costs over the recordings of four accounts, 100 MB with 70,000 things, on one
-// processor. The best of some rounds, beside the time that reading the files and their digests takes.
+// processor, and what their characters' cooldowns do. The best of some rounds, beside the time that reading
+// the files and their digests takes.
 
 #include "sync.h"
 
@@ -16,6 +17,7 @@
 
 #include "../../tests/loopback_server.h"
 #include "app_config.h"
+#include "cooldowns.h"
 #include "digest.h"
 #include "files.h"
 #include "recordings.h"
@@ -108,7 +110,8 @@ int main() {
     const auto client = play(folder.path() / "_anniversary_");
 
     Cost digests{"reading the files, two digests"}, all{"all is new, signed out"},
-        nothing{"nothing has changed"}, sending{"sending what waits"}, first{"all is new and sent at once"};
+        nothing{"nothing has changed"}, sending{"sending what waits"}, first{"all is new and sent at once"},
+        cooldowns{"cooldowns after the game wrote"}, again{"the same cooldowns again"};
     use_one_processor();
     const auto app = folder.path() / "app";
     HttpClient http("Tallowick/0.1.0");
@@ -132,8 +135,11 @@ int main() {
         sending.measure(sync);
         for (const auto* file : {"codex_sync_ledger.json", "codex_local_spool.json"}) fs::remove(app / file);
         first.measure(sync);
+        for (const auto& found : find_companion_saved_variables(client))
+            fs::last_write_time(found.file, fs::file_time_type::clock::now());
+        for (auto* cost : {&cooldowns, &again}) cost->measure([&] { read_tradeskill_cooldowns(client); });
     }
-    for (const auto& cost : {digests, all, nothing, sending, first}) {
+    for (const auto& cost : {digests, all, nothing, sending, first, cooldowns, again}) {
         std::printf("%-32s %5.2f s, %4.1f times, %4ld MB\n",
             cost.name,
             cost.seconds,
