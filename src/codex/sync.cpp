@@ -121,7 +121,7 @@ CodexSyncStatus sync_codex(
     const ReturnsFreeMemory afterwards;
 
     SyncStore files(store.app_data_dir());
-    Reading reading(client, files.ledger);
+    Reading reading(client, files.ledger());
     if (reading.has_changes()) {
         const ReturnsFreeMemory beforeSending;
         reading.spool_into(files.spool());
@@ -129,7 +129,7 @@ CodexSyncStatus sync_codex(
     }
     const auto server = server_base_url(store);
     const auto flavor = reading.flavor();
-    write_codex_queue(http, server, client, flavor, files.ledger, marketItems);
+    write_codex_queue(http, server, client, flavor, files.ledger(), marketItems);
 
     auto status = reading.status;
     const auto session = store.read_config().authSession;
@@ -139,8 +139,8 @@ CodexSyncStatus sync_codex(
     static_cast<PendingRecords&>(status) = files.pending();
     status.clientId = client.id;
     status.fileSha256 = reading.finish_digest();
-    status.batchSha256 = value_under(files.ledger.lastUploadedBatchSha256, flavor);
-    status.lastUploadedAt = value_under(files.ledger.lastUploadedAt, flavor);
+    status.batchSha256 = value_under(files.ledger().lastUploadedBatchSha256, flavor);
+    status.lastUploadedAt = value_under(files.ledger().lastUploadedAt, flavor);
     return status;
 }
 

@@ -12,17 +12,6 @@ constexpr const char* ledgerName = "codex_sync_ledger.json";
 constexpr const char* spoolName = "codex_local_spool.json";
 
 template <class Content>
-Content load(const fs::path& path, const std::string& what, bool& isDamaged) {
-    std::error_code error;
-    const auto text = read_file(path, error);
-    if (!text && error != std::errc::no_such_file_or_directory)
-        throw Failure("Failed reading " + what + ": " + error.message());
-    auto content = text ? try_read_json<Content>(*text) : Content{};
-    isDamaged = !content;
-    return content ? std::move(*content) : Content{};
-}
-
-template <class Content>
 void write(NewFile& file, const Content& content) {
     JsonWriter writer(true, [&](std::string_view piece) { file.append(piece); });
     write_value(writer, content);
@@ -37,13 +26,23 @@ void keep_aside(const fs::path& path, bool& isDamaged) {
 
 }  // namespace
 
+template <class Content>
+SyncStore::Loaded<Content> SyncStore::load(const char* name, const std::string& what) const {
+    std::error_code error;
+    const auto text = read_file(folder_ / name, error);
+    if (!text && error != std::errc::no_such_file_or_directory)
+        throw Failure("Failed reading " + what + ": " + error.message());
+    auto content = text ? try_read_json<Content>(*text) : Content{};
+    const bool isDamaged = !content;
+    return {isDamaged ? Content{} : std::move(*content), isDamaged};
+}
+
 SyncStore::SyncStore(fs::path folder)
-    : folder_(std::move(folder)),
-      ledger(load<CodexSyncLedger>(folder_ / ledgerName, "Codex sync ledger", ledgerIsDamaged_)) {}
+    : folder_(std::move(folder)), ledger_(load<CodexSyncLedger>(ledgerName, "Codex sync ledger")) {}
 
 CodexLocalSpool& SyncStore::spool() {
-    if (!spool_) spool_ = load<CodexLocalSpool>(folder_ / spoolName, "local Codex spool", spoolIsDamaged_);
-    return *spool_;
+    if (!spool_) spool_ = load<CodexLocalSpool>(spoolName, "local Codex spool");
+    return spool_->content;
 }
 
 PendingRecords SyncStore::pending() {
@@ -58,11 +57,11 @@ void SyncStore::save() {
     try {
         NewFile newSpool(folder_ / spoolName), newLedger(folder_ / ledgerName);
         write(newSpool, spool());
-        write(newLedger, ledger);
+        write(newLedger, ledger_.content);
         newSpool.finish();
         newLedger.finish();
-        keep_aside(folder_ / spoolName, spoolIsDamaged_);
-        keep_aside(folder_ / ledgerName, ledgerIsDamaged_);
+        keep_aside(folder_ / spoolName, spool_->isDamaged);
+        keep_aside(folder_ / ledgerName, ledger_.isDamaged);
         // A crash between the two repeats records rather than losing them.
         newSpool.keep();
         newLedger.keep();

@@ -18,17 +18,23 @@ public:
     // Both or neither. Throws a Failure.
     void save();
 
+    CodexSyncLedger& ledger() { return ledger_.content; }
     // The spool is read when it is first asked for: it can have a hundred megabytes.
     CodexLocalSpool& spool();
     PendingRecords pending();
 
 private:
-    std::filesystem::path folder_;
-    bool ledgerIsDamaged_ = false, spoolIsDamaged_ = false;
-    std::optional<CodexLocalSpool> spool_;
+    template <class Content>
+    struct Loaded {
+        Content content;
+        bool isDamaged;  // the file did not read, and is kept aside before there is a new one
+    };
+    template <class Content>
+    Loaded<Content> load(const char* name, const std::string& what) const;
 
-public:
-    CodexSyncLedger ledger;  // after the members that reading it sets
+    std::filesystem::path folder_;
+    Loaded<CodexSyncLedger> ledger_;
+    std::optional<Loaded<CodexLocalSpool>> spool_;
 };
 
 }  // namespace tallowick

@@ -169,8 +169,8 @@ void upload_spool(HttpClient& http, const std::string& server, const std::string
     const std::string& battletag, const std::string& flavor, SyncStore& store, CodexSyncStatus& status) {
     auto& spool = store.spool();
     // Packing takes a while, so that it has a thread of its own.
-    auto packed =
-        std::async(std::launch::async, [&] { return pack_batches(spool, store.ledger, battletag, flavor); });
+    auto packed = std::async(
+        std::launch::async, [&] { return pack_batches(spool, store.ledger(), battletag, flavor); });
     auto headers = bearer(token);
     headers.emplace_back("Content-Type", "application/json");
     const auto taken = std::erase_if(spool.armoryByFlavor, [&](const auto& waiting) {
@@ -189,8 +189,8 @@ void upload_spool(HttpClient& http, const std::string& server, const std::string
                 if (!failure) failure = reason;
                 continue;
             }
-            store.ledger.lastUploadedBatchSha256[batch.flavor] = batch.digest;
-            store.ledger.lastUploadedAt[batch.flavor] = unix_time_secs();
+            store.ledger().lastUploadedBatchSha256[batch.flavor] = batch.digest;
+            store.ledger().lastUploadedAt[batch.flavor] = unix_time_secs();
         }
         spool.flavors.erase(batch.flavor);
         store.save();
