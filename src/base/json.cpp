@@ -124,35 +124,41 @@ void JsonReader::skip_number() {
 }
 
 JsonNumber JsonReader::read_number(std::string_view expected) {
+    // Most numbers are short and whole: those are known as soon as their digits are passed.
+    std::uint64_t digits = 0;
+    const char* behind = at_;
+    for (; behind != end_ && is_digit(*behind); ++behind) digits = digits * 10 + (*behind - '0');
+    const auto count = behind - at_;
+    const bool isShort = count == 1 || (count > 1 && count < 20 && *at_ != '0');
+    if (isShort && behind != end_ && (*behind == ',' || *behind == ']' || *behind == '}')) {
+        at_ = behind;
+        return {JsonNumber::whole, digits, 0, static_cast<double>(digits)};
+    }
+
     const char first = next();
     if (first == '"' && source_ == Source::loose) {
-        const auto digits = read_string();
-        return JsonReader(digits, nullptr, Source::value).read_number(expected);
+        const auto text = read_string();
+        return JsonReader(text, nullptr, Source::value).read_number(expected);
     }
     if (first != '-' && !is_digit(first)) fail_type(expected);
     const char* begin = at_;
     skip_number();
-
-    JsonNumber number;
-    if (first != '-' && is_number(begin, at_, number.wholeValue)) {
-        number.floatingValue = static_cast<double>(number.wholeValue);
-        return number;
+    if (std::uint64_t whole = 0; first != '-' && is_number(begin, at_, whole)) {
+        return {JsonNumber::whole, whole, 0, static_cast<double>(whole)};
     }
-    if (first == '-' && is_number(begin, at_, number.negativeValue) && number.negativeValue != 0) {
-        number.kind = JsonNumber::negative;
-        number.floatingValue = static_cast<double>(number.negativeValue);
-        return number;
+    if (std::int64_t negative = 0; first == '-' && is_number(begin, at_, negative) && negative != 0) {
+        return {JsonNumber::negative, 0, negative, static_cast<double>(negative)};
     }
-    number.kind = JsonNumber::floating;
-    if (std::from_chars(begin, at_, number.floatingValue).ec == std::errc()) return number;
+    double floating = 0;
+    if (std::from_chars(begin, at_, floating).ec == std::errc())
+        return {JsonNumber::floating, 0, 0, floating};
     // Beyond a double's range: too small a value is zero, too large a one is an error.
     long double wide = 0;
     const bool tiny = std::from_chars(begin, at_, wide).ec == std::errc()
                           ? std::fabs(wide) < 1
                           : std::string_view(begin, at_ - begin).find('-', 1) != std::string_view::npos;
     if (!tiny) fail("number out of range");
-    number.floatingValue = first == '-' ? -0.0 : 0.0;
-    return number;
+    return {JsonNumber::floating, 0, 0, first == '-' ? -0.0 : 0.0};
 }
 
 std::string JsonReader::read_string() {

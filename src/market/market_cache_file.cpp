@@ -8,61 +8,85 @@
 namespace tallowick {
 namespace {
 
-constexpr std::string_view realmsBegin = "\"by_realm\":{";
+constexpr std::string_view realmsBegin = "\"by_realm\":{", fileEnd = "]}}";
 constexpr std::size_t atOnce = 1 << 20;  // bytes
 
-// Some items of a realm. No object lies inside an item, so that each ends at the next brace.
+std::string_view take(std::string_view& text, std::size_t size) {
+    const auto taken = text.substr(0, size);
+    text.remove_prefix(taken.size());
+    return taken;
+}
+
+// Part of what the file has of its realms. No object lies inside an item, so that each ends at the next
+// brace.
 struct Piece {
-    MarketItems* realm;
     std::string_view text;
-    MarketItems items = {};
+    std::vector<std::pair<std::string, MarketItems>> realms = {{}};  // the first began in the piece before
 
     void read() {
-        while (!text.empty()) {
-            const auto end = std::min(text.find('}'), text.size() - 1) + 1;
-            items.push_back(read_json<CachedMarketItem>(text.substr(0, end)));
-            text.remove_prefix(std::min(end + 1, text.size()));  // the comma, too
+        while (true) {
+            take(text, text.find_first_of("{\""));
+            if (text.empty()) return;
+            if (text.front() == '"') {
+                realms.emplace_back(read_json<std::string>(take(text, text.find(":["))), MarketItems());
+                continue;
+            }
+            // As a copy, its lists take no more memory than they need.
+            const auto item = read_json<CachedMarketItem>(take(text, text.find('}') + 1));
+            realms.back().second.push_back(item);
         }
     }
 };
 
-void cut(std::string_view list, MarketItems& realm, std::vector<Piece>& pieces) {
-    while (!list.empty()) {
-        const auto end = std::min(list.find('}', std::min(atOnce, list.size() - 1)), list.size() - 1) + 1;
-        pieces.push_back({&realm, list.substr(0, end)});
-        list.remove_prefix(std::min(end + 1, list.size()));
+std::vector<Piece> cut(std::string_view text) {
+    std::vector<Piece> pieces;
+    while (!text.empty()) {
+        const auto last = std::min(text.find('}', std::min(atOnce, text.size() - 1)), text.size() - 1);
+        pieces.push_back({take(text, last + 1)});
     }
+    return pieces;
 }
 
-void read_realms(std::string_view text, MarketCacheFile& market) {
-    std::vector<Piece> pieces;
-    while (!text.starts_with('}')) {
-        const auto begin = text.find(":["), end = text.find("}]", begin);
-        if (end == text.npos) throw JsonError("the list of a realm's items has no end");
-        auto& realm = market.by_realm[read_json<std::string>(text.substr(0, begin))];
-        cut(text.substr(begin + 2, end + 1 - begin - 2), realm, pieces);
-        text.remove_prefix(end + 2);
-        if (text.starts_with(',')) text.remove_prefix(1);
-    }
-    if (text != "}}") throw JsonError("the file breaks off");
+MarketItems join(std::vector<MarketItems>& lists) {
+    std::size_t size = 0;
+    for (const auto& list : lists) size += list.size();
+    MarketItems items;
+    items.reserve(size);
+    for (auto& list : lists) std::ranges::move(list, std::back_inserter(items));
+    sort_market_items(items);
+    return items;
+}
+
+std::map<std::string, MarketItems> read_realms(std::string_view text) {
+    auto pieces = cut(text);
     in_parallel(pieces.size(), [&](std::size_t piece) { pieces[piece].read(); });
-    for (auto& [realm, read, items] : pieces) {
-        realm->insert(
-            realm->end(), std::make_move_iterator(items.begin()), std::make_move_iterator(items.end()));
+
+    std::map<std::string, std::vector<MarketItems>> lists;
+    std::string current;
+    for (auto& piece : pieces) {
+        for (auto& [realm, items] : piece.realms) {
+            if (!realm.empty()) current = realm;
+            if (!items.empty()) lists[current].push_back(std::move(items));
+        }
     }
+    std::map<std::string, MarketItems> byRealm;
+    for (auto& [realm, parts] : lists) byRealm.emplace(realm, join(parts));
+    return byRealm;
 }
 
 }  // namespace
 
 std::optional<MarketCacheFile> read_market_cache_file(std::string_view text) {
     const auto realms = text.find(realmsBegin);
-    if (realms == text.npos) return std::nullopt;
+    if (realms == text.npos || !text.ends_with(fileEnd)) return std::nullopt;
     const auto begin = realms + realmsBegin.size();
     try {
         auto market = read_json<MarketCacheFile>(std::string(text.substr(0, begin)) + "}}");
-        read_realms(text.substr(begin), market);
-        for (auto& [realm, items] : market.by_realm) sort_market_items(items);
-        return market;
+        market.by_realm = read_realms(text.substr(begin, text.size() - fileEnd.size() - begin));
+        const bool isComplete =
+            !market.realms.empty() && std::ranges::all_of(market.realms,
+                                          [&](const auto& realm) { return market.by_realm.contains(realm); });
+        return isComplete ? std::optional(std::move(market)) : std::nullopt;
     } catch (const JsonError&) {
         return std::nullopt;
     }

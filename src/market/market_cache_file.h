@@ -30,7 +30,7 @@ constexpr auto describe(Type<MarketCacheFile>) {
         field<&MarketCacheFile::by_realm>);
 }
 
-// Reads the text that write_json makes of it, on all processors at once. Nothing for any other text.
+// Reads the text that write_json makes of it, on all processors at once. Nothing for a damaged one.
 std::optional<MarketCacheFile> read_market_cache_file(std::string_view text);
 
 }  // namespace tallowick

@@ -227,6 +227,10 @@ TEST_F(MarketFilesTest, ReadsItsOwnFileAsTheRecordIsWritten) {
     for (const std::size_t size : {0ul, 40ul, text.size() / 2, text.size() - 1}) {
         EXPECT_FALSE(read_market_cache_file(std::string_view(text).substr(0, size))) << size;
     }
+    const auto head = text.substr(0, text.find("\"A\":["));
+    for (const std::string_view damage : {"", "x", "\"A\":[", "\"A\":[{\"id\":1", "\"A\":[{}"}) {
+        EXPECT_FALSE(read_market_cache_file(head + std::string(damage) + "]}}")) << damage;
+    }
 }
 
 }  // namespace
