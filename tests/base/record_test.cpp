@@ -4,6 +4,8 @@
 
 #include <cmath>
 
+#include "text_list.h"
+
 namespace tallowick {
 
 enum class Colour { red, dark_blue };
@@ -159,6 +161,12 @@ TEST(Json, SurvivesATextThatEndsAnywhere) {
         EXPECT_NE(error_of<JsonValue>(std::string_view(text).substr(0, size)), "no error") << size;
     }
     EXPECT_NE(error_of<JsonValue>(std::string(100000, '[')), "no error");
+}
+
+TEST(TextList, ReadsBackWhatItWrote) {
+    const std::string json = R"(["Binds when equipped","","two\nlines\u0000","é"])";
+    EXPECT_EQ(write_json(read_json<TextList>(json)), json);
+    EXPECT_TRUE(read_json<TextList>("[]").empty());
 }
 
 }  // namespace tallowick
