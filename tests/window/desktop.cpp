@@ -68,10 +68,11 @@ struct Dialog {
 gboolean choose(gpointer data) {
     const std::unique_ptr<Dialog> dialog(static_cast<Dialog*>(data));
     const auto chosen = tallowick::read_file(std::string(g_get_user_runtime_dir()) + "/chosen").value_or("");
-    const char* addresses[] = {chosen.c_str(), nullptr};
+    const char* addresses[] = {chosen.empty() ? nullptr : chosen.c_str(), nullptr};
     GVariantBuilder results;
     g_variant_builder_init(&results, G_VARIANT_TYPE_VARDICT);
-    if (!chosen.empty()) g_variant_builder_add(&results, "{sv}", "uris", g_variant_new_strv(addresses, -1));
+    // GTK crashes without the list, also where nothing was chosen.
+    g_variant_builder_add(&results, "{sv}", "uris", g_variant_new_strv(addresses, -1));
     g_dbus_connection_emit_signal(dialog->bus,
         dialog->asker.c_str(),
         dialog->request.c_str(),

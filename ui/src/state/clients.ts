@@ -68,7 +68,7 @@ export function show(clients: WowClient[]): void {
 }
 
 export function select(id: string): void {
-  leaveError();
+  if (id !== selectedId.value) leaveError();
   chosenId.value = id;
   changeConfig({ selectedClientId: id }).catch(showError);
 }

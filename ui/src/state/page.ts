@@ -18,7 +18,7 @@ export type PageId =
 export const page = signal<PageId>("installed");
 
 export function goTo(id: PageId): void {
-  leaveError();
+  if (id !== page.value) leaveError();
   page.value = id;
 }
 
