@@ -247,6 +247,15 @@ class Program {
     await this.ask("POST", `/element/${element[ELEMENT]}/value`, { text });
   }
 
+  /** Puts a long text into a field at once, as players do with codes and files. */
+  async paste(selector, text) {
+    const fill = (element, text) => {
+      element.value = text;
+      element.dispatchEvent(new Event("input", { bubbles: true }));
+    };
+    await this.evaluate(fill, await this.find(selector), text);
+  }
+
   /** Waits until the page shows this text anywhere. */
   sees(text) {
     return until(`the text "${text}"`, () => this.look((text) => document.body.innerText.includes(text), text));

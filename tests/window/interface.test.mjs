@@ -231,7 +231,7 @@ test("a list of add-ons goes from one client to another as a code", async () => 
   await program.click(".client-picker-btn");
   await program.click(".client-item .client-name", "WoW Forever");
   await openSharing();
-  await program.type("textarea:not([readonly])", code);
+  await program.paste("textarea:not([readonly])", code);
   await program.click("button", "Import & Install All");
   await program.sees("Imported");
   await rowSays(program, "BigWigs", "Up to date");
@@ -407,11 +407,7 @@ test("a leveling pack grows from the template, is published, found and pulled ag
   await program.click("button", "JSON Template");
   await program.sees("Saved starter");
   await program.click("button", "Paste JSON");
-  await program.evaluate((text) => {
-    const box = document.querySelector("#guide-paste");
-    box.value = text;
-    box.dispatchEvent(new Event("input", { bubbles: true }));
-  }, readFileSync(template, "utf8"));
+  await program.paste("#guide-paste", readFileSync(template, "utf8"));
   await program.click("button", "Import & Activate");
   await program.sees('Imported & activated "My WoW Forever Leveling Pack" (3 steps)');
 
