@@ -101,10 +101,15 @@ private:
     std::set<fs::path> taken_;
 };
 
-// Without the slashes at its end, so that it has a name.
+// Without the slashes at its end, so that it has a name. Players also point to the add-ons' folder inside a
+// client's.
 fs::path custom_folder(std::string_view path) {
     while (path.size() > 1 && path.ends_with('/')) path.remove_suffix(1);
-    return path;
+    fs::path client = path;
+    for (const auto* inner : {"AddOns", "Interface"}) {
+        if (equal_ignoring_case(client.filename().native(), inner)) client = client.parent_path();
+    }
+    return flavor_from_folder_name(client.filename().native()) ? client : fs::path(path);
 }
 
 }  // namespace

@@ -64,6 +64,10 @@ TEST_F(Discovery, FindsTheGameOnTheDrivesOfAPrefix) {
         discover_wow_installs({game.native() + "/"});  // the same clients once, as the player's own
     EXPECT_EQ(own.size(), 3u);
     for (const auto& client : own) EXPECT_TRUE(client.manual);
+
+    const auto chosen = discover_wow_installs({clients[0].addonsPath});  // the folder inside the client's
+    EXPECT_EQ(names(chosen), names(clients));
+    EXPECT_EQ(chosen[0].path, clients[0].path);
 }
 
 TEST_F(Discovery, FollowsTheLaunchersDatabase) {
