@@ -81,7 +81,7 @@ const Command commands[] = {
     {"read_local_fight", started, &OpenedLog::fight, {"logPath", "fightId"}},
     {"query_local_combat_log_events",
         started,
-        query_local_combat_log_events,
+        &OpenedLog::events,
         {"logPath", "startLine", "endLine", "eventType", "actor", "q", "offset", "limit"}},
     {"inspect_local_combat_logs", started, inspect_local_combat_logs, {"client"}},
     {"archive_local_combat_log", started, archive_local_combat_log, {"client", "logPath", "rotateOriginal"}},

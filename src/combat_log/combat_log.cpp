@@ -24,10 +24,10 @@ auto explain_failures(const char* complaint, Work work) {
     }
 }
 
-LogLines open_lines(const std::string& path, std::string_view complaint) {
+LogLines open_lines(const std::string& path, LogPlaces* found = nullptr) {
     std::error_code error;
-    auto bytes = open_log(path, error);
-    if (error) throw Failure(std::string(complaint) + error.message());
+    auto bytes = open_log(path, error, found);
+    if (error) throw Failure("Failed opening combat log: " + error.message());
     return LogLines(std::move(bytes));
 }
 
@@ -61,11 +61,13 @@ CombatLogPreview preview_combat_log(
     if (!fs::is_regular_file(logPath, error)) throw Failure("Combat log file not found: " + logPath);
     const auto size = fs::file_size(logPath, error);
 
+    LogPlaces places;
     auto analysis = explain_failures("Local combat log preview task failed: ", [&] {
-        constexpr auto complaint = "Failed opening combat log: ";
-        const auto year = first_year(open_lines(logPath, complaint), last_change(logPath));
-        auto lines = open_lines(logPath, complaint);
-        return analyze_combat_log(lines, {std::string(flavor), "", title.value_or(""), year});
+        const auto year = first_year(open_lines(logPath), last_change(logPath));
+        auto lines = open_lines(logPath, &places);
+        auto analysis = analyze_combat_log(lines, {std::string(flavor), "", title.value_or(""), year});
+        places.lines = lines.places();
+        return analysis;
     });
 
     const auto now = std::time(nullptr);
@@ -86,18 +88,28 @@ CombatLogPreview preview_combat_log(
         .participants = std::move(analysis.participants),
     };
     for (const auto& fight : analysis.fights) overview.fights.push_back(fight.summary);
-    return {logPath, std::move(overview), std::move(analysis.fights), std::move(analysis.names)};
+    return {logPath,
+        std::move(overview),
+        std::move(analysis.fights),
+        std::move(analysis.names),
+        std::move(places)};
 }
 
 EventPage query_local_combat_log_events(const std::string& logPath, std::optional<std::uint64_t> startLine,
     std::optional<std::uint64_t> endLine, const std::optional<std::string>& eventType,
     const std::optional<std::string>& actor, const std::optional<std::string>& q,
-    std::optional<std::uint64_t> offset, std::optional<std::uint64_t> limit) {
+    std::optional<std::uint64_t> offset, std::optional<std::uint64_t> limit, const LogPlaces& places) {
     std::error_code error;
     if (!fs::is_regular_file(logPath, error)) throw Failure("Local combat log file not found: " + logPath);
+    const auto open = [&](std::uint64_t line) {
+        std::error_code error;
+        auto lines = open_log_near(logPath, error, places, line);
+        if (error) throw Failure("Failed opening local log: " + error.message());
+        return lines;
+    };
     return explain_failures("Local raw events query failed: ", [&] {
-        auto lines = open_lines(logPath, "Failed opening local log: ");
-        return query_combat_log_events(lines,
+        return query_combat_log_events(places.lines,
+            open,
             {
                 .startLine = startLine.value_or(1),
                 .endLine = endLine,

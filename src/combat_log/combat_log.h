@@ -6,6 +6,7 @@
 
 #include "event_query.h"
 #include "fights.h"
+#include "log_file.h"
 
 namespace tallowick {
 
@@ -15,6 +16,7 @@ struct CombatLogPreview {
     LogReport overview;
     std::vector<FightDetail> fights;
     std::shared_ptr<const LogNames> names;  // what the texts above point to
+    LogPlaces places;
 };
 
 constexpr auto describe(Type<CombatLogPreview>) {
@@ -27,9 +29,10 @@ constexpr auto describe(Type<CombatLogPreview>) {
 CombatLogPreview preview_combat_log(
     std::string_view flavor, const std::string& logPath, const std::optional<std::string>& title);
 
+// One page of the log's events. With the places of an earlier preview it need not be read from its beginning.
 EventPage query_local_combat_log_events(const std::string& logPath, std::optional<std::uint64_t> startLine,
     std::optional<std::uint64_t> endLine, const std::optional<std::string>& eventType,
     const std::optional<std::string>& actor, const std::optional<std::string>& q,
-    std::optional<std::uint64_t> offset, std::optional<std::uint64_t> limit);
+    std::optional<std::uint64_t> offset, std::optional<std::uint64_t> limit, const LogPlaces& places = {});
 
 }  // namespace tallowick

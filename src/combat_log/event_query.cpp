@@ -1,10 +1,15 @@
 #include "event_query.h"
 
 #include <algorithm>
+#include <atomic>
+#include <iterator>
+#include <numeric>
+#include <span>
 
 #include "folded_search.h"
 #include "log_line.h"
 #include "log_text.h"
+#include "workers.h"
 
 namespace tallowick {
 namespace {
@@ -144,6 +149,19 @@ bool names_actor(const FoldedSearch& actor, std::string_view event, LogFields& f
     return actor.found_in(units.source) || actor.found_in(units.target);
 }
 
+std::uint64_t page_size(const EventQuery& query) {
+    return std::clamp<std::uint64_t>(query.limit, 1, largestPage);
+}
+
+struct LineRange {
+    std::uint64_t first, last;
+};
+
+LineRange range_of(const EventQuery& query) {
+    const auto first = std::max<std::uint64_t>(query.startLine, 1);
+    return {first, query.endLine.value_or(0) < first ? UINT64_MAX : *query.endLine};
+}
+
 EventRow make_row(std::uint64_t number, std::string_view line, std::string_view header, LogFields& fields) {
     const auto event = fields[0];
     const auto units = read_units(event, fields);
@@ -160,6 +178,31 @@ EventRow make_row(std::uint64_t number, std::string_view line, std::string_view 
         .detail = std::move(description.detail),
         .rawLine = std::string(first_characters(line, longestRawLine)),
     };
+}
+
+// Which matches belong on a later page is not known before those in front of them are counted: only a first
+// page can be put together from parts.
+std::vector<EventQuery> parts_of(const EventQuery& query, const std::vector<LinePlace>& places) {
+    std::vector<EventQuery> parts{query};
+    const auto [first, last] = range_of(query);
+    for (const auto& [before, bytes] : places) {
+        if (query.offset != 0 || before < first || before >= last) continue;
+        parts.back().endLine = before;
+        parts.push_back(query);
+        parts.back().startLine = before + 1;
+    }
+    return parts;
+}
+
+EventPage join_pages(std::vector<EventPage> pages) {
+    auto whole = std::move(pages.front());
+    for (auto& page : std::span(pages).subspan(1)) {
+        whole.totalMatched =
+            std::min(whole.totalMatched + page.totalMatched, whole.limit + countedBeyondPage);
+        const auto room = std::min<std::size_t>(whole.limit - whole.events.size(), page.events.size());
+        std::move(page.events.begin(), page.events.begin() + room, std::back_inserter(whole.events));
+    }
+    return whole;
 }
 
 }  // namespace
@@ -189,12 +232,9 @@ EventPage query_combat_log_events(LogLines& lines, const EventQuery& query) {
     const FoldedSearch actor(wantedActor);
     const FoldedSearch actorsFirstName(wantedActor.substr(0, wantedActor.find(' ')));
     const auto& type = filter_for(query.eventType);
-    const auto first = std::max<std::uint64_t>(query.startLine, 1);
-    const auto last = query.endLine.value_or(0) < first ? UINT64_MAX : *query.endLine;
+    const auto [first, last] = range_of(query);
 
-    EventPage page{.hasRawLog = true,
-        .offset = query.offset,
-        .limit = std::clamp<std::uint64_t>(query.limit, 1, largestPage)};
+    EventPage page{.hasRawLog = true, .offset = query.offset, .limit = page_size(query)};
     const auto enough = query.offset + std::min(page.limit + countedBeyondPage, UINT64_MAX - query.offset);
     LogFields fields;
     for (std::string_view raw; lines.next(raw) && lines.number() <= last;) {
@@ -218,6 +258,21 @@ EventPage query_combat_log_events(LogLines& lines, const EventQuery& query) {
         }
     }
     return page;
+}
+
+EventPage query_combat_log_events(const std::vector<LinePlace>& places,
+    const std::function<LogLines(std::uint64_t line)>& open, const EventQuery& query) {
+    const auto parts = parts_of(query, places);
+    std::vector<EventPage> pages(parts.size());
+    std::vector<std::atomic<std::uint64_t>> matched(parts.size());
+    in_parallel(parts.size(), [&](std::size_t at) {
+        const auto before = std::accumulate(matched.begin(), matched.begin() + at, std::uint64_t{0});
+        if (before >= page_size(query) + countedBeyondPage) return;
+        auto lines = open(parts[at].startLine);
+        pages[at] = query_combat_log_events(lines, parts[at]);
+        matched[at] = pages[at].totalMatched;
+    });
+    return join_pages(std::move(pages));
 }
 
 }  // namespace tallowick

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -67,6 +68,11 @@ struct EventQuery {
 
 // One page of a log's raw lines. The filters ignore the case of ASCII letters.
 EventPage query_combat_log_events(LogLines& lines, const EventQuery& query);
+
+// The same of a log that was read before: its parts between these places are looked through at once. `open`
+// gives the lines from this one on, and perhaps some before it.
+EventPage query_combat_log_events(const std::vector<LinePlace>& places,
+    const std::function<LogLines(std::uint64_t line)>& open, const EventQuery& query);
 
 struct EventDescription {
     std::optional<std::uint64_t> amount;

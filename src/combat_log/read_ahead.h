@@ -31,7 +31,7 @@ public:
     }
 
 private:
-    static constexpr std::size_t ahead = 16;
+    static constexpr std::size_t ahead = 4;
 
     void fill_all() {
         bool more = true;

@@ -1,8 +1,11 @@
 #include "opened_log.h"
 
-#include <algorithm>
+#include <thread>
 
 #include "failure.h"
+#include "gzip.h"
+#include "large_pages.h"
+#include "system.h"
 
 namespace tallowick {
 
@@ -11,26 +14,57 @@ CombatLogPreview OpenedLog::preview(const WowClient& client, const std::string& 
     auto preview = preview_combat_log(text_of(client.flavor), logPath, title);
     if (!overviewOnly.value_or(false)) return preview;
     const auto kept = keep(std::move(preview));
-    return {kept->sourcePath, kept->overview, {}, kept->names};
+    return {kept->preview.sourcePath, kept->preview.overview, {}, kept->preview.names};
 }
 
 WrittenJson<FightDetail> OpenedLog::fight(const std::string& logPath, std::uint32_t fightId) {
-    auto log = [this] {
-        const std::lock_guard guard(lock_);
-        return kept_;
-    }();
-    if (!log || log->sourcePath != logPath) log = keep(preview_combat_log("", logPath, {}));
+    auto log = kept(logPath);
+    if (!log) log = keep(preview_combat_log("", logPath, {}));
+    const auto& [preview, packedFights] = *log;
+    const auto at = std::size_t{fightId} - 1;
+    if (at < packedFights.size()) return {*from_gzip(packedFights[at], SIZE_MAX)};
+    if (at < preview.fights.size()) return {write_json(preview.fights[at])};
+    throw Failure("The combat log no longer holds this fight.");
+}
 
-    const auto id = [](const FightDetail& fight) { return fight.summary.fightId; };
-    const auto fight = std::ranges::find(log->fights, fightId, id);
-    if (fight == log->fights.end()) throw Failure("The combat log no longer holds this fight.");
-    return {write_json(*fight)};
+EventPage OpenedLog::events(const std::string& logPath, std::optional<std::uint64_t> startLine,
+    std::optional<std::uint64_t> endLine, const std::optional<std::string>& eventType,
+    const std::optional<std::string>& actor, const std::optional<std::string>& q,
+    std::optional<std::uint64_t> offset, std::optional<std::uint64_t> limit) {
+    const auto log = kept(logPath);
+    const auto places = log ? log->preview.places : LogPlaces();
+    return query_local_combat_log_events(
+        logPath, startLine, endLine, eventType, actor, q, offset, limit, places);
+}
+
+OpenedLog::Kept OpenedLog::kept(const std::string& logPath) {
+    const std::lock_guard guard(lock_);
+    return kept_ && kept_->preview.sourcePath == logPath ? kept_ : nullptr;
 }
 
 OpenedLog::Kept OpenedLog::keep(CombatLogPreview preview) {
-    const auto kept = std::make_shared<const CombatLogPreview>(std::move(preview));
+    const auto log = std::make_shared<const Log>(Log{std::move(preview), {}});
+    {
+        const std::lock_guard guard(lock_);
+        kept_ = log;
+    }
+    std::thread(&OpenedLog::pack, this, log).detach();
+    return log;
+}
+
+// The player reads the first fight meanwhile.
+void OpenedLog::pack(Kept log) {
+    yield_to_other_programs();
+    const ReturnsFreeMemory afterwards;
+    const auto whole = std::move(log);
+    const auto packed = std::make_shared<Log>();
+    packed->preview.sourcePath = whole->preview.sourcePath;
+    packed->preview.places = whole->preview.places;
+    constexpr int fastest = 1;
+    for (const auto& fight : whole->preview.fights)
+        packed->packedFights.push_back(to_gzip(write_json(fight), fastest));
     const std::lock_guard guard(lock_);
-    return kept_ = kept;
+    if (kept_ == whole) kept_ = packed;
 }
 
 }  // namespace tallowick

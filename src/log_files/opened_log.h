@@ -5,6 +5,7 @@
 #include <mutex>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "clients.h"
 #include "combat_log.h"
@@ -13,7 +14,7 @@
 namespace tallowick {
 
 // The combat log that the player reads. The fights of a raid night are 24 MB of JSON, and one is looked at:
-// they wait here until the page asks for them.
+// they wait here until the page asks for them, soon packed to a tenth of their size.
 class OpenedLog {
 public:
     // Everything about the log, or all but its fights, which then are kept.
@@ -23,9 +24,22 @@ public:
     // Reads the log again when another one was opened since.
     WrittenJson<FightDetail> fight(const std::string& logPath, std::uint32_t fightId);
 
+    EventPage events(const std::string& logPath, std::optional<std::uint64_t> startLine,
+        std::optional<std::uint64_t> endLine, const std::optional<std::string>& eventType,
+        const std::optional<std::string>& actor, const std::optional<std::string>& q,
+        std::optional<std::uint64_t> offset, std::optional<std::uint64_t> limit);
+
 private:
-    using Kept = std::shared_ptr<const CombatLogPreview>;
+    // The fights are in one of the two, at the place of their id less 1.
+    struct Log {
+        CombatLogPreview preview;
+        std::vector<std::string> packedFights;
+    };
+    using Kept = std::shared_ptr<const Log>;
+
+    Kept kept(const std::string& logPath);
     Kept keep(CombatLogPreview preview);
+    void pack(Kept log);
 
     std::mutex lock_;
     Kept kept_;

@@ -100,6 +100,35 @@ TEST_F(CombatLog, ReadsADamagedZippedFileToTheDamage) {
     EXPECT_TRUE(text_of(zipped(before) + whole.substr(0, whole.size() - 8)) == before + fight);
 }
 
+// A long log is read on from the places that its first reading found, and its parts are searched at once.
+TEST_F(CombatLog, KnowsItsLinesWhereverReadingBegins) {
+    std::string night;
+    for (int i = 0; i != 40'000; ++i) night += swing(10 * i, i == 7 ? bert : anna, boar, i);
+    const auto nights = night + night + night;
+    const auto noLines = std::string(33 << 20, 'x') + "\n\xFF is no text\n";  // the first is too long for one
+    const auto text = nights + noLines + nights;
+    struct {
+        std::uint64_t start, end;
+        std::string actor;
+        std::uint64_t offset, matched;
+        std::vector<std::uint64_t> lines;
+    } cases[] = {{239'990, 239'999, "anna", 0, 10, {239'990, 239'991}},
+        {90'000, 210'000, "bert", 0, 3, {120'008, 160'008}},
+        {0, 0, "bert", 0, 6, {8, 40'008}},
+        {0, 0, "bert", 5, 6, {200'008}}};
+    for (const auto& path : {write("log.txt", text), write("log.txt.gz", zipped(text))}) {
+        const auto places = preview_combat_log("retail", path, {}).places;
+        for (const auto& [start, end, actor, offset, matched, lines] : cases) {
+            const auto page =
+                query_local_combat_log_events(path, start, end, {}, actor, {}, offset, 2, places);
+            EXPECT_EQ(page.totalMatched, matched) << path << start << actor;
+            std::vector<std::uint64_t> shown;
+            for (const auto& row : page.events) shown.push_back(row.lineNo);
+            EXPECT_EQ(shown, lines) << path << start << actor;
+        }
+    }
+}
+
 TEST_F(CombatLog, TakesTheYearFromTheFile) {
     const auto changed_in = [&](const std::string& log, int year, int month) {
         const auto path = write("log.txt", log);

@@ -18,6 +18,7 @@ inline LogLines lines_of(std::string text) {
             given += size;
             return size;
         },
+        {},
         64);
 }
 

@@ -11,7 +11,7 @@
 #include "failure_of.h"
 #include "log_archive.h"
 #include "log_folder.h"
-#include "log_lines.h"
+#include "log_file.h"
 #include "log_upload.h"
 #include "loopback_server.h"
 #include "write_file.h"

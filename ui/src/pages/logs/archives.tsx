@@ -1,13 +1,14 @@
 import type { CombatLogsOverview } from "../../bridge/records";
-import { formatFileSize, formatUnixDateTime } from "../../format";
+import { formatFileSize } from "../../format";
 import { loggedIn } from "../../state/account";
-import { deleteArchive, previewLog, rescan } from "../../state/logs/files";
+import { askToDelete, previewLog, rescan } from "../../state/logs/files";
 import { openReport, preview } from "../../state/logs/report";
 import { uploading, uploadLog } from "../../state/logs/sharing";
 import { showInFileManager } from "../../state/machine";
 import { TrashIcon } from "../../widgets/icons";
 import { FilePath } from "../../widgets/stage";
 import { DataTable } from "../../widgets/views";
+import { Time } from "./parts";
 
 /** The logs that were packed away, and what can still be done with them. */
 export function Archives({ logs: { archives, archiveDir } }: { logs: CombatLogsOverview }) {
@@ -44,22 +45,22 @@ export function Archives({ logs: { archives, archiveDir } }: { logs: CombatLogsO
                   "Local only"
                 ),
             },
-            { label: "Archived Date", cell: ({ modifiedUnix }) => formatUnixDateTime(modifiedUnix) },
+            { label: "Archived Date", cell: ({ modifiedUnix }) => <Time of={modifiedUnix} /> },
             {
               label: "Actions",
-              cell: ({ path, fileName, reportCode }) => (
+              cell: (archive) => (
                 <span class="logs-line">
-                  <button disabled={isBusy} onClick={() => previewLog(path)}>
+                  <button disabled={isBusy} onClick={() => previewLog(archive.path)}>
                     Preview
                   </button>
-                  <button disabled={isBusy} onClick={() => uploadLog(path)}>
-                    {upload(reportCode)}
+                  <button disabled={isBusy} onClick={() => uploadLog(archive.path)}>
+                    {upload(archive.reportCode)}
                   </button>
                   <button
                     class="icon-btn"
                     title="Delete local .txt.gz archive"
-                    aria-label={`Delete ${fileName}`}
-                    onClick={() => deleteArchive(path, fileName)}
+                    aria-label={`Delete ${archive.fileName}`}
+                    onClick={() => askToDelete(archive)}
                   >
                     <TrashIcon />
                   </button>

@@ -10,6 +10,7 @@ import { isLocal } from "../../state/logs/report";
 import { openSoughtReport, query } from "../../state/logs/reports";
 import { flavor, openCharacter, openRankings, openReportList, route } from "../../state/logs/route";
 import { loadGuilds } from "../../state/logs/sharing";
+import { characters } from "../../state/warcraft-logs/characters";
 import { SearchInput } from "../../widgets/field";
 import { StageHeader, StageTabs } from "../../widgets/stage";
 import { CharacterParses } from "./character";
@@ -24,7 +25,10 @@ const modes = {
   rankings: { label: "Boss Rankings", open: openRankings },
   character: {
     label: "Character Parses",
-    open: () => openCharacter(profile.value?.name ?? null, profile.value?.realm ?? null),
+    open: () => {
+      const { name, realm } = profile.value ?? characters.value[0] ?? {};
+      openCharacter(name ?? null, realm ?? null);
+    },
   },
 };
 type Mode = keyof typeof modes;

@@ -9,7 +9,7 @@ import { ParseBadge } from "../../widgets/game/badges";
 import { parseColor } from "../../widgets/game/colors";
 import { DataTable, Section } from "../../widgets/views";
 import { CharacterPills } from "./own-characters";
-import { Figure, PlayerName } from "./parts";
+import { Figure, Missing, PlayerName } from "./parts";
 
 /** How well one character did on each boss. */
 export function CharacterParses() {
@@ -55,7 +55,9 @@ export function CharacterParses() {
 }
 
 function Found() {
-  if (profile.loading.value) return <p class="logs-note">Loading character parses...</p>;
+  if (profile.loading.value || profile.problem.value) {
+    return <Missing of={profile} text="Loading character parses..." />;
+  }
   if (profile.value) return <Parses {...profile.value} />;
   return (
     <p class="logs-note">Enter a character name above to inspect their best boss parses and kill history.</p>

@@ -7,7 +7,7 @@ import { readFight } from "../../state/logs/report";
 import { classColor } from "../../widgets/game/colors";
 import { DataTable, Section } from "../../widgets/views";
 import { comparePlayers, signed } from "./compared-players";
-import { Figure } from "./parts";
+import { Figure, Missing } from "./parts";
 
 const outcome = ({ kill }: FightSummary): string => (kill ? "Kill" : "Wipe");
 const look = (isGood: boolean): string => (isGood ? "logs-good" : "logs-bad");
@@ -51,7 +51,7 @@ export function PullComparison({ fight, fights }: { fight: FightDetail; fights: 
       {other.value ? (
         <Compared fight={fight} other={other.value} />
       ) : (
-        <p class="logs-note">{other.problem.value || "Loading comparison pull…"}</p>
+        <Missing of={other} text="Loading comparison pull…" />
       )}
     </Section>
   );

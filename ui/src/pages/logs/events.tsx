@@ -2,10 +2,18 @@ import { useSignal } from "@preact/signals";
 import { useEffect, useMemo } from "preact/hooks";
 import type { EventPage, EventRow, FightDetail } from "../../bridge/records";
 import type { SharedReport } from "../../bridge/reports";
-import { answer, askAloud } from "../../state/answer";
-import { downloadRawLog, eventsOfPage, isLocal, readEvents, type EventFilter } from "../../state/logs/report";
+import { answer } from "../../state/answer";
+import {
+  downloadRawLog,
+  eventsOfPage,
+  isLocal,
+  preview,
+  readEvents,
+  type EventFilter,
+} from "../../state/logs/report";
 import { CheckRow } from "../../widgets/field";
 import { DataTable, KindPills, Section } from "../../widgets/views";
+import { isMissing, Missing } from "./parts";
 
 const types = [
   ["all", "All"],
@@ -30,10 +38,7 @@ export function RawEvents({ report, fight }: { report: SharedReport; fight: Figh
   const page = useMemo(() => answer<EventPage | null>(null), []);
   const wanted = filter.value;
   useEffect(() => {
-    const timer = setTimeout(
-      () => void askAloud(page, () => readEvents(wanted)),
-      isLocal.value ? 0 : patienceMs,
-    );
+    const timer = setTimeout(() => void page.ask(() => readEvents(wanted)), isLocal.value ? 0 : patienceMs);
     return () => clearTimeout(timer);
   }, [wanted, fight]);
   const change = (to: Partial<EventFilter>) => (filter.value = { ...filter.value, offset: 0, ...to });
@@ -51,7 +56,7 @@ export function RawEvents({ report, fight }: { report: SharedReport; fight: Figh
     >
       <p class="logs-note">
         {isLocal.value ? "Read from the log on this computer " : "Streamed directly from Cloud "}
-        <code>{isLocal.value ? "WoWCombatLog.txt" : "raw.log.gz"}</code> {range}
+        <code>{preview.value?.sourcePath.split("/").at(-1) ?? "raw.log.gz"}</code> {range}
       </p>
       <div class="logs-toolbar">
         <KindPills
@@ -81,26 +86,31 @@ export function RawEvents({ report, fight }: { report: SharedReport; fight: Figh
           value={wanted.q}
           onInput={(event) => change({ q: event.currentTarget.value })}
         />
-        <CheckRow checked={wanted.isWhole} onChange={(isWhole) => change({ isWhole })}>
-          Entire Report
-        </CheckRow>
-        <CheckRow checked={showsRaw.value} onChange={(on) => (showsRaw.value = on)}>
-          Raw CLEU
-        </CheckRow>
+        <span class="logs-line">
+          <CheckRow checked={wanted.isWhole} onChange={(isWhole) => change({ isWhole })}>
+            Entire Report
+          </CheckRow>
+          <CheckRow checked={showsRaw.value} onChange={(on) => (showsRaw.value = on)}>
+            Raw CLEU
+          </CheckRow>
+        </span>
       </div>
-      <Page page={page.value} showsRaw={showsRaw.value} turnTo={(offset) => change({ offset })} />
+      {page.value && !isMissing(page) ? (
+        <Page page={page.value} showsRaw={showsRaw.value} turnTo={(offset) => change({ offset })} />
+      ) : (
+        <Missing of={page} text="Streaming raw CLEU lines..." />
+      )}
     </Section>
   );
 }
 
 interface PageProps {
-  page: EventPage | null;
+  page: EventPage;
   showsRaw: boolean;
   turnTo: (offset: number) => void;
 }
 
 function Page({ page, showsRaw, turnTo }: PageProps) {
-  if (!page) return <p class="logs-note">Streaming raw CLEU lines...</p>;
   if (!page.hasRawLog) {
     return (
       <p class="logs-note">
@@ -130,13 +140,15 @@ function Page({ page, showsRaw, turnTo }: PageProps) {
           Next {eventsOfPage} →
         </button>
       </div>
-      <DataTable
-        label="Events"
-        rows={events}
-        keyOf={({ lineNo }) => lineNo}
-        below={({ rawLine }) => showsRaw && <code>{rawLine}</code>}
-        columns={columns}
-      />
+      <div class="logs-events">
+        <DataTable
+          label="Events"
+          rows={events}
+          keyOf={({ lineNo }) => lineNo}
+          below={({ rawLine }) => showsRaw && <code>{rawLine}</code>}
+          columns={columns}
+        />
+      </div>
     </>
   );
 }

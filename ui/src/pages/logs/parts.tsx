@@ -1,7 +1,22 @@
 import type { ComponentChildren } from "preact";
 import type { CoachTip, PlayerSummary } from "../../bridge/records";
+import { formatUnixDateTime } from "../../format";
+import type { Answer } from "../../state/answer";
 import { jumpToMarket } from "../../state/page";
 import { classColor } from "../../widgets/game/colors";
+
+type Question = Pick<Answer<unknown>, "isKnown" | "problem">;
+
+/** Stands for an answer that is not there: why, or that it is on its way. */
+export const Missing = ({ of, text }: { of: Question; text: string }) => {
+  const problem = of.problem.value;
+  return <p class={`logs-note ${problem && "logs-bad"}`}>{problem || text}</p>;
+};
+
+export const isMissing = ({ isKnown, problem }: Question): boolean => !isKnown.value || problem.value !== "";
+
+/** In a narrow table, the day stands over the hour. */
+export const Time = ({ of }: { of: number }) => <span class="logs-time">{formatUnixDateTime(of)}</span>;
 
 /** A number that matters, with what it is. */
 export const Figure = ({

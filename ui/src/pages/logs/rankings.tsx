@@ -7,6 +7,7 @@ import { flavor, openCharacter } from "../../state/logs/route";
 import { ParseBadge } from "../../widgets/game/badges";
 import { classColor } from "../../widgets/game/colors";
 import { DataTable, KindPills, Section } from "../../widgets/views";
+import { isMissing, Missing } from "./parts";
 
 const classes = ["Warrior", "Paladin", "Hunter", "Rogue", "Priest", "Shaman", "Mage", "Warlock", "Druid"];
 const metrics = [
@@ -107,20 +108,22 @@ function Leaderboards() {
   );
   return (
     <Section title="Boss Parse Leaderboards" aside={controls}>
-      {answer && answer.rankings.length > 0 ? <Rows rows={answer.rankings} /> : <NoRankings />}
+      {isMissing(rankings) && <Missing of={rankings} text="Loading boss rankings..." />}
+      {answer && answer.rankings.length > 0 ? (
+        <Rows rows={answer.rankings} />
+      ) : (
+        !isMissing(rankings) && <NoRankings />
+      )}
     </Section>
   );
 }
 
-const NoRankings = () =>
-  ranked.rankings.loading.value || !ranked.rankings.isKnown.value ? (
-    <p class="logs-note">{ranked.rankings.problem.value || "Loading boss rankings..."}</p>
-  ) : (
-    <p class="logs-note">
-      No boss kills indexed for this filter yet. Upload a raid or dungeon combat log to populate boss
-      leaderboards!
-    </p>
-  );
+const NoRankings = () => (
+  <p class="logs-note">
+    No boss kills indexed for this filter yet. Upload a raid or dungeon combat log to populate boss
+    leaderboards!
+  </p>
+);
 
 function Rows({ rows }: { rows: readonly Ranking[] }) {
   const metric = ranked.metric.value;

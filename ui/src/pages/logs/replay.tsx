@@ -55,12 +55,12 @@ export function EncounterReplay({ zoneName, fight }: { zoneName: string; fight: 
     <Section
       title={`${titles[view.value]} — ${summary.name}`}
       aside={
-        <>
+        <div class="logs-line">
           <Segmented label="View" options={views} chosen={view.value} onChoose={(id) => (view.value = id)} />
           <CheckRow checked={trails.value} onChange={(on) => (trails.value = on)}>
             Trails
           </CheckRow>
-        </>
+        </div>
       }
     >
       <p class="logs-note">

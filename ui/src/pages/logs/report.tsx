@@ -1,5 +1,6 @@
 import { useSignal } from "@preact/signals";
-import type { FightSummary } from "../../bridge/records";
+import { useEffect } from "preact/hooks";
+import type { FightDetail, FightSummary } from "../../bridge/records";
 import type { SharedReport, Visibility } from "../../bridge/reports";
 import { formatDurationMs, formatFileSize } from "../../format";
 import { loggedIn } from "../../state/account";
@@ -8,11 +9,11 @@ import { openReportList, route } from "../../state/logs/route";
 import { guilds, uploading, uploadLog } from "../../state/logs/sharing";
 import { CheckRow } from "../../widgets/field";
 import { FightBreakdown } from "./fight";
+import { Missing } from "./parts";
 
 /** One report: where it is kept, who may see it, its pulls and the chosen one of them. */
 export function ReportPage() {
   const shown = report.overview.value;
-  const problem = report.overview.problem.value;
   return (
     <>
       <div class="logs-report-bar">
@@ -24,7 +25,7 @@ export function ReportPage() {
       {shown ? (
         <Body shown={shown} />
       ) : (
-        <p class="logs-note">{problem || `Loading report ${route.value.reportCode}...`}</p>
+        <Missing of={report.overview} text={`Loading report ${route.value.reportCode}...`} />
       )}
     </>
   );
@@ -99,10 +100,24 @@ function OwnerActions({ shown }: { shown: SharedReport }) {
   );
 }
 
+/** The fight before stays for a moment: mostly the next one is there by then, and the page need not jump for it. */
+const patienceMs = 150;
+
+/** The chosen fight, unless one has to wait for it. */
+function useFight(): FightDetail | null {
+  const { value: fight, loading, problem } = report.fight;
+  const isLate = useSignal(false);
+  useEffect(() => {
+    isLate.value = false;
+    if (!loading.value) return;
+    const timer = setTimeout(() => (isLate.value = true), patienceMs);
+    return () => clearTimeout(timer);
+  }, [loading.value]);
+  return problem.value || (loading.value && isLate.value) ? null : fight;
+}
+
 function Body({ shown }: { shown: SharedReport }) {
-  const fight = report.fight.value;
-  // The core answers for the next pull of a local log within a frame or two: the page need not jump for it.
-  const isWaiting = report.fight.loading.value && !report.isLocal.value;
+  const fight = useFight();
   const { title, zoneName, realm, bossKills, wipes, participants, durationMs } = shown;
   return (
     <>
@@ -117,10 +132,10 @@ function Body({ shown }: { shown: SharedReport }) {
         </p>
         <Pulls fights={shown.fights} />
       </section>
-      {fight && !isWaiting ? (
+      {fight ? (
         <FightBreakdown report={shown} fight={fight} />
       ) : (
-        <p class="logs-note">{report.fight.problem.value || "Loading fight breakdown..."}</p>
+        <Missing of={report.fight} text="Loading fight breakdown..." />
       )}
     </>
   );

@@ -1,11 +1,12 @@
 import { useEffect } from "preact/hooks";
 import type { ReportRow } from "../../bridge/reports";
-import { formatDurationMs, formatFileSize, formatUnixDateTime } from "../../format";
+import { formatDurationMs, formatFileSize } from "../../format";
 import { openReport } from "../../state/logs/report";
 import * as list from "../../state/logs/reports";
 import { flavor } from "../../state/logs/route";
 import { guilds } from "../../state/logs/sharing";
 import { DataTable, KindPills, Section } from "../../widgets/views";
+import { isMissing, Missing, Time } from "./parts";
 
 const scopes = [
   ["public", "Public"],
@@ -44,20 +45,18 @@ export function ReportList() {
   );
   return (
     <Section title="Raid & Dungeon Reports" aside={controls}>
-      {reports.value.length > 0 ? <Rows rows={reports.value} /> : <NoReports />}
+      {isMissing(reports) && <Missing of={reports} text="Loading combat reports..." />}
+      {reports.value.length > 0 ? <Rows rows={reports.value} /> : !isMissing(reports) && <NoReports />}
     </Section>
   );
 }
 
-const NoReports = () =>
-  list.reports.loading.value || !list.reports.isKnown.value ? (
-    <p class="logs-note">{list.reports.problem.value || "Loading combat reports..."}</p>
-  ) : (
-    <p class="logs-note">
-      No combat reports uploaded for this filter yet. Upload a <code>WoWCombatLog.txt</code> above to publish
-      the first raid report & boss rankings!
-    </p>
-  );
+const NoReports = () => (
+  <p class="logs-note">
+    No combat reports uploaded for this filter yet. Upload a <code>WoWCombatLog.txt</code> above to publish
+    the first raid report & boss rankings!
+  </p>
+);
 
 const Rows = ({ rows }: { rows: readonly ReportRow[] }) => (
   <DataTable
@@ -86,7 +85,7 @@ const Rows = ({ rows }: { rows: readonly ReportRow[] }) => (
       },
       { label: "Players", right: true, cell: ({ playerCount }) => playerCount },
       { label: "Duration", right: true, cell: ({ durationMs }) => formatDurationMs(durationMs) },
-      { label: "Date", right: true, cell: ({ createdAt }) => formatUnixDateTime(createdAt) },
+      { label: "Date", right: true, cell: ({ createdAt }) => <Time of={createdAt} /> },
     ]}
   />
 );

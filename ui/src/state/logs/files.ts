@@ -1,9 +1,10 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { CombatLogsOverview } from "../../bridge/records";
+import type { ArchivedLogFile, CombatLogsOverview } from "../../bridge/records";
 import { formatFileSize } from "../../format";
 import { askAloud } from "../answer";
 import { perClient, selected } from "../clients";
+import { askFirst } from "../question";
 import { attempt, showInfo } from "../toast";
 import { preview, showReport } from "./report";
 import { localCode, route } from "./route";
@@ -60,11 +61,17 @@ export async function archiveLog(): Promise<void> {
   archiving.value = false;
 }
 
-export const deleteArchive = (path: string, fileName: string) =>
-  attempt(async () => {
-    await desktopApi.deleteDesktopCombatLogFile(selected.value!, path);
-    showInfo(`Deleted local archive ${fileName}.`);
-    await rescan();
+export const askToDelete = ({ path, fileName }: ArchivedLogFile) =>
+  askFirst({
+    title: "Delete combat log?",
+    text: `Delete ${fileName} from this computer? It may be the only copy of the log.`,
+    answer: "Delete",
+    run: () =>
+      attempt(async () => {
+        await desktopApi.deleteDesktopCombatLogFile(selected.value!, path);
+        showInfo(`Deleted local archive ${fileName}.`);
+        await rescan();
+      }),
   });
 
 export const enableAdvancedLogging = () =>

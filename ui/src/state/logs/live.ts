@@ -1,10 +1,9 @@
 import { signal } from "@preact/signals";
-import { desktopApi } from "../../bridge/desktop";
 import { countLabel } from "../../format";
 import { loggedIn, openAccountModal } from "../account";
 import { selected } from "../clients";
 import { showError, showInfo } from "../toast";
-import { selectedPath } from "./files";
+import { logs, rescan, selectedPath } from "./files";
 import { overview } from "./report";
 import { loadReports } from "./reports";
 import { route } from "./route";
@@ -37,7 +36,8 @@ async function sync(isFirst: boolean): Promise<void> {
   const isCurrent = () => live.value?.path === followed.path && live.value.clientId === followed.clientId;
   syncing.value = true;
   try {
-    const { files } = await desktopApi.inspectDesktopCombatLogs(client);
+    await rescan();
+    const files = logs.of(client).value?.files ?? [];
     const file = files.find(({ path }) => path === followed.path) ?? files[0];
     if (!file || !hasChanged(file.sizeBytes, followed.size)) return;
     const wishes = { archive: false, reportCode: followed.code, merges: true };

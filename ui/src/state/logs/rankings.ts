@@ -2,7 +2,7 @@ import { signal } from "@preact/signals";
 import { getJson } from "../../bridge/http";
 import type { CharacterParses, Rankings, SpeedRuns } from "../../bridge/reports";
 import { webApi, withQuery } from "../../bridge/web";
-import { answer, askAloud } from "../answer";
+import { answer } from "../answer";
 import { flavor } from "./route";
 
 export type Metric = "dps" | "hps";
@@ -18,7 +18,7 @@ export const metric = signal<Metric>("dps");
 export const rankings = answer<Rankings | null>(null);
 
 export const loadRankings = () =>
-  askAloud(rankings, () =>
+  rankings.ask(() =>
     webApi.getLogRankings<Rankings>({
       flavor: flavor.value,
       encounterId: encounterId.value ?? undefined,
@@ -31,7 +31,7 @@ export const profile = answer<CharacterParses | null>(null);
 
 export async function loadProfile(name: string, realm: string): Promise<void> {
   if (!name.trim()) return;
-  await askAloud(profile, () =>
+  await profile.ask(() =>
     webApi.getCharacterLogsProfile<CharacterParses>({ flavor: flavor.value, realm, name }),
   );
 }

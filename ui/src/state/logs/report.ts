@@ -4,7 +4,7 @@ import type { CombatLogPreview, FightDetail } from "../../bridge/records";
 import { fightOf, type SharedReport, type Visibility } from "../../bridge/reports";
 import { webApi } from "../../bridge/web";
 import { status } from "../account";
-import { answer, askAloud } from "../answer";
+import { answer } from "../answer";
 import { copyAloud } from "../clipboard";
 import { openInBrowser } from "../machine";
 import { attempt, showInfo } from "../toast";
@@ -52,7 +52,7 @@ export function openFight(wished: number | null): void {
   const chosen = fightOf(overview.value?.fights ?? [], wished);
   go({ reportCode: route.value.reportCode, fightId: chosen?.fightId ?? null });
   expandedPlayer.value = expandedDeath.value = null;
-  if (chosen) void askAloud(fight, () => readFight(chosen.fightId));
+  if (chosen) void fight.ask(() => readFight(chosen.fightId));
 }
 
 /** Shows a report that is known already, such as one that was just uploaded. */
@@ -69,7 +69,7 @@ export async function openReport(code: string, fightId: number | null = null): P
   overview.forget();
   fight.forget();
   go({ reportCode: code, fightId });
-  await askAloud(overview, () => webApi.getLogReportOverview<SharedReport>(code));
+  await overview.ask(() => webApi.getLogReportOverview<SharedReport>(code));
   if (overview.value && route.value.reportCode === code) openFight(fightId);
 }
 

@@ -2,7 +2,7 @@ import { signal } from "@preact/signals";
 import type { ReportRow } from "../../bridge/reports";
 import { listOf, webApi, type Listed } from "../../bridge/web";
 import { loggedIn } from "../account";
-import { answer, askAloud } from "../answer";
+import { answer } from "../answer";
 import { showError } from "../toast";
 import { openReport } from "./report";
 import { flavor } from "./route";
@@ -16,7 +16,7 @@ export const guildFilter = signal<number | null>(null);
 export const reports = answer<ReportRow[]>([]);
 
 export const loadReports = () =>
-  askAloud(reports, async () => {
+  reports.ask(async () => {
     const guildId = scope.value === "guild" ? (guildFilter.value ?? undefined) : undefined;
     const wanted = { flavor: flavor.value, q: query.value, scope: scope.value, guildId, limit: 40 };
     return listOf(await webApi.listLogReports<Listed<ReportRow>>(wanted), "reports");

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <memory>
+#include <system_error>
+#include <vector>
+
+#include "log_lines.h"
+
+namespace tallowick {
+
+struct InflatedPlace;  // all it takes to go on inflating a packed log
+
+// Where a log can be read on without what comes before. Who reads it to its end finds these places.
+struct LogPlaces {
+    std::vector<LinePlace> lines;
+    std::vector<std::shared_ptr<const InflatedPlace>> inflated;  // only of a packed log
+};
+
+// A log on disk, inflated when its name ends in ".gz". A damaged file ends where the damage begins. `found`
+// grows as long as the bytes live.
+LogBytes open_log(const std::filesystem::path& path, std::error_code& error, LogPlaces* found = nullptr);
+
+// Its lines from this one on, and perhaps some before it.
+LogLines open_log_near(
+    const std::filesystem::path& path, std::error_code& error, const LogPlaces& places, std::uint64_t line);
+
+}  // namespace tallowick
