@@ -25,7 +25,7 @@ const types = [
   ["death", "Deaths"],
 ] as const;
 
-/** How long the service is spared after a key, because another may follow. The log on this disk needs no mercy. */
+/** After a key another may follow: so long the service is spared, and the rows out of sight. */
 const patienceMs = 120;
 /** How many matches are counted beyond the page. */
 const countedBeyond = 5000;
@@ -110,7 +110,20 @@ interface PageProps {
   turnTo: (offset: number) => void;
 }
 
+const firstScreen = 30;
+
+/** The rows that can be seen, and all of them a moment later. */
+function useRows(page: EventPage): readonly EventRow[] {
+  const seen = useSignal<EventPage | null>(null);
+  useEffect(() => {
+    const timer = setTimeout(() => (seen.value = page), patienceMs);
+    return () => clearTimeout(timer);
+  }, [page]);
+  return seen.value === page ? page.events : page.events.slice(0, firstScreen);
+}
+
 function Page({ page, showsRaw, turnTo }: PageProps) {
+  const rows = useRows(page);
   if (!page.hasRawLog) {
     return (
       <p class="logs-note">
@@ -143,7 +156,7 @@ function Page({ page, showsRaw, turnTo }: PageProps) {
       <div class="logs-events">
         <DataTable
           label="Events"
-          rows={events}
+          rows={rows}
           keyOf={({ lineNo }) => lineNo}
           below={({ rawLine }) => showsRaw && <code>{rawLine}</code>}
           columns={columns}
