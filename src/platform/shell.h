@@ -39,7 +39,7 @@ struct TrayItem {
 struct ShellSettings {
     std::string title;
     std::string icon = "/icon.png";      // a page file, for the window, the tray and the desktop's menu
-    std::string background = "#0c0f15";  // until the page has drawn itself
+    std::string background = "#09090b";  // the page's own, shown until it has drawn itself
     int width = 0, height = 0;
     int smallestWidth = 0, smallestHeight = 0;
     std::string content_security_policy;

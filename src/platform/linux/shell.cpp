@@ -34,6 +34,14 @@ GdkPixbuf* load_icon(const ShellSettings& settings) {
     return gdk_pixbuf_new_from_stream(stream, nullptr, nullptr);
 }
 
+void set_background(GtkWidget* widget, const std::string& color) {
+    g_autoptr(GtkCssProvider) style = gtk_css_provider_new();
+    gtk_css_provider_load_from_data(style, ("* { background: " + color + "; }").c_str(), -1, nullptr);
+    gtk_style_context_add_provider(gtk_widget_get_style_context(widget),
+        GTK_STYLE_PROVIDER(style),
+        GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
+}
+
 class Window : public Shell {
 public:
     Window(const ShellSettings& settings, const std::vector<std::string>& arguments, ShellEvents events)
@@ -87,11 +95,14 @@ private:
 
 void Window::open() {
     page_.load();  // first, since it works in processes of its own
+    // Lists of choices and file dialogs are drawn by GTK, over a page that is always dark.
+    g_object_set(gtk_settings_get_default(), "gtk-application-prefer-dark-theme", TRUE, nullptr);
     window_ = GTK_WINDOW(gtk_window_new(GTK_WINDOW_TOPLEVEL));
     gtk_window_set_title(window_, settings_.title.c_str());
     gtk_window_set_default_size(window_, settings_.width, settings_.height);
     gtk_widget_set_size_request(page_.widget(), settings_.smallestWidth, settings_.smallestHeight);
     gtk_container_add(GTK_CONTAINER(window_), page_.widget());
+    set_background(GTK_WIDGET(window_), settings_.background);  // or it would flash in the theme's grey
     g_autoptr(GdkPixbuf) icon = load_icon(settings_);
     if (icon) gtk_window_set_icon(window_, icon);
     const auto close = +[](GtkWidget*, GdkEvent*, Window* window) -> gboolean {
@@ -223,8 +234,6 @@ int run_shell(const ShellSettings& settings, const std::vector<std::string>& arg
     g_set_prgname("tallowick");
     if (!gtk_init_check(nullptr, nullptr))
         throw std::runtime_error("there is no display to open a window on");
-    // Lists of choices and file dialogs are drawn by GTK, over a page that is always dark.
-    g_object_set(gtk_settings_get_default(), "gtk-application-prefer-dark-theme", TRUE, nullptr);
     auto* window = new Window(settings, arguments, std::move(events));  // the process ends before it does
     ready(*window);
     window->open();

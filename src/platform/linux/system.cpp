@@ -36,17 +36,19 @@ fs::path folder_from(const char* variable, const char* belowHome) {
 }
 
 // The page is drawn without the graphics card, so the web view need not start its driver, which takes as long
-// as all the rest. The value tells ours from the player's own: what we start, such as the game, must not have
-// it.
-constexpr const char* withoutDriver = "WEBKIT_DISABLE_DMABUF_RENDERER";
-constexpr const char* forOurselves = "for Tallowick";
+// as all the rest. Nor need it find out which card there is: this process would load the driver, too, and
+// keep 15 MB of it. The value tells ours from the player's own: what we start, such as the game, must not
+// have it.
+constexpr std::array withoutDriver = {"WEBKIT_DISABLE_DMABUF_RENDERER", "WEBKIT_WEB_RENDER_DEVICE_FILE"};
+constexpr std::string_view forOurselves = "for Tallowick";
 
 std::vector<std::string> environment_with(const std::map<std::string, std::string>& additions) {
     std::vector<std::string> result;
     for (char** entry = environ; *entry; ++entry) {
         const std::string_view text = *entry;
-        if (text == std::string(withoutDriver) + "=" + forOurselves) continue;
-        if (!additions.contains(std::string(text.substr(0, text.find('='))))) result.emplace_back(text);
+        const size_t nameEnd = text.find('=');
+        if (text.substr(nameEnd + 1) == forOurselves) continue;
+        if (!additions.contains(std::string(text.substr(0, nameEnd)))) result.emplace_back(text);
     }
     for (const auto& [name, value] : additions) result.push_back(name + "=" + value);
     return result;
@@ -124,7 +126,7 @@ std::vector<Process> running_processes() {
 }
 
 void prepare_process() {
-    setenv(withoutDriver, forOurselves, false);
+    for (const char* variable : withoutDriver) setenv(variable, forOurselves.data(), false);
     // The allocator learns from large blocks to keep up to 64 MB for each thread that there ever was. With
     // fixed limits it gives them back, and nothing was measured to be slower.
     mallopt(M_ARENA_MAX, 8);
@@ -179,8 +181,10 @@ bool is_outside_address(const std::string& address) {
 void open_address(const std::string& address) {
     GError* error = nullptr;
     g_autoptr(GAppLaunchContext) context = g_app_launch_context_new();
-    if (g_strcmp0(std::getenv(withoutDriver), forOurselves) == 0)
-        g_app_launch_context_unsetenv(context, withoutDriver);
+    for (const char* variable : withoutDriver) {
+        const char* value = std::getenv(variable);
+        if (value && value == forOurselves) g_app_launch_context_unsetenv(context, variable);
+    }
     if (!g_app_info_launch_default_for_uri(address.c_str(), context, &error)) fail(error);
 }
 
