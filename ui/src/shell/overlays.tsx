@@ -1,7 +1,6 @@
 import { useEffect } from "preact/hooks";
 import { AccountModal } from "../pages/account";
 import { CloneSetupModal } from "../pages/addons/clone-setup";
-import { AddonDetailsDrawer } from "../pages/addons/details";
 import { FolderDoctorModal } from "../pages/addons/folder-doctor";
 import { ShareListModal } from "../pages/addons/share-list";
 import { ConfirmBackupModal } from "../pages/backups/confirm";
@@ -33,7 +32,10 @@ const dialogs: (Layer & { draw: View })[] = [
     id: "guidePacks",
     draw: lazy("Leveling Packs", () => import("../pages/guide/packs").then((chunk) => chunk.GuidePacksModal)),
   },
-  { id: "addonDetails", draw: AddonDetailsDrawer },
+  {
+    id: "addonDetails",
+    draw: lazy("Details", () => import("../pages/addons/details").then((chunk) => chunk.AddonDetailsDrawer)),
+  },
   { id: "warcraftLogsHelp", draw: WarcraftLogsHelp, outlivesClient: true },
   { id: "confirmBackup", draw: ConfirmBackupModal },
   { id: "cloneSetup", draw: CloneSetupModal },
