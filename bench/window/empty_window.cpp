@@ -1,8 +1,15 @@
 // What the program's window is measured against: the same web view with one line of text and nothing else.
+// With an argument it does without the graphics card's driver, as the program does.
 
 #include <webkit2/webkit2.h>
 
-int main() {
+#include <cstdlib>
+
+int main(int count, char**) {
+    if (count > 1) {
+        setenv("WEBKIT_DISABLE_DMABUF_RENDERER", "1", true);
+        setenv("WEBKIT_WEB_RENDER_DEVICE_FILE", "none", true);
+    }
     gtk_init(nullptr, nullptr);
     WebKitWebContext* context = webkit_web_context_new();
     webkit_web_context_set_automation_allowed(context, true);

@@ -93,7 +93,8 @@ async function typeInFilter(desktop, settings) {
 const folder = mkdtempSync(join(tmpdir(), "tallowick-game-"));
 const desktop = await startDesktop();
 const cases = {
-  "empty window": ["empty-window", firstPaint],
+  "empty window": ["empty-window", firstPaint, { arguments: ["without-driver"] }],
+  "with the driver": ["empty-window", firstPaint],
   "first paint": ["tallowick", firstPaint],
   "300 add-ons": ["tallowick", firstAddons, playerWithAddons(join(folder, "300"), 300)],
 };
