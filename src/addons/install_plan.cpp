@@ -1,6 +1,7 @@
 #include "install_plan.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 #include <unordered_map>
 
@@ -64,11 +65,32 @@ std::size_t wrapper_depth(const std::vector<Entry>& entries) {
     return tops.size() == 1 ? shallowest - 1 : 0;
 }
 
+// The game loads "MyAddon/MyAddon.toc" alone, but GitHub's archive of an add-on's source calls the folder
+// "MyAddon-main". `tocs` are the folder's own, without their endings.
+std::string name_for_the_game(const std::string& folder, const std::set<std::string>& tocs) {
+    const auto isLoaded = [&](const std::string& toc) { return toc.starts_with(folder); };
+    const auto isMeant = [&](const std::string& toc) { return folder.starts_with(toc + "-"); };
+    const auto meant = std::ranges::find_if(tocs, isMeant);
+    return meant == tocs.end() || std::ranges::any_of(tocs, isLoaded) ? folder : *meant;
+}
+
+void name_addons_for_the_game(std::vector<Entry>& entries, std::size_t wrappers) {
+    std::map<std::string, std::set<std::string>> tocs;  // of each folder
+    for (const auto& [source, path] : entries) {
+        if (path.size() == wrappers + 2 && has_extension(path.back(), ".toc"))
+            tocs[path[wrappers]].insert(fs::path(path.back()).stem());
+    }
+    for (auto& [source, path] : entries) {
+        if (path.size() > wrappers) path[wrappers] = name_for_the_game(path[wrappers], tocs[path[wrappers]]);
+    }
+}
+
 }  // namespace
 
 InstallPlan plan_install(const std::vector<ArchiveEntry>& sources) {
     auto entries = checked_entries(sources);
     const auto wrappers = wrapper_depth(entries);
+    name_addons_for_the_game(entries, wrappers);
     std::set<std::string> addons, folders;
     std::unordered_map<std::string, std::size_t> places;
     InstallPlan plan;

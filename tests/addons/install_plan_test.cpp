@@ -40,6 +40,9 @@ TEST(InstallPlan, FindsTheAddonFolders) {
         {{"Pack/My/My.toc", "__MACOSX/Pack/My/._My.toc", "Pack/.git/x", "Pack/__MACOSX/x", ".DS_Store"},
             {"My"}},
         {{"My/My.toc", "my/core.lua", "MY/"}, {"My"}},
+        // The game wants folders that are called like their `.toc` file.
+        {{"My-Bars-main/", "My-Bars-main/My-Bars.toc", "My-Bars-main/Libs/x.toc"}, {"My-Bars"}},
+        {{"My-Bars/My-Bars_Vanilla.toc", "My-Bars/My.toc"}, {"My-Bars"}},
     };
     for (const auto& [names, addons] : cases) EXPECT_EQ(plan_install(entries_named(names)).addons, addons);
 }
