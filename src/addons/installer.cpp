@@ -189,7 +189,9 @@ private:
             const auto number = next_number();
             const auto folder = Swap(addons, number).staging();
             std::error_code error;
-            if (!fs::create_directory(folder, error)) break;
+            const bool isNew = fs::create_directory(folder, error);
+            if (error) break;
+            if (!isNew) continue;  // another account began in the same millisecond
             auto held = std::make_unique<const OpenFile>(folder, O_RDONLY);
             if (hold(*held) && is_there(folder)) return {number, std::move(held)};
             fs::remove(folder, error);
