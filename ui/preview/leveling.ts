@@ -19,7 +19,10 @@ const steps = [...first.steps, ...rest.steps].map(
   (step) => ({ ...noLists, ...step }) as unknown as GuideStep,
 );
 const dataset = {
-  ...{ id: "forever-session-1", title: "WoW Forever", classGuides, steps },
+  id: "forever-session-1",
+  title: "WoW Forever",
+  classGuides,
+  steps,
   chapters: [...first.chapters, ...rest.chapters],
   paths: [...first.paths, ...rest.paths],
 };
@@ -27,15 +30,20 @@ const dataset = {
 const now = () => Math.floor(Date.now() / 1000);
 
 const pack = {
-  ...{ id: "official", name: "WoW Forever 1–60", tagline: "Horde route with class plans", description: "" },
-  ...{
-    flavor: "forever",
-    faction: "horde",
-    version: "1.0.0",
-    tags: ["official", "1-60"],
-    author: "Tallowick",
-  },
-  ...{ stepCount: steps.length, chapterCount: 8, isBuiltin: true, isActive: true, updatedAt: 0 },
+  id: "official",
+  name: "WoW Forever 1–60",
+  tagline: "Horde route with class plans",
+  description: "",
+  flavor: "forever",
+  faction: "horde",
+  version: "1.0.0",
+  tags: ["official", "1-60"],
+  author: "Tallowick",
+  stepCount: steps.length,
+  chapterCount: 8,
+  isBuiltin: true,
+  isActive: true,
+  updatedAt: 0,
 };
 const own = {
   id: "own",
@@ -49,8 +57,17 @@ const packs: LevelingPackSummary[] = [pack, { ...pack, ...own, version: "2.1.0",
 function character(name: string, settings: GuideRouteSettings | null, level: number, done: number) {
   const route = buildGuideRoute(settings, steps);
   const live: GuideCompanionLive = {
-    ...{ charKey: name, name, realm: "Tarnhold", classFile: settings?.class.toUpperCase() ?? "ROGUE", level },
-    ...{ xp: 4100, xpMax: 9800, zone: "The Barrens", subZone: "The Crossroads", x: 51.9, y: 30.1 },
+    charKey: name,
+    name,
+    realm: "Tarnhold",
+    classFile: settings?.class.toUpperCase() ?? "ROGUE",
+    level,
+    xp: 4100,
+    xpMax: 9800,
+    zone: "The Barrens",
+    subZone: "The Crossroads",
+    x: 51.9,
+    y: 30.1,
     lastSeen: now() - done * 60,
     completedQuestIds: route.slice(0, done).flatMap(({ questId }) => questId ?? []),
     activeQuests: route
@@ -58,7 +75,13 @@ function character(name: string, settings: GuideRouteSettings | null, level: num
       .flatMap(({ questId }) => (questId ? { questId, complete: false, objectivesText: "3/8" } : [])),
   };
   return {
-    ...{ id: name, name, settings, stepNotes: {}, history: [], redoHistory: [], updatedAt: 0 },
+    id: name,
+    name,
+    settings,
+    stepNotes: {},
+    history: [],
+    redoHistory: [],
+    updatedAt: 0,
     progress: Object.fromEntries(route.slice(0, done).map(({ id }) => [id, "done"])),
     live: level > 0 ? live : null,
   } as GuideCharacterRecord;
@@ -66,8 +89,12 @@ function character(name: string, settings: GuideRouteSettings | null, level: num
 
 export function furnishGuide(core: FakeCore, wishes: URLSearchParams): void {
   const state: GuideStatePayload = {
-    ...{ companionInstalled: !wishes.has("new"), companionGuideReady: !wishes.has("new") },
-    ...{ guideSource: "bundled", guideRevision: "", activePackId: "official", activePackName: "Official" },
+    companionInstalled: !wishes.has("new"),
+    companionGuideReady: !wishes.has("new"),
+    guideSource: "bundled",
+    guideRevision: "",
+    activePackId: "official",
+    activePackName: "Official",
     lastCharacterId: null,
     characters: wishes.has("new")
       ? []

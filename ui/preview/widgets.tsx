@@ -16,8 +16,16 @@ import { DataTable, KindPills, Section } from "../src/widgets/views";
 import type { FakeCore } from "../tests/fake-core";
 
 const sword = {
-  ...{ id: 17182, flavor: "forever", name: "Blade of the Long Evening", quality: 4, icon: "INV_Sword_39" },
-  ...{ itemLevel: 77, reqLevel: 60, typeLabel: "Weapon", subtypeLabel: "Sword", equipLoc: "INVTYPE_WEAPON" },
+  id: 17182,
+  flavor: "forever",
+  name: "Blade of the Long Evening",
+  quality: 4,
+  icon: "INV_Sword_39",
+  itemLevel: 77,
+  reqLevel: 60,
+  typeLabel: "Weapon",
+  subtypeLabel: "Sword",
+  equipLoc: "INVTYPE_WEAPON",
   sellCopper: 123_456,
   market: { latestCopper: 12_345_678 },
   tooltipLines: [
@@ -33,14 +41,16 @@ const sword = {
   ],
 };
 const frost = {
-  ...{ id: 116, name: "Colder Bolt", icon: "spell_frost_frostbolt02", rankText: "Rank 11", school: "Frost" },
-  ...{
-    className: "Mage",
-    reqLevel: 60,
-    costText: "290 Mana",
-    rangeText: "30 yd range",
-    castTimeText: "3 sec cast",
-  },
+  id: 116,
+  name: "Colder Bolt",
+  icon: "spell_frost_frostbolt02",
+  rankText: "Rank 11",
+  school: "Frost",
+  className: "Mage",
+  reqLevel: 60,
+  costText: "290 Mana",
+  rangeText: "30 yd range",
+  castTimeText: "3 sec cast",
   cooldownText: "",
   tooltipLines: ["Launches a bolt at the enemy and slows its movement by 40% for 9 sec."],
 };
@@ -56,14 +66,28 @@ const candles: CandleBar[] = Array.from({ length: 30 }, (_, index) => {
   const close = open + Math.round(25_000 * Math.cos(index * 1.7));
   const day = new Date(Date.UTC(2026, 10, 20 + index)).toISOString().slice(0, 10);
   return {
-    ...{ day, open, close, high: Math.max(open, close) + 9000, low: Math.min(open, close) - 7000 },
-    ...{ samples: index + 1, qty: index % 3 ? index * 40 : null },
+    day,
+    open,
+    close,
+    high: Math.max(open, close) + 9000,
+    low: Math.min(open, close) - 7000,
+    samples: index + 1,
+    qty: index % 3 ? index * 40 : null,
   };
 });
 
 const pin = (name: string, category: string, x: number, y: number, level = 0): MapPin => ({
-  ...{ kind: category === "object" ? "object" : "npc", id: Math.round(x * 10), name, subName: "", category },
-  ...{ rank: category === "rare" ? 2 : 0, faction: "", minLevel: level, maxLevel: level && level + 2, x, y },
+  kind: category === "object" ? "object" : "npc",
+  id: Math.round(x * 10),
+  name,
+  subName: "",
+  category,
+  rank: category === "rare" ? 2 : 0,
+  faction: "",
+  minLevel: level,
+  maxLevel: level && level + 2,
+  x,
+  y,
   seenCount: 3,
 });
 const pins = [

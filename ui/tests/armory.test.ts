@@ -189,11 +189,28 @@ describe("gear", () => {
 
   it("gives an estimate of the whole character", () => {
     expect(estimateCharacterStats("warrior", 60, [])).toMatchObject({
-      ...{ strength: 120, agility: 80, stamina: 110, intellect: 30, spirit: 45, armor: 160, critPct: 7.76 },
-      ...{ spellCritPct: 4.5, dodgePct: 8, defense: 300, attackPower: 240, health: 2609, power: 100 },
+      strength: 120,
+      agility: 80,
+      stamina: 110,
+      intellect: 30,
+      spirit: 45,
+      armor: 160,
+      critPct: 7.76,
+      spellCritPct: 4.5,
+      dodgePct: 8,
+      defense: 300,
+      attackPower: 240,
+      health: 2609,
+      power: 100,
     });
     expect(estimateCharacterStats("Mage", 30, [])).toMatchObject({
-      ...{ strength: 15, agility: 18, stamina: 23, intellect: 63, spirit: 60, health: 730, power: 1302 },
+      strength: 15,
+      agility: 18,
+      stamina: 23,
+      intellect: 63,
+      spirit: 60,
+      health: 730,
+      power: 1302,
     });
     const worn = [item({ tooltipLines: ["+12 Stamina"], enchantText: "+8 Strength" })];
     expect(estimateCharacterStats("Warrior", 60, worn)).toMatchObject({ health: 2729, attackPower: 256 });

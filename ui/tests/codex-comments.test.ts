@@ -6,8 +6,17 @@ import { FakeCore } from "./fake-core";
 import { freshStores, later, settled } from "./interface";
 
 const comment = (id: number, facts: Partial<CodexComment> = {}): CodexComment => ({
-  ...{ id, parentId: null, authorUserId: 1, authorName: "A#1", authorBattletag: "A#1", body: "text" },
-  ...{ createdAt: id, updatedAt: id, score: 0, viewerVote: 0, ...facts },
+  id,
+  parentId: null,
+  authorUserId: 1,
+  authorName: "A#1",
+  authorBattletag: "A#1",
+  body: "text",
+  createdAt: id,
+  updatedAt: id,
+  score: 0,
+  viewerVote: 0,
+  ...facts,
 });
 
 test("a zone's thread has one number however the zone is written", () => {
@@ -114,6 +123,11 @@ test("a comment that is posted while the others are on their way hides none of t
   await settled();
   expect(thread.comments.value.map(({ id }) => id)).toEqual([1, 2, 3]);
   expect(core.called("server_api_request")[0]!.body).toEqual({
-    ...{ flavor: "retail", kind: "item", id: 5, body: "abc", parentId: 1, patchTag: "12.0" },
+    flavor: "retail",
+    kind: "item",
+    id: 5,
+    body: "abc",
+    parentId: 1,
+    patchTag: "12.0",
   });
 });

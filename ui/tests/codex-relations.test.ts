@@ -5,8 +5,18 @@ import { relationTabs } from "../src/pages/codex/relation-rows";
 import { gatherSpawns, pinsByZone, wayMacro } from "../src/pages/codex/ways";
 
 const edge = (rel: string, entityId: number, facts: Partial<CodexEdge> = {}): CodexEdge => ({
-  ...{ direction: "in", rel, entityType: "npc", entityId, name: `${entityId}`, icon: "", quality: 0 },
-  ...{ zoneName: "", samples: 0, count: 0, meta: null, ...facts },
+  direction: "in",
+  rel,
+  entityType: "npc",
+  entityId,
+  name: `${entityId}`,
+  icon: "",
+  quality: 0,
+  zoneName: "",
+  samples: 0,
+  count: 0,
+  meta: null,
+  ...facts,
 });
 
 test("an item's own record tells more than the web of relations, and each entry is told once", () => {
@@ -50,8 +60,18 @@ test("an item's own record tells more than the web of relations, and each entry 
 });
 
 const pin = (id: number, x: number, y = 50): MapPin => ({
-  ...{ kind: "npc", id, name: "", subName: "", category: "npc", rank: 0, faction: "", minLevel: 0 },
-  ...{ maxLevel: 0, seenCount: 1, x, y },
+  kind: "npc",
+  id,
+  name: "",
+  subName: "",
+  category: "npc",
+  rank: 0,
+  faction: "",
+  minLevel: 0,
+  maxLevel: 0,
+  seenCount: 1,
+  x,
+  y,
 });
 
 test("sightings of one thing at one place are one pin, and a zone is one whatever its letters", () => {

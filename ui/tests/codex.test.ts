@@ -130,7 +130,12 @@ test("an item is compared with the weaker of what a character wears there", () =
     ],
   );
   const ring = (slot: number, itemId: number, itemLevel: number) => ({
-    ...{ slot, itemId, itemLevel, name: `${itemId}`, quality: 3, tooltipLines: ["+4 Spirit"] },
+    slot,
+    itemId,
+    itemLevel,
+    name: `${itemId}`,
+    quality: 3,
+    tooltipLines: ["+4 Spirit"],
   });
   const hero = { name: "A", realm: "B", level: 60, className: "Mage", specName: "" };
   const item = {

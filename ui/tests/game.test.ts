@@ -26,7 +26,11 @@ test("money is told in the coins that matter", () => {
 });
 
 const candle = (open: number, high: number, low: number, close: number): CandleBar => ({
-  ...{ day: "2026-12-19", open, high, low, close },
+  day: "2026-12-19",
+  open,
+  high,
+  low,
+  close,
   samples: 1,
 });
 
@@ -116,8 +120,18 @@ test("a tooltip keeps within the window", () => {
 });
 
 const pin = (x: number, y: number, category = "npc", rank = 0): pinning.MapPin => ({
-  ...{ kind: "npc", id: 7, name: `Pin ${x}`, subName: "", category, rank, faction: "" },
-  ...{ minLevel: 0, maxLevel: 12, x, y, seenCount: 1 },
+  kind: "npc",
+  id: 7,
+  name: `Pin ${x}`,
+  subName: "",
+  category,
+  rank,
+  faction: "",
+  minLevel: 0,
+  maxLevel: 12,
+  x,
+  y,
+  seenCount: 1,
 });
 
 test("a map counts, filters and places its pins", () => {

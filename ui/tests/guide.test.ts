@@ -24,7 +24,13 @@ import { freshStores, later, settled } from "./interface";
 const orc: GuideRouteSettings = { race: "orc", class: "warrior", start: "durotar", spec: "arms" };
 
 const step = (id: string, more: Partial<GuideStep> = {}): GuideStep => ({
-  ...{ id, text: id, section: "", category: "note", secondaryCategories: [], conditions: [], noteLabel: "" },
+  id,
+  text: id,
+  section: "",
+  category: "note",
+  secondaryCategories: [],
+  conditions: [],
+  noteLabel: "",
   ...more,
 });
 
@@ -111,16 +117,35 @@ test("finished steps are listed as the player wishes, and all of them to who sea
 // --- With the core ---
 
 const character = (id: string, lastSeen: number, progress = {}): GuideCharacterRecord => ({
-  ...{ id, name: id, settings: orc, progress, stepNotes: {}, history: [], redoHistory: [], updatedAt: 0 },
+  id,
+  name: id,
+  settings: orc,
+  progress,
+  stepNotes: {},
+  history: [],
+  redoHistory: [],
+  updatedAt: 0,
   live: {
-    ...{ charKey: id, name: id, realm: "", classFile: "WARRIOR", level: 5, lastSeen },
-    ...{ completedQuestIds: [], activeQuests: [] },
+    charKey: id,
+    name: id,
+    realm: "",
+    classFile: "WARRIOR",
+    level: 5,
+    lastSeen,
+    completedQuestIds: [],
+    activeQuests: [],
   },
 });
 
 const stateOf = (lastCharacterId: string, ...characters: GuideCharacterRecord[]): GuideStatePayload => ({
-  ...{ companionInstalled: true, companionGuideReady: true, guideSource: "", guideRevision: "" },
-  ...{ activePackId: "", activePackName: "", lastCharacterId, characters },
+  companionInstalled: true,
+  companionGuideReady: true,
+  guideSource: "",
+  guideRevision: "",
+  activePackId: "",
+  activePackName: "",
+  lastCharacterId,
+  characters,
 });
 
 async function openGuide(state: GuideStatePayload) {

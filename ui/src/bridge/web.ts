@@ -135,9 +135,13 @@ const codex = {
   }: CodexQuery) =>
     getJson<Answer>(
       withQuery("/api/v1/db/search", {
-        ...{ q, kind, flavor, zone },
+        q,
+        kind,
+        flavor,
+        zone,
         slot: slot >= 1 && slot <= 19 ? slot : undefined,
-        ...{ limit, includeUnverified },
+        limit,
+        includeUnverified,
       }),
     ),
   getCodexItem: codexEntity("item"),
@@ -251,10 +255,13 @@ const logs = {
   listLogReports: <Answer>({ flavor, zone, q, mine, scope, guildId, limit }: LogReportsQuery) =>
     getJson<Answer>(
       withQuery("/api/v1/logs/reports", {
-        ...{ flavor, zone, q },
+        flavor,
+        zone,
+        q,
         mine: mine || undefined,
         scope: scope === "public" ? undefined : scope,
-        ...{ guildId, limit },
+        guildId,
+        limit,
       }),
     ),
   getLogReportOverview: <Answer>(code: string) => getJson<Answer>(reportPath(code)),
@@ -265,7 +272,10 @@ const logs = {
       withQuery(`${reportPath(code)}/events`, {
         fightId: positive(fightId),
         eventType: eventType === "all" ? undefined : eventType,
-        ...{ actor, q, offset, limit },
+        actor,
+        q,
+        offset,
+        limit,
       }),
     ),
   getLogRankings: <Answer>({ flavor = anyFlavor, encounterId, className, specName, metric }: RankingsQuery) =>

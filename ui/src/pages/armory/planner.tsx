@@ -28,13 +28,12 @@ const told = {
   },
 };
 
-function draftSheet(): Sheet {
-  const { flavor, className, race, level, equipment, talents } = planner.draft.value;
-  return {
-    ...{ flavor, className, race, level, equipment, talents },
-    ...{ averageLevel: planner.averageLevel.value, stats: planner.stats.value, isEstimate: true },
-  };
-}
+const draftSheet = (): Sheet => ({
+  ...planner.draft.value,
+  averageLevel: planner.averageLevel.value,
+  stats: planner.stats.value,
+  isEstimate: true,
+});
 
 /** Puts together gear and talents that nobody has yet. */
 export function Planner() {

@@ -70,28 +70,36 @@ function Sources({ item }: { item: CodexItemDetail }) {
     return pinsByZone([
       ...containedIn.map((object) => ({
         thing: {
-          ...{ kind: "object", id: object.objectId, name: object.objectName, category: "object" },
-          ...{ subName: object.objectType || "Node", seenCount: object.dropCount },
+          kind: "object",
+          id: object.objectId,
+          name: object.objectName,
+          category: "object",
+          subName: object.objectType || "Node",
+          seenCount: object.dropCount,
         },
         spots: [object],
       })),
       ...droppedBy.map((npc) => ({
         thing: {
-          ...{
-            kind: "npc",
-            id: npc.npcId,
-            name: npc.npcName,
-            category: pinCategory(npc.rank),
-            rank: npc.rank,
-          },
-          ...{ minLevel: npc.minLevel, maxLevel: npc.maxLevel, seenCount: npc.dropCount },
+          kind: "npc",
+          id: npc.npcId,
+          name: npc.npcName,
+          category: pinCategory(npc.rank),
+          rank: npc.rank,
+          minLevel: npc.minLevel,
+          maxLevel: npc.maxLevel,
+          seenCount: npc.dropCount,
         },
         spots: [npc],
       })),
       ...soldBy.map((npc) => ({
         thing: {
-          ...{ kind: "npc", id: npc.npcId, name: npc.npcName, category: "vendor" },
-          ...{ subName: npc.subName || "Vendor", faction: npc.faction },
+          kind: "npc",
+          id: npc.npcId,
+          name: npc.npcName,
+          category: "vendor",
+          subName: npc.subName || "Vendor",
+          faction: npc.faction,
         },
         spots: [npc],
       })),

@@ -59,7 +59,9 @@ export function ThingLink({
   );
   return (
     <EntityLink to={{ kind, id }} class={`codex-thing ${kind} ${props.class ?? ""}`}>
-      <Thing {...{ kind, id, name, icon, seed, size }}>{label}</Thing>
+      <Thing kind={kind} id={id} name={name} icon={icon} seed={seed} size={size}>
+        {label}
+      </Thing>
     </EntityLink>
   );
 }

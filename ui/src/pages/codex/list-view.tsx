@@ -1,4 +1,5 @@
 import { useSignal } from "@preact/signals";
+import type { ComponentChildren } from "preact";
 import { useEffect } from "preact/hooks";
 import type { CodexSearchResult } from "../../bridge/codex";
 import { flavorInfo } from "../../bridge/flavors";
@@ -71,7 +72,11 @@ function rowOf(id: number, price: RealmItem | undefined, picked: Picked | undefi
   const { quality = 1, icon = "", itemLevel = 0 } = known ?? price ?? {};
   const type = known ?? price;
   return {
-    ...{ id, name: known?.name || price?.name || `Item #${id}`, quality, icon, itemLevel },
+    id,
+    name: known?.name || price?.name || `Item #${id}`,
+    quality,
+    icon,
+    itemLevel,
     typeLabel: type?.subtypeLabel || type?.typeLabel || "",
     copper: price?.c ?? 0,
     posted: price?.q,
@@ -171,11 +176,11 @@ const RealmChoice = ({ realms, chosen, onChoose }: RealmChoiceProps) => (
   </select>
 );
 
-const Item = ({ row, size, children }: { row: Row; size: number; children?: preact.ComponentChildren }) => {
+const Item = ({ row, size, children }: { row: Row; size: number; children?: ComponentChildren }) => {
   const { id, name, icon, quality, itemLevel, typeLabel, copper } = row;
   const seed = { quality, itemLevel, typeLabel, marketCopper: copper > 0 ? copper : undefined };
   return (
-    <ThingLink kind="item" {...{ id, name, icon, seed, size }}>
+    <ThingLink kind="item" id={id} name={name} icon={icon} seed={seed} size={size}>
       {children}
     </ThingLink>
   );

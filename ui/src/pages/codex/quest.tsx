@@ -97,7 +97,10 @@ function Objectives({ quest: { objectives, objectiveLinks = [] } }: { quest: Cod
           <span key={`${kind}:${id}`} class="codex-pill codex-line">
             {kind !== "item" && <KindTag kind={kind} />}
             <ThingLink
-              {...{ kind, id, icon, size: 18 }}
+              kind={kind}
+              id={id}
+              icon={icon}
+              size={18}
               name={count > 0 ? `${count}× ${name}` : name}
               seed={kind === "item" ? { name, quality } : {}}
             />

@@ -81,26 +81,31 @@ type Found = [tab: string, row: RelationRow];
 const coordsOf = (place: { x: number; y: number }): string => (isPlaced(place) ? placeText(place) : "");
 
 const questRow = ({ id, name, zoneName, questLevel, reqLevel }: QuestRow): RelationRow => ({
-  ...{ entityType: "quest", entityId: id, name, zoneName },
+  entityType: "quest",
+  entityId: id,
+  name,
+  zoneName,
   levelText: questLevel || reqLevel ? `Lv ${questLevel || reqLevel}` : "",
 });
 
 const craft = ({ profession, reagents, craftCostCopper, profitCopper }: CodexRecipe) => ({
-  ...{ profession, reagents, craftCostCopper, profitCopper },
+  profession,
+  reagents,
+  craftCostCopper,
+  profitCopper,
 });
 
 function madeFrom(recipe: CodexRecipe): RelationRow {
   const { spellId, name, outputItemId, outputName, outputIcon, outputQuality, outputCount } = recipe;
   if (!(outputItemId > 0)) return { entityType: "spell", entityId: spellId, name, ...craft(recipe) };
   return {
-    ...{
-      entityType: "item",
-      entityId: outputItemId,
-      name: outputName,
-      icon: outputIcon,
-      quality: outputQuality,
-    },
-    ...{ count: outputCount, ...craft(recipe) },
+    entityType: "item",
+    entityId: outputItemId,
+    name: outputName,
+    icon: outputIcon,
+    quality: outputQuality,
+    count: outputCount,
+    ...craft(recipe),
   };
 }
 
@@ -113,39 +118,43 @@ function ofItem(item: CodexItemDetail): Found[] {
   ): Found[] => (entries ?? []).map((entry) => [id, row(entry)]);
   return [
     ...tab("in:drops", item.droppedBy, (npc) => ({
-      ...{
-        entityType: "npc",
-        entityId: npc.npcId,
-        name: npc.npcName,
-        zoneName: npc.zoneName,
-        rank: npc.rank,
-      },
-      ...{ coords: coordsOf(npc), levelText: levelRange(npc.minLevel, npc.maxLevel), dropPct: npc.dropPct },
+      entityType: "npc",
+      entityId: npc.npcId,
+      name: npc.npcName,
+      zoneName: npc.zoneName,
+      rank: npc.rank,
+      coords: coordsOf(npc),
+      levelText: levelRange(npc.minLevel, npc.maxLevel),
+      dropPct: npc.dropPct,
       sampleText: outOf(dropSamples(npc)),
     })),
     ...tab("in:contains", item.containedIn, (object) => ({
-      ...{
-        entityType: "object",
-        entityId: object.objectId,
-        name: object.objectName,
-        type: object.objectType,
-      },
-      ...{ zoneName: object.zoneName, coords: coordsOf(object), dropPct: object.dropPct },
+      entityType: "object",
+      entityId: object.objectId,
+      name: object.objectName,
+      type: object.objectType,
+      zoneName: object.zoneName,
+      coords: coordsOf(object),
+      dropPct: object.dropPct,
       sampleText: outOf([object.dropCount, object.openSamples]),
     })),
     ...tab("in:sells", item.soldBy, (npc) => ({
-      ...{ entityType: "npc", entityId: npc.npcId, name: npc.npcName, subName: npc.subName },
-      ...{
-        zoneName: npc.zoneName,
-        coords: coordsOf(npc),
-        faction: npc.faction,
-        priceCopper: npc.priceCopper,
-      },
+      entityType: "npc",
+      entityId: npc.npcId,
+      name: npc.npcName,
+      subName: npc.subName,
+      zoneName: npc.zoneName,
+      coords: coordsOf(npc),
+      faction: npc.faction,
+      priceCopper: npc.priceCopper,
     })),
     ...tab("in:rewards", item.rewardFromQuests, questRow),
     ...tab("in:requires", item.objectiveOfQuests, questRow),
     ...tab("in:creates", item.craftedBy, (recipe) => ({
-      ...{ entityType: "spell", entityId: recipe.spellId, name: recipe.name, ...craft(recipe) },
+      entityType: "spell",
+      entityId: recipe.spellId,
+      name: recipe.name,
+      ...craft(recipe),
     })),
     ...tab("in:reagent", item.reagentFor, madeFrom),
   ];
@@ -159,7 +168,12 @@ function ofEdge(edge: CodexEdge): Found {
   return [
     `${direction}:${rel}`,
     {
-      ...{ entityType, entityId, name, icon, quality, zoneName },
+      entityType,
+      entityId,
+      name,
+      icon,
+      quality,
+      zoneName,
       priceCopper: typeof price === "number" && price > 0 ? price : undefined,
       profession: typeof profession === "string" && profession ? profession : undefined,
       dropPct: samples > 0 && count > 0 ? Math.min(100, (count / samples) * 100) : undefined,
@@ -176,12 +190,10 @@ export function relationTabs(edges: readonly CodexEdge[], item?: CodexItemDetail
   for (const [id, row] of [...(item ? ofItem(item) : []), ...edges.map(ofEdge)]) {
     const [direction, rel] = [id.slice(0, id.indexOf(":")), id.slice(id.indexOf(":") + 1)];
     const fresh = () => ({
-      ...{
-        id,
-        ...relationLabel(direction as CodexEdge["direction"], rel),
-        rows: [],
-        known: new Set<string>(),
-      },
+      id,
+      ...relationLabel(direction as CodexEdge["direction"], rel),
+      rows: [],
+      known: new Set<string>(),
     });
     const tab = tabs.get(id) ?? fresh();
     tabs.set(id, tab);

@@ -128,7 +128,10 @@ const Reagents = ({ row: { reagents = [] } }: { row: RelationRow }) => (
     {reagents.map(({ itemId, name, icon, quality, count, unitCopper }) => (
       <ThingLink
         key={itemId}
-        {...{ kind: "item", id: itemId, icon, size: 16 }}
+        kind="item"
+        id={itemId}
+        icon={icon}
+        size={16}
         name={`${count}× ${name}`}
         seed={{ name, quality, marketCopper: unitCopper }}
       />

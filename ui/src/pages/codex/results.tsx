@@ -151,7 +151,9 @@ const levelText = ({ kind, level }: CodexSearchResult): string =>
 const Found = ({ result, size }: { result: CodexSearchResult; size: number }) => {
   const { kind, id, name, icon, quality, level, reqLevel, subtitle, marketCopper } = result;
   const seed = { quality, itemLevel: level, reqLevel, typeLabel: subtitle, marketCopper };
-  return <ThingLink {...{ kind, id, name, icon, size }} seed={kind === "item" ? seed : {}} />;
+  return (
+    <ThingLink kind={kind} id={id} name={name} icon={icon} size={size} seed={kind === "item" ? seed : {}} />
+  );
 };
 
 const Matched = ({ line }: { line: string }) =>

@@ -55,10 +55,18 @@ export async function itemFor(
   const isWhole = (result.tooltipLines ?? []).length > 0;
   const entry = isWhole ? null : await webApi.getCodexItem<CodexItem>(result.id, flavor).catch(() => null);
   const item: EquippedItem = {
-    ...{ slot, itemId: result.id, name: result.name, quality: result.quality ?? 1 },
-    ...{ itemLevel: result.level ?? 0, reqLevel: result.reqLevel ?? 0, icon: result.icon ?? "" },
+    slot,
+    itemId: result.id,
+    name: result.name,
+    quality: result.quality ?? 1,
+    itemLevel: result.level ?? 0,
+    reqLevel: result.reqLevel ?? 0,
+    icon: result.icon ?? "",
     equipLoc: entry?.equipLoc ?? result.equipLoc ?? "",
-    ...{ typeLabel: result.subtitle ?? "", subtypeLabel: "", enchantId: 0, enchantText: enchantText.trim() },
+    typeLabel: result.subtitle ?? "",
+    subtypeLabel: "",
+    enchantId: 0,
+    enchantText: enchantText.trim(),
     tooltipLines: entry?.tooltipLines ?? result.tooltipLines ?? [],
   };
   const { itemId, typeLabel, subtypeLabel, ...facts } = item;

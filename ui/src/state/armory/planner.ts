@@ -62,7 +62,12 @@ export const stats = computed(() => {
 });
 
 export const seedFrom = ({ flavor, className, race, level, equipment, talents }: Sheet): PlannerSeed => ({
-  ...{ flavor, className, race, level, equipment, talents },
+  flavor,
+  className,
+  race,
+  level,
+  equipment,
+  talents,
 });
 
 // --- Changes ---

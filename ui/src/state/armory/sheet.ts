@@ -52,7 +52,11 @@ function sheetOf(given: GearSheet): Sheet {
   const stats = given.stats ?? {};
   const isTold = some(stats.health) || some(stats.stamina) || some(stats.armor);
   return {
-    ...{ flavor: normalizeFlavor(given.flavor), className, race: given.race || "Human", level, equipment },
+    flavor: normalizeFlavor(given.flavor),
+    className,
+    race: given.race || "Human",
+    level,
+    equipment,
     talents: normalizeTalents(className, given.talents),
     averageLevel: given.avgItemLevel || averageItemLevel(equipment),
     stats: isTold ? stats : estimateCharacterStats(className, level, equipment),

@@ -128,9 +128,16 @@ export function estimateCharacterStats(
   const scaled = (value: number) => Math.round(value * scale);
 
   const stats = statSet({
-    ...{ strength: scaled(strength), agility: scaled(agility), stamina: scaled(stamina) },
-    ...{ intellect: scaled(intellect), spirit: scaled(spirit) },
-    ...{ critPct: 5, spellCritPct: 4, dodgePct: 4, parryPct: 5, blockPct: 5 },
+    strength: scaled(strength),
+    agility: scaled(agility),
+    stamina: scaled(stamina),
+    intellect: scaled(intellect),
+    spirit: scaled(spirit),
+    critPct: 5,
+    spellCritPct: 4,
+    dodgePct: 4,
+    parryPct: 5,
+    blockPct: 5,
     defense: Math.max(5, reached * 5),
   });
   for (const { tooltipLines, enchantText } of equipment)

@@ -160,9 +160,16 @@ export function levelingPlan(
     const [step, level] = [index + 1, firstLevel + index];
     return [
       {
-        ...{ treeIdx, treeName: tree.name, key, node },
-        ...{ startStep: step, endStep: step, startLevel: level, endLevel: level },
-        ...{ startRank: rank, endRank: rank },
+        treeIdx,
+        treeName: tree.name,
+        key,
+        node,
+        startStep: step,
+        endStep: step,
+        startLevel: level,
+        endLevel: level,
+        startRank: rank,
+        endRank: rank,
       },
     ];
   });

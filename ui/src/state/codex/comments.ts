@@ -65,7 +65,10 @@ export function buildCommentTree(comments: readonly CodexComment[], sort: Commen
 // --- One thread ---
 
 const emptied = {
-  ...{ isDeleted: true, authorUserId: 0, authorName: "[deleted]", authorBattletag: "[deleted]" },
+  isDeleted: true,
+  authorUserId: 0,
+  authorName: "[deleted]",
+  authorBattletag: "[deleted]",
   body: "[Comment deleted by author]",
 };
 

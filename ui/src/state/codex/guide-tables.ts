@@ -1,129 +1,127 @@
 // The guides of the web site that are about what the codex shows. Which abilities, bosses and items each of them names.
 
-export interface LevelingBuild {
+/** A class and the way that it is played. */
+export interface Spec {
   id: string;
-  classId: string;
   className: string;
   specName: string;
   role: string;
-  trainAlways: string[];
-  skipToSaveGold: string[];
 }
 
-const build = (
-  classId: string,
-  className: string,
-  id: string,
-  specName: string,
-  role: string,
-  train: string,
-  skip: string,
-): LevelingBuild => ({
-  ...{ id, classId, className, specName, role },
-  trainAlways: train.split("; "),
-  skipToSaveGold: skip.split("; "),
-});
+interface LevelingBuild extends Spec {
+  /** Names of abilities. */
+  trainAlways: string;
+  skipToSaveGold: string;
+}
 
-export const levelingBuilds: LevelingBuild[] = [
-  build(
-    "hunter",
-    "Hunter",
-    "bm",
-    "Beast Mastery (1–60)",
-    "Ranged DPS / Solo Pet",
-    "Hunter's Mark & Serpent Sting; Mend Pet, Revive Pet & Pet Training; Aspect of the Cheetah (20) & Aspect of the Hawk; Feign Death (30) & Multi-Shot; Bestial Wrath (40)",
-    "Wing Clip ranks past 1; Eyes of the Beast & Beast Lore; Track Hidden / niche Track spells; High-rank Mongoose Bite & Raptor Strike",
-  ),
-  build(
-    "warrior",
-    "Warrior",
-    "arms",
-    "Arms 2H Cleave (1–60)",
-    "Melee DPS (2H)",
-    "Battle Shout, Heroic Strike & Overpower; Hamstring (Rank 1) & Charge; Sweeping Strikes (30) & Whirlwind (36); Mortal Strike (40) & Execute; Berserker Rage & Intercept",
-    "Thunder Clap ranks past 1; Hamstring ranks past 1; Mocking Blow & Challenging Shout; Early Slam ranks",
-  ),
-  build(
-    "warrior",
-    "Warrior",
-    "prot",
-    "Protection Dungeon Tank (1–60)",
-    "Dungeon Tank",
-    "Sunder Armor, Revenge & Taunt; Shield Block, Shield Bash & Disarm; Battle Shout & Demoralizing Shout; Last Stand & Shield Slam (40)",
-    "Slam & high-rank Heroic Strike; Rend ranks past 14; Hamstring past Rank 1",
-  ),
-  build(
-    "mage",
-    "Mage",
-    "frost",
-    "Frost Shatter & AoE (1–60)",
-    "Ranged DPS / AoE Control",
-    "Frostbolt (every rank) & Frost Nova (Rank 1 only!); Blink (20), Evocation (20) & Conjure Water/Food; Blizzard & Cone of Cold; Ice Block (30) & Ice Barrier (40)",
-    "Fireball & Arcane Missiles past 14; Frost Nova ranks past 1; Dampen Magic & Amplify Magic",
-  ),
-  build(
-    "priest",
-    "Priest",
-    "shadow",
-    "Shadow Wand & Spirit Tap (1–60)",
-    "Ranged DPS / Zero-Drink Sustain",
-    "Power Word: Shield & Shadow Word: Pain; Mind Blast & Mind Flay; Inner Fire & Power Word: Fortitude; Flash Heal / Renew & Shadowform (40)",
-    "Smite & Holy Fire past 20; Mind Vision, Fade & Mana Burn; High-rank Lesser Heal once Flash Heal unlocks",
-  ),
-  build(
-    "rogue",
-    "Rogue",
-    "combat",
-    "Combat Swords (1–60)",
-    "Melee DPS (Dual-Wield)",
-    "Sinister Strike, Eviscerate & Slice and Dice; Riposte, Evasion, Sprint & Vanish; Blade Flurry (30) & Adrenaline Rush (40); Instant Poison (always latest rank)",
-    "Backstab & Ambush while Combat; Early Rupture & Garrote ranks; Feint & Distract extras",
-  ),
-  build(
-    "warlock",
-    "Warlock",
-    "affliction",
-    "Affliction Drain Tank (1–60)",
-    "Ranged DPS / Self-Sustain",
-    "Corruption, Immolate & Siphon Life; Drain Life & Life Tap; Fear, Howl of Terror & Death Coil; Voidwalker / Felhunter key grimoires",
-    "Curse of Recklessness / Tongues past 1; Drain Mana & Detect Invisibility; Early Rain of Fire & Searing Pain",
-  ),
-  build(
-    "paladin",
-    "Paladin",
-    "ret",
-    "Retribution 2H (1–60)",
-    "Melee DPS / Hybrid Sustain",
-    "Seal of Command, Seal of Righteousness & Judgement; Blessing of Might / Wisdom & Retribution Aura; Holy Light / Flash of Light & Cleanse; Hammer of Justice, Divine Shield & Lay on Hands",
-    "Turn Undead & Exorcism early ranks; Seal of Light / Wisdom unless AoE pulling; High-rank Hammer of Justice",
-  ),
-  build(
-    "paladin",
-    "Paladin",
-    "prot",
-    "Protection AoE Tank (1–60)",
-    "AoE Pulls & Dungeon Tank",
-    "Consecration & Holy Shield; Righteous Fury, Retribution Aura & Blessing of Wisdom; Seal of Light & Hammer of Justice",
-    "Seal of Command while tanking; High-rank Judgement when mana-tight",
-  ),
-  build(
-    "druid",
-    "Druid",
-    "feral",
-    "Feral Cat / Bear (1–60)",
-    "Melee DPS / Hybrid Tank",
-    "Cat Form (20), Travel Form (30) & Bear Form; Claw, Rake, Rip & Ferocious Bite; Mark of the Wild, Thorns & Regrowth/Rejuvenation",
-    "Moonfire past 20, Wrath & Starfire; Entangling Roots past Rank 1; Soothe Animal & Hibernate extras",
-  ),
-  build(
-    "shaman",
-    "Shaman",
-    "enhancement",
-    "Enhancement Melee (1–60)",
-    "Melee DPS / Shock Hybrid",
-    "Rockbiter / Windfury Weapon (30); Earth Shock, Flame Shock & Lightning Shield; Ghost Wolf (20) & Healing Wave; Stormstrike",
-    "High-rank Lightning Bolt / Chain Lightning early; Sentry Totem & Far Sight; Situational Resist Totems while leveling",
-  ),
+export const levelingBuilds: readonly LevelingBuild[] = [
+  {
+    id: "bm",
+    className: "Hunter",
+    specName: "Beast Mastery (1–60)",
+    role: "Ranged DPS / Solo Pet",
+    trainAlways:
+      "Hunter's Mark & Serpent Sting; Mend Pet, Revive Pet & Pet Training; Aspect of the Cheetah (20) & Aspect of the Hawk; Feign Death (30) & Multi-Shot; Bestial Wrath (40)",
+    skipToSaveGold:
+      "Wing Clip ranks past 1; Eyes of the Beast & Beast Lore; Track Hidden / niche Track spells; High-rank Mongoose Bite & Raptor Strike",
+  },
+  {
+    id: "arms",
+    className: "Warrior",
+    specName: "Arms 2H Cleave (1–60)",
+    role: "Melee DPS (2H)",
+    trainAlways:
+      "Battle Shout, Heroic Strike & Overpower; Hamstring (Rank 1) & Charge; Sweeping Strikes (30) & Whirlwind (36); Mortal Strike (40) & Execute; Berserker Rage & Intercept",
+    skipToSaveGold:
+      "Thunder Clap ranks past 1; Hamstring ranks past 1; Mocking Blow & Challenging Shout; Early Slam ranks",
+  },
+  {
+    id: "prot",
+    className: "Warrior",
+    specName: "Protection Dungeon Tank (1–60)",
+    role: "Dungeon Tank",
+    trainAlways:
+      "Sunder Armor, Revenge & Taunt; Shield Block, Shield Bash & Disarm; Battle Shout & Demoralizing Shout; Last Stand & Shield Slam (40)",
+    skipToSaveGold: "Slam & high-rank Heroic Strike; Rend ranks past 14; Hamstring past Rank 1",
+  },
+  {
+    id: "frost",
+    className: "Mage",
+    specName: "Frost Shatter & AoE (1–60)",
+    role: "Ranged DPS / AoE Control",
+    trainAlways:
+      "Frostbolt (every rank) & Frost Nova (Rank 1 only!); Blink (20), Evocation (20) & Conjure Water/Food; Blizzard & Cone of Cold; Ice Block (30) & Ice Barrier (40)",
+    skipToSaveGold:
+      "Fireball & Arcane Missiles past 14; Frost Nova ranks past 1; Dampen Magic & Amplify Magic",
+  },
+  {
+    id: "shadow",
+    className: "Priest",
+    specName: "Shadow Wand & Spirit Tap (1–60)",
+    role: "Ranged DPS / Zero-Drink Sustain",
+    trainAlways:
+      "Power Word: Shield & Shadow Word: Pain; Mind Blast & Mind Flay; Inner Fire & Power Word: Fortitude; Flash Heal / Renew & Shadowform (40)",
+    skipToSaveGold:
+      "Smite & Holy Fire past 20; Mind Vision, Fade & Mana Burn; High-rank Lesser Heal once Flash Heal unlocks",
+  },
+  {
+    id: "combat",
+    className: "Rogue",
+    specName: "Combat Swords (1–60)",
+    role: "Melee DPS (Dual-Wield)",
+    trainAlways:
+      "Sinister Strike, Eviscerate & Slice and Dice; Riposte, Evasion, Sprint & Vanish; Blade Flurry (30) & Adrenaline Rush (40); Instant Poison (always latest rank)",
+    skipToSaveGold: "Backstab & Ambush while Combat; Early Rupture & Garrote ranks; Feint & Distract extras",
+  },
+  {
+    id: "affliction",
+    className: "Warlock",
+    specName: "Affliction Drain Tank (1–60)",
+    role: "Ranged DPS / Self-Sustain",
+    trainAlways:
+      "Corruption, Immolate & Siphon Life; Drain Life & Life Tap; Fear, Howl of Terror & Death Coil; Voidwalker / Felhunter key grimoires",
+    skipToSaveGold:
+      "Curse of Recklessness / Tongues past 1; Drain Mana & Detect Invisibility; Early Rain of Fire & Searing Pain",
+  },
+  {
+    id: "ret",
+    className: "Paladin",
+    specName: "Retribution 2H (1–60)",
+    role: "Melee DPS / Hybrid Sustain",
+    trainAlways:
+      "Seal of Command, Seal of Righteousness & Judgement; Blessing of Might / Wisdom & Retribution Aura; Holy Light / Flash of Light & Cleanse; Hammer of Justice, Divine Shield & Lay on Hands",
+    skipToSaveGold:
+      "Turn Undead & Exorcism early ranks; Seal of Light / Wisdom unless AoE pulling; High-rank Hammer of Justice",
+  },
+  {
+    id: "prot",
+    className: "Paladin",
+    specName: "Protection AoE Tank (1–60)",
+    role: "AoE Pulls & Dungeon Tank",
+    trainAlways:
+      "Consecration & Holy Shield; Righteous Fury, Retribution Aura & Blessing of Wisdom; Seal of Light & Hammer of Justice",
+    skipToSaveGold: "Seal of Command while tanking; High-rank Judgement when mana-tight",
+  },
+  {
+    id: "feral",
+    className: "Druid",
+    specName: "Feral Cat / Bear (1–60)",
+    role: "Melee DPS / Hybrid Tank",
+    trainAlways:
+      "Cat Form (20), Travel Form (30) & Bear Form; Claw, Rake, Rip & Ferocious Bite; Mark of the Wild, Thorns & Regrowth/Rejuvenation",
+    skipToSaveGold:
+      "Moonfire past 20, Wrath & Starfire; Entangling Roots past Rank 1; Soothe Animal & Hibernate extras",
+  },
+  {
+    id: "enhancement",
+    className: "Shaman",
+    specName: "Enhancement Melee (1–60)",
+    role: "Melee DPS / Shock Hybrid",
+    trainAlways:
+      "Rockbiter / Windfury Weapon (30); Earth Shock, Flame Shock & Lightning Shield; Ghost Wolf (20) & Healing Wave; Stormstrike",
+    skipToSaveGold:
+      "High-rank Lightning Bolt / Chain Lightning early; Sentry Totem & Far Sight; Situational Resist Totems while leveling",
+  },
 ];
 
 export interface InstanceGuide {
@@ -135,90 +133,103 @@ export interface InstanceGuide {
   bosses: string[];
 }
 
-const instance = (
-  type: InstanceGuide["type"],
-  id: string,
-  name: string,
-  levelRange: string,
-  zone: string,
-  ...bosses: string[]
-): InstanceGuide => ({ id, name, type, levelRange, zone, bosses });
-
-export const instanceGuides: InstanceGuide[] = [
-  instance(
-    "dungeon",
-    "deadmines",
-    "The Deadmines",
-    "17–26",
-    "Westfall",
-    "Rhahk'Zor",
-    "Mr. Smite",
-    "Edwin VanCleef",
-  ),
-  instance(
-    ...(["dungeon", "sm", "Scarlet Monastery", "28–44", "Tirisfal Glades"] as const),
-    ...["Arcanist Doan", "Herod", "High Inquisitor Whitemane"],
-  ),
-  instance(
-    ...(["dungeon", "zf", "Zul'Farrak", "42–50", "Tanaris"] as const),
-    ...["Antu'sul", "Witch Doctor Zum'rah", "Chief Ukorz Sandscalp"],
-  ),
-  instance(
-    ...(["dungeon", "brd", "Blackrock Depths", "52–60", "Blackrock Mountain"] as const),
-    ...["General Angerforge", "Emperor Dagran Thaurissan"],
-  ),
-  instance("dungeon", "strat", "Stratholme", "58–60", "Eastern Plaguelands", "Balnazzar", "Baron Rivendare"),
-  instance("raid", "onyxia", "Onyxia's Lair", "60", "Dustwallow Marsh", "Onyxia"),
-  instance(
-    "raid",
-    "zg",
-    "Zul'Gurub",
-    "60",
-    "Stranglethorn Vale",
-    "High Priestess Jeklik",
-    "Hakkar the Soulflayer",
-  ),
-  instance(
-    ...(["raid", "bwl", "Blackwing Lair", "60", "Blackrock Mountain"] as const),
-    ...["Razorgore the Untamed", "Vaelastrasz the Corrupt", "Nefarian"],
-  ),
-  instance("raid", "naxx", "Naxxramas", "60", "Eastern Plaguelands", "Patchwerk", "Sapphiron", "Kel'Thuzad"),
+export const instanceGuides: readonly InstanceGuide[] = [
+  {
+    id: "deadmines",
+    name: "The Deadmines",
+    type: "dungeon",
+    levelRange: "17–26",
+    zone: "Westfall",
+    bosses: ["Rhahk'Zor", "Mr. Smite", "Edwin VanCleef"],
+  },
+  {
+    id: "sm",
+    name: "Scarlet Monastery",
+    type: "dungeon",
+    levelRange: "28–44",
+    zone: "Tirisfal Glades",
+    bosses: ["Arcanist Doan", "Herod", "High Inquisitor Whitemane"],
+  },
+  {
+    id: "zf",
+    name: "Zul'Farrak",
+    type: "dungeon",
+    levelRange: "42–50",
+    zone: "Tanaris",
+    bosses: ["Antu'sul", "Witch Doctor Zum'rah", "Chief Ukorz Sandscalp"],
+  },
+  {
+    id: "brd",
+    name: "Blackrock Depths",
+    type: "dungeon",
+    levelRange: "52–60",
+    zone: "Blackrock Mountain",
+    bosses: ["General Angerforge", "Emperor Dagran Thaurissan"],
+  },
+  {
+    id: "strat",
+    name: "Stratholme",
+    type: "dungeon",
+    levelRange: "58–60",
+    zone: "Eastern Plaguelands",
+    bosses: ["Balnazzar", "Baron Rivendare"],
+  },
+  {
+    id: "onyxia",
+    name: "Onyxia's Lair",
+    type: "raid",
+    levelRange: "60",
+    zone: "Dustwallow Marsh",
+    bosses: ["Onyxia"],
+  },
+  {
+    id: "zg",
+    name: "Zul'Gurub",
+    type: "raid",
+    levelRange: "60",
+    zone: "Stranglethorn Vale",
+    bosses: ["High Priestess Jeklik", "Hakkar the Soulflayer"],
+  },
+  {
+    id: "bwl",
+    name: "Blackwing Lair",
+    type: "raid",
+    levelRange: "60",
+    zone: "Blackrock Mountain",
+    bosses: ["Razorgore the Untamed", "Vaelastrasz the Corrupt", "Nefarian"],
+  },
+  {
+    id: "naxx",
+    name: "Naxxramas",
+    type: "raid",
+    levelRange: "60",
+    zone: "Eastern Plaguelands",
+    bosses: ["Patchwerk", "Sapphiron", "Kel'Thuzad"],
+  },
 ];
 
 // --- The best items for each slot ---
 
-export interface BisSlot {
-  slotLabel: string;
-  itemId: number;
-  name: string;
-  alt?: { itemId: number; name: string };
+interface BisSlot {
+  slot: string;
+  /** The best one, and perhaps what serves as well. */
+  items: number[];
 }
 
-export interface RaidBisGuide {
-  id: string;
-  classId: string;
-  className: string;
-  specName: string;
-  role: string;
+interface RaidBisGuide extends Spec {
   phase1Bis: BisSlot[];
   preRaidBis: BisSlot[];
 }
 
-/** A slot a line: "Ring 1: 13098 Painweaver Band", perhaps with what serves as well behind "or". */
-function slots(text: string): BisSlot[] {
-  const item = (words: string) => {
-    const [, id, name] = /^(\d+) (.+)$/.exec(words)!;
-    return { itemId: Number(id), name: name! };
-  };
-  return text
+/** A slot a line: "Ring 1: 13098 Painweaver Band", perhaps with another item behind "or". The names are for us. */
+const slots = (text: string): BisSlot[] =>
+  text
     .trim()
     .split("\n")
     .map((line) => {
-      const [slotLabel, items] = line.trim().split(": ") as [string, string];
-      const [best, alt] = items.split(" or ").map(item);
-      return { slotLabel, ...best!, ...(alt && { alt }) };
+      const [slot = "", items = ""] = line.trim().split(": ");
+      return { slot, items: items.split(" or ").map((item) => parseInt(item)) };
     });
-}
 
 const leather = `
   Neck: 15411 Mark of Fordring
@@ -249,10 +260,12 @@ const casting = `
   Main Hand: 13964 Witchblade`;
 
 /** Only items that are known for certain: a slot without one is left out. */
-export const bisGuides: RaidBisGuide[] = [
+export const bisGuides: readonly RaidBisGuide[] = [
   {
-    ...{ classId: "warrior", className: "Warrior", id: "fury" },
-    ...{ specName: "Fury Dual-Wield DPS", role: "Melee DPS" },
+    id: "fury",
+    className: "Warrior",
+    specName: "Fury Dual-Wield DPS",
+    role: "Melee DPS",
     phase1Bis: slots(`
       Head: 12640 Lionheart Helm
       Neck: 18404 Onyxia Tooth Pendant
@@ -268,8 +281,10 @@ export const bisGuides: RaidBisGuide[] = [
     preRaidBis: slots(`Head: 12640 Lionheart Helm or 13404 Mask of the Unforgiven${leather}`),
   },
   {
-    ...{ classId: "warrior", className: "Warrior", id: "prot" },
-    ...{ specName: "Protection Main Tank", role: "Raid Tank" },
+    id: "prot",
+    className: "Warrior",
+    specName: "Protection Main Tank",
+    role: "Raid Tank",
     phase1Bis: slots(`
       Head: 16963 Helm of Wrath or 16866 Helm of Might
       Neck: 17065 Medallion of Steadfast Might
@@ -292,8 +307,10 @@ export const bisGuides: RaidBisGuide[] = [
       Off Hand: 12602 Draconian Deflector`),
   },
   {
-    ...{ classId: "hunter", className: "Hunter", id: "mm" },
-    ...{ specName: "Marksmanship Raid DPS", role: "Ranged DPS / Trueshot Aura" },
+    id: "mm",
+    className: "Hunter",
+    specName: "Marksmanship Raid DPS",
+    role: "Ranged DPS / Trueshot Aura",
     phase1Bis: slots(`
       Head: 16939 Dragonstalker's Helm or 16846 Giantstalker's Helmet
       Neck: 18404 Onyxia Tooth Pendant
@@ -311,8 +328,10 @@ export const bisGuides: RaidBisGuide[] = [
     preRaidBis: slots(`Head: 13404 Mask of the Unforgiven${leather}`),
   },
   {
-    ...{ classId: "rogue", className: "Rogue", id: "combat" },
-    ...{ specName: "Combat Swords Raid DPS", role: "Melee DPS" },
+    id: "combat",
+    className: "Rogue",
+    specName: "Combat Swords Raid DPS",
+    role: "Melee DPS",
     phase1Bis: slots(`
       Head: 16908 Bloodfang Hood or 16821 Nightslayer Cover
       Neck: 18404 Onyxia Tooth Pendant
@@ -331,8 +350,10 @@ export const bisGuides: RaidBisGuide[] = [
     preRaidBis: slots(`Head: 13404 Mask of the Unforgiven${leather}`),
   },
   {
-    ...{ classId: "mage", className: "Mage", id: "frost" },
-    ...{ specName: "Arcane / Frost Raid DPS", role: "Ranged Caster DPS" },
+    id: "frost",
+    className: "Mage",
+    specName: "Arcane / Frost Raid DPS",
+    role: "Ranged Caster DPS",
     phase1Bis: slots(`
       Head: 16914 Netherwind Crown or 16795 Arcanist Crown
       Neck: 18814 Choker of the Fire Lord
@@ -350,8 +371,10 @@ export const bisGuides: RaidBisGuide[] = [
     preRaidBis: slots(`Chest: 14152 Robe of the Archmage${casting}`),
   },
   {
-    ...{ classId: "warlock", className: "Warlock", id: "destro" },
-    ...{ specName: "Affliction / Ruin Raid DPS", role: "Ranged Caster DPS" },
+    id: "destro",
+    className: "Warlock",
+    specName: "Affliction / Ruin Raid DPS",
+    role: "Ranged Caster DPS",
     phase1Bis: slots(`
       Head: 16929 Nemesis Skullcap or 16808 Felheart Horns
       Neck: 18814 Choker of the Fire Lord
@@ -369,8 +392,10 @@ export const bisGuides: RaidBisGuide[] = [
     preRaidBis: slots(`Chest: 14153 Robe of the Void${casting}`),
   },
   {
-    ...{ classId: "priest", className: "Priest", id: "holy" },
-    ...{ specName: "Discipline / Holy Raid Healer", role: "Raid Healer" },
+    id: "holy",
+    className: "Priest",
+    specName: "Discipline / Holy Raid Healer",
+    role: "Raid Healer",
     phase1Bis: slots(`
       Head: 16921 Halo of Transcendence or 16813 Circlet of Prophecy
       Neck: 17109 Choker of Enlightenment
@@ -386,8 +411,10 @@ export const bisGuides: RaidBisGuide[] = [
     preRaidBis: slots(`Chest: 14154 Truefaith Vestments${healing}`),
   },
   {
-    ...{ classId: "paladin", className: "Paladin", id: "holy" },
-    ...{ specName: "Holy Raid Healer", role: "Tank Healer / Blessings" },
+    id: "holy",
+    className: "Paladin",
+    specName: "Holy Raid Healer",
+    role: "Tank Healer / Blessings",
     phase1Bis: slots(`
       Head: 16955 Judgement Crown or 16854 Lawbringer Helm
       Shoulder: 16856 Lawbringer Spaulders
@@ -403,8 +430,10 @@ export const bisGuides: RaidBisGuide[] = [
     preRaidBis: slots(healing),
   },
   {
-    ...{ classId: "shaman", className: "Shaman", id: "resto" },
-    ...{ specName: "Restoration Raid Healer", role: "Raid Healer / Totems" },
+    id: "resto",
+    className: "Shaman",
+    specName: "Restoration Raid Healer",
+    role: "Raid Healer / Totems",
     phase1Bis: slots(`
       Head: 16947 Helmet of Ten Storms or 16842 Earthfury Helmet
       Shoulder: 16844 Earthfury Epaulets
@@ -420,8 +449,10 @@ export const bisGuides: RaidBisGuide[] = [
     preRaidBis: slots(healing),
   },
   {
-    ...{ classId: "druid", className: "Druid", id: "resto" },
-    ...{ specName: "Restoration Raid Healer", role: "Raid Healer / Utility" },
+    id: "resto",
+    className: "Druid",
+    specName: "Restoration Raid Healer",
+    role: "Raid Healer / Utility",
     phase1Bis: slots(`
       Head: 16900 Stormrage Cover or 16834 Cenarion Helm
       Shoulder: 18810 Wild Growth Spaulders or 16836 Cenarion Spaulders
@@ -436,8 +467,10 @@ export const bisGuides: RaidBisGuide[] = [
     preRaidBis: slots(healing),
   },
   {
-    ...{ classId: "druid", className: "Druid", id: "feral" },
-    ...{ specName: "Feral Cat DPS / Off-Tank", role: "Melee DPS / Flex Off-Tank" },
+    id: "feral",
+    className: "Druid",
+    specName: "Feral Cat DPS / Off-Tank",
+    role: "Melee DPS / Flex Off-Tank",
     phase1Bis: slots(`
       Neck: 18404 Onyxia Tooth Pendant
       Back: 17102 Cloak of the Shrouded Mists

@@ -1,7 +1,7 @@
 import { flavorSlug } from "../../bridge/flavors";
 import { webApi } from "../../bridge/web";
 import { serviceFlavor as flavor } from "../clients";
-import { bisGuides, instanceGuides, levelingBuilds, type InstanceGuide } from "./guide-tables";
+import { bisGuides, instanceGuides, levelingBuilds, type InstanceGuide, type Spec } from "./guide-tables";
 
 // Which of the web site's guides are about an entry.
 
@@ -29,34 +29,6 @@ export interface GuideQuery {
 const linksAtMost = 6;
 const shortestAbility = 4;
 
-/** The guides that name an item among the best, with the rest of their address. */
-const bisOf = new Map<number, GuideLink[]>();
-for (const { id, classId, className, specName, phase1Bis, preRaidBis } of bisGuides) {
-  const link = (itemId: number, slot: string, phase: "Phase 1" | "Pre-Raid", isAlternative: boolean) => {
-    const known = bisOf.get(itemId) ?? [];
-    bisOf.set(itemId, known);
-    const key = `bis:${classId}:${id}`;
-    if (known.some((one) => one.id === key)) return;
-    known.push({
-      id: key,
-      title: `${className} · ${specName} BiS`,
-      subtitle: `${phase} ${isAlternative ? "Alt" : "BiS"} (${slot})`,
-      category: "class",
-      href: `?class=${classId}&spec=${id}${phase === "Pre-Raid" ? "&phase=preraid" : ""}`,
-      reason: `${phase} ${isAlternative ? "Alternative" : "Best-in-Slot"} ${slot} for ${className} ${specName}`,
-    });
-  };
-  for (const [phase, slots] of [
-    ["Phase 1", phase1Bis],
-    ["Pre-Raid", preRaidBis],
-  ] as const) {
-    for (const { itemId, slotLabel, alt } of slots) {
-      link(itemId, slotLabel, phase, false);
-      if (alt) link(alt.itemId, slotLabel, phase, true);
-    }
-  }
-}
-
 const plain = (text: string): string => text.trim().toLowerCase();
 const overlap = (one: string, other: string): boolean => one.includes(other) || other.includes(one);
 
@@ -73,13 +45,12 @@ function instanceLink(guide: InstanceGuide, { kind, name, zones, npcs }: Wanted)
   const { id, type, levelRange, zone, bosses } = guide;
   const link = (about: string, reason: string): GuideLink[] => [
     {
-      ...{
-        id: `inst:${id}`,
-        title: `${guide.name} Guide`,
-        subtitle: `${levelRange} · ${about}`,
-        category: type,
-      },
-      ...{ href: `?tab=encounters&instance=${id}`, reason },
+      id: `inst:${id}`,
+      title: `${guide.name} Guide`,
+      subtitle: `${levelRange} · ${about}`,
+      category: type,
+      href: `?tab=encounters&instance=${id}`,
+      reason,
     },
   ];
   const boss = bosses.find((one) => (name && overlap(plain(one), name)) || npcs.includes(plain(one)));
@@ -92,32 +63,53 @@ function instanceLink(guide: InstanceGuide, { kind, name, zones, npcs }: Wanted)
   return isHere ? link(zone, `Zone/instance match: ${zone}`) : [];
 }
 
-const bisLinks = ({ classHint }: Wanted): GuideLink[] =>
+const bisLink = (
+  { id, className, specName }: Spec,
+  subtitle: string,
+  reason: string,
+  phase = "",
+): GuideLink => ({
+  id: `bis:${plain(className)}:${id}`,
+  title: `${className} · ${specName} BiS`,
+  subtitle,
+  category: "class",
+  href: `?class=${plain(className)}&spec=${id}${phase}`,
+  reason,
+});
+
+/** The guides that name an item among the best. What they say of the raids comes before the time until then. */
+const itemLinks = (itemId: number): GuideLink[] =>
+  bisGuides.flatMap((guide) => {
+    const { className, specName, phase1Bis, preRaidBis } = guide;
+    const place = [...phase1Bis, ...preRaidBis].find(({ items }) => items.includes(itemId));
+    if (!place) return [];
+    const [phase, query] = phase1Bis.includes(place) ? ["Phase 1"] : ["Pre-Raid", "&phase=preraid"];
+    const [short, long] = place.items[0] === itemId ? ["BiS", "Best-in-Slot"] : ["Alt", "Alternative"];
+    const reason = `${phase} ${long} ${place.slot} for ${className} ${specName}`;
+    return [bisLink(guide, `${phase} ${short} (${place.slot})`, reason, query)];
+  });
+
+const classLinks = ({ classHint }: Wanted): GuideLink[] =>
   bisGuides
     .filter(({ className }) => classHint.includes(plain(className)))
-    .map(({ id, classId, className, specName, role }) => ({
-      ...{
-        id: `bis:${classId}:${id}`,
-        title: `${className} · ${specName} BiS`,
-        subtitle: role,
-        category: "class",
-      },
-      ...{ href: `?class=${classId}&spec=${id}`, reason: `BiS guide for ${className}` },
-    }));
+    .map((guide) => bisLink(guide, guide.role, `BiS guide for ${guide.className}`));
 
 const buildLinks = ({ kind, name, classHint }: Wanted): GuideLink[] =>
-  levelingBuilds.flatMap(({ id, classId, className, specName, role, trainAlways, skipToSaveGold }) => {
+  levelingBuilds.flatMap(({ id, className, specName, role, trainAlways, skipToSaveGold }) => {
     const link = (subtitle: string, reason: string): GuideLink[] => [
       {
-        ...{ id: `lvl:${classId}:${id}`, title: `${className} · ${specName}`, subtitle, category: "class" },
-        ...{ href: `?tab=leveling&class=${classId}&spec=${id}`, reason },
+        id: `lvl:${plain(className)}:${id}`,
+        title: `${className} · ${specName}`,
+        subtitle,
+        category: "class",
+        href: `?tab=leveling&class=${plain(className)}&spec=${id}`,
+        reason,
       },
     ];
     if (classHint.includes(plain(className))) return link(role, `1–60 Leveling build for ${className}`);
     if (kind !== "spell" || name.length < shortestAbility) return [];
-    const names = (entry: string) => plain(entry).includes(name);
-    if (trainAlways.some(names)) return link("Core ability — Train", "Listed in Train Always");
-    if (skipToSaveGold.some(names))
+    if (plain(trainAlways).includes(name)) return link("Core ability — Train", "Listed in Train Always");
+    if (plain(skipToSaveGold).includes(name))
       return link("Situational — Skip to save gold", "Listed in Skip to Save Gold");
     return [];
   });
@@ -126,13 +118,16 @@ const buildLinks = ({ kind, name, classHint }: Wanted): GuideLink[] =>
 export function matchGuides(query: GuideQuery, ofFlavor = flavor.value): GuideLink[] {
   const { kind, id, name, zoneNames = [], npcNames = [], classHint = "" } = query;
   const wanted: Wanted = {
-    ...{ kind, name: plain(name), zones: zoneNames.map(plain), npcs: npcNames.map(plain) },
+    kind,
+    name: plain(name),
+    zones: zoneNames.map(plain),
+    npcs: npcNames.map(plain),
     classHint: plain(classHint),
   };
   const links = [
-    ...(kind === "item" && id > 0 ? (bisOf.get(id) ?? []) : []),
+    ...(kind === "item" ? itemLinks(id) : []),
     ...instanceGuides.flatMap((guide) => instanceLink(guide, wanted)),
-    ...bisLinks(wanted),
+    ...classLinks(wanted),
     ...buildLinks(wanted),
   ];
   const once = new Map<string, GuideLink>();
@@ -157,7 +152,9 @@ export async function readCommunityGuides({ kind, id }: GuideQuery): Promise<Gui
   if (!(id > 0)) return [];
   const { guides } = await webApi.listGuidesForEntity<CommunityGuide>({ flavor: flavor.value, kind, id });
   return (guides ?? []).map(({ slug, title, summary, authorName, visibility, category }) => ({
-    ...{ id: `comm:${slug}`, title, subtitle: summary || `by ${authorName}` },
+    id: `comm:${slug}`,
+    title,
+    subtitle: summary || `by ${authorName}`,
     category: closedTo[visibility] ?? category,
     href: `/${flavor.value}/guides?tab=community&guide=${encodeURIComponent(slug)}`,
     reason: `Linked from community guide by ${authorName}`,

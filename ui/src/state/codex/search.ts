@@ -77,7 +77,11 @@ let asked = "";
 export function search(): void {
   const text = query.value.trim();
   const wanted = {
-    ...{ q: text, kind: kind.value, flavor: flavor.value, zone: zone.value, limit: 60 },
+    q: text,
+    kind: kind.value,
+    flavor: flavor.value,
+    zone: zone.value,
+    limit: 60,
     includeUnverified: includeUnverified.value,
   };
   // Who comes back from an entry finds the results as they were.

@@ -31,7 +31,12 @@ export function packTemplate({ name, flavor: clientFlavor }: WowClient): object 
   const flavor = packFlavorOf(clientFlavor);
   const title = `My ${name} Leveling Pack`;
   const step = (id: string, category: string, more: object) => ({
-    ...{ id, category, secondaryCategories: [], chapter: "ch-opening", section, conditions: [] },
+    id,
+    category,
+    secondaryCategories: [],
+    chapter: "ch-opening",
+    section,
+    conditions: [],
     ...more,
   });
   return {

@@ -30,9 +30,18 @@ export const mapPinKind = (category: string): PinKind => kinds[category] ?? npc;
 /** Places where one thing was seen. The first one stands out. */
 const pinsOfSpawns = (spawns: readonly SpawnPoint[], name: string): MapPin[] =>
   spawns.map(({ x, y, seenCount }, index) => ({
-    ...{ kind: "npc", id: index + 1, name, subName: "", category: index === 0 ? "quest" : "npc" },
-    ...{ rank: 0, faction: "", minLevel: 0, maxLevel: 0 },
-    ...{ x, y, seenCount },
+    kind: "npc",
+    id: index + 1,
+    name,
+    subName: "",
+    category: index === 0 ? "quest" : "npc",
+    rank: 0,
+    faction: "",
+    minLevel: 0,
+    maxLevel: 0,
+    x,
+    y,
+    seenCount,
   }));
 
 /** What a map is asked to show: things of its zone, or one thing and where it was seen, perhaps in several zones. */

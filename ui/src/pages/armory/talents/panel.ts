@@ -61,15 +61,23 @@ export function usePanel(props: TalentWindowProps): Panel {
   };
   return {
     ...props,
-    ...{ budget, spent, left: spending.pointsLeft(budget, spent), editable: onChange !== undefined },
+    budget,
+    spent,
+    left: spending.pointsLeft(budget, spent),
+    editable: onChange !== undefined,
     shown: previewed === null ? allocations : spending.treesAfter(spent, previewed),
-    ...{ treeIdx, tree: treeDefs[treeIdx]!, chooseTree, inspected },
+    treeIdx,
+    tree: treeDefs[treeIdx]!,
+    chooseTree,
+    inspected,
     inspect: (index, key) => {
       chooseTree(index);
       inspected.value = key;
     },
-    ...{ previewed, preview: (points) => void (step.value = points) },
-    ...{ compared: compared.value, compare: (preset) => void (compared.value = preset) },
+    previewed,
+    preview: (points) => void (step.value = points),
+    compared: compared.value,
+    compare: (preset) => void (compared.value = preset),
     change: ({ trees, order: next }) => {
       step.value = null;
       onChange?.([...trees], [...next]);
