@@ -77,9 +77,10 @@ describe("the planner", () => {
   async function open(seed?: object) {
     const stores = await freshStores();
     const planner = await import("../src/state/armory/planner");
-    const { openArmory } = await import("../src/state/page");
-    openArmory({ mode: "planner", flavor: "forever", seed });
-    return { ...stores, planner, openArmory };
+    const route = await import("../src/state/armory/route");
+    route.openBuild("abc", "forever");
+    route.openPlanner(seed);
+    return { ...stores, planner, route };
   }
 
   it("publishes one build, however often", async () => {
@@ -107,11 +108,11 @@ describe("the planner", () => {
   });
 
   it("goes on with what is not published, until another build is opened", async () => {
-    const { core, planner, openArmory } = await open();
+    const { core, planner, route } = await open();
     core.answers.server_api_request = () => ({ code: "abc", flavor: "forever" });
     const reopen = (seed?: object) => {
-      openArmory({ mode: "hub" });
-      openArmory({ mode: "planner", flavor: "forever", seed });
+      route.openHub();
+      route.openPlanner(seed);
       return planner.draft.value.title;
     };
     planner.change({ title: "Tank" });

@@ -37,22 +37,6 @@ export function openInCodex(entity: CodexEntityRef): void {
   goTo("codex");
 }
 
-export interface ArmoryRoute {
-  mode: "hub" | "character" | "build" | "planner";
-  flavor?: string;
-  realm?: string;
-  name?: string;
-  code?: string;
-  seed?: unknown;
-}
-
-export const armoryRoute = signal<ArmoryRoute>({ mode: "hub" });
-
-export function openArmory(route: ArmoryRoute): void {
-  armoryRoute.value = route;
-  goTo("armory");
-}
-
 /** The item that the market looks for, when another page leads there. */
 export const marketItem = signal("");
 

@@ -1,11 +1,18 @@
 import type { ArmoryCharacter } from "../../bridge/armory";
 import { flavorInfo } from "../../bridge/flavors";
 import { seedFrom } from "../../state/armory/planner";
-import { characterWebPath, copyLink, flavor, openHub, openPlanner } from "../../state/armory/route";
+import {
+  armoryRoute,
+  characterWebPath,
+  copyLink,
+  flavor,
+  openHub,
+  openPlanner,
+} from "../../state/armory/route";
 import { hasLegacy, readCharacter, syncedAgo, type Shown } from "../../state/armory/sheet";
 import { spentIn } from "../../state/armory/talents";
 import { openCharacter as openParses } from "../../state/logs/route";
-import { armoryRoute, goTo } from "../../state/page";
+import { goTo } from "../../state/page";
 import { ShareIcon } from "../../widgets/icons";
 import { EmptyCard } from "../../widgets/stage";
 import { useAnswer } from "../../widgets/use-answer";

@@ -1,6 +1,6 @@
 import { useSignal } from "@preact/signals";
 import { useMemo } from "preact/hooks";
-import type { BossKills, BossParse, LootHistory, SharedString } from "../../bridge/armory";
+import type { BossKills, BossParse, SharedString } from "../../bridge/armory";
 import { flavorSlug } from "../../bridge/flavors";
 import { formatDurationMs } from "../../format";
 import { answer } from "../../state/answer";
@@ -43,6 +43,15 @@ export function CharacterExtras({ className, ...place }: ExtrasProps) {
       {tab.value === "strings" && <Strings flavor={place.flavor} className={className} />}
     </Section>
   );
+}
+
+/** What the server knows of a character, asked for anew when another one is shown. */
+function useKnown<Value>(
+  unknown: Value,
+  read: (place: CharacterPlace) => Promise<Value>,
+  place: CharacterPlace,
+) {
+  return useAnswer(unknown, () => read(place), [place.flavor, place.realm, place.name]);
 }
 
 const Loading = () => <p class="armory-muted">Loading…</p>;
@@ -93,11 +102,7 @@ const parseColumns = (flavor: string): Column<BossParse>[] => [
 ];
 
 function Parses(place: CharacterPlace) {
-  const parses = useAnswer<BossParse[]>([], () => extras.readParses(place), [
-    place.flavor,
-    place.realm,
-    place.name,
-  ]);
+  const parses = useKnown([], extras.readParses, place);
   if (!parses.isKnown.value) return <Loading />;
   if (parses.value.length === 0)
     return <p class="armory-muted">No logged boss kills found for {place.name} yet.</p>;
@@ -125,9 +130,7 @@ const LootItem = ({ id, name }: { id: number; name: string }) =>
 const dayOf = (seconds: number): string => (seconds > 0 ? new Date(seconds * 1000).toLocaleDateString() : "");
 
 function Loot(place: CharacterPlace) {
-  const loot = useAnswer<LootHistory>(extras.noLoot, () => extras.readLoot(place), [
-    ...[place.flavor, place.realm, place.name],
-  ]);
+  const loot = useKnown(extras.noLoot, extras.readLoot, place);
   if (!loot.isKnown.value) return <Loading />;
   const { awards, activeReserves } = loot.value;
   return (
@@ -166,7 +169,9 @@ function Strings({ flavor, className }: StringsProps) {
   const isSharing = useSignal(false);
   const published = useSignal(0);
   const strings = useAnswer<SharedString[]>([], () => extras.readStrings(flavor, className), [
-    ...[flavor, className, published.value],
+    flavor,
+    className,
+    published.value,
   ]);
   const finish = () => {
     isSharing.value = false;
@@ -271,11 +276,7 @@ const killColumns: Column<BossKills>[] = [
 ];
 
 export function BossKillsCard(place: CharacterPlace) {
-  const bosses = useAnswer<BossKills[]>([], () => extras.readKills(place), [
-    place.flavor,
-    place.realm,
-    place.name,
-  ]);
+  const bosses = useKnown([], extras.readKills, place);
   if (bosses.value.length === 0) return null;
   const total = bosses.value.reduce((sum, { kills }) => sum + kills, 0);
   return (

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from "preact/hooks";
-import { armoryRoute } from "../../state/page";
+import { armoryRoute } from "../../state/armory/route";
 import "./armory.css";
 import { BuildPage } from "./build";
 import { CharacterPage } from "./character";

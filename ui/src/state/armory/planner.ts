@@ -11,9 +11,8 @@ import { webApi } from "../../bridge/web";
 import { answer } from "../answer";
 import { serviceFlavor } from "../clients";
 import * as overlays from "../overlays";
-import { armoryRoute } from "../page";
 import { averageItemLevel, classesFor, defaultLevel, findClass, maxLevelFor, raceOptions } from "./gear";
-import { buildWebPath, copyLink } from "./route";
+import { armoryRoute, buildWebPath, copyLink } from "./route";
 import type { Sheet } from "./sheet";
 import { estimateCharacterStats } from "./stats";
 import { emptyTalentBuild, normalizeLegacyPerks, normalizeTalents, onlyKnownTalents } from "./talents";
@@ -50,7 +49,7 @@ effect(() => {
   if (mode !== "planner" || (isUnfinished && !seed)) return;
   isUnfinished = false;
   untracked(() => {
-    draft.value = draftOf(seed as PlannerSeed | undefined, flavor ?? serviceFlavor.value);
+    draft.value = draftOf(seed, flavor ?? serviceFlavor.value);
     published.forget();
   });
 });

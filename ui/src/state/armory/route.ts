@@ -1,10 +1,22 @@
-import { computed } from "@preact/signals";
+import { computed, signal } from "@preact/signals";
 import { flavorSlug, normalizeFlavor } from "../../bridge/flavors";
 import { siteAddress } from "../../bridge/web";
 import { serviceFlavor } from "../clients";
 import { copyAloud } from "../clipboard";
-import { armoryRoute, openInCodex, type ArmoryRoute } from "../page";
+import { openInCodex } from "../page";
 import type { PlannerSeed } from "./planner";
+
+interface ArmoryRoute {
+  mode: "hub" | "character" | "build" | "planner";
+  flavor?: string;
+  realm?: string;
+  name?: string;
+  code?: string;
+  /** What the planner begins with. */
+  seed?: PlannerSeed;
+}
+
+export const armoryRoute = signal<ArmoryRoute>({ mode: "hub" });
 
 /** What is shown may be of another flavor than the selected client. */
 export const flavor = computed(() => normalizeFlavor(armoryRoute.value.flavor ?? serviceFlavor.value));
