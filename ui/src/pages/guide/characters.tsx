@@ -3,7 +3,7 @@ import type { GuideCharacterRecord } from "../../bridge/records";
 import { relativeTime } from "../../format";
 import * as characters from "../../state/guide/characters";
 import * as guide from "../../state/guide/guide";
-import { isRouteSettingsValid, normalizeSpec } from "../../state/guide/route";
+import { isRouteSettingsValid } from "../../state/guide/route";
 import { isPanelOpen } from "../../state/guide/settings";
 import { raceLabel, startLabel } from "../../state/guide/steps";
 import { classColor } from "../../widgets/game/colors";
@@ -36,24 +36,14 @@ const NoCharacters = () => (
   </p>
 );
 
-const classOf = ({ settings, live }: GuideCharacterRecord): string =>
-  settings?.class || (live && live.classFile !== "UNKNOWN" ? live.classFile.toLowerCase() : "");
-
-function specNameOf(character: GuideCharacterRecord): string {
-  const playedClass = classOf(character);
-  const plan = guide.dataset.value?.classGuides.find((plan) => plan.class === playedClass);
-  const spec = normalizeSpec(playedClass, character.settings?.spec);
-  return (plan?.specs.find(({ id }) => id === spec) ?? plan?.specs[0])?.shortName ?? "";
-}
-
 function describe(character: GuideCharacterRecord): string {
   const { live, settings } = character;
   const level = live && live.level > 0 ? `Lv ${live.level}` : "";
   const words = [
     level,
     raceLabel(settings?.race ?? ""),
-    specNameOf(character),
-    raceLabel(classOf(character)),
+    guide.specPlanOf(character)?.shortName,
+    raceLabel(guide.classOf(character)),
   ];
   return words.filter(Boolean).join(" ");
 }
@@ -86,7 +76,7 @@ function Pills() {
             title={tooltipOf(character)}
             onClick={() => characters.select(character)}
           >
-            <b style={{ color: classColor(character.live?.classFile || classOf(character)) }}>
+            <b style={{ color: classColor(character.live?.classFile || guide.classOf(character)) }}>
               {character.name}
             </b>
             <small>

@@ -1,12 +1,4 @@
-import {
-  character,
-  classKey,
-  classPlan,
-  faction,
-  settings,
-  specKey,
-  specPlan,
-} from "../../state/guide/guide";
+import { character, classKey, classPlan, faction, settings, specPlan } from "../../state/guide/guide";
 import {
   isRaceClassAllowed,
   isRouteSettingsValid,
@@ -95,7 +87,7 @@ function SpecChoice() {
       <Choices
         title={`4. Leveling Spec & Gold-Saver Skill Plan — ${hint}`}
         options={specs.map(({ id, name }) => [id, name])}
-        chosen={specKey.value}
+        chosen={plan.id}
         onChoose={(id) => choose("spec", id)}
       />
       <p class="guide-note">

@@ -1,6 +1,14 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { GuideDataset, GuideStatePayload, LevelingPackList, WowClient } from "../../bridge/records";
+import type {
+  GuideCharacterRecord,
+  GuideClassPlan,
+  GuideDataset,
+  GuideSpecPlan,
+  GuideStatePayload,
+  LevelingPackList,
+  WowClient,
+} from "../../bridge/records";
 import { answer, askAloud } from "../answer";
 import { perClient, selected } from "../clients";
 import { installCompanion } from "../companion";
@@ -29,18 +37,25 @@ export const settings = computed(() => character.value?.settings ?? null);
 /** What the game last said of the character. */
 export const live = computed(() => (character.value?.live?.lastSeen ? character.value.live : null));
 
-export const classKey = computed(() => {
-  const seen = character.value?.live?.classFile ?? "";
-  return settings.value?.class || (seen === "UNKNOWN" ? "" : seen.toLowerCase());
-});
-export const classPlan = computed(
-  () => dataset.value?.classGuides.find((plan) => plan.class.toLowerCase() === classKey.value) ?? null,
-);
-export const specKey = computed(() => normalizeSpec(classKey.value, settings.value?.spec));
-export const specPlan = computed(() => {
-  const specs = classPlan.value?.specs ?? [];
-  return specs.find(({ id }) => id === specKey.value) ?? specs[0] ?? null;
-});
+/** The class that was chosen for a character, or else the one that the game tells. */
+export function classOf({ settings, live }: GuideCharacterRecord): string {
+  const seen = live?.classFile ?? "";
+  return settings?.class || (seen === "UNKNOWN" ? "" : seen.toLowerCase());
+}
+
+const classPlanOf = (playedClass: string): GuideClassPlan | null =>
+  dataset.value?.classGuides.find((plan) => plan.class.toLowerCase() === playedClass) ?? null;
+
+export function specPlanOf(character: GuideCharacterRecord): GuideSpecPlan | null {
+  const playedClass = classOf(character);
+  const specs = classPlanOf(playedClass)?.specs ?? [];
+  const spec = normalizeSpec(playedClass, character.settings?.spec);
+  return specs.find(({ id }) => id === spec) ?? specs[0] ?? null;
+}
+
+export const classKey = computed(() => (character.value ? classOf(character.value) : ""));
+export const classPlan = computed(() => classPlanOf(classKey.value));
+export const specPlan = computed(() => character.value && specPlanOf(character.value));
 
 // --- Asking the core ---
 
