@@ -1,6 +1,5 @@
 import type { CommunityPackSummary, LevelingPackSummary } from "../../bridge/records";
 import { displayNameFromBattletag } from "../../bridge/web";
-import { battletag, loggedIn, openAccountModal } from "../../state/account";
 import * as guide from "../../state/guide/guide";
 import * as packs from "../../state/guide/packs";
 import { raceLabel } from "../../state/guide/steps";
@@ -9,7 +8,13 @@ import { canRenew } from "../../state/packs/publishing";
 import { CopyIcon, DownloadIcon, TrashIcon, UploadIcon } from "../../widgets/icons";
 import { Modal } from "../../widgets/modal";
 import { Segmented } from "../../widgets/segmented";
-import { DirectoryFilters, DirectoryList, PackTags } from "../packs/directory";
+import {
+  AccountButton,
+  DirectoryFilters,
+  DirectoryList,
+  PackTags,
+  UnpublishButton,
+} from "../packs/directory";
 
 const title = "Leveling Packs — JSON Builder & Community Directory";
 
@@ -34,7 +39,7 @@ export function GuidePacksModal() {
           chosen={packs.tab.value}
           onChoose={(id) => (packs.tab.value = id)}
         />
-        <AccountButton />
+        <AccountButton invitation="Sign in with Blizzard Battle.net" />
       </div>
       {isLocal ? <LocalActions /> : <CommunityFilters />}
       <div class="guide-packs-list">{isLocal ? <LocalPacks /> : <CommunityPacks />}</div>
@@ -48,15 +53,6 @@ export function GuidePacksModal() {
     </Modal>
   );
 }
-
-const AccountButton = () => (
-  <button
-    title={loggedIn.value ? `Signed in as ${battletag.value}` : "Sign in with Blizzard Battle.net"}
-    onClick={() => openAccountModal()}
-  >
-    {loggedIn.value ? battletag.value : "Battle.net Sign In"}
-  </button>
-);
 
 // --- The player's own ---
 
@@ -282,17 +278,7 @@ function CommunityPack({ pack }: { pack: CommunityPackSummary }) {
         <button class="ghost" disabled={isBusy} onClick={() => packs.pull(pack, false)}>
           Pull to Library
         </button>
-        {pack.isOwner && (
-          <button
-            class="ghost icon-btn"
-            title="Delete your pack from the community server"
-            aria-label={`Delete ${pack.name} from the community server`}
-            disabled={isBusy}
-            onClick={() => packs.askToUnpublish(pack)}
-          >
-            <TrashIcon />
-          </button>
-        )}
+        <UnpublishButton pack={pack} isBusy={isBusy} onClick={() => packs.askToUnpublish(pack)} />
         <button class="primary" disabled={isBusy} onClick={() => packs.pull(pack, true)}>
           {isBusy ? "Pulling..." : "Pull & Activate"}
         </button>

@@ -5,8 +5,7 @@ import { selected } from "../../state/clients";
 import * as community from "../../state/packs/community";
 import { openCreate } from "../../state/packs/creating";
 import { customPacks, installing } from "../../state/packs/packs";
-import { TrashIcon } from "../../widgets/icons";
-import { DirectoryList, PackTags } from "./directory";
+import { DirectoryList, PackTags, UnpublishButton } from "./directory";
 
 function aboutPack({ version, flavor, downloads, updatedAt }: CommunityPackSummary): string {
   const age = updatedAt > 0 ? relativeAge(`ms:${updatedAt * 1000}`) : "";
@@ -43,17 +42,7 @@ function CommunityPack({ pack }: { pack: CommunityPackSummary }) {
         >
           {hasCopy ? "Sync Copy" : "Pull Pack"}
         </button>
-        {pack.isOwner && (
-          <button
-            class="ghost icon-btn"
-            title="Delete your pack from the community server"
-            aria-label={`Delete ${pack.name} from the community server`}
-            disabled={isBusy}
-            onClick={() => void community.remove(pack)}
-          >
-            <TrashIcon />
-          </button>
-        )}
+        <UnpublishButton pack={pack} isBusy={isBusy} onClick={() => void community.remove(pack)} />
         <button
           class="primary"
           disabled={isBusy || installing.value !== ""}

@@ -1,14 +1,24 @@
 import type { ComponentChildren, JSX } from "preact";
 import { useEffect } from "preact/hooks";
-import { loggedIn } from "../../state/account";
-import { selected } from "../../state/clients";
 import type { CommunityPackSummary } from "../../bridge/records";
 import { countLabel } from "../../format";
+import { battletag, loggedIn, openAccountModal } from "../../state/account";
+import { selected } from "../../state/clients";
 import type { Directory, Order, Scope } from "../../state/packs/directory";
 import { SearchInput } from "../../widgets/field";
-import { RefreshIcon } from "../../widgets/icons";
+import { RefreshIcon, TrashIcon } from "../../widgets/icons";
 import { EmptyCard } from "../../widgets/stage";
 import "./packs.css";
+
+/** Who is signed in, or the way there. */
+export const AccountButton = ({ invitation }: { invitation: string }) => (
+  <button
+    title={loggedIn.value ? `Signed in as ${battletag.value}` : invitation}
+    onClick={() => openAccountModal()}
+  >
+    {loggedIn.value ? battletag.value : "Battle.net Sign In"}
+  </button>
+);
 
 /** After the last key. */
 const patienceMs = 180;
@@ -135,3 +145,23 @@ export const PackTags = ({ tags }: { tags: string[] }) =>
       #{tag}
     </span>
   ));
+
+interface UnpublishProps {
+  pack: CommunityPackSummary;
+  isBusy: boolean;
+  onClick: () => void;
+}
+
+/** Only whoever has published a pack can take it back. */
+export const UnpublishButton = ({ pack, isBusy, onClick }: UnpublishProps) =>
+  pack.isOwner ? (
+    <button
+      class="ghost icon-btn"
+      title="Delete your pack from the community server"
+      aria-label={`Delete ${pack.name} from the community server`}
+      disabled={isBusy}
+      onClick={onClick}
+    >
+      <TrashIcon />
+    </button>
+  ) : null;

@@ -1,6 +1,5 @@
 import { isAddonInstalled } from "../../state/addons/installed";
 import { addonKey } from "../../state/addons/rows";
-import { battletag, loggedIn, openAccountModal } from "../../state/account";
 import { selected } from "../../state/clients";
 import * as community from "../../state/packs/community";
 import { openCreate, openImport } from "../../state/packs/creating";
@@ -12,7 +11,7 @@ import { Segmented } from "../../widgets/segmented";
 import { EmptyCard } from "../../widgets/stage";
 import { AddonsHeader } from "../addons/header";
 import { CommunityPacks } from "./community";
-import { DirectoryFilters } from "./directory";
+import { AccountButton, DirectoryFilters } from "./directory";
 import "./packs.css";
 
 function PackAddons({ pack }: { pack: packs.PackCard }) {
@@ -114,25 +113,13 @@ const segments = [
   ["community", "Community Directory"],
 ] as const;
 
-function AccountButton() {
-  const isSignedIn = loggedIn.value;
-  const title = isSignedIn
-    ? `Signed in as ${battletag.value}`
-    : "Sign in with Battle.net to upload and sync packs";
-  return (
-    <button title={title} onClick={() => openAccountModal()}>
-      {isSignedIn ? battletag.value : "Battle.net Sign In"}
-    </button>
-  );
-}
-
 export function PacksPage() {
   const { segment, directory } = community;
   const isLocal = segment.value === "local";
   return (
     <>
       <AddonsHeader active="packs">
-        <AccountButton />
+        <AccountButton invitation="Sign in with Battle.net to upload and sync packs" />
         <button onClick={openImport}>Import Code</button>
         <button class="primary" onClick={openCreate}>
           Create Pack
