@@ -32,25 +32,20 @@ struct Subject {
 PlayerEvents fetch_events(const Subject& subject, const std::vector<BossPull>& pulls) {
     std::vector<std::string> numbers;
     for (const auto& pull : pulls) numbers.push_back(std::to_string(pull.id));
-    const auto ids = join(numbers, ",");
-    const auto json = subject.ask(fill(R"(
+    const auto json = subject.ask(fill_names(R"(
         query($code: String!, $pid: Int!) {
           reportData {
             report(code: $code) {
-              ci: events(fightIDs: [{}], dataType: CombatantInfo, sourceID: $pid, limit: 100) { data }
-              deaths: events(fightIDs: [{}], dataType: Deaths, targetID: $pid, limit: 100) { data }
-              casts: events(fightIDs: [{}], dataType: Casts, sourceID: $pid, limit: 10000) { data }
-              dmg: events(fightIDs: [{}], dataType: DamageDone, sourceID: $pid, limit: 10000) { data }
-              buffs: events(fightIDs: [{}], dataType: Buffs, targetID: $pid, limit: 5000) { data }
+              ci: events(fightIDs: [{fights}], dataType: CombatantInfo, sourceID: $pid, limit: 100) { data }
+              deaths: events(fightIDs: [{fights}], dataType: Deaths, targetID: $pid, limit: 100) { data }
+              casts: events(fightIDs: [{fights}], dataType: Casts, sourceID: $pid, limit: 10000) { data }
+              dmg: events(fightIDs: [{fights}], dataType: DamageDone, sourceID: $pid, limit: 10000) { data }
+              buffs: events(fightIDs: [{fights}], dataType: Buffs, targetID: $pid, limit: 5000) { data }
             }
           }
         }
         )",
-        ids,
-        ids,
-        ids,
-        ids,
-        ids));
+        {{"fights", join(numbers, ",")}}));
     auto reports = report_answers::read_reports<report_answers::PlayerEvents>(json);
     return PlayerEvents(std::move(reports["report"]).value_or(report_answers::PlayerEvents()));
 }
@@ -58,20 +53,13 @@ PlayerEvents fetch_events(const Subject& subject, const std::vector<BossPull>& p
 report_answers::Tables fetch_tables(const Subject& subject, std::span<const BossPull> pulls) {
     std::vector<std::string> tables;
     for (const auto& pull : pulls) {
-        tables.push_back(fill(R"(
-                f{}_raid: table(fightIDs: [{}], dataType: DamageDone)
-                f{}_pdmg: table(fightIDs: [{}], dataType: DamageDone, sourceID: $pid)
-                f{}_pcasts: table(fightIDs: [{}], dataType: Casts, sourceID: $pid)
-                f{}_pbuffs: table(fightIDs: [{}], dataType: Buffs, sourceID: $pid)
+        tables.push_back(fill_names(R"(
+                f{fight}_raid: table(fightIDs: [{fight}], dataType: DamageDone)
+                f{fight}_pdmg: table(fightIDs: [{fight}], dataType: DamageDone, sourceID: $pid)
+                f{fight}_pcasts: table(fightIDs: [{fight}], dataType: Casts, sourceID: $pid)
+                f{fight}_pbuffs: table(fightIDs: [{fight}], dataType: Buffs, sourceID: $pid)
                 )",
-            pull.id,
-            pull.id,
-            pull.id,
-            pull.id,
-            pull.id,
-            pull.id,
-            pull.id,
-            pull.id));
+            {{"fight", pull.id}}));
     }
     const auto json =
         subject.ask(fill("query($code: String!, $pid: Int!) { reportData { report(code: $code) { {} } } }",

@@ -56,12 +56,9 @@ std::string query_for(const Plan& plan, const std::string& className, const std:
     for (const auto& place : plan.places) pages.insert(place.page);
     std::vector<std::string> rankings;
     for (const auto page : pages) {
-        rankings.push_back(
-            fill(R"(p{}: characterRankings(className: "{}", specName: "{}", metric: dps, page: {}))",
-                page,
-                plain_name(className),
-                plain_name(specName),
-                page));
+        rankings.push_back(fill_names(
+            R"(p{page}: characterRankings(className: "{class}", specName: "{spec}", metric: dps, page: {page}))",
+            {{"page", page}, {"class", plain_name(className)}, {"spec", plain_name(specName)}}));
     }
     return fill("e{}: encounter(id: {}) { {} }", plan.encounterId, plan.encounterId, join(rankings, " "));
 }

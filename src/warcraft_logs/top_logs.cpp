@@ -64,12 +64,9 @@ RankingsByEncounter fetch_rankings(const WclConnection& connection, const std::s
     for (const auto& pull : pulls) encounters.insert(pull.encounterId);
     std::vector<std::string> queries;
     for (const auto id : encounters) {
-        queries.push_back(fill(
-            R"(e{}: encounter(id: {}) { characterRankings(className: "{}", specName: "{}", metric: dps, page: 1) })",
-            id,
-            id,
-            plain_name(className),
-            plain_name(specName)));
+        queries.push_back(fill_names(
+            R"(e{id}: encounter(id: {id}) { characterRankings(className: "{class}", specName: "{spec}", metric: dps, page: 1) })",
+            {{"id", id}, {"class", plain_name(className)}, {"spec", plain_name(specName)}}));
     }
     const auto json = wcl_graphql_details(connection, fill("query { worldData { {} } }", join(queries, " ")));
     auto world = read_loosely<RankedWorld>(json).worldData;
@@ -123,17 +120,14 @@ void read_report(TopLog& log, Choice& choice, const report_answers::TopReport& r
 void fetch_reports(const WclConnection& connection, std::vector<TopLog>& logs, std::vector<Choice>& choices) {
     std::vector<std::string> queries;
     for (std::size_t i = 0; i != choices.size(); ++i) {
-        queries.push_back(fill(R"(
-            r{}: report(code: "{}") {
+        queries.push_back(fill_names(R"(
+            r{place}: report(code: "{code}") {
               masterData { actors(type: "Player") { id name } }
-              fights(fightIDs: [{}]) { id startTime endTime }
-              ci: events(fightIDs: [{}], dataType: CombatantInfo, limit: 50) { data }
+              fights(fightIDs: [{fight}]) { id startTime endTime }
+              ci: events(fightIDs: [{fight}], dataType: CombatantInfo, limit: 50) { data }
             }
             )",
-            i,
-            plain_code(choices[i].code),
-            choices[i].fight,
-            choices[i].fight));
+            {{"place", i}, {"code", plain_code(choices[i].code)}, {"fight", choices[i].fight}}));
     }
     const auto json =
         wcl_graphql_details(connection, fill("query { reportData { {} } }", join(queries, "\n")));
@@ -149,21 +143,14 @@ void fetch_tables(
     for (std::size_t i = 0; i != choices.size(); ++i) {
         const auto& [player, code, fight, actor] = choices[i];
         if (!actor) continue;
-        queries.push_back(fill(R"(
-            d{}: report(code: "{}") {
-              pdmg: table(fightIDs: [{}], dataType: DamageDone, sourceID: {})
-              pcasts: table(fightIDs: [{}], dataType: Casts, sourceID: {})
-              pbuffs: table(fightIDs: [{}], dataType: Buffs, sourceID: {})
+        queries.push_back(fill_names(R"(
+            d{place}: report(code: "{code}") {
+              pdmg: table(fightIDs: [{fight}], dataType: DamageDone, sourceID: {actor})
+              pcasts: table(fightIDs: [{fight}], dataType: Casts, sourceID: {actor})
+              pbuffs: table(fightIDs: [{fight}], dataType: Buffs, sourceID: {actor})
             }
             )",
-            i,
-            plain_code(code),
-            fight,
-            *actor,
-            fight,
-            *actor,
-            fight,
-            *actor));
+            {{"place", i}, {"code", plain_code(code)}, {"fight", fight}, {"actor", *actor}}));
     }
     if (queries.empty()) return;
     const auto json =

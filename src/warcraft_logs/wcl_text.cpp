@@ -59,4 +59,11 @@ std::string fill_pieces(std::string_view text, const std::vector<std::string>& p
     return filled += text;
 }
 
+std::string fill_names(std::string_view text, std::initializer_list<NamedPiece> pieces) {
+    std::string filled(text);
+    for (const auto& piece : pieces)
+        filled = replace_all(filled, '{' + std::string(piece.name) + '}', piece.text);
+    return filled;
+}
+
 }  // namespace tallowick

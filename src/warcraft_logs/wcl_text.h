@@ -1,6 +1,7 @@
 #pragma once
 
 #include <concepts>
+#include <initializer_list>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -31,5 +32,14 @@ template <class... Pieces>
 std::string fill(std::string_view text, const Pieces&... pieces) {
     return fill_pieces(text, {to_piece(pieces)...});
 }
+
+// The same for texts that need a piece several times: each has a name, and takes the place of "{name}".
+struct NamedPiece {
+    std::string_view name;
+    std::string text;
+
+    NamedPiece(std::string_view name, const auto& piece) : name(name), text(to_piece(piece)) {}
+};
+std::string fill_names(std::string_view text, std::initializer_list<NamedPiece> pieces);
 
 }  // namespace tallowick
