@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "lua.h"
+#include "quest_log.h"
 #include "recordings.h"
 #include "route.h"
 #include "sort.h"
@@ -13,6 +14,7 @@
 namespace tallowick {
 namespace {
 
+// Races as the game names them, in one way or another.
 constexpr std::pair<std::string_view, std::string_view> raceNames[] = {{"orc", "orc"},
     {"troll", "troll"},
     {"human", "human"},
@@ -25,6 +27,14 @@ constexpr std::pair<std::string_view, std::string_view> raceNames[] = {{"orc", "
     {"skyborne", "skyborne"},
     {"nightelf", "nightelf"},
     {"night elf", "nightelf"}};
+
+std::optional<std::string> normalize_race_key(std::string_view race) {
+    const auto name = ascii_lower(trim(race));
+    for (const auto& [known, key] : raceNames) {
+        if (name == known) return std::string(key);
+    }
+    return std::nullopt;
+}
 
 std::optional<std::string> filled(std::string_view text) {
     return text.empty() ? std::nullopt : std::optional<std::string>(text);
@@ -57,10 +67,7 @@ std::vector<std::uint32_t> completed_quests(const LuaTable& quests) {
             if (number > 1) ids.push_back(level_of(number));
         }
     }
-    std::ranges::sort(ids);
-    ids.erase(std::unique(ids.begin(), ids.end()), ids.end());
-    if (!ids.empty() && ids.front() == 0) ids.erase(ids.begin());
-    return ids;
+    return sorted_quest_ids(std::move(ids));
 }
 
 std::vector<GuideActiveQuestLive> active_quests(const LuaTable& quests) {
@@ -157,14 +164,6 @@ void merge(std::vector<CompanionGuideCharacter>& all, std::vector<CompanionGuide
 }
 
 }  // namespace
-
-std::optional<std::string> normalize_race_key(std::string_view race) {
-    const auto name = ascii_lower(trim(race));
-    for (const auto& [known, key] : raceNames) {
-        if (name == known) return std::string(key);
-    }
-    return std::nullopt;
-}
 
 std::vector<CompanionGuideCharacter> read_companion_characters(std::string savedVariables) {
     constexpr std::string_view members[] = {"characters"};

@@ -20,9 +20,6 @@ struct CompanionGuideCharacter {
     std::optional<std::string> packId;  // the leveling pack that it was made in
 };
 
-// The key of a race, however the game names it: "Scourge" is "undead". Nothing for what is no race.
-std::optional<std::string> normalize_race_key(std::string_view race);
-
 std::vector<CompanionGuideCharacter> read_companion_characters(std::string savedVariables);
 
 // The characters of all accounts of a client, the last seen first.

@@ -201,10 +201,7 @@ std::vector<std::uint32_t> all_quest_ids(const std::vector<GuideStep>& steps) {
         ids.insert(ids.end(), each(step.questIds).begin(), each(step.questIds).end());
         for (const auto& objective : each(step.questObjectives)) ids.push_back(objective.questId.value_or(0));
     }
-    std::ranges::sort(ids);
-    ids.erase(std::unique(ids.begin(), ids.end()), ids.end());
-    if (!ids.empty() && ids.front() == 0) ids.erase(ids.begin());
-    return ids;
+    return sorted_quest_ids(std::move(ids));
 }
 
 // The game compiles each function by itself, and one has room for so many constants only.

@@ -38,8 +38,8 @@ LevelingPackSummary summarize(const LevelingPackFile& file) {
     return summary;
 }
 
-}  // namespace
-
+// The seed in lower case with "-" for blanks. Empty when nothing is left of it, or a name that no pack can
+// have.
 std::string make_pack_id(std::string_view seed) {
     constexpr std::size_t longest = 48;
     std::string id;
@@ -53,6 +53,8 @@ std::string make_pack_id(std::string_view seed) {
     id = id.substr(begin, id.find_last_not_of('-') - begin + 1);
     return names_a_pack(id) ? id : std::string();
 }
+
+}  // namespace
 
 fs::path LevelingPacks::file_of(std::string_view id) const { return folder_ / (std::string(id) + ".json"); }
 
@@ -116,8 +118,9 @@ LevelingPackSummary LevelingPacks::store(LevelingPackFile& file) {
 
     const auto summary = summarize(file);
     change_index([&](Index& index) {
-        const auto older = std::ranges::find(index, pack.id, &LevelingPackSummary::id);
-        older == index.end() ? void(index.insert(index.begin(), summary)) : void(*older = summary);
+        auto older = std::ranges::find(index, pack.id, &LevelingPackSummary::id);
+        if (older == index.end()) older = index.emplace(index.begin());
+        *older = summary;
     });
     return summary;
 }

@@ -56,8 +56,4 @@ private:
     JsonFile<ParkedProgress> parked_;
 };
 
-// The seed in lower case with "-" for blanks. Empty when nothing is left of it, or a name that no pack can
-// have.
-std::string make_pack_id(std::string_view seed);
-
 }  // namespace tallowick

@@ -103,6 +103,14 @@ std::vector<std::string_view> split_at_and(std::string_view text) {
 
 }  // namespace
 
+QuestIds sorted_quest_ids(QuestIds ids) {
+    std::ranges::sort(ids);
+    const auto repeated = std::ranges::unique(ids);
+    ids.erase(repeated.begin(), repeated.end());
+    std::erase(ids, 0u);
+    return ids;
+}
+
 bool is_completed(const GuideCompanionLive& live, std::uint32_t quest) {
     return std::ranges::binary_search(live.completedQuestIds, quest);
 }

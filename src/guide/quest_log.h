@@ -8,10 +8,13 @@
 // What the quests that the game reports say about a step.
 namespace tallowick {
 
+// Each quest once, ascending, without the 0 that stands for none.
+std::vector<std::uint32_t> sorted_quest_ids(std::vector<std::uint32_t> ids);
+
 bool is_completed(const GuideCompanionLive& live, std::uint32_t quest);
 const GuideActiveQuestLive* find_active_quest(const GuideCompanionLive& live, std::uint32_t quest);
 
-// The quests that a step's objectives only advance on the way: they decide nothing. Ascending.
+// The quests that a step's objectives only advance on the way: they decide nothing.
 std::vector<std::uint32_t> objective_quest_ids(
     const GuideStep& step, const std::optional<GuideRouteSettings>& settings);
 

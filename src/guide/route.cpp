@@ -52,6 +52,12 @@ const SpecRow& specs_of(std::string_view playedClass) {
     return found == std::end(classSpecs) ? unknown : *found;
 }
 
+// The region that a character grows up in, which audiences name rather than the start.
+std::string_view default_leg_for_start(std::string_view start) {
+    if (start == "tauren") return "mulgore";
+    return start.empty() ? "durotar" : start;
+}
+
 bool allows(const std::optional<std::vector<std::string>>& list, std::string_view value) {
     return !list || is_among(*list, value);
 }
@@ -189,11 +195,6 @@ bool spec_valid_for_class(std::string_view playedClass, std::string_view spec) {
 std::string_view normalize_spec_key(std::string_view playedClass, std::string_view spec) {
     const auto& specs = specs_of(playedClass);
     return !spec.empty() && spec == specs.other ? specs.other : specs.standard;
-}
-
-std::string_view default_leg_for_start(std::string_view start) {
-    if (start == "tauren") return "mulgore";
-    return start.empty() ? "durotar" : start;
 }
 
 bool route_settings_complete(const std::optional<GuideRouteSettings>& settings) {

@@ -29,9 +29,6 @@ std::string_view default_spec_for_class(std::string_view playedClass);  // empty
 // The spec that the route works with: the chosen one where the class has a choice, else its default.
 std::string_view normalize_spec_key(std::string_view playedClass, std::string_view spec);
 
-// The region that a character grows up in, which audiences name rather than the start.
-std::string_view default_leg_for_start(std::string_view start);
-
 // Whether the settings choose a route at all.
 bool route_settings_complete(const std::optional<GuideRouteSettings>& settings);
 

@@ -88,8 +88,7 @@ LevelingPackMeta described_by(const CommunityPackSummary& published, LevelingPac
     return meta;
 }
 
-}  // namespace
-
+// The game that a pack of the server is for; `forever` where the text says nothing that is known.
 Flavor parse_pack_flavor(std::string_view text) {
     const auto wanted = ascii_lower(trim(text));
     const auto texts = describe(Type<Flavor>{}).texts;
@@ -97,6 +96,8 @@ Flavor parse_pack_flavor(std::string_view text) {
     const auto flavor = found == texts.end() ? Flavor::unknown : Flavor(found - texts.begin());
     return flavor == Flavor::unknown ? Flavor::forever : flavor;
 }
+
+}  // namespace
 
 CommunityPackSummary publish_addon_pack_to_server(AppStore& store, HttpClient& http,
     const std::optional<std::string>& localPackId, const std::optional<std::string>& serverPackId,
@@ -148,8 +149,9 @@ CustomAddonPack pull_community_addon_pack(
         auto& packs = config.customPacks;
         const auto linked = std::ranges::find(packs, pack.serverId, &CustomAddonPack::serverId);
         pack.id = linked == packs.end() ? "community-" + published.id : linked->id;
-        const auto older = std::ranges::find(packs, pack.id, &CustomAddonPack::id);
-        older == packs.end() ? void(packs.insert(packs.begin(), pack)) : void(*older = pack);
+        auto older = std::ranges::find(packs, pack.id, &CustomAddonPack::id);
+        if (older == packs.end()) older = packs.emplace(packs.begin());
+        *older = pack;
     });
     return pack;
 }

@@ -22,7 +22,4 @@ CommunityPackSummary publish_leveling_pack_to_server(const AppStore& store, Http
 LevelingPackSummary pull_community_leveling_pack(const AppStore& store, HttpClient& http, GuideStore& guide,
     const ChosenClient& client, const std::string& serverPackId, bool activate);
 
-// The game that a pack of the server is for; `forever` where the text says nothing that is known.
-Flavor parse_pack_flavor(std::string_view text);
-
 }  // namespace tallowick

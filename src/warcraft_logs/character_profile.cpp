@@ -207,6 +207,22 @@ WclBossRanking describe_boss(const profile_answers::Ranking& ranking) {
     return boss;
 }
 
+// The next percentile above the character's own, where its damage is not reached yet.
+void set_next_tier(WclBossRanking& boss) {
+    const struct {
+        double percent;
+        const char* label;
+        std::optional<double> target;
+    } tiers[] = {{90, "90", boss.target90Dps}, {95, "95", boss.target95Dps}, {99, "99", boss.target99Dps}};
+    for (const auto& tier : tiers) {
+        if (boss.rankPercent.value_or(0) >= tier.percent) continue;
+        if (!tier.target || *tier.target <= boss.bestDps) return;
+        boss.nextTierLabel = tier.label;
+        boss.dpsToNextTier = *tier.target - boss.bestDps;
+        return;
+    }
+}
+
 void add_rankings(WclCharacterProfile& profile, const WclConnection& connection) {
     const auto json = wcl_graphql_request(connection,
         "query($id: Int!, $zid: Int!) { characterData { character(id: $id) { zoneRankings(zoneID: $zid, "
@@ -243,21 +259,6 @@ void add_rankings(WclCharacterProfile& profile, const WclConnection& connection)
 }
 
 }  // namespace
-
-void set_next_tier(WclBossRanking& boss) {
-    const struct {
-        double percent;
-        const char* label;
-        std::optional<double> target;
-    } tiers[] = {{90, "90", boss.target90Dps}, {95, "95", boss.target95Dps}, {99, "99", boss.target99Dps}};
-    for (const auto& tier : tiers) {
-        if (boss.rankPercent.value_or(0) >= tier.percent) continue;
-        if (!tier.target || *tier.target <= boss.bestDps) return;
-        boss.nextTierLabel = tier.label;
-        boss.dpsToNextTier = *tier.target - boss.bestDps;
-        return;
-    }
-}
 
 WclCharacterProfile fetch_wcl_character_profile(AppStore& store, HttpClient& http, WclTokenCache& tokens,
     const WowClient& client, std::optional<std::uint64_t> characterId, const std::optional<std::string>& name,

@@ -124,7 +124,4 @@ WclCharacterProfile fetch_wcl_character_profile(AppStore& store, HttpClient& htt
     const std::optional<std::string>& realm, const std::optional<std::string>& region,
     std::optional<std::uint32_t> zoneId);
 
-// Fills in the next percentile above the character's own, where its damage is not reached yet.
-void set_next_tier(WclBossRanking& boss);
-
 }  // namespace tallowick

@@ -95,8 +95,9 @@ void gather_names(AnalysedPull& pull, const report_answers::Rows& casts) {
 }  // namespace
 
 void Tally::add(const std::string& name, std::uint32_t times) {
-    const auto known = std::ranges::find(*this, name, &value_type::first);
-    known == end() ? void(emplace_back(name, times)) : void(known->second += times);
+    auto known = std::ranges::find(*this, name, &value_type::first);
+    if (known == end()) known = emplace(known, name, 0);
+    known->second += times;
 }
 
 Tally Tally::sorted() const {

@@ -9,8 +9,9 @@
 namespace tallowick {
 
 void remember_character(std::vector<WclLinkedCharacter>& linked, const WclLinkedCharacter& character) {
-    const auto known = std::ranges::find(linked, character.id, &WclLinkedCharacter::id);
-    known == linked.end() ? linked.push_back(character) : void(*known = character);
+    auto known = std::ranges::find(linked, character.id, &WclLinkedCharacter::id);
+    if (known == linked.end()) known = linked.emplace(known);
+    *known = character;
 }
 
 void remember_report(std::vector<WclSavedReport>& reports, const WclSavedReport& report) {

@@ -58,12 +58,12 @@ std::string decode(std::string_view piece) {
     return to_utf8(url.query_pairs().front().second);
 }
 
-}  // namespace
-
 bool is_wcl_report_code(std::string_view text) {
     if (text.starts_with("a:")) text.remove_prefix(2);  // an anonymous report
     return text.size() >= 12 && text.size() <= 24 && std::ranges::all_of(text, is_ascii_letter_or_digit);
 }
+
+}  // namespace
 
 WclReportInput parse_wcl_report_input(std::string_view text) {
     text = trim(text);

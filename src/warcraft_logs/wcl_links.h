@@ -17,7 +17,6 @@ struct WclReportInput {
 
 // Throws a Failure that says what is wrong with the text.
 WclReportInput parse_wcl_report_input(std::string_view text);
-bool is_wcl_report_code(std::string_view text);
 
 // By id, or else by region, server and name.
 struct WclCharacterLink {
