@@ -212,6 +212,7 @@ export const armoryRoutes = ({ forPlayers, player }) => ({
   "GET /api/v1/armory/characters": listCharacters,
   "GET /api/v1/armory/my-characters": forPlayers(({ query }) => ({
     characters: characters(flavorOf(query)).slice(0, 2).map(summary),
+    hasBnetProfileScope: true,
   })),
   "GET /api/v1/armory/character/:realm/:name": character,
   "GET /api/v1/armory/character/:realm/:name/parses": raiders(() => ({

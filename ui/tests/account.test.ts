@@ -81,3 +81,19 @@ test("a sign-in that arrives twice is told once", async () => {
   account.signedIn(auth as never);
   expect(followUp).toHaveBeenCalledOnce();
 });
+
+test("who has not allowed Battle.net to tell of the characters is asked for it, outside of the dialog", async () => {
+  const { core, account, overlays } = await signingIn({ status: "complete", auth });
+  const scope = { hasBnetProfileScope: false };
+  core.answers.codex_fetch_json = () => scope;
+  await vi.advanceTimersByTimeAsync(1500);
+  await account.checkProfileAccess();
+  expect(account.lacksProfileAccess.value).toBe(true);
+
+  scope.hasBnetProfileScope = true;
+  await account.requestProfileAccess();
+  expect(core.called("plugin:opener|open_url")).toHaveLength(2);
+  expect(overlays.isOpen("account")).toBe(false);
+  await vi.advanceTimersByTimeAsync(1500);
+  expect(account.lacksProfileAccess.value).toBe(false);
+});

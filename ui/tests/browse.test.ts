@@ -92,12 +92,15 @@ test("the palette finds commands, goes round at its ends and always offers the c
   core.addons[core.clients[0]!.id] = Array.from({ length: 40 }, (_, index) => addon(`Addon${10 + index}`));
   const { browse, installed, overlays } = await freshStores(core);
   await installed.refresh(core.clients[0]!, false);
-  const palette = await import("../src/state/palette");
+  const [palette, page] = [await import("../src/state/palette"), await import("../src/state/page")];
   palette.togglePalette();
   palette.moveSelection(-1);
   expect(palette.selectedIndex.value).toBe(palette.matches.value.length - 1);
   expect(palette.drawn.value).toHaveLength(30);
   expect(palette.drawn.value.at(-1)?.label).toBe("Addon49");
+  palette.setQuery("auction");
+  palette.run();
+  expect(page.page.value).toBe("market");
   palette.setQuery(" nothing like it ");
   expect(palette.matches.value.map(({ label }) => label)).toEqual([
     'Search Browse & Install for "nothing like it"',

@@ -2,14 +2,17 @@ import * as account from "../state/account";
 import { openBackups } from "../state/backups/page";
 import { openInBrowser } from "../state/machine";
 import * as overlays from "../state/overlays";
+import { openArmory } from "../state/page";
 import { Modal } from "../widgets/modal";
 
 const close = () => overlays.close("account");
 
-function showCloudBackups(): void {
-  close();
-  openBackups("snapshots");
-}
+/** What is linked to the account, and the way there. */
+const places: [label: string, open: () => void][] = [
+  ["My Character Armory", () => openArmory({ mode: "hub" })],
+  ["Gear & Talent Planner", () => openArmory({ mode: "planner" })],
+  ["Cloud WTF Backups", () => openBackups("snapshots")],
+];
 
 function SignedIn() {
   const { status, battletag } = account;
@@ -25,7 +28,13 @@ function SignedIn() {
         Your synced Character Armory profiles, private Cloud WTF Backups, Leveling Packs, Addon Packs, Combat
         Logs, and Auction House market uploads are linked to <b>{battletag}</b> across Desktop and Web.
       </p>
-      <button onClick={showCloudBackups}>Cloud WTF Backups</button>
+      <div class="settings-actions">
+        {places.map(([label, open]) => (
+          <button key={label} onClick={() => (close(), open())}>
+            {label}
+          </button>
+        ))}
+      </div>
       <footer class="modal-footer">
         <button class="danger" onClick={account.signOut}>
           Sign Out
@@ -78,7 +87,7 @@ function SignedOut() {
       ) : (
         <footer class="modal-footer">
           <button onClick={close}>Cancel</button>
-          <button class="primary" disabled={isStarting} onClick={account.startLogin}>
+          <button class="primary" disabled={isStarting} onClick={() => account.startLogin()}>
             {isStarting ? "Opening Login Page..." : "Sign in with Battle.net"}
           </button>
         </footer>

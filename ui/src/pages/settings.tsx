@@ -5,6 +5,7 @@ import { callbackAddress } from "../bridge/warcraft-logs";
 import { removeFolder, selected } from "../state/clients";
 import { companion, installCompanion, installing } from "../state/companion";
 import { config } from "../state/config";
+import { goTo } from "../state/page";
 import * as settings from "../state/settings";
 import { checkForUser, checking } from "../state/updates";
 import { openSetup } from "../state/warcraft-logs/connection";
@@ -209,6 +210,9 @@ function CompanionCard() {
             {isInstalling ? "Installing..." : `Install Companion into ${selected.value?.name ?? "WoW"}`}
           </button>
         )}
+        <button disabled={!selected.value} onClick={() => goTo("companion")}>
+          Open Companion Hub
+        </button>
       </div>
     </Card>
   );

@@ -8,6 +8,7 @@ import { BrandMark } from "../widgets/icons";
 import { dropStraySecondClick } from "./double-click";
 import { forgetPlace, keepKeyboardPlace, rememberPlace } from "./keyboard-place";
 import { Overlays } from "./overlays";
+import { ProfileBanner } from "./profile-banner";
 import { Sidebar } from "./sidebar";
 import { Toast } from "./toast";
 import { UpdateBanner } from "./update-banner";
@@ -76,6 +77,7 @@ export function DesktopShell() {
       <div class="app-shell" inert={overlays.topmost.value !== undefined}>
         <Sidebar />
         <main class="main-stage">
+          <ProfileBanner />
           <UpdateBanner />
           <CurrentPage />
         </main>

@@ -9,7 +9,7 @@ export function UpdateBanner() {
   const mustWait = mustNotBeInterrupted.value && kind !== "fallback";
   const updatingLabel = percent.value === null ? "Updating..." : `Updating (${percent.value}%)...`;
   return (
-    <div class="update-banner" role="status">
+    <div class="stage-banner" role="status">
       <span>
         Tallowick <b>v{version}</b> is ready{appVersion.value && ` (currently v${appVersion.value})`}
       </span>

@@ -1,11 +1,12 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
+import { getJson } from "../bridge/http";
 import type { AccountAuthStatus, BnetLoginStart } from "../bridge/records";
 import { answer } from "./answer";
 import { config, reloadConfig } from "./config";
 import { openInBrowser } from "./machine";
 import * as overlays from "./overlays";
-import { attempt, friendlyError, showInfo } from "./toast";
+import { attempt, friendlyError, showError, showInfo } from "./toast";
 
 const pollEveryMs = 1500;
 
@@ -38,13 +39,13 @@ export function openAccountModal(next?: () => void): void {
   else void startLogin();
 }
 
-export async function startLogin(): Promise<void> {
+export async function startLogin(isWanted = () => overlays.isOpen("account")): Promise<void> {
   if (starting.value || pendingLogin.value) return;
   starting.value = true;
   problem.value = "";
   try {
     const login = await desktopApi.startBnetOAuthLogin();
-    if (!overlays.isOpen("account")) return await cancelLogin();
+    if (!isWanted()) return await cancelLogin();
     pendingLogin.value = login;
     poll(login);
     await desktopApi.openExternal(login.authorizeUrl);
@@ -91,10 +92,41 @@ export function signedIn(news: AccountAuthStatus): void {
   pendingLogin.value = null;
   if (!isNews) return;
   const next = followUp;
+  followUp = undefined;
   if (overlays.isOpen("account")) overlays.close("account");
   reloadConfig().catch(() => {});
   showInfo(`Signed in with Battle.net as ${battletag.value}`);
   next?.();
+}
+
+// --- The account's characters, which Battle.net tells of once the player has allowed it ---
+
+const mayReadCharacters = answer(true);
+export const bannerDismissed = signal(false);
+export const lacksProfileAccess = computed(
+  () => loggedIn.value && !mayReadCharacters.value && !bannerDismissed.value,
+);
+
+export async function checkProfileAccess(): Promise<void> {
+  mayReadCharacters.forget();
+  if (!loggedIn.value) {
+    bannerDismissed.value = false;
+    return;
+  }
+  await mayReadCharacters.ask(async () => {
+    const told = await getJson<{ hasBnetProfileScope?: boolean }>("/api/v1/armory/my-characters");
+    return told.hasBnetProfileScope ?? true;
+  });
+}
+
+/** The permission is part of signing in, so the player does that anew, without the dialog. */
+export async function requestProfileAccess(): Promise<void> {
+  if (starting.value) return;
+  pendingLogin.value = null; // the browser's page of an earlier try may be closed
+  followUp = () => void checkProfileAccess();
+  problem.value = "";
+  await startLogin(() => true);
+  if (problem.value) showError(problem.value);
 }
 
 export const signOut = () =>

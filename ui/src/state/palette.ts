@@ -12,8 +12,10 @@ import { openShareList } from "./addons/sharing";
 import { openBackups } from "./backups/page";
 import { createSnapshot } from "./backups/snapshots";
 import * as clients from "./clients";
+import { installCompanion } from "./companion";
+import { cooldowns } from "./cooldowns";
 import * as overlays from "./overlays";
-import { goTo } from "./page";
+import { goTo, type PageId } from "./page";
 
 export interface PaletteCommand {
   id: string;
@@ -32,6 +34,13 @@ const onAddons = (run: () => void) => () => {
   goTo("installed");
   run();
 };
+
+const wayTo = (page: PageId, label: string): PaletteCommand => ({
+  id: `nav:${page}`,
+  label,
+  group: "Navigate",
+  run: () => goTo(page),
+});
 
 function ofClient(): PaletteCommand[] {
   const client = clients.selected.value;
@@ -67,24 +76,25 @@ function ofClient(): PaletteCommand[] {
       group: "Action",
       run: openCloneSetup,
     },
-    {
-      id: "nav:parses",
-      label: "Open Warcraft Logs Parses & Raid Coach",
-      group: "Navigate",
-      run: () => goTo("parses"),
+    wayTo("companion", "Open Tallowick Companion Hub (Codex Collector, Guide HUD & Cooldowns)"),
+    !cooldowns.value?.companionInstalled && {
+      id: "act:companion",
+      label: `Install Tallowick Companion Addon (${client.name})`,
+      group: "Action",
+      run: installCompanion,
     },
-    {
-      id: "nav:codex",
-      label: "Open Tallowick Codex DB (Items, Quests, NPCs & Drop Rates)",
-      group: "Navigate",
-      run: () => goTo("codex"),
-    },
+    cooldowns.value !== null && wayTo("tradeskills", "Open Trade Skills Cooldowns"),
+    wayTo("market", "Open Auction House Market Trends"),
+    wayTo("parses", "Open Warcraft Logs Parses & Raid Coach"),
+    wayTo("codex", "Open Tallowick Codex DB (Items, Quests, NPCs & Drop Rates)"),
+    wayTo("guide", "Open WoW Forever Leveling Guide & Companion Sync"),
     { id: "act:share", label: "Share or Import Addon List", group: "Action", run: openShareList },
   ];
   return commands.filter((command) => command !== false);
 }
 
 const always = (): PaletteCommand[] => [
+  wayTo("packs", "Browse Addon Packs & Community Directory"),
   {
     id: "act:bnet-auth",
     label: account.loggedIn.value
@@ -99,7 +109,7 @@ const always = (): PaletteCommand[] => [
     group: "Navigate",
     run: () => openBackups("savedvars"),
   },
-  { id: "nav:settings", label: "Open Settings", group: "Navigate", run: () => goTo("settings") },
+  wayTo("settings", "Open Settings"),
 ];
 
 const otherClients = (): PaletteCommand[] =>

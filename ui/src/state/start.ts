@@ -113,6 +113,7 @@ function followChanges(): void {
     () => account.status.value?.user?.id,
     (user) => {
       void backups.loadCloudBackups();
+      void account.checkProfileAccess();
       // What was scanned while signed out is sent now.
       if (user) void Promise.all(clients.list.value.map((client) => checkUpload(client)));
     },
