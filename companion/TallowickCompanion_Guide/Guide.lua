@@ -418,6 +418,18 @@ do
         if step.track then addPosition(route.derived, step.before, position) end
     end
 
+    -- A turn-in followed by an accept step of the same section is a chain: the second quest needs the first.
+    local function findChains(route)
+        for position = 1, #route.steps - 1 do
+            local step, following = route.steps[position], route.steps[position + 1]
+            local given, taken = route.quests[position], route.quests[position + 1]
+            if readStep(step).category == "turn-in" and readStep(following).category == "accept"
+                and step.sec == following.sec and #given == 1 and #taken == 1 and given[1] ~= taken[1] then
+                route.prerequisites[taken[1]] = given[1]
+            end
+        end
+    end
+
     -- The level of a step that is too early for a character; nothing when it is not.
     function lockLevel(step, level)
         local trainLevel = step.cat == "train" and readStep(step).trainLevel
@@ -434,13 +446,14 @@ do
 
     local function buildRoute(settings)
         local route = { steps = orderSteps(settings), settings = settings, quests = {}, objectives = {},
-            positions = {}, byQuest = {}, byTitle = {}, personal = {}, derived = {}, unlocked = {},
-            boundaries = {} }
+            positions = {}, byQuest = {}, byTitle = {}, personal = {}, derived = {}, prerequisites = {},
+            unlocked = {}, boundaries = {} }
         for position, step in ipairs(route.steps) do
             route.positions[step.id] = position
             route.quests[position], route.objectives[position] = guide.getStepRequiredQuests(step, settings)
             indexStep(route, position, step)
         end
+        findChains(route)
         -- unlocked[p]: the lowest level that unlocks anything from position p on.
         local lowest = math.huge
         for position = #route.steps, 1, -1 do
@@ -1207,13 +1220,14 @@ function Journey:findWorldStatus(position, record, trigger)
 end
 
 -- The step that the world moves, and its new status: the first open one, or else the one that the window
--- shows because the first is too early or for another place.
+-- shows. Another may be best where the player arrives: the step that led there is done all the same.
 function Journey:findWorldChange(record, trigger)
     local first = self:firstPending()
     if not first then return nil end
     local status = self:findWorldStatus(first, record, trigger)
     if status then return first, status end
-    local shown = self:listPending(record)[1]
+    local shown = self.shown
+    if not shown or self.statuses[shown] then shown = self:listPending(record)[1] end
     if not shown or shown == first or self.statuses[shown] then return nil end
     return shown, self:findWorldStatus(shown, record, trigger)
 end
@@ -1827,18 +1841,64 @@ end
 
 local function isReadyToTurnIn(quests, id) return isLogged(quests, id) and quests.active[id].complete end
 
--- While the next step is for another place, what can be turned in here comes first. Otherwise the order of
--- the route holds: it saves ways and opens quests.
-function Journey:putReadyFirst(pending)
-    local first = self.steps[pending[1]]
-    if not first.locs or isHere(first) then return end
+-- A quest without objectives is never complete in the log.
+local function canTurnIn(quests, id)
+    return isReadyToTurnIn(quests, id) or isLogged(quests, id) and not quests.active[id].lines[1]
+end
+
+-- Whether the character can do a pending step before those in front of it.
+function Journey:canComeFirst(pending, index, level)
+    local position = pending[index]
+    local step, wanted = self.steps[position], self:wantedQuests(position)
+    local category = readStep(step).category
+    local test = category == "turn-in" and canTurnIn or category == "objectives" and isTaken
+    if test and wanted[1] and not all(wanted, self.quests, test) then return false end
+    for before = 1, index - 1 do
+        local earlier = self.steps[pending[before]]
+        -- Many a quest is offered only when another of the section is turned in.
+        local mayBringIt = category == "accept" and readStep(earlier).category == "turn-in"
+            and earlier.sec == step.sec
+        -- What waits must not be skipped as something that the player left behind.
+        local isLost = not earlier.path
+            and self:findStatusBehind(pending[before], position, level) == "skipped"
+        if mayBringIt or isLost then return false end
+    end
+    return true
+end
+
+function Journey:score(position, level)
+    local step, required, quests = self.steps[position], self.route.quests[position], self.quests
+    local reading, here = readStep(step), isHere(step)
+    local category, score = reading.category, -0.05 * position
+    local before = category == "accept" and #required == 1 and self.route.prerequisites[required[1]]
+    if before and not isCompleted(quests, before) and not isLogged(quests, required[1]) then score = -9999 end
+
+    if category == "turn-in" and any(required, quests, isReadyToTurnIn) then
+        score = score + 100
+    elseif category == "objectives" and here and any(required, quests, isLogged) then
+        score = score + 65
+    elseif here then
+        score = score + 40
+    end
+    if category == "train" and (reading.trainLevel or math.huge) <= level then
+        score = score + 35
+    elseif category == "accept" and here then
+        score = score + 25
+    end
+    local apart = step.lvl and math.abs(step.lvl - level) or math.huge
+    return score + (apart <= 1 and 20 or apart <= 2 and 10 or 0)
+end
+
+-- Brings the next best step to the front, when it is clearly better than the first and can be done now.
+function Journey:putBestFirst(pending, level)
+    local best, bestScore = 1, self:score(pending[1], level)
     for index = 2, #pending do
-        local step, required = self.steps[pending[index]], self:wantedQuests(pending[index])
-        local isReady = readStep(step).category == "turn-in" and all(required, self.quests, isReadyToTurnIn)
-        if isReady and (not step.locs or isHere(step)) then
-            return table.insert(pending, 1, table.remove(pending, index))
+        local score = self:score(pending[index], level)
+        if score > bestScore + 20 and self:canComeFirst(pending, index, level) then
+            best, bestScore = index, score
         end
     end
+    table.insert(pending, 1, table.remove(pending, best))
 end
 
 -- The next steps that are not too early for the character, at most twenty, with the one to do now in front.
@@ -1848,7 +1908,8 @@ function Journey:listPending(record)
         if #pending == 20 or level and self.route.unlocked[position] > level then break end
         if not lockLevel(self.steps[position], level) then pending[#pending + 1] = position end
     end
-    if record == me and pending[2] then self:putReadyFirst(pending) end
+    if record == me and pending[2] then self:putBestFirst(pending, level or -math.huge) end
+    self.shown = pending[1]
     return pending
 end
 

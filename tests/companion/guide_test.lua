@@ -465,7 +465,7 @@ test("whoever leaves a quest out is not asked to do it, unless it is taken after
         'cat="accept",sec="A",txt="Accept Teeth from X.",lvl=10,qids={788}',
         'cat="objectives",sec="A",txt="Hunt boars.",lvl=10,qids={788}',
         'cat="turn-in",sec="A",txt="Turn in Teeth to X.",lvl=10,qids={788}',
-        'cat="train",sec="A",txt="Train level 10 skills.",lvl=10',
+        'cat="note",sec="A",txt="A note.",lvl=10',
     }
     game:login(16001)
     game:click("Skip")
@@ -486,16 +486,55 @@ test("a row skips ahead in one action that can be undone", function()
     same("", statuses(game))
 end)
 
-test("a quest that is ready to turn in comes first", function()
-    local steps = notes(9, 10)
-    steps[1] = 'cat="accept",sec="A",txt="Accept Far from X.",lvl=10,qids={1},locs={{n="X",z="Ashenvale"}}'
-    steps[9] = 'cat="turn-in",sec="A",txt="Turn in Near to Y.",lvl=10,qids={2}'
-    for _, isComplete in ipairs { true, false } do
+test("the next best step comes first, unless it cannot be done yet", function()
+    local here, far = ',locs={{n="Y",z="Durotar"}}', ',locs={{n="Y",z="Ashenvale"}}'
+    local turnIn, work = 'cat="turn-in",txt="Turn in Near.",qids={2}', 'cat="objectives",txt="Hunt.",qids={2}'
+    local accept = 'cat="accept",txt="Accept Near.",qids={2}'
+    local begun = { title = "Near", objectives = { { text = "Boar slain: 3/8" } } }
+    local complete = { title = "Near", complete = true }
+    local otherTurnIn = 'cat="turn-in",txt="Turn in Other.",qids={3}'
+    for number, case in ipairs {
+        { turnIn .. far, complete, true }, { turnIn, complete, true }, { turnIn, begun, false },
+        { turnIn .. here, begun, false }, { turnIn .. here, { title = "Near" }, true },
+        { work .. here, begun, true }, { work .. far, begun, false }, { work .. here, nil, false },
+        { accept .. here, nil, true }, { accept .. far, nil, false },
+        { accept .. here, nil, false, otherTurnIn },
+        { 'cat="train",txt="Train level 10 skills."', nil, true },
+        { 'cat="train",txt="Train level 11 skills."', nil, false },
+    } do
+        local steps = notes(9, 10)
+        steps[1] = 'cat="accept",sec="A",txt="Accept Far from X.",lvl=10,qids={1}' .. far
+        steps[5] = case[4] and 'sec="A",lvl=10,' .. case[4] or steps[5]
+        steps[9] = 'sec="A",lvl=10,' .. case[1]
         local game = play(steps)
-        game.world.questLog, game.world.quests[2] = { 2 }, { title = "Near", complete = isComplete }
+        game.world.questLog, game.world.quests[2] = { case[2] and 2 }, case[2]
         resume(game, "", 10)
-        sees(game, isComplete and "#9 · Lv 10 · A" or "#1 · Lv 10 · A")
+        same(case[3] and "#9" or "#1", game:seen():match "#%d+", number)
     end
+end)
+
+test("a quest that follows one whose turn-in was skipped waits", function()
+    local game = play {
+        'cat="turn-in",sec="A",txt="Turn in Teeth to X.",lvl=10,qids={1}',
+        'cat="accept",sec="A",txt="Accept Claws from X.",lvl=10,qids={2},locs={{n="X",z="Durotar"}}',
+        'cat="note",sec="A",txt="A note.",lvl=10',
+    }
+    resume(game, 's1 = "skipped"', 10, ", manualSkips = { s1 = true }")
+    sees(game, "#3 · Lv 10 · A")
+end)
+
+test("who arrives has done the step that led there, whatever is best there", function()
+    local game = play {
+        'cat="accept",sec="A",txt="Accept Far from X.",lvl=10,qids={1},locs={{n="X",z="Ashenvale"}}',
+        'cat="travel",sec="A",txt="Travel to Tirisfal Glades.",lvl=10,locs={{n="Tower",z="Durotar"}}',
+        'cat="accept",sec="A",txt="Accept Near from Y.",lvl=10,qids={2},locs={{n="Y",z="Tirisfal Glades"}}',
+    }
+    resume(game, "", 10)
+    sees(game, "#2 · Lv 10 · A")
+    game.world.zone = "Tirisfal Glades"
+    game:fire("ZONE_CHANGED_NEW_AREA")
+    same("s2 done", statuses(game))
+    sees(game, "#3 · Lv 10 · A")
 end)
 
 test("the player chooses race, route and spec", function()
@@ -592,14 +631,14 @@ test("the card tells all about a step", function()
     game.world.questLog = { 788 }
     game.world.quests[788] = { title = "Cutting Teeth", objectives = { { text = "Boar slain: 3/8" } } }
     resume(game, "", 10)
+    sees(game, "★ MUST TRAIN (Arms Lv 10): Rend, Charge\n⊘ Skip (Save Gold): Taunt\nBuild Tip: Rend first.\n"
+        .. "Lv 10 Talent: Arms — Deflection (5/5)\nHearthstone set to: Razor Hill")
+    game:click("Skip")
     sees(game, "#1 · Lv 10 · The Camp")
     sees(game, "[Solo · By day] Hunt boars.")
     sees(game, "COMPLETE — Cutting Teeth:\n  • Boar slain: 3/8\nPARTIAL — Scorpids:\n  • Take 3 tails\n"
         .. "! Quest not currently in your quest log\n• Boars respawn fast.\nAlong the way: Loot apples.\n"
         .. "Tip: Pull two.")
-    game:click("Skip")
-    sees(game, "★ MUST TRAIN (Arms Lv 10): Rend, Charge\n⊘ Skip (Save Gold): Taunt\nBuild Tip: Rend first.\n"
-        .. "Lv 10 Talent: Arms — Deflection (5/5)\nHearthstone set to: Razor Hill")
 end)
 
 test("the tracker button watches the step's quests", function()

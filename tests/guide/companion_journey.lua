@@ -8,6 +8,16 @@ local file = assert(io.open(arg[1] .. "/TallowickGuideData.lua", "rb"))
 local guideData = file:read "*a"
 file:close()
 
+local zones = {}
+for zone in guideData:gmatch 'z="([^"]+)"' do zones[zone:lower()] = zone end
+
+-- What must be done before a quest: any quest of one list, and all of another.
+local anyBefore, allBefore = {}, {}
+for line in io.lines "tools/guide/quests.tsv" do
+    local id = tonumber(line:match "^%d+") or 0
+    anyBefore[id], allBefore[id] = line:match "any:([%d,]+)", line:match "all:([%d,]+)"
+end
+
 local function begin(race, class, zone)
     local game = Game.new()
     local world, player = game.world, game.world.player
@@ -30,13 +40,27 @@ local function goTo(game, zone, subZone, x, y)
     game:fire("ZONE_CHANGED_NEW_AREA")
 end
 
+-- How many quests of a list are done, and how many are not.
+local function count(world, list)
+    local done, open = 0, 0
+    for id in (list or ""):gmatch "%d+" do
+        if world.completedQuests[tonumber(id)] then done = done + 1 else open = open + 1 end
+    end
+    return done, open
+end
+
+local function isOffered(world, id)
+    local _, missing = count(world, allBefore[id])
+    return missing == 0 and (not anyBefore[id] or count(world, anyBefore[id]) > 0)
+end
+
 -- What players do with a quest of a step; each tells whether the quest let them.
 local deeds = {}
 
 function deeds.accept(game, id, title)
     local world = game.world
-    if world.quests[id] then return false end
-    world.quests[id] = { title = title or "Quest " .. id, objectives = { { text = "Deeds: 0/1" } } }
+    if world.quests[id] or not isOffered(world, id) then return false end
+    world.quests[id] = { title = title or "Quest " .. id, objectives = game.work[id] }
     table.insert(world.questLog, id)
     game:fire("QUEST_ACCEPTED", id)
     return true
@@ -51,7 +75,7 @@ end
 
 deeds["turn-in"] = function(game, id)
     for index, logged in ipairs(game.world.questLog) do
-        if logged == id then
+        if logged == id and (game.world.quests[id].complete or not game.work[id]) then
             table.remove(game.world.questLog, index)
             game.world.completedQuests[id] = true
             game:fire("QUEST_TURNED_IN", id, 100, 0)
@@ -66,12 +90,13 @@ local visits = { train = { "TRAINER_SHOW", "TRAINER_CLOSED" },
 
 -- Does what a step says; tells whether its quests let the player.
 local function follow(game, guide, step, settings)
-    reachLevel(game, tonumber(step.txt:match "reach level (%d+)") or step.lvl - 1)
     for _, place in ipairs(step.locs or {}) do
         if guide.matchesAudience(place.aud, settings) then goTo(game, place.z, place.n, place.x, place.y) end
     end
     local destination = step.cat == "travel" and guide.getTravelDestination(step)
-    if destination then goTo(game, destination, destination) end
+    if destination then
+        goTo(game, zones[destination] or zones["the " .. destination] or game.world.zone, destination)
+    end
     for _, event in ipairs(visits[step.cat] or {}) do game:fire(event) end
 
     local quests, areDone = guide.getStepRequiredQuests(step, settings), true
@@ -82,23 +107,40 @@ local function follow(game, guide, step, settings)
     return areDone
 end
 
+-- The quests of a route that ask for more than a way, with their objectives.
+local function findWork(guide, route, settings)
+    local work = {}
+    for _, step in ipairs(route) do
+        for _, id in ipairs(step.cat == "objectives" and guide.getStepRequiredQuests(step, settings) or {}) do
+            work[id] = { { text = "Deeds: 0/1" } }
+        end
+    end
+    return work
+end
+
 local function play(race, class, zone)
     local game = begin(race, class, zone)
     local guide = game.loaded.TallowickCompanion_Guide.private
     local settings = game.env.TallowickCompanionDB.characters[game:characterKey()].guide.settings
+    local route = guide.getApplicableSteps(settings)
+    game.work = findWork(guide, route, settings)
     local function shownStep() return tonumber(game:seen():match "#(%d+) · ") end
-    while not game:seen():find("Route 100% Complete!", 1, true) do
+    -- Whoever walks in circles does not arrive.
+    for _ = 1, 2 * #route do
+        if game:seen():find("Route 100% Complete!", 1, true) then return end
         local number = shownStep()
-        if number then
-            local step = guide.getApplicableSteps(settings)[number]
+        local step = route[number]
+        reachLevel(game, not step and tonumber(game:seen():match "Level to (%d+)")
+            or tonumber(step.txt:match "reach level (%d+)") or step.lvl - 1)
+        -- A new level may bring another step.
+        if step and shownStep() == number then
             local isDone = follow(game, guide, step, settings)
             local isStill = shownStep() == number
             if not isDone or isStill and step.cat ~= "note" then print(race, step.id, step.txt) end
             if isStill then game:click "Skip" end
-        else
-            reachLevel(game, tonumber(game:seen():match "Level to (%d+)"))
         end
     end
+    print(race, "does not arrive")
 end
 
 play("Orc", "WARRIOR", "Durotar")
