@@ -1,16 +1,17 @@
 import * as account from "../state/account";
+import { openHub, openPlanner } from "../state/armory/route";
 import { openBackups } from "../state/backups/page";
 import { openInBrowser } from "../state/machine";
 import * as overlays from "../state/overlays";
-import { openArmory } from "../state/page";
+import { goTo } from "../state/page";
 import { Modal } from "../widgets/modal";
 
 const close = () => overlays.close("account");
 
 /** What is linked to the account, and the way there. */
 const places: [label: string, open: () => void][] = [
-  ["My Character Armory", () => openArmory({ mode: "hub" })],
-  ["Gear & Talent Planner", () => openArmory({ mode: "planner" })],
+  ["My Character Armory", () => (openHub(), goTo("armory"))],
+  ["Gear & Talent Planner", () => (openPlanner(), goTo("armory"))],
   ["Cloud WTF Backups", () => openBackups("snapshots")],
 ];
 
