@@ -187,7 +187,8 @@ CatalogueAddon wowinterface_addon(const WowiAddon& addon) {
     result.externalId = std::to_string(addon.id);
     result.name = addon.title;
     result.author = addon.author;
-    result.summary = "WoWInterface addon — v" + addon.version;
+    result.summary =
+        (addon.version.starts_with('v') ? "WoWInterface addon — " : "WoWInterface addon — v") + addon.version;
     result.latestVersion = addon.version;
     result.latestFileId = addon.version;
     if (addon.lastUpdate) result.lastUpdated = "ms:" + std::to_string(*addon.lastUpdate);

@@ -2,6 +2,7 @@ import { signal } from "@preact/signals";
 import { render } from "preact";
 import { expect, test } from "vitest";
 import { lazy } from "../src/widgets/lazy";
+import { walkWithArrows } from "../src/widgets/menu";
 import { Tabs } from "../src/widgets/tabs";
 import { settled } from "./interface";
 
@@ -33,6 +34,32 @@ test("arrow keys go round the tabs, and the keyboard stays on the chosen one", a
     chosen.push(document.activeElement!.textContent!);
   }
   expect(chosen).toEqual(["c", "a", "b", "c", "a", "a"]);
+});
+
+test("arrow keys go from entry to entry of a menu, past what can be switched beside one", () => {
+  const page = draw(
+    <div onKeyDown={walkWithArrows}>
+      <button>Open</button>
+      <button>Retail</button>
+      <button aria-pressed={false}>Favorite</button>
+      <button disabled>Gone</button>
+      <button>Classic</button>
+    </div>,
+  );
+  const reached = (start: number, ...keys: string[]) => {
+    page.querySelectorAll("button")[start]!.focus();
+    return keys.map((key) => {
+      document.activeElement!.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
+      return document.activeElement!.textContent;
+    });
+  };
+  expect(reached(0, "ArrowDown", "ArrowDown", "ArrowDown", "ArrowUp")).toEqual([
+    "Retail",
+    "Classic",
+    "Open",
+    "Classic",
+  ]);
+  expect(reached(2, "ArrowDown", "ArrowUp")).toEqual(["Classic", "Retail"]);
 });
 
 test("a view in a chunk is fetched once, and after a failure again when it is shown again", async () => {

@@ -2,12 +2,16 @@ import type { ComponentChildren } from "preact";
 import * as overlays from "../state/overlays";
 import { CheckIcon } from "./icons";
 
-/** Up and Down walk through the buttons of a list. */
+/** Up and Down walk through the buttons of a list. What can be switched beside an entry is reached with Tab. */
 export function walkWithArrows(event: KeyboardEvent & { currentTarget: HTMLElement }): void {
   const step = event.key === "ArrowDown" ? 1 : event.key === "ArrowUp" ? -1 : 0;
   if (!step) return;
   event.preventDefault();
-  const buttons = [...event.currentTarget.querySelectorAll<HTMLButtonElement>("button:not(:disabled)")];
+  const buttons = [
+    ...event.currentTarget.querySelectorAll<HTMLButtonElement>(
+      "button:not(:disabled, [aria-pressed]), button:focus",
+    ),
+  ];
   const current = buttons.indexOf(document.activeElement as HTMLButtonElement);
   buttons.at((current + step) % buttons.length)?.focus();
 }

@@ -1,6 +1,6 @@
 import { useMemo } from "preact/hooks";
 import type { AddonFileEntry, AddonSearchResult, ReleaseChannel } from "../../bridge/records";
-import { formatDownloads, providerLabel, relativeAge } from "../../format";
+import { displayVersion, formatDownloads, providerLabel, relativeAge } from "../../format";
 import { installWord } from "../../state/addons/browse";
 import * as drawer from "../../state/addons/details";
 import { busy, install } from "../../state/addons/installing";
@@ -168,7 +168,7 @@ function Header({ result }: { result: AddonSearchResult }) {
   const downloads = formatDownloads(details?.downloadCount || result.downloadCount);
   const about = [
     result.author && `by ${result.author}`,
-    version && `Latest: ${version}`,
+    version && `Latest: ${displayVersion(version)}`,
     age && `Updated ${age}`,
   ];
   return (
