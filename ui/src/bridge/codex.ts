@@ -127,13 +127,13 @@ interface Drop {
   questDropCount?: number;
 }
 
-export interface ItemDropper extends Place, Levels, Drop {
+interface ItemDropper extends Place, Levels, Drop {
   npcId: number;
   npcName: string;
   rank: number;
 }
 
-export interface ItemContainer extends Place {
+interface ItemContainer extends Place {
   objectId: number;
   objectName: string;
   objectType: string;
@@ -142,7 +142,7 @@ export interface ItemContainer extends Place {
   openSamples: number;
 }
 
-export interface ItemSeller extends Place, Levels {
+interface ItemSeller extends Place, Levels {
   npcId: number;
   npcName: string;
   subName: string;

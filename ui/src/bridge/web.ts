@@ -48,7 +48,7 @@ const kindSegments: Record<string, string> = {
   zone: "areas",
 };
 
-export const codexKindSegment = (kind: string): string =>
+const codexKindSegment = (kind: string): string =>
   kindSegments[kind.trim().toLowerCase().replace(/s$/, "")] ?? "items";
 
 export function codexWebPath(flavor: string, entity?: { kind: string; id: number } | null): string {
@@ -316,7 +316,7 @@ const comments = {
 
 // --- The session of a web page ---
 
-export interface RawLogUpload {
+interface RawLogUpload {
   file: File;
   flavor?: string;
   realm?: string;

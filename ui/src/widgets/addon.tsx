@@ -14,7 +14,7 @@ export function Thumb({ url, name }: { url: string | null; name: string }) {
   );
 }
 
-export function progressLook({ stage, percent }: AddonProgress): { width: number; label: string } {
+function progressLook({ stage, percent }: AddonProgress): { width: number; label: string } {
   if (stage === "extracting") return { width: 100, label: "Extracting..." };
   if (stage === "browser_download") return { width: 55, label: "Finish download in browser..." };
   return percent === null ? { width: 15, label: "Downloading..." } : { width: percent, label: `${percent}%` };

@@ -14,7 +14,7 @@ const looksLikeHtml = /<\/?(p|div|br|h[1-6]|ul|ol|li|a|img|strong|b|em|i|blockqu
 
 export const isHttpUrl = (text: string): boolean => /^https?:\/\//i.test(text.trim());
 
-export function escapeHtml(text: string): string {
+function escapeHtml(text: string): string {
   const names: Record<string, string> = { "&": "&amp;", "<": "&lt;", ">": "&gt;", '"': "&quot;" };
   return text.replace(/[&<>"]/g, (character) => names[character]!);
 }
@@ -46,7 +46,7 @@ purifier.addHook("afterSanitizeAttributes", (element) => {
   }
 });
 
-export function sanitizeHtml(html: string): string {
+function sanitizeHtml(html: string): string {
   return purifier.sanitize(html, {
     ALLOWED_TAGS: allowedRichTags,
     ALLOWED_ATTR: ["href", "src", "alt"],
@@ -128,7 +128,7 @@ export function markdownToHtml(text: string): string {
   return blocks.join("\n");
 }
 
-export function renderInlineMarkdown(line: string): string {
+function renderInlineMarkdown(line: string): string {
   // Finished tags are put aside, so that the later steps find only the text between them.
   const aside: string[] = [];
   const keep = (html: string): string => `\0${aside.push(html) - 1}\0`;

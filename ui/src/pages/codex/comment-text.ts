@@ -4,7 +4,7 @@ export type CommentPart =
   | { type: "text" | "code" | "bold" | "place"; text: string }
   | { type: "entity"; kind: string; id: number; text: string; label: string };
 
-export interface CommentLine {
+interface CommentLine {
   type: "space" | "quote" | "paragraph";
   parts: CommentPart[];
 }

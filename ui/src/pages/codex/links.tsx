@@ -20,7 +20,7 @@ export const ZoneLink = ({ name }: { name: string }) => (
   </button>
 );
 
-export interface ThingProps {
+interface ThingProps {
   kind: string;
   id: number;
   name: string;

@@ -34,10 +34,7 @@ const relations: Record<string, [out: string, into: string, order: number]> = {
 
 const spaced = (words: string): string => words.replaceAll("_", " ");
 
-export function relationLabel(
-  direction: CodexEdge["direction"],
-  rel: string,
-): { label: string; order: number } {
+function relationLabel(direction: CodexEdge["direction"], rel: string): { label: string; order: number } {
   const known = Object.hasOwn(relations, rel) ? relations[rel] : undefined;
   if (known) return { label: known[direction === "out" ? 0 : 1], order: known[2] };
   const name = spaced(rel).replace(/(^|\s)\S/g, (letter) => letter.toUpperCase());
@@ -69,7 +66,7 @@ export interface RelationRow {
   thresholdText?: string;
 }
 
-export interface RelationTab {
+interface RelationTab {
   id: string;
   label: string;
   order: number;

@@ -1,6 +1,6 @@
 import { parseColor } from "../../widgets/game/colors";
 
-export function wclParseColor(percentile: number | null): string {
+function wclParseColor(percentile: number | null): string {
   if (percentile === null) return "#71717a";
   return percentile < 25 ? "#9d9d9d" : parseColor(percentile);
 }

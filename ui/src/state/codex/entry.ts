@@ -13,7 +13,7 @@ const readers: Record<EntityKind, <Entry>(id: number, flavor: string) => Promise
   object: webApi.getCodexObject,
   area: webApi.getCodexArea,
 };
-export const isEntityKind = (kind: string): kind is EntityKind => kind in readers;
+const isEntityKind = (kind: string): kind is EntityKind => kind in readers;
 
 /** Reads an entry anew. An item that a tooltip has read already is there at once. */
 export const readEntry =

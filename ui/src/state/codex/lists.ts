@@ -41,7 +41,7 @@ export function readCodexLists(flavor: string): CodexList[] {
 }
 
 /** Says whether the lists are stored now. */
-export function writeCodexLists(flavor: string, lists: readonly CodexList[]): boolean {
+function writeCodexLists(flavor: string, lists: readonly CodexList[]): boolean {
   if (!store(storageKey(flavor), JSON.stringify(lists))) return false;
   dispatchEvent(new CustomEvent(changed, { detail: { flavor: flavor || anyFlavor } }));
   return true;

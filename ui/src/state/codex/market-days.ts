@@ -2,7 +2,7 @@ import { signal } from "@preact/signals";
 import { readStored, store } from "../../bridge/storage";
 
 export const marketPeriods = [7, 14, 30] as const;
-export type MarketDays = (typeof marketPeriods)[number];
+type MarketDays = (typeof marketPeriods)[number];
 
 const cookie = "tw_market_days";
 

@@ -92,7 +92,7 @@ export function parseStatBonuses(lines: readonly string[]): Map<string, number> 
   return sums;
 }
 
-export interface Wearable {
+interface Wearable {
   id: number;
   itemLevel: number;
   equipLoc: string;

@@ -105,9 +105,9 @@ export const finishedChoices = [
   ["recent-15", "Last 15"],
   ["all", "All"],
 ] as const;
-export type FinishedChoice = (typeof finishedChoices)[number][0];
+type FinishedChoice = (typeof finishedChoices)[number][0];
 
-export interface StepFilter {
+interface StepFilter {
   finished: FinishedChoice;
   /** Ids, or "all". */
   category: string;

@@ -14,7 +14,7 @@ import {
 /** The player wants to see the settings of the route. Without a route they are there anyway. */
 export const isPanelOpen = signal(false);
 
-export type Setting = "race" | "class" | "start" | "spec";
+type Setting = "race" | "class" | "start" | "spec";
 
 const nothing: GuideRouteSettings = { race: "", class: "", start: "", spec: "" };
 

@@ -35,7 +35,7 @@ export function locationLabel({ zone, coordinates, area, note }: GuideLocation):
 /** Packs are written by strangers, and ids go into scripts for the game. */
 const isId = (id: number | null | undefined): id is number => Number.isSafeInteger(id) && id! > 0;
 
-export interface QuestTracker {
+interface QuestTracker {
   quests: GuideTrackerQuest[];
   /** Makes the game track these quests and no others. */
   command: string;
@@ -73,7 +73,7 @@ export function trainingLevelOf(step: GuideStep): number | null {
 
 // --- Words and colours ---
 
-export interface StepCategory {
+interface StepCategory {
   label: string;
   short: string;
   color: string;

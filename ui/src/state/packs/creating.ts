@@ -35,7 +35,7 @@ export function openCreate(): void {
   overlays.open("createPack");
 }
 
-export type AfterCreation = "keep" | "copy" | "publish";
+type AfterCreation = "keep" | "copy" | "publish";
 
 export const create = (next: AfterCreation) =>
   attempt(async () => {

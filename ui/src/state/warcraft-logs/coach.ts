@@ -6,7 +6,7 @@ import { selected } from "../clients";
 import { reloadConfig } from "../config";
 import { findCharacters } from "./characters";
 
-export type PullFilter = "all" | "kills" | "wipes";
+type PullFilter = "all" | "kills" | "wipes";
 
 export const input = signal("");
 export const playerName = signal("");

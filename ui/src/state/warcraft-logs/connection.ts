@@ -79,7 +79,7 @@ export async function copyCallback(): Promise<void> {
 
 // --- Help ---
 
-export type HelpTab = "api" | "logging" | "claim" | "coaching";
+type HelpTab = "api" | "logging" | "claim" | "coaching";
 export const helpTab = signal<HelpTab>("api");
 
 export function openHelp(tab: HelpTab): void {

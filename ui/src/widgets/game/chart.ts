@@ -31,7 +31,7 @@ export interface CandleBar {
 export const plot = { left: 62, right: 624, top: 14, bottom: 202 };
 const height = plot.bottom - plot.top;
 
-export interface CandleChart {
+interface CandleChart {
   /** Each candle's share of the width. */
   columnWidth: number;
   candles: {

@@ -28,7 +28,7 @@ export function cleanTooltipLines(lines: readonly string[] | null | undefined, e
   return kept;
 }
 
-export interface TooltipRow {
+interface TooltipRow {
   look: "" | "effect" | "flavor";
   left: string;
   right?: string;
