@@ -87,7 +87,6 @@ export interface GearSheet {
   stats?: Partial<StatBlock> | null;
   avgItemLevel?: number | null;
   specName?: string | null;
-  talentSummary?: string | null;
 }
 
 export interface CharacterSummary {

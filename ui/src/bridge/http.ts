@@ -1,4 +1,5 @@
 import { invoke, isDesktop } from "./shell";
+import { readStoredJson } from "./storage";
 
 /** Where the service lives if the settings name no other place. It serves the web site and the API. */
 export const serviceOrigin = "https://server.tallowick.example";
@@ -28,12 +29,8 @@ const sessionKey = "tallowick_web_auth_v1";
 
 export function webSession(): WebAuthSession | null {
   if (isDesktop()) return null;
-  try {
-    const session = JSON.parse(localStorage.getItem(sessionKey) ?? "null") as WebAuthSession | null;
-    return session?.token && session.user?.battletag ? session : null;
-  } catch {
-    return null;
-  }
+  const session = readStoredJson(sessionKey) as WebAuthSession | null;
+  return session?.token && session.user?.battletag ? session : null;
 }
 
 export function storeWebSession(session: WebAuthSession | null): void {

@@ -7,6 +7,15 @@ export function readStored(key: string): string | null {
   }
 }
 
+/** The same for what is kept as JSON. What does not parse is nothing, too. */
+export function readStoredJson(key: string): unknown {
+  try {
+    return JSON.parse(readStored(key) ?? "null");
+  } catch {
+    return null;
+  }
+}
+
 /** Says whether it is kept now. */
 export function store(key: string, text: string): boolean {
   try {

@@ -1,5 +1,6 @@
 import type { CodexEdge, CodexItemDetail, CodexRecipe, QuestRow, Reagent } from "../../bridge/codex";
 import { levelRange } from "../../format";
+import { entryOf } from "../../state/keyed";
 import { dropSamples, outOf } from "./loot";
 import { isPlaced, placeText } from "./ways";
 
@@ -35,7 +36,7 @@ const relations: Record<string, [out: string, into: string, order: number]> = {
 const spaced = (words: string): string => words.replaceAll("_", " ");
 
 function relationLabel(direction: CodexEdge["direction"], rel: string): { label: string; order: number } {
-  const known = Object.hasOwn(relations, rel) ? relations[rel] : undefined;
+  const known = entryOf(relations, rel);
   if (known) return { label: known[direction === "out" ? 0 : 1], order: known[2] };
   const name = spaced(rel).replace(/(^|\s)\S/g, (letter) => letter.toUpperCase());
   return { label: direction === "out" ? name : `${name} (From)`, order: 95 };
@@ -73,7 +74,11 @@ interface RelationTab {
   rows: RelationRow[];
 }
 
-type Found = [tab: string, row: RelationRow];
+interface Found {
+  direction: CodexEdge["direction"];
+  rel: string;
+  row: RelationRow;
+}
 
 const coordsOf = (place: { x: number; y: number }): string => (isPlaced(place) ? placeText(place) : "");
 
@@ -108,13 +113,13 @@ function madeFrom(recipe: CodexRecipe): RelationRow {
 
 /** Where an item comes from and what it is for, as its own record tells. */
 function ofItem(item: CodexItemDetail): Found[] {
-  const tab = <Entry>(
-    id: string,
+  const into = <Entry>(
+    rel: string,
     entries: Entry[] | undefined,
     row: (entry: Entry) => RelationRow,
-  ): Found[] => (entries ?? []).map((entry) => [id, row(entry)]);
+  ): Found[] => (entries ?? []).map((entry) => ({ direction: "in", rel, row: row(entry) }));
   return [
-    ...tab("in:drops", item.droppedBy, (npc) => ({
+    ...into("drops", item.droppedBy, (npc) => ({
       entityType: "npc",
       entityId: npc.npcId,
       name: npc.npcName,
@@ -125,7 +130,7 @@ function ofItem(item: CodexItemDetail): Found[] {
       dropPct: npc.dropPct,
       sampleText: outOf(dropSamples(npc)),
     })),
-    ...tab("in:contains", item.containedIn, (object) => ({
+    ...into("contains", item.containedIn, (object) => ({
       entityType: "object",
       entityId: object.objectId,
       name: object.objectName,
@@ -135,7 +140,7 @@ function ofItem(item: CodexItemDetail): Found[] {
       dropPct: object.dropPct,
       sampleText: outOf([object.dropCount, object.openSamples]),
     })),
-    ...tab("in:sells", item.soldBy, (npc) => ({
+    ...into("sells", item.soldBy, (npc) => ({
       entityType: "npc",
       entityId: npc.npcId,
       name: npc.npcName,
@@ -145,15 +150,15 @@ function ofItem(item: CodexItemDetail): Found[] {
       faction: npc.faction,
       priceCopper: npc.priceCopper,
     })),
-    ...tab("in:rewards", item.rewardFromQuests, questRow),
-    ...tab("in:requires", item.objectiveOfQuests, questRow),
-    ...tab("in:creates", item.craftedBy, (recipe) => ({
+    ...into("rewards", item.rewardFromQuests, questRow),
+    ...into("requires", item.objectiveOfQuests, questRow),
+    ...into("creates", item.craftedBy, (recipe) => ({
       entityType: "spell",
       entityId: recipe.spellId,
       name: recipe.name,
       ...craft(recipe),
     })),
-    ...tab("in:reagent", item.reagentFor, madeFrom),
+    ...into("reagent", item.reagentFor, madeFrom),
   ];
 }
 
@@ -162,37 +167,30 @@ function ofEdge(edge: CodexEdge): Found {
   const price = meta?.price_copper;
   const profession = meta?.profession;
   const isGrant = rel === "grants";
-  return [
-    `${direction}:${rel}`,
-    {
-      entityType,
-      entityId,
-      name,
-      icon,
-      quality,
-      zoneName,
-      priceCopper: typeof price === "number" && price > 0 ? price : undefined,
-      profession: typeof profession === "string" && profession ? profession : undefined,
-      dropPct: samples > 0 && count > 0 ? Math.min(100, (count / samples) * 100) : undefined,
-      sampleText: outOf([count, samples]),
-      count: isGrant ? undefined : count,
-      thresholdText: isGrant && count > 0 ? `${count} pc` : "",
-    },
-  ];
+  const row = {
+    entityType,
+    entityId,
+    name,
+    icon,
+    quality,
+    zoneName,
+    priceCopper: typeof price === "number" && price > 0 ? price : undefined,
+    profession: typeof profession === "string" && profession ? profession : undefined,
+    dropPct: samples > 0 && count > 0 ? Math.min(100, (count / samples) * 100) : undefined,
+    sampleText: outOf([count, samples]),
+    count: isGrant ? undefined : count,
+    thresholdText: isGrant && count > 0 ? `${count} pc` : "",
+  };
+  return { direction, rel, row };
 }
 
 /** The tabs in their order. What the item's own record tells of another entry wins over the web of all relations. */
 export function relationTabs(edges: readonly CodexEdge[], item?: CodexItemDetail): RelationTab[] {
   const tabs = new Map<string, RelationTab & { known: Set<string> }>();
-  for (const [id, row] of [...(item ? ofItem(item) : []), ...edges.map(ofEdge)]) {
-    const [direction, rel] = [id.slice(0, id.indexOf(":")), id.slice(id.indexOf(":") + 1)];
-    const fresh = () => ({
-      id,
-      ...relationLabel(direction as CodexEdge["direction"], rel),
-      rows: [],
-      known: new Set<string>(),
-    });
-    const tab = tabs.get(id) ?? fresh();
+  for (const { direction, rel, row } of [...(item ? ofItem(item) : []), ...edges.map(ofEdge)]) {
+    const id = `${direction}:${rel}`;
+    const fresh = { id, ...relationLabel(direction, rel), rows: [], known: new Set<string>() };
+    const tab = tabs.get(id) ?? fresh;
     tabs.set(id, tab);
     const key = `${row.entityType}:${row.entityId}`;
     if (tab.known.has(key)) continue;

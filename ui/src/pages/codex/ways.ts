@@ -7,6 +7,7 @@ interface Spot {
   zoneName?: string;
   x: number;
   y: number;
+  seenCount?: number;
 }
 
 export const isPlaced = ({ x, y }: Spot): boolean => x > 0 && y > 0;
@@ -43,7 +44,7 @@ export function pinsByZone(things: readonly { thing: Thing; spots: readonly Spot
   for (const { thing, spots } of things) {
     for (const spot of spots.filter(isPlaced)) {
       const { zoneName = "", x, y } = spot;
-      const seenCount = (spot as Partial<MapPin>).seenCount || thing.seenCount || 1;
+      const seenCount = spot.seenCount || thing.seenCount || 1;
       const pins = zones.get(zoneName) ?? [];
       zones.set(zoneName, pins);
       pins.push({ ...plainPin, ...thing, x, y, seenCount });

@@ -1,3 +1,4 @@
+import { readStoredJson, store } from "../../bridge/storage";
 import { statSet, type StatSet } from "./stats";
 
 // How much each statistic is worth to a specialisation. Players change the weights, and this machine keeps them.
@@ -51,24 +52,13 @@ export function weightPresetsFor(className: string): readonly StatWeightPreset[]
 
 const storageKey = "tw_armory_stat_weights_v1";
 
-function storedWeights(): Record<string, Partial<StatSet>> {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(storageKey) ?? "{}");
-    return stored && typeof stored === "object" ? (stored as Record<string, Partial<StatSet>>) : {};
-  } catch {
-    return {};
-  }
-}
+const storedWeights = () => (readStoredJson(storageKey) ?? {}) as Record<string, Partial<StatSet>>;
 
 export function loadStatWeights(id: string): StatSet | null {
   const stored = storedWeights()[id];
   return stored ? statSet(stored) : null;
 }
 
-export function saveStatWeights(id: string, weights: StatSet): void {
-  try {
-    localStorage.setItem(storageKey, JSON.stringify({ ...storedWeights(), [id]: weights }));
-  } catch {
-    // Without storage the weights hold as long as the page does.
-  }
-}
+/** Without storage the weights hold as long as the page does. */
+export const saveStatWeights = (id: string, weights: StatSet) =>
+  store(storageKey, JSON.stringify({ ...storedWeights(), [id]: weights }));

@@ -1,5 +1,5 @@
 import { computed, signal } from "@preact/signals";
-import { readStored, store } from "../../bridge/storage";
+import { readStoredJson, store } from "../../bridge/storage";
 import { serviceFlavor as flavor } from "../clients";
 import { showError, showInfo } from "../toast";
 
@@ -32,12 +32,8 @@ function tidyList(stored: unknown): CodexList[] {
 }
 
 export function readCodexLists(flavor: string): CodexList[] {
-  try {
-    const stored: unknown = JSON.parse(readStored(storageKey(flavor)) ?? "[]");
-    return Array.isArray(stored) ? stored.flatMap(tidyList) : [];
-  } catch {
-    return [];
-  }
+  const stored = readStoredJson(storageKey(flavor));
+  return Array.isArray(stored) ? stored.flatMap(tidyList) : [];
 }
 
 /** Says whether the lists are stored now. */
