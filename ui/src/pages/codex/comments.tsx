@@ -212,7 +212,13 @@ const deepest = 6;
 const authorOf = ({ isDeleted, authorName, authorBattletag }: CodexComment): string =>
   isDeleted ? "[deleted]" : displayNameFromBattletag(authorName || authorBattletag);
 
-function Comment({ node, thread, depth }: { node: CommentNode; thread: CommentThread; depth: number }) {
+interface CommentProps {
+  node: CommentNode;
+  thread: CommentThread;
+  depth: number;
+}
+
+function Comment({ node, thread, depth }: CommentProps) {
   const { comment, children, descendantCount } = node;
   const isCollapsed = useSignal(false);
   const reply = useSignal("");
@@ -231,22 +237,21 @@ function Comment({ node, thread, depth }: { node: CommentNode; thread: CommentTh
     if (isPosted) isReplying.value = isCollapsed.value = false;
     return isPosted;
   };
+  const collapse = children.length > 0 && (
+    <button
+      class="tw-text-link"
+      aria-expanded={!isCollapsed.value}
+      onClick={() => (isCollapsed.value = !isCollapsed.value)}
+    >
+      {isCollapsed.value ? `[+] ${descendantCount} ${descendantCount === 1 ? "reply" : "replies"}` : "[–]"}
+    </button>
+  );
   return (
     <article id={`comment-${comment.id}`} class={`codex-comment ${depth > 0 ? "reply" : ""}`}>
       <Votes comment={comment} thread={thread} />
       <div class="codex-comment-main">
         <Byline comment={comment} author={author} isOwn={isOwn}>
-          {children.length > 0 && (
-            <button
-              class="tw-text-link"
-              aria-expanded={!isCollapsed.value}
-              onClick={() => (isCollapsed.value = !isCollapsed.value)}
-            >
-              {isCollapsed.value
-                ? `[+] ${descendantCount} ${descendantCount === 1 ? "reply" : "replies"}`
-                : "[–]"}
-            </button>
-          )}
+          {collapse}
         </Byline>
         {!isCollapsed.value && (
           <>
@@ -261,14 +266,10 @@ function Comment({ node, thread, depth }: { node: CommentNode; thread: CommentTh
                   Reply
                 </button>
                 {isOwn && !isEditing.value && (
-                  <>
-                    <button class="ghost" onClick={() => (isEditing.value = true)}>
-                      Edit
-                    </button>
-                    <button class="ghost" onClick={() => thread.remove(comment)}>
-                      Delete
-                    </button>
-                  </>
+                  <OwnActions
+                    onEdit={() => (isEditing.value = true)}
+                    onDelete={() => thread.remove(comment)}
+                  />
                 )}
               </div>
             )}
@@ -283,26 +284,45 @@ function Comment({ node, thread, depth }: { node: CommentNode; thread: CommentTh
                 onCancel={toggleReply}
               />
             )}
-            {children.length > 0 && (
-              <div class={depth < deepest ? "codex-replies" : ""}>
-                <button
-                  class="codex-rail"
-                  title="Collapse thread"
-                  aria-label="Collapse thread"
-                  tabIndex={-1}
-                  onClick={() => (isCollapsed.value = true)}
-                />
-                {children.map((child) => (
-                  <Comment key={child.comment.id} node={child} thread={thread} depth={depth + 1} />
-                ))}
-              </div>
-            )}
+            <Replies
+              node={node}
+              thread={thread}
+              depth={depth}
+              onCollapse={() => (isCollapsed.value = true)}
+            />
           </>
         )}
       </div>
     </article>
   );
 }
+
+const OwnActions = ({ onEdit, onDelete }: { onEdit: () => void; onDelete: () => void }) => (
+  <>
+    <button class="ghost" onClick={onEdit}>
+      Edit
+    </button>
+    <button class="ghost" onClick={onDelete}>
+      Delete
+    </button>
+  </>
+);
+
+const Replies = ({ node, thread, depth, onCollapse }: CommentProps & { onCollapse: () => void }) =>
+  node.children.length > 0 ? (
+    <div class={depth < deepest ? "codex-replies" : ""}>
+      <button
+        class="codex-rail"
+        title="Collapse thread"
+        aria-label="Collapse thread"
+        tabIndex={-1}
+        onClick={onCollapse}
+      />
+      {node.children.map((child) => (
+        <Comment key={child.comment.id} node={child} thread={thread} depth={depth + 1} />
+      ))}
+    </div>
+  ) : null;
 
 interface EditBoxProps {
   comment: CodexComment;

@@ -1,6 +1,7 @@
 import { useSignal } from "@preact/signals";
-import { useEffect, useRef } from "preact/hooks";
+import { useEffect, useMemo, useRef } from "preact/hooks";
 import type { CodexSearchResult } from "../../bridge/codex";
+import { afterPause } from "../../state/answer";
 import { findItems } from "../../state/codex/search";
 import { qualityColor } from "../../widgets/game/colors";
 import { GameIcon } from "../../widgets/game/icon";
@@ -27,15 +28,14 @@ export function CodexItemPicker({
   const box = useRef<HTMLDivElement>(null);
   const wanted = text.value.trim();
   const isSearched = isOpen.value && wanted.length >= leastLetters;
-  const latest = useRef(wanted);
-  latest.current = wanted;
+  const whenTyped = useMemo(afterPause, []);
+  useEffect(() => whenTyped.stop, []);
   const found = useAnswer<CodexSearchResult[]>(
     [],
     async () => {
+      whenTyped.stop();
       if (!isSearched) return [];
-      await new Promise((resolve) => setTimeout(resolve, typingPauseMs));
-      // Meanwhile another letter may have come, or the field may be gone.
-      return latest.current === wanted ? findItems(wanted).catch(() => []) : [];
+      return whenTyped.ask(typingPauseMs, () => findItems(wanted).catch(() => []));
     },
     [isSearched, wanted],
   );

@@ -85,7 +85,7 @@ function rowOf(id: number, price: RealmItem | undefined, picked: Picked | undefi
 }
 
 function OpenList({ list }: { list: CodexList }) {
-  const { name, itemIds } = list;
+  const { itemIds } = list;
   const realms = useAnswer<Realm[]>([], () => readRealms(), [flavor.value]);
   const picked = useSignal<ReadonlyMap<number, Picked>>(new Map());
   const realm = realms.value.find((one) => realmKey(one) === chosenRealm.value) ?? realms.value[0];
@@ -105,67 +105,56 @@ function OpenList({ list }: { list: CodexList }) {
   const isLoading = prices.loading.value || realms.loading.value;
   return (
     <>
-      <header class="codex-line">
-        <button onClick={leave}>← All Lists</button>
-        <h2>{name}</h2>
-        <small>
-          ({countLabel(itemIds.length, "item")} · {(realm?.region || "us").toUpperCase()})
-        </small>
-        <span class="codex-line codex-end">
-          <MarketPeriods />
-          {realm && (
-            <RealmChoice realms={realms.value} chosen={realm} onChoose={(key) => (chosenRealm.value = key)} />
-          )}
-          <ViewToggle mode={viewMode} />
-          <button
-            class="icon-btn"
-            title="Delete list"
-            aria-label={`Delete list ${name}`}
-            onClick={() => deleteCodexList(list) && leave()}
-          >
-            <TrashIcon />
-          </button>
-        </span>
-      </header>
-      <CodexItemPicker placeholder={`Add an item to "${name}"...`} onPick={add} />
-      {rows.length === 0 ? (
+      <Head list={list} realms={realms.value} realm={realm} />
+      <CodexItemPicker placeholder={`Add an item to "${list.name}"...`} onPick={add} />
+      {rows.length > 0 ? (
+        <Items list={list} rows={rows} isLoading={isLoading} />
+      ) : (
         <p class="codex-note">
           This list has no items yet. Use the picker above to add items and track their {marketDays.value}d
           Auction House prices.
         </p>
-      ) : viewMode.value === "cards" ? (
-        <div class="codex-cards">
-          {rows.map((row) => (
-            <ItemCard key={row.id} row={row} list={list} isLoading={isLoading} />
-          ))}
-        </div>
-      ) : (
-        <div class="tw-section-card codex-wide">
-          <DataTable
-            label={name}
-            columns={columnsFor(list)}
-            rows={rows}
-            keyOf={({ id }) => id}
-            onOpen={({ id }) => select({ kind: "item", id })}
-          />
-        </div>
       )}
     </>
   );
 }
 
-interface RealmChoiceProps {
+interface HeadProps {
+  list: CodexList;
   realms: Realm[];
-  chosen: Realm;
-  onChoose: (key: string) => void;
+  /** Whose prices are shown. */
+  realm: Realm | undefined;
 }
 
-const RealmChoice = ({ realms, chosen, onChoose }: RealmChoiceProps) => (
+const Head = ({ list, realms, realm }: HeadProps) => (
+  <header class="codex-line">
+    <button onClick={leave}>← All Lists</button>
+    <h2>{list.name}</h2>
+    <small>
+      ({countLabel(list.itemIds.length, "item")} · {(realm?.region || "us").toUpperCase()})
+    </small>
+    <span class="codex-line codex-end">
+      <MarketPeriods />
+      {realm && <RealmChoice realms={realms} chosen={realm} />}
+      <ViewToggle mode={viewMode} />
+      <button
+        class="icon-btn"
+        title="Delete list"
+        aria-label={`Delete list ${list.name}`}
+        onClick={() => deleteCodexList(list) && leave()}
+      >
+        <TrashIcon />
+      </button>
+    </span>
+  </header>
+);
+
+const RealmChoice = ({ realms, chosen }: { realms: Realm[]; chosen: Realm }) => (
   <select
     class="tw-select codex-realm"
     aria-label="Auction House Realm"
     value={realmKey(chosen)}
-    onChange={(event) => onChoose(event.currentTarget.value)}
+    onChange={(event) => (chosenRealm.value = event.currentTarget.value)}
   >
     {realms.map((realm) => (
       <option key={realmKey(realm)} value={realmKey(realm)}>
@@ -175,6 +164,31 @@ const RealmChoice = ({ realms, chosen, onChoose }: RealmChoiceProps) => (
     ))}
   </select>
 );
+
+interface ItemsProps {
+  list: CodexList;
+  rows: Row[];
+  isLoading: boolean;
+}
+
+const Items = ({ list, rows, isLoading }: ItemsProps) =>
+  viewMode.value === "cards" ? (
+    <div class="codex-cards">
+      {rows.map((row) => (
+        <ItemCard key={row.id} row={row} list={list} isLoading={isLoading} />
+      ))}
+    </div>
+  ) : (
+    <div class="tw-section-card codex-wide">
+      <DataTable
+        label={list.name}
+        columns={columnsFor(list)}
+        rows={rows}
+        keyOf={({ id }) => id}
+        onOpen={({ id }) => select({ kind: "item", id })}
+      />
+    </div>
+  );
 
 const Item = ({ row, size, children }: { row: Row; size: number; children?: ComponentChildren }) => {
   const { id, name, icon, quality, itemLevel, typeLabel, copper } = row;

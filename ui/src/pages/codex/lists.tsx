@@ -81,22 +81,7 @@ export function CodexListsPanel() {
         />
       )}
       {lists.value.length > 0 ? (
-        <div class="codex-cards small">
-          {lists.value.map(({ id, name, itemIds }) => (
-            <SiteLink
-              key={id}
-              class="codex-card"
-              path={`/${flavorSlug(flavor.value)}/codex?list=${encodeURIComponent(id)}`}
-              open={() => (openListId.value = id)}
-            >
-              <b>{name}</b>
-              <small class="codex-line">
-                <TrendIcon />
-                {countLabel(itemIds.length, "item")} · Live AH Prices
-              </small>
-            </SiteLink>
-          ))}
-        </div>
+        <ListCards />
       ) : (
         <div class="empty-card">
           <h2>No {shortLabel} lists yet</h2>
@@ -116,6 +101,25 @@ export function CodexListsPanel() {
     </Section>
   );
 }
+
+const ListCards = () => (
+  <div class="codex-cards small">
+    {lists.value.map(({ id, name, itemIds }) => (
+      <SiteLink
+        key={id}
+        class="codex-card"
+        path={`/${flavorSlug(flavor.value)}/codex?list=${encodeURIComponent(id)}`}
+        open={() => (openListId.value = id)}
+      >
+        <b>{name}</b>
+        <small class="codex-line">
+          <TrendIcon />
+          {countLabel(itemIds.length, "item")} · Live AH Prices
+        </small>
+      </SiteLink>
+    ))}
+  </div>
+);
 
 /** On an item's page: which lists hold it. */
 export function MyListsBox({ item: { id, name } }: { item: CodexItemDetail }) {

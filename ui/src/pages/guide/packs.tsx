@@ -141,8 +141,6 @@ const AboutPack = ({ pack, more }: AboutProps) => (
 
 function LocalPack({ pack }: { pack: LevelingPackSummary }) {
   const isActive = pack.id === guide.activePack.value?.id;
-  const isBusy = packs.busy.value !== "";
-  const isRenewal = canRenew(pack);
   const chapters = `${pack.stepCount.toLocaleString()} steps · ${pack.chapterCount} ch`;
   return (
     <li class={`card pack-card ${isActive ? "owned" : ""}`}>
@@ -159,55 +157,63 @@ function LocalPack({ pack }: { pack: LevelingPackSummary }) {
         pack={pack}
         more={pack.author ? `by ${displayNameFromBattletag(pack.author)} • ${pack.flavor}` : pack.flavor}
       />
-      <footer>
-        <button
-          class="ghost"
-          title="Export full editable JSON file for this leveling pack"
-          disabled={isBusy}
-          onClick={() => packs.exportJson(pack)}
-        >
-          <DownloadIcon /> Export JSON
-        </button>
-        <button
-          class="ghost"
-          title="Copy compressed TWG1 share code to clipboard"
-          disabled={isBusy}
-          onClick={() => packs.copyShareCode(pack)}
-        >
-          <CopyIcon /> Share Code
-        </button>
-        <button
-          class="ghost"
-          title={
-            isRenewal
-              ? "Push an updated version of this leveling pack to the community server"
-              : "Upload this leveling pack to the community server under your BattleTag"
-          }
-          onClick={() => packs.openPublishForm(pack)}
-        >
-          <UploadIcon /> {isRenewal ? "Update Server" : "Upload"}
-        </button>
-        {!pack.isBuiltin && (
-          <button
-            class="ghost icon-btn"
-            title="Delete local copy of this leveling pack"
-            aria-label={`Delete ${pack.name}`}
-            disabled={isBusy}
-            onClick={() => packs.askToRemove(pack)}
-          >
-            <TrashIcon />
-          </button>
-        )}
-        <button
-          class="primary"
-          title="Activate this route on desktop and compile it into TallowickCompanion in-game"
-          disabled={isActive || isBusy}
-          onClick={() => packs.activate(pack)}
-        >
-          {isActive ? "Active" : packs.busy.value === `activate:${pack.id}` ? "Activating..." : "Activate"}
-        </button>
-      </footer>
+      <LocalPackActions pack={pack} isActive={isActive} />
     </li>
+  );
+}
+
+function LocalPackActions({ pack, isActive }: { pack: LevelingPackSummary; isActive: boolean }) {
+  const isBusy = packs.busy.value !== "";
+  const isRenewal = canRenew(pack);
+  return (
+    <footer>
+      <button
+        class="ghost"
+        title="Export full editable JSON file for this leveling pack"
+        disabled={isBusy}
+        onClick={() => packs.exportJson(pack)}
+      >
+        <DownloadIcon /> Export JSON
+      </button>
+      <button
+        class="ghost"
+        title="Copy compressed TWG1 share code to clipboard"
+        disabled={isBusy}
+        onClick={() => packs.copyShareCode(pack)}
+      >
+        <CopyIcon /> Share Code
+      </button>
+      <button
+        class="ghost"
+        title={
+          isRenewal
+            ? "Push an updated version of this leveling pack to the community server"
+            : "Upload this leveling pack to the community server under your BattleTag"
+        }
+        onClick={() => packs.openPublishForm(pack)}
+      >
+        <UploadIcon /> {isRenewal ? "Update Server" : "Upload"}
+      </button>
+      {!pack.isBuiltin && (
+        <button
+          class="ghost icon-btn"
+          title="Delete local copy of this leveling pack"
+          aria-label={`Delete ${pack.name}`}
+          disabled={isBusy}
+          onClick={() => packs.askToRemove(pack)}
+        >
+          <TrashIcon />
+        </button>
+      )}
+      <button
+        class="primary"
+        title="Activate this route on desktop and compile it into TallowickCompanion in-game"
+        disabled={isActive || isBusy}
+        onClick={() => packs.activate(pack)}
+      >
+        {isActive ? "Active" : packs.busy.value === `activate:${pack.id}` ? "Activating..." : "Activate"}
+      </button>
+    </footer>
   );
 }
 
