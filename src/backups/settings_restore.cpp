@@ -32,6 +32,14 @@ struct StagingFolder {
     const fs::path path;
 };
 
+// Where the settings lie. Players link the folder, so that several installations share one.
+fs::path settings_of(const WowClient& client) {
+    const auto settings = child_ignoring_case(client.path, "WTF").value_or(fs::path(client.path) / "WTF");
+    std::error_code error;
+    const auto shared = fs::canonical(settings, error);
+    return error ? settings : shared;
+}
+
 std::string next_number() {
     const auto time = std::chrono::system_clock::now().time_since_epoch();
     return std::to_string(std::chrono::duration_cast<std::chrono::nanoseconds>(time).count());
@@ -116,7 +124,7 @@ void restore_local_wtf_backup(const AppStore& store, const WowClient& client, co
     refuse_while_game_runs();
     const auto archive = open_backup(backup_file(backups_dir(store), backupId));
     const std::lock_guard guard(settings_lock());
-    const fs::path folder = client.path;
+    const auto settings = settings_of(client), folder = settings.parent_path();
     if (!archive.fits_into(folder))
         throw Failure("There is not enough free disk space to restore this backup. Nothing was changed.");
     const auto number = next_number();
@@ -128,15 +136,13 @@ void restore_local_wtf_backup(const AppStore& store, const WowClient& client, co
     hold(held);
     extract_backup_zip(archive, staging.path);
     refuse_while_game_runs();
-    swap_in(staging.path,
-        child_ignoring_case(folder, "WTF").value_or(folder / "WTF"),
-        folder / (std::string(previousName) + number));
+    swap_in(staging.path, settings, folder / (std::string(previousName) + number));
     flush(folder);
 }
 
 void finish_interrupted_restore(const WowClient& client) {
     const std::lock_guard guard(settings_lock());
-    const fs::path folder = client.path;
+    const auto settings = settings_of(client), folder = settings.parent_path();
     std::error_code error, ignored;
     std::vector<fs::path> staged;
     fs::path previous;  // the latest settings that were in use
@@ -148,8 +154,8 @@ void finish_interrupted_restore(const WowClient& client) {
     // Another account of the machine may be restoring right now.
     const auto isFree = [](const fs::path& left) { return hold(OpenFile(left, O_RDONLY)); };
     if (!std::all_of(staged.begin(), staged.end(), isFree)) return;
-    if (!previous.empty() && !child_ignoring_case(folder, "WTF"))
-        fs::rename(previous, folder / "WTF", ignored);
+    if (!previous.empty() && !fs::exists(fs::symlink_status(settings, ignored)))
+        fs::rename(previous, settings, ignored);
     for (const auto& left : staged) remove_whole(left);
 }
 

@@ -80,6 +80,18 @@ TEST_F(BackupsTest, FollowsLinkedFolders) {
     EXPECT_EQ(Archive::open(backup.path).entries().size(), 6u);
 }
 
+TEST_F(BackupsTest, RestoresIntoSettingsThatInstallationsShare) {
+    const auto backup = create_wtf_backup_zip(store, client, std::nullopt);
+    const auto shared = folder.path() / "shared/settings";
+    fs::create_directory(shared.parent_path());
+    fs::rename(settings, shared);
+    fs::create_directory_symlink(shared, settings);
+    write_file(shared / "Config.wtf", "SET two");
+    restore_local_wtf_backup(store, client, backup.id);
+    EXPECT_TRUE(fs::is_symlink(settings));
+    EXPECT_EQ(read_file(shared / "Config.wtf"), "SET one");
+}
+
 TEST_F(BackupsTest, FailsOnWhatItCannotRead) {
     if (::geteuid() == 0) {  // who may read everything, so the test goes on as nobody
         constexpr uid_t nobody = 65534;
