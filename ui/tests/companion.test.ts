@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { addon, FakeCore } from "./fake-core";
-import { freshStores } from "./interface";
+import { freshStores, settled } from "./interface";
 
 const core = "TallowickCompanion";
 const folders = ["", "_Codex", "_Guide", "_Cooldowns", "_Armory", "_LootCouncil"].map(
@@ -35,4 +35,17 @@ test("a companion that could not be updated is tried again at the next occasion"
     played.clients[1]!.id,
   ]);
   expect(toast.error.value).toBe("");
+});
+
+test("what waited while nobody was signed in is sent for every client after the sign-in", async () => {
+  const { core: played, account } = await freshStores();
+  const { start } = await import("../src/state/start");
+  await start();
+  played.calls.length = 0;
+  account.signedIn({ loggedIn: true, user: { id: 1, battletag: "Chromie#1" } } as never);
+  await settled();
+  const ids = played.clients.map(({ id }) => id);
+  for (const command of ["check_market_auto_sync", "sync_codex_from_client"]) {
+    expect(played.called(command).map(({ client }) => client.id)).toEqual(ids);
+  }
 });

@@ -114,8 +114,11 @@ function followChanges(): void {
     (user) => {
       void backups.loadCloudBackups();
       void account.checkProfileAccess();
-      // What was scanned while signed out is sent now.
-      if (user) void Promise.all(clients.list.value.map((client) => checkUpload(client)));
+      // What was scanned and discovered while signed out is sent now.
+      for (const client of user ? clients.list.value : []) {
+        void checkUpload(client);
+        void syncQuietly(client);
+      }
     },
   );
   onChange(() => config.value?.marketServerUrl ?? null, setServer);
