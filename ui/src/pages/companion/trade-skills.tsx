@@ -2,7 +2,15 @@ import { useEffect } from "preact/hooks";
 import type { TradeskillCharacter, TradeskillCooldown } from "../../bridge/records";
 import { cooldownCountdown, formatUnixDateTime } from "../../format";
 import { selected, selectedId } from "../../state/clients";
-import { characters, cooldowns, isReady, loadCooldowns, now, readyCount, totalCount } from "../../state/cooldowns";
+import {
+  characters,
+  cooldowns,
+  isReady,
+  loadCooldowns,
+  now,
+  readyCount,
+  totalCount,
+} from "../../state/cooldowns";
 import { loadMarket, snapshot } from "../../state/market/prices";
 import { ProfitPill } from "../../widgets/game/badges";
 import { classColor } from "../../widgets/game/colors";
@@ -29,12 +37,16 @@ export function TradeSkillsPage() {
       >
         <button onClick={() => loadCooldowns()}>Refresh</button>
       </StageHeader>
-      <div class="stage-content companion-page">{cooldowns.value?.hasData ? <Cooldowns /> : <NoCooldowns />}</div>
+      <div class="stage-content companion-page">
+        {cooldowns.value?.hasData && <Cooldowns />}
+        <Missing />
+      </div>
     </>
   );
 }
 
-function NoCooldowns() {
+/** What it takes to see the cooldowns of today. Those of a companion that is gone are still shown above. */
+function Missing() {
   const client = <b>{selected.value?.name}</b>;
   if (!cooldowns.isKnown.value) return <p class="stage-loading">Looking for cooldowns…</p>;
   if (!cooldowns.value?.companionInstalled) {
@@ -43,9 +55,9 @@ function NoCooldowns() {
         title="Track Long Tradeskill Cooldowns"
         text={
           <>
-            Install the ultra-lightweight <b>Tallowick Companion</b> addon into {client} to automatically track
-            Transmutes, Mooncloth, Salt Shaker, Imperial Silk, and other 1h+ profession cooldowns across all your
-            characters—without launching WoW.
+            Install the ultra-lightweight <b>Tallowick Companion</b> addon into {client} to automatically
+            track Transmutes, Mooncloth, Salt Shaker, Imperial Silk, and other 1h+ profession cooldowns across
+            all your characters—without launching WoW.
           </>
         }
       >
@@ -53,14 +65,15 @@ function NoCooldowns() {
       </EmptyCard>
     );
   }
+  if (cooldowns.value.hasData) return null;
   return (
     <EmptyCard
       title="Companion Installed — Waiting for First Sync"
       text={
         <>
-          <b>Tallowick Companion</b> is installed in {client}. Log in on a character, open your profession windows
-          (or type <code>/tc</code>), then log out or <code>/reload</code> so WoW writes your cooldowns to
-          SavedVariables.
+          <b>Tallowick Companion</b> is installed in {client}. Log in on a character, open your profession
+          windows (or type <code>/tc</code>), then log out or <code>/reload</code> so WoW writes your
+          cooldowns to SavedVariables.
         </>
       }
     >

@@ -18,7 +18,7 @@ export function CooldownProfits({ market: { cooldownProfits, activeRealm } }: { 
     <>
       <div class="market-line">
         <p>
-          Live net profit for long cooldowns of {selected.value?.name} on <b>{activeRealm}</b> (before 5% AH cut)
+          Live net profit for {selected.value?.name} long cooldowns on <b>{activeRealm}</b> (before 5% AH cut)
         </p>
         <small>Also shown inline on your Trade Skills tab</small>
       </div>
