@@ -151,8 +151,8 @@ test("the page reaches the desktop: dialogs, notifications, downloads, the file 
   }
   assert.equal(readFileSync(backup, "utf8"), "ß");
 
-  assert.equal(await program.call("plugin:notification|notify", { title: "Done", body: "3 < 4 & more" }), true);
-  assert.deepEqual((await desktop.called("Notify")).slice(2, 4), ["Done", "3 &lt; 4 &amp; more"]);
+  assert.equal(await program.call("plugin:notification|notify", { title: "Done", body: "Anna's 3 < 4 & more" }), true);
+  assert.deepEqual((await desktop.called("Notify")).slice(2, 4), ["Done", "Anna's 3 &lt; 4 &amp; more"]);
 
   await program.evaluate(() => {
     const href = URL.createObjectURL(new Blob(["{}"], { type: "application/json" }));

@@ -17,6 +17,7 @@
 #include "files.h"
 #include "single_instance.h"
 #include "system.h"
+#include "text.h"
 #include "tray.h"
 #include "url.h"
 #include "web_page.h"
@@ -215,13 +216,13 @@ std::optional<fs::path> Window::pick_new_file(const std::string& name) {
 }
 
 bool Window::notify(const std::string& title, const std::string& body) {
-    g_autofree char* plainBody = g_markup_escape_text(body.c_str(), -1);  // the desktop reads tags in it
+    const auto plainBody = escape_html(body);  // the desktop reads tags in it
     GVariantBuilder hints;
     g_variant_builder_init(&hints, G_VARIANT_TYPE_VARDICT);
     g_variant_builder_add(&hints, "{sv}", "desktop-entry", g_variant_new_string(g_get_prgname()));
     // clang-format off
     GVariant* notification = g_variant_new("(susssasa{sv}i)", settings_.title.c_str(), 0, g_get_prgname(),
-        title.c_str(), plainBody, nullptr, &hints, -1);
+        title.c_str(), plainBody.c_str(), nullptr, &hints, -1);
     // clang-format on
     return call_desktop(
         "org.freedesktop.Notifications", "/org/freedesktop/Notifications", "Notify", notification);
