@@ -1,6 +1,34 @@
 #include "service_answer.h"
 
+#include <utility>
+
 namespace tallowick {
+
+std::string status_text(int status) {
+    constexpr std::pair<int, std::string_view> phrases[] = {
+        {200, "OK"},
+        {301, "Moved Permanently"},
+        {302, "Found"},
+        {400, "Bad Request"},
+        {401, "Unauthorized"},
+        {403, "Forbidden"},
+        {404, "Not Found"},
+        {405, "Method Not Allowed"},
+        {408, "Request Timeout"},
+        {413, "Payload Too Large"},
+        {422, "Unprocessable Entity"},
+        {429, "Too Many Requests"},
+        {500, "Internal Server Error"},
+        {502, "Bad Gateway"},
+        {503, "Service Unavailable"},
+        {504, "Gateway Timeout"},
+    };
+    std::string_view phrase = "<unknown status code>";
+    for (const auto& [known, text] : phrases) {
+        if (known == status) phrase = text;
+    }
+    return std::to_string(status) + ' ' + std::string(phrase);
+}
 
 Failure worded(std::string_view sentence, std::string_view cause) {
     std::string text(sentence);

@@ -19,6 +19,9 @@ struct ServiceWording {
     std::string unusable = unreachable;  // there is no such address
 };
 
+// "404 Not Found"
+std::string status_text(int status);
+
 // The sentence with the cause in its place.
 Failure worded(std::string_view sentence, std::string_view cause);
 

@@ -132,9 +132,9 @@ MarketListItem ItemNames::resolve_market_item(const std::string& input) {
 
     const auto item = "item #" + std::to_string(*id), thisItem = "Item #" + std::to_string(*id);
     const ServiceWording wording{.unreachable = "Failed looking up " + item + ": {}",
-        .refused = thisItem + " not found (HTTP {})",
         .invalid = "Invalid tooltip response for " + item + ": {}"};
-    const auto answer = take_granted_answer(wording, [&] { return http_.send(tooltip_request(*id)); });
+    const auto answer = take_answer(wording, [&] { return http_.send(tooltip_request(*id)); });
+    if (!answer.ok()) throw Failure(thisItem + " not found (HTTP " + status_text(answer.status) + ")");
     read_answer<JsonValue>(wording, answer);
     const auto name = name_in(answer);
     if (name.empty()) throw Failure(thisItem + " not found in Classic database");

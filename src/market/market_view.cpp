@@ -32,9 +32,11 @@ std::vector<std::string> all_realms(
         for (const auto& name : remote->all_realm_names) add_realm(realms, name);
     }
     for (const auto& folder : list_wtf_realm_characters(client)) {
-        const bool listed =
+        // WoW Forever has no realms: its folders have numbers, which say nothing to the player.
+        const bool isNumber = std::ranges::all_of(folder, is_digit);
+        const bool isListed =
             std::ranges::any_of(realms, [&](const std::string& key) { return is_market_of(key, folder); });
-        if (!listed) realms.push_back(folder);
+        if (!isNumber && !isListed) realms.push_back(folder);
     }
     return realms;
 }

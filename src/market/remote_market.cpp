@@ -234,6 +234,7 @@ RemoteMarkets::Kept RemoteMarkets::fetch(const RemoteQuestion& question, std::se
     }
     if (!market->realms.empty()) {
         const std::lock_guard guard(lock_);
+        lastKnown_[file_of(question)] = market;
         writing_ = write_later<RemoteFlavorCache>(file_of(question), market);
     }
     return {std::chrono::steady_clock::now(), market, std::move(empty)};
@@ -266,9 +267,19 @@ RemoteMarket RemoteMarkets::fetch_remote_market(const RemoteQuestion& question) 
         if (!usable(kept)) kept = shared.get(usable, fetch_now);
         return add_missing_items(shared, std::move(kept), question);
     } catch (const Unreachable&) {
-        auto market = try_read_json<RemoteFlavorCache>(read_file(file_of(question)).value_or(""));
-        return market ? std::make_shared<const RemoteFlavorCache>(std::move(*market)) : nullptr;
+        return last_known(question);
     }
+}
+
+// Without the server each search comes here: a file of many megabytes is read once.
+RemoteMarket RemoteMarkets::last_known(const RemoteQuestion& question) {
+    const std::lock_guard guard(lock_);
+    auto& known = lastKnown_[file_of(question)];
+    if (!known) {
+        auto read = try_read_json<RemoteFlavorCache>(read_file(file_of(question)).value_or(""));
+        if (read) known = std::make_shared<const RemoteFlavorCache>(std::move(*read));
+    }
+    return known;
 }
 
 // Realms of which only some items are known are asked for the others that the player wants.

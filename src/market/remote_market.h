@@ -107,12 +107,14 @@ private:
     Kept fetch(const RemoteQuestion& question, std::set<std::string> empty);
     RemoteRealm fetch_realm(const RemoteQuestion& question, const RemoteRealmSummary& summary);
     RemoteMarket add_missing_items(SharedFetch<Kept>& shared, Kept kept, const RemoteQuestion& question);
+    RemoteMarket last_known(const RemoteQuestion& question);
     std::filesystem::path file_of(const RemoteQuestion& question) const;
 
     std::filesystem::path folder_;
     HttpClient& http_;
-    std::mutex lock_;  // of the two below
+    std::mutex lock_;  // of the three below
     std::map<std::string, SharedFetch<Kept>> markets_;
+    std::map<std::filesystem::path, RemoteMarket> lastKnown_;  // what the files hold
     std::future<void> writing_;
 };
 

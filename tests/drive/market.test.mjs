@@ -27,6 +27,7 @@ test("the scans of both auction add-ons and the server's market are one, and are
   assert.deepEqual(await program.call("resolve_market_item_names", { itemIds: [19019, 1] }), {
     19019: "Thunderfury, Blessed Blade of the Windseeker",
   });
+  await assert.rejects(program.call("resolve_market_item", { input: "1" }), /Item #1 not found \(HTTP 404 Not Found\)/);
 
   await signIn(program);
   const sent = () => program.outside.requests.filter((request) => request.path === "/api/v1/upload").length;

@@ -84,6 +84,8 @@ protected:
 };
 
 TEST_F(MarketTest, ShowsNothingWhereNothingIsKnown) {
+    // WoW Forever has a number where other clients have the realm's name.
+    write_file(folder.path() / "game/WTF/Account/ONE/70/Alda-Storm/AddOns.txt", "");
     const auto snapshot = read_market_snapshot(market, client, std::nullopt, std::nullopt);
     EXPECT_EQ(write_json(snapshot),
         R"({"hasData":false,"hasLocalScan":false,"source":"","realms":[],"activeRealm":"","activeRuleset":"",)"
@@ -144,7 +146,9 @@ TEST_F(MarketTest, JoinsTheServersMarketWithTheScansAndAsksOnceInThreeMinutes) {
     }
     // Without the server, the next start knows what this one knew.
     use_server("http://127.0.0.1:1");
-    EXPECT_EQ(read_market_snapshot(market, client, "Firemaw-Horde", std::nullopt).source, "hybrid");
+    const auto offline = build_market_view(market, client, "Firemaw-Horde", {});
+    EXPECT_EQ(offline.source, "hybrid");
+    EXPECT_EQ(offline.items, build_market_view(market, client, "Firemaw-Horde", {}).items);  // read only once
 }
 
 TEST_F(MarketTest, AsksForSingleItemsWhereThereIsNoWholeMarket) {

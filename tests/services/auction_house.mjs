@@ -29,7 +29,7 @@ const numberOf = (text) => [...text].reduce((sum, character) => sum * 31 + chara
 
 /** The items of a realm with their last days, oldest first: { id, quantity, days: [{ day, low, high }] }. */
 export function auctionHouse(realm, days = 30, today = marketDay()) {
-  const seed = numberOf(realm);
+  const seed = numberOf(realm.replace(/[ -]/g, "")); // each add-on writes realms in its own way
   return Object.entries(usualPrices).map(([id, usual]) => {
     const item = Number(id);
     const priceOn = (day) => {
