@@ -79,6 +79,18 @@ test("closing hides the window, and the tray brings it back and ends the program
   await program.ended();
 });
 
+test("a program that restarts by itself stays in the tray", async () => {
+  const program = await startProgram(desktop);
+  await desktop.tray();
+  await closeWindow(program);
+  await until("the hidden window", () => isHidden(program));
+  program.call("plugin:process|restart").catch(() => {}); // it is gone before it answers
+  const tray = await desktop.tray();
+  assert.ok(await isHidden(program));
+  await tray.click();
+  await until("the window", () => isVisible(program));
+});
+
 test("where no panel shows the icon, closing only minimises the window", async () => {
   const program = await startProgram(desktop);
   await desktop.tray();

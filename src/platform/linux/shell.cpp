@@ -5,6 +5,7 @@
 #include <gtk/gtk.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <future>
 #include <mutex>
@@ -43,11 +44,16 @@ void set_background(GtkWidget* widget, const std::string& color) {
         GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
 }
 
+// With these words a restart leaves the window as it was: an update must not bring it in front of the game.
+constexpr const char *hiddenWord = "--hidden", *minimisedWord = "--minimised";
+
 class Window : public Shell {
 public:
     Window(const ShellSettings& settings, const std::vector<std::string>& arguments, ShellEvents events)
         : settings_(settings),
           events_(std::move(events)),
+          startsHidden_(std::ranges::count(arguments, hiddenWord) > 0),
+          startsMinimised_(startsHidden_ || std::ranges::count(arguments, minimisedWord) > 0),
           startLinks_(links_among(arguments, settings.linkSchemes)),
           page_(settings, events_.called) {}
 
@@ -86,6 +92,7 @@ private:
 
     const ShellSettings& settings_;
     const ShellEvents events_;
+    const bool startsHidden_, startsMinimised_;
     std::mutex startLinksLock_;
     std::vector<std::string> startLinks_;
     WebPage page_;
@@ -111,6 +118,7 @@ void Window::open() {
         return true;
     };
     g_signal_connect(window_, "delete-event", G_CALLBACK(close), this);
+    if (startsMinimised_) gtk_window_iconify(window_);
     gtk_widget_show_all(GTK_WIDGET(window_));
     gtk_widget_grab_focus(page_.widget());
 
@@ -132,6 +140,7 @@ void Window::open() {
     };
     for (const int signal : {SIGTERM, SIGINT, SIGHUP}) g_unix_signal_add(signal, askedToEnd, this);
     std::thread([this, program = program_path()] { register_with_desktop(settings_, program); }).detach();
+    if (startsHidden_) hide();
 }
 
 void Window::come_forward(const std::string& startupId) {
@@ -170,10 +179,15 @@ void Window::end(std::function<void()> leave) {
 }
 
 void Window::restart() {
-    end([program = program_path().string()]() mutable {
-        char* words[] = {program.data(), nullptr};
-        execv(program.c_str(), words);
-        _exit(1);
+    on_window_thread([this] {
+        const bool isHidden = !gtk_widget_get_visible(GTK_WIDGET(window_));
+        const auto state = gdk_window_get_state(gtk_widget_get_window(GTK_WIDGET(window_)));
+        const bool isMinimised = state & GDK_WINDOW_STATE_ICONIFIED;
+        const char* word = isHidden ? hiddenWord : isMinimised ? minimisedWord : nullptr;
+        end([program = program_path().string(), word] {
+            execl(program.c_str(), program.c_str(), word, nullptr);
+            _exit(1);
+        });
     });
 }
 
