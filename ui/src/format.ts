@@ -52,11 +52,18 @@ export const gameVersions = (text: string | null): string[] =>
     return number ? [number / 10_000, (number / 100) % 100, number % 100].map(Math.floor).join(".") : version;
   });
 
+const squeezed = (text: string): string => text.toLowerCase().replace(/[\s_-]/g, "");
+
+/** A version without the add-on's name or folder, which many authors write before it: "Bartender4-4.17.2". */
+export function bareVersion(version: string | null, names: readonly string[]): string {
+  const whole = displayVersion(version);
+  const [, before = whole, number = ""] = /^(.*?)[\s_-]+([v#]?\d.*)$/i.exec(whole) ?? [];
+  return names.some((name) => squeezed(name) === squeezed(before)) ? number : whole;
+}
+
 /** "WeakAuras (5.21.2)", also where the version is written as "WeakAuras-5.21.2". */
 export function withVersion(name: string, version: string | null): string {
-  const whole = displayVersion(version);
-  const repeatsName = whole.toLowerCase().startsWith(name.toLowerCase());
-  const number = repeatsName ? whole.slice(name.length).replace(/^[\s_-]+/, "") : whole;
+  const number = bareVersion(version, [name]);
   return number ? `${name} (${number})` : name;
 }
 

@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import {
+  bareVersion,
   countLabel,
   displayVersion,
   formatBytes,
@@ -37,6 +38,14 @@ test("numbers, sizes, versions and ages", () => {
   expect(versions.map((version) => withVersion("WeakAuras", version))).toEqual([
     ...Array(3).fill("WeakAuras (5.21.2)"),
     ...Array(2).fill("WeakAuras"),
+  ]);
+  const named = ["BigWigs-v401.3.zip", "BigWigs Bossmods #12", "DBM-Core 12.0", "2.0-BigWigs", "BigWigs"];
+  expect(named.map((version) => bareVersion(version, ["BigWigs Bossmods", "BigWigs", "DBM-Core"]))).toEqual([
+    "v401.3",
+    "#12",
+    "12.0",
+    "2.0-BigWigs",
+    "",
   ]);
   expect([0, 1, 29, 60, 800].map(daysAgo)).toEqual(["Today", "1d ago", "29d ago", "2mo ago", "2y ago"]);
   expect(relativeAge("whenever")).toBe("");

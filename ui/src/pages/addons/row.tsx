@@ -1,5 +1,5 @@
 import type { InstalledAddon } from "../../bridge/records";
-import { countLabel, displayVersion, providerLabel } from "../../format";
+import { bareVersion, countLabel, providerLabel } from "../../format";
 import { openInstalledAddonDetails } from "../../state/addons/details";
 import * as installing from "../../state/addons/installing";
 import { identity, isOfCatalogue, isOnlyRecognised } from "../../state/addons/rows";
@@ -13,9 +13,10 @@ const statusPills: Partial<Record<InstalledAddon["status"], [look: string, label
 };
 
 /** Catalogues and add-ons word one version differently, so an add-on that is up to date leads to no other version. */
-function versionLine({ installedVersion, latestVersion, status, folders }: InstalledAddon): string {
-  const current = displayVersion(installedVersion);
-  const latest = displayVersion(latestVersion);
+function versionLine({ name, installedVersion, latestVersion, status, folders }: InstalledAddon): string {
+  const names = [name, ...folders];
+  const current = bareVersion(installedVersion, names);
+  const latest = bareVersion(latestVersion, names);
   const next = latest && latest !== current && status !== "up_to_date" ? ` → ${latest}` : "";
   return `${current || "Installed"}${next}${folders.length > 1 ? ` • ${countLabel(folders.length, "folder")}` : ""}`;
 }
