@@ -22,7 +22,8 @@ bool is_code(std::string_view text) {
 
 // The client's own folder tells what it was installed as: a title, then the product.
 std::string installed_product(const fs::path& flavorFolder) {
-    const auto lines = split(read_file(flavorFolder / ".flavor.info").value_or(""), '\n');
+    const auto text = read_file(flavorFolder / ".flavor.info").value_or("");
+    const auto lines = split(text, '\n');
     const auto product = lines.size() > 1 ? trim(lines[1]) : std::string_view();
     return is_code(product) ? std::string(product) : std::string();
 }
