@@ -55,12 +55,16 @@ export function CharacterParses() {
 }
 
 function Found() {
-  if (profile.loading.value || profile.problem.value) {
-    return <Missing of={profile} text="Loading character parses..." />;
-  }
-  if (profile.value) return <Parses {...profile.value} />;
+  const { loading, problem } = profile;
+  if (loading.value) return <Missing of={profile} text="Loading character parses..." />;
+  if (profile.value && !problem.value) return <Parses {...profile.value} />;
   return (
-    <p class="logs-note">Enter a character name above to inspect their best boss parses and kill history.</p>
+    <>
+      {problem.value && <Missing of={profile} text="" />}
+      <p class="logs-note">
+        Enter a character name above to inspect their best boss parses and kill history.
+      </p>
+    </>
   );
 }
 

@@ -154,7 +154,7 @@ function Rows({ rows }: { rows: readonly Ranking[] }) {
         { label: "Spec", cell: ({ specName, className }) => `${specName} ${className}` },
         { label: "Duration", right: true, cell: ({ durationMs }) => formatDurationMs(durationMs) },
         { label: metric.toUpperCase(), right: true, cell: (row) => row[metric].toFixed(1) },
-        { label: "Report", cell: ({ reportCode }) => <small>{reportCode}</small> },
+        { label: "Report", cell: ({ reportCode }) => <small class="logs-code">{reportCode}</small> },
       ]}
     />
   );
