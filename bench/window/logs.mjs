@@ -19,6 +19,25 @@ async function openLog() {
   return performance.now() - begin;
 }
 
+/** Chooses the last pull that took minutes. */
+function openLatePull() {
+  const pulls = [...document.querySelectorAll("[aria-label=Pulls] button")];
+  pulls.findLast((pull) => parseInt(pull.querySelector("small").textContent) > 1).click();
+}
+
+/** From a key in the search field to the drawn events, in milliseconds. */
+async function search(text) {
+  const field = document.querySelector("[aria-label='Text in the events']");
+  const first = () => document.querySelector("[aria-label=Events] tbody td")?.textContent;
+  const before = first();
+  const begin = performance.now();
+  field.value = text;
+  field.dispatchEvent(new Event("input"));
+  while (first() === before) await new Promise(requestAnimationFrame);
+  await new Promise((resolve) => setTimeout(resolve));
+  return performance.now() - begin;
+}
+
 /** The core's analysis, of which the page hears only what all fights have in common. */
 async function analyse(logPath) {
   const { invoke } = window.__TALLOWICK_SHELL__;
@@ -36,8 +55,8 @@ mkdirSync(logs);
 symlinkSync(resolve(file), log);
 
 const desktop = await startDesktop();
-const seen = { opened: [], analysed: [] };
-let most;
+const seen = { opened: [], analysed: [], searched: [] };
+let most, kept;
 try {
   const program = await startProgram(desktop, { config: { customPaths: [folder], defaultChannel: "release", closeToTray: false } });
   await program.click(".nav-item", "Parses");
@@ -47,8 +66,15 @@ try {
     await program.click("button", "All Reports");
     seen.analysed.push(await program.evaluate(analyse, log));
   }
+  await program.click("button", "Preview Locally");
+  await program.find(".logs-tab");
+  await program.evaluate(openLatePull);
+  await program.click(".logs-tab", "Raw Events");
+  await program.find("[aria-label=Events]");
+  for (let i = 0; i < runs; i++) seen.searched.push(await program.evaluate(search, i % 2 ? "damage" : "heal"));
   const [main] = await program.processes("tallowick");
-  most = Number(/^VmHWM:\s+(\d+)/m.exec(readFileSync(`/proc/${main}/status`, "utf8"))[1]) / 1024;
+  const status = readFileSync(`/proc/${main}/status`, "utf8");
+  [most, kept] = ["VmHWM", "VmRSS"].map((name) => Number(new RegExp(`^${name}:\\s+(\\d+)`, "m").exec(status)[1]) / 1024);
 } finally {
   await desktop.end();
   rmSync(folder, { recursive: true });
@@ -56,3 +82,4 @@ try {
 
 const [opened, analysed] = [Math.min(...seen.opened), Math.min(...seen.analysed)];
 console.log(`opened in ${opened.toFixed(0)} ms, ${(opened / analysed).toFixed(2)} times the analysis; the program took at most ${most.toFixed(0)} MB`);
+console.log(`searched a late pull in ${Math.max(...seen.searched).toFixed(0)} ms at most; the program takes ${kept.toFixed(0)} MB now`);

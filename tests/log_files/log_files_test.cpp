@@ -168,6 +168,15 @@ TEST_F(LogFilesTest, KeepEveryLineThatIsWrittenMeanwhile) {
     }
 }
 
+// Between two pulls the game has nothing to write, but will go on with the file that it has open.
+TEST_F(LogFilesTest, StayWhileTheGameHasThemOpen) {
+    std::ofstream game(log, std::ios::app);
+    const auto archive = archive_local_combat_log(client, log, true);
+    game << "second line\n" << std::flush;
+    EXPECT_EQ(unpacked(archive.path), "first line\n");
+    EXPECT_EQ(read_file(log), "first line\nsecond line\n");
+}
+
 TEST_F(LogFilesTest, GetMoreToTellByTheGamesSetting) {
     const auto settings = folder.path() / "game/WTF/Config.wtf";
     EXPECT_FALSE(inspect_local_combat_logs(client).advancedLoggingEnabled);

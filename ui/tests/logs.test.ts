@@ -167,17 +167,22 @@ test("live mode sends a log whenever it changed, into one report, and never lets
   await tick();
   file.sizeBytes = 0;
   await tick();
+  file.sizeBytes = 40;
+  await tick(); // that much of it was sent
+  file.path = "/b.txt"; // the player or the game has gone on to another log
+  await tick();
   const sent = core.called("upload_local_combat_log");
   expect(
     sent.map(({ reportCode, archiveAfterUpload, autoMerge }) => [reportCode, archiveAfterUpload, autoMerge]),
   ).toEqual([
     [null, false, true],
     ["TW0123456789AB", false, true],
+    ["TW0123456789AB", false, true],
   ]);
   live.toggle();
   file.sizeBytes = 900;
   await tick();
-  expect(core.called("upload_local_combat_log").length).toBe(2);
+  expect(core.called("upload_local_combat_log").length).toBe(3);
   vi.useRealTimers();
 });
 

@@ -14,10 +14,11 @@ export const logs = perClient<CombatLogsOverview | null>(null);
 
 const chosenPath = signal("");
 /** The log that is previewed, uploaded or followed. A list that lost it falls back to its newest. */
-export const selectedPath = computed(() => {
+export const selectedLog = computed(() => {
   const files = logs.value?.files ?? [];
-  return (files.find(({ path }) => path === chosenPath.value) ?? files[0])?.path ?? "";
+  return files.find(({ path }) => path === chosenPath.value) ?? files[0];
 });
+export const selectedPath = computed(() => selectedLog.value?.path ?? "");
 export const select = (path: string) => void (chosenPath.value = path);
 
 /** What the player calls the next report. */

@@ -1,9 +1,10 @@
 import { signal } from "@preact/signals";
+import type { LocalLogFile } from "../../bridge/records";
 import { countLabel } from "../../format";
 import { loggedIn, openAccountModal } from "../account";
 import { selected } from "../clients";
 import { showError, showInfo } from "../toast";
-import { logs, rescan, selectedPath } from "./files";
+import { rescan, selectedLog } from "./files";
 import { overview } from "./report";
 import { loadReports } from "./reports";
 import { route } from "./route";
@@ -11,13 +12,13 @@ import { send } from "./sharing";
 
 const everyMs = 30_000;
 
-/** A log that is uploaded again and again while the game writes to it. */
+/** The selected log is uploaded again and again while the game writes to it. */
 interface Live {
   clientId: string;
-  path: string;
   /** The report that new fights are added to, from the first upload on. */
   code: string | null;
-  /** As much of the log as was sent. */
+  /** The log that was sent last, and how much of it. */
+  path: string;
   size: number;
   syncedAt: number | null;
 }
@@ -26,24 +27,24 @@ export const live = signal<Live | null>(null);
 export const syncing = signal(false);
 let timer: ReturnType<typeof setInterval> | undefined;
 
-/** Whether there is something to send: a log that became smaller was begun anew. */
-export const hasChanged = (size: number, sentSize: number): boolean => size > 0 && size !== sentSize;
+/** Whether there is something to send: another log, or one that became longer, or shorter because it was begun anew. */
+const hasChanged = ({ path, sizeBytes }: LocalLogFile, sent: Live): boolean =>
+  sizeBytes > 0 && (path !== sent.path || sizeBytes !== sent.size);
 
 async function sync(isFirst: boolean): Promise<void> {
   const followed = live.value;
   const client = selected.value;
   if (!followed || !loggedIn.value || syncing.value || client?.id !== followed.clientId) return;
-  const isCurrent = () => live.value?.path === followed.path && live.value.clientId === followed.clientId;
+  const isCurrent = () => live.value === followed;
   syncing.value = true;
   try {
     await rescan();
-    const files = logs.of(client).value?.files ?? [];
-    const file = files.find(({ path }) => path === followed.path) ?? files[0];
-    if (!file || !hasChanged(file.sizeBytes, followed.size)) return;
+    const file = selectedLog.value;
+    if (selected.value?.id !== client.id || !file || !hasChanged(file, followed)) return;
     const wishes = { archive: false, reportCode: followed.code, merges: true };
     const { code, overview: report, newFightsAdded = 0 } = await send(client, file.path, wishes);
     if (!isCurrent()) return;
-    live.value = { ...live.value!, code, size: file.sizeBytes, syncedAt: Date.now() / 1000 };
+    live.value = { ...followed, code, path: file.path, size: file.sizeBytes, syncedAt: Date.now() / 1000 };
     if (route.value.reportCode === code) overview.set(report);
     else void loadReports();
     if (isFirst || newFightsAdded > 0) {
@@ -63,9 +64,9 @@ export function start(): void {
     showInfo("Sign in with Battle.net first to start Live Logging.");
     return openAccountModal(start);
   }
-  if (!client || !selectedPath.value) return showError("Select an active WoWCombatLog.txt file to live log.");
+  if (!client || !selectedLog.value) return showError("Select an active WoWCombatLog.txt file to live log.");
   clearInterval(timer);
-  live.value = { clientId: client.id, path: selectedPath.value, code: null, size: 0, syncedAt: null };
+  live.value = { clientId: client.id, code: null, path: "", size: 0, syncedAt: null };
   timer = setInterval(() => void sync(false), everyMs);
   void sync(true);
 }
