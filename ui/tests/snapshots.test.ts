@@ -10,8 +10,12 @@ const stored = (id: string, changes: Partial<CloudWtfBackupSummary>) =>
 
 test("a snapshot on the disk and in the cloud is one row, other flavors show only when asked for", async () => {
   await freshStores();
-  const { mergeBackups } = await import("../src/state/backups/snapshots");
-  const local = [onDisk("a", { cloudId: "c1" }), onDisk("b", { sha256: "2" }), onDisk("c", { sha256: "9" })];
+  const { labelOf, mergeBackups } = await import("../src/state/backups/snapshots");
+  const local = [
+    onDisk("a", { cloudId: "c1", label: "before_patch_12_1__" }),
+    onDisk("b", { sha256: "2" }),
+    onDisk("c", { sha256: "9" }),
+  ];
   const cloud = [
     stored("c1", { sha256: "1" }),
     stored("c2", { sha256: "2", flavor: "classic", flavorDir: "_classic_" }),
@@ -27,4 +31,9 @@ test("a snapshot on the disk and in the cloud is one row, other flavors show onl
   ];
   expect(rows("client")).toEqual(ofClient);
   expect(rows("all")).toEqual([...ofClient, ["cloud:c2", "c2"], ["cloud:c4", "c4"]]);
+  expect(mergeBackups(local, [], client("Retail"), "all").map(labelOf)).toEqual([
+    "before patch 12 1",
+    "snapshot",
+    "snapshot",
+  ]);
 });

@@ -68,7 +68,9 @@ export const ofClient = computed(() =>
 );
 export const syncsToCloud = computed(() => config.value?.cloudSyncWtfBackups !== false);
 
-export const labelOf = (row: BackupRow): string => row.local?.label || row.cloud?.label || "snapshot";
+/** A label is part of a file's name, where blanks and signs became underscores. */
+const inWords = (label?: string): string => label?.replace(/_+/g, " ").trim() || "snapshot";
+export const labelOf = (row: BackupRow): string => inWords(row.local?.label || row.cloud?.label);
 export const sizeOf = (row: BackupRow): number => row.local?.sizeBytes ?? row.cloud?.sizeBytes ?? 0;
 
 // --- Actions: one at a time, and the lists are read again after each, failed or not ---
@@ -109,7 +111,7 @@ export async function upload(backup: LocalWtfBackup): Promise<void> {
   }
   uploading.value = backup.id;
   await attempt(async () => {
-    const label = `"${backup.label || "snapshot"}"`;
+    const label = `"${inWords(backup.label)}"`;
     const stored = await uninterrupted(() => desktopApi.uploadWtfBackupToCloud(client, backup.id));
     showInfo(
       stored.deduplicated
