@@ -35,32 +35,19 @@ interface ThingProps {
 }
 
 /** A thing of the game with its icon, its colour and its tooltip. It opens its entry. */
-export function ThingLink({
-  kind,
-  id,
-  name,
-  icon = "",
-  seed = {},
-  size = 22,
-  count = 1,
-  ...props
-}: ThingProps) {
-  const label = (
-    <span class="codex-thing-text">
-      <span
-        class="codex-thing-name"
-        style={kind === "item" ? { color: qualityColor(seed.quality) } : undefined}
-      >
-        {count > 1 && `${count.toLocaleString()}× `}
-        {name}
-      </span>
-      {props.children}
-    </span>
-  );
+export function ThingLink({ count = 1, children, ...thing }: ThingProps) {
+  const { kind, id, name, seed } = thing;
+  const color = kind === "item" ? qualityColor(seed?.quality) : undefined;
   return (
-    <EntityLink to={{ kind, id }} class={`codex-thing ${kind} ${props.class ?? ""}`}>
-      <Thing kind={kind} id={id} name={name} icon={icon} seed={seed} size={size}>
-        {label}
+    <EntityLink to={{ kind, id }} class={`codex-thing ${kind} ${thing.class ?? ""}`}>
+      <Thing {...thing}>
+        <span class="codex-thing-text">
+          <span class="codex-thing-name" style={{ color }}>
+            {count > 1 && `${count.toLocaleString()}× `}
+            {name}
+          </span>
+          {children}
+        </span>
       </Thing>
     </EntityLink>
   );
