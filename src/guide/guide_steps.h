@@ -93,6 +93,8 @@ struct GuideQuestObjective {
     std::optional<std::string> instruction;
     std::vector<std::string> requirements;
     std::optional<GuideAudience> audience;
+
+    bool decides() const { return action != "progress"; }
 };
 
 constexpr auto describe(Type<GuideQuestObjective>) {

@@ -27,8 +27,6 @@ bool is_quest_step(const GuideStep& step) {
            std::end(questPurposes);
 }
 
-bool decides(const GuideQuestObjective& objective) { return objective.action != "progress"; }
-
 template <class Change>
 void change_objectives(GuideStep& step, Change change) {
     if (!step.questObjectives) return;
@@ -59,7 +57,7 @@ void read_location_links(GuideStep& step) {
     const auto& objectives = each(step.questObjectives);
     const bool isKnown =
         row == std::end(questPurposes) || step.questId || !each(step.questIds).empty() ||
-        std::ranges::any_of(objectives, [](const auto& it) { return decides(it) && it.questId; });
+        std::ranges::any_of(objectives, [](const auto& it) { return it.decides() && it.questId; });
     if (isKnown) return;
 
     auto ids = linked_quests(step, [&](const auto& purpose) { return purpose == row->purpose; });
@@ -68,9 +66,9 @@ void read_location_links(GuideStep& step) {
     if (ids.size() > 1) step.questIds = std::move(ids);
     if (ids.size() != 1) return;
     step.questId = ids.front();
-    if (std::ranges::count_if(objectives, decides) != 1) return;
+    if (std::ranges::count_if(objectives, &GuideQuestObjective::decides) != 1) return;
     change_objectives(step, [&](GuideQuestObjective& objective) {
-        if (decides(objective)) objective.questId = step.questId;
+        if (objective.decides()) objective.questId = step.questId;
     });
 }
 

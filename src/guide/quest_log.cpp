@@ -57,7 +57,14 @@ constexpr std::string_view stopWords[] = {"kill",
     "their",
     "your"};
 
-// The beginnings of the words that name what is wanted, without the endings of the plural.
+std::string_view singular(std::string_view word) {
+    for (const std::string_view ending : {"es", "s"}) {
+        if (word.ends_with(ending)) return word.substr(0, word.size() - ending.size());
+    }
+    return word;
+}
+
+// The beginnings of the words that name what is wanted.
 std::vector<std::string> find_stems(std::string_view requirement) {
     constexpr std::size_t shortest = 4;
     std::vector<std::string> stems;
@@ -65,10 +72,7 @@ std::vector<std::string> find_stems(std::string_view requirement) {
     std::ranges::replace_if(
         text, [](char c) { return !is_ascii_letter(c); }, ' ');
     for (const auto word : split_words(text)) {
-        const auto stem = word.substr(0,
-            word.size() - (word.ends_with("es")     ? 2
-                              : word.ends_with('s') ? 1
-                                                    : 0));
+        const auto stem = singular(word);
         const bool counts =
             stem.size() >= shortest && !is_among(stopWords, word) && !is_among(stopWords, stem);
         if (counts && !is_among(stems, stem)) stems.emplace_back(stem);
@@ -125,7 +129,7 @@ std::vector<std::uint32_t> objective_quest_ids(
     QuestIds advanced, decided;
     for (const auto& objective : each(step.questObjectives)) {
         if (settings && !audience_matches(objective.audience, *settings)) continue;
-        add_quest(objective.action == "progress" ? advanced : decided, quest_of(objective));
+        add_quest(objective.decides() ? decided : advanced, quest_of(objective));
     }
     std::erase_if(advanced, [&](std::uint32_t id) { return is_among(decided, id); });
     return advanced;
@@ -147,7 +151,7 @@ std::vector<const GuideQuestObjective*> deciding_objectives(
     const GuideStep& step, const GuideRouteSettings& settings) {
     std::vector<const GuideQuestObjective*> deciding;
     for (const auto& objective : each(step.questObjectives)) {
-        if (objective.action != "progress" && audience_matches(objective.audience, settings))
+        if (objective.decides() && audience_matches(objective.audience, settings))
             deciding.push_back(&objective);
     }
     return deciding;

@@ -39,17 +39,18 @@ Lookup choose_lookup(Flavor flavor, const std::vector<WclLinkedCharacter>& linke
     if (characterId) return {.id = characterId, .site = link ? link->site : std::nullopt};
     if (link) return *link;
 
-    const std::string wanted(trim(name ? std::string_view(*name) : ""));
-    if (wanted.empty()) throw Failure("Select a character or paste your Warcraft Logs character/report URL.");
+    const auto wanted = filled(name);
+    if (!wanted) throw Failure("Select a character or paste your Warcraft Logs character/report URL.");
     const auto slug = wcl_slug(realm.value_or(""));
     for (const auto& known : linked) {
-        if (is_same_character(known.name, wanted) &&
+        if (is_same_character(known.name, *wanted) &&
             (known.flavor == flavor || !realm || equal_ignoring_case(*realm, known.serverName) ||
                 slug == known.serverSlug))
             return {.id = known.id};
     }
-    const auto where = ascii_lower(trim(region ? std::string_view(*region) : ""));
-    return {.region = where.empty() ? "us" : where, .server = slug.empty() ? "pvp" : slug, .name = wanted};
+    return {.region = ascii_lower(filled(region).value_or("us")),
+        .server = slug.empty() ? "pvp" : slug,
+        .name = *wanted};
 }
 
 Character fetch_character(const WclConnection& connection, const Lookup& lookup, Flavor flavor) {
@@ -186,10 +187,6 @@ std::string zone_name(const WclCharacterProfile& profile) {
         if (report.zoneId == profile.zoneId) return report.zoneName;
     }
     return fill("Zone #{}", profile.zoneId);
-}
-
-std::optional<std::string> filled(const Perhaps<std::string>& text) {
-    return text.value_or("").empty() ? std::nullopt : std::optional<std::string>(text);
 }
 
 WclBossRanking describe_boss(const profile_answers::Ranking& ranking) {

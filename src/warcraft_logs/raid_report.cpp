@@ -104,7 +104,7 @@ std::vector<WclReportPlayer> list_players(const report_answers::MasterData& mast
     std::vector<WclReportPlayer> players;
     for (const auto& actor : masterData.actors) {
         const auto id = actor.id.value_or(0);
-        const std::string name(trim(actor.name ? std::string_view(*actor.name) : ""));
+        const auto name = filled(actor.name).value_or("");
         const auto className = actor.subType.value_or("Unknown");
         const bool isPlayer = className != "NPC" && className != "Pet" && className != "Unknown";
         if (id == 0 || name.empty() || !isPlayer || (!friendly.empty() && !friendly.contains(id))) continue;

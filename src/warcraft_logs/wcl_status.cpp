@@ -4,6 +4,7 @@
 #include "failure.h"
 #include "hidden_secret.h"
 #include "loose_values.h"
+#include "wcl_text.h"
 
 namespace tallowick {
 
@@ -23,11 +24,6 @@ struct RateLimitData {
 constexpr auto describe(Type<RateLimitData>) { return record(field<&RateLimitData::rateLimitData>); }
 
 namespace {
-
-std::optional<std::string> filled(const std::optional<std::string>& text) {
-    const auto trimmed = trim(text ? std::string_view(*text) : "");
-    return trimmed.empty() ? std::nullopt : std::optional<std::string>(trimmed);
-}
 
 WclAuthStatus fetch_wcl_rate_limit(HttpClient& http, WclTokenCache& tokens,
     const std::optional<WclCredentials>& credentials, Flavor flavor, bool verify) {

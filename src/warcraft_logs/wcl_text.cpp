@@ -8,6 +8,11 @@
 
 namespace tallowick {
 
+std::optional<std::string> filled(const std::optional<std::string>& text) {
+    const auto trimmed = trim(text ? std::string_view(*text) : "");
+    return trimmed.empty() ? std::nullopt : std::optional<std::string>(trimmed);
+}
+
 std::string wcl_slug(std::string_view realm) {
     std::string slug;
     for (const auto character : characters_of(realm)) {

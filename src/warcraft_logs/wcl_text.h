@@ -2,11 +2,15 @@
 
 #include <concepts>
 #include <initializer_list>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 namespace tallowick {
+
+// The text without the blanks around it. Nothing where no letter is left.
+std::optional<std::string> filled(const std::optional<std::string>& text);
 
 // A realm as Warcraft Logs writes it in addresses: "Kel'Thuzad" is "kelthuzad".
 std::string wcl_slug(std::string_view realm);
