@@ -193,6 +193,13 @@ void write_spec(LuaWriter& lua, const GuideSpecPlan& spec) {
     lua.key("training").list(spec.training, [&](const auto& row) { write_training(lua, row); }).raw("}");
 }
 
+void write_class_plan(LuaWriter& lua, const GuideClassPlan& plan) {
+    lua.line("(function(CG)");
+    lua.raw("CG[").value(plan.class_).raw("]={").member("defaultSpec", plan.defaultSpec);
+    lua.key("specs").list(plan.specs, [&](const auto& spec) { write_spec(lua, spec); }).line("}");
+    lua.line("end)(TallowickGuideData.classGuides);");
+}
+
 // Every quest that the guide names anywhere, ascending.
 std::vector<std::uint32_t> all_quest_ids(const std::vector<GuideStep>& steps) {
     std::vector<std::uint32_t> ids;
@@ -281,15 +288,7 @@ std::string write_guide_data_lua(const GuideDataset& dataset, std::string_view p
     lua.line(",").raw("  allQuests = ");
     lua.list(all_quest_ids(dataset.steps), [&](std::uint32_t id) { lua.value(id); }).line(",");
     lua.line("  classGuides = {},").line("  steps = {},").line("}");
-    for (const auto& plan : dataset.classGuides) {
-        lua.line("(function(CG)")
-            .raw("CG[")
-            .value(plan.class_)
-            .raw("]={")
-            .member("defaultSpec", plan.defaultSpec);
-        lua.key("specs").list(plan.specs, [&](const auto& spec) { write_spec(lua, spec); }).line("}");
-        lua.line("end)(TallowickGuideData.classGuides);");
-    }
+    for (const auto& plan : dataset.classGuides) write_class_plan(lua, plan);
     write_steps(lua, dataset.steps);
     return lua.take();
 }

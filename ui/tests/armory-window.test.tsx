@@ -17,9 +17,17 @@ function draw(maxPoints = 51): void {
   };
   render(
     <TalentWindow
-      {...{ system: "class", frameTitle: "Warrior Talents", frameSubtitle: "", accentColor: "#fff" }}
-      {...{ treeDefs: treesOf("Warrior"), presets: presetsOf("Warrior"), firstPointLevel: 10, maxPoints }}
-      {...{ allocations: trees, order, onChange }}
+      system="class"
+      frameTitle="Warrior Talents"
+      frameSubtitle=""
+      accentColor="#fff"
+      treeDefs={treesOf("Warrior")}
+      presets={presetsOf("Warrior")}
+      firstPointLevel={10}
+      maxPoints={maxPoints}
+      allocations={trees}
+      order={order}
+      onChange={onChange}
     />,
     place,
   );

@@ -12,7 +12,9 @@ test("stored lists are read as far as they make sense", async () => {
   const stored = [
     { id: "a", name: ` ${"x".repeat(60)}`, itemIds: [3, 0, 3, "4", 2, null, -1], createdAt: "then" },
     { id: "b", name: " ", itemIds: [], createdAt: 5 },
-    ...[null, { id: 1, name: "", itemIds: [] }, { id: "c", name: "c" }],
+    null,
+    { id: 1, name: "", itemIds: [] },
+    { id: "c", name: "c" },
   ];
   localStorage.setItem(key, JSON.stringify(stored));
   expect(readCodexLists("retail")).toEqual([
@@ -66,7 +68,11 @@ test("forty items at most have their prices read, from a realm nearby if there i
   );
   vi.unstubAllGlobals();
   expect([prices.size, prices.get(40)!.c, prices.has(2), prices.has(3), prices.has(41)]).toEqual([
-    ...[38, 4000, false, false, false],
+    38,
+    4000,
+    false,
+    false,
+    false,
   ]);
 });
 

@@ -45,7 +45,12 @@ test("an item's own record tells more than the web of relations, and each entry 
     item,
   );
   expect(tabs.map(({ label }) => label)).toEqual([
-    ...["Dropped By", "Started By", "Granted By Set", "Constructor (From)", "Used In", "Used In (From)"],
+    "Dropped By",
+    "Started By",
+    "Granted By Set",
+    "Constructor (From)",
+    "Used In",
+    "Used In (From)",
   ]);
   const [[herod, other], , [set]] = tabs.map(({ rows }) => rows) as any;
   expect(herod).toMatchObject({

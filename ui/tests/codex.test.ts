@@ -116,7 +116,11 @@ test("prices are those of the last days, and a day opens where the one before cl
   const market = { candles, qty: 9, lowCopper: 1, highCopper: 2 };
   const bars = candleBars(market, 30);
   expect([bars.length, bars[0]!.open, bars[1]!.open, bars[28]!.qty, bars[29]!.qty]).toEqual([
-    ...[30, 30, 30, undefined, 9],
+    30,
+    30,
+    30,
+    undefined,
+    9,
   ]);
   expect(priceRange(market, bars)).toEqual([25, 64]);
   expect(priceRange(market, [])).toEqual([1, 2]);

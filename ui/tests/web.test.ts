@@ -56,7 +56,11 @@ test("queries hold what was given and nothing else", async () => {
 
 test("flavors have many names, and an unknown one is WoW Forever", () => {
   expect(["mop-classic", " RETAIL_BETA ", "tbc", "", "x"].map(normalizeFlavor)).toEqual([
-    ...["classic", "retail", "classic_anniversary", "forever", "forever"],
+    "classic",
+    "retail",
+    "classic_anniversary",
+    "forever",
+    "forever",
   ]);
   expect(flavorSlug("vanilla")).toBe("classic");
   expect(codexWebPath("classic", { kind: "Spells", id: 4 })).toBe("/mop/codex/spells/4");

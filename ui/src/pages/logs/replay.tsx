@@ -4,7 +4,7 @@ import type { MapFloor, ZonePin } from "../../bridge/codex";
 import { zoneMapImageUrls } from "../../bridge/pictures";
 import type { FightDetail, ReplayActorSample } from "../../bridge/records";
 import { answer } from "../../state/answer";
-import { loadMapFloors, loadMapPins } from "../../state/codex/floors";
+import { loadMapFloors, loadMapPins } from "../../state/codex/zone-maps";
 import { CheckRow } from "../../widgets/field";
 import { useFirstOf } from "../../widgets/game/pictures";
 import { Segmented } from "../../widgets/segmented";

@@ -4,7 +4,7 @@ import type { MapFloor } from "../../bridge/codex";
 import { zoneMapImageUrls } from "../../bridge/pictures";
 import { countLabel } from "../../format";
 import { copyText } from "../../state/clipboard";
-import { loadMapFloors } from "../../state/codex/floors";
+import { loadMapFloors } from "../../state/codex/zone-maps";
 import { showError } from "../../state/toast";
 import { CopyIcon, MapIcon } from "../icons";
 import { Segmented } from "../segmented";
