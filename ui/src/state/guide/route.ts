@@ -106,6 +106,41 @@ export function matchesAudience(
   );
 }
 
+/** A step that stands beside another one, whatever the guide's order. */
+type Move = [step: GuideStep, anchor: GuideStep];
+
+const byId = (steps: readonly GuideStep[]) => new Map(steps.map((step) => [step.id, step]));
+
+/**
+ * The steps that stand behind the anchor of their first fitting rule. An anchor that moves itself goes first, and a step
+ * that is already on its way ends a circle of rules.
+ */
+function movesBehind(route: readonly GuideStep[], settings: GuideRouteSettings): Move[] {
+  const known = byId(route);
+  const anchors = new Map<GuideStep, GuideStep>(); // of the steps that are not on their way yet
+  for (const step of route) {
+    const rule = step.orderAfter?.find(({ audience }) => matchesAudience(audience, settings));
+    const anchor = rule && known.get(rule.stepId);
+    if (anchor) anchors.set(step, anchor);
+  }
+  return [...anchors.keys()].flatMap((first) => {
+    const moves: Move[] = [];
+    for (let step = first, anchor; (anchor = anchors.get(step)); step = anchor) {
+      anchors.delete(step);
+      moves.push([step, anchor]);
+    }
+    return moves.reverse();
+  });
+}
+
+function movesBefore(route: readonly GuideStep[]): Move[] {
+  const known = byId(route);
+  return route.flatMap((step): Move[] => {
+    const anchor = known.get(step.orderBefore ?? "");
+    return anchor && anchor !== step ? [[step, anchor]] : [];
+  });
+}
+
 /** The steps in the guide's order, but for those that a rule puts behind or before another one. */
 export function buildGuideRoute(
   settings: GuideRouteSettings | null,
@@ -113,33 +148,13 @@ export function buildGuideRoute(
 ): GuideStep[] {
   if (!isRouteSettingsValid(settings)) return [];
   const route = steps.filter((step) => matchesAudience(step.audience, settings));
-  const known = new Map(route.map((step) => [step.id, step]));
-  const move = (step: GuideStep, anchor: GuideStep, places: 0 | 1) => {
+  const move = ([step, anchor]: Move, places: 0 | 1) => {
     route.splice(route.indexOf(step), 1);
     const at = route.indexOf(anchor);
     route.splice(at < 0 ? route.length : at + places, 0, step);
   };
-
-  const anchors = new Map<GuideStep, GuideStep>(); // of the steps that still have to move
-  for (const step of route) {
-    const rule = step.orderAfter?.find(({ audience }) => matchesAudience(audience, settings));
-    const anchor = rule && known.get(rule.stepId);
-    if (anchor) anchors.set(step, anchor);
-  }
-  for (const first of [...anchors.keys()]) {
-    // An anchor that moves itself goes first. A step that is already on its way ends a circle of rules.
-    const moves: [GuideStep, GuideStep][] = [];
-    for (let step = first, anchor; (anchor = anchors.get(step)); step = anchor) {
-      anchors.delete(step);
-      moves.push([step, anchor]);
-    }
-    for (const [step, anchor] of moves.reverse()) move(step, anchor, 1);
-  }
-
-  for (const step of route.filter(({ orderBefore }) => orderBefore)) {
-    const anchor = known.get(step.orderBefore!);
-    if (anchor && anchor !== step) move(step, anchor, 0);
-  }
+  for (const behind of movesBehind(route, settings)) move(behind, 1);
+  for (const before of movesBefore(route)) move(before, 0);
   return route;
 }
 
