@@ -17,8 +17,7 @@ std::string_view take(std::string_view& text, std::size_t size) {
     return taken;
 }
 
-// Part of what the file has of its realms. No object lies inside an item, so that each ends at the next
-// brace.
+// Part of what the file has of its realms. Items hold no other objects: each ends at the next brace.
 struct Piece {
     std::string_view text;
     std::vector<std::pair<std::string, MarketItems>> realms = {{}};  // the first began in the piece before
@@ -83,10 +82,9 @@ std::optional<MarketCacheFile> read_market_cache_file(std::string_view text) {
     try {
         auto market = read_json<MarketCacheFile>(std::string(text.substr(0, begin)) + "}}");
         market.by_realm = read_realms(text.substr(begin, text.size() - fileEnd.size() - begin));
-        const bool isComplete =
-            !market.realms.empty() && std::ranges::all_of(market.realms,
-                                          [&](const auto& realm) { return market.by_realm.contains(realm); });
-        return isComplete ? std::optional(std::move(market)) : std::nullopt;
+        const auto isRead = [&](const std::string& realm) { return market.by_realm.contains(realm); };
+        if (market.realms.empty() || !std::ranges::all_of(market.realms, isRead)) return std::nullopt;
+        return market;
     } catch (const JsonError&) {
         return std::nullopt;
     }
