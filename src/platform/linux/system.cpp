@@ -35,12 +35,12 @@ fs::path folder_from(const char* variable, const char* belowHome) {
     return base.empty() ? base : base / belowHome;
 }
 
-// The page is drawn without the graphics card, so the web view need not start its driver, which takes as long
-// as all the rest. Nor need it find out which card there is: this process would load the driver, too, and
-// keep 15 MB of it. The value tells ours from the player's own: what we start, such as the game, must not
-// have it.
-constexpr std::array withoutDriver = {"WEBKIT_DISABLE_DMABUF_RENDERER", "WEBKIT_WEB_RENDER_DEVICE_FILE"};
-constexpr std::string_view forOurselves = "for Tallowick";
+// The window is drawn without the graphics card. These keep GTK and the web view from starting its driver,
+// which takes as long as all the rest, and from looking for the card, which loads the driver as well. The
+// value tells ours from the player's own: what we start, such as the game, must not have it.
+constexpr std::array withoutDriver = {
+    "GDK_GL", "WEBKIT_DISABLE_DMABUF_RENDERER", "WEBKIT_WEB_RENDER_DEVICE_FILE"};
+constexpr std::string_view forOurselves = "disable for Tallowick";  // GTK takes it word by word
 
 std::vector<std::string> environment_with(const std::map<std::string, std::string>& additions) {
     std::vector<std::string> result;
