@@ -20,9 +20,9 @@ afterEach(() => setServer(null));
 test("the core reads for the window; what anybody may read the page can ask for itself", async () => {
   core.answers.codex_fetch_json = () => Promise.reject("Failed reaching Tallowick DB server");
   core.answers.logs_fetch_json = () => Promise.reject("Sign in first");
-  expect(await webApi.listCodexZones()).toBe("from the server");
+  expect(await webApi.getCodexItem(7)).toBe("from the server");
   expect(server.mock.calls.map(([address]) => address)).toEqual([
-    "https://mine.example/api/v1/db/zones?flavor=forever",
+    "https://mine.example/api/v1/db/item/7?flavor=forever",
   ]);
   await expect(webApi.getLogReportOverview("ab")).rejects.toBe("Sign in first");
   expect(server).toHaveBeenCalledOnce();
@@ -38,20 +38,25 @@ test("equal requests at one time are one request, and a refusal tells what the s
 });
 
 test("queries hold what was given and nothing else", async () => {
-  core.answers.codex_fetch_json = core.answers.logs_fetch_json = ({ relPathAndQuery }) => relPathAndQuery;
+  const asked: string[] = [];
+  core.answers.codex_fetch_json = core.answers.logs_fetch_json = ({ relPathAndQuery }) => {
+    asked.push(relPathAndQuery);
+    return {};
+  };
   const cases = [
-    [webApi.searchCodex({ q: " a&b ", slot: 20 }), "/api/v1/db/search?q=a%26b&flavor=forever"],
+    [() => webApi.searchCodex({ q: " a&b ", slot: 20 }), "/api/v1/db/search?q=a%26b&flavor=forever"],
     [
-      webApi.searchCodex({ slot: 19, includeUnverified: false }),
+      () => webApi.searchCodex({ slot: 19, includeUnverified: false }),
       "/api/v1/db/search?flavor=forever&slot=19&includeUnverified=false",
     ],
-    [webApi.listLogReports({ scope: "public", mine: false }), "/api/v1/logs/reports"],
+    [() => webApi.listLogReports({ scope: "public", mine: false }), "/api/v1/logs/reports"],
     [
-      webApi.getLogRawEvents({ code: "x", fightId: 0, eventType: "all", offset: 0 }),
+      () => webApi.getLogRawEvents({ code: "x", fightId: 0, eventType: "all", offset: 0 }),
       "/api/v1/logs/reports/x/events?offset=0",
     ],
   ] as const;
-  for (const [asked, path] of cases) expect(await asked).toBe(path);
+  for (const [ask] of cases) await ask();
+  expect(asked).toEqual(cases.map(([, path]) => path));
 });
 
 test("flavors have many names, and an unknown one is WoW Forever", () => {

@@ -1,4 +1,15 @@
-import type { MapFloor, ZonePin } from "./codex";
+import type { BuildSummary, CharacterSummary } from "./armory";
+import type {
+  AreaSummary,
+  CodexComment,
+  CodexEdge,
+  CodexSearchResult,
+  FactionSummary,
+  MapFloor,
+  SpawnZone,
+  ZonePin,
+  ZoneSummary,
+} from "./codex";
 import { flavorSlug } from "./flavors";
 import {
   apiBase,
@@ -34,6 +45,8 @@ export function listOf<Row>(given: Listed<Row>, name: string): Row[] {
   const rows = Array.isArray(given) ? given : given[name];
   return Array.isArray(rows) ? rows : [];
 }
+export const getList = async <Row>(path: string, name: string): Promise<Row[]> =>
+  listOf(await getJson<Listed<Row>>(path), name);
 
 const segment = (text: string): string => encodeURIComponent(text.trim());
 const positive = (value: number | undefined): number | undefined => (value && value > 0 ? value : undefined);
@@ -121,10 +134,11 @@ const codexEntity =
     getJson(withQuery(`/api/v1/db/${kind}/${id}`, { flavor }));
 
 const codex = {
-  listCodexZones: <Answer>(flavor = anyFlavor) => getJson<Answer>(withQuery("/api/v1/db/zones", { flavor })),
+  listCodexZones: (flavor = anyFlavor) =>
+    getList<ZoneSummary>(withQuery("/api/v1/db/zones", { flavor }), "zones"),
   getCodexZoneOverview: <Answer>(name: string, flavor = anyFlavor) =>
     getJson<Answer>(withQuery("/api/v1/db/zone", { flavor, name })),
-  searchCodex: <Answer>({
+  searchCodex: <Row = CodexSearchResult>({
     q,
     kind,
     flavor = anyFlavor,
@@ -133,7 +147,7 @@ const codex = {
     limit,
     includeUnverified,
   }: CodexQuery) =>
-    getJson<Answer>(
+    getList<Row>(
       withQuery("/api/v1/db/search", {
         q,
         kind,
@@ -143,6 +157,7 @@ const codex = {
         limit,
         includeUnverified,
       }),
+      "results",
     ),
   getCodexItem: codexEntity("item"),
   getCodexQuest: codexEntity("quest"),
@@ -150,39 +165,23 @@ const codex = {
   getCodexObject: codexEntity("object"),
   getCodexArea: codexEntity("area"),
   getCodexSpell: codexEntity("spell"),
-  listCodexAreas: <Answer>({ flavor = anyFlavor, q, limit }: CodexQuery) =>
-    getJson<Answer>(withQuery("/api/v1/db/areas", { flavor, q, limit })),
-  listCodexComments: <Answer>({
-    flavor = anyFlavor,
-    kind,
-    id,
-  }: {
-    flavor?: string;
-    kind: string;
-    id: number;
-  }) => getJson<Answer>(withQuery("/api/v1/db/comments", { flavor, kind, id })),
+  listCodexAreas: ({ flavor = anyFlavor, q, limit }: CodexQuery) =>
+    getList<AreaSummary>(withQuery("/api/v1/db/areas", { flavor, q, limit }), "areas"),
+  listCodexComments: (entity: { flavor: string; kind: string; id: number }) =>
+    getList<CodexComment>(withQuery("/api/v1/db/comments", entity), "comments"),
   listMapFloors: (zone: string) =>
-    getJson<Listed<MapFloor>>(withQuery("/api/v1/db/zone-map/floors", { zone })).then((given) =>
-      listOf(given, "floors"),
-    ),
+    getList<MapFloor>(withQuery("/api/v1/db/zone-map/floors", { zone }), "floors"),
   /** The creatures that a zone's map shows. */
-  listMapPins: (zone: string) =>
-    getJson<Listed<ZonePin>>(withQuery("/api/v1/db/zone-map/pins", { zone })).then((given) =>
-      listOf(given, "pins"),
-    ),
+  listMapPins: (zone: string) => getList<ZonePin>(withQuery("/api/v1/db/zone-map/pins", { zone }), "pins"),
   getCodexConfig: <Answer>(flavor: string) => getJson<Answer>(withQuery("/api/v1/config/codex", { flavor })),
   /** How an entry hangs together with others. */
-  listCodexEdges: <Edge>(kind: string, id: number, flavor: string) =>
-    getJson<Listed<Edge>>(withQuery(`/api/v1/db/edges/${segment(kind)}/${id}`, { flavor, limit: 150 })).then(
-      (given) => listOf(given, "edges"),
-    ),
+  listCodexEdges: (kind: string, id: number, flavor: string) =>
+    getList<CodexEdge>(withQuery(`/api/v1/db/edges/${segment(kind)}/${id}`, { flavor, limit: 150 }), "edges"),
   /** Where an entry was seen, by zone. */
-  listCodexSpawns: <Zone>(kind: string, id: number, flavor: string) =>
-    getJson<Listed<Zone>>(withQuery(`/api/v1/db/spawns/${segment(kind)}/${id}`, { flavor })).then((given) =>
-      listOf(given, "zones"),
-    ),
-  listCodexFactions: <Answer>({ flavor, q, limit }: CodexQuery) =>
-    getJson<Answer>(withQuery("/api/v1/db/factions", { flavor, q, limit })),
+  listCodexSpawns: (kind: string, id: number, flavor: string) =>
+    getList<SpawnZone>(withQuery(`/api/v1/db/spawns/${segment(kind)}/${id}`, { flavor }), "zones"),
+  listCodexFactions: ({ flavor, q, limit }: CodexQuery) =>
+    getList<FactionSummary>(withQuery("/api/v1/db/factions", { flavor, q, limit }), "factions"),
   /** Asked of the service itself, whatever server the settings name: only it has the guides. */
   async listGuidesForEntity<Guide>(query: {
     flavor: string;
@@ -205,12 +204,18 @@ interface ArmoryQuery {
 }
 
 const armory = {
-  listArmoryCharacters: <Answer>({ flavor, q, className, limit }: ArmoryQuery) =>
-    getJson<Answer>(withQuery("/api/v1/armory/characters", { flavor, q, class: className, limit })),
+  listArmoryCharacters: ({ flavor, q, className, limit }: ArmoryQuery) =>
+    getList<CharacterSummary>(
+      withQuery("/api/v1/armory/characters", { flavor, q, class: className, limit }),
+      "characters",
+    ),
   getArmoryCharacter: <Answer>(realm: string, name: string, flavor?: string) =>
     getJson<Answer>(withQuery(`/api/v1/armory/character/${segment(realm)}/${segment(name)}`, { flavor })),
-  listArmoryBuilds: <Answer>({ flavor, className, scope, q, limit }: ArmoryQuery) =>
-    getJson<Answer>(withQuery("/api/v1/armory/builds", { flavor, class: className, scope, q, limit })),
+  listArmoryBuilds: ({ flavor, className, scope, q, limit }: ArmoryQuery) =>
+    getList<BuildSummary>(
+      withQuery("/api/v1/armory/builds", { flavor, class: className, scope, q, limit }),
+      "builds",
+    ),
   getArmoryBuild: <Answer>(code: string) => getJson<Answer>(`/api/v1/armory/builds/${segment(code)}`),
   getMyArmoryCharacters: <Answer>() => getJson<Answer>("/api/v1/armory/my-characters"),
   async saveArmoryBuild<Answer>(build: unknown): Promise<Answer> {
@@ -237,10 +242,11 @@ interface MarketQuery {
 }
 
 const market = {
-  listRealms: <Answer>(flavor?: string) => getJson<Answer>(withQuery("/api/v1/realms", { flavor })),
-  getRealmMarket: <Answer>({ flavor, region, ruleset, realm, days = 30, limit, q }: MarketQuery) =>
-    getJson<Answer>(
+  listRealms: <Realm>(flavor?: string) => getList<Realm>(withQuery("/api/v1/realms", { flavor }), "realms"),
+  getRealmMarket: <Item>({ flavor, region, ruleset, realm, days = 30, limit, q }: MarketQuery) =>
+    getList<Item>(
       withQuery("/api/v1/market", { flavor, region, ruleset, realm, days, limit: positive(limit), q }),
+      "items",
     ),
   listMyGuilds: <Guild>(): Promise<Guild[]> =>
     send<Listed<Guild>>("GET", "/api/v1/guilds").then(
@@ -252,8 +258,8 @@ const market = {
 const reportPath = (code: string): string => `/api/v1/logs/reports/${segment(code)}`;
 
 const logs = {
-  listLogReports: <Answer>({ flavor, zone, q, mine, scope, guildId, limit }: LogReportsQuery) =>
-    getJson<Answer>(
+  listLogReports: <Report>({ flavor, zone, q, mine, scope, guildId, limit }: LogReportsQuery) =>
+    getList<Report>(
       withQuery("/api/v1/logs/reports", {
         flavor,
         zone,
@@ -263,6 +269,7 @@ const logs = {
         guildId,
         limit,
       }),
+      "reports",
     ),
   getLogReportOverview: <Answer>(code: string) => getJson<Answer>(reportPath(code)),
   getLogFightDetail: <Answer>(code: string, fightId: number) =>

@@ -1,6 +1,6 @@
 import type { BuildSummary, EquippedItem } from "../../bridge/armory";
 import type { CodexItemDetail } from "../../bridge/codex";
-import { listOf, webApi, type Listed } from "../../bridge/web";
+import { webApi } from "../../bridge/web";
 import { itemCachePut } from "../codex/entries";
 import { gearSlots, type GearSlot } from "./gear";
 
@@ -28,8 +28,8 @@ export const checklist = (worn: readonly EquippedItem[], wanted: readonly Equipp
     return [{ meta, current, target, status: isEnchanted ? "matched" : "enchant" }];
   });
 
-export const readBuilds = async (flavor: string, className: string): Promise<BuildSummary[]> =>
-  listOf(await webApi.listArmoryBuilds<Listed<BuildSummary>>({ flavor, className, limit: 40 }), "builds");
+export const readBuilds = (flavor: string, className: string): Promise<BuildSummary[]> =>
+  webApi.listArmoryBuilds({ flavor, className, limit: 40 });
 
 /** Of an address only the build's code is wanted. */
 export function codeIn(pasted: string): string {

@@ -1,6 +1,6 @@
 import type { BossKills, BossParse, LootHistory, SharedString } from "../../bridge/armory";
 import { getJson, send } from "../../bridge/http";
-import { listOf, siteAddress, withQuery, type Listed } from "../../bridge/web";
+import { getList, listOf, siteAddress, withQuery, type Listed } from "../../bridge/web";
 import { loggedIn } from "../account";
 import { copyText } from "../clipboard";
 
@@ -20,10 +20,7 @@ const pathOf = ({ flavor, realm, name }: CharacterPlace, what: string, more: Rec
   );
 
 const readList = <Row>(path: string, name: string): Promise<Row[]> =>
-  getJson<Listed<Row>>(path).then(
-    (given) => listOf(given, name),
-    () => [],
-  );
+  getList<Row>(path, name).catch(() => []);
 
 export const readParses = (place: CharacterPlace) => readList<BossParse>(pathOf(place, "parses"), "parses");
 export const readKills = (place: CharacterPlace) => readList<BossKills>(pathOf(place, "kills"), "bosses");

@@ -1,6 +1,6 @@
 import { computed, signal } from "@preact/signals";
 import type { CharacterSummary } from "../../bridge/armory";
-import { listOf, webApi, type Listed } from "../../bridge/web";
+import { webApi } from "../../bridge/web";
 import { afterPause, answer } from "../answer";
 import { classesFor, findClass } from "./gear";
 import { flavor } from "./route";
@@ -26,7 +26,5 @@ export function search(): void {
   const wanted = { flavor: flavor.value, q, className: className.value, limit: atMost };
   whenTyped.stop();
   if (!q && !wanted.className) return results.forget();
-  const read = async () =>
-    listOf(await webApi.listArmoryCharacters<Listed<CharacterSummary>>(wanted), "characters");
-  void results.ask(() => whenTyped.ask(q ? typingPauseMs : 0, read));
+  void results.ask(() => whenTyped.ask(q ? typingPauseMs : 0, () => webApi.listArmoryCharacters(wanted)));
 }

@@ -1,6 +1,6 @@
 import type { EquippedItem } from "../../bridge/armory";
 import type { CodexItem, CodexSearchResult } from "../../bridge/codex";
-import { listOf, webApi, type Listed } from "../../bridge/web";
+import { webApi } from "../../bridge/web";
 import { itemCachePut } from "../codex/entries";
 import { itemStatTotals, weightedScore, type StatSet } from "./stats";
 
@@ -16,7 +16,7 @@ export interface Candidate {
 
 export async function findGear(flavor: string, slot: number | undefined, q: string): Promise<Candidate[]> {
   const wanted = { q, kind: "item", flavor, slot, limit: 40 };
-  const found = listOf(await webApi.searchCodex<Listed<GearResult>>(wanted), "results");
+  const found = await webApi.searchCodex<GearResult>(wanted);
   return found.map((result) => ({ result, totals: itemStatTotals(result.tooltipLines) }));
 }
 

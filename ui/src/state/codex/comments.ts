@@ -1,6 +1,6 @@
 import type { CodexComment } from "../../bridge/codex";
 import { flavorInfo } from "../../bridge/flavors";
-import { listOf, webApi, type Listed } from "../../bridge/web";
+import { webApi } from "../../bridge/web";
 import { loggedIn, openAccountModal } from "../account";
 import { answer } from "../answer";
 import { serviceFlavor as flavor } from "../clients";
@@ -76,11 +76,7 @@ const emptied = {
 export function commentThread(kind: string, id: number, known: CodexComment[] = []) {
   const comments = answer(known);
 
-  const load = () =>
-    comments.ask(async () => {
-      const wanted = { flavor: flavor.value, kind, id };
-      return listOf(await webApi.listCodexComments<Listed<CodexComment>>(wanted), "comments");
-    });
+  const load = () => comments.ask(() => webApi.listCodexComments({ flavor: flavor.value, kind, id }));
 
   function change(next: (comments: CodexComment[]) => CodexComment[]): void {
     const isCutShort = comments.loading.value;

@@ -1,6 +1,6 @@
 import { signal } from "@preact/signals";
 import type { DayPrices } from "../../bridge/codex";
-import { listOf, webApi, type Listed } from "../../bridge/web";
+import { webApi } from "../../bridge/web";
 import { serviceFlavor as flavor } from "../clients";
 import { runWithConcurrency } from "../work";
 
@@ -34,7 +34,7 @@ export const realmKey = ({ realm, ruleset }: Realm): string => `${realm}|${rules
 
 /** The realms of the region, or all where it has none. */
 export async function readRealms(region = defaultRegion): Promise<Realm[]> {
-  const all = listOf(await webApi.listRealms<Listed<Realm>>(), "realms");
+  const all = await webApi.listRealms<Realm>();
   const ofFlavor = all.filter((realm) => realm.flavor === flavor.value);
   const near = ofFlavor.filter((realm) => regionOf(realm) === region);
   return near.length > 0 ? near : ofFlavor;
@@ -55,8 +55,8 @@ export async function readPrices(
   const where = { flavor: realm.flavor, region: regionOf(realm), ruleset: realm.ruleset, realm: realm.realm };
   await runWithConcurrency(itemIds.slice(0, pricesAtMost), 8, async (id) => {
     const wanted = { ...where, days, limit: 1, q: `#${id}` };
-    const found = await webApi.getRealmMarket<Listed<RealmItem>>(wanted).catch(() => []);
-    const item = listOf(found, "items").find((one) => one.id === id);
+    const found = await webApi.getRealmMarket<RealmItem>(wanted).catch(() => []);
+    const item = found.find((one) => one.id === id);
     if (item) prices.set(id, item);
   });
   return prices;

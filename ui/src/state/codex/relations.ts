@@ -5,7 +5,7 @@ import { serviceFlavor as flavor } from "../clients";
 // An entry that nobody has numbered has no relations.
 
 export const readEdges = async (kind: string, id: number): Promise<CodexEdge[]> =>
-  id > 0 ? webApi.listCodexEdges<CodexEdge>(kind, id, flavor.value) : [];
+  id > 0 ? webApi.listCodexEdges(kind, id, flavor.value) : [];
 
 export const readSpawns = async (kind: string, id: number): Promise<SpawnZone[]> =>
-  id > 0 ? webApi.listCodexSpawns<SpawnZone>(kind, id, flavor.value) : [];
+  id > 0 ? webApi.listCodexSpawns(kind, id, flavor.value) : [];

@@ -1,14 +1,12 @@
 import { batch, effect, signal } from "@preact/signals";
 import type {
-  AreaSummary,
   CodexSearchResult,
   EntityKind,
-  FactionSummary,
   QuickSearch,
   ZoneOverview,
   ZoneSummary,
 } from "../../bridge/codex";
-import { listOf, webApi, type Listed } from "../../bridge/web";
+import { webApi } from "../../bridge/web";
 import { afterPause, answer, askAloud } from "../answer";
 import { serviceFlavor as flavor } from "../clients";
 import { select } from "./route";
@@ -91,31 +89,24 @@ export function search(): void {
   whenTyped.stop();
   if (!text && !zone.value) return results.forget();
   void askAloud(results, () =>
-    whenTyped.ask(text ? typingPauseMs : zonePauseMs, async () =>
-      listOf(await webApi.searchCodex<Listed<CodexSearchResult>>(wanted), "results"),
-    ),
+    whenTyped.ask(text ? typingPauseMs : zonePauseMs, async () => webApi.searchCodex(wanted)),
   );
 }
 
 export const findItems = async (text: string): Promise<CodexSearchResult[]> => {
   const wanted = { q: text, kind: "item", flavor: flavor.value, limit: 8 };
-  return listOf(await webApi.searchCodex<Listed<CodexSearchResult>>(wanted), "results");
+  return webApi.searchCodex(wanted);
 };
 
-export const loadZones = () =>
-  zones.ask(async () => listOf(await webApi.listCodexZones<Listed<ZoneSummary>>(flavor.value), "zones"));
+export const loadZones = () => zones.ask(() => webApi.listCodexZones(flavor.value));
 
 export const readZone = () => webApi.getCodexZoneOverview<ZoneOverview>(zone.value, flavor.value);
 
-export const readQuickSearches = async (): Promise<QuickSearch[]> =>
-  listOf(await webApi.getCodexConfig<Listed<QuickSearch>>(flavor.value), "quickSearches");
+export async function readQuickSearches(): Promise<QuickSearch[]> {
+  const config = await webApi.getCodexConfig<{ quickSearches?: QuickSearch[] | null }>(flavor.value);
+  return config.quickSearches ?? [];
+}
 
-export const readAreas = async (): Promise<AreaSummary[]> => {
-  const wanted = { flavor: flavor.value, q: query.value, limit: 200 };
-  return listOf(await webApi.listCodexAreas<Listed<AreaSummary>>(wanted), "areas");
-};
-
-export const readFactions = async (): Promise<FactionSummary[]> => {
-  const wanted = { flavor: flavor.value, q: query.value, limit: 150 };
-  return listOf(await webApi.listCodexFactions<Listed<FactionSummary>>(wanted), "factions");
-};
+export const readAreas = () => webApi.listCodexAreas({ flavor: flavor.value, q: query.value, limit: 200 });
+export const readFactions = () =>
+  webApi.listCodexFactions({ flavor: flavor.value, q: query.value, limit: 150 });

@@ -1,4 +1,4 @@
-import { listOf, webApi, type Listed } from "../../bridge/web";
+import { webApi } from "../../bridge/web";
 import { answer } from "../answer";
 
 interface Realm {
@@ -8,8 +8,9 @@ interface Realm {
   realm: string;
 }
 
-interface Market {
-  items?: { name: string; c: number }[];
+interface Item {
+  name: string;
+  c: number;
 }
 
 export interface Prices {
@@ -27,11 +28,11 @@ export const prices = answer<Prices>(none);
 
 export const loadPrices = (flavor: string, realmName: string) =>
   prices.ask(async () => {
-    const realms = listOf(await webApi.listRealms<Listed<Realm>>(flavor), "realms");
+    const realms = await webApi.listRealms<Realm>(flavor);
     const own = realms.find(({ realm, ruleset }) => [realm, ruleset].map(plain).includes(plain(realmName)));
     const realm = own ?? realms[0];
     if (!realm) return none;
-    const { items = [] } = await webApi.getRealmMarket<Market>({ ...realm, days: 7 });
+    const items = await webApi.getRealmMarket<Item>({ ...realm, days: 7 });
     return {
       source: `${realm.ruleset || realm.realm} (${realm.region.toUpperCase()})`,
       copper: new Map(items.filter(({ c }) => c > 0).map(({ name, c }) => [plain(name), c])),

@@ -1,6 +1,6 @@
 import { signal } from "@preact/signals";
 import type { ReportRow } from "../../bridge/reports";
-import { listOf, webApi, type Listed } from "../../bridge/web";
+import { webApi } from "../../bridge/web";
 import { loggedIn } from "../account";
 import { answer } from "../answer";
 import { showError } from "../toast";
@@ -16,10 +16,10 @@ export const guildFilter = signal<number | null>(null);
 export const reports = answer<ReportRow[]>([]);
 
 export const loadReports = () =>
-  reports.ask(async () => {
+  reports.ask(() => {
     const guildId = scope.value === "guild" ? (guildFilter.value ?? undefined) : undefined;
     const wanted = { flavor: flavor.value, q: query.value, scope: scope.value, guildId, limit: 40 };
-    return listOf(await webApi.listLogReports<Listed<ReportRow>>(wanted), "reports");
+    return webApi.listLogReports<ReportRow>(wanted);
   });
 
 const needsSignIn: Partial<Record<Scope, string>> = {
