@@ -58,7 +58,7 @@ const Command commands[] = {
     {"launch_uninstaller", started, launch_uninstaller},
     {"parse_deeplink_url", now, parse_deeplink, {"url"}},
     {"reveal_in_file_manager", started, reveal_in_file_manager, {"path"}},
-    {"export_addon_list", now, export_addon_list, {"client"}},
+    {"export_addon_list", started, export_addon_list, {"client"}},
 
     // Backups of the game's settings
     {"create_wtf_backup", started, create_wtf_backup, {"client", "label"}},

@@ -1,5 +1,7 @@
 #include "core_commands.h"
 
+#include <algorithm>
+
 #include "app_config.h"
 #include "failure.h"
 #include "files.h"
@@ -47,11 +49,22 @@ void install_companion_addon(HttpClient& http, GuideStore& guide, const WowClien
     write_companion_guide_files(guide, companion_guide_folder(client));
 }
 
-std::string export_addon_list(const AppStore& store, const WowClient& client) {
+std::string export_addon_list(
+    AppStore& store, Catalogues& catalogues, KnownFingerprints& fingerprints, const WowClient& client) {
+    const auto onDisk = scan_installed_addons(store, catalogues, fingerprints, client, false);
+    const auto tracked = store.tracked_addons_for_client(client.addonsPath);
     ExportedAddonPack pack{.flavor = client.flavor, .name = client.name + " Setup"};
-    for (const auto& addon : store.tracked_addons_for_client(client.addonsPath)) {
+    for (const auto& addon : tracked) {
         if (addon.provider != Provider::local)
             pack.addons.push_back({addon.provider, addon.externalId, addon.name});
+    }
+    // What another program installed may be known by its folder alone, such as ElvUI.
+    for (const auto& row : onDisk) {
+        const auto isRow = [&](const TrackedAddon& addon) {
+            return addon.provider == row.provider && addon.externalId == row.externalId;
+        };
+        if (row.externalId && std::ranges::none_of(tracked, isRow))
+            pack.addons.push_back({row.provider, *row.externalId, row.name});
     }
     return encode_addon_share_code(pack);
 }

@@ -6,6 +6,7 @@
 #include "clients.h"
 #include "events.h"
 #include "guide_store.h"
+#include "scan.h"
 #include "shell.h"
 #include "sign_in.h"
 #include "store.h"
@@ -21,7 +22,8 @@ void reveal_in_file_manager(const std::string& path);
 void install_companion_addon(HttpClient& http, GuideStore& guide, const WowClient& client);
 
 // The client's add-ons as a share code.
-std::string export_addon_list(const AppStore& store, const WowClient& client);
+std::string export_addon_list(
+    AppStore& store, Catalogues& catalogues, KnownFingerprints& fingerprints, const WowClient& client);
 
 BnetLoginStart start_bnet_oauth_login(
     AppStore& store, HttpClient& http, BnetSignIn& signIn, Shell& shell, const Events& events);

@@ -156,6 +156,18 @@ test("a folder belongs to the project that it names, also where another one copi
   assert.deepEqual([externalId, status, installedVersion], ["700004", "update_available", "Lantern Bars 2.0"]);
 });
 
+test("a share code holds what Tallowick installed and what is known by its folder alone", async () => {
+  const client = newClient();
+  client.write("ElvUI/ElvUI.toc", "## Title: ElvUI\n## Version: 14.06\n");
+  client.write("MyNotes/MyNotes.toc", "## Title: My Notes\n");
+  await client.install("13501");
+  const { addons } = await program.call("parse_addon_pack", { payload: await client.call("export_addon_list") });
+  assert.deepEqual(addons, [
+    { provider: "curse_forge", externalId: "13501", name: "Bartender4" },
+    { provider: "tuk_ui", externalId: "elvui", name: "ElvUI" },
+  ]);
+});
+
 test("looking for updates spends few of the 60 requests an hour that GitHub answers", async () => {
   const client = newClient();
   const repositories = ["BigWigsMods/BigWigs", "Nevcairiel/Bartender4", "Cidan/BetterBags", "tullamods/Dominos"];

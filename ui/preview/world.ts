@@ -226,7 +226,7 @@ export function furnish(core: FakeCore, wishes: URLSearchParams): void {
       },
     ],
     clean_addon_folders: ({ folders }: { folders: string[] }) => folders,
-    encode_addon_pack: () => `TW1:${"eyJ2ZXJzaW9uIjoxLCJmbGF2b3IiOiJyZXRhaWwifQ".repeat(9)}==`,
+    export_addon_list: () => `TW1:${"eyJ2ZXJzaW9uIjoxLCJmbGF2b3IiOiJyZXRhaWwifQ".repeat(9)}==`,
     codex_fetch_json: ({ relPathAndQuery }: { relPathAndQuery: string }) => {
       if (wishes.has("offline")) throw "Failed reaching Tallowick DB server: connect error";
       return askServer("GET", relPathAndQuery);

@@ -278,15 +278,12 @@ test("installing a pinned add-on again leaves it pinned, and a new one appears a
 });
 
 test("a share code without add-ons installs nothing and leaves the dialog open", async () => {
-  const { core, overlays, toast } = await withAddons(
-    addon("ElvUI", { id: "tukui:elvui", provider: "tuk_ui" }),
-    addon("Local", { provider: "local", externalId: null }),
-  );
+  const { core, overlays, toast } = await withAddons();
   const sharing = await import("../src/state/addons/sharing");
-  core.answers.encode_addon_pack = ({ pack }) => `TW1:${names(pack.addons)}`;
+  core.answers.export_addon_list = () => "TW1:x";
   core.answers.parse_addon_pack = () => ({ addons: [] });
   await sharing.openShareList();
-  expect(sharing.exportCode.value).toBe("TW1:ElvUI");
+  expect(sharing.exportCode.value).toBe("TW1:x");
   await sharing.importList();
   expect(toast.info.value).toBe("That share code doesn't contain any downloadable addons.");
   expect(overlays.isOpen("shareList")).toBe(true);

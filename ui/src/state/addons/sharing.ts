@@ -1,6 +1,6 @@
 import { signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { ExportedAddonPack, WowClient } from "../../bridge/records";
+import type { WowClient } from "../../bridge/records";
 import { countLabel } from "../../format";
 import { answer, askAloud } from "../answer";
 import { selected } from "../clients";
@@ -8,24 +8,7 @@ import { copyAloud } from "../clipboard";
 import * as overlays from "../overlays";
 import { attempt, showInfo } from "../toast";
 import { uninterrupted } from "../work";
-import { rows } from "./installed";
 import { installSetup, latestOf } from "./installing";
-import { isOfCatalogue } from "./rows";
-
-/** A list of add-ons as one line of text. */
-export const codeOf = ({
-  flavor,
-  name,
-  tagline,
-  addons,
-}: Omit<ExportedAddonPack, "version">): Promise<string> =>
-  desktopApi.encodeAddonPack({
-    version: 1,
-    flavor,
-    name,
-    tagline,
-    addons: addons.map(({ provider, externalId, name }) => ({ provider, externalId, name })),
-  });
 
 export const exportCode = answer("");
 export const importText = signal("");
@@ -39,11 +22,7 @@ export async function openShareList(): Promise<void> {
   importText.value = "";
   cleanFirst.value = false;
   overlays.open("shareList");
-  // The core's own list lacks what another program installed and only its folder tells, such as ElvUI.
-  const addons = rows.value.filter(isOfCatalogue);
-  await askAloud(exportCode, () =>
-    codeOf({ flavor: client.flavor, name: `${client.name} Setup`, tagline: null, addons }),
-  );
+  await askAloud(exportCode, () => desktopApi.exportAddonList(client));
 }
 
 export const copyCode = () => copyAloud(exportCode.value, "Copied share code to clipboard!");

@@ -4,12 +4,11 @@ import type { ExportedAddonEntry } from "../../bridge/records";
 import { countLabel } from "../../format";
 import { rows } from "../addons/installed";
 import { addonKey, isOfCatalogue } from "../addons/rows";
-import { codeOf } from "../addons/sharing";
 import { selected } from "../clients";
 import { copyAloud } from "../clipboard";
 import * as overlays from "../overlays";
 import { attempt, showInfo } from "../toast";
-import { cardOf, keep } from "./packs";
+import { cardOf, codeOf, keep } from "./packs";
 import { openPublishForm } from "./publishing";
 
 // --- From what is installed ---

@@ -1,9 +1,9 @@
 import { computed, signal } from "@preact/signals";
+import { desktopApi } from "../../bridge/desktop";
 import type { CustomAddonPack, ExportedAddonEntry } from "../../bridge/records";
 import { countLabel, providerLabel } from "../../format";
 import { isAddonInstalled } from "../addons/installed";
 import { installSetup, latestOf } from "../addons/installing";
-import { codeOf } from "../addons/sharing";
 import { selected } from "../clients";
 import { copyAloud } from "../clipboard";
 import { changeConfig, config } from "../config";
@@ -77,6 +77,15 @@ export async function installPack(pack: PackCard): Promise<void> {
 // --- The player's own packs ---
 
 type NewPack = Pick<CustomAddonPack, "name" | "tagline" | "flavor" | "addons">;
+
+export const codeOf = ({ flavor, name, tagline, addons }: NewPack): Promise<string> =>
+  desktopApi.encodeAddonPack({
+    version: 1,
+    flavor,
+    name,
+    tagline,
+    addons: addons.map(({ provider, externalId, name }) => ({ provider, externalId, name })),
+  });
 
 /** Keeps a pack as the first of the player's own. */
 export async function keep(kind: "custom" | "imported", pack: NewPack): Promise<CustomAddonPack> {
