@@ -455,6 +455,11 @@ test("last night's raid is read and explained, followed while it grows, shared a
   await program.click("button", "Local Archives (1)");
   await program.click("button", "Preview");
   await program.sees("Local Offline Preview");
+  await program.click("button", "All Reports");
+  await program.click("[aria-label^='Delete WoWCombatLog']");
+  await program.click("[role=dialog] button.danger", "Delete");
+  await program.sees("Deleted local archive");
+  assert.deepEqual(readdirSync(join(logs, "TallowickArchive")), []);
 });
 
 test("the codex leads from three letters to where a thing drops, and keeps what the player says and collects", async () => {
