@@ -1,3 +1,5 @@
+import { h, render } from "preact";
+import { act } from "preact/test-utils";
 import { expect, test, vi } from "vitest";
 import type {
   DeathRecord,
@@ -184,6 +186,43 @@ test("live mode sends a log whenever it changed, into one report, and never lets
   await tick();
   expect(core.called("upload_local_combat_log").length).toBe(3);
   vi.useRealTimers();
+});
+
+test("the pull before stays for a moment, and gives way when the next one takes long", async () => {
+  const { core, report, route } = await withLogs();
+  const { ReportPage } = await import("../src/pages/logs/report");
+  const fights = [pull(1, true, true), pull(2, true, true)];
+  const read = (at: number) => ({
+    summary: fights[at],
+    timelineDps: [],
+    timelineHps: [],
+    deaths: [],
+    coachTips: [],
+  });
+  const second = later<unknown>();
+  core.answers.logs_fetch_json = ({ relPathAndQuery }) => {
+    if (!`${relPathAndQuery}`.includes("fights")) return { code: "TW1", fights, participants: [] };
+    return `${relPathAndQuery}`.endsWith("1") ? read(0) : second.promise;
+  };
+  await report.openReport("TW1");
+  await settled();
+  report.tab.value = "deaths";
+  const place = document.createElement("div");
+  act(() => render(h(ReportPage, null), place));
+  const pause = (ms: number) => act(() => void vi.advanceTimersByTime(ms));
+  vi.useFakeTimers();
+  act(() => report.openFight(2));
+  await pause(100);
+  expect(place.textContent).toContain("Zero player deaths");
+  await pause(100);
+  expect(place.textContent).toContain("Loading fight breakdown...");
+  expect(place.textContent).not.toContain("Zero player deaths");
+  vi.useRealTimers();
+  second.answer(read(1));
+  await act(settled);
+  expect(place.textContent).toContain("Zero player deaths");
+  expect(route.route.value.fightId).toBe(2);
+  render(null, place);
 });
 
 test("a preview that comes late opens nothing for another client", async () => {
