@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "guide_dataset.h"
 #include "guide_progress.h"
+#include "guide_steps.h"
 
 // What the quests that the game reports say about a step.
 namespace tallowick {

@@ -1,5 +1,6 @@
 #include "community_packs.h"
 
+#include "server.h"
 #include "session.h"
 #include "text.h"
 #include "url.h"

@@ -5,7 +5,9 @@
 #include <string>
 #include <vector>
 
-#include "server.h"
+#include "http.h"
+#include "json.h"
+#include "store.h"
 
 // The server's directory of packs that players have published: lists of add-ons and leveling guides.
 namespace tallowick {

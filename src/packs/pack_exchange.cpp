@@ -5,7 +5,7 @@
 #include "leveling_packs.h"
 #include "pack_codes.h"
 #include "pack_commands.h"
-#include "session.h"
+#include "server.h"
 #include "share_codes.h"
 #include "text.h"
 
