@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <future>
+#include <ranges>
 #include <set>
 
 #include "app_config.h"
@@ -53,29 +54,34 @@ Lookup choose_lookup(Flavor flavor, const std::vector<WclLinkedCharacter>& linke
         .name = *wanted};
 }
 
-Character fetch_character(const WclConnection& connection, const Lookup& lookup, Flavor flavor) {
-    const auto json =
-        lookup.id ? wcl_graphql_request(connection,
-                        fill("query($id: Int!) { characterData { character(id: $id) {} } }", characterFields),
-                        {{"id", {*lookup.id}}})
-                  : wcl_graphql_request(connection,
-                        fill("query($name: String!, $server: String!, $region: String!) { characterData { "
-                             "character(name: $name, serverSlug: $server, serverRegion: $region) {} } }",
-                            characterFields),
-                        {{"name", {lookup.name}}, {"server", {lookup.server}}, {"region", {lookup.region}}});
-    const auto data = read_loosely<Data>(json).characterData;
-    if (data && data->character) return *data->character;
+std::string ask_for_character(const WclConnection& connection, const Lookup& lookup) {
+    if (lookup.id)
+        return wcl_graphql_request(connection,
+            fill("query($id: Int!) { characterData { character(id: $id) {} } }", characterFields),
+            {{"id", {*lookup.id}}});
+    return wcl_graphql_request(connection,
+        fill("query($name: String!, $server: String!, $region: String!) { characterData { "
+             "character(name: $name, serverSlug: $server, serverRegion: $region) {} } }",
+            characterFields),
+        {{"name", {lookup.name}}, {"server", {lookup.server}}, {"region", {lookup.region}}});
+}
+
+std::string words_for_nobody(Flavor flavor) {
     if (flavor != Flavor::forever)
-        throw Failure(
-            "Character not found on Warcraft Logs. Check character name, realm, and region—or paste a "
-            "WCL report URL you appeared in.");
+        return "Character not found on Warcraft Logs. Check character name, realm, and region—or paste a "
+               "WCL report URL you appeared in.";
     const auto site = wcl_site_base(flavor);
-    throw Failure(
+    return fill(
         "WoW Forever characters must be linked once via a Raid Report URL or your WCL Character URL "
-        "(e.g. " +
-        site.substr(site.find("//") + 2) +
-        "/character/id/...). Paste any report you appeared in under 'Report Coach' and Tallowick will "
-        "link your character automatically!");
+        "(e.g. {}/character/id/...). Paste any report you appeared in under 'Report Coach' and Tallowick "
+        "will link your character automatically!",
+        site.substr(site.find("//") + 2));
+}
+
+Character fetch_character(const WclConnection& connection, const Lookup& lookup, Flavor flavor) {
+    const auto data = read_loosely<Data>(ask_for_character(connection, lookup)).characterData;
+    if (!data || !data->character) throw Failure(words_for_nobody(flavor));
+    return *data->character;
 }
 
 std::string class_name(std::uint32_t id) {
@@ -129,8 +135,8 @@ std::vector<WclZone> newest_zones(const WclConnection& connection) {
     const auto world = read_loosely<Data>(json).worldData;
     if (!world) return {};
     std::vector<WclZone> zones;
-    for (std::size_t i = 0; i < std::min(world->expansions.size(), expansionsShown); ++i) {
-        for (auto& zone : rankable_zones(world->expansions[i].zones)) {
+    for (const auto& expansion : world->expansions | std::views::take(expansionsShown)) {
+        for (auto& zone : rankable_zones(expansion.zones)) {
             if (!contains(zone.name, "Dungeons")) zones.push_back(std::move(zone));
         }
     }
@@ -222,9 +228,8 @@ void set_next_tier(WclBossRanking& boss) {
 
 void add_rankings(WclCharacterProfile& profile, const WclConnection& connection) {
     const auto json = wcl_graphql_request(connection,
-        "query($id: Int!, $zid: Int!) { characterData { character(id: $id) { zoneRankings(zoneID: $zid, "
-        "metric: "
-        "dps) } } }",
+        "query($id: Int!, $zid: Int!) { characterData { character(id: $id) { "
+        "zoneRankings(zoneID: $zid, metric: dps) } } }",
         {{"id", {profile.id}}, {"zid", {std::uint64_t(profile.zoneId)}}});
     const auto data = read_loosely<Data>(json).characterData;
     const auto character = data ? data->character : std::nullopt;
