@@ -15,6 +15,27 @@ constexpr std::uint32_t amplifyCurse = 18288;
 
 constexpr std::uint32_t charmedCastsNoted = 3;
 
+// Where gear is enchanted, by its place in the game's list.
+constexpr std::pair<std::size_t, std::string_view> enchantedSlots[] = {
+    {0, "Head"}, {4, "Chest"}, {6, "Legs"}, {7, "Feet"}, {8, "Wrist"}, {9, "Hands"}, {15, "Main Hand"}};
+
+// Enchants that many wear where the best wear a certain other one.
+struct WeakEnchant {
+    std::size_t slot;
+    std::uint32_t top, own;
+    std::string_view spec;  // any when empty
+    std::string_view gap;
+};
+constexpr WeakEnchant weakEnchants[] = {
+    {8, 7665, 929, "", "Wrist (+7 Stamina equipped — top parses run +16 Greater Spellpower)"},
+    {15,
+        7662,
+        8217,
+        "Affliction",
+        "Weapon (Revelation non-periodic crit proc equipped — top Affliction parses run 2H +65 "
+        "Spellblasting or +30 Spell Power)"},
+};
+
 bool is_caster(std::string_view className) {
     constexpr std::string_view casters[] = {"Mage", "Priest", "Shaman", "Warlock", "Paladin", "Druid"};
     return std::ranges::find(casters, className) != std::end(casters);
@@ -152,29 +173,11 @@ void take_notes(
 
 std::vector<std::string> find_enchant_gaps(
     const WclReportPlayer& player, const PlayerEvents& events, const std::vector<AnalysedPull>& pulls) {
-    constexpr std::pair<std::size_t, std::string_view> slots[] = {
-        {0, "Head"}, {4, "Chest"}, {6, "Legs"}, {7, "Feet"}, {8, "Wrist"}, {9, "Hands"}, {15, "Main Hand"}};
-    struct WeakEnchant {
-        std::size_t slot;
-        std::uint32_t top, own;
-        std::string_view spec;  // any when empty
-        std::string_view gap;
-    };
-    constexpr WeakEnchant weakEnchants[] = {
-        {8, 7665, 929, "", "Wrist (+7 Stamina equipped — top parses run +16 Greater Spellpower)"},
-        {15,
-            7662,
-            8217,
-            "Affliction",
-            "Weapon (Revelation non-periodic crit proc equipped — top Affliction parses run 2H +65 "
-            "Spellblasting or +30 Spell Power)"},
-    };
-
     std::vector<std::string> gaps;
     if (events.combatants.empty()) return gaps;
     const auto& gear = events.combatants.front().gear;
     const auto own = enchants_of(gear);
-    for (const auto& [slot, name] : slots) {
+    for (const auto& [slot, name] : enchantedSlots) {
         const auto compared = std::ranges::find_if(
             pulls, [&](const AnalysedPull& pull) { return pull.top && pull.top->enchants.contains(slot); });
         if (compared == pulls.end() || slot >= gear.size() || gear[slot].id.value_or(0) == 0) continue;
