@@ -46,7 +46,7 @@ void reveal_in_file_manager(const std::string& path) {
 void install_companion_addon(HttpClient& http, GuideStore& guide, const WowClient& client) {
     install_companion(http, client, active_ui_version());
     const std::lock_guard guard(guide.lock);
-    write_companion_guide_files(guide, companion_guide_folder(client));
+    write_companion_guide_files(guide, client);
 }
 
 std::string export_addon_list(

@@ -45,18 +45,19 @@ void add_companion_guide_files(FileStamps& stamps, const WowClient& client) {
     for (const auto name : {contentsFile, dataFile}) stamps.add(companion_guide_folder(client) / name);
 }
 
-void write_companion_guide_files(GuideStore& guide, const fs::path& folder) {
+void write_companion_guide_files(GuideStore& guide, const WowClient& client) {
+    const auto folder = companion_guide_folder(client);
     std::error_code error;
     if (!fs::is_directory(folder, error)) return;
     const auto active = guide.active();
     write_guide_file(folder, dataFile, write_guide_data_lua(active->dataset, active->packId));
-    write_guide_file(folder, syncFile, write_guide_sync_lua(guide.progress.read()));
+    write_guide_file(folder, syncFile, write_guide_sync_lua(guide.progress.read(), client.id));
 }
 
 void update_companion_guide_files(GuideStore& guide, const ChosenClient& client) {
     if (!has_guide_module(client)) return;
     try {
-        write_companion_guide_files(guide, companion_guide_folder(*client));
+        write_companion_guide_files(guide, *client);
     } catch (const Failure&) {
     }
 }
@@ -65,7 +66,7 @@ void sync_companion_guide_files(GuideStore& guide, const ChosenClient& client) {
     if (!has_guide_module(client)) return;
     const auto folder = companion_guide_folder(*client);
     if (!is_file(folder / dataFile)) return update_companion_guide_files(guide, client);
-    replace_file(folder / syncFile, write_guide_sync_lua(guide.progress.read()));
+    replace_file(folder / syncFile, write_guide_sync_lua(guide.progress.read(), client->id));
 }
 
 }  // namespace tallowick

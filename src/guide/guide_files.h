@@ -15,9 +15,9 @@ CompanionGuideFiles look_at_companion_guide(GuideStore& guide, const WowClient& 
 // The files that it looks at.
 void add_companion_guide_files(FileStamps& stamps, const WowClient& client);
 
-// Writes the guide and every character's progress. Without the folder there is nothing to do. Throws a
+// Writes the guide and its characters' progress. Without the module's folder there is nothing to do. Throws a
 // Failure.
-void write_companion_guide_files(GuideStore& guide, const fs::path& folder);
+void write_companion_guide_files(GuideStore& guide, const WowClient& client);
 // The same for a client, if it has the module. What fails is written another time.
 void update_companion_guide_files(GuideStore& guide, const ChosenClient& client);
 

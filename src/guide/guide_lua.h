@@ -19,7 +19,8 @@ std::string pack_marker(std::string_view packId);
 // TallowickGuideData.lua: the whole guide.
 std::string write_guide_data_lua(const GuideDataset& dataset, std::string_view packId);
 
-// TallowickGuideSync.lua: every character's route, progress and notes.
-std::string write_guide_sync_lua(const GuidePersistedState& state);
+// TallowickGuideSync.lua: route, progress and notes of every character that plays on the client. Another
+// client's character may have the same name and realm.
+std::string write_guide_sync_lua(const GuidePersistedState& state, std::string_view clientId);
 
 }  // namespace tallowick

@@ -75,7 +75,7 @@ std::string tell_routes(const GuidePersistedState& state, const GuideDataset& da
 std::string play(std::string_view script, const GuidePersistedState& state, const GuideDataset& dataset) {
     const TemporaryFolder folder;
     write_file(folder.path() / "TallowickGuideData.lua", write_guide_data_lua(dataset, "odd"));
-    write_file(folder.path() / "TallowickGuideSync.lua", write_guide_sync_lua(state));
+    write_file(folder.path() / "TallowickGuideSync.lua", write_guide_sync_lua(state, ""));
     const auto told = folder.path() / "told";
     const auto command =
         "lua5.1 tests/guide/" + std::string(script) + " " + folder.path().native() + " >" + told.native();
