@@ -165,15 +165,25 @@ void add_watermark(SpooledFlavorBatch& batch, const std::string& digest) {
     if (digests.size() > mostWatermarks) digests.erase(digests.begin());
 }
 
+bool close_batches(CodexLocalSpool& spool) {
+    const auto closed = std::erase_if(spool.flavors, [&](auto& waiting) {
+        auto& [flavor, batch] = waiting;
+        return !batch.empty() && spool.sent.try_emplace(flavor, std::move(batch)).second;
+    });
+    return closed > 0;
+}
+
 PendingRecords count_pending(const CodexLocalSpool& spool) {
     PendingRecords pending;
-    for (const auto& [flavor, batch] : spool.flavors) {
-        pending.pendingItems += batch.items.size();
-        pending.pendingQuests += batch.quests.size();
-        pending.pendingNpcs += batch.npcs.size();
-        pending.pendingObjects += batch.objects.size();
-        pending.pendingSpells += batch.spells.size();
-        pending.pendingDropSamples += sum_of_drops(batch.npcs) + sum_of_drops(batch.objects);
+    for (const auto* batches : {&spool.sent, &spool.flavors}) {
+        for (const auto& [flavor, batch] : *batches) {
+            pending.pendingItems += batch.items.size();
+            pending.pendingQuests += batch.quests.size();
+            pending.pendingNpcs += batch.npcs.size();
+            pending.pendingObjects += batch.objects.size();
+            pending.pendingSpells += batch.spells.size();
+            pending.pendingDropSamples += sum_of_drops(batch.npcs) + sum_of_drops(batch.objects);
+        }
     }
     return pending;
 }

@@ -19,6 +19,10 @@ void merge_into_spool(
 // Notes that records of a file with this digest are in the batch.
 void add_watermark(SpooledFlavorBatch& batch, const std::string& digest);
 
+// Closes what waits for sending: the server knows a batch that comes twice, but only when nothing was added
+// to it. A flavor whose last batch has no answer yet waits on. Tells whether there is anything new to send.
+bool close_batches(CodexLocalSpool& spool);
+
 PendingRecords count_pending(const CodexLocalSpool& spool);
 
 }  // namespace tallowick

@@ -122,20 +122,27 @@ CodexSyncStatus sync_codex(
 
     SyncStore files(store.app_data_dir());
     Reading reading(client, files.ledger());
-    if (reading.has_changes()) {
+    const auto session = store.read_config().authSession;
+    const auto token = session ? session_token(store) : std::nullopt;
+    {
         const ReturnsFreeMemory beforeSending;
-        reading.spool_into(files.spool());
-        files.save();
+        if (reading.has_changes()) reading.spool_into(files.spool());
+        const bool isClosed = token && close_batches(files.spool());
+        if (reading.has_changes() || isClosed) files.save();
     }
     const auto server = server_base_url(store);
     const auto flavor = reading.flavor();
     write_codex_queue(http, server, client, flavor, files.ledger(), marketItems);
 
     auto status = reading.status;
-    const auto session = store.read_config().authSession;
-    const auto token = session ? session_token(store) : std::nullopt;
     status.requiresAuth = !token;
-    if (token) upload_spool(http, server, *token, session->user.battletag, flavor, files, status);
+    if (token) {
+        const auto send = [&] {
+            upload_spool(http, server, *token, session->user.battletag, flavor, files, status);
+        };
+        send();
+        if (close_batches(files.spool())) files.save(), send();  // what had to wait for a former batch
+    }
     static_cast<PendingRecords&>(status) = files.pending();
     status.clientId = client.id;
     status.fileSha256 = reading.finish_digest();

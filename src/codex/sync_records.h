@@ -131,12 +131,14 @@ constexpr auto describe(Type<SpooledFlavorBatch>) {
 
 struct CodexLocalSpool {
     Known<SpooledFlavorBatch> flavors;
+    Known<SpooledFlavorBatch> sent;  // as they were sent, until the server's answer has arrived
     Known<Known<OutgoingArmoryCharacter>> armoryByFlavor;
 };
 
 constexpr auto describe(Type<CodexLocalSpool>) {
-    return record(
-        field<&CodexLocalSpool::flavors>(or_default), field<&CodexLocalSpool::armoryByFlavor>(or_default));
+    return record(field<&CodexLocalSpool::flavors>(or_default),
+        field<&CodexLocalSpool::sent>(or_default),
+        field<&CodexLocalSpool::armoryByFlavor>(or_default));
 }
 
 // How much waits in the spool.

@@ -10,12 +10,19 @@ namespace {
 
 constexpr const char* ledgerName = "codex_sync_ledger.json";
 constexpr const char* spoolName = "codex_local_spool.json";
+constexpr const char* nextLedgerName = "codex_sync_ledger.json.next";
+constexpr const char* nextSpoolName = "codex_local_spool.json.next";
 
 template <class Content>
 void write(NewFile& file, const Content& content) {
     JsonWriter writer(true, [&](std::string_view piece) { file.append(piece); });
     write_value(writer, content);
     file.append(writer.text());
+}
+
+void rename_or_fail(const fs::path& file, const fs::path& target) {
+    if (const auto error = rename_for_good(file, target))
+        throw FileFailure(FileFailure::Step::write, target, error);
 }
 
 void keep_aside(const fs::path& path, bool& isDamaged) {
@@ -37,8 +44,15 @@ SyncStore::Loaded<Content> SyncStore::load(const char* name, const std::string& 
     return {isDamaged ? Content{} : std::move(*content), isDamaged};
 }
 
-SyncStore::SyncStore(fs::path folder)
-    : folder_(std::move(folder)), ledger_(load<CodexSyncLedger>(ledgerName, "Codex sync ledger")) {}
+SyncStore::SyncStore(fs::path folder) : folder_(std::move(folder)) {
+    // The process may have ended between the two last steps of `save`.
+    std::error_code error;
+    const bool isHalfSaved =
+        fs::exists(folder_ / nextLedgerName, error) && !fs::exists(folder_ / nextSpoolName, error);
+    if (isHalfSaved) error = rename_for_good(folder_ / nextLedgerName, folder_ / ledgerName);
+    if (isHalfSaved && error) throw Failure("Failed reading Codex sync ledger: " + error.message());
+    ledger_ = load<CodexSyncLedger>(ledgerName, "Codex sync ledger");
+}
 
 CodexLocalSpool& SyncStore::spool() {
     if (!spool_) spool_ = load<CodexLocalSpool>(spoolName, "local Codex spool");
@@ -55,16 +69,18 @@ void SyncStore::save() {
     fs::create_directories(folder_, error);
     if (error) throw Failure("Failed creating Codex spool dir: " + error.message());
     try {
-        NewFile newSpool(folder_ / spoolName), newLedger(folder_ / ledgerName);
+        NewFile newSpool(folder_ / nextSpoolName), newLedger(folder_ / nextLedgerName);
         write(newSpool, spool());
         write(newLedger, ledger_.content);
         newSpool.finish();
         newLedger.finish();
         keep_aside(folder_ / spoolName, spool_->isDamaged);
         keep_aside(folder_ / ledgerName, ledger_.isDamaged);
-        // A crash between the two repeats records rather than losing them.
         newSpool.keep();
         newLedger.keep();
+        // From the moment at which the spool has its name the ledger holds too: see the constructor.
+        rename_or_fail(folder_ / nextSpoolName, folder_ / spoolName);
+        rename_or_fail(folder_ / nextLedgerName, folder_ / ledgerName);
     } catch (const FileFailure& failure) {
         throw Failure("Failed saving local Codex spool: " + std::string(failure.what()));
     }

@@ -27,7 +27,7 @@ private:
     template <class Content>
     struct Loaded {
         Content content;
-        bool isDamaged;  // the file did not read, and is kept aside before there is a new one
+        bool isDamaged = false;  // the file did not read, and is kept aside before there is a new one
     };
     template <class Content>
     Loaded<Content> load(const char* name, const std::string& what) const;

@@ -116,8 +116,7 @@ std::vector<PackedBatch> pack_batches(const CodexLocalSpool& spool, const CodexS
     const std::string& battletag, const std::string& flavor) {
     constexpr int level = 6;
     std::vector<PackedBatch> packed;
-    for (const auto& [name, spooled] : spool.flavors) {
-        if (spooled.empty()) continue;
+    for (const auto& [name, spooled] : spool.sent) {
         const IngestBatch batch(name, battletag, spooled);
         const auto last = ledger.lastUploadedBatchSha256.find(name);
         const bool isKnown = last != ledger.lastUploadedBatchSha256.end() && last->second == batch.digest;
@@ -192,7 +191,7 @@ void upload_spool(HttpClient& http, const std::string& server, const std::string
             store.ledger().lastUploadedBatchSha256[batch.flavor] = batch.digest;
             store.ledger().lastUploadedAt[batch.flavor] = unix_time_secs();
         }
-        spool.flavors.erase(batch.flavor);
+        spool.sent.erase(batch.flavor);
         store.save();
         isSaved = true;
     }

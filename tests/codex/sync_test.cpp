@@ -28,6 +28,7 @@ struct Accepted {
     std::map<std::string, std::int64_t> kills;         // by the creature's name
     std::map<std::string, std::int64_t> drops;         // by the item's id
     std::set<std::string> characters;
+    std::set<std::string> batches;  // by their digests: one that comes again is not counted again
 };
 
 class CodexSync : public testing::Test {
@@ -59,7 +60,8 @@ protected:
         const std::lock_guard guard(lock);
         const auto body = request.substr(request.find("\r\n\r\n") + 4);
         if (request.starts_with("GET")) return LoopbackServer::answer(200, missingItems);
-        if (!misbehaviour.empty()) return misbehaviour == "silence" ? "" : misbehaviour;
+        const auto failure = misbehaviour == "silence" ? "" : misbehaviour;
+        if (!misbehaviour.empty() && !losesAnswers) return failure;
         ++accepted.requests;
         if (request.starts_with("POST /api/v1/armory/sync-companion")) {
             const auto characters = read_json<JsonValue>(body);
@@ -67,17 +69,20 @@ protected:
                 accepted.characters.insert(*character.find("name")->text());
             return LoopbackServer::answer(200, "");
         }
-        return LoopbackServer::answer(200, take(read_json<JsonValue>(from_gzip(body, 1 << 20).value())));
+        const auto counts = take(read_json<JsonValue>(from_gzip(body, 1 << 20).value()));
+        return misbehaviour.empty() ? LoopbackServer::answer(200, counts) : failure;
     }
 
     std::string take(const JsonValue& batch) {
         std::map<std::string, std::size_t> counts;
+        const bool isNew = accepted.batches.insert(*batch.find("batchSha256")->text()).second;
         for (const auto* name : {"items", "quests", "npcs", "objects", "spells", "recipes", "zoneMaps"}) {
             const auto* list = batch.find(name);
             for (const auto& record : list ? *list->list() : JsonValue::List()) {
                 const auto* id = record.find("id") ? record.find("id") : record.find("spellId");
                 accepted.ids[name].insert(write_json(id ? *id : *record.find("zone")));
                 ++counts[name];
+                if (!isNew) continue;
                 const auto* kills = record.find("killDelta");
                 if (kills) accepted.kills[*record.find("name")->text()] += read_json<std::int64_t>(*kills);
                 const auto* drops = record.find("dropDeltas");
@@ -100,6 +105,7 @@ protected:
     std::mutex lock;
     Accepted accepted;
     std::string misbehaviour, missingItems = R"({"itemIds":[]})";
+    bool losesAnswers = false;  // misbehaves only after it took what was sent
     LoopbackServer server{[this](const std::string& request) { return serve(request); }};
 };
 
@@ -169,6 +175,7 @@ TEST_F(CodexSync, CountsEveryKillOnceWhateverTheServerDoes) {
         }
         const auto text = "TallowickCompanionDB = { codex = { npcs = {" + npcs + "} } }\n";
         misbehaviour = evening == 39 ? "" : answers[chance(5)];
+        losesAnswers = chance(2) == 0;
         chance(4) == 0 && evening != 39 ? sign_out() : sign_in();
         // The first sync meets the game while it writes.
         for (const auto& written : {text.substr(0, chance(text.size())), text}) {
