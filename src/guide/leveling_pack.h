@@ -5,6 +5,10 @@
 // A leveling pack: a guide with a name, that players make, share and follow in place of the official one.
 namespace tallowick {
 
+// In bytes of JSON, which takes up to thirty times as much memory: strangers write packs. The official guide
+// has three million.
+constexpr std::size_t largestPack = 16 << 20;
+
 struct LevelingPackMeta {
     std::string id, name, tagline, description;
     std::string flavor = "forever", faction = "horde", version = "1.0.0";

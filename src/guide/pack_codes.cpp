@@ -10,12 +10,11 @@ namespace tallowick {
 namespace {
 
 constexpr std::string_view mark = "TWG1:";
-constexpr std::size_t largest = 256 << 20;  // strangers write these
 
 std::string decode_share_code(std::string_view code) {
     const auto bytes = from_base64(trim(code));
     if (!bytes) throw Failure("That TWG1: share code looks incomplete or damaged.");
-    auto json = from_gzip(*bytes, largest);
+    auto json = from_gzip(*bytes, largestPack);
     if (!json) throw Failure("Could not decompress that TWG1: share code.");
     return std::move(*json);
 }
@@ -71,6 +70,7 @@ LevelingPackFile parse_leveling_pack_input(std::string_view text) {
     if (text.empty()) throw Failure("Paste a Leveling Pack JSON or TWG1: share code first.");
     const bool isCode = text.starts_with(mark);
     const auto json = isCode ? decode_share_code(text.substr(mark.size())) : std::string(text);
+    if (json.size() > largestPack) throw Failure("That leveling pack is too large: 16 MB are the most.");
     const auto parsed = read_as<JsonValue>(
         "Invalid JSON in leveling pack (check for trailing commas or syntax errors)", json);
     const bool isPack = parsed.find("dataset") && (parsed.find("pack") || parsed.find("meta"));

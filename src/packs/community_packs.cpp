@@ -1,5 +1,6 @@
 #include "community_packs.h"
 
+#include "leveling_pack.h"
 #include "server.h"
 #include "session.h"
 #include "text.h"
@@ -50,7 +51,7 @@ CommunityPackListPayload search_community_packs(const AppStore& store, HttpClien
 
 CommunityPackDetailPayload fetch_community_pack(
     const AppStore& store, HttpClient& http, const std::string& packId, bool preview) {
-    HttpRequest request;
+    HttpRequest request{.largestBody = largestPack};
     if (preview) request.query = {{"preview", "true"}};
     const auto answer = ask_server(store, http, fetching, path_of(packId), std::move(request));
     return read_answer<CommunityPackDetailPayload>(fetching, answer);

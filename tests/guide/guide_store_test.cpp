@@ -144,6 +144,8 @@ TEST(PackCodes, BringAPackFromPlayerToPlayer) {
         {code.substr(0, code.size() - 3), "That TWG1: share code looks incomplete or damaged."},
         {"TWG1:" + to_base64("no gzip at all, but long enough"),
             "Could not decompress that TWG1: share code."},
+        {packed(std::string(largestPack + 1, '[')), "Could not decompress that TWG1: share code."},
+        {std::string(largestPack + 1, '['), "That leveling pack is too large"},
         {packed("nothing"), "Invalid JSON in leveling pack"},
         {"[1,]", "Invalid JSON in leveling pack"},
         {R"({"pack":{}})", "JSON did not match LevelingPackFile or GuideDataset schema: missing field `id`"},
