@@ -62,6 +62,11 @@ TEST_F(System, SecretsComeBackOnlyWithTheirKeyAndUnchanged) {
     EXPECT_FALSE(unprotect_secret(hidden));
     EXPECT_EQ(unprotect_secret(protect_secret("new")), "new");
     EXPECT_FALSE(unprotect_secret(hidden));
+
+    fs::remove(key);
+    fs::create_symlink(key, key);  // stands for whatever keeps the file from being opened
+    EXPECT_THROW(protect_secret("newer"), std::system_error);
+    EXPECT_TRUE(fs::is_symlink(key));
 }
 
 TEST_F(System, TheFirstKeyIsMadeOnce) {

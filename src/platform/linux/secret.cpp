@@ -45,9 +45,10 @@ std::optional<Key> read_key() {
 }
 
 // Two processes may make the first key at once: whoever links first wins, and both read that one. A damaged
-// key opens nothing any more, so it is replaced.
+// key opens nothing any more, so it is replaced; one that only cannot be opened just now may return.
 Key make_key() {
     const fs::path path = key_path();
+    if (OpenFile(path, O_RDONLY).number < 0 && errno != ENOENT) fail(path);
     std::error_code ignored;
     fs::create_directories(path.parent_path().parent_path(), ignored);
     if (mkdir(path.parent_path().c_str(), 0700) != 0 && errno != EEXIST) fail(path.parent_path());
