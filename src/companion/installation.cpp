@@ -12,6 +12,7 @@
 #include "failure.h"
 #include "files.h"
 #include "minisign.h"
+#include "new_file.h"
 #include "services.h"
 #include "text.h"
 #include "version.h"
@@ -112,6 +113,7 @@ void write_files(std::vector<CompanionFile> files, const fs::path& addons, std::
         std::error_code error;
         fs::create_directories(folder, error);
         if (error) throw Failure("Failed creating " + file.folder + " folder: " + error.message());
+        remove_unfinished_files(folder);
         if (is_contents(file)) {
             file.bytes = stamp_toc_version(stamp_directive(file.bytes, interfaceMark, interfaces), version);
         }

@@ -36,6 +36,7 @@ protected:
 TEST_F(CompanionInstallation, WritesEveryModuleAndKeepsWhatTheProgramMadeBefore) {
     write_file(addons / "TallowickCompanion_Guide/TallowickGuideData.lua", "made");
     write_file(addons / "TallowickCompanion/TallowickGuideSync.lua", "former place");
+    write_file(addons / "TallowickCompanion_Armory/Armory.lua.0-1.tmp", "a process ended here");
     write_companion_files(addons, "0.200.0");
     const auto interfaces = text("TallowickCompanion/TallowickCompanion.toc").substr(0, 25);
     EXPECT_EQ(interfaces, "## Interface: 120105, 120");
@@ -50,6 +51,7 @@ TEST_F(CompanionInstallation, WritesEveryModuleAndKeepsWhatTheProgramMadeBefore)
     EXPECT_EQ(text("TallowickCompanion_Codex/TallowickCodexQueue.lua"),
         "TallowickCodexQueue = TallowickCodexQueue or nil\n");
     EXPECT_FALSE(fs::exists(addons / "TallowickCompanion/TallowickGuideSync.lua"));
+    EXPECT_FALSE(fs::exists(addons / "TallowickCompanion_Armory/Armory.lua.0-1.tmp"));
 }
 
 TEST_F(CompanionInstallation, TellsWhichFileCouldNotBeWritten) {
