@@ -1571,6 +1571,8 @@ function guide.mergeDesktopSyncIfNewer(key, name, record)
     local entry, own = findDesktopEntry(key, name), record.guide
     dropMarksOfOtherPack(own)
     local writtenAt = entry and type(entry.updatedAt) == "number" and entry.updatedAt or 0
+    local tomorrow = time() + 86400
+    if (own.updatedAt or 0) > tomorrow then own.updatedAt = 0 end -- a clock was wrong: nothing would be newer
     if writtenAt <= (own.updatedAt or 0) or writtenAt == own.lastDesktopSyncAt then return end
 
     if type(entry.settings) == "table" then own.settings = readSettings(entry.settings) end

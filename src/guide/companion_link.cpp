@@ -68,7 +68,8 @@ bool loses_marks(const StepStatuses& today, const StepStatuses& others) {
 // back. A game that has not been loaded again since another pack was chosen still fills the former one.
 bool take_over_changes(
     GuideCharacterRecord& character, const CompanionGuideCharacter& seen, const std::string& packId) {
-    if (seen.updatedAt <= character.updatedAt || seen.packId.value_or(packId) != packId) return false;
+    const bool isNewer = credible_time(seen.updatedAt) > credible_time(character.updatedAt);
+    if (!isNewer || seen.packId.value_or(packId) != packId) return false;
     if (seen.settings && !seen.settings->race.empty()) character.settings = seen.settings;
     if (loses_marks(character.progress, seen.progress)) push_progress_history(character);
     character.progress = seen.progress;

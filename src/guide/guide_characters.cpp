@@ -43,7 +43,12 @@ GuideCharacterRecord& append_character(
 }
 
 void touch(GuideCharacterRecord& character) {
-    character.updatedAt = std::max(unix_time_secs(), character.updatedAt);
+    character.updatedAt = std::max(unix_time_secs(), credible_time(character.updatedAt));
+}
+
+std::uint64_t credible_time(std::uint64_t time) {
+    constexpr std::uint64_t day = 86400;
+    return time > unix_time_secs() + day ? 0 : time;
 }
 
 void select_character(

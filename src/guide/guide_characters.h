@@ -25,6 +25,9 @@ GuideCharacterRecord& append_character(
 // side wins when the game has changed it too.
 void touch(GuideCharacterRecord& character);
 
+// 0 for a time that lies more than a day ahead: a clock was wrong, and for years nothing would be newer.
+std::uint64_t credible_time(std::uint64_t time);
+
 // The character that the player looks at, with a client also the one that belongs to it.
 void select_character(
     GuidePersistedState& state, const std::optional<std::string>& clientId, const std::string& characterId);

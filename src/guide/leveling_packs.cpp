@@ -4,6 +4,7 @@
 
 #include "clock.h"
 #include "failure.h"
+#include "guide_characters.h"
 #include "text.h"
 
 namespace tallowick {
@@ -169,7 +170,7 @@ void LevelingPacks::exchange_progress(
         character.redoHistory.clear();
         if (character.progress == returning[i]) continue;
         // Newer than what the game saved, which was still done in the other pack.
-        character.updatedAt = std::max(unix_time_secs(), character.updatedAt + 1);
+        character.updatedAt = std::max(unix_time_secs(), credible_time(character.updatedAt) + 1);
         character.progress = std::move(returning[i]);
     }
 }

@@ -240,6 +240,9 @@ test("the newer side of desktop and game wins whole, and once", function()
     same({ s1 = "done", s4 = "deferred", s5 = "skipped" }, merge('pack = "former", updatedAt = 1000, '
         .. 'lastDesktopSyncAt = 900, progress = { s3 = "done" }', entry("Everlook - Thrall", 900)).progress,
         "another pack's marks")
+    same({ s1 = "done", s4 = "deferred", s5 = "skipped" }, merge(
+        'updatedAt = 4e9, progress = { s3 = "done" }', entry("Everlook - Thrall", 900)).progress,
+        "a clock that was wrong")
     same({ s3 = "done" }, merge(mine, entry("Soulseeker - Thrall", 900)).progress, "another realm's namesake")
 end)
 

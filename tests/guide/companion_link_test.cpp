@@ -135,6 +135,15 @@ TEST_F(CompanionLinks, TakeOverOnlyWhatIsNewer) {
     EXPECT_EQ(character.settings->class_, "hunter");
     EXPECT_EQ(character.history.back().statuses(), (StepStatuses{{"b", "skipped"}}));
     EXPECT_FALSE(link().changed);
+
+    const auto today = character.updatedAt;
+    seen[0].progress = {{"b", "done"}};
+    seen[0].updatedAt = 4'000'000'000;  // the clock was wrong while the game was played,
+    EXPECT_FALSE(link().changed);
+    character.updatedAt = 4'000'000'000;  // or while a step was marked here
+    seen[0].updatedAt = today;
+    EXPECT_TRUE(link().changed);
+    EXPECT_EQ(character.progress, (StepStatuses{{"b", "done"}}));
 }
 
 TEST_F(CompanionLinks, LeaveNoUnusedCharactersBehind) {
