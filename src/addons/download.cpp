@@ -10,7 +10,9 @@ namespace {
 template <class Send>
 std::string receive_archive(
     const std::string& address, const AddonProgressReporter* reporter, const Send& send) {
-    HttpRequest request{.url = address, .headers = {{"User-Agent", "Tallowick/0.4.0"}}};
+    HttpRequest request{.url = address,
+        .headers = {{"User-Agent", "Tallowick/0.4.0"}},
+        .largestBody = 512 << 20};  // voice packs have hundreds of megabytes
     DownloadSteps steps;
     if (reporter != nullptr) {
         reporter->report("downloading", 0);

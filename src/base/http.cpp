@@ -109,7 +109,7 @@ private:
     HttpRequest request_;
     HttpResponse response_;
     std::promise<HttpResponse> answer_;
-    std::exception_ptr thrown_;  // by the caller's own functions, and given back to the caller
+    std::exception_ptr thrown_;  // where a piece was taken, and given to the caller
     CURL* handle_ = curl_easy_init();
     curl_slist* headers_ = nullptr;
     File input_, output_;
@@ -235,7 +235,9 @@ bool Transfer::take_piece(std::string_view piece) {
     if (is_redirect()) return true;
     try {
         received_ += piece.size();
-        if (received_ > request_.largestBody || !store(piece)) return false;
+        if (std::max(received_, length().value_or(0)) > request_.largestBody)
+            throw HttpFailure(Cause::file, true, "the answer is too long");
+        if (!store(piece)) return false;
         if (request_.progress && response_.ok()) request_.progress(received_, length());
         return true;
     } catch (...) {

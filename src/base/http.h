@@ -39,7 +39,7 @@ struct HttpRequest {
     std::chrono::seconds connectLimit{20};
     std::chrono::seconds silenceLimit{90};  // the longest time without a byte, or with a few now and then
     std::optional<std::chrono::milliseconds> timeLimit = {};  // for the whole exchange, none by default
-    std::uint64_t largestBody = 512 << 20;                    // in bytes; a longer one breaks off
+    std::uint64_t largestBody = 128 << 20;                    // in bytes; a longer one breaks off
 };
 
 struct HttpResponse {

@@ -250,6 +250,11 @@ TEST(Http, AnAnswerBreaksOffWhereItIsTooLong) {
     EXPECT_EQ(client.send({.url = server.address(), .largestBody = 10}).body.size(), 10u);
     const auto failure = failure_of(client, {.url = server.address(), .largestBody = 9});
     EXPECT_EQ(failure.cause, HttpFailure::Cause::file);
+    EXPECT_STREQ(failure.what(), "the answer is too long");
+
+    LoopbackServer large(
+        [](const std::string&) { return "HTTP/1.1 200 X\r\nContent-Length: 200000000\r\n\r\nx"; });
+    EXPECT_STREQ(failure_of(client, {.url = large.address()}).what(), "the answer is too long");
 }
 
 TEST(Http, AFileThatDoesNotFitOnTheDiskIsRemoved) {
