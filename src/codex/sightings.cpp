@@ -22,11 +22,13 @@ std::vector<std::int64_t> ids_among_keys(const LuaTable& table) {
     return ids;
 }
 
-// How much a counter has grown. One that is lower than before began anew.
+// How much a counter has grown. One that is lower than before began anew; what a damaged file says must not
+// overflow the sums.
 std::int64_t growth(std::int64_t& known, std::optional<double> number) {
+    constexpr std::int64_t most = 1'000'000'000;
     const auto count = lua_count(number);
     const auto before = std::exchange(known, count);
-    return before <= count ? count - before : count;
+    return std::min(before <= count ? count - before : count, most);
 }
 
 Amounts drop_growth(const LuaValue* drops, Known<KnownCounts>& known, std::string_view key) {

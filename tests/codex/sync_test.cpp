@@ -226,6 +226,14 @@ TEST_F(CodexSync, KeepsADamagedFileBesideTheNewOne) {
     EXPECT_EQ(failure_of([&] { sync(); }), "Failed reading Codex sync ledger: Is a directory");
 }
 
+TEST_F(CodexSync, AddsUpWhatADamagedFileSays) {
+    sign_out();
+    write_file(saved(),
+        "TallowickCompanionDB = { codex = { npcs = {"
+        "[1] = { drops = { [5] = 1e300, [6] = 7 } }, [2] = { drops = { [5] = 1e300 } } } } }\n");
+    EXPECT_EQ(sync().pendingDropSamples, 2'000'000'007);
+}
+
 TEST_F(CodexSync, AsksTheGameForWhatTheServerMissesAndTheMarketSells) {
     const auto queue = fs::path(client.addonsPath) / "TallowickCompanion_Codex/TallowickCodexQueue.lua";
     sync();
