@@ -106,7 +106,8 @@ int main(int count, char** values) {
 
     const auto analyze = [](const std::string& path) { return preview_combat_log("classic_era", path, {}); };
     const auto last_page = [&](const char* type, const char* actor, const char* q) {
-        return [=] { query_local_combat_log_events(path, {}, {}, type, actor, q, 1'000'000'000, {}); };
+        const EventQuery query{.eventType = type, .actor = actor, .q = q, .offset = 1'000'000'000};
+        return [=] { query_local_combat_log_events(path, query); };
     };
     analyze(path);
     rusage usage{};
@@ -120,7 +121,7 @@ int main(int count, char** values) {
         {"preview, as JSON", [&] { write_json(analyze(path)); }},
         {"the same of a gzip log", [&] { write_json(analyze(packed_path)); }},
         {"preview without its JSON", [&] { analyze(path); }},
-        {"first page of events", [&] { query_local_combat_log_events(path, {}, {}, {}, {}, {}, {}, {}); }},
+        {"first page of events", [&] { query_local_combat_log_events(path, {}); }},
         {"last page of all", last_page("all", "", "")},
         {"last page of damage", last_page("damage", "", "")},
         {"last page of a player", last_page("all", "thaldor", "")},

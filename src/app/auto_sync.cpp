@@ -7,14 +7,9 @@
 #include "system.h"
 
 namespace tallowick {
+namespace {
 
-CodexSyncStatus sync_codex_from_client(Market& market, const Events& events, const WowClient& client) {
-    const auto marketItems = [&] { return market.scans.collect_market_item_ids(client); };
-    const auto status = sync_codex(market.store, market.http, client, marketItems);
-    if (status.has_uploaded()) events.emit("codex-auto-uploaded", status);
-    return status;
-}
-
+// What fails for one client leaves the others alone, and is tried again in the next pass.
 void sync_all_clients(Market& market, const Events& events) {
     const auto clients = discover_wow_clients(market.store);
     for (const auto& client : clients) {
@@ -22,6 +17,15 @@ void sync_all_clients(Market& market, const Events& events) {
         attempt([&] { sync_codex_from_client(market, events, client); });
         attempt([&] { sync_loot_awards(market.store, market.http, events, client, clients); });
     }
+}
+
+}  // namespace
+
+CodexSyncStatus sync_codex_from_client(Market& market, const Events& events, const WowClient& client) {
+    const auto marketItems = [&] { return market.scans.collect_market_item_ids(client); };
+    const auto status = sync_codex(market.store, market.http, client, marketItems);
+    if (status.has_uploaded()) events.emit("codex-auto-uploaded", status);
+    return status;
 }
 
 void start_auto_sync(Market& market, const Events& events) {

@@ -9,11 +9,8 @@ namespace tallowick {
 // Sends what is new in the companion's recordings, and tells the page when something was uploaded.
 CodexSyncStatus sync_codex_from_client(Market& market, const Events& events, const WowClient& client);
 
-// Sends what is new in every client of the game to the server, and tells the page of it. What fails for one
-// client leaves the others alone, and is tried again in the next pass.
-void sync_all_clients(Market& market, const Events& events);
-
-// Does so from now on every ten minutes, behind everything else on the machine.
+// Sends what is new in every client of the game to the server from now on every ten minutes, behind
+// everything else on the machine, and tells the page of it.
 void start_auto_sync(Market& market, const Events& events);
 
 }  // namespace tallowick

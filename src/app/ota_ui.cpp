@@ -17,6 +17,11 @@
 namespace tallowick {
 namespace {
 
+fs::path ota_ui_dir() {
+    const auto home = data_home();
+    return (home.empty() ? fs::path(".") : home) / "Tallowick" / "ota-ui";
+}
+
 std::optional<OtaUiManifest> fetch_ui_manifest(HttpClient& http) {
     const auto text = fetch_published(http, "ui-manifest.json");
     if (!text) return std::nullopt;
@@ -43,11 +48,6 @@ void check(std::error_code error, const std::string& sentence) {
 }
 
 }  // namespace
-
-fs::path ota_ui_dir() {
-    const auto home = data_home();
-    return (home.empty() ? fs::path(".") : home) / "Tallowick" / "ota-ui";
-}
 
 fs::path active_ui_bundle_dir() { return ota_ui_dir() / "current"; }
 

@@ -56,7 +56,6 @@ constexpr auto describe(Type<ActiveOtaUi>) {
     return record(field<&ActiveOtaUi::version>, field<&ActiveOtaUi::js>, field<&ActiveOtaUi::css>);
 }
 
-std::filesystem::path ota_ui_dir();
 std::filesystem::path active_ui_bundle_dir();
 
 std::string active_ui_version();                     // the version that the program reports as its own

@@ -8,6 +8,7 @@
 #include "version.h"
 
 namespace tallowick {
+
 std::optional<std::string> pick_installer_asset(const std::vector<GhAsset>& assets) {
     for (const std::string_view suffix : {"-setup.exe", ".msi", ".exe"}) {
         for (const auto& asset : assets) {
@@ -18,18 +19,14 @@ std::optional<std::string> pick_installer_asset(const std::vector<GhAsset>& asse
 }
 
 std::optional<GithubAppUpdate> check_github_app_update(HttpClient& http) {
-    return check_releases(http, releaseRepository);
-}
-
-std::optional<GithubAppUpdate> check_releases(HttpClient& http, std::string_view repository) {
-    if (repository.empty()) return std::nullopt;
+    if (releaseRepository.empty()) return std::nullopt;
     const auto current = active_ui_version();
     const ServiceWording sentences = {
         .unreachable = "Could not check for app updates right now.",
         .refused = "Could not check for app updates right now.",
         .invalid = "Received an unexpected update response from GitHub.",
     };
-    const auto release = fetch_latest_release(http, repository, sentences, "Tallowick/" + current);
+    const auto release = fetch_latest_release(http, releaseRepository, sentences, "Tallowick/" + current);
     if (!release) throw Failure(sentences.refused);
     const std::string latest(strip_version_mark(release->tag_name));
     if (!is_newer_version(current, latest)) return std::nullopt;

@@ -31,7 +31,6 @@ std::optional<std::string> pick_installer_asset(const std::vector<GhAsset>& asse
 
 // A newer release of the program that the player can download by hand.
 std::optional<GithubAppUpdate> check_github_app_update(HttpClient& http);
-std::optional<GithubAppUpdate> check_releases(HttpClient& http, std::string_view repository);
 
 // Shows the player the program in the file manager, because this system has no uninstaller to start.
 std::string launch_uninstaller();

@@ -9,6 +9,7 @@
 
 #include "app_config.h"
 #include "curated_addons.h"
+#include "curseforge_mirror.h"
 #include "curseforge_search.h"
 #include "failure.h"
 #include "github.h"

@@ -5,6 +5,7 @@
 #include <limits>
 #include <set>
 
+#include "curseforge_mirror.h"
 #include "failure.h"
 #include "flavors.h"
 #include "text.h"
@@ -37,10 +38,41 @@ std::vector<std::string> versions_to_show(
     return versions;
 }
 
+// Nothing when the project has no file for the flavor.
+std::optional<AddonSearchResult> curseforge_search_result(
+    CfMod mod, std::uint32_t versionType, Flavor flavor, ReleaseChannel channel) {
+    const auto* file = pick_file_index_for_flavor(mod.latestFilesIndexes, versionType, flavor, channel);
+    if (file == nullptr) return std::nullopt;
+    AddonSearchResult hit{curseforge_addon(mod, file)};
+    if (hit.categories.size() > categoriesShown) hit.categories.resize(categoriesShown);
+    hit.gameVersions = versions_to_show(mod.latestFilesIndexes, versionType, flavor);
+    return hit;
+}
+
 // CurseForge sends its download counts as floating-point numbers.
 std::uint64_t whole_count(double count) {
     if (!(count >= 1)) return 0;
     return count < 0x1p64 ? static_cast<std::uint64_t>(count) : std::numeric_limits<std::uint64_t>::max();
+}
+
+AddonSearchResult mirror_search_result(CfCompatMod mod) {
+    AddonSearchResult hit;
+    hit.externalId = std::to_string(mod.id);
+    hit.name = std::move(mod.name);
+    if (!mod.authors.empty()) hit.author = std::move(mod.authors.front().name);
+    hit.summary = std::move(mod.summary);
+    hit.downloadCount = static_cast<std::uint64_t>(std::max<std::int64_t>(mod.downloadCount, 0));
+    if (mod.logo) hit.thumbnailUrl = std::move(mod.logo->thumbnailUrl);
+    if (mod.links) hit.websiteUrl = std::move(mod.links->websiteUrl);
+    for (auto& category : mod.categories) hit.categories.push_back(std::move(category.name));
+    hit.lastUpdated = std::move(mod.dateModified);
+    for (auto& file : mod.latestFilesIndexes) {
+        if (!file.gameVersion.empty()) hit.gameVersions.push_back(std::move(file.gameVersion));
+    }
+    if (mod.latestFilesIndexes.empty()) return hit;
+    hit.latestVersion = std::move(mod.latestFilesIndexes.front().filename);
+    hit.latestFileId = std::to_string(mod.latestFilesIndexes.front().fileId);
+    return hit;
 }
 
 // What the mirror finds; nothing when it cannot answer in a moment, and CurseForge itself is asked.
@@ -63,6 +95,25 @@ std::vector<AddonSearchResult> search_mirror(HttpClient& http, const AddonSearch
     } catch (const JsonError&) {
     }
     return hits;
+}
+
+QueryPairs build_curseforge_search_query(
+    const AddonSearch& search, std::uint32_t versionType, std::uint32_t pageSize) {
+    QueryPairs query = {
+        {"gameId", "1"},
+        {"classId", "1"},
+        {"gameVersionTypeId", std::to_string(versionType)},
+        {"searchFilter", std::string(trim(search.query))},
+        {"sortField", std::to_string(search.sortField)},
+        {"sortOrder", "desc"},
+        {"pageSize", std::to_string(pageSize)},
+        {"index", std::to_string(search.page * pageSize)},
+    };
+    auto ids = search.categoryIds;
+    if (ids.size() > mostCategories) ids.resize(mostCategories);
+    if (ids.size() == 1) query.emplace_back("categoryId", std::to_string(ids.front()));
+    if (ids.size() > 1) query.emplace_back("categoryIds", write_json(ids));
+    return query;
 }
 
 QueryPairs slug_query(const std::string& slug) { return {{"gameId", "1"}, {"classId", "1"}, {"slug", slug}}; }
@@ -159,55 +210,6 @@ CatalogueAddon curseforge_addon(CfMod& mod, const CfFileIndex* file) {
     if (!addon.allowModDistribution)
         addon.manualDownloadUrl = curseforge_download_page_url(mod.slug, file->fileId);
     return addon;
-}
-
-std::optional<AddonSearchResult> curseforge_search_result(
-    CfMod mod, std::uint32_t versionType, Flavor flavor, ReleaseChannel channel) {
-    const auto* file = pick_file_index_for_flavor(mod.latestFilesIndexes, versionType, flavor, channel);
-    if (file == nullptr) return std::nullopt;
-    AddonSearchResult hit{curseforge_addon(mod, file)};
-    if (hit.categories.size() > categoriesShown) hit.categories.resize(categoriesShown);
-    hit.gameVersions = versions_to_show(mod.latestFilesIndexes, versionType, flavor);
-    return hit;
-}
-
-AddonSearchResult mirror_search_result(CfCompatMod mod) {
-    AddonSearchResult hit;
-    hit.externalId = std::to_string(mod.id);
-    hit.name = std::move(mod.name);
-    if (!mod.authors.empty()) hit.author = std::move(mod.authors.front().name);
-    hit.summary = std::move(mod.summary);
-    hit.downloadCount = static_cast<std::uint64_t>(std::max<std::int64_t>(mod.downloadCount, 0));
-    if (mod.logo) hit.thumbnailUrl = std::move(mod.logo->thumbnailUrl);
-    if (mod.links) hit.websiteUrl = std::move(mod.links->websiteUrl);
-    for (auto& category : mod.categories) hit.categories.push_back(std::move(category.name));
-    hit.lastUpdated = std::move(mod.dateModified);
-    for (auto& file : mod.latestFilesIndexes) {
-        if (!file.gameVersion.empty()) hit.gameVersions.push_back(std::move(file.gameVersion));
-    }
-    if (mod.latestFilesIndexes.empty()) return hit;
-    hit.latestVersion = std::move(mod.latestFilesIndexes.front().filename);
-    hit.latestFileId = std::to_string(mod.latestFilesIndexes.front().fileId);
-    return hit;
-}
-
-QueryPairs build_curseforge_search_query(
-    const AddonSearch& search, std::uint32_t versionType, std::uint32_t pageSize) {
-    QueryPairs query = {
-        {"gameId", "1"},
-        {"classId", "1"},
-        {"gameVersionTypeId", std::to_string(versionType)},
-        {"searchFilter", std::string(trim(search.query))},
-        {"sortField", std::to_string(search.sortField)},
-        {"sortOrder", "desc"},
-        {"pageSize", std::to_string(pageSize)},
-        {"index", std::to_string(search.page * pageSize)},
-    };
-    auto ids = search.categoryIds;
-    if (ids.size() > mostCategories) ids.resize(mostCategories);
-    if (ids.size() == 1) query.emplace_back("categoryId", std::to_string(ids.front()));
-    if (ids.size() > 1) query.emplace_back("categoryIds", write_json(ids));
-    return query;
 }
 
 std::vector<AddonSearchResult> search_curseforge(const CurseForgeAccess& access, const AddonSearch& search) {

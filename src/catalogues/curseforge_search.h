@@ -2,7 +2,6 @@
 
 #include "catalogue_records.h"
 #include "curseforge.h"
-#include "curseforge_mirror.h"
 
 // Searches CurseForge, and turns its projects into hits and its file lists into the file for a flavor.
 namespace tallowick {
@@ -22,17 +21,8 @@ ReleaseChannel channel_with_file(const CfMod& mod, std::uint32_t fileId, std::ui
 // Where a player downloads the file by hand.
 std::string curseforge_download_page_url(std::string_view slug, std::uint32_t fileId);
 
-// Nothing when the project has no file for the flavor.
-std::optional<AddonSearchResult> curseforge_search_result(
-    CfMod mod, std::uint32_t versionType, Flavor flavor, ReleaseChannel channel);
-AddonSearchResult mirror_search_result(CfCompatMod mod);
-
 // The project with `file` as its newest, if it has one. Takes the texts out of `mod`, not its file list.
 CatalogueAddon curseforge_addon(CfMod& mod, const CfFileIndex* file);
-
-// The query for one page of `search` in CurseForge's own search.
-QueryPairs build_curseforge_search_query(
-    const AddonSearch& search, std::uint32_t versionType, std::uint32_t pageSize);
 
 // One page of hits. Throws a Failure with the sentence for the player.
 std::vector<AddonSearchResult> search_curseforge(const CurseForgeAccess& access, const AddonSearch& search);

@@ -1,7 +1,9 @@
 #include "loot_awards.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <set>
+#include <string>
 
 #include "app_config.h"
 #include "digest.h"
@@ -17,6 +19,18 @@ namespace tallowick {
 namespace {
 
 using AwardKeys = std::set<std::string, std::less<>>;
+
+struct LootAward {
+    std::string itemName;
+    std::string bossName;
+    std::string awardedTo;
+    std::string response;
+    std::string note;
+    std::string awardedBy;
+    std::string realm;
+    std::int64_t itemId = 0;
+    std::int64_t ts = 0;
+};
 
 struct LootAwardUpload {
     std::int64_t awarded_at = 0;
@@ -36,6 +50,50 @@ constexpr auto describe(Type<LootAwardUpload>) {
         field<&LootAwardUpload::item_name>,
         field<&LootAwardUpload::note>,
         field<&LootAwardUpload::response>);
+}
+
+// The awards in one of the companion's files, the oldest first.
+std::vector<LootAward> read_loot_awards(std::string savedVariables) {
+    constexpr std::string_view members[] = {"lootCouncil"};
+    const auto database = parse_lua_global_table(std::move(savedVariables), "TallowickCompanionDB", members);
+    std::vector<LootAward> awards;
+    if (!database) return awards;
+    for (const auto& entry : (*database)->table("lootCouncil").table("awards")) {
+        const auto& table = entry.table();
+        LootAward award;
+        take(table, "itemName", award.itemName);
+        take(table, "bossName", award.bossName);
+        take(table, "awardedTo", award.awardedTo);
+        take(table, "response", award.response);
+        take(table, "note", award.note);
+        take(table, "awardedBy", award.awardedBy);
+        take(table, "realm", award.realm);
+        take(table, "itemId", award.itemId);
+        award.ts = to_whole(table.number("ts").value_or(0));
+        if (!award.itemName.empty() && !award.awardedTo.empty()) awards.push_back(std::move(award));
+    }
+    std::ranges::stable_sort(awards, {}, &LootAward::ts);
+    return awards;
+}
+
+// Tells an award from all others.
+std::string loot_award_key(const LootAward& award) {
+    return sha256_hex(std::to_string(award.itemId) + "|" + award.itemName + "|" + award.awardedTo + "|" +
+                      award.realm + "|" + std::to_string(award.ts));
+}
+
+// Those of all accounts of a client, each once.
+std::vector<LootAward> collect_loot_awards(const WowClient& client) {
+    static MadeOfFiles<std::vector<LootAward>> awardsIn;
+    std::vector<LootAward> awards;
+    AwardKeys known;
+    for (const auto& [accounts, file] : find_companion_saved_variables(client)) {
+        const auto read = [&] { return read_loot_awards(read_file(file).value_or("")); };
+        for (auto& award : awardsIn.get(file, read)) {
+            if (known.insert(loot_award_key(award)).second) awards.push_back(std::move(award));
+        }
+    }
+    return awards;
 }
 
 struct GuildEntry {
@@ -111,47 +169,6 @@ void forget_old(AwardKeys& keys, const std::vector<WowClient>& clients) {
 }
 
 }  // namespace
-
-std::vector<LootAward> read_loot_awards(std::string savedVariables) {
-    constexpr std::string_view members[] = {"lootCouncil"};
-    const auto database = parse_lua_global_table(std::move(savedVariables), "TallowickCompanionDB", members);
-    std::vector<LootAward> awards;
-    if (!database) return awards;
-    for (const auto& entry : (*database)->table("lootCouncil").table("awards")) {
-        const auto& table = entry.table();
-        LootAward award;
-        take(table, "itemName", award.itemName);
-        take(table, "bossName", award.bossName);
-        take(table, "awardedTo", award.awardedTo);
-        take(table, "response", award.response);
-        take(table, "note", award.note);
-        take(table, "awardedBy", award.awardedBy);
-        take(table, "realm", award.realm);
-        take(table, "itemId", award.itemId);
-        award.ts = to_whole(table.number("ts").value_or(0));
-        if (!award.itemName.empty() && !award.awardedTo.empty()) awards.push_back(std::move(award));
-    }
-    std::ranges::stable_sort(awards, {}, &LootAward::ts);
-    return awards;
-}
-
-std::vector<LootAward> collect_loot_awards(const WowClient& client) {
-    static MadeOfFiles<std::vector<LootAward>> awardsIn;
-    std::vector<LootAward> awards;
-    AwardKeys known;
-    for (const auto& [accounts, file] : find_companion_saved_variables(client)) {
-        const auto read = [&] { return read_loot_awards(read_file(file).value_or("")); };
-        for (auto& award : awardsIn.get(file, read)) {
-            if (known.insert(loot_award_key(award)).second) awards.push_back(std::move(award));
-        }
-    }
-    return awards;
-}
-
-std::string loot_award_key(const LootAward& award) {
-    return sha256_hex(std::to_string(award.itemId) + "|" + award.itemName + "|" + award.awardedTo + "|" +
-                      award.realm + "|" + std::to_string(award.ts));
-}
 
 void sync_loot_awards(const AppStore& store, HttpClient& http, const Events& events, const WowClient& client,
     const std::vector<WowClient>& clients) {

@@ -136,6 +136,15 @@ std::string content_hash_npc(const OutgoingIngestNpc& npc) {
         npc.vendorPrices);
 }
 
+// Objects that the companion knows by their name alone have ids made of it.
+std::int64_t object_id_from_name(std::string_view name) {
+    constexpr std::uint32_t basis = 2166136261, prime = 16777619;
+    constexpr std::int64_t first = 900'000'000, count = 99'000'000;
+    std::uint32_t hash = basis;
+    for (const char letter : ascii_lower(name)) hash = (hash ^ static_cast<unsigned char>(letter)) * prime;
+    return first + hash % count;
+}
+
 std::int64_t object_id(const LuaValue& entry, const std::string& name) {
     const auto id = entry_id(entry);
     return id > 0 || name.empty() ? id : object_id_from_name(name);
@@ -194,14 +203,6 @@ void collect_object_records(const LuaTable& entries, const Sightings& known, std
 std::string spawn_cell_key(std::string_view zone, double x, double y) {
     const auto cell = [](double place) { return std::to_string(to_whole(std::round(2 * place))); };
     return ascii_lower(trim(zone)) + ":" + cell(x) + ":" + cell(y);
-}
-
-std::int64_t object_id_from_name(std::string_view name) {
-    constexpr std::uint32_t basis = 2166136261, prime = 16777619;
-    constexpr std::int64_t first = 900'000'000, count = 99'000'000;
-    std::uint32_t hash = basis;
-    for (const char letter : ascii_lower(name)) hash = (hash ^ static_cast<unsigned char>(letter)) * prime;
-    return first + hash % count;
 }
 
 }  // namespace tallowick

@@ -27,9 +27,6 @@ void collect_object_records(const LuaTable& entries, const Sightings& known, std
 // The square of half a map percent that a place lies in.
 std::string spawn_cell_key(std::string_view zone, double x, double y);
 
-// Objects that the companion knows by their name alone have ids made of it.
-std::int64_t object_id_from_name(std::string_view name);
-
 // The most places that a creature or object tells of at a time.
 constexpr std::size_t mostSpawnPins = 24;
 

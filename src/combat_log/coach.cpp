@@ -24,6 +24,14 @@ std::uint32_t lost_attacks(const std::vector<AbilityRow>& abilities) {
         abilities, [](const auto& row) { return row.isPet ? 0 : row.misses + row.dodges + row.parries; });
 }
 
+std::uint32_t count_melee_hits(const std::vector<AbilityRow>& abilities) {
+    return sum(abilities, [](const auto& row) { return row.name == "Melee" ? row.hits : 0; });
+}
+
+std::uint32_t count_attack_attempts(const std::vector<AbilityRow>& abilities) {
+    return lost_attacks(abilities) + sum(abilities, [](const auto& row) { return row.isPet ? 0 : row.hits; });
+}
+
 bool is_defensive(std::string_view consumable) {
     constexpr std::string_view words[] = {
         "healing potion", "healthstone", "protection potion", "invulnerability"};
@@ -133,14 +141,6 @@ CoachTip praise(const std::vector<PlayerSummary>& players) {
 }
 
 }  // namespace
-
-std::uint32_t count_melee_hits(const std::vector<AbilityRow>& abilities) {
-    return sum(abilities, [](const auto& row) { return row.name == "Melee" ? row.hits : 0; });
-}
-
-std::uint32_t count_attack_attempts(const std::vector<AbilityRow>& abilities) {
-    return lost_attacks(abilities) + sum(abilities, [](const auto& row) { return row.isPet ? 0 : row.hits; });
-}
 
 std::vector<CoachTip> build_coach_tips(const std::vector<PlayerSummary>& players,
     const std::vector<DeathRecord>& deaths, std::uint64_t durationMs, bool isBoss) {

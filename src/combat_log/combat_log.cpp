@@ -95,10 +95,8 @@ CombatLogPreview preview_combat_log(
         std::move(places)};
 }
 
-EventPage query_local_combat_log_events(const std::string& logPath, std::optional<std::uint64_t> startLine,
-    std::optional<std::uint64_t> endLine, const std::optional<std::string>& eventType,
-    const std::optional<std::string>& actor, const std::optional<std::string>& q,
-    std::optional<std::uint64_t> offset, std::optional<std::uint64_t> limit, const LogPlaces& places) {
+EventPage query_local_combat_log_events(
+    const std::string& logPath, const EventQuery& query, const LogPlaces& places) {
     std::error_code error;
     if (!fs::is_regular_file(logPath, error)) throw Failure("Local combat log file not found: " + logPath);
     const auto open = [&](std::uint64_t line) {
@@ -107,19 +105,8 @@ EventPage query_local_combat_log_events(const std::string& logPath, std::optiona
         if (error) throw Failure("Failed opening local log: " + error.message());
         return lines;
     };
-    return explain_failures("Local raw events query failed: ", [&] {
-        return query_combat_log_events(places.lines,
-            open,
-            {
-                .startLine = startLine.value_or(1),
-                .endLine = endLine,
-                .eventType = eventType.value_or("all"),
-                .actor = actor.value_or(""),
-                .q = q.value_or(""),
-                .offset = offset.value_or(0),
-                .limit = limit.value_or(150),
-            });
-    });
+    return explain_failures("Local raw events query failed: ",
+        [&] { return query_combat_log_events(places.lines, open, query); });
 }
 
 }  // namespace tallowick

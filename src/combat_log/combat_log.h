@@ -30,9 +30,7 @@ CombatLogPreview preview_combat_log(
     std::string_view flavor, const std::string& logPath, const std::optional<std::string>& title);
 
 // One page of the log's events. With the places of an earlier preview it need not be read from its beginning.
-EventPage query_local_combat_log_events(const std::string& logPath, std::optional<std::uint64_t> startLine,
-    std::optional<std::uint64_t> endLine, const std::optional<std::string>& eventType,
-    const std::optional<std::string>& actor, const std::optional<std::string>& q,
-    std::optional<std::uint64_t> offset, std::optional<std::uint64_t> limit, const LogPlaces& places = {});
+EventPage query_local_combat_log_events(
+    const std::string& logPath, const EventQuery& query, const LogPlaces& places = {});
 
 }  // namespace tallowick

@@ -7,6 +7,7 @@
 #include <span>
 
 #include "folded_search.h"
+#include "log_fields.h"
 #include "log_line.h"
 #include "log_text.h"
 #include "workers.h"
@@ -66,6 +67,13 @@ Units read_units(std::string_view event, LogFields& fields) {
     const auto block = find_unit_block(fields).value_or(UnitBlock{4, 7});
     return {unit_name(fields, 1), unit_name(fields, block.target), block.base};
 }
+
+struct EventDescription {
+    std::optional<std::uint64_t> amount;
+    std::string_view spellName;
+    std::uint32_t spellId = 0;
+    std::string detail;
+};
 
 std::string_view first_characters(std::string_view text, std::size_t most) {
     if (text.size() <= most) return text;
@@ -144,6 +152,25 @@ std::string_view spell_detail(LogFields& fields, std::size_t base) {
     return looks_like_guid(fields[base + 3]) ? "" : fields[base + 3];
 }
 
+EventDescription describe_event_row(std::string_view event, LogFields& fields, std::size_t base) {
+    if (event.ends_with("_DAMAGE")) return describe_damage(event, fields, base);
+    if (event.ends_with("_HEAL")) return describe_heal(fields, base);
+    if (event == "SWING_MISSED")
+        return {std::nullopt, "Melee", meleeId, std::string(fields.find(base).value_or("MISS"))};
+    if (event.ends_with("_MISSED"))
+        return describe_spell(fields, base, "Attack", fields.find(base + 3).value_or("MISS"));
+    if (event == "SPELL_ABSORBED") return describe_absorbed(fields, base);
+    if (event == "SPELL_INTERRUPT" || event == "SPELL_DISPEL" || event == "SPELL_STOLEN")
+        return describe_spell(fields, base, "", fields[base + 4]);
+    if (event.starts_with("SPELL_") || event.starts_with("RANGE_"))
+        return describe_spell(fields, base, "", spell_detail(fields, base));
+    if (event.starts_with("ENCOUNTER_")) {
+        return {
+            std::nullopt, fields.find(2).value_or(""), parse_int_field(fields.find(1)), std::string(event)};
+    }
+    return {};
+}
+
 bool names_actor(const FoldedSearch& actor, std::string_view event, LogFields& fields) {
     const auto units = read_units(event, fields);
     return actor.found_in(units.source) || actor.found_in(units.target);
@@ -206,25 +233,6 @@ EventPage join_pages(std::vector<EventPage> pages) {
 }
 
 }  // namespace
-
-EventDescription describe_event_row(std::string_view event, LogFields& fields, std::size_t base) {
-    if (event.ends_with("_DAMAGE")) return describe_damage(event, fields, base);
-    if (event.ends_with("_HEAL")) return describe_heal(fields, base);
-    if (event == "SWING_MISSED")
-        return {std::nullopt, "Melee", meleeId, std::string(fields.find(base).value_or("MISS"))};
-    if (event.ends_with("_MISSED"))
-        return describe_spell(fields, base, "Attack", fields.find(base + 3).value_or("MISS"));
-    if (event == "SPELL_ABSORBED") return describe_absorbed(fields, base);
-    if (event == "SPELL_INTERRUPT" || event == "SPELL_DISPEL" || event == "SPELL_STOLEN")
-        return describe_spell(fields, base, "", fields[base + 4]);
-    if (event.starts_with("SPELL_") || event.starts_with("RANGE_"))
-        return describe_spell(fields, base, "", spell_detail(fields, base));
-    if (event.starts_with("ENCOUNTER_")) {
-        return {
-            std::nullopt, fields.find(2).value_or(""), parse_int_field(fields.find(1)), std::string(event)};
-    }
-    return {};
-}
 
 EventPage query_combat_log_events(LogLines& lines, const EventQuery& query) {
     const FoldedSearch text(ascii_lower(trim(query.q)));

@@ -7,7 +7,6 @@
 #include <string_view>
 #include <vector>
 
-#include "log_fields.h"
 #include "log_lines.h"
 #include "record.h"
 
@@ -73,14 +72,5 @@ EventPage query_combat_log_events(LogLines& lines, const EventQuery& query);
 // gives the lines from this one on, and perhaps some before it.
 EventPage query_combat_log_events(const std::vector<LinePlace>& places,
     const std::function<LogLines(std::uint64_t line)>& open, const EventQuery& query);
-
-struct EventDescription {
-    std::optional<std::uint64_t> amount;
-    std::string_view spellName;
-    std::uint32_t spellId = 0;
-    std::string detail;
-};
-
-EventDescription describe_event_row(std::string_view event, LogFields& fields, std::size_t base);
 
 }  // namespace tallowick

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <string_view>
 
 #include "clock.h"
 #include "file_stamps.h"
@@ -68,16 +69,7 @@ std::string account_of(const CompanionSavedVariables& found) {
     return below.empty() ? "Account" : below.begin()->native();
 }
 
-std::vector<TradeskillCharacter> characters_in(const CompanionSavedVariables& found) {
-    static MadeOfFiles<std::vector<TradeskillCharacter>> known;
-    return known.get(found.file, [&] {
-        return read_companion_cooldowns(
-            read_file(found.file).value_or(""), account_of(found), unix_time_secs());
-    });
-}
-
-}  // namespace
-
+// The characters in the text of one of the companion's files, as they stand there.
 std::vector<TradeskillCharacter> read_companion_cooldowns(
     std::string savedVariables, std::string_view account, std::uint64_t now) {
     constexpr std::string_view members[] = {"characters"};
@@ -103,6 +95,16 @@ std::vector<TradeskillCharacter> read_companion_cooldowns(
     }
     return characters;
 }
+
+std::vector<TradeskillCharacter> characters_in(const CompanionSavedVariables& found) {
+    static MadeOfFiles<std::vector<TradeskillCharacter>> known;
+    return known.get(found.file, [&] {
+        return read_companion_cooldowns(
+            read_file(found.file).value_or(""), account_of(found), unix_time_secs());
+    });
+}
+
+}  // namespace
 
 TradeskillCooldowns read_tradeskill_cooldowns(const WowClient& client) {
     TradeskillCooldowns result;

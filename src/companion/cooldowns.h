@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "clients.h"
@@ -64,9 +63,5 @@ constexpr auto describe(Type<TradeskillCooldowns>) {
 
 // The command. Characters with cooldowns come first; their cooldowns are in the order in which they end.
 TradeskillCooldowns read_tradeskill_cooldowns(const WowClient& client);
-
-// The characters in the text of one of the companion's files, as they stand there.
-std::vector<TradeskillCharacter> read_companion_cooldowns(
-    std::string savedVariables, std::string_view account, std::uint64_t now);
 
 }  // namespace tallowick

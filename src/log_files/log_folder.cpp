@@ -21,6 +21,16 @@ fs::path game_folder(const fs::path& parent, const char* name) {
     return child_ignoring_case(parent, name).value_or(parent / name);
 }
 
+// The flavor folder of a client, also where its path leads to the add-ons in it.
+fs::path client_root_dir(const WowClient& client) {
+    const fs::path path(client.path);
+    const auto last = path.filename().native();
+    const bool hasGrandparent = path.parent_path().has_relative_path();
+    if (equal_ignoring_case(last, "addons") && hasGrandparent) return path.parent_path().parent_path();
+    if (equal_ignoring_case(last, "interface")) return path.parent_path();
+    return path;
+}
+
 bool is_combat_log(std::string_view fileName) {
     const auto name = ascii_lower(fileName);
     return name.starts_with("wowcombatlog") && (name.ends_with(".txt") || name.ends_with(".txt.gz"));
@@ -57,15 +67,6 @@ std::string_view without_ending(std::string_view name, std::initializer_list<std
 }
 
 }  // namespace
-
-fs::path client_root_dir(const WowClient& client) {
-    const fs::path path(client.path);
-    const auto last = path.filename().native();
-    const bool hasGrandparent = path.parent_path().has_relative_path();
-    if (equal_ignoring_case(last, "addons") && hasGrandparent) return path.parent_path().parent_path();
-    if (equal_ignoring_case(last, "interface")) return path.parent_path();
-    return path;
-}
 
 fs::path logs_folder(const WowClient& client) { return game_folder(client_root_dir(client), "Logs"); }
 

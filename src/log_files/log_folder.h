@@ -12,8 +12,6 @@
 
 namespace tallowick {
 
-// The flavor folder of a client, also where its path leads to the add-ons in it.
-fs::path client_root_dir(const WowClient& client);
 fs::path logs_folder(const WowClient& client);     // where the game writes them
 fs::path archive_folder(const WowClient& client);  // where packed ones are kept
 fs::path settings_folder(const WowClient& client);

@@ -32,9 +32,16 @@ EventPage OpenedLog::events(const std::string& logPath, std::optional<std::uint6
     const std::optional<std::string>& actor, const std::optional<std::string>& q,
     std::optional<std::uint64_t> offset, std::optional<std::uint64_t> limit) {
     const auto log = kept(logPath);
-    const auto places = log ? log->preview.places : LogPlaces();
-    return query_local_combat_log_events(
-        logPath, startLine, endLine, eventType, actor, q, offset, limit, places);
+    const EventQuery query{
+        .startLine = startLine.value_or(1),
+        .endLine = endLine,
+        .eventType = eventType.value_or("all"),
+        .actor = actor.value_or(""),
+        .q = q.value_or(""),
+        .offset = offset.value_or(0),
+        .limit = limit.value_or(150),
+    };
+    return query_local_combat_log_events(logPath, query, log ? log->preview.places : LogPlaces());
 }
 
 OpenedLog::Kept OpenedLog::kept(const std::string& logPath) {

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <limits>
+#include <optional>
 
 #include "cbor.h"
+#include "lua_cursor.h"
 #include "market_catalogue.h"
 #include "realm_key.h"
 #include "text.h"
@@ -78,10 +80,62 @@ private:
     std::vector<std::pair<std::uint32_t, std::uint64_t>> values_;
 };
 
+struct AuctionatorItem {
+    std::uint32_t id = 0;
+    bool isBase = false;  // the item itself, not a variant by level or suffix
+};
+
 std::optional<std::uint32_t> parse_item_id(std::string_view digits) {
     if (digits.starts_with('+')) return std::nullopt;
     const auto id = parse_whole<std::uint32_t>(digits);
     return id && *id != 0 ? id : std::nullopt;
+}
+
+std::optional<AuctionatorItem> parse_item_key(std::string_view key) {
+    key = trim_ascii(key);
+    if (key.empty() || key.starts_with("p:") || key.starts_with("__") || key == "serialized" ||
+        key == "version")
+        return std::nullopt;
+    auto rest = key;
+    for (const std::string_view prefix : {"gr:", "g:", "s:", "i:", "item:"}) {
+        if (!key.starts_with(prefix)) continue;
+        rest = key.substr(prefix.size());
+        break;
+    }
+    const auto colon = rest.find(':');
+    if (const auto id = parse_item_id(rest.substr(0, colon))) return AuctionatorItem{*id, colon == rest.npos};
+    if (const auto id = find_catalogue_name(key)) return AuctionatorItem{*id, true};
+    return std::nullopt;
+}
+
+// What is known of the item itself outranks its variants; those together have the lowest prices and all
+// pieces.
+void read_auctionator_item_table(ScannedItems& items, AuctionatorItem item, ItemObservation observation) {
+    if (!observation.has_price()) return;
+    const auto [place, isNew] = items.try_emplace(item.id);
+    auto& [isBase, known] = place->second;
+    if (isNew || (item.isBase && !isBase)) {
+        place->second = {item.isBase, std::move(observation)};
+        return;
+    }
+    if (isBase && !item.isBase) return;
+
+    if (observation.current != 0) {
+        known.current =
+            known.current == 0 ? observation.current : std::min(known.current, observation.current);
+    }
+    if (observation.quantity) {
+        const auto sum = std::uint64_t(known.quantity.value_or(0)) + *observation.quantity;
+        known.quantity = std::min<std::uint64_t>(sum, std::numeric_limits<std::uint32_t>::max());
+    }
+    if (observation.days.empty()) return;
+    for (auto& day : known.days) day.price = day.low;
+    for (auto day : observation.days) {
+        const auto [sameDay, isNewDay] = entry_of_day(known.days, day.day);
+        if (!isNewDay) day.price = std::min(day.price, sameDay.price);
+        if (isNewDay) sameDay = day;
+        known.add_day(day);
+    }
 }
 
 ItemObservation read_prices(LuaCursor& cursor, PriceTable& prices) {
@@ -203,51 +257,6 @@ bool read_cbor_items(CborReader& reader, const char* until, ScannedItems& items)
 }
 
 }  // namespace
-
-std::optional<AuctionatorItem> parse_item_key(std::string_view key) {
-    key = trim_ascii(key);
-    if (key.empty() || key.starts_with("p:") || key.starts_with("__") || key == "serialized" ||
-        key == "version")
-        return std::nullopt;
-    auto rest = key;
-    for (const std::string_view prefix : {"gr:", "g:", "s:", "i:", "item:"}) {
-        if (!key.starts_with(prefix)) continue;
-        rest = key.substr(prefix.size());
-        break;
-    }
-    const auto colon = rest.find(':');
-    if (const auto id = parse_item_id(rest.substr(0, colon))) return AuctionatorItem{*id, colon == rest.npos};
-    if (const auto id = find_catalogue_name(key)) return AuctionatorItem{*id, true};
-    return std::nullopt;
-}
-
-void read_auctionator_item_table(ScannedItems& items, AuctionatorItem item, ItemObservation observation) {
-    if (!observation.has_price()) return;
-    const auto [place, isNew] = items.try_emplace(item.id);
-    auto& [isBase, known] = place->second;
-    if (isNew || (item.isBase && !isBase)) {
-        place->second = {item.isBase, std::move(observation)};
-        return;
-    }
-    if (isBase && !item.isBase) return;
-
-    if (observation.current != 0) {
-        known.current =
-            known.current == 0 ? observation.current : std::min(known.current, observation.current);
-    }
-    if (observation.quantity) {
-        const auto sum = std::uint64_t(known.quantity.value_or(0)) + *observation.quantity;
-        known.quantity = std::min<std::uint64_t>(sum, std::numeric_limits<std::uint32_t>::max());
-    }
-    if (observation.days.empty()) return;
-    for (auto& day : known.days) day.price = day.low;
-    for (auto day : observation.days) {
-        const auto [sameDay, isNewDay] = entry_of_day(known.days, day.day);
-        if (!isNewDay) day.price = std::min(day.price, sameDay.price);
-        if (isNewDay) sameDay = day;
-        known.add_day(day);
-    }
-}
 
 void decode_auctionator_cbor(std::string_view blob, ScannedItems& items) {
     CborReader reader(blob);

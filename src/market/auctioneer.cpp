@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "lua.h"
+#include "lua_cursor.h"
 #include "realm_key.h"
 #include "rounding.h"
 #include "text.h"
@@ -152,12 +153,6 @@ std::vector<double> parse_price_list(std::string_view summary) {
     return first ? numbers_of(*first) : std::vector<double>();
 }
 
-void read_auc_stat_simple_realm(LuaCursor& cursor, std::uint32_t fileDay, RealmItems& items) {
-    SimpleStatistics statistics(fileDay);
-    cursor.read_lua_table([&](const auto& key) { return statistics.read_entry(cursor, key); });
-    statistics.add_to(items);
-}
-
 void read_auc_stat_simple_file(const AuctioneerFile& file, RealmMap& realms) {
     read_realm_data(file, "AucAdvancedStatSimpleData", [&](LuaCursor& cursor, const std::string& realm) {
         SimpleStatistics statistics(file.day);
@@ -165,8 +160,9 @@ void read_auc_stat_simple_file(const AuctioneerFile& file, RealmMap& realms) {
             if (statistics.read_entry(cursor, key)) return true;
             if (!key || !cursor.at_table()) return false;
             // Older files have a table for each faction between the realm and its statistics.
-            auto& items = realms[realm_key(file, realm, *key)];
-            read_auc_stat_simple_realm(cursor, file.day, items);
+            SimpleStatistics ofFaction(file.day);
+            cursor.read_lua_table([&](const auto& entry) { return ofFaction.read_entry(cursor, entry); });
+            ofFaction.add_to(realms[realm_key(file, realm, *key)]);
             return true;
         });
         statistics.add_to(realms[realm_key(file, realm)]);

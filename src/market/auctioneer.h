@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "item_observation.h"
-#include "lua_cursor.h"
 
 // Auctioneer's modules keep summaries, not scans: one text of numbers an item. Their form has changed over
 // the years, and all forms are read.
@@ -20,8 +19,6 @@ struct AuctioneerFile {
 void read_auc_stat_simple_file(const AuctioneerFile& file, RealmMap& realms);
 void read_auc_stat_stddev_file(const AuctioneerFile& file, RealmMap& realms);
 void read_stats_over_time_file(const AuctioneerFile& file, RealmMap& realms);
-
-void read_auc_stat_simple_realm(LuaCursor& cursor, std::uint32_t fileDay, RealmItems& items);
 
 // The numbers that a summary has for the item itself, else for its first variant.
 std::vector<double> parse_price_list(std::string_view summary);

@@ -72,8 +72,8 @@ TEST_F(CombatLog, ReadsZippedFilesOfSeveralMembersAsFarAsTheyGo) {
     EXPECT_EQ(damage(members + "no gzip"), 30u);
     EXPECT_EQ(damage(zipped(fight + fight) + members.substr(0, 30)), 60u);
 
-    const auto page = query_local_combat_log_events(
-        write("cut.gz", members.substr(0, members.size() - 12)), {}, {}, {}, {}, {}, {}, {});
+    const auto page =
+        query_local_combat_log_events(write("cut.gz", members.substr(0, members.size() - 12)), {});
     EXPECT_GE(page.events.size(), 1u);
     EXPECT_EQ(failure_of([&] { preview_combat_log("retail", write("log.txt", members), {}); }),
         "No valid combat encounters or damage events were found in this WoWCombatLog file.");
@@ -108,23 +108,22 @@ TEST_F(CombatLog, KnowsItsLinesWhereverReadingBegins) {
     const auto noLines = std::string(33 << 20, 'x') + "\n\xFF is no text\n";  // the first is too long for one
     const auto text = nights + noLines + nights;
     struct {
-        std::uint64_t start, end;
-        std::string actor;
-        std::uint64_t offset, matched;
+        EventQuery query;
+        std::uint64_t matched;
         std::vector<std::uint64_t> lines;
-    } cases[] = {{239'990, 239'999, "anna", 0, 10, {239'990, 239'991}},
-        {90'000, 210'000, "bert", 0, 3, {120'008, 160'008}},
-        {0, 0, "bert", 0, 6, {8, 40'008}},
-        {0, 0, "bert", 5, 6, {200'008}}};
+    } cases[] = {{{.startLine = 239'990, .endLine = 239'999, .actor = "anna"}, 10, {239'990, 239'991}},
+        {{.startLine = 90'000, .endLine = 210'000, .actor = "bert"}, 3, {120'008, 160'008}},
+        {{.startLine = 0, .endLine = 0, .actor = "bert"}, 6, {8, 40'008}},
+        {{.actor = "bert", .offset = 5}, 6, {200'008}}};
+    for (auto& [query, matched, lines] : cases) query.limit = 2;
     for (const auto& path : {write("log.txt", text), write("log.txt.gz", zipped(text))}) {
         const auto places = preview_combat_log("retail", path, {}).places;
-        for (const auto& [start, end, actor, offset, matched, lines] : cases) {
-            const auto page =
-                query_local_combat_log_events(path, start, end, {}, actor, {}, offset, 2, places);
-            EXPECT_EQ(page.totalMatched, matched) << path << start << actor;
+        for (const auto& [query, matched, lines] : cases) {
+            const auto page = query_local_combat_log_events(path, query, places);
+            EXPECT_EQ(page.totalMatched, matched) << path << query.startLine << query.actor;
             std::vector<std::uint64_t> shown;
             for (const auto& row : page.events) shown.push_back(row.lineNo);
-            EXPECT_EQ(shown, lines) << path << start << actor;
+            EXPECT_EQ(shown, lines) << path << query.startLine << query.actor;
         }
     }
 }
@@ -148,7 +147,7 @@ TEST_F(CombatLog, SaysWhichFileIsMissing) {
     const auto path = folder.path().string();
     EXPECT_EQ(
         failure_of([&] { preview_combat_log("retail", path, {}); }), "Combat log file not found: " + path);
-    EXPECT_EQ(failure_of([&] { query_local_combat_log_events(path, {}, {}, {}, {}, {}, {}, {}); }),
+    EXPECT_EQ(failure_of([&] { query_local_combat_log_events(path, {}); }),
         "Local combat log file not found: " + path);
 }
 
