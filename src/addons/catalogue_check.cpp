@@ -115,8 +115,8 @@ private:
         for (const auto& addon : findings_.tracked()) wanted.emplace(addon.provider, addon.externalId);
         for (const auto* folder : findings_.unclaimed()) {
             if (folder->wowiId) wanted.emplace(Provider::wow_interface, *folder->wowiId);
-            const auto name = ascii_lower(folder->folder);
-            if (name == "elvui" || name == "tukui") wanted.emplace(Provider::tuk_ui, name);
+            if (has_ignoring_case(tukuiAddons, folder->folder))
+                wanted.emplace(Provider::tuk_ui, ascii_lower(folder->folder));
         }
         bool wowinterface = false;
         for (const auto& [provider, id] : wanted) {

@@ -9,6 +9,7 @@
 #include "installer.h"
 #include "rollback_snapshots.h"
 #include "text.h"
+#include "tukui.h"
 
 namespace tallowick {
 namespace {
@@ -20,15 +21,15 @@ struct Groups {
     Folders rest;
 };
 
-const CatalogueAnswers::Match* match_of(const TocInfo& folder, const CatalogueAnswers& answers) {
-    const auto found = answers.matches.find(ascii_lower(folder.folder));
+const CatalogueAnswers::Match* match_of(const std::string& folder, const CatalogueAnswers& answers) {
+    const auto found = answers.matches.find(ascii_lower(folder));
     return found == answers.matches.end() ? nullptr : &found->second;
 }
 
 // The project of CurseForge that a folder belongs to by itself.
 std::optional<std::uint32_t> project_of(const TocInfo& folder, const ScanFacts& facts) {
     if (facts.config.preferredProvider == Provider::wow_interface && folder.wowiId) return std::nullopt;
-    if (const auto* match = match_of(folder, facts.answers)) return match->projectId;
+    if (const auto* match = match_of(folder.folder, facts.answers)) return match->projectId;
     return folder.curseProjectId;
 }
 
@@ -80,9 +81,8 @@ InstalledAddon row_of_rest(const TocInfo& folder, const ScanFacts& facts) {
         row.externalId = id;
         check_newest_version(row, facts.answers);
     };
-    const auto name = ascii_lower(folder.folder);
-    if (name == "elvui" || name == "tukui") {
-        identify(Provider::tuk_ui, "tukui:", name);
+    if (has_ignoring_case(tukuiAddons, folder.folder)) {
+        identify(Provider::tuk_ui, "tukui:", ascii_lower(folder.folder));
         row.websiteUrl = "https://tukui.org";
     } else if (folder.wowiId) {
         identify(Provider::wow_interface, "wowi:", *folder.wowiId);
@@ -111,9 +111,8 @@ void identify(TrackedAddon& addon, const CatalogueAnswers::Match& file, const Sc
 const CatalogueAnswers::Match* file_of(const TrackedAddon& addon, const CatalogueAnswers& answers) {
     if (!needs_file(addon)) return nullptr;
     for (const auto& folder : addon.folders) {
-        const auto found = answers.matches.find(ascii_lower(folder));
-        if (found != answers.matches.end() && std::to_string(found->second.projectId) == addon.externalId)
-            return &found->second;
+        const auto* match = match_of(folder, answers);
+        if (match != nullptr && std::to_string(match->projectId) == addon.externalId) return match;
     }
     return nullptr;
 }
@@ -141,7 +140,7 @@ void recognise(std::uint32_t project, const Folders& folders, const ScanFacts& f
         if (!mod->second.authors.empty()) addon.author = mod->second.authors.front().name;
     }
     for (const auto* folder : folders) {
-        const auto* file = match_of(*folder, facts.answers);
+        const auto* file = match_of(folder->folder, facts.answers);
         if (file != nullptr && !addon.installedFileId) identify(addon, *file, facts);
     }
     auto all = facts.findings.with_parts(folders);
@@ -170,21 +169,14 @@ void recognise(std::uint32_t project, const Folders& folders, const ScanFacts& f
     list.rows.push_back(std::move(row));
 }
 
-// What a catalogue has shown is there at the next start, before the catalogues answer. Says whether it is
-// news.
-bool keep_pictures(std::vector<TrackedAddon>& tracked, const std::vector<InstalledAddon>& rows) {
-    bool isNews = false;
+// What a catalogue has shown is there at the next start, before the catalogues answer.
+void keep_pictures(std::vector<TrackedAddon>& tracked, const std::vector<InstalledAddon>& rows) {
     for (const auto& row : rows) {
         if (!row.thumbnailUrl) continue;
         for (auto& addon : tracked) {
-            if (!addon.is(row.provider, row.externalId.value_or("")) ||
-                addon.thumbnailUrl == row.thumbnailUrl)
-                continue;
-            addon.thumbnailUrl = row.thumbnailUrl;
-            isNews = true;
+            if (addon.is(row.provider, row.externalId.value_or(""))) addon.thumbnailUrl = row.thumbnailUrl;
         }
     }
-    return isNews;
 }
 
 }  // namespace
@@ -237,16 +229,16 @@ std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& c
         return has_rollback_snapshot(store, client.addonsPath, provider, externalId);
     };
     auto list = list_installed({findings, answers, store.read_config(), client.flavor, hasRollback});
-    auto pictured = tracked;
-    const bool isNews = !list.recognised.empty() || !list.identified.empty();
-    if (!keep_pictures(pictured, list.rows) && !isNews) return std::move(list.rows);
+    const auto take_news = [&](std::vector<TrackedAddon>& addons) {
+        adopt_recognised(addons, list.recognised);
+        for (const auto& [before, now] : list.identified) std::ranges::replace(addons, before, now);
+        keep_pictures(addons, list.rows);
+    };
+    auto afterwards = tracked;
+    take_news(afterwards);
+    if (afterwards == tracked) return std::move(list.rows);
     try {
-        store.update_state([&](PersistedState& state) {
-            auto& addons = client_list(state, client.addonsPath);
-            adopt_recognised(addons, list.recognised);
-            for (const auto& [before, now] : list.identified) std::ranges::replace(addons, before, now);
-            keep_pictures(addons, list.rows);
-        });
+        store.update_state([&](PersistedState& state) { take_news(client_list(state, client.addonsPath)); });
     } catch (const Failure&) {
         // They are shown all the same, and the next scan recognises them again.
     }

@@ -60,10 +60,9 @@ std::string export_addon_list(
     }
     // What another program installed may be known by its folder alone, such as ElvUI.
     for (const auto& row : onDisk) {
-        const auto isRow = [&](const TrackedAddon& addon) {
-            return addon.provider == row.provider && addon.externalId == row.externalId;
-        };
-        if (row.externalId && std::ranges::none_of(tracked, isRow))
+        if (!row.externalId) continue;
+        const auto isRow = [&](const auto& addon) { return addon.is(row.provider, *row.externalId); };
+        if (std::ranges::none_of(tracked, isRow))
             pack.addons.push_back({row.provider, *row.externalId, row.name});
     }
     return encode_addon_share_code(pack);

@@ -44,7 +44,7 @@ TukuiEntry fetch_tukui_addon(HttpClient& http, std::string_view slug) {
 std::vector<AddonSearchResult> tukui_catalog(HttpClient& http, const AddonSearch& search) {
     const std::string wanted = ascii_lower(trim(search.query));
     std::vector<std::pair<std::string_view, std::future<TukuiEntry>>> requests;
-    for (const std::string_view slug : {"elvui", "tukui"}) {
+    for (const auto slug : tukuiAddons) {
         if (!contains(slug, wanted) && !contains(wanted, slug)) continue;
         requests.emplace_back(
             slug, std::async(std::launch::async, [&http, slug] { return fetch_tukui_addon(http, slug); }));

@@ -12,6 +12,9 @@
 // Tukui serves two complete user interfaces, ElvUI and Tukui.
 namespace tallowick {
 
+// Their identifiers; their folders have the same names, in other letter case.
+inline constexpr std::string_view tukuiAddons[] = {"elvui", "tukui"};
+
 struct TukuiEntry {
     std::string name;
     std::string version;
