@@ -42,11 +42,6 @@ bool move(const fs::path& from, const fs::path& to) {
     return !error;
 }
 
-void remove_whole(const fs::path& path) {
-    std::error_code ignored;
-    fs::remove_all(path, ignored);
-}
-
 // One installation's two folders inside the add-ons folder. Their names begin with a dot, so that no scan
 // lists them.
 class Swap {

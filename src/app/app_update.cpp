@@ -94,13 +94,12 @@ void install_release(std::string_view bytes, const std::string& version, const f
     static std::mutex lock;  // installs share the folder beside the program's
     const std::lock_guard guard(lock);
     const auto staging = fs::path(programFolder) += ".update";
-    std::error_code ignored;
     try {
         fs::remove_all(staging);
         unpack(Archive::of_bytes(bytes), std::string(program) + "-" + version, staging);
         if (const auto error = replace_folder(programFolder, staging)) throw Failure(error.message());
     } catch (const std::exception& failure) {
-        fs::remove_all(staging, ignored);
+        remove_whole(staging);
         throw Failure(failure.what());
     }
 }

@@ -61,8 +61,7 @@ std::optional<ActiveOtaUi> read_active_ui_bundle() {
     if (!manifest) return std::nullopt;
     const auto folder = active_ui_bundle_dir();
     if (!is_usable(*manifest)) {
-        std::error_code ignored;
-        fs::remove_all(folder, ignored);
+        remove_whole(folder);
         return std::nullopt;
     }
     const auto script = read_file(folder / "ui-bundle.js");
@@ -133,7 +132,7 @@ std::string install_ota_ui_update(HttpClient& http) {
     check(replace_file(staging / "manifest.json", write_pretty_json(*manifest)),
         "Failed to write manifest.json");
     error = replace_folder(active_ui_bundle_dir(), staging);
-    if (error) fs::remove_all(staging);
+    if (error) remove_whole(staging);
     check(error, "Failed to activate OTA UI bundle");
     return manifest->uiVersion;
 }

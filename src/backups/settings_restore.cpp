@@ -22,11 +22,6 @@ namespace {
 // Beside the settings lie what a restore may throw away, and whole settings that it has not yet replaced.
 constexpr std::string_view stagingName = ".tallowick-wtf-stage-", previousName = ".tallowick-wtf-prev-";
 
-void remove_whole(const fs::path& folder) {
-    std::error_code ignored;
-    fs::remove_all(folder, ignored);
-}
-
 struct StagingFolder {
     ~StagingFolder() { remove_whole(path); }
     const fs::path path;
@@ -35,9 +30,7 @@ struct StagingFolder {
 // Where the settings lie. Players link the folder, so that several installations share one.
 fs::path settings_of(const WowClient& client) {
     const auto settings = child_ignoring_case(client.path, "WTF").value_or(fs::path(client.path) / "WTF");
-    std::error_code error;
-    const auto shared = fs::canonical(settings, error);
-    return error ? settings : shared;
+    return canonical_or_same(settings);
 }
 
 std::string next_number() {

@@ -5,7 +5,7 @@
 #include <functional>
 #include <map>
 #include <mutex>
-#include <optional>
+#include <utility>
 #include <vector>
 
 #include "files.h"
@@ -41,14 +41,17 @@ public:
         FileStamps stamps;
         stamps.add(file);
         const std::lock_guard guard(lock_);
-        auto& known = known_[file];
-        if (!known || known->first != stamps) known.emplace(std::move(stamps), make());
-        return known->second;
+        auto& [known, made] = known_[file];
+        if (known != stamps) {
+            made = make();
+            known = std::move(stamps);
+        }
+        return made;
     }
 
 private:
     std::mutex lock_;
-    std::map<fs::path, std::optional<std::pair<FileStamps, Made>>> known_;
+    std::map<fs::path, std::pair<FileStamps, Made>> known_;
 };
 
 }  // namespace tallowick

@@ -106,13 +106,18 @@ std::error_code rename_for_good(const fs::path& file, const fs::path& target) {
     return error;
 }
 
+void remove_whole(const fs::path& path) {
+    std::error_code ignored;
+    fs::remove_all(path, ignored);
+}
+
 std::error_code replace_folder(const fs::path& target, const fs::path& replacement) {
     std::error_code error = flush_disk_of(replacement), ignored;
     if (error) return error;
     // Where the disk can exchange names, there is no moment without a folder.
     if (::renameat2(AT_FDCWD, replacement.c_str(), AT_FDCWD, target.c_str(), RENAME_EXCHANGE) == 0) {
         flush(target.parent_path());
-        fs::remove_all(replacement, ignored);
+        remove_whole(replacement);
         return {};
     }
     const auto aside = fs::path(replacement) += "-old";
@@ -123,7 +128,7 @@ std::error_code replace_folder(const fs::path& target, const fs::path& replaceme
         return error;
     }
     flush(target.parent_path());
-    fs::remove_all(aside, ignored);
+    remove_whole(aside);
     return {};
 }
 
@@ -208,9 +213,6 @@ TemporaryFolder::TemporaryFolder() {
     path_ = name;
 }
 
-TemporaryFolder::~TemporaryFolder() {
-    std::error_code ignored;
-    fs::remove_all(path_, ignored);
-}
+TemporaryFolder::~TemporaryFolder() { remove_whole(path_); }
 
 }  // namespace tallowick

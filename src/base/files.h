@@ -43,6 +43,9 @@ std::error_code replace_file(const fs::path& path, std::string_view bytes);
 // Puts one folder in the place of another, or of none, on the same disk. On failure both stay as they are.
 std::error_code replace_folder(const fs::path& target, const fs::path& replacement);
 
+// Removes a file, or a folder with all that can be removed of it; of a link the link.
+void remove_whole(const fs::path& path);
+
 // Until they are flushed, a power cut empties new files and takes renamed ones back. The first is for one
 // file, or for the names in one folder; the second for all that was written to the disk on which the folder
 // lies.

@@ -123,6 +123,7 @@ std::string_view trim(std::string_view text) {
 }
 
 std::string_view first_characters(std::string_view text, std::size_t count) {
+    if (text.size() <= count) return text;
     std::size_t end = 0;
     for (; end != text.size(); ++end) {
         const bool begins = (text[end] & 0xC0) != 0x80;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "catalogue_answer.h"
+#include "clock.h"
 #include "services.h"
 #include "text.h"
 
@@ -182,7 +183,7 @@ std::string no_release(const std::string& repository) {
 
 // A refusal names the time when GitHub answers again, in seconds from now or since 1970.
 Failure rate_limit_reached(const HttpResponse& refusal) {
-    const auto now = std::chrono::system_clock::now().time_since_epoch() / std::chrono::seconds(1);
+    const std::int64_t now = unix_time_secs();
     const auto seconds = [&](const char* header) {
         return parse_whole<std::uint32_t>(refusal.header(header).value_or("")).value_or(0);
     };

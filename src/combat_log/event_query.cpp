@@ -75,16 +75,6 @@ struct EventDescription {
     std::string detail;
 };
 
-std::string_view first_characters(std::string_view text, std::size_t most) {
-    if (text.size() <= most) return text;
-    std::size_t end = 0;
-    for (; end != text.size(); ++end) {
-        const bool beginsCharacter = (text[end] & 0xC0) != 0x80;
-        if (beginsCharacter && most-- == 0) break;
-    }
-    return text.substr(0, end);
-}
-
 std::string amount_mark(std::string_view opening, std::uint64_t amount, std::string_view closing) {
     return amount == 0 ? "" : std::string(opening) + std::to_string(amount) + std::string(closing);
 }

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "calendar.h"
 #include "log_text.h"
 
 namespace tallowick {
@@ -32,19 +33,6 @@ bool is_place(LogFields& fields, std::size_t x) {
     return has_point(fields[x]) && has_point(fields[x + 1]) && is_whole(fields, x + 2) &&
            has_point(fields[x + 3]) && is_whole(fields, x + 4);
 }
-
-// A date in a log may hold any number, and sums and products of such numbers wrap.
-struct Wrapping {
-    std::int64_t value;
-
-    friend Wrapping operator+(Wrapping a, Wrapping b) { return of(a.bits() + b.bits()); }
-    friend Wrapping operator-(Wrapping a, Wrapping b) { return of(a.bits() - b.bits()); }
-    friend Wrapping operator*(Wrapping a, Wrapping b) { return of(a.bits() * b.bits()); }
-    friend Wrapping operator/(Wrapping a, std::int64_t b) { return {a.value / b}; }
-
-    std::uint64_t bits() const { return static_cast<std::uint64_t>(value); }
-    static Wrapping of(std::uint64_t bits) { return {static_cast<std::int64_t>(bits)}; }
-};
 
 constexpr std::int64_t dayMs = 86'400'000;
 constexpr std::int64_t halfYearMs = 180 * dayMs;
@@ -131,16 +119,6 @@ std::optional<LogLine> split_log_line(std::string_view line) {
     return LogLine{line.substr(0, gap), trimmed(line.substr(gap))};
 }
 
-std::int64_t days_from_civil(std::int64_t year, std::int64_t month, std::int64_t day) {
-    const auto y = (month < 3 ? Wrapping{year} - Wrapping{1} : Wrapping{year}).value;
-    const auto era = y / 400 - (y % 400 < 0);
-    const auto yearOfEra = (Wrapping{y} - Wrapping{era} * Wrapping{400}).value;
-    const auto monthFromMarch = Wrapping{month} + Wrapping{month >= 3 ? -3 : 9};
-    const auto dayOfYear = (Wrapping{153} * monthFromMarch + Wrapping{2}) / 5 + Wrapping{day} - Wrapping{1};
-    const auto dayOfEra = Wrapping{yearOfEra * 365 + yearOfEra / 4 - yearOfEra / 100} + dayOfYear;
-    return (Wrapping{era} * Wrapping{146'097} + dayOfEra - Wrapping{719'468}).value;
-}
-
 std::optional<std::int64_t> parse_log_timestamp(
     std::string_view header, std::int64_t defaultYear, bool rollEnabled, std::int64_t previousMs) {
     const auto time = written_time(header, defaultYear);
@@ -150,9 +128,8 @@ std::optional<std::int64_t> parse_log_timestamp(
 std::optional<std::int64_t> LogClock::read(std::string_view header) {
     const std::string_view second(secondText_, secondSize_);
     const bool sameSecond = !second.empty() && header.starts_with(second);
-    auto time = sameSecond
-                    ? (Wrapping{secondMs_} + Wrapping{fraction_ms(header.substr(second.size()))}).value
-                    : read_anew(header);
+    auto time = sameSecond ? (Wrapping{secondMs_} + Wrapping{fraction_ms(header.substr(second.size()))}).value
+                           : read_anew(header);
     if (!time) return std::nullopt;
 
     if (started_) time = rolled(*time, previousMs_, defaultYear_);

@@ -23,7 +23,6 @@ std::optional<LogLine> split_log_line(std::string_view line);
 // `rollEnabled`, a time more than 180 days before the previous one has passed New Year.
 std::optional<std::int64_t> parse_log_timestamp(
     std::string_view header, std::int64_t defaultYear, bool rollEnabled, std::int64_t previousMs);
-std::int64_t days_from_civil(std::int64_t year, std::int64_t month, std::int64_t day);
 
 // Log times may be any number, so the time between two of them wraps.
 inline std::int64_t milliseconds_between(std::int64_t earlier, std::int64_t later) {

@@ -6,6 +6,7 @@
 
 #include "clock.h"
 #include "file_stamps.h"
+#include "installation.h"
 #include "lua_fields.h"
 #include "recordings.h"
 #include "sort.h"
@@ -108,9 +109,7 @@ std::vector<TradeskillCharacter> characters_in(const CompanionSavedVariables& fo
 
 TradeskillCooldowns read_tradeskill_cooldowns(const WowClient& client) {
     TradeskillCooldowns result;
-    std::error_code error;
-    result.companionInstalled =
-        fs::is_regular_file(fs::path(client.addonsPath) / "TallowickCompanion/TallowickCompanion.toc", error);
+    result.companionInstalled = is_companion_installed(client);
     for (const auto& found : find_companion_saved_variables(client)) {
         for (auto& character : characters_in(found)) result.characters.push_back(std::move(character));
     }

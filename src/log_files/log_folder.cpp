@@ -46,9 +46,7 @@ std::vector<File> files_in(const fs::path& folder, bool (*wanted)(std::string_vi
         struct stat status {};
         if (!wanted(name) || ::stat(entry.path().c_str(), &status) != 0) continue;
         if (!S_ISREG(status.st_mode) || status.st_size == 0) continue;
-        std::error_code error;
-        const auto canonical = fs::canonical(entry.path(), error);
-        if (!met.insert(error ? entry.path() : canonical).second) continue;
+        if (!met.insert(canonical_or_same(entry.path())).second) continue;
         files.push_back({to_utf8(entry.path().native()),
             name,
             static_cast<std::uint64_t>(status.st_size),

@@ -6,6 +6,7 @@
 #include <numeric>
 #include <span>
 
+#include "calendar.h"
 #include "text.h"
 
 namespace tallowick {
@@ -18,15 +19,6 @@ std::optional<std::int64_t> parse_signed(std::string_view digits) {
     const auto number = parse_whole<std::uint64_t>(digits.substr(negative));
     if (!number || *number > static_cast<std::uint64_t>(largestNumber)) return std::nullopt;
     return negative ? -static_cast<std::int64_t>(*number) : static_cast<std::int64_t>(*number);
-}
-
-// Days since 1970. Months and days beyond the calendar's lead on into the next.
-std::int64_t days_from_civil(std::int64_t year, std::int64_t month, std::int64_t day) {
-    if (month <= 2) --year;
-    const auto era = (year >= 0 ? year : year - 399) / 400;
-    const auto yearOfEra = year - era * 400;
-    const auto dayOfYear = (153 * (month + (month > 2 ? -3 : 9)) + 2) / 5 + day - 1;
-    return era * 146097 + yearOfEra * 365 + yearOfEra / 4 - yearOfEra / 100 + dayOfYear - 719468;
 }
 
 std::string date_of_day(std::uint32_t day) {

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "calendar.h"
 #include "log_samples.h"
 
 namespace tallowick {
@@ -75,14 +76,6 @@ TEST(LogLine, ReadsDatesAndTimesAsWritten) {
     EXPECT_EQ(parse_log_timestamp("1/2 12:00:00." + std::string(20, '9'), 2026, false, 0), noon);
     EXPECT_TRUE(parse_log_timestamp(
         "9223372036854775807/1/-9223372036854775808 9223372036854775807:0:0", 2026, true, 0));
-}
-
-TEST(LogLine, FindsDaysOfFarDates) {
-    EXPECT_EQ(days_from_civil(1970, 1, 1), 0);
-    EXPECT_EQ(days_from_civil(2026, 1, 2), 20'455);
-    EXPECT_EQ(days_from_civil(1969, 12, 31), -1);
-    EXPECT_EQ(days_from_civil(0, 3, 1), -719'468);
-    EXPECT_EQ(days_from_civil(-400, 3, 1), -719'468 - 146'097);
 }
 
 TEST(LogLine, PassesNewYearOnceALineWasRead) {
