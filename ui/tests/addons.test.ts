@@ -71,12 +71,10 @@ test("a scan that asks or reaches no catalogue forgets nothing of an unchanged a
 /** What the core says of an add-on before a catalogue was asked. */
 const onDiskAlone = (row: InstalledAddon): InstalledAddon => ({
   ...row,
-  ...{
-    status: row.pinned ? "pinned" : "unknown",
-    latestVersion: null,
-    latestFileId: null,
-    thumbnailUrl: null,
-  },
+  status: row.pinned ? "pinned" : "unknown",
+  latestVersion: null,
+  latestFileId: null,
+  thumbnailUrl: null,
 });
 
 test("rows keep their places, logos and status over an update, a removal and the timed check", async () => {

@@ -8,7 +8,7 @@ import type {
   PlayerSummary,
   ReplayActorSample,
 } from "../src/bridge/records";
-import { fightOf } from "../src/bridge/reports";
+import { fightOf, type SharedReport } from "../src/bridge/reports";
 import {
   formatAmount,
   formatCopperShort,
@@ -51,8 +51,13 @@ test("a timeline stays within its frame", () => {
 });
 
 const sample = (actorName: string, x: number, hpPct = 100, isBoss = false): ReplayActorSample => ({
-  ...{ actorName, className: isBoss ? "" : "Mage", role: "dps", isBoss },
-  ...{ x, y: 0, hpPct },
+  actorName,
+  className: isBoss ? "" : "Mage",
+  role: "dps",
+  isBoss,
+  x,
+  y: 0,
+  hpPct,
 });
 const bounds = { uiMapId: 1, minX: 0, maxX: 100, minY: 0, maxY: 0 };
 
@@ -259,8 +264,13 @@ test("who is signed out shares with everybody or nobody", async () => {
   expect(core.called("upload_local_combat_log")).toEqual([]);
   expect(
     sharing.describeUpload({
-      ...{ code: "TW1", overview: { title: "Raid" } as never, merged: true, newFightsAdded: 2 },
-      ...{ duplicateFightsSkipped: 3, archivedLocalPath: "/x", rotatedActiveLog: false },
+      code: "TW1",
+      overview: { title: "Raid" } as SharedReport,
+      merged: true,
+      newFightsAdded: 2,
+      duplicateFightsSkipped: 3,
+      archivedLocalPath: "/x",
+      rotatedActiveLog: false,
     }),
   ).toBe("Cloud Report TW1 (Raid) — merged (+2 new, 3 dupes skipped) & saved local .txt.gz archive");
 });

@@ -59,10 +59,16 @@ async function loadChangelog(): Promise<void> {
 
 export function openInstalledAddonDetails(addon: InstalledAddon): void {
   if (!isOfCatalogue(addon)) return;
-  const { provider, externalId, name, author, summary, thumbnailUrl, websiteUrl, manualDownloadUrl } = addon;
   const result: AddonSearchResult = {
-    ...{ provider, externalId, name, author, summary, thumbnailUrl, websiteUrl, manualDownloadUrl },
+    provider: addon.provider,
+    externalId: addon.externalId,
+    name: addon.name,
+    author: addon.author,
+    summary: addon.summary,
     downloadCount: 0,
+    thumbnailUrl: addon.thumbnailUrl,
+    websiteUrl: addon.websiteUrl,
+    manualDownloadUrl: addon.manualDownloadUrl,
     sourceUrl: null,
     latestVersion: addon.latestVersion ?? addon.installedVersion,
     latestFileId: addon.latestFileId,
