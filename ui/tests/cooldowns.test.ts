@@ -27,7 +27,8 @@ const read = (...characters: TradeskillCharacter[]) =>
   corrected({ companionInstalled: true, hasData: true, characters }, recordedAt);
 
 test("ready times that the game's clock has turned round are put right", () => {
-  const times = (readyAt: number) => read(character("Anna", [cooldown("A", readyAt)])).characters[0]!.cooldowns[0]!.readyAt;
+  const times = (readyAt: number) =>
+    read(character("Anna", [cooldown("A", readyAt)])).characters[0]!.cooldowns[0]!.readyAt;
   expect(times(recordedAt + 4_294_967 + 3 * day)).toBe(recordedAt + 3 * day);
   expect(times(recordedAt + 200 * day)).toBe(recordedAt);
   expect(times(recordedAt + 14 * day)).toBe(recordedAt + 14 * day);
@@ -35,7 +36,11 @@ test("ready times that the game's clock has turned round are put right", () => {
 
 test("each craft is listed once, the soonest first, and nobody without a name", () => {
   const list = read(
-    character("Anna", [cooldown("Mooncloth", recordedAt + 9), cooldown("mooncloth ", recordedAt + 5), cooldown("Salt", recordedAt + 7)]),
+    character("Anna", [
+      cooldown("Mooncloth", recordedAt + 9),
+      cooldown("mooncloth ", recordedAt + 5),
+      cooldown("Salt", recordedAt + 7),
+    ]),
     character("Unknown", [cooldown("Salt", recordedAt)]),
   );
   expect(list.characters.map(({ name }) => name)).toEqual(["Anna"]);

@@ -6,7 +6,11 @@ import { rowsOf } from "../src/state/market/rows";
 import { defaultConfig, FakeCore } from "./fake-core";
 import { freshStores, later, settled } from "./interface";
 
-const trend = (itemId: number, category: string, changes: Partial<MarketTrendItem> = {}): MarketTrendItem => ({
+const trend = (
+  itemId: number,
+  category: string,
+  changes: Partial<MarketTrendItem> = {},
+): MarketTrendItem => ({
   itemId,
   name: `Thing ${itemId}`,
   category,

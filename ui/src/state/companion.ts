@@ -44,8 +44,13 @@ export const hasModule = (folder: string): boolean =>
 
 export const syncStatus = perClient<CodexSyncStatus | null>(null);
 export const waiting = computed(() => {
-  const { pendingItems = 0, pendingQuests = 0, pendingNpcs = 0, pendingObjects = 0, pendingSpells = 0 } =
-    syncStatus.value ?? {};
+  const {
+    pendingItems = 0,
+    pendingQuests = 0,
+    pendingNpcs = 0,
+    pendingObjects = 0,
+    pendingSpells = 0,
+  } = syncStatus.value ?? {};
   return pendingItems + pendingQuests + pendingNpcs + pendingObjects + pendingSpells;
 });
 export const syncing = syncStatus.loading;
@@ -65,7 +70,12 @@ export async function syncCompanion(): Promise<void> {
 }
 
 function syncNews(status: CodexSyncStatus, waiting: number): string {
-  const { uploadedItems: items, uploadedQuests: quests, uploadedNpcs: npcs, uploadedDropSamples: drops } = status;
+  const {
+    uploadedItems: items,
+    uploadedQuests: quests,
+    uploadedNpcs: npcs,
+    uploadedDropSamples: drops,
+  } = status;
   if (status.requiresAuth) {
     return waiting > 0
       ? `Harvested ${waiting.toLocaleString()} Companion discoveries to local disk spool — sign in with Battle.net to sync them to Tallowick Cloud.`

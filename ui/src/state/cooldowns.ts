@@ -12,7 +12,9 @@ export const cooldowns = perClient<TradeskillCooldowns | null>(null);
 /** In whole seconds since 1970. It goes on in steps of half a minute. */
 export const now = signal(Math.floor(Date.now() / 1000));
 
-export const characters = computed(() => cooldowns.value?.characters.filter((one) => one.cooldowns.length > 0) ?? []);
+export const characters = computed(
+  () => cooldowns.value?.characters.filter((one) => one.cooldowns.length > 0) ?? [],
+);
 const all = computed(() => characters.value.flatMap((character) => character.cooldowns));
 export const isReady = ({ readyAt }: TradeskillCooldown): boolean => readyAt <= now.value;
 export const readyCount = computed(() => all.value.filter(isReady).length);
@@ -69,7 +71,11 @@ const pending = new Set<string>();
 const notified = new Set<string>();
 
 /** The cooldowns that ran out since the last look. One that was ready before it was ever seen is no news. */
-export function newlyReady(client: string, list: readonly TradeskillCharacter[], now: number): { name: string }[] {
+export function newlyReady(
+  client: string,
+  list: readonly TradeskillCharacter[],
+  now: number,
+): { name: string }[] {
   const news: { name: string }[] = [];
   for (const { account, key, name, cooldowns } of list) {
     for (const cooldown of cooldowns) {

@@ -21,8 +21,8 @@ export function CompanionPage() {
         title="Tallowick Companion"
         subtitle={
           <>
-            Modular in-game WoW addon suite for <b>{selected.value?.name}</b> — Codex Collector, 1–60 Leveling HUD,
-            Character Telemetry & Tradeskill Cooldowns
+            Modular in-game WoW addon suite for <b>{selected.value?.name}</b> — Codex Collector, 1–60 Leveling
+            HUD, Character Telemetry & Tradeskill Cooldowns
           </>
         }
       >
@@ -82,9 +82,10 @@ function Spool() {
   return (
     <Section title="Local-First Disk Spool & Battle.net Catch-Up Sync" aside={state}>
       <p>
-        In-game modules write strictly to local disk (<code>SavedVariables/TallowickCompanion.lua</code>) out of
-        combat. Tallowick hashes file & entity contents (SHA-256) every 10 minutes to prevent duplicates—spooling
-        discoveries locally while logged out and syncing automatically without exposing your BattleTag.
+        In-game modules write strictly to local disk (<code>SavedVariables/TallowickCompanion.lua</code>) out
+        of combat. Tallowick hashes file & entity contents (SHA-256) every 10 minutes to prevent
+        duplicates—spooling discoveries locally while logged out and syncing automatically without exposing
+        your BattleTag.
       </p>
       {loggedIn.value ? (
         <button disabled={companion.syncing.value} onClick={companion.syncCompanion}>
@@ -122,7 +123,11 @@ function Module({ title, folder, about, children }: ModuleProps) {
 }
 
 function Modules() {
-  const { localItemsTracked = 0, localQuestsTracked = 0, localNpcsTracked = 0 } = companion.syncStatus.value ?? {};
+  const {
+    localItemsTracked = 0,
+    localQuestsTracked = 0,
+    localNpcsTracked = 0,
+  } = companion.syncStatus.value ?? {};
   const waiting = companion.waiting.value;
   const ready = readyCount.value;
   const showAddons = () => {
@@ -156,8 +161,9 @@ function Modules() {
         about="Passively collects item tooltips, spells, quests, multi-pin NPC & object spawn coordinates, vendor inventories, and real loot drop counts out of combat."
       >
         <p>
-          Local DB: <b>{localItemsTracked.toLocaleString()}</b> items • <b>{localQuestsTracked.toLocaleString()}</b>{" "}
-          quests • <b>{localNpcsTracked.toLocaleString()}</b> NPCs tracked
+          Local DB: <b>{localItemsTracked.toLocaleString()}</b> items •{" "}
+          <b>{localQuestsTracked.toLocaleString()}</b> quests • <b>{localNpcsTracked.toLocaleString()}</b>{" "}
+          NPCs tracked
           {waiting > 0 && ` (${waiting.toLocaleString()} queued in local spool)`}
         </p>
         <button onClick={() => goTo("codex")}>Open Codex DB</button>
@@ -167,8 +173,8 @@ function Modules() {
         folder="TallowickCompanion_Guide"
         about={
           <>
-            Draggable 1–60 class & spec questing HUD (<code>/twguide</code>), live quest-log step auto-advance, skill
-            trainer reminders, and custom community route sync.
+            Draggable 1–60 class & spec questing HUD (<code>/twguide</code>), live quest-log step
+            auto-advance, skill trainer reminders, and custom community route sync.
           </>
         }
       >

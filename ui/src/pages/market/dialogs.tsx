@@ -92,7 +92,10 @@ const mostSuggestions = 40;
 function suggestions() {
   const text = lists.itemInput.value.trim().toLowerCase();
   return lists.catalogue.value
-    .filter(({ itemId, name, category }) => `${name}\n${category}`.toLowerCase().includes(text) || `${itemId}`.includes(text))
+    .filter(
+      ({ itemId, name, category }) =>
+        `${name}\n${category}`.toLowerCase().includes(text) || `${itemId}`.includes(text),
+    )
     .slice(0, mostSuggestions);
 }
 
@@ -136,8 +139,8 @@ export function AddItemModal() {
         </ul>
       ) : (
         <p>
-          Not in quick catalog — enter its numeric Item ID (e.g. <code>14551</code>) or paste a Wowhead link and
-          press <b>Add</b> to resolve any item.
+          Not in quick catalog — enter its numeric Item ID (e.g. <code>14551</code>) or paste a Wowhead link
+          and press <b>Add</b> to resolve any item.
         </p>
       )}
       <footer class="modal-footer">

@@ -47,7 +47,9 @@ export function MarketPage() {
         </button>
       </StageHeader>
       <StageTabs label="Market" tabs={tabs} active={tab.value} onChoose={(id) => (tab.value = id)} />
-      <div class="stage-content market-page">{market?.hasData ? <Shown market={market} /> : <NoPrices />}</div>
+      <div class="stage-content market-page">
+        {market?.hasData ? <Shown market={market} /> : <NoPrices />}
+      </div>
     </>
   );
 }

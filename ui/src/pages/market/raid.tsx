@@ -53,7 +53,11 @@ export function RaidShopping({ market }: { market: MarketSnapshot }) {
         keyOf={({ itemId }) => itemId}
         columns={[
           { label: "Item", cell: (row) => <ShoppingItem row={row} /> },
-          { label: "Price", right: true, cell: ({ unit }) => (unit > 0 ? <CopperPrice copper={unit} /> : "—") },
+          {
+            label: "Price",
+            right: true,
+            cell: ({ unit }) => (unit > 0 ? <CopperPrice copper={unit} /> : "—"),
+          },
           {
             label: "Quantity",
             cell: (row) => (

@@ -120,8 +120,8 @@ function FoundSummary({ market }: { market: MarketSnapshot }) {
   const found = everything.found.value;
   return (
     <p>
-      Showing <b>{found?.items.length ?? 0}</b> of <b>{(found?.totalMatched ?? 0).toLocaleString()}</b> matched (
-      <b>{market.totalScannedItems.toLocaleString()}</b> cached items on <b>{market.activeRealm}</b>)
+      Showing <b>{found?.items.length ?? 0}</b> of <b>{(found?.totalMatched ?? 0).toLocaleString()}</b>{" "}
+      matched (<b>{market.totalScannedItems.toLocaleString()}</b> cached items on <b>{market.activeRealm}</b>)
     </p>
   );
 }

@@ -55,7 +55,14 @@ async function search(): Promise<void> {
   if (!client) return;
   const results = found.of(client);
   const isAnswered = await results.ask(() =>
-    desktopApi.searchAllMarketItems(client, realm.value, filter.value, signalFilter.value, sort.value, mostResults),
+    desktopApi.searchAllMarketItems(
+      client,
+      realm.value,
+      filter.value,
+      signalFilter.value,
+      sort.value,
+      mostResults,
+    ),
   );
   if (!isAnswered) return;
   const unnamed = (results.value?.items ?? [])

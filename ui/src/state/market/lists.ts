@@ -77,7 +77,8 @@ const without = (items: MarketListItem[], itemId: number) => items.filter((item)
 
 export function addItem({ itemId, name, category }: MarketListItem | MarketTrendItem): Promise<boolean> {
   const item: MarketListItem = { itemId, name, category };
-  const add = (items: MarketListItem[]) => (items.some((other) => other.itemId === itemId) ? items : [...items, item]);
+  const add = (items: MarketListItem[]) =>
+    items.some((other) => other.itemId === itemId) ? items : [...items, item];
   if (customList.value) return changeItems(customList.value.id, add, `Added ${name}`);
   if (shownList.value === "watchlist" && !watched.value.includes(itemId)) watch(itemId, true);
   return save(

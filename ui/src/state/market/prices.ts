@@ -1,6 +1,12 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { AppConfig, MarketAutoUpload, MarketListItem, MarketSnapshot, WowClient } from "../../bridge/records";
+import type {
+  AppConfig,
+  MarketAutoUpload,
+  MarketListItem,
+  MarketSnapshot,
+  WowClient,
+} from "../../bridge/records";
 import { countLabel } from "../../format";
 import { perClient, selected, selectedId } from "../clients";
 import { changeConfig, config } from "../config";

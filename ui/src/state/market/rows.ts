@@ -27,7 +27,11 @@ const rowOfTrend = (trend: MarketTrendItem): MarketRow => ({
 
 export function rowsOf({ list, items, config, watched, catalogue }: Source): MarketRow[] {
   const trends = new Map(items.map((item) => [item.itemId, item]));
-  const listed = (itemId: number, fallback: string, ...known: (Partial<MarketListItem> | undefined)[]): MarketRow => {
+  const listed = (
+    itemId: number,
+    fallback: string,
+    ...known: (Partial<MarketListItem> | undefined)[]
+  ): MarketRow => {
     const trend = trends.get(itemId) ?? null;
     return {
       itemId,
@@ -46,7 +50,8 @@ export function rowsOf({ list, items, config, watched, catalogue }: Source): Mar
 
   const extra = config?.extraStapleItems ?? [];
   const isExtra = ({ itemId }: MarketTrendItem) => extra.some((item) => item.itemId === itemId);
-  const isStaple = ({ category }: MarketTrendItem) => (stapleCategories as readonly string[]).includes(category);
+  const isStaple = ({ category }: MarketTrendItem) =>
+    (stapleCategories as readonly string[]).includes(category);
   const staples = items.some(isStaple) ? items.filter((item) => isStaple(item) || isExtra(item)) : items;
   const shown = staples.filter(({ itemId }) => !config?.hiddenStapleIds.includes(itemId)).map(rowOfTrend);
   const missing = extra.filter(({ itemId }) => !shown.some((row) => row.itemId === itemId));
