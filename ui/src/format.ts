@@ -105,7 +105,7 @@ export function itemLinkCommand({ id, name }: { id: number; name: string }): str
 
 // --- The game's money, in whole copper ---
 
-export type Coin = "gold" | "silver" | "copper";
+type Coin = "gold" | "silver" | "copper";
 
 /** The amount by its coins. Next to gold the copper is not told, and nothing at all is "0c". */
 export function coinsOf(amount: number): [coin: Coin, text: string][] {

@@ -26,7 +26,7 @@ import { InstalledPage } from "./addons/installed";
 import { BackupsPage } from "./backups/page";
 import { SettingsPage } from "./settings";
 
-export interface Badge {
+interface Badge {
   text: number | string;
   /** Asks for the user's attention. */
   accent?: boolean;

@@ -33,7 +33,7 @@ export function orderClients(clients: WowClient[], order: string[]): WowClient[]
 }
 
 /** Answers that each client has its own of. Read like one, they are the selected client's. */
-export interface PerClient<Value> extends ReadonlySignal<Value> {
+interface PerClient<Value> extends ReadonlySignal<Value> {
   readonly isKnown: ReadonlySignal<boolean>;
   readonly loading: ReadonlySignal<boolean>;
   readonly problem: ReadonlySignal<string>;

@@ -102,7 +102,7 @@ const numbersOf = (version: string): number[] => {
   return [0, 1, 2].map((place) => parseInt(parts[place] ?? "", 10) || 0);
 };
 
-export function isNewer(version: string, than: string): boolean {
+function isNewer(version: string, than: string): boolean {
   const old = numbersOf(than);
   const difference = numbersOf(version).map((number, place) => number - old[place]!);
   return (difference.find((number) => number !== 0) ?? 0) > 0;

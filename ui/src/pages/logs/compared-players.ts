@@ -2,7 +2,7 @@
 
 import type { FightDetail } from "../../bridge/records";
 
-export interface ComparedPlayer {
+interface ComparedPlayer {
   name: string;
   className: string;
   dps: number;

@@ -8,7 +8,7 @@ import { UserIcon } from "../../widgets/icons";
 import { DataTable, Section } from "../../widgets/views";
 import { PlayerName } from "./parts";
 
-export type MeterKind = "damage" | "healing" | "taken";
+type MeterKind = "damage" | "healing" | "taken";
 
 /** In what the meters differ. */
 const meters = {

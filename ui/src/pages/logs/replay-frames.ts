@@ -40,7 +40,7 @@ export interface Replay {
 }
 
 /** From places of the game to places on the canvas, north up. The dungeon is seen from further away. */
-export function projection(bounds: ReplayBounds, view: View): (place: Point) => Point {
+function projection(bounds: ReplayBounds, view: View): (place: Point) => Point {
   const padding = view === "dungeon" ? 0.14 : 0.08;
   const axis = (least: number, most: number, size: number) => {
     const room = Math.max(10, most - least) * padding;
@@ -111,7 +111,7 @@ export function replayOf(frames: readonly ReplayFrame[], bounds: ReplayBounds, v
 
 const trailLength = 12;
 
-export interface Trail {
+interface Trail {
   key: string;
   color: string;
   isBoss: boolean;

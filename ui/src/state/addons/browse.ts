@@ -73,7 +73,7 @@ export function categoryIds(chosen: readonly number[]): number[] {
 }
 
 /** The list knows what was installed or removed since the search. */
-export const isInstalled = (result: AddonSearchResult): boolean =>
+const isInstalled = (result: AddonSearchResult): boolean =>
   installed.isRead.value
     ? installed.rows.value.some((addon) => isSame(addon, result.provider, result.externalId))
     : result.installed;

@@ -7,7 +7,7 @@ import { selected } from "../clients";
 import * as overlays from "../overlays";
 import { isOfCatalogue } from "./rows";
 
-export type DetailsTab = "description" | "gallery" | "files" | "changelog";
+type DetailsTab = "description" | "gallery" | "files" | "changelog";
 
 /** The add-on whose drawer is open, in the client it was opened for. */
 export interface OpenAddon {

@@ -26,7 +26,7 @@ export function showProgress(news: AddonProgress): void {
   placesOf.get(news.key)?.forEach((place) => (downloads(place).value = shown));
 }
 
-export interface WantedAddon {
+interface WantedAddon {
   provider: Provider;
   externalId: string;
   name: string;
@@ -98,7 +98,7 @@ export async function install(
   await refresh(client, true);
 }
 
-export interface Failure {
+interface Failure {
   addon: WantedAddon;
   problem: unknown;
 }
@@ -131,7 +131,7 @@ const installCounting = (client: WowClient, wanted: WantedAddon[], tell: Tell, d
   );
 
 /** Tells what a run achieved ("Updated 3 addons"). Only successes are counted, and a failure stays on the screen. */
-export function reportRun(verb: string, total: number, failures: Failure[], where = ""): void {
+function reportRun(verb: string, total: number, failures: Failure[], where = ""): void {
   const done = countLabel(total - failures.length, "addon");
   const success = total > failures.length ? `${verb} ${done}${where}` : "";
   const [first] = failures;

@@ -5,7 +5,7 @@ import { attempt } from "../toast";
 import { scanSavedVariablesList } from "./saved-variables";
 import { cloud, loadLocalBackups } from "./stored";
 
-export type BackupsTab = "snapshots" | "savedvars";
+type BackupsTab = "snapshots" | "savedvars";
 export const tab = signal<BackupsTab>("snapshots");
 
 export function chooseTab(chosen: BackupsTab): void {
