@@ -1,7 +1,7 @@
 import { computed, signal, type ReadonlySignal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { InstalledAddon, Provider, WowClient } from "../../bridge/records";
-import { readStored, store } from "../../bridge/storage";
+import { readStoredJson, store } from "../../bridge/storage";
 import { firstNames } from "../../format";
 import { perClient, selected, selectedId } from "../clients";
 import { attempt, error, showError, telling } from "../toast";
@@ -86,13 +86,8 @@ function unanswered(answered: InstalledAddon[], onDisk: InstalledAddon[]): Insta
 const storageKey = ({ id }: WowClient): string => `tw_installed_v1:${id}`;
 
 /** What the catalogues said last time, so that a start shows it before they answer. */
-function remembered(client: WowClient): InstalledAddon[] {
-  try {
-    return JSON.parse(readStored(storageKey(client)) ?? "[]");
-  } catch {
-    return [];
-  }
-}
+const remembered = (client: WowClient): InstalledAddon[] =>
+  (readStoredJson(storageKey(client)) as InstalledAddon[] | null) ?? [];
 
 function show(client: WowClient, found: InstalledAddon[]): void {
   const list = addons.of(client);

@@ -7,6 +7,7 @@ import type {
   MarketSnapshot,
   WowClient,
 } from "../../bridge/records";
+import { readStoredJson, store } from "../../bridge/storage";
 import { countLabel } from "../../format";
 import { perClient, selected, selectedId } from "../clients";
 import { changeConfig, config } from "../config";
@@ -24,12 +25,8 @@ export const realm = computed(() => config.value?.marketSelectedRealms[selectedI
 const watchlistKey = "tw:marketWatchlist";
 
 function readWatchlist(): number[] {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(watchlistKey) ?? "[]");
-    return Array.isArray(stored) ? stored.filter((id) => typeof id === "number") : [];
-  } catch {
-    return [];
-  }
+  const stored = readStoredJson(watchlistKey);
+  return Array.isArray(stored) ? stored.filter((id) => typeof id === "number") : [];
 }
 
 export const watched = signal(readWatchlist());
@@ -37,11 +34,11 @@ export const watched = signal(readWatchlist());
 export function watch(itemId: number, wanted: boolean): void {
   const others = watched.value.filter((id) => id !== itemId);
   watched.value = wanted ? [...others, itemId] : others;
-  localStorage.setItem(watchlistKey, JSON.stringify(watched.value));
+  store(watchlistKey, JSON.stringify(watched.value));
 }
 
 /** All that is followed beyond the staples: of two entries for an item the first one holds. */
-export function followedItems(settings: AppConfig | null, watchedIds: readonly number[]): MarketListItem[] {
+function followedItems(settings: AppConfig | null, watchedIds: readonly number[]): MarketListItem[] {
   const items = new Map<number, MarketListItem>();
   const listed = [
     ...(settings?.extraStapleItems ?? []),
