@@ -1,6 +1,6 @@
-import { useSignal } from "@preact/signals";
+import { useSignal, type Signal } from "@preact/signals";
 import { useEffect, useMemo } from "preact/hooks";
-import type { EventPage, EventRow, FightDetail } from "../../bridge/records";
+import type { EventPage, EventRow, FightDetail, PlayerSummary } from "../../bridge/records";
 import type { SharedReport } from "../../bridge/reports";
 import { answer } from "../../state/answer";
 import {
@@ -58,43 +58,7 @@ export function RawEvents({ report, fight }: { report: SharedReport; fight: Figh
         {isLocal.value ? "Read from the log on this computer " : "Streamed directly from Cloud "}
         <code>{preview.value?.sourcePath.split("/").at(-1) ?? "raw.log.gz"}</code> {range}
       </p>
-      <div class="logs-toolbar">
-        <KindPills
-          label="Kinds of events"
-          options={types}
-          chosen={wanted.eventType as (typeof types)[number][0]}
-          onChoose={(eventType) => change({ eventType })}
-        />
-        <select
-          class="tw-select"
-          aria-label="Whose events"
-          value={wanted.actor}
-          onChange={(event) => change({ actor: event.currentTarget.value })}
-        >
-          <option value="">All Raiders & NPCs</option>
-          {fight.players.map((player) => (
-            <option key={player.guid} value={player.name}>
-              {`${player.name} (${player.className})`}
-            </option>
-          ))}
-        </select>
-        <input
-          type="text"
-          class="tw-input"
-          aria-label="Text in the events"
-          placeholder="Filter spell, actor, or CLEU text (e.g. Stormstrike, Crushing)..."
-          value={wanted.q}
-          onInput={(event) => change({ q: event.currentTarget.value })}
-        />
-        <span class="logs-line">
-          <CheckRow checked={wanted.isWhole} onChange={(isWhole) => change({ isWhole })}>
-            Entire Report
-          </CheckRow>
-          <CheckRow checked={showsRaw.value} onChange={(on) => (showsRaw.value = on)}>
-            Raw CLEU
-          </CheckRow>
-        </span>
-      </div>
+      <Filters wanted={wanted} change={change} players={fight.players} showsRaw={showsRaw} />
       {page.value && !isMissing(page) ? (
         <Page page={page.value} showsRaw={showsRaw.value} turnTo={(offset) => change({ offset })} />
       ) : (
@@ -103,6 +67,51 @@ export function RawEvents({ report, fight }: { report: SharedReport; fight: Figh
     </Section>
   );
 }
+
+interface FiltersProps {
+  wanted: EventFilter;
+  change: (to: Partial<EventFilter>) => void;
+  players: readonly PlayerSummary[];
+  showsRaw: Signal<boolean>;
+}
+
+const Filters = ({ wanted, change, players, showsRaw }: FiltersProps) => (
+  <div class="logs-toolbar">
+    <KindPills
+      label="Kinds of events"
+      options={types}
+      chosen={wanted.eventType as (typeof types)[number][0]}
+      onChoose={(eventType) => change({ eventType })}
+    />
+    <select
+      class="tw-select"
+      aria-label="Whose events"
+      value={wanted.actor}
+      onChange={(event) => change({ actor: event.currentTarget.value })}
+    >
+      <option value="">All Raiders & NPCs</option>
+      {players.map(({ guid, name, className }) => (
+        <option key={guid} value={name}>{`${name} (${className})`}</option>
+      ))}
+    </select>
+    <input
+      type="text"
+      class="tw-input"
+      aria-label="Text in the events"
+      placeholder="Filter spell, actor, or CLEU text (e.g. Stormstrike, Crushing)..."
+      value={wanted.q}
+      onInput={(event) => change({ q: event.currentTarget.value })}
+    />
+    <span class="logs-line">
+      <CheckRow checked={wanted.isWhole} onChange={(isWhole) => change({ isWhole })}>
+        Entire Report
+      </CheckRow>
+      <CheckRow checked={showsRaw.value} onChange={(on) => (showsRaw.value = on)}>
+        Raw CLEU
+      </CheckRow>
+    </span>
+  </div>
+);
 
 interface PageProps {
   page: EventPage;

@@ -2,12 +2,12 @@ import { useSignal, type Signal } from "@preact/signals";
 import { useEffect, useMemo } from "preact/hooks";
 import type { MapFloor, ZonePin } from "../../bridge/codex";
 import { zoneMapImageUrls } from "../../bridge/pictures";
-import type { FightDetail, ReplayActorSample } from "../../bridge/records";
-import { answer } from "../../state/answer";
+import type { FightDetail, ReplayActorSample, ReplayFrame } from "../../bridge/records";
 import { loadMapFloors, loadMapPins } from "../../state/codex/zone-maps";
 import { CheckRow } from "../../widgets/field";
 import { useFirstOf } from "../../widgets/game/pictures";
 import { Segmented } from "../../widgets/segmented";
+import { useAnswer } from "../../widgets/use-answer";
 import { Section } from "../../widgets/views";
 import * as geometry from "./replay-frames";
 
@@ -22,16 +22,11 @@ const speeds = [
   ["4", "4×"],
 ] as const;
 
-/** Where everybody stood, as far as the log tells. */
-export function EncounterReplay({ zoneName, fight }: { zoneName: string; fight: FightDetail }) {
-  const { replayBounds: bounds, replayFrames: frames, summary } = fight;
-  const view = useSignal<geometry.View>("room");
+/** The frame that is shown, and the ones that follow while it plays. */
+function usePlayback(last: number) {
   const frame = useSignal(0);
   const playing = useSignal(false);
   const speed = useSignal<"1" | "2" | "4">("1");
-  const trails = useSignal(true);
-  const replay = useMemo(() => bounds && geometry.replayOf(frames, bounds, view.value), [fight, view.value]);
-  const last = frames.length - 1;
   const step = geometry.stepMs(Number(speed.value));
   useEffect(() => {
     if (!playing.value) return;
@@ -41,9 +36,7 @@ export function EncounterReplay({ zoneName, fight }: { zoneName: string; fight: 
     }, step);
     return () => clearInterval(timer);
   }, [playing.value, step]);
-
-  if (!bounds || !replay || frames.length === 0) return <NoReplay />;
-  const play = () => {
+  const toggle = () => {
     if (frame.value === last) frame.value = 0;
     playing.value = !playing.value;
   };
@@ -51,6 +44,17 @@ export function EncounterReplay({ zoneName, fight }: { zoneName: string; fight: 
     playing.value = false;
     frame.value = to;
   };
+  return { frame, playing, speed, step, toggle, scrub };
+}
+
+/** Where everybody stood, as far as the log tells. */
+export function EncounterReplay({ zoneName, fight }: { zoneName: string; fight: FightDetail }) {
+  const { replayBounds: bounds, replayFrames: frames, summary } = fight;
+  const view = useSignal<geometry.View>("room");
+  const trails = useSignal(true);
+  const playback = usePlayback(frames.length - 1);
+  const replay = useMemo(() => bounds && geometry.replayOf(frames, bounds, view.value), [fight, view.value]);
+  if (!bounds || !replay || frames.length === 0) return <NoReplay />;
   return (
     <Section
       title={`${titles[view.value]} — ${summary.name}`}
@@ -69,37 +73,38 @@ export function EncounterReplay({ zoneName, fight }: { zoneName: string; fight: 
       </p>
       <Stage
         replay={replay}
-        frame={frame.value}
+        frame={playback.frame.value}
         view={view.value}
         zoneName={zoneName}
         hasTrails={trails.value}
-        glideMs={playing.value ? step : 0}
+        glideMs={playback.playing.value ? playback.step : 0}
       />
-      <div class="logs-replay-controls">
-        <button class="primary" onClick={play}>
-          {playing.value ? "Pause" : "Play"}
-        </button>
-        <Segmented
-          label="Speed"
-          options={speeds}
-          chosen={speed.value}
-          onChoose={(id) => (speed.value = id)}
-        />
-        <input
-          type="range"
-          aria-label="Replay timeline scrubber"
-          min={0}
-          max={last}
-          value={frame.value}
-          onInput={(event) => scrub(Number(event.currentTarget.value))}
-        />
-        <span class="logs-clock">
-          {geometry.clock(frames[frame.value]!.offsetMs)} / {geometry.clock(frames[last]!.offsetMs)}
-        </span>
-      </div>
+      <Controls {...playback} frames={frames} />
     </Section>
   );
 }
+
+type ControlsProps = ReturnType<typeof usePlayback> & { frames: readonly ReplayFrame[] };
+
+const Controls = ({ frame, playing, speed, toggle, scrub, frames }: ControlsProps) => (
+  <div class="logs-replay-controls">
+    <button class="primary" onClick={toggle}>
+      {playing.value ? "Pause" : "Play"}
+    </button>
+    <Segmented label="Speed" options={speeds} chosen={speed.value} onChoose={(id) => (speed.value = id)} />
+    <input
+      type="range"
+      aria-label="Replay timeline scrubber"
+      min={0}
+      max={frames.length - 1}
+      value={frame.value}
+      onInput={(event) => scrub(Number(event.currentTarget.value))}
+    />
+    <span class="logs-clock">
+      {geometry.clock(frames[frame.value]!.offsetMs)} / {geometry.clock(frames.at(-1)!.offsetMs)}
+    </span>
+  </div>
+);
 
 const NoReplay = () => (
   <Section title="Encounter Replay & Dungeon Run Line">
@@ -206,15 +211,11 @@ const pinColors: Record<string, string> = { boss: "#ef4444", rare: "#f59e0b" };
 
 /** The zone's own map below the fight, with who lives there. */
 function DungeonMap({ zoneName }: { zoneName: string }) {
-  const floors = useMemo(() => answer<MapFloor[]>([]), []);
-  const pins = useMemo(() => answer<ZonePin[]>([]), []);
+  const floors = useAnswer<MapFloor[]>([], () => loadMapFloors(zoneName), [zoneName]);
+  const pins = useAnswer<ZonePin[]>([], () => loadMapPins(zoneName), [zoneName]);
   const floor = useSignal(0);
   const hasMap = useSignal(true);
   const hasPins = useSignal(true);
-  useEffect(() => {
-    void floors.ask(() => loadMapFloors(zoneName));
-    void pins.ask(() => loadMapPins(zoneName));
-  }, [zoneName]);
   const hasFloors = floors.value.length > 1;
   const [picture, next] = useFirstOf(zoneMapImageUrls(zoneName, hasFloors ? floor.value : undefined));
   const { width, height } = geometry.canvas;

@@ -62,20 +62,24 @@ export function TimelineChart({ fight }: { fight: FightDetail }) {
         onInput={(event) => (cursor.value = Number(event.currentTarget.value))}
       />
       <p class="logs-moment">
-        {at === null ? (
-          "Scrub timeline or click a red death pin"
-        ) : (
-          <>
-            <b>{formatOffsetMs(at * bucketSec * 1000)}</b> · DPS {formatAmount(dps[at]!)} · HPS{" "}
-            {formatAmount(hps[at] ?? 0)}
-            {deathsNear(deaths, at * bucketSec * 1000).map(([death, index]) => (
-              <button key={index} class="danger" onClick={() => openDeath(index)}>
-                ☠ {deathLabel(death, index)} ({formatOffsetMs(death.offsetMs)})
-              </button>
-            ))}
-          </>
-        )}
+        {at === null ? "Scrub timeline or click a red death pin" : <Moment fight={fight} at={at} />}
       </p>
     </section>
+  );
+}
+
+/** What happened at one of the timeline's points. */
+function Moment({ fight, at }: { fight: FightDetail; at: number }) {
+  const { timelineDps: dps, timelineHps: hps, bucketSec, deaths } = fight;
+  const ms = at * bucketSec * 1000;
+  return (
+    <>
+      <b>{formatOffsetMs(ms)}</b> · DPS {formatAmount(dps[at]!)} · HPS {formatAmount(hps[at] ?? 0)}
+      {deathsNear(deaths, ms).map(([death, index]) => (
+        <button key={index} class="danger" onClick={() => openDeath(index)}>
+          ☠ {deathLabel(death, index)} ({formatOffsetMs(death.offsetMs)})
+        </button>
+      ))}
+    </>
   );
 }
