@@ -1,6 +1,6 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { CombatLogPreview, FightDetail } from "../../bridge/records";
+import type { CombatLogPreview, EventPage, FightDetail } from "../../bridge/records";
 import { fightOf, type SharedReport, type Visibility } from "../../bridge/reports";
 import { webApi } from "../../bridge/web";
 import { status } from "../account";
@@ -117,25 +117,14 @@ export interface EventFilter {
 
 export const eventsOfPage = 150;
 
-export function readEvents(filter: EventFilter) {
-  const { eventType, actor, q, isWhole, offset } = filter;
-  const range = isWhole ? null : fight.value?.summary;
-  const { sourcePath } = preview.value ?? {};
-  if (sourcePath) {
-    const lines = [range?.rawStartLine ?? null, range?.rawEndLine ?? null] as const;
-    return desktopApi.queryDesktopLocalRawEvents(
-      sourcePath,
-      ...lines,
-      eventType,
-      actor,
-      q,
-      offset,
-      eventsOfPage,
-    );
+export function readEvents({ eventType, actor, q, isWhole, offset }: EventFilter): Promise<EventPage> {
+  const range = isWhole ? undefined : fight.value?.summary;
+  const limit = eventsOfPage;
+  if (preview.value) {
+    const { sourcePath } = preview.value;
+    const [first, last] = [range?.rawStartLine, range?.rawEndLine];
+    return desktopApi.queryDesktopLocalRawEvents(sourcePath, first, last, eventType, actor, q, offset, limit);
   }
-  const query = { code: route.value.reportCode!, fightId: range?.fightId, eventType, actor, q, offset };
-  return webApi.getLogRawEvents<Awaited<ReturnType<typeof desktopApi.queryDesktopLocalRawEvents>>>({
-    ...query,
-    limit: eventsOfPage,
-  });
+  const code = route.value.reportCode!;
+  return webApi.getLogRawEvents({ code, fightId: range?.fightId, eventType, actor, q, offset, limit });
 }

@@ -42,17 +42,18 @@ interface UploadWishes {
 }
 
 /** Sends a log with what the player chose for it. */
-export function send(client: WowClient, path: string, { archive, reportCode = null, merges }: UploadWishes) {
-  const guild = visibility.value === "guild" ? guildId.value : null;
+export function send(client: WowClient, path: string, { archive, reportCode, merges }: UploadWishes) {
   const title = reportTitle.value.trim() || null;
-  const shared = [title, visibility.value, guild] as const;
+  const guild = visibility.value === "guild" ? guildId.value : null;
   return desktopApi.uploadDesktopCombatLog(
     client,
     path,
-    ...shared,
+    title,
+    visibility.value,
+    guild,
     archive,
     reportCode,
-    merges ?? null,
+    merges,
   ) as Promise<LogUploadResult>;
 }
 
