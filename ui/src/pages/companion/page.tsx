@@ -122,81 +122,97 @@ function Module({ title, folder, about, children }: ModuleProps) {
   );
 }
 
-function Modules() {
-  const {
-    localItemsTracked = 0,
-    localQuestsTracked = 0,
-    localNpcsTracked = 0,
-  } = companion.syncStatus.value ?? {};
-  const waiting = companion.waiting.value;
-  const ready = readyCount.value;
+const Modules = () => (
+  <div class="companion-modules">
+    <CoreHub />
+    <CodexCollector />
+    <LevelingGuide />
+    <Cooldowns />
+  </div>
+);
+
+function CoreHub() {
   const showAddons = () => {
     filterText.value = "Tallowick";
     goTo("installed");
   };
+  return (
+    <Module
+      title="Core Hub & Module Manager"
+      folder="TallowickCompanion"
+      about={
+        <>
+          Lightweight shared <code>SavedVariables</code> hub, minimap launcher, character & realm roster
+          detection, and per-module enable/disable manager (like BigWigs).
+        </>
+      }
+    >
+      <p>
+        In-game commands: <code>/tc</code> • <code>/tc modules</code> • Right-click minimap icon
+      </p>
+      <button onClick={showAddons}>View in Installed Addons</button>
+    </Module>
+  );
+}
+
+function CodexCollector() {
+  const seen = companion.syncStatus.value;
+  const tracked = (count = 0) => <b>{count.toLocaleString()}</b>;
+  const waiting = companion.waiting.value;
+  return (
+    <Module
+      title="Codex Collector"
+      folder="TallowickCompanion_Codex"
+      about="Passively collects item tooltips, spells, quests, multi-pin NPC & object spawn coordinates, vendor inventories, and real loot drop counts out of combat."
+    >
+      <p>
+        Local DB: {tracked(seen?.localItemsTracked)} items • {tracked(seen?.localQuestsTracked)} quests •{" "}
+        {tracked(seen?.localNpcsTracked)} NPCs tracked
+        {waiting > 0 && ` (${waiting.toLocaleString()} queued in local spool)`}
+      </p>
+      <button onClick={() => goTo("codex")}>Open Codex DB</button>
+    </Module>
+  );
+}
+
+const LevelingGuide = () => (
+  <Module
+    title="In-Game Leveling Guide HUD"
+    folder="TallowickCompanion_Guide"
+    about={
+      <>
+        Draggable 1–60 class & spec questing HUD (<code>/twguide</code>), live quest-log step auto-advance,
+        skill trainer reminders, and custom community route sync.
+      </>
+    }
+  >
+    <p>
+      In-game command: <code>/twguide</code> (auto-syncs on <code>/reload</code>)
+    </p>
+    <button onClick={() => goTo("guide")}>Open Leveling Guide</button>
+  </Module>
+);
+
+function Cooldowns() {
+  const ready = readyCount.value;
   const showProfits = () => {
     tab.value = "cooldowns";
     goTo("market");
   };
   return (
-    <div class="companion-modules">
-      <Module
-        title="Core Hub & Module Manager"
-        folder="TallowickCompanion"
-        about={
-          <>
-            Lightweight shared <code>SavedVariables</code> hub, minimap launcher, character & realm roster
-            detection, and per-module enable/disable manager (like BigWigs).
-          </>
-        }
-      >
-        <p>
-          In-game commands: <code>/tc</code> • <code>/tc modules</code> • Right-click minimap icon
-        </p>
-        <button onClick={showAddons}>View in Installed Addons</button>
-      </Module>
-      <Module
-        title="Codex Collector"
-        folder="TallowickCompanion_Codex"
-        about="Passively collects item tooltips, spells, quests, multi-pin NPC & object spawn coordinates, vendor inventories, and real loot drop counts out of combat."
-      >
-        <p>
-          Local DB: <b>{localItemsTracked.toLocaleString()}</b> items •{" "}
-          <b>{localQuestsTracked.toLocaleString()}</b> quests • <b>{localNpcsTracked.toLocaleString()}</b>{" "}
-          NPCs tracked
-          {waiting > 0 && ` (${waiting.toLocaleString()} queued in local spool)`}
-        </p>
-        <button onClick={() => goTo("codex")}>Open Codex DB</button>
-      </Module>
-      <Module
-        title="In-Game Leveling Guide HUD"
-        folder="TallowickCompanion_Guide"
-        about={
-          <>
-            Draggable 1–60 class & spec questing HUD (<code>/twguide</code>), live quest-log step
-            auto-advance, skill trainer reminders, and custom community route sync.
-          </>
-        }
-      >
-        <p>
-          In-game command: <code>/twguide</code> (auto-syncs on <code>/reload</code>)
-        </p>
-        <button onClick={() => goTo("guide")}>Open Leveling Guide</button>
-      </Module>
-      <Module
-        title="Tradeskill Cooldowns"
-        folder="TallowickCompanion_Cooldowns"
-        about="Tracks 1h+ profession cooldowns (Transmutes, Mooncloth, Salt Shaker, Imperial Silk) across all characters with desktop ready notifications & Market profit checks."
-      >
-        <p>
-          Characters tracked: <b>{cooldowns.value?.characters.length ?? 0}</b>
-          {ready > 0 && ` • ${countLabel(ready, "cooldown")} ready now`}
-        </p>
-        <span class="companion-buttons">
-          <button onClick={() => goTo("tradeskills")}>Open Trade Skills</button>
-          <button onClick={showProfits}>Cooldown Profits</button>
-        </span>
-      </Module>
-    </div>
+    <Module
+      title="Tradeskill Cooldowns"
+      folder="TallowickCompanion_Cooldowns"
+      about="Tracks 1h+ profession cooldowns (Transmutes, Mooncloth, Salt Shaker, Imperial Silk) across all characters with desktop ready notifications & Market profit checks."
+    >
+      <p>
+        Characters tracked: <b>{cooldowns.value?.characters.length ?? 0}</b>
+        {ready > 0 && ` • ${countLabel(ready, "cooldown")} ready now`}
+      </p>
+      <span class="companion-buttons">
+        <button onClick={() => goTo("tradeskills")}>Open Trade Skills</button>
+        <button onClick={showProfits}>Cooldown Profits</button>
+      </span>
+    </Module>
   );
 }
