@@ -16,6 +16,7 @@ import { ProfitPill } from "../../widgets/game/badges";
 import { classColor } from "../../widgets/game/colors";
 import { findCooldownProfit } from "../../widgets/game/price";
 import { EmptyCard, StageHeader } from "../../widgets/stage";
+import { Section } from "../../widgets/views";
 import "./companion.css";
 import { InstallButton } from "./page";
 
@@ -109,21 +110,24 @@ const Character = ({
 }: {
   character: TradeskillCharacter;
 }) => (
-  <section class="tw-section-card">
-    <header>
-      <h2 style={{ color: classColor(classFile, "#e8c474") }}>{name}</h2>
-      <small>
-        {realm}
-        {level > 0 && ` • Lv ${level}`}
-      </small>
-      <small>Synced {formatUnixDateTime(lastSeen) || "recently"}</small>
-    </header>
+  <Section
+    title={
+      <>
+        <span style={{ color: classColor(classFile, "#e8c474") }}>{name}</span>{" "}
+        <small>
+          {realm}
+          {level > 0 && ` • Lv ${level}`}
+        </small>
+      </>
+    }
+    aside={<small>Synced {formatUnixDateTime(lastSeen) || "recently"}</small>}
+  >
     <ul class="cooldown-list">
       {cooldowns.map((cooldown) => (
         <Cooldown key={cooldown.id} cooldown={cooldown} />
       ))}
     </ul>
-  </section>
+  </Section>
 );
 
 function Cooldown({ cooldown }: { cooldown: TradeskillCooldown }) {
