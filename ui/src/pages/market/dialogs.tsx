@@ -30,7 +30,7 @@ export function CandlesModal() {
             {history.source === "community" ? "Community History" : "Local Scan"}
           </span>
         )}
-        <span class="market-space" />
+        <span class="spacer" />
         <Segmented
           label="Days"
           options={spans}

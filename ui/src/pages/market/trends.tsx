@@ -52,7 +52,7 @@ function Toolbar({ market }: { market: MarketSnapshot }) {
       <button class="ghost" title="Create a custom market list" onClick={() => lists.openListDialog()}>
         + New List
       </button>
-      <span class="market-space" />
+      <span class="spacer" />
       <div class="search-input-box market-filter">
         <SearchInput
           text={lists.filter}

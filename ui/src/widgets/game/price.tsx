@@ -1,4 +1,5 @@
 import { useSignal } from "@preact/signals";
+import type { CooldownProfit } from "../../bridge/records";
 import { coinsOf, countLabel, formatCopper, signOf } from "../../format";
 import { candleChart, plot, trendLine, type CandleBar, type PricePoint } from "./chart";
 import "./price.css";
@@ -120,7 +121,7 @@ export function PriceCandles({ candles }: { candles: readonly CandleBar[] }) {
 }
 
 /** The profit of a trade skill's cooldown, told by the cooldown's name in the game. */
-export const findCooldownProfit = <Profit extends { matchKey: string }>(
+export const findCooldownProfit = (
   name: string,
-  profits: readonly Profit[] | null | undefined,
-): Profit | undefined => profits?.find(({ matchKey }) => name.toLowerCase().includes(matchKey));
+  profits: readonly CooldownProfit[] | null | undefined,
+): CooldownProfit | undefined => profits?.find(({ matchKey }) => name.toLowerCase().includes(matchKey));
