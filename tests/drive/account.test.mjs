@@ -3,13 +3,13 @@ import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 
-import { startProgram } from "./program.mjs";
+import { clientAt, startProgram } from "./program.mjs";
 import { signIn } from "./sign_in.mjs";
 
 function clientOf(program) {
   const path = join(program.home, "game/_retail_");
   mkdirSync(join(path, "WTF"), { recursive: true });
-  return { id: path, name: "Retail", flavor: "retail", flavorDir: "_retail_", path, addonsPath: join(path, "Interface/AddOns"), manual: false };
+  return clientAt(path);
 }
 
 test("signing in, and settings that follow the player to another machine", async () => {

@@ -1,9 +1,9 @@
 import assert from "node:assert/strict";
 import { after, afterEach, before, test } from "node:test";
 
-import { startProgram } from "./program.mjs";
+import { clientAt, startProgram } from "./program.mjs";
 
-const client = { id: "/game", name: "Retail", flavor: "retail", flavorDir: "_retail_", path: "/game", addonsPath: "/game", manual: false };
+const client = clientAt("/game");
 
 let program;
 before(async () => void (program = await startProgram()));

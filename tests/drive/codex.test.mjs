@@ -5,7 +5,7 @@ import { dirname, join } from "node:path";
 import { test } from "node:test";
 
 import { codex } from "../services/codex.mjs";
-import { startProgram } from "./program.mjs";
+import { clientAt, startProgram } from "./program.mjs";
 import { signIn } from "./sign_in.mjs";
 
 /** A client on which the sample game's characters have played an evening. */
@@ -14,8 +14,7 @@ function playedClient(home) {
   const saved = join(path, "WTF/Account/PLAYER#1/SavedVariables/TallowickCompanion.lua");
   mkdirSync(dirname(saved), { recursive: true });
   execFileSync("lua5.1", ["tests/companion/played_session.lua", saved, "11509"]);
-  const addonsPath = join(path, "Interface/AddOns");
-  return { id: path, name: "Classic Era", flavor: "classic_era", flavorDir: "_classic_era_", path, addonsPath, manual: false };
+  return clientAt(path, "classic_era");
 }
 
 const known = (kind) => [...codex.records].filter(([key]) => key.startsWith(`classic_era/${kind}/`));

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { test } from "node:test";
 
 import { raidLog } from "../services/raid_log.mjs";
-import { startProgram } from "./program.mjs";
+import { clientAt, startProgram } from "./program.mjs";
 import { signIn } from "./sign_in.mjs";
 
 test("a combat log becomes a fight, and the fight's lines can be read", async () => {
@@ -16,7 +16,7 @@ test("a combat log becomes a fight, and the fight's lines can be read", async ()
     `900,1000,81,0,305,0,0,0,1,0,1000,0,-842.10,-4820.06,1411,1.0713,11,` +
     `${second + 1}00,777,-1,1,0,0,0,nil,nil,nil\r\n`;
   writeFileSync(logPath, `4/21/2026 20:00:00.0001  ZONE_CHANGE,1,"Durotar",0\r\n${swing(0)}${swing(5)}`);
-  const client = { id: "a", name: "Forever", flavor: "forever", flavorDir: "a", path: "a", addonsPath: "a", manual: false };
+  const client = clientAt(program.home, "forever");
 
   const { sourcePath, overview, fights } = await program.call("preview_local_combat_log", { client, logPath });
   assert.equal(sourcePath, logPath);
@@ -45,7 +45,7 @@ test("a combat log becomes a fight, and the fight's lines can be read", async ()
 test("a raid's log is followed while it grows, then archived with the code of its report", async () => {
   const program = await startProgram();
   const path = join(program.home, "_forever_");
-  const client = { id: path, name: "Forever", flavor: "forever", flavorDir: "", path, addonsPath: path, manual: false };
+  const client = clientAt(path, "forever");
   const logPath = join(path, "Logs/WoWCombatLog-123026_200000.txt");
   mkdirSync(join(path, "Logs"), { recursive: true });
   const start = new Date(2026, 11, 30, 20);

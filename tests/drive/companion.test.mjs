@@ -3,13 +3,13 @@ import { mkdirSync, readFileSync, readdirSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 
-import { startProgram } from "./program.mjs";
+import { clientAt, startProgram } from "./program.mjs";
 
 test("the companion is put into a client that has no add-ons folder yet", async () => {
   const program = await startProgram();
   const path = join(program.home, "game/_classic_era_");
-  const addonsPath = join(path, "Interface/AddOns");
-  const client = { id: path, name: "Era", flavor: "classic_era", flavorDir: "_classic_era_", path, addonsPath, manual: false };
+  const client = clientAt(path, "classic_era");
+  const { addonsPath } = client;
 
   const away = program.call("install_companion_addon", { client }); // as when the game's disk is not there
   await assert.rejects(away, /Failed creating AddOns directory/);

@@ -4,13 +4,9 @@ import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 
-import { startProgram } from "./program.mjs";
+import { clientAt, startProgram } from "./program.mjs";
 
-function clientOf(program) {
-  const path = join(program.home, "game/_forever_");
-  const addonsPath = join(path, "Interface/AddOns");
-  return { id: addonsPath, name: "Forever", flavor: "forever", flavorDir: "_forever_", path, addonsPath, manual: false };
-}
+const clientOf = (program) => clientAt(join(program.home, "game/_forever_"), "forever");
 
 const selected = (state) => state.characters.find(({ id }) => id === state.lastCharacterId);
 

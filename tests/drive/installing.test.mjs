@@ -5,7 +5,7 @@ import { after, afterEach, before, test } from "node:test";
 
 import { filesOf, findAddon } from "../services/addons.mjs";
 import { zip } from "../services/zip.mjs";
-import { startProgram } from "./program.mjs";
+import { clientAt, startProgram } from "./program.mjs";
 
 let program;
 before(async () => void (program = await startProgram()));
@@ -16,10 +16,9 @@ const asked = (service) => program.outside.requests.filter((request) => request.
 
 /** A client of its own for each test. */
 function newClient(flavor = "retail", player = program) {
-  const path = join(player.home, `game-${newClient.count++}`);
-  const addonsPath = join(path, "AddOns");
+  const client = clientAt(join(player.home, `game-${newClient.count++}`), flavor);
+  const { addonsPath } = client;
   mkdirSync(addonsPath, { recursive: true });
-  const client = { id: path, name: flavor, flavor, flavorDir: "_x_", path, addonsPath, manual: true };
   const call = (command, more) => player.call(command, { client, ...more });
   return {
     call,

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { test } from "node:test";
 
 import { auctionatorFile, auctioneerFile } from "../services/auction_addons.mjs";
-import { startProgram } from "./program.mjs";
+import { clientAt, startProgram } from "./program.mjs";
 import { signIn } from "./sign_in.mjs";
 
 test("the scans of both auction add-ons and the server's market are one, and are sent once", async () => {
@@ -14,7 +14,7 @@ test("the scans of both auction add-ons and the server's market are one, and are
   mkdirSync(saved, { recursive: true });
   writeFileSync(join(saved, "Auctionator.lua"), auctionatorFile(["Lakeshire Alliance"]));
   writeFileSync(join(saved, "Auc-Stat-Simple.lua"), auctioneerFile("Lakeshire", "Alliance"));
-  const client = { id: path, name: "Era", flavor: "classic_era", flavorDir: "", path, addonsPath: path, manual: false };
+  const client = clientAt(path, "classic_era");
 
   const snapshot = await program.call("read_market_snapshot", { client });
   assert.deepEqual([snapshot.source, snapshot.activeRealm], ["hybrid", "Lakeshire-Alliance"]);

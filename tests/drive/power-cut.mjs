@@ -12,7 +12,7 @@ import { setTimeout } from "node:timers/promises";
 
 import { startServices } from "../services/frame.mjs";
 import { zip } from "../services/zip.mjs";
-import { startProgram } from "./program.mjs";
+import { clientAt, startProgram } from "./program.mjs";
 
 const run = (command, ...args) => execFileSync(command, args, { encoding: "utf8" });
 const files = 400;
@@ -20,7 +20,7 @@ const folder = mkdtempSync(join(tmpdir(), "tallowick-power-cut-"));
 const image = join(folder, "disk");
 const disk = join(folder, "mounted");
 const game = join(disk, "game/_retail_");
-const client = { id: game, name: "Retail", flavor: "retail", flavorDir: "_retail_", path: game, addonsPath: join(game, "Interface/AddOns"), manual: false };
+const client = clientAt(game);
 
 /** Sends the disk away without what it was not yet told to keep, as ext4 offers it for tests. */
 const cutPower = () => run("perl", "-e", "open my $disk, '<', $ARGV[0]; my $how = pack('I', 2); ioctl($disk, 0x8004587d, $how) or die $!", disk);

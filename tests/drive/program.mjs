@@ -8,10 +8,21 @@
 import { spawn } from "node:child_process";
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { createInterface } from "node:readline";
 
 import { startServices } from "../services/frame.mjs";
+
+/** The game client in this folder, as the core tells of it. */
+export const clientAt = (path, flavor = "retail") => ({
+  id: path,
+  name: flavor,
+  flavor,
+  flavorDir: basename(path),
+  path,
+  addonsPath: join(path, "Interface/AddOns"),
+  manual: false,
+});
 
 const executable = process.env.TALLOWICK_DRIVE ?? "build/release/tallowick-drive";
 

@@ -3,7 +3,7 @@ import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 
-import { startProgram } from "./program.mjs";
+import { clientAt, startProgram } from "./program.mjs";
 
 const asked = ({ outside }, field) =>
   outside.requests
@@ -13,15 +13,7 @@ const asked = ({ outside }, field) =>
 function clientOf(program, flavor = "classic_era", character = "Sylvanas/Zarek") {
   const path = join(program.home, "game", flavor);
   mkdirSync(join(path, "WTF/Account/ONE", character), { recursive: true });
-  return {
-    id: path,
-    name: flavor,
-    flavor,
-    flavorDir: flavor,
-    path,
-    addonsPath: join(path, "Interface/AddOns"),
-    manual: false,
-  };
+  return clientAt(path, flavor);
 }
 
 const connect = (program, clientSecret = "right") =>
