@@ -61,6 +61,9 @@ const rowSays = (program, name, ...words) =>
     const text = await rowOf(program, name);
     return text !== null && words.every((word) => text.includes(word));
   });
+/** Waits for what the catalogues say of the add-ons. */
+const answered = (program) =>
+  until("the catalogues", () => program.evaluate(() => !document.querySelector(".header-actions button:disabled")));
 const press = (program, label) => program.click(`button[aria-label="${label}"]`);
 
 test("add-ons are updated, one and all, then pinned, rolled back and removed", async () => {
@@ -85,7 +88,7 @@ test("add-ons are updated, one and all, then pinned, rolled back and removed", a
 
 test("the list stays still under the hand while add-ons are updated, removed and checked, and the catalogues are slow", async () => {
   const program = await openClient("Retail");
-  await until("all answers", () => program.evaluate(() => !document.querySelector(".header-actions button:disabled")));
+  await answered(program);
   desktop.outside.misbehave({ service: "curseforge", delay: 300 });
   await desktop.press((await program.windows())[0], "mousemove", "5", "5");
   await program.evaluate(() => {
@@ -101,17 +104,16 @@ test("the list stays still under the hand while add-ons are updated, removed and
     new MutationObserver(look).observe(page, { subtree: true, childList: true });
   });
   const clickOn = (label) => program.evaluate((label) => document.querySelector(`[aria-label="${label}"]`).click(), label);
-  const settled = () => until("the catalogues", () => program.evaluate(() => !document.querySelector(".header-actions button:disabled")));
   await clickOn("Update Deadly Boss Mods (DBM)");
   await rowSays(program, "Deadly Boss Mods", "Up to date");
-  await settled();
+  await answered(program);
   const [first, ...changed] = await program.evaluate(() => [...window.seen].map(JSON.parse));
   assert.equal(first[0], 90);
   assert.deepEqual(changed, []);
 
   await clickOn("Uninstall OmniCC");
   await until("the removal", async () => (await rowOf(program, "OmniCC")) === null);
-  await settled();
+  await answered(program);
   await program.evaluate(() => window.__TALLOWICK_SHELL__.deliver("background-update-tick", true));
   await desktop.called("Notify"); // it tells of the updates when the check is over
   const [, after, ...others] = await program.evaluate(() => [...window.seen].map(JSON.parse));
@@ -133,7 +135,7 @@ test("a start without a connection says so, and the answers that come later move
   await until("the pointer", () => program.evaluate(() => document.querySelector(".addon-list").matches(":hover")));
   await program.evaluate(() => document.querySelector(".header-actions > button").click());
   await program.find(".pill", "Update available");
-  await until("all answers", () => program.evaluate(() => !document.querySelector(".header-actions button:disabled")));
+  await answered(program);
   assert.deepEqual(await listed(), before);
   assert.equal(await program.evaluate(() => document.querySelector(".toast")), null);
   await desktop.press(window, "mousemove", "--window", window, "600", "20");
