@@ -1,7 +1,7 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { AddonSearchResult } from "../../bridge/records";
-import { askAloud } from "../answer";
+import type { AddonSearchResult, WowClient } from "../../bridge/records";
+import { afterPause, askAloud } from "../answer";
 import { perClient, selected, selectedId } from "../clients";
 import * as installed from "./installed";
 import { addonKey, isSame } from "./rows";
@@ -59,7 +59,7 @@ export const hasMore = computed(() => found.value.hasMore);
 export const searching = found.loading;
 
 let searches = 0;
-let pause: ReturnType<typeof setTimeout> | undefined;
+const whenTyped = afterPause();
 
 export function toggleCategory(index: number): void {
   const others = chosenCategories.value.filter((other) => other !== index);
@@ -87,46 +87,46 @@ export function installWord(result: AddonSearchResult, again: string): string {
   return isOutdated ? "Update" : again;
 }
 
-async function run(page: number, typing?: Promise<void>): Promise<void> {
-  const client = selected.value;
-  if (!client) return;
-  const list = found.of(client);
-  await askAloud(list, async (showSoFar) => {
-    if (typing) await typing;
-    const asked = question.value;
-    const before = page === 0 ? [] : list.value.results;
-    const shown = new Set(before.map(addonKey));
-    const withBefore = (answer: AddonSearchResult[]): Found => ({
-      question: asked,
-      results: [...before, ...answer.filter((result) => !shown.has(addonKey(result)))],
-      page,
-      hasMore: answer.length >= fullAnswer,
-    });
-    // While one catalogue is slow, the hits of the others come as events.
-    const progressKey = `search ${++searches}`;
-    const ignoreLater = desktopApi.onAddonSearchProgress(
-      ({ key, results }) => key === progressKey && showSoFar(withBefore(results)),
-    );
-    const ids = categoryIds(chosenCategories.value);
-    return desktopApi
-      .searchAddons(client, query.value, "all", sortField.value, ids, page, progressKey)
-      .then(withBefore)
-      .finally(ignoreLater);
+/** Asks the catalogues for a page. While one of them is slow, the hits of the others come as events. */
+async function find(client: WowClient, page: number, showSoFar: (part: Found) => void): Promise<Found> {
+  const asked = question.value;
+  const before = page === 0 ? [] : found.of(client).value.results;
+  const shown = new Set(before.map(addonKey));
+  const withBefore = (answer: AddonSearchResult[]): Found => ({
+    question: asked,
+    results: [...before, ...answer.filter((result) => !shown.has(addonKey(result)))],
+    page,
+    hasMore: answer.length >= fullAnswer,
   });
+  const progressKey = `search ${++searches}`;
+  const ignoreLater = desktopApi.onAddonSearchProgress(
+    ({ key, results }) => key === progressKey && showSoFar(withBefore(results)),
+  );
+  const ids = categoryIds(chosenCategories.value);
+  return desktopApi
+    .searchAddons(client, query.value, "all", sortField.value, ids, page, progressKey)
+    .then(withBefore)
+    .finally(ignoreLater);
 }
 
-export async function search(): Promise<void> {
-  clearTimeout(pause);
-  await run(0);
+async function show(page: number): Promise<void> {
+  const client = selected.value;
+  whenTyped.stop();
+  if (client) await askAloud(found.of(client), (showSoFar) => find(client, page, showSoFar));
 }
+
+export const search = () => show(0);
 
 export async function loadMore(): Promise<void> {
-  if (!searching.value) await run(found.value.page + 1);
+  if (!searching.value) await show(found.value.page + 1);
 }
 
 /** Searches when the user stopped typing. Who only comes back to the page finds the results as they were. */
 export function searchSoon(): void {
-  clearTimeout(pause);
-  if (selected.value && question.value === answered.value) return found.of(selected.value).set(found.value);
-  void run(0, new Promise((ended) => (pause = setTimeout(ended, typingPauseMs))));
+  const client = selected.value;
+  whenTyped.stop();
+  if (!client) return;
+  const list = found.of(client);
+  if (question.value === answered.value) list.set(list.value);
+  else void askAloud(list, (showSoFar) => whenTyped.ask(typingPauseMs, () => find(client, 0, showSoFar)));
 }
