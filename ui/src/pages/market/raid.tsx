@@ -19,8 +19,6 @@ export function RaidShopping({ market }: { market: MarketSnapshot }) {
   const rows = shoppingRows(preset, changed.value, market.items);
   const total = rows.reduce((sum, { subtotal }) => sum + subtotal, 0);
   const dips = rows.filter(({ isDip }) => isDip).length;
-  const change = ({ itemId, quantity }: ShoppingRow, step: number) =>
-    (changed.value = { ...changed.value, [`${preset.id}:${itemId}`]: Math.max(0, quantity + step) });
   const reset = () => {
     const others = Object.entries(changed.value).filter(([key]) => !key.startsWith(`${preset.id}:`));
     changed.value = Object.fromEntries(others);
@@ -60,17 +58,7 @@ export function RaidShopping({ market }: { market: MarketSnapshot }) {
           },
           {
             label: "Quantity",
-            cell: (row) => (
-              <span class="market-stepper">
-                <button aria-label={`One ${row.name} less`} onClick={() => change(row, -1)}>
-                  −
-                </button>
-                <b>{row.quantity}</b>
-                <button aria-label={`One ${row.name} more`} onClick={() => change(row, 1)}>
-                  +
-                </button>
-              </span>
-            ),
+            cell: (row) => <Quantity preset={preset.id} row={row} />,
           },
           {
             label: "Subtotal",
@@ -81,6 +69,22 @@ export function RaidShopping({ market }: { market: MarketSnapshot }) {
         ]}
       />
     </>
+  );
+}
+
+function Quantity({ preset, row: { itemId, name, quantity } }: { preset: string; row: ShoppingRow }) {
+  const change = (step: number) =>
+    (changed.value = { ...changed.value, [`${preset}:${itemId}`]: Math.max(0, quantity + step) });
+  return (
+    <span class="market-stepper">
+      <button aria-label={`One ${name} less`} onClick={() => change(-1)}>
+        −
+      </button>
+      <b>{quantity}</b>
+      <button aria-label={`One ${name} more`} onClick={() => change(1)}>
+        +
+      </button>
+    </span>
   );
 }
 
