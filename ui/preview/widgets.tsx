@@ -117,136 +117,146 @@ const Row = ({ children }: { children: ComponentChildren }) => (
   </div>
 );
 
-function Widgets() {
-  return (
-    <div class="stage-content" style={{ height: "100%" }}>
-      <Part title="Money and prices">
-        <Row>
-          {[12_345_678, 1_234_567, 10_001, 250, 99, 0].map((copper) => (
-            <CopperPrice key={copper} copper={copper} />
-          ))}
-          <CopperPrice copper={250} showSign />
-          <CopperPrice copper={-250} />
-          {["buy", "sell", "fair"].map((signal) => (
-            <Sparkline
-              key={signal}
-              signal={signal}
-              points={candles.map(({ close }) => ({ copper: close }))}
-            />
-          ))}
-          <Sparkline signal="buy" points={[]} />
-          <Segmented
-            label="Days"
-            options={[
-              ["14d", "14d"],
-              ["30d", "30d"],
-              ["90d", "90d"],
-            ]}
-            chosen={choice.value}
-            onChoose={(days) => (choice.value = days)}
-          />
-        </Row>
-        <div style={{ maxWidth: "700px" }}>
-          <PriceCandles
-            candles={choice.value === "14d" ? candles.slice(-14) : choice.value === "30d" ? candles : []}
-          />
-        </div>
-      </Part>
-      <Part title="Items, spells and players">
-        <Row>
-          <ItemLink itemId={17182} showIcon />
-          <ItemLink itemId={1} />
-          <ItemLink
-            itemId={2}
-            showIcon
-            seed={{ name: "Known Already", quality: 3, icon: "inv_misc_bag_08", marketCopper: 900 }}
-          />
-          <SpellLink spellId={116} showIcon />
-          <GameIcon icon="0" />
-          <GameIcon icon="" isSpell size={40} />
-          {[0, 24, 50, 75, 95, 99, 99.6].map((pct) => (
-            <ParseBadge key={pct} pct={pct} />
-          ))}
-          <FactionChip faction="Horde" />
-          <FactionChip faction="Alliance" />
-          <FactionChip faction="Steamwheedle" />
-          {["Mage", "Death Knight", "Druid"].map((name) => (
-            <b key={name} style={{ color: classColor(name) }}>
-              {name}
-            </b>
-          ))}
-          {[0, 1, 2, 3, 4, 5, 6].map((quality) => (
-            <b key={quality} style={{ color: qualityColor(quality) }}>
-              {quality}
-            </b>
-          ))}
-        </Row>
-        <div style={{ display: "grid", gridTemplateColumns: "1fr 1fr", gap: "18px" }}>
-          <ItemDetailCard {...sword} />
-          <SpellDetailCard {...frost} />
-          <ItemDetailCard {...sword} name="Unseen Sword" quality={2} tooltipLines={[]} />
-        </div>
-      </Part>
-      <Part title="Lists of the large views">
-        <Row>
-          <KindPills
-            label="Kinds"
-            options={["All", "Items", "Quests"].map((name) => [name, name])}
-            chosen={kind.value}
-            onChoose={(name) => (kind.value = name)}
-          />
-          <input class="tw-input" type="text" placeholder="Filter…" style={{ width: "180px" }} />
-          <SignalPill signal="buy" />
-          <SignalPill signal="sell" />
-          <SignalPill signal="fair" />
-          <ProfitPill copper={51_200}> profit</ProfitPill>
-          <ProfitPill copper={-900} />
-        </Row>
-        <Section title="Prices by Day" aside={<span class="meta">{candles.length} days</span>}>
-          <DataTable
-            label="Prices"
-            rows={candles.slice(0, 4)}
-            keyOf={({ day }) => day}
-            onOpen={({ day }) => (openDay.value = openDay.value === day ? "" : day)}
-            below={({ day, samples }) => openDay.value === day && `Seen ${samples} times`}
-            columns={[
-              { label: "Day", cell: ({ day }) => day },
-              { label: "Item", cell: () => <ItemLink itemId={17182} showIcon /> },
-              {
-                label: "Close",
-                right: true,
-                width: 120,
-                cell: ({ close }) => <CopperPrice copper={close} />,
-              },
-            ]}
-          />
-        </Section>
-      </Part>
-      <Part title="Maps">
-        <p class="meta">{told.value || "Nothing copied yet"}</p>
-        <div style={{ display: "grid", gridTemplateColumns: "1fr 1fr", gap: "18px" }}>
-          <ZoneMinimap
-            zoneName="Elwynn Forest"
-            pins={pins}
-            showFilterBar
-            onSelectEntity={({ kind, id }) => (told.value = `Opened ${kind} ${id}`)}
-            onCopyWay={(report) => (told.value = `Copied: ${report}`)}
-          />
-          <SingleZoneMap
-            zoneName="A Zone Without a Map"
-            label="Wandering Elder"
-            spawns={[
-              { zoneName: "A Zone Without a Map", x: 30, y: 40, seenCount: 2 },
-              { zoneName: "A Zone Without a Map", x: 70, y: 80, seenCount: 1 },
-              { zoneName: "Durotar", x: 50, y: 50, seenCount: 1 },
-            ]}
-            onCopyWay={(report) => (told.value = `Copied: ${report}`)}
-          />
-        </div>
-      </Part>
+const Prices = () => (
+  <Part title="Money and prices">
+    <Row>
+      {[12_345_678, 1_234_567, 10_001, 250, 99, 0].map((copper) => (
+        <CopperPrice key={copper} copper={copper} />
+      ))}
+      <CopperPrice copper={250} showSign />
+      <CopperPrice copper={-250} />
+      {["buy", "sell", "fair"].map((signal) => (
+        <Sparkline key={signal} signal={signal} points={candles.map(({ close }) => ({ copper: close }))} />
+      ))}
+      <Sparkline signal="buy" points={[]} />
+      <Segmented
+        label="Days"
+        options={[
+          ["14d", "14d"],
+          ["30d", "30d"],
+          ["90d", "90d"],
+        ]}
+        chosen={choice.value}
+        onChoose={(days) => (choice.value = days)}
+      />
+    </Row>
+    <div style={{ maxWidth: "700px" }}>
+      <PriceCandles
+        candles={choice.value === "14d" ? candles.slice(-14) : choice.value === "30d" ? candles : []}
+      />
     </div>
-  );
-}
+  </Part>
+);
+
+const Things = () => (
+  <Part title="Items, spells and players">
+    <Row>
+      <ItemLink itemId={17182} showIcon />
+      <ItemLink itemId={1} />
+      <ItemLink
+        itemId={2}
+        showIcon
+        seed={{ name: "Known Already", quality: 3, icon: "inv_misc_bag_08", marketCopper: 900 }}
+      />
+      <SpellLink spellId={116} showIcon />
+      <GameIcon icon="0" />
+      <GameIcon icon="" isSpell size={40} />
+      {[0, 24, 50, 75, 95, 99, 99.6].map((pct) => (
+        <ParseBadge key={pct} pct={pct} />
+      ))}
+      <FactionChip faction="Horde" />
+      <FactionChip faction="Alliance" />
+      <FactionChip faction="Steamwheedle" />
+      {["Mage", "Death Knight", "Druid"].map((name) => (
+        <b key={name} style={{ color: classColor(name) }}>
+          {name}
+        </b>
+      ))}
+      {[0, 1, 2, 3, 4, 5, 6].map((quality) => (
+        <b key={quality} style={{ color: qualityColor(quality) }}>
+          {quality}
+        </b>
+      ))}
+    </Row>
+    <div style={{ display: "grid", gridTemplateColumns: "1fr 1fr", gap: "18px" }}>
+      <ItemDetailCard {...sword} />
+      <SpellDetailCard {...frost} />
+      <ItemDetailCard {...sword} name="Unseen Sword" quality={2} tooltipLines={[]} />
+    </div>
+  </Part>
+);
+
+const Lists = () => (
+  <Part title="Lists of the large views">
+    <Row>
+      <KindPills
+        label="Kinds"
+        options={["All", "Items", "Quests"].map((name) => [name, name])}
+        chosen={kind.value}
+        onChoose={(name) => (kind.value = name)}
+      />
+      <input class="tw-input" type="text" placeholder="Filter…" style={{ width: "180px" }} />
+      <SignalPill signal="buy" />
+      <SignalPill signal="sell" />
+      <SignalPill signal="fair" />
+      <ProfitPill copper={51_200}> profit</ProfitPill>
+      <ProfitPill copper={-900} />
+    </Row>
+    <Section title="Prices by Day" aside={<span class="meta">{candles.length} days</span>}>
+      <DataTable
+        label="Prices"
+        rows={candles.slice(0, 4)}
+        keyOf={({ day }) => day}
+        onOpen={({ day }) => (openDay.value = openDay.value === day ? "" : day)}
+        below={({ day, samples }) => openDay.value === day && `Seen ${samples} times`}
+        columns={[
+          { label: "Day", cell: ({ day }) => day },
+          { label: "Item", cell: () => <ItemLink itemId={17182} showIcon /> },
+          {
+            label: "Close",
+            right: true,
+            width: 120,
+            cell: ({ close }) => <CopperPrice copper={close} />,
+          },
+        ]}
+      />
+    </Section>
+  </Part>
+);
+
+const Maps = () => (
+  <Part title="Maps">
+    <p class="meta">{told.value || "Nothing copied yet"}</p>
+    <div style={{ display: "grid", gridTemplateColumns: "1fr 1fr", gap: "18px" }}>
+      <ZoneMinimap
+        zoneName="Elwynn Forest"
+        pins={pins}
+        showFilterBar
+        onSelectEntity={({ kind, id }) => (told.value = `Opened ${kind} ${id}`)}
+        onCopyWay={(report) => (told.value = `Copied: ${report}`)}
+      />
+      <SingleZoneMap
+        zoneName="A Zone Without a Map"
+        label="Wandering Elder"
+        spawns={[
+          { zoneName: "A Zone Without a Map", x: 30, y: 40, seenCount: 2 },
+          { zoneName: "A Zone Without a Map", x: 70, y: 80, seenCount: 1 },
+          { zoneName: "Durotar", x: 50, y: 50, seenCount: 1 },
+        ]}
+        onCopyWay={(report) => (told.value = `Copied: ${report}`)}
+      />
+    </div>
+  </Part>
+);
+
+const Widgets = () => (
+  <div class="stage-content" style={{ height: "100%" }}>
+    <Prices />
+    <Things />
+    <Lists />
+    <Maps />
+  </div>
+);
 
 export function show(core: FakeCore): void {
   Object.assign(core.answers, { codex_fetch_json: answer });

@@ -117,6 +117,7 @@ const signedIn = {
   loginUrl: "https://tallowick.example/auth/login",
   callbackUrl: "https://tallowick.example/api/v1/auth/bnet/callback",
 };
+const signedOut = { ...signedIn, loggedIn: false, user: null };
 
 const here = {
   machineName: "goldshire",
@@ -164,6 +165,46 @@ const syncStatus = {
   requiresAuth: false,
 };
 
+const accountAnswers = (wishes: URLSearchParams) => ({
+  get_tallowick_auth_status: () => (wishes.has("signedIn") ? signedIn : signedOut),
+  logout_tallowick_account: () => signedOut,
+  start_bnet_oauth_login: () => ({
+    authorizeUrl: "https://tallowick.example/auth/login?state=1",
+    callbackUrl: "http://127.0.0.1:53682/callback",
+    pollToken: "token",
+    expiresIn: 600,
+  }),
+  poll_bnet_oauth_login: () => ({ status: "pending", auth: null, error: null }),
+  cancel_bnet_oauth_login: () => null,
+});
+
+const backupAnswers = {
+  list_wtf_backups: () => backups,
+  list_cloud_wtf_backups: () => ({
+    backups: stored,
+    totalBytes: 48_000_000,
+    maxBackupsPerFlavor: 10,
+    maxBytesPerBackup: 1,
+  }),
+  create_wtf_backup: async () => {
+    await pause(700);
+    return backups[0];
+  },
+  restore_wtf_backup: () => pause(700),
+  delete_wtf_backup: () => pause(700),
+  scan_saved_variables: () =>
+    ["WeakAuras", "Details", "TomTom", "ElvUI", "Bartender4"].map((addonName, index) => ({
+      addonName,
+      fileName: `${addonName}.lua`,
+      path: `/games/${addonName}.lua`,
+      scope: index % 2 ? "Everlook-With-A-Long-Name / Someplayerwithalongname" : "Account (12345#1)",
+      sizeBytes: [31_000_000, 7_000_000, 400_000, 9000, 0][index],
+      isBloated: index < 2,
+    })),
+  reset_saved_variable: () => pause(700),
+  get_machine_info: () => here,
+};
+
 /** Fills the played core with what a player might have. */
 export function furnish(core: FakeCore, wishes: URLSearchParams): void {
   const count = Number(wishes.get("addons") ?? 17);
@@ -186,7 +227,7 @@ export function furnish(core: FakeCore, wishes: URLSearchParams): void {
   furnishLogs(core);
   furnishGuide(core, wishes);
   const install = core.answers.install_addon!;
-  Object.assign(core.answers, {
+  Object.assign(core.answers, accountAnswers(wishes), backupAnswers, {
     install_addon: async (args: Record<string, string>) => {
       for (let percent = 0; percent <= 100; percent += 4) {
         core.emit("addon-progress", { key: args.progressKey, stage: "downloading", percent });
@@ -235,46 +276,6 @@ export function furnish(core: FakeCore, wishes: URLSearchParams): void {
       askServer(method!, relPathAndQuery!, body),
     sync_codex_from_client: () => syncStatus,
     launch_wow_client: () => "Launching World of Warcraft via Battle.net...",
-    get_tallowick_auth_status: () =>
-      wishes.has("signedIn") ? signedIn : { ...signedIn, loggedIn: false, user: null },
-    logout_tallowick_account: () => ({ ...signedIn, loggedIn: false, user: null }),
-    start_bnet_oauth_login: () => ({
-      authorizeUrl: "https://tallowick.example/auth/login?state=1",
-      callbackUrl: "http://127.0.0.1:53682/callback",
-      pollToken: "token",
-      expiresIn: 600,
-    }),
-    poll_bnet_oauth_login: () => ({ status: "pending", auth: null, error: null }),
-    cancel_bnet_oauth_login: () => null,
     "plugin:opener|open_url": () => null,
-    list_wtf_backups: () => backups,
-    list_cloud_wtf_backups: () => ({
-      backups: stored,
-      totalBytes: 48_000_000,
-      maxBackupsPerFlavor: 10,
-      maxBytesPerBackup: 1,
-    }),
-    create_wtf_backup: async () => {
-      await pause(700);
-      return backups[0];
-    },
-    restore_wtf_backup: () => pause(700),
-    delete_wtf_backup: () => pause(700),
-    scan_saved_variables: () =>
-      ["WeakAuras", "Details", "TomTom", "ElvUI", "Bartender4"].map((addonName, index) => ({
-        addonName,
-        fileName: `${addonName}.lua`,
-        path: `/games/${addonName}.lua`,
-        scope: index % 2 ? "Everlook-With-A-Long-Name / Someplayerwithalongname" : "Account (12345#1)",
-        sizeBytes: [31_000_000, 7_000_000, 400_000, 9000, 0][index],
-        isBloated: index < 2,
-      })),
-    reset_saved_variable: () => pause(700),
-    get_machine_info: () => ({
-      machineName: "goldshire",
-      machineOs: "Linux",
-      machineArch: "x86_64",
-      machineId: "0123456789ab",
-    }),
   });
 }
