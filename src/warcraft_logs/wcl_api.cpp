@@ -190,6 +190,9 @@ std::string fetch_wcl_access_token(
                 {"Content-Type", "application/x-www-form-urlencoded"}},
             .body = "grant_type=client_credentials"});
     });
+    // A busy service says nothing about the credentials.
+    if (response.status == 429 || response.status >= 500)
+        throw worded(wording.unreachable, "HTTP " + status_text(response.status));
     // Any JSON will do at first: what is no object has no members.
     const auto answer = read_answer<Perhaps<WclToken>>(wording, response).value_or(WclToken{});
     if (!response.ok()) {

@@ -45,6 +45,10 @@ test("connecting with good, wrong and half credentials", async () => {
     "Warcraft Logs rejected your API credentials (Client authentication failed). Make sure Public Client was left unchecked.",
   );
 
+  program.outside.misbehave({ service: "warcraft_logs", path: "/oauth", status: 503 });
+  assert.match((await connect(program)).error, /OAuth server: HTTP 503 Service Unavailable$/);
+  program.outside.forgive();
+
   const connected = await connect(program, " right secret ");
   assert.deepEqual(
     [connected.verified, connected.clientIdPreview, connected.limitPerHour, connected.pointsSpentThisHour],
