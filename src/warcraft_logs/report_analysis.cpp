@@ -87,6 +87,10 @@ std::vector<WclBenchmarkRequest> benchmarks_for(
     for (const auto& pull : pulls)
         requests.push_back(
             {*player.spec, pull.encounterId, report.ranking_of(pull, player.name).totalParses});
+    // Only kills are ranked. The first request for a boss counts, so a wipe before the kill must not come
+    // first.
+    std::ranges::stable_partition(
+        requests, [](const WclBenchmarkRequest& request) { return request.rankedCount.has_value(); });
     return requests;
 }
 

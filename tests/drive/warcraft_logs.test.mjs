@@ -150,13 +150,14 @@ test("a report becomes advice", async () => {
       !night.missingEnchants.includes("Chest (unenchanted)"),
   );
 
-  const [wipe, kill, ranked, , lastKill] = night.pulls;
+  const [wipe, kill, , , lastKill] = night.pulls;
   assert.deepEqual(
     [wipe.kill, wipe.bossPct, wipe.deathTimeSec, kill.raidRank, kill.raidDpsCount],
     [false, 12.4, 61, 3, 4],
   );
+  // 1234 are ranked, as the kill tells; the wipe before it does not know.
   assert.deepEqual(
-    [ranked.target90Dps, ranked.target95Dps, ranked.target99Dps],
+    [kill.target90Dps, kill.target95Dps, kill.target99Dps],
     [122, 61, 11].map((place) => 1240 - place * 0.9),
   );
   assert.ok(kill.topBenchmarkOffTargetPct > 30);
