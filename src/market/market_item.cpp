@@ -15,15 +15,6 @@ namespace {
 constexpr std::size_t meanDays = 30, shortMeanDays = 7, keptDays = 90;
 constexpr double cheap = -10, dear = 15;  // percent
 
-template <class Number>
-void read_next(JsonReader& reader, Number& number) {
-    if (!reader.next_element()) reader.fail("invalid length of a day's prices");
-    read_value(reader, number);
-}
-void read_end(JsonReader& reader) {
-    if (reader.next_element()) reader.fail("invalid length of a day's prices");
-}
-
 void write_list(JsonWriter& writer, std::initializer_list<std::uint64_t> numbers) {
     writer.begin_array();
     for (const auto number : numbers) writer.element(), writer.whole(number);
@@ -58,19 +49,8 @@ void append(std::string& bytes, Number number) {
 
 }  // namespace
 
-void read_value(JsonReader& reader, DayPrice& value) {
-    reader.begin_array("a day and its price");
-    read_next(reader, value.day);
-    read_next(reader, value.copper);
-    read_end(reader);
-}
-void read_value(JsonReader& reader, DayRange& value) {
-    reader.begin_array("a day with its lowest and highest price");
-    read_next(reader, value.day);
-    read_next(reader, value.low);
-    read_next(reader, value.high);
-    read_end(reader);
-}
+void read_value(JsonReader& reader, DayPrice& value) { read_day(reader, value.day, value.copper); }
+void read_value(JsonReader& reader, DayRange& value) { read_day(reader, value.day, value.low, value.high); }
 void write_value(JsonWriter& writer, const DayPrice& value) { write_list(writer, {value.day, value.copper}); }
 void write_value(JsonWriter& writer, const DayRange& value) {
     write_list(writer, {value.day, value.low, value.high});

@@ -10,7 +10,18 @@
 
 namespace tallowick {
 
-// Written as lists of numbers: a market has millions of them.
+// Days are lists in JSON, not objects: a market has millions of them.
+template <class... Values>
+void read_day(JsonReader& reader, Values&... values) {
+    reader.begin_array("a day's prices");
+    const auto read_next = [&](auto& value) {
+        if (!reader.next_element()) reader.fail("a day's prices are not complete");
+        read_value(reader, value);
+    };
+    (..., read_next(values));
+    if (reader.next_element()) reader.fail("a day has too many prices");
+}
+
 struct DayPrice {
     std::uint32_t day = 0;
     std::uint64_t copper = 0;

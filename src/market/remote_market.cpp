@@ -116,16 +116,7 @@ void sort_realms(
 }  // namespace
 
 void read_value(JsonReader& reader, ServerDay& day) {
-    reader.begin_array("a day's prices");
-    const auto read_next = [&](auto& value) {
-        if (!reader.next_element()) reader.fail("a day's prices are not complete");
-        read_value(reader, value);
-    };
-    read_next(day.day);
-    read_next(day.low);
-    read_next(day.high);
-    read_next(day.price);
-    if (reader.next_element()) reader.fail("a day has too many prices");
+    read_day(reader, day.day, day.low, day.high, day.price);
 }
 
 void read_value(JsonReader& reader, RemoteRealm& realm) {
