@@ -35,6 +35,20 @@ std::vector<std::string> folders_of(const CfFile& file) {
     return names;
 }
 
+// Whether these folders are there, or an add-on that they would replace: what another catalogue brought may
+// have a folder less, and stays the player's choice.
+bool has_addon(const AppStore& store, const WowClient& client, const std::vector<std::string>& folders) {
+    const auto isThere = [&](const std::string& name) {
+        return child_ignoring_case(client.addonsPath, name).has_value();
+    };
+    if (folders.empty()) return false;
+    if (std::ranges::all_of(folders, isThere)) return true;
+    const auto tracked = store.tracked_addons_for_client(client.addonsPath);
+    return std::ranges::any_of(tracked, [&](const TrackedAddon& addon) {
+        return replaces({.folders = folders}, addon) && std::ranges::any_of(addon.folders, isThere);
+    });
+}
+
 Release curseforge_release(CfMod mod, const CfFile& file, ReleaseChannel channel, std::string archive) {
     constexpr std::uint32_t required = 3;
     Release release;
@@ -126,24 +140,11 @@ Release ReleaseFinder::from_curseforge(const std::string& externalId,
 std::optional<Release> ReleaseFinder::fetch_needed(std::uint32_t project) {
     const auto mod = fetch_curseforge_mod(curseforge(), project);
     const auto file = fetch_curseforge_file(curseforge(), project, newest_file(mod, defaultChannel_));
-    const auto isThere = [&](const std::string& name) {
-        return child_ignoring_case(client_.addonsPath, name).has_value();
-    };
-    // What another catalogue brought may have a folder less, and stays the player's choice.
-    const auto isTracked = [&](const std::vector<std::string>& folders) {
-        const auto tracked = catalogues_.store.tracked_addons_for_client(client_.addonsPath);
-        return std::ranges::any_of(tracked, [&](const TrackedAddon& addon) {
-            return replaces({.folders = folders}, addon) && std::ranges::any_of(addon.folders, isThere);
-        });
-    };
-    const auto areThere = [&](const std::vector<std::string>& folders) {
-        return !folders.empty() && (std::ranges::all_of(folders, isThere) || isTracked(folders));
-    };
-    if (areThere(folders_of(file))) return std::nullopt;
+    if (has_addon(catalogues_.store, client_, folders_of(file))) return std::nullopt;
     if (!file.downloadUrl) throw Failure("Could not find that addon version on CurseForge.");
     auto archive = download_curseforge_archive(curseforge(), *file.downloadUrl);
     const auto found = look_into_archive(archive);  // some files do not name their folders
-    if (found && areThere(found->folders)) return std::nullopt;
+    if (found && has_addon(catalogues_.store, client_, found->folders)) return std::nullopt;
     return curseforge_release(mod, file, defaultChannel_, std::move(archive));
 }
 
