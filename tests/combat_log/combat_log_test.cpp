@@ -1,47 +1,25 @@
 #include "combat_log.h"
 
 #include <gtest/gtest.h>
-#include <isa-l/igzip_lib.h>
 
 #include <ctime>
-#include <fstream>
 
-#include "failure.h"
-#include "files.h"
+#include "failure_of.h"
+#include "gzip.h"
 #include "log_samples.h"
+#include "write_file.h"
 
 namespace tallowick {
 namespace {
 
-std::string zipped(std::string text) {
-    std::string packed(text.size() + 1'000, '\0');
-    isal_zstream stream;
-    isal_deflate_init(&stream);
-    stream.gzip_flag = IGZIP_GZIP;
-    stream.end_of_stream = 1;
-    stream.next_in = reinterpret_cast<std::uint8_t*>(text.data());
-    stream.avail_in = text.size();
-    stream.next_out = reinterpret_cast<std::uint8_t*>(packed.data());
-    stream.avail_out = packed.size();
-    EXPECT_EQ(isal_deflate(&stream), COMP_OK);
-    packed.resize(stream.total_out);
-    return packed;
-}
+std::string zipped(std::string_view text) { return to_gzip(text, 1); }
 
 class CombatLog : public testing::Test {
 protected:
     std::string write(const std::string& name, const std::string& content) {
         const auto path = folder.path() / name;
-        std::ofstream(path, std::ios::binary) << content;
+        write_file(path, content);
         return path;
-    }
-    static std::string failure_of(const std::function<void()>& work) {
-        try {
-            work();
-        } catch (const Failure& failure) {
-            return failure.what();
-        }
-        return "none";
     }
 
     TemporaryFolder folder;
