@@ -6,6 +6,7 @@
 #include "advanced_logging.h"
 #include "app_config.h"
 #include "app_update.h"
+#include "auto_sync.h"
 #include "catalogue_search.h"
 #include "character_profile.h"
 #include "cloud_backups.h"
@@ -36,7 +37,6 @@
 #include "settings_restore.h"
 #include "share_codes.h"
 #include "shell_functions.h"
-#include "auto_sync.h"
 #include "updater.h"
 #include "wcl_status.h"
 

@@ -8,8 +8,8 @@
 
 namespace tallowick {
 
-// What a value looks like in JSON, as plain data. The interface's types are made from it, so that no one writes them a
-// second time.
+// What a value looks like in JSON, as plain data. The interface's types are made from it, so that no one
+// writes them a second time.
 struct Shape {
     enum Kind { anything, nothing, truth, number, text, optional, list, map, choice, record };
     struct Member {
@@ -37,7 +37,8 @@ inline constexpr auto texts = describe(Type<Enumeration>{}).texts;
 
 template <class T, auto... members, std::size_t... index>
 constexpr auto members_of(Record<members...> record, std::index_sequence<index...>) {
-    return std::array{Shape::Member{records::name_of_member<members>(), (record.words[index] & left_out) != 0,
+    return std::array{Shape::Member{records::name_of_member<members>(),
+        (record.words[index] & left_out) != 0,
         &shape_of<std::remove_reference_t<decltype(std::declval<T&>().*members)>>}...};
 }
 template <class T>

@@ -30,7 +30,8 @@ void deflate_files(const std::vector<fs::path>& files, int level,
 
 // Packs a file as gzip. What is written to it meanwhile is left out. The target appears whole or not at all.
 // Throws FileFailure.
-void gzip_file(const fs::path& file, const fs::path& target, int level, std::size_t threads = worker_threads());
+void gzip_file(
+    const fs::path& file, const fs::path& target, int level, std::size_t threads = worker_threads());
 
 // The checksum of two contents in a row, from those of each.
 std::uint32_t joined_crc(std::uint32_t first, std::uint32_t second, std::uint64_t secondSize);

@@ -29,7 +29,8 @@ constexpr std::array<Row, 13> rows = {{
     {"website", "https://tallowick.example"},
     {"downloads", "https://downloads.tallowick.example"},
     {"guide", "https://guide.tallowick.example"},
-    {"warcraft_logs", "https://warcraftlogs.com"},  // its API: https://www.warcraftlogs.com/v2-api-docs/warcraft
+    // Its API: https://www.warcraftlogs.com/v2-api-docs/warcraft
+    {"warcraft_logs", "https://warcraftlogs.com"},
     {"item_tooltips", "https://nether.wowhead.com"},
 }};
 

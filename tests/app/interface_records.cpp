@@ -36,16 +36,25 @@ std::string declare(const Shape& shape) {
 std::string type_of(const Shape& shape) {
     const auto inner = shape.inner ? type_of(*shape.inner) : "";
     switch (shape.kind) {
-        case Shape::anything: return "unknown";
-        case Shape::nothing: return "null";
-        case Shape::truth: return "boolean";
-        case Shape::number: return "number";
-        case Shape::text: return "string";
-        case Shape::optional: return inner + std::string(orNull);
-        case Shape::list: return inner.ends_with(orNull) ? "(" + inner + ")[]" : inner + "[]";
-        case Shape::map: return "Record<string, " + inner + ">";
+        case Shape::anything:
+            return "unknown";
+        case Shape::nothing:
+            return "null";
+        case Shape::truth:
+            return "boolean";
+        case Shape::number:
+            return "number";
+        case Shape::text:
+            return "string";
+        case Shape::optional:
+            return inner + std::string(orNull);
+        case Shape::list:
+            return inner.ends_with(orNull) ? "(" + inner + ")[]" : inner + "[]";
+        case Shape::map:
+            return "Record<string, " + inner + ">";
         case Shape::choice:
-        case Shape::record: return declare(shape);
+        case Shape::record:
+            return declare(shape);
     }
     return "unknown";
 }
