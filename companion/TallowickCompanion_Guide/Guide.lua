@@ -869,7 +869,12 @@ function Journey:leaveOutQuests(position)
     for _, quest in ipairs(self.route.quests[position]) do
         for _, later in ipairs(self.route.byQuest[quest]) do
             local isOpen = not guide.getStepStatus(self.progress, self.steps[later])
-            if isOpen and self:isLeftOut(later) then self:set(later, "skipped") else self:touch(later) end
+            if isOpen and self:isLeftOut(later) then
+                self:set(later, "skipped")
+                self.hasLeftOut = true
+            else
+                self:touch(later)
+            end
         end
     end
 end
@@ -1115,7 +1120,8 @@ function guide.applyLiveQuestInference(record, catchUp)
     local changed = journey:judgeTouched(record)
     changed = changed + journey:sweepBehindFrontier(level, catchUp)
     changed = changed + journey:catchUpByItself(record, level, catchUp)
-    if changed > 0 then markChanged(record) end
+    if changed > 0 or journey.hasLeftOut then markChanged(record) end
+    journey.hasLeftOut = false
     return changed
 end
 

@@ -478,6 +478,17 @@ test("whoever leaves a quest out is not asked to do it, unless it is taken after
     sees(game, "#2 · Lv 10 · A")
 end)
 
+test("the desktop learns what is left out with a quest that it skipped", function()
+    local game = play {
+        'cat="accept",sec="A",txt="Accept Teeth from X.",lvl=10,qids={788}',
+        'cat="turn-in",sec="A",txt="Turn in Teeth to X.",lvl=10,qids={788}',
+    }
+    resume(game, 's1 = "skipped"', 10, ", manualSkips = { s1 = true }, updatedAt = 7, "
+        .. 'settings = { race = "orc", class = "warrior", start = "durotar", spec = "arms" }')
+    same("s1 skipped, s2 skipped", statuses(game))
+    same(game:time(), thrall(game).guide.updatedAt)
+end)
+
 test("a row skips ahead in one action that can be undone", function()
     local game = resume(play(notes(6, 10)), "", 10)
     game:click("NOTE #4")
