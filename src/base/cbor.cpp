@@ -13,6 +13,15 @@ namespace {
 constexpr int deepestLevel = 256;
 constexpr char breakByte = '\xFF';
 
+double cbor_half_to_f64(std::uint16_t bits) {
+    const int exponent = bits >> 10 & 31, fraction = bits & 1023;
+    const double size = exponent == 0    ? std::ldexp(fraction, -24)
+                        : exponent != 31 ? std::ldexp(fraction + 1024, exponent - 25)
+                        : fraction == 0  ? std::numeric_limits<double>::infinity()
+                                         : std::numeric_limits<double>::quiet_NaN();
+    return bits & 0x8000 ? -size : size;
+}
+
 }  // namespace
 
 std::optional<std::uint64_t> CborReader::cbor_read_argument(unsigned information) {
@@ -91,15 +100,6 @@ bool CborReader::skip_items(int depth, unsigned information, std::uint64_t perCo
         }
     }
     return true;
-}
-
-double cbor_half_to_f64(std::uint16_t bits) {
-    const int exponent = bits >> 10 & 31, fraction = bits & 1023;
-    const double size = exponent == 0    ? std::ldexp(fraction, -24)
-                        : exponent != 31 ? std::ldexp(fraction + 1024, exponent - 25)
-                        : fraction == 0  ? std::numeric_limits<double>::infinity()
-                                         : std::numeric_limits<double>::quiet_NaN();
-    return bits & 0x8000 ? -size : size;
 }
 
 std::optional<double> CborReader::read_float(unsigned information) {

@@ -15,8 +15,6 @@ class CborReader {
 public:
     explicit CborReader(std::string_view bytes) : at_(bytes.data()), end_(at_ + bytes.size()) {}
 
-    // What the head that was just taken says beyond its kind; `information` are the head's low five bits.
-    std::optional<std::uint64_t> cbor_read_argument(unsigned information);
     bool cbor_skip_item();                             // false when it breaks off or lies too deep
     std::optional<std::uint64_t> cbor_read_number();   // also floating ones, rounded; nothing below zero
     std::optional<std::string_view> cbor_read_text();  // bytes, texts and numbers; lives until the next one
@@ -65,6 +63,8 @@ private:
 
     Kind kind() const { return static_cast<Kind>(static_cast<unsigned char>(*at_) >> 5); }
     unsigned take_head() { return static_cast<unsigned char>(*at_++) & 31; }
+    // What the head that was just taken says beyond its kind; `information` are the head's low five bits.
+    std::optional<std::uint64_t> cbor_read_argument(unsigned information);
     bool take_break();
     template <class Read>
     bool read_entry(Read& read) {
@@ -82,7 +82,5 @@ private:
     const char* end_;
     std::string text_;
 };
-
-double cbor_half_to_f64(std::uint16_t bits);
 
 }  // namespace tallowick

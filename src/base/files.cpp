@@ -46,6 +46,14 @@ std::size_t read_whole(const fs::path& path, std::string& room, std::error_code&
     return size;
 }
 
+std::optional<fs::path> find_ignoring_case(const fs::path& folder, std::string_view name) {
+    std::error_code error;
+    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
+        if (equal_ignoring_case(entry->path().filename().native(), name)) return entry->path();
+    }
+    return std::nullopt;
+}
+
 }  // namespace
 
 OpenFile::OpenFile(const fs::path& path, int flags) : number(::open(path.c_str(), flags | O_CLOEXEC, 0644)) {}
@@ -165,22 +173,13 @@ fs::path canonical_or_same(const fs::path& path) {
 }
 
 std::optional<fs::path> child_ignoring_case(const fs::path& folder, std::string_view name) {
-    fs::path place = folder;
+    std::optional place = folder;
     for (const auto piece : split(name, '/')) {
         std::error_code error;
-        fs::path child = place / piece;
-        if (!fs::exists(fs::symlink_status(child, error))) {
-            bool found = false;
-            for (fs::directory_iterator entry(place, error), end; !error && entry != end;
-                 entry.increment(error)) {
-                if (!equal_ignoring_case(entry->path().filename().native(), piece)) continue;
-                child = entry->path();
-                found = true;
-                break;
-            }
-            if (!found) return std::nullopt;
-        }
-        place = std::move(child);
+        auto child = *place / piece;
+        const bool isThere = fs::exists(fs::symlink_status(child, error));
+        place = isThere ? std::move(child) : find_ignoring_case(*place, piece);
+        if (!place) return std::nullopt;
     }
     return place;
 }

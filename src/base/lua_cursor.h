@@ -18,18 +18,10 @@ public:
     explicit LuaCursor(const std::string& text, std::size_t from = 0)
         : at_(text.data() + from), end_(text.data() + text.size()) {}
 
-    void skip_lua_space() {  // and comments
-        if (static_cast<unsigned char>(*at_) <= ' ' || *at_ == '-') skip_blanks();
-    }
-    bool is_lua_long_bracket() const;
-    std::optional<std::string_view> read_lua_long_bracket();
-
     std::optional<std::string_view> read_lua_string();  // in quotes, with all escapes, or in long brackets
-    std::optional<std::string_view>
-    read_lua_string_value();                         // in quotes; an escaped character stands for itself
+    // In quotes; an escaped character stands for itself.
+    std::optional<std::string_view> read_lua_string_value();
     std::optional<std::uint64_t> read_lua_number();  // rounded; nothing when it is below zero
-    std::optional<std::string_view> read_lua_key();  // with the "=" behind it
-    void skip_lua_value();
 
     bool at_string() const { return *at_ == '"' || *at_ == '\'' || is_lua_long_bracket(); }
     bool at_table() const { return *at_ == '{'; }
@@ -69,6 +61,13 @@ public:
     void read_lua_number_list(std::vector<std::pair<std::uint32_t, std::uint64_t>>& list);
 
 private:
+    void skip_lua_space() {  // and comments
+        if (static_cast<unsigned char>(*at_) <= ' ' || *at_ == '-') skip_blanks();
+    }
+    bool is_lua_long_bracket() const;
+    std::optional<std::string_view> read_lua_long_bracket();
+    std::optional<std::string_view> read_lua_key();  // with the "=" behind it
+    void skip_lua_value();
     bool next_entry();
     void skip_blanks();
     void skip_line();

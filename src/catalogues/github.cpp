@@ -118,12 +118,6 @@ std::optional<std::string> choose_by_manifest(
                   std::string(traits_of(flavor).label) + " in its latest release.");
 }
 
-std::string first_line(std::string_view text) {
-    auto line = text.substr(0, text.find('\n'));
-    if (line.size() != text.size() && line.ends_with('\r')) line.remove_suffix(1);
-    return std::string(line);
-}
-
 struct GhRepoOwner {
     std::string login;
     std::optional<std::string> avatar_url;
@@ -249,7 +243,7 @@ GithubReleaseAsset github_latest_release_asset(HttpClient& http, GithubAnswers& 
         release.tag_name,
         asset.browser_download_url,
         release.html_url,
-        notes.empty() ? "GitHub Release" : first_line(notes)};
+        notes.empty() ? "GitHub Release" : std::string(lines_of(notes).front())};
 }
 
 CatalogueAddon github_addon(const GithubReleaseAsset& release) {

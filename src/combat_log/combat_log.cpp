@@ -100,9 +100,9 @@ EventPage query_local_combat_log_events(
     std::error_code error;
     if (!fs::is_regular_file(logPath, error)) throw Failure("Local combat log file not found: " + logPath);
     const auto open = [&](std::uint64_t line) {
-        std::error_code error;
-        auto lines = open_log_near(logPath, error, places, line);
-        if (error) throw Failure("Failed opening local log: " + error.message());
+        std::error_code unreadable;
+        auto lines = open_log_near(logPath, unreadable, places, line);
+        if (unreadable) throw Failure("Failed opening local log: " + unreadable.message());
         return lines;
     };
     return explain_failures("Local raw events query failed: ",

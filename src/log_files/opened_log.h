@@ -14,7 +14,8 @@
 namespace tallowick {
 
 // The combat log that the player reads. The fights of a raid night are 24 MB of JSON, and one is looked at:
-// they wait here until the page asks for them, soon packed to a tenth of their size.
+// they wait here until the page asks for them, soon packed to a tenth of their size. It lives as long as the
+// program: the packing goes on behind the page's back.
 class OpenedLog {
 public:
     // Everything about the log, or all but its fights, which then are kept.

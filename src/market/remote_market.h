@@ -94,8 +94,6 @@ public:
     // What was last known when the server cannot be reached, perhaps nothing.
     RemoteMarket fetch_remote_market(const RemoteQuestion& question);
 
-    MarketItems fetch_item_candles_batch(const RemotePlace& place, const std::vector<std::uint32_t>& items);
-
 private:
     struct Kept {
         std::chrono::steady_clock::time_point fetched;
@@ -106,6 +104,7 @@ private:
     SharedFetch<Kept>& kept_market(const RemoteQuestion& question);
     Kept fetch(const RemoteQuestion& question, std::set<std::string> empty);
     RemoteRealm fetch_realm(const RemoteQuestion& question, const RemoteRealmSummary& summary);
+    MarketItems fetch_item_candles_batch(const RemotePlace& place, const std::vector<std::uint32_t>& items);
     RemoteMarket add_missing_items(SharedFetch<Kept>& shared, Kept kept, const RemoteQuestion& question);
     RemoteMarket last_known(const RemoteQuestion& question);
     std::filesystem::path file_of(const RemoteQuestion& question) const;
