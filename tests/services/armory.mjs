@@ -26,20 +26,27 @@ function gear(set, without = []) {
     .map(([slot, id]) => ({ slot: Number(slot), thing: world().items.get(id) }))
     .filter(({ slot, thing }) => thing && !without.includes(slot))
     .map(({ slot, thing }) => ({
-      ...{ slot, itemId: thing.id, name: thing.name, quality: thing.quality, itemLevel: thing.level },
-      ...{ reqLevel: thing.needs, icon: thing.icon, equipLoc: thing.slot, typeLabel: thing.type },
-      ...{
-        subtypeLabel: thing.subtype,
-        enchantText: enchants[slot],
-        tooltipLines: [thing.name, ...thing.lines],
-      },
+      slot,
+      itemId: thing.id,
+      name: thing.name,
+      quality: thing.quality,
+      itemLevel: thing.level,
+      reqLevel: thing.needs,
+      icon: thing.icon,
+      equipLoc: thing.slot,
+      typeLabel: thing.type,
+      subtypeLabel: thing.subtype,
+      enchantText: enchants[slot],
+      tooltipLines: [thing.name, ...thing.lines],
     }));
 }
 
 /** As the companion tells them: trees in the game's order, ranks by their places. */
 const allocated = (defs, preset) =>
   defs.map(({ name, icon }, index) => ({
-    ...{ name, icon, ranks: preset.trees[index] },
+    name,
+    icon,
+    ranks: preset.trees[index],
     points: Object.values(preset.trees[index]).reduce((sum, rank) => sum + rank, 0),
   }));
 const talents = (className, number = 0) => {
@@ -73,9 +80,14 @@ const slug = (text) => text.trim().toLowerCase().replace(/\s+/g, "-");
 function characters(flavor) {
   const realm = flavor === "forever" ? "PvP" : "Lakeshire";
   const known = seeds.map(({ equipment, build, ...seed }) => ({
-    ...{ level: 60, faction: "Horde", realm, source: "companion", syncedAt: now() - 5400 },
+    level: 60,
+    faction: "Horde",
+    realm,
+    source: "companion",
+    syncedAt: now() - 5400,
     ...seed,
-    ...{ equipment: equipment(), talents: talents(seed.className, build) },
+    equipment: equipment(),
+    talents: talents(seed.className, build),
   }));
   const played = [...codex.characters]
     .filter(([key]) => key.startsWith(`${flavor}/`))
@@ -98,8 +110,17 @@ const specOf = ({ trees: learned = [] } = {}) =>
   learned.reduce((best, tree) => (tree.points > (best?.points ?? 0) ? tree : best), null)?.name ?? "";
 
 const summary = ({ flavor, realmSlug, realm, name, className, race, guildName, level, ...character }) => ({
-  ...{ flavor, realmSlug, realm, name, className, race, guildName, level, avatarUrl: "" },
-  ...{ specName: specOf(character.talents), avgItemLevel: levelOf(character) },
+  flavor,
+  realmSlug,
+  realm,
+  name,
+  className,
+  race,
+  guildName,
+  level,
+  avatarUrl: "",
+  specName: specOf(character.talents),
+  avgItemLevel: levelOf(character),
 });
 
 const flavorOf = (query) => query.get("flavor") ?? "forever";
@@ -134,23 +155,19 @@ function knownBuilds() {
   const publish = (build) =>
     builds.set(build.code, { level: 60, race: "Orc", faction: "Horde", views: 1284, ...build });
   publish({
-    ...{
-      code: "fury-raid",
-      title: "Fury for the first raids",
-      className: "Warrior",
-      authorName: "Maerwyn#2210",
-    },
+    code: "fury-raid",
+    title: "Fury for the first raids",
+    className: "Warrior",
+    authorName: "Maerwyn#2210",
     notes: "Hit comes first, then critical strikes.\nSwap the trinket when nobody hits you.",
     equipment: gear("Warrior"),
     talents: { ...talents("Warrior"), legacyTrees: allocated(legacyNames, legacy) },
   });
   publish({
-    ...{
-      code: "frost-mage",
-      title: "Frost before the dragons",
-      className: "Mage",
-      authorName: "Elodwen#1190",
-    },
+    code: "frost-mage",
+    title: "Frost before the dragons",
+    className: "Mage",
+    authorName: "Elodwen#1190",
     equipment: gear("Mage"),
     talents: talents("Mage"),
   });
@@ -163,7 +180,11 @@ function listBuilds({ query }) {
     (flavor ?? flavorOf(query)) === flavorOf(query);
   return {
     builds: [...knownBuilds().values()].filter(fits).map(({ code, title, className, ...build }) => ({
-      ...{ code, title, className, specName: specOf(build.talents), avgItemLevel: levelOf(build) },
+      code,
+      title,
+      className,
+      specName: specOf(build.talents),
+      avgItemLevel: levelOf(build),
     })),
   };
 }
@@ -217,14 +238,26 @@ export const armoryRoutes = ({ forPlayers, player }) => ({
   "GET /api/v1/armory/character/:realm/:name": character,
   "GET /api/v1/armory/character/:realm/:name/parses": raiders(() => ({
     parses: bosses.map(([bossName, zoneName, bestParse, kills, fastestKillMs], index) => ({
-      ...{ encounterId: 660 + index, bossName, zoneName, bestParse, kills, fastestKillMs },
-      ...{ specName: "Fury", role: "dps", bestDps: 412.4 + index * 31, bestHps: 0 },
-      ...{ bestReportCode: "TW8A9C", bestFightId: index + 1 },
+      encounterId: 660 + index,
+      bossName,
+      zoneName,
+      bestParse,
+      kills,
+      fastestKillMs,
+      specName: "Fury",
+      role: "dps",
+      bestDps: 412.4 + index * 31,
+      bestHps: 0,
+      bestReportCode: "TW8A9C",
+      bestFightId: index + 1,
     })),
   })),
   "GET /api/v1/armory/character/:realm/:name/kills": raiders(() => ({
     bosses: bosses.map(([bossName, zoneName, , kills, bestDurationMs]) => ({
-      ...{ bossName, zoneName, kills, bestDurationMs },
+      bossName,
+      zoneName,
+      kills,
+      bestDurationMs,
     })),
   })),
   "GET /api/v1/armory/character/:realm/:name/loot": raiders(() => ({

@@ -31,10 +31,15 @@ function begin(thread) {
   if (begun.has(thread)) return;
   begun.add(thread);
   const [first, second] = ["Maerwyn#2107", "Torgrimm#1188"].map((name, place) => ({
-    ...{ authorUserId: place + 2, authorName: name, authorBattletag: name },
+    authorUserId: place + 2,
+    authorName: name,
+    authorBattletag: name,
   }));
   const { id: parentId } = add(thread, {
-    ...{ ...first, score: 14, createdAt: now() - 3 * 86400, patchTag: "1.60" },
+    ...first,
+    score: 14,
+    createdAt: now() - 3 * 86400,
+    patchTag: "1.60",
     body: "Seen most often around 42.5, 68.1, and **quickest** in a group.\n> Take the northern path.\nSee also [item=2589:Linen Cloth] and [npc=3975:Herod].",
   });
   add(thread, {

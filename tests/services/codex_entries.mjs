@@ -4,18 +4,38 @@ import { commentsOn } from "./codex_comments.mjs";
 import { between, chance, frostbolt, otherSpells, recipes, round, world } from "./codex_world.mjs";
 
 const brief = (item) => ({
-  ...{ id: item.id, name: item.name, quality: item.quality, icon: item.icon },
-  ...{ typeLabel: item.type, subtypeLabel: item.subtype, itemLevel: item.level },
+  id: item.id,
+  name: item.name,
+  quality: item.quality,
+  icon: item.icon,
+  typeLabel: item.type,
+  subtypeLabel: item.subtype,
+  itemLevel: item.level,
 });
 const sold = (item) => ({
-  ...{ itemId: item.id, itemName: item.name, quality: item.quality, icon: item.icon, itemLevel: item.level },
-  ...{ reqLevel: item.needs, typeLabel: item.type, subtypeLabel: item.subtype, sellCopper: item.sell },
+  itemId: item.id,
+  itemName: item.name,
+  quality: item.quality,
+  icon: item.icon,
+  itemLevel: item.level,
+  reqLevel: item.needs,
+  typeLabel: item.type,
+  subtypeLabel: item.subtype,
+  sellCopper: item.sell,
   marketCopper: item.market || null,
 });
 const nameOf = ({ id, name }) => ({ id, name });
 const samplesOf = (npc) => between(40, 2400, "kills", npc.id);
 const npcWith = ({ id, name, subName, rank, level, spots: [{ zone, x, y }] }) => ({
-  ...{ id, name, subName, rank, zoneName: zone, minLevel: level, maxLevel: level, x, y },
+  id,
+  name,
+  subName,
+  rank,
+  zoneName: zone,
+  minLevel: level,
+  maxLevel: level,
+  x,
+  y,
 });
 
 function dropOf(npc, { pct, isQuestOnly = false }) {
@@ -77,21 +97,17 @@ function recipeOf([spellId, name, profession, made, outputCount, needs]) {
   const reagents = reagentsOf(needs);
   const craftCostCopper = reagents.reduce((sum, { count, unitCopper }) => sum + count * unitCopper, 0);
   return {
-    ...{
-      spellId,
-      name,
-      profession,
-      reagents,
-      craftCostCopper,
-      profitCopper: output.market * outputCount - craftCostCopper,
-    },
-    ...{
-      outputItemId: made,
-      outputName: output.name,
-      outputIcon: output.icon,
-      outputQuality: output.quality,
-      outputCount,
-    },
+    spellId,
+    name,
+    profession,
+    reagents,
+    craftCostCopper,
+    profitCopper: output.market * outputCount - craftCostCopper,
+    outputItemId: made,
+    outputName: output.name,
+    outputIcon: output.icon,
+    outputQuality: output.quality,
+    outputCount,
   };
 }
 
@@ -115,33 +131,32 @@ function item(id, flavor) {
     reqLevel: quest.needs,
   });
   return {
-    ...{
-      id,
-      flavor,
-      name,
-      quality,
-      icon,
-      itemLevel: level,
-      reqLevel: needs,
-      typeLabel: type,
-      subtypeLabel: subtype,
-    },
-    ...{ equipLoc: slot, sellCopper: sell, crowdsourced: id % 7 !== 5, market: marketOf(thing) },
+    id,
+    flavor,
+    name,
+    quality,
+    icon,
+    itemLevel: level,
+    reqLevel: needs,
+    typeLabel: type,
+    subtypeLabel: subtype,
+    equipLoc: slot,
+    sellCopper: sell,
+    crowdsourced: id % 7 !== 5,
+    market: marketOf(thing),
     tooltipLines: lines.length ? [name, ...lines, ...(needs ? [`Requires Level ${needs}`] : [])] : [],
     droppedBy: droppers.sort((a, b) => b.dropPct - a.dropPct).slice(0, 40),
     containedIn: sources.map(
       ({ id: objectId, name: objectName, type: objectType, spots: [{ zone, x, y }] }) => ({
-        ...{
-          objectId,
-          objectName,
-          objectType,
-          zoneName: zone,
-          x,
-          y,
-          dropPct: 100,
-          dropCount: 420,
-          openSamples: 420,
-        },
+        objectId,
+        objectName,
+        objectType,
+        zoneName: zone,
+        x,
+        y,
+        dropPct: 100,
+        dropCount: 420,
+        openSamples: 420,
       }),
     ),
     soldBy: sellers.slice(0, 30).map((npc) => {
@@ -181,24 +196,21 @@ const unranked = {
 
 function spells() {
   const ranks = frostbolt.map(([id, reqLevel, mana, seconds], place) => ({
-    ...{
-      id,
-      rankText: `Rank ${place + 1}`,
-      reqLevel,
-      costText: `${mana} Mana`,
-      castTimeText: `${seconds} sec cast`,
-    },
-    ...{ cooldownText: "", rangeText: "30 yd range" },
+    id,
+    rankText: `Rank ${place + 1}`,
+    reqLevel,
+    costText: `${mana} Mana`,
+    castTimeText: `${seconds} sec cast`,
+    cooldownText: "",
+    rangeText: "30 yd range",
   }));
   const bolts = ranks.map((rank) => ({
-    ...{
-      ...unranked,
-      ...rank,
-      name: "Frostbolt",
-      school: "Frost",
-      className: "Mage",
-      icon: "spell_frost_frostbolt02",
-    },
+    ...unranked,
+    ...rank,
+    name: "Frostbolt",
+    school: "Frost",
+    className: "Mage",
+    icon: "spell_frost_frostbolt02",
     ranks: ranks.map((other) => ({ ...other, isCurrent: other.id === rank.id })),
     tooltipLines: ["Launches a bolt of frost at the enemy and slows its movement by 40%."],
   }));
@@ -219,18 +231,16 @@ function spells() {
   });
   const others = otherSpells.map(
     ([id, name, school, className, icon, costText, rangeText, castTimeText, line]) => ({
-      ...{
-        ...unranked,
-        id,
-        name,
-        school,
-        className,
-        icon,
-        costText,
-        rangeText,
-        castTimeText,
-        tooltipLines: [line],
-      },
+      ...unranked,
+      id,
+      name,
+      school,
+      className,
+      icon,
+      costText,
+      rangeText,
+      castTimeText,
+      tooltipLines: [line],
     }),
   );
   return [...bolts, ...others, ...crafts].map((spell) => ({
@@ -267,21 +277,23 @@ function quest(id, flavor) {
     npc ? [npc].map(npcWith).map(({ id, name, zoneName, x, y }) => ({ id, name, zoneName, x, y })) : [];
   const next = chain[chain.indexOf(found) + 1];
   return {
-    ...{
-      id,
-      flavor,
-      name,
-      faction: "Horde",
-      questLevel: level,
-      reqLevel: needs,
-      zoneName: zone,
-      classNames: [],
-      xpReward: xp,
-    },
+    id,
+    flavor,
+    name,
+    faction: "Horde",
+    questLevel: level,
+    reqLevel: needs,
+    zoneName: zone,
+    classNames: [],
+    xpReward: xp,
     moneyCopper: money(found),
     objectives: goals.length ? `${starts?.name ?? "Somebody"} asks for your help in ${zone}.` : "",
     objectiveLinks: goals.map(({ kind, thing, count }) => ({
-      ...{ kind, ...nameOf(thing), count, quality: thing.quality ?? 1, icon: thing.icon ?? "" },
+      kind,
+      ...nameOf(thing),
+      count,
+      quality: thing.quality ?? 1,
+      icon: thing.icon ?? "",
     })),
     description: `It is told that nobody in ${zone} knows the way better than those who walked it.`,
     choiceItems: rewards.map(brief),
@@ -313,24 +325,20 @@ function npc(id, flavor) {
   const { name, subName, rank, faction, level, type, spots, loot, sells } = found;
   const about = [...world().quests.values()];
   return {
-    ...{
-      id,
-      flavor,
-      name,
-      subName,
-      rank,
-      faction,
-      minLevel: level,
-      maxLevel: level,
-      classification: classifications[rank],
-    },
-    ...{
-      creatureType: type,
-      maxHealth: level * level * 4 + 40,
-      zoneName: spots[0].zone,
-      x: spots[0].x,
-      y: spots[0].y,
-    },
+    id,
+    flavor,
+    name,
+    subName,
+    rank,
+    faction,
+    minLevel: level,
+    maxLevel: level,
+    classification: classifications[rank],
+    creatureType: type,
+    maxHealth: level * level * 4 + 40,
+    zoneName: spots[0].zone,
+    x: spots[0].x,
+    y: spots[0].y,
     spawns: spots.map(({ zone, x, y }, n) => ({ zoneName: zone, x, y, seenCount: n + 1 })),
     avgValueCopper: loot.length ? level * 9 : 0,
     killSamples: faction ? 0 : samplesOf(found),
@@ -347,16 +355,14 @@ function object(id, flavor) {
   const { name, type, spots } = found;
   const inside = [...world().items.values()].filter((item) => item.from === name);
   return {
-    ...{
-      id,
-      flavor,
-      name,
-      objectType: type,
-      zoneName: spots[0].zone,
-      x: spots[0].x,
-      y: spots[0].y,
-      openSamples: 420,
-    },
+    id,
+    flavor,
+    name,
+    objectType: type,
+    zoneName: spots[0].zone,
+    x: spots[0].x,
+    y: spots[0].y,
+    openSamples: 420,
     spawns: spots.map(({ zone, x, y }) => ({ zoneName: zone, x, y, seenCount: 1 })),
     loot: inside.map((item, n) => ({
       ...sold(item),
@@ -364,7 +370,8 @@ function object(id, flavor) {
       dropCount: n ? 13 : 420,
       killSamples: 420,
     })),
-    ...{ startsQuests: [], endsQuests: [] },
+    startsQuests: [],
+    endsQuests: [],
   };
 }
 
@@ -372,22 +379,18 @@ function object(id, flavor) {
 
 const pinsOf = (kind, thing, category, spots = thing.spots) =>
   spots.map(({ x, y }) => ({
-    ...{
-      kind,
-      id: thing.id,
-      name: thing.name,
-      subName: thing.subName ?? thing.type,
-      category,
-      rank: thing.rank ?? 0,
-    },
-    ...{
-      faction: thing.faction ?? "",
-      minLevel: thing.level ?? 0,
-      maxLevel: thing.level ?? 0,
-      x,
-      y,
-      seenCount: 1,
-    },
+    kind,
+    id: thing.id,
+    name: thing.name,
+    subName: thing.subName ?? thing.type,
+    category,
+    rank: thing.rank ?? 0,
+    faction: thing.faction ?? "",
+    minLevel: thing.level ?? 0,
+    maxLevel: thing.level ?? 0,
+    x,
+    y,
+    seenCount: 1,
   }));
 const questGivers = () => new Set([...world().quests.values()].map(({ starts }) => starts));
 const categoryOf = (npc, givers) =>
@@ -418,15 +421,13 @@ function area(id, flavor) {
   if (!zone) return undefined;
   const { npcs, objects, quests, pins } = inZone(zone.name);
   return {
-    ...{
-      id,
-      flavor,
-      name: zone.name,
-      parentAreaId: 0,
-      parentName: "",
-      explorationLevel: middle(levelsOf(zone)),
-      pins,
-    },
+    id,
+    flavor,
+    name: zone.name,
+    parentAreaId: 0,
+    parentName: "",
+    explorationLevel: middle(levelsOf(zone)),
+    pins,
     npcs: npcs.map(npcWith),
     objects: objects.map(({ id, name, type, spots: [{ x, y }] }) => ({ id, name, objectType: type, x, y })),
     quests: quests.map((quest) => ({ ...nameOf(quest), zoneName: quest.zone, maxLevel: quest.level })),
@@ -437,7 +438,9 @@ function area(id, flavor) {
 function listZones() {
   const rows = [...world().zones.values()].filter(({ name }) => name);
   return rows.map((zone) => ({
-    ...{ zoneName: zone.name, minLevel: levelsOf(zone)[0] ?? 0, maxLevel: levelsOf(zone).at(-1) ?? 0 },
+    zoneName: zone.name,
+    minLevel: levelsOf(zone)[0] ?? 0,
+    maxLevel: levelsOf(zone).at(-1) ?? 0,
     isCustomForever: zone.name === "Zephras Isle",
   }));
 }
@@ -471,19 +474,15 @@ function searchable() {
   return [
     ...[...items.values()].map((one) =>
       row("item", one, {
-        ...{
-          quality: one.quality,
-          icon: one.icon,
-          level: one.level,
-          reqLevel: one.needs,
-          marketCopper: one.market || null,
-        },
-        ...{
-          subtitle: [one.type, one.subtype].filter(Boolean).join(" · "),
-          crowdsourced: one.id % 7 !== 5,
-          lines: one.lines,
-          equipLoc: one.slot,
-        },
+        quality: one.quality,
+        icon: one.icon,
+        level: one.level,
+        reqLevel: one.needs,
+        marketCopper: one.market || null,
+        subtitle: [one.type, one.subtype].filter(Boolean).join(" · "),
+        crowdsourced: one.id % 7 !== 5,
+        lines: one.lines,
+        equipLoc: one.slot,
       }),
     ),
     ...spells().map((one) =>
@@ -517,10 +516,24 @@ function searchable() {
 let rows;
 /** Where the game lets a character wear what bears its word for a place. */
 const placesFor = {
-  ...{ INVTYPE_HEAD: [1], INVTYPE_NECK: [2], INVTYPE_SHOULDER: [3], INVTYPE_CLOAK: [15], INVTYPE_CHEST: [5] },
-  ...{ INVTYPE_ROBE: [5], INVTYPE_WRIST: [9], INVTYPE_HAND: [10], INVTYPE_WAIST: [6], INVTYPE_LEGS: [7] },
-  ...{ INVTYPE_FEET: [8], INVTYPE_FINGER: [11, 12], INVTYPE_TRINKET: [13, 14], INVTYPE_WEAPON: [16, 17] },
-  ...{ INVTYPE_2HWEAPON: [16], INVTYPE_HOLDABLE: [17], INVTYPE_RANGED: [18], INVTYPE_RANGEDRIGHT: [18] },
+  INVTYPE_HEAD: [1],
+  INVTYPE_NECK: [2],
+  INVTYPE_SHOULDER: [3],
+  INVTYPE_CLOAK: [15],
+  INVTYPE_CHEST: [5],
+  INVTYPE_ROBE: [5],
+  INVTYPE_WRIST: [9],
+  INVTYPE_HAND: [10],
+  INVTYPE_WAIST: [6],
+  INVTYPE_LEGS: [7],
+  INVTYPE_FEET: [8],
+  INVTYPE_FINGER: [11, 12],
+  INVTYPE_TRINKET: [13, 14],
+  INVTYPE_WEAPON: [16, 17],
+  INVTYPE_2HWEAPON: [16],
+  INVTYPE_HOLDABLE: [17],
+  INVTYPE_RANGED: [18],
+  INVTYPE_RANGEDRIGHT: [18],
 };
 
 function search({ query, flavor }) {
@@ -553,16 +566,18 @@ function search({ query, flavor }) {
 // --- How things hang together ---
 
 const edge = (direction, rel, entityType, thing, facts = {}) => ({
-  ...{
-    direction,
-    rel,
-    entityType,
-    entityId: thing.id,
-    name: thing.name,
-    icon: thing.icon ?? "",
-    quality: thing.quality ?? 0,
-  },
-  ...{ zoneName: thing.spots?.[0].zone ?? thing.zone ?? "", samples: 0, count: 0, meta: {}, ...facts },
+  direction,
+  rel,
+  entityType,
+  entityId: thing.id,
+  name: thing.name,
+  icon: thing.icon ?? "",
+  quality: thing.quality ?? 0,
+  zoneName: thing.spots?.[0].zone ?? thing.zone ?? "",
+  samples: 0,
+  count: 0,
+  meta: {},
+  ...facts,
 });
 
 const edgesOf = {
@@ -675,14 +690,19 @@ export const entryRoutes = {
   "GET /api/v1/db/zone": ({ query }) => zoneOverview(query.get("name") ?? ""),
   "GET /api/v1/db/areas": ({ query }) => ({
     areas: named([...world().zones.values()], query).map((zone) => ({
-      ...{ areaId: zone.id, name: zone.name, explorationLevel: middle(levelsOf(zone)), parentName: "" },
+      areaId: zone.id,
+      name: zone.name,
+      explorationLevel: middle(levelsOf(zone)),
+      parentName: "",
     })),
   }),
   "GET /api/v1/db/factions": ({ query }) => ({
     factions: named(
       ["Orgrimmar", "Undercity", "Thunder Bluff", "Darkspear Trolls", "Argent Dawn", "Timbermaw Hold"].map(
         (name) => ({
-          ...{ slug: name.toLowerCase().replaceAll(" ", "-"), name, sampleCount: between(12, 4200, name) },
+          slug: name.toLowerCase().replaceAll(" ", "-"),
+          name,
+          sampleCount: between(12, 4200, name),
         }),
       ),
       query,

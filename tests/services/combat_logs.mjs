@@ -42,8 +42,13 @@ function share(overview, visibility, guildId) {
 }
 
 const answerOf = ({ overview }, news) => ({
-  ...{ code: overview.code, overview, merged: false, deduplicated: false },
-  ...{ newFightsAdded: overview.fights.length, duplicateFightsSkipped: 0, ...news },
+  code: overview.code,
+  overview,
+  merged: false,
+  deduplicated: false,
+  newFightsAdded: overview.fights.length,
+  duplicateFightsSkipped: 0,
+  ...news,
 });
 
 /** A report that is sent again with more fights grows; one that is known already stays the one that it is. */
@@ -122,8 +127,17 @@ function rankings(request) {
     rankings: all
       .filter(isWanted)
       .map(({ rank, parsePct, name, realm, className, specName, dps, hps, summary, overview }) => ({
-        ...{ rank, parsePct, charName: name, realm, className, specName, dps, hps },
-        ...{ durationMs: summary.durationMs, reportCode: overview.code, fightId: summary.fightId },
+        rank,
+        parsePct,
+        charName: name,
+        realm,
+        className,
+        specName,
+        dps,
+        hps,
+        durationMs: summary.durationMs,
+        reportCode: overview.code,
+        fightId: summary.fightId,
       })),
   };
 }
@@ -143,8 +157,12 @@ function speedRuns(request) {
     fastestBossKills: kills
       .sort((a, b) => a.summary.durationMs - b.summary.durationMs)
       .map(({ summary, overview }, at) => ({
-        ...{ rank: at + 1, reportCode: overview.code, fightId: summary.fightId },
-        ...{ bossName: summary.name, raidDps: summary.raidDps, durationMs: summary.durationMs },
+        rank: at + 1,
+        reportCode: overview.code,
+        fightId: summary.fightId,
+        bossName: summary.name,
+        raidDps: summary.raidDps,
+        durationMs: summary.durationMs,
       })),
   };
 }
@@ -159,13 +177,24 @@ function character(request) {
   const [{ name, realm, specName, className }] = own;
   const sorted = own.map(({ parsePct }) => parsePct).sort((a, b) => a - b);
   return {
-    ...{ name, realm, specName, className, totalKills: kills.length },
+    name,
+    realm,
+    specName,
+    className,
+    totalKills: kills.length,
     bestAvgParse: sum(sorted) / sorted.length,
     medianParse: sorted[Math.floor(sorted.length / 2)],
     bosses: own.map(({ summary, overview, parsePct, dps, hps }) => ({
-      ...{ encounterId: summary.encounterId, bossName: summary.name, zoneName: overview.zoneName, kills: 1 },
-      ...{ bestParsePct: parsePct, bestDps: dps, bestHps: hps, fastestMs: summary.durationMs },
-      ...{ bestReportCode: overview.code, bestFightId: summary.fightId },
+      encounterId: summary.encounterId,
+      bossName: summary.name,
+      zoneName: overview.zoneName,
+      kills: 1,
+      bestParsePct: parsePct,
+      bestDps: dps,
+      bestHps: hps,
+      fastestMs: summary.durationMs,
+      bestReportCode: overview.code,
+      bestFightId: summary.fightId,
     })),
   };
 }

@@ -31,7 +31,9 @@ function candlesOf({ days, quantity }) {
 }
 
 const findItems = ({ query }, ids) =>
-  auctionHouse(query.get("realm"), Number(query.get("days") ?? 30)).filter(({ id }) => !ids || ids.includes(id));
+  auctionHouse(query.get("realm"), Number(query.get("days") ?? 30)).filter(
+    ({ id }) => !ids || ids.includes(id),
+  );
 
 /** "#2589" is one item. */
 const idsIn = (text) => (text?.startsWith("#") ? [Number(text.slice(1))] : undefined);
@@ -42,7 +44,10 @@ export const market = ({ forPlayers }) => ({
       .filter(([flavor]) => [null, flavor].includes(query.get("flavor")))
       .flatMap(([flavor, realms]) => realms.map((realm) => [flavor, ...realm]))
       .map(([flavor, region, ruleset, realm]) => ({
-        ...{ flavor, region, ruleset, realm },
+        flavor,
+        region,
+        ruleset,
+        realm,
         itemCount: auctionHouse(realm).length,
         lastUpdated: now() - 3600,
       })),
