@@ -1,6 +1,6 @@
 import { useMemo } from "preact/hooks";
 import type { AddonFileEntry, AddonSearchResult, ReleaseChannel } from "../../bridge/records";
-import { displayVersion, formatDownloads, providerLabel, relativeAge } from "../../format";
+import { bareVersion, formatDownloads, providerLabel, relativeAge } from "../../format";
 import { installWord } from "../../state/addons/browse";
 import * as drawer from "../../state/addons/details";
 import { busy, install } from "../../state/addons/installing";
@@ -163,12 +163,12 @@ function Changelog() {
 
 function Header({ result }: { result: AddonSearchResult }) {
   const details = drawer.details.value;
-  const version = details?.latestVersion ?? result.latestVersion;
+  const version = bareVersion(details?.latestVersion ?? result.latestVersion, [result.name]);
   const age = relativeAge(details?.lastUpdated ?? result.lastUpdated);
   const downloads = formatDownloads(details?.downloadCount || result.downloadCount);
   const about = [
     result.author && `by ${result.author}`,
-    version && `Latest: ${displayVersion(version)}`,
+    version && `Latest: ${version}`,
     age && `Updated ${age}`,
   ];
   return (
