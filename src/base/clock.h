@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <cstdint>
+#include <optional>
 
 namespace tallowick {
 
@@ -9,6 +10,11 @@ namespace tallowick {
 inline std::uint64_t unix_time_secs() {
     const auto time = std::chrono::system_clock::now().time_since_epoch();
     return static_cast<std::uint64_t>(std::chrono::duration_cast<std::chrono::seconds>(time).count());
+}
+
+// Files and services say 0 where they know no time.
+inline std::optional<std::uint64_t> known_time(std::uint64_t seconds) {
+    return seconds == 0 ? std::nullopt : std::optional(seconds);
 }
 
 }  // namespace tallowick

@@ -12,6 +12,8 @@ bool cut_before(std::string_view& title, std::size_t mark) {
     return true;
 }
 
+bool is_slug_character(char c) { return is_ascii_letter_or_digit(c) || c == '-' || c == '_'; }
+
 }  // namespace
 
 std::string addon_name_key(std::string_view name) {
@@ -84,6 +86,35 @@ std::string normalize_addon_title(std::string_view title) {
     title = trim(title);
     while (title.ends_with('!')) title.remove_suffix(1);
     return std::string(trim(title));
+}
+
+std::optional<std::string> parse_curseforge_slug_input(std::string_view text) {
+    constexpr std::string_view page = "curseforge.com/wow/addons/";
+    const std::string lowered = ascii_lower(text);
+    const auto found = lowered.find(page);
+    if (found == std::string::npos) return std::nullopt;
+    const auto rest = std::string_view(lowered).substr(found + page.size());
+    const auto slug = trim(rest.substr(0, rest.find_first_of("/?#")));
+    if (slug.empty() || !std::ranges::all_of(slug, is_slug_character)) return std::nullopt;
+    return std::string(slug);
+}
+
+std::optional<std::string> slugify_query(std::string_view query) {
+    constexpr std::string_view separators = "\t\n\f\r -_";
+    std::string slug;
+    bool separated = false;
+    for (const char c : ascii_lower(trim(query))) {
+        if (separators.find(c) != std::string_view::npos) {
+            if (!slug.empty() && !separated) slug += '-';
+            separated = true;
+        } else if (is_slug_character(c)) {
+            slug += c;
+            separated = false;
+        }
+    }
+    while (slug.ends_with('-')) slug.pop_back();
+    if (slug.size() < 2 || slug.size() > 40) return std::nullopt;
+    return slug;
 }
 
 }  // namespace tallowick

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -20,5 +21,11 @@ std::string strip_flavor_suffix(std::string_view name);
 
 // The title proper, without subtitle, bracketed notes, "for …" and "by …".
 std::string normalize_addon_title(std::string_view title);
+
+// The add-on's word in a pasted address of its CurseForge page, when there is one.
+std::optional<std::string> parse_curseforge_slug_input(std::string_view text);
+
+// The word that CurseForge would give a project of this name.
+std::optional<std::string> slugify_query(std::string_view query);
 
 }  // namespace tallowick

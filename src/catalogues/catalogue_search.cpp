@@ -7,9 +7,9 @@
 #include <set>
 #include <thread>
 
+#include "addon_names.h"
 #include "app_config.h"
 #include "curated_addons.h"
-#include "curseforge_mirror.h"
 #include "curseforge_search.h"
 #include "failure.h"
 #include "github.h"

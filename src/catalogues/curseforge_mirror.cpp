@@ -17,8 +17,6 @@ std::string_view without_end_slashes(std::string_view address) {
     return address;
 }
 
-bool is_slug_character(char c) { return is_ascii_letter_or_digit(c) || c == '-' || c == '_'; }
-
 }  // namespace
 
 std::string curseforge_mirror_base_url() {
@@ -42,35 +40,6 @@ std::string build_mirror_search_url(std::string_view base, std::string_view sear
 
 std::vector<CfCompatMod> read_mirror_answer(std::string_view body) {
     return read_json<ApiResponse<LooseList<CfCompatMod>>>(body).data;
-}
-
-std::optional<std::string> parse_curseforge_slug_input(std::string_view text) {
-    constexpr std::string_view page = "curseforge.com/wow/addons/";
-    const std::string lowered = ascii_lower(text);
-    const auto found = lowered.find(page);
-    if (found == std::string::npos) return std::nullopt;
-    const auto rest = std::string_view(lowered).substr(found + page.size());
-    const auto slug = trim(rest.substr(0, rest.find_first_of("/?#")));
-    if (slug.empty() || !std::ranges::all_of(slug, is_slug_character)) return std::nullopt;
-    return std::string(slug);
-}
-
-std::optional<std::string> slugify_query(std::string_view query) {
-    constexpr std::string_view separators = "\t\n\f\r -_";
-    std::string slug;
-    bool separated = false;
-    for (const char c : ascii_lower(trim(query))) {
-        if (separators.find(c) != std::string_view::npos) {
-            if (!slug.empty() && !separated) slug += '-';
-            separated = true;
-        } else if (is_slug_character(c)) {
-            slug += c;
-            separated = false;
-        }
-    }
-    while (slug.ends_with('-')) slug.pop_back();
-    if (slug.size() < 2 || slug.size() > 40) return std::nullopt;
-    return slug;
 }
 
 }  // namespace tallowick

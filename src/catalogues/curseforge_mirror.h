@@ -100,10 +100,4 @@ std::string build_mirror_search_url(std::string_view base, std::string_view sear
 // at all.
 std::vector<CfCompatMod> read_mirror_answer(std::string_view body);
 
-// The add-on's word in a pasted address of its CurseForge page, when there is one.
-std::optional<std::string> parse_curseforge_slug_input(std::string_view text);
-
-// The word that CurseForge would give a project of this name.
-std::optional<std::string> slugify_query(std::string_view query);
-
 }  // namespace tallowick

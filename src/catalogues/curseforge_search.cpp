@@ -5,6 +5,7 @@
 #include <limits>
 #include <set>
 
+#include "addon_names.h"
 #include "curseforge_mirror.h"
 #include "failure.h"
 #include "flavors.h"

@@ -8,7 +8,6 @@
 
 #include "addon_names.h"
 #include "curated_addons.h"
-#include "curseforge_mirror.h"
 #include "github.h"
 #include "text.h"
 

@@ -175,10 +175,7 @@ MarketAutoUpload upload_market_scans(
     if (!result.fileSha256) return result;
 
     const auto stored = market.uploads.record_of(client.id);
-    const auto note_time = [&](std::uint64_t time) {
-        if (time != 0) result.lastUploadedAt = time;
-    };
-    note_time(stored.lastUploadedAt);
+    result.lastUploadedAt = known_time(stored.lastUploadedAt);
     auto record = sender.continue_from(stored);
     if (record.fileSha256 == *result.fileSha256 || sender.token.empty()) return result;
     const auto scans = market.scans.load_market_cache(client, result.fileSha256);
@@ -203,8 +200,7 @@ MarketAutoUpload upload_market_scans(
         [&](PersistedMarketUploadState& state) { state.clients[client.id] = record; });
     result.uploaded = !result.uploadedRealms.empty();
     if (failure && !result.uploaded) throw *failure;
-    result.lastUploadedAt.reset();
-    note_time(record.lastUploadedAt);
+    result.lastUploadedAt = known_time(record.lastUploadedAt);
     return result;
 }
 

@@ -4,6 +4,7 @@
 
 #include "app_config.h"
 #include "auction_files.h"
+#include "clock.h"
 #include "game_scope.h"
 #include "market_catalogue.h"
 #include "realm_key.h"
@@ -12,8 +13,6 @@
 
 namespace tallowick {
 namespace {
-
-std::optional<std::uint64_t> known(std::uint64_t time) { return time ? std::optional(time) : std::nullopt; }
 
 void add_realm(std::vector<std::string>& realms, const std::string& realm) {
     if (!has_ignoring_case(realms, realm)) realms.push_back(realm);
@@ -76,7 +75,7 @@ MarketView build_market_view(Market& market, const WowClient& client, const std:
 
     MarketView view;
     view.items = std::make_shared<const MarketItems>();
-    view.lastAutoUploadedAt = known(market.uploads.record_of(client.id).lastUploadedAt);
+    view.lastAutoUploadedAt = known_time(market.uploads.record_of(client.id).lastUploadedAt);
     if (scans && !scans->source_sha256.empty()) view.localScanSha256 = scans->source_sha256;
     view.realms = all_realms(client, scans, community);
     if (view.realms.empty()) return view;
@@ -95,7 +94,7 @@ MarketView build_market_view(Market& market, const WowClient& client, const std:
                  : !local ? std::shared_ptr<const MarketItems>(remote, &remote->items)
                           : merge(market, scans, local, remote);
     view.totalScannedItems = std::max<std::uint64_t>(view.items->size(), remote ? remote->item_count : 0);
-    view.lastScannedAt = known(std::max(local ? scans->mtime : 0, remote ? remote->last_updated : 0));
+    view.lastScannedAt = known_time(std::max(local ? scans->mtime : 0, remote ? remote->last_updated : 0));
     return view;
 }
 
