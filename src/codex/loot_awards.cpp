@@ -87,7 +87,7 @@ std::vector<LootAward> collect_loot_awards(const WowClient& client) {
     static MadeOfFiles<std::vector<LootAward>> awardsIn;
     std::vector<LootAward> awards;
     AwardKeys known;
-    for (const auto& [accounts, file] : find_companion_saved_variables(client)) {
+    for (const auto& [file, account] : find_companion_saved_variables(client)) {
         const auto read = [&] { return read_loot_awards(read_file(file).value_or("")); };
         for (auto& award : awardsIn.get(file, read)) {
             if (known.insert(loot_award_key(award)).second) awards.push_back(std::move(award));

@@ -65,11 +65,6 @@ void put_in_order(std::vector<TradeskillCooldown>& cooldowns) {
         [](const TradeskillCooldown& cooldown) { return std::pair(cooldown.readyAt, lower(cooldown.name)); });
 }
 
-std::string account_of(const CompanionSavedVariables& found) {
-    const auto below = found.file.lexically_relative(found.accounts);
-    return below.empty() ? "Account" : below.begin()->native();
-}
-
 // The characters in the text of one of the companion's files, as they stand there.
 std::vector<TradeskillCharacter> read_companion_cooldowns(
     std::string savedVariables, std::string_view account, std::uint64_t now) {
@@ -100,8 +95,7 @@ std::vector<TradeskillCharacter> read_companion_cooldowns(
 std::vector<TradeskillCharacter> characters_in(const CompanionSavedVariables& found) {
     static MadeOfFiles<std::vector<TradeskillCharacter>> known;
     return known.get(found.file, [&] {
-        return read_companion_cooldowns(
-            read_file(found.file).value_or(""), account_of(found), unix_time_secs());
+        return read_companion_cooldowns(read_file(found.file).value_or(""), found.account, unix_time_secs());
     });
 }
 

@@ -44,7 +44,8 @@ std::vector<CompanionSavedVariables> find_companion_saved_variables(const WowCli
             const bool isFile = fs::is_regular_file(entry->symlink_status(unreadable));
             const auto& path = entry->path();
             if (!isFile || !equal_ignoring_case(path.filename().native(), "TallowickCompanion.lua")) continue;
-            if (known.insert(canonical_or_same(path)).second) found.push_back({accounts, path});
+            if (known.insert(canonical_or_same(path)).second)
+                found.push_back({path, *path.lexically_relative(accounts).begin()});
         }
     }
     std::ranges::sort(found, {}, &CompanionSavedVariables::file);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <string>
 #include <vector>
 
 #include "clients.h"
@@ -12,8 +13,8 @@ namespace tallowick {
 std::vector<std::filesystem::path> companion_account_dirs(const WowClient& client);
 
 struct CompanionSavedVariables {
-    std::filesystem::path accounts;  // the folder of accounts that it lies in
     std::filesystem::path file;
+    std::string account;
 };
 
 // In the order of the accounts' names.
