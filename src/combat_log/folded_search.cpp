@@ -7,6 +7,7 @@
 #include "text.h"
 
 namespace tallowick {
+
 bool FoldedSearch::found_in(std::string_view text) const {
     if (text.size() < wanted_.size()) return false;
     if (hasWideBytes && wanted_.size() + 63 <= text.size()) return found_wide(text);

@@ -8,6 +8,7 @@
 #include "log_text.h"
 
 namespace tallowick {
+
 void split_log_fields(std::string_view event, LogFields& fields) {
     fields.text_ = event;
     fields.ends_[0] = UINT32_MAX;  // the first field begins at 0

@@ -226,7 +226,7 @@ std::size_t find_overheal_index(LogFields& fields, std::size_t amountIndex) {
 }
 
 std::optional<AdvancedUnitState> read_advanced_unit_state(
-    LogFields& fields, std::size_t start, std::size_t amountIndex, std::uint32_t leastMap) {
+    LogFields& fields, std::size_t start, std::size_t amountIndex) {
     if (amountIndex < start + 14 || !fields.has(start + 3)) return std::nullopt;
     const auto current = read_real_number<double>(trimmed(fields[start + 2]));
     const auto maximum = read_real_number<double>(trimmed(fields[start + 3]));
@@ -243,7 +243,7 @@ std::optional<AdvancedUnitState> read_advanced_unit_state(
         const auto x = read_real_number<float>(trimmed(fields[place]));
         const auto y = read_real_number<float>(trimmed(fields[place + 1]));
         const auto map = parse_int_field(fields[place + 2]);
-        const bool isMap = is_whole(fields, place + 2) && map >= leastMap && map <= 9'999;
+        const bool isMap = is_whole(fields, place + 2) && map <= 9'999;
         if (!is_coordinate(x) || !is_coordinate(y) || !isMap) continue;
         return AdvancedUnitState{*x, *y, map, static_cast<std::uint8_t>(std::isnan(share) ? 0 : share)};
     }

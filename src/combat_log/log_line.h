@@ -86,13 +86,12 @@ std::size_t find_overheal_index(LogFields& fields, std::size_t amountIndex);
 struct AdvancedUnitState {
     float x;
     float y;
-    std::uint32_t uiMapId;
+    std::uint32_t uiMapId;  // in many instances the game writes 0
     std::uint8_t hpPct;
 };
 
-// In many instances the game writes 0 for the map, which counts as none unless `leastMap` says otherwise.
 std::optional<AdvancedUnitState> read_advanced_unit_state(
-    LogFields& fields, std::size_t start, std::size_t amountIndex, std::uint32_t leastMap = 1);
+    LogFields& fields, std::size_t start, std::size_t amountIndex);
 
 // 0 when it is no such number.
 inline std::uint32_t parse_int_field(std::optional<std::string_view> field) {

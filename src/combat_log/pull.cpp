@@ -106,7 +106,7 @@ bool flag(UnitEvent& event, std::size_t index) {
 void sample_position(Pull& pull, UnitEvent& event, std::size_t start, std::size_t amountIndex) {
     const auto bucket = event.offset / bucketMs;
     if (bucket > lastSampledBucket) return;
-    const auto state = read_advanced_unit_state(event.fields, start, amountIndex, 0);
+    const auto state = read_advanced_unit_state(event.fields, start, amountIndex);
     if (!state) return;
     if (pull.uiMapId == 0) pull.uiMapId = state->uiMapId;
     if (pull.uiMapId != state->uiMapId) return;

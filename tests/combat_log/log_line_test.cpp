@@ -207,8 +207,8 @@ TEST(LogAmount, StandsBehindTheUnitState) {
 }
 
 std::optional<AdvancedUnitState> state_of(std::string_view health, std::string_view place) {
-    const auto event =
-        "Player-1-0A,0," + std::string(health) + ",0,0,0,0,0,0,0,0," + std::string(place) + ",0,60,500,-1";
+    const auto event = "Player-1-0A,0," + std::string(health) + ",0,0,0,0,0,0,0,0," + std::string(place) +
+                       ",1.5708,60,500,-1";
     LogFields fields;
     split_log_fields(event, fields);
     return read_advanced_unit_state(fields, 0, 17);
@@ -223,6 +223,7 @@ TEST(LogUnitState, TellsPlaceAndHealth) {
     EXPECT_EQ(state->hpPct, 51);
     EXPECT_EQ(state_of("150,100", "1,1,1")->hpPct, 100);
     EXPECT_EQ(state_of("nan,100", "1,1,1")->hpPct, 0);
+    EXPECT_EQ(state_of("1,100", "1,1,0")->uiMapId, 0u);
 
     struct {
         std::string_view health, place;
@@ -231,7 +232,6 @@ TEST(LogUnitState, TellsPlaceAndHealth) {
         {"-1,100", "1,1,1"},
         {"x,100", "1,1,1"},
         {"nan(x),100", "1,1,1"},
-        {"1,100", "1,1,0"},
         {"1,100", "1,1,10000"},
         {"1,100", "0.01,1,1"},
         {"1,100", "1,25000,1"},
