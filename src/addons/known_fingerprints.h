@@ -10,6 +10,8 @@
 #include <unordered_map>
 #include <vector>
 
+#include "file_stamps.h"
+
 namespace tallowick {
 
 // The numbers of folders, computed again only where a file has changed: the list of add-ons is read every few
@@ -22,7 +24,10 @@ public:
     std::vector<std::uint32_t> of(const std::filesystem::path& folder);
 
 private:
-    struct Known;
+    struct Known {
+        std::vector<std::uint32_t> numbers;
+        FileStamps sources;
+    };
 
     const std::function<std::time_t()> now_;
     std::mutex lock_;

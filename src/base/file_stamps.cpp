@@ -7,7 +7,8 @@ namespace tallowick {
 FileStamps::Stamp FileStamps::stamp_of(const fs::path& path) {
     struct stat status {};
     if (::stat(path.c_str(), &status) != 0) return {};
-    return {status.st_ino, status.st_size, status.st_mtim.tv_sec, status.st_mtim.tv_nsec};
+    // The time of the last change, which no program can set, as it can that of the last writing.
+    return {status.st_ino, status.st_size, status.st_ctim.tv_sec, status.st_ctim.tv_nsec};
 }
 
 void FileStamps::add(fs::path path) {
@@ -17,6 +18,12 @@ void FileStamps::add(fs::path path) {
 
 bool FileStamps::unchanged() const {
     return std::ranges::all_of(stamps_, [](const auto& it) { return stamp_of(it.first) == it.second; });
+}
+
+std::time_t FileStamps::latest_change() const {
+    std::time_t latest = 0;
+    for (const auto& [path, stamp] : stamps_) latest = std::max(latest, stamp.seconds);
+    return latest;
 }
 
 }  // namespace tallowick

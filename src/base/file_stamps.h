@@ -17,6 +17,7 @@ class FileStamps {
 public:
     void add(fs::path path);
     bool unchanged() const;
+    std::time_t latest_change() const;  // of the files that are there, in seconds since 1970
     bool operator==(const FileStamps&) const = default;
 
 private:

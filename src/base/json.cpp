@@ -1,13 +1,12 @@
 #include "json.h"
 
-#include <sys/mman.h>
-
 #include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <cstring>
 #include <limits>
 
+#include "large_pages.h"
 #include "text.h"
 
 namespace tallowick {
@@ -361,10 +360,7 @@ void JsonWriter::close(char bracket) {
 // nothing. Getting it from the system in large pages halves the time that a text of many megabytes takes.
 void JsonWriter::make_room() {
     text_.reserve(std::max(64 * long_text, 4 * text_.capacity()));
-    constexpr std::uintptr_t page = 2 * 1024 * 1024;
-    const auto begin = (reinterpret_cast<std::uintptr_t>(text_.data()) + page - 1) / page * page;
-    const auto end = reinterpret_cast<std::uintptr_t>(text_.data()) + text_.capacity();
-    if (begin < end) madvise(reinterpret_cast<void*>(begin), end - begin, MADV_HUGEPAGE);
+    prefer_large_pages(text_.data(), text_.capacity());
 }
 
 void JsonWriter::member() {

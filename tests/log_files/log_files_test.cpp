@@ -6,11 +6,9 @@
 
 #include "advanced_logging.h"
 #include "app_config.h"
-#include "combat_log.h"
-#include "deflate.h"
 #include "failure_of.h"
+#include "gzip.h"
 #include "log_archive.h"
-#include "log_file.h"
 #include "log_folder.h"
 #include "log_upload.h"
 #include "loopback_server.h"
@@ -26,12 +24,7 @@ using testing::MatchesRegex;
 using testing::SizeIs;
 
 std::string unpacked(const fs::path& path) {
-    std::error_code error;
-    const auto read = open_log(path, error);
-    std::string text;
-    char part[4'096];
-    while (const auto size = read(part, sizeof part)) text.append(part, size);
-    return text;
+    return from_gzip(read_file(path).value_or(""), SIZE_MAX).value_or("no gzip");
 }
 
 void set_age(const fs::path& path, int minutes) {
