@@ -66,10 +66,12 @@ interface SearchInputProps {
   status?: string | false;
   /** Takes the keyboard when it appears. */
   isFocused?: boolean;
+  /** Enter was pressed. */
+  onSubmit?: () => void;
 }
 
 export function SearchInput(props: SearchInputProps) {
-  const { text, label, placeholder, clearTitle, filter, status, isFocused } = props;
+  const { text, label, placeholder, clearTitle, filter, status, isFocused, onSubmit } = props;
   const input = useRef<HTMLInputElement>(null);
   useEffect(() => {
     if (isFocused) input.current!.focus();
@@ -79,8 +81,12 @@ export function SearchInput(props: SearchInputProps) {
     if (filter) filter.value = "";
     input.current?.focus();
   };
+  const submit = (event: Event) => {
+    event.preventDefault();
+    onSubmit?.();
+  };
   return (
-    <>
+    <form class="search-input-box" role="search" onSubmit={submit}>
       <SearchIcon />
       <input
         ref={input}
@@ -96,6 +102,6 @@ export function SearchInput(props: SearchInputProps) {
           ✕
         </button>
       )}
-    </>
+    </form>
   );
 }

@@ -13,23 +13,16 @@ import { IconMenu, MenuChoice, MenuHeader } from "../../widgets/menu";
 import { EmptyCard } from "../../widgets/stage";
 import { AddonsHeader } from "./header";
 
-function SearchBox() {
-  const submit = (event: Event) => {
-    event.preventDefault();
-    void browse.search();
-  };
-  return (
-    <form class="search-input-box" role="search" onSubmit={submit}>
-      <SearchInput
-        text={browse.query}
-        label="Search addons"
-        placeholder="Search addons or paste a CurseForge or GitHub link..."
-        clearTitle="Clear search"
-        status={browse.searching.value && "Searching..."}
-      />
-    </form>
-  );
-}
+const SearchBox = () => (
+  <SearchInput
+    text={browse.query}
+    label="Search addons"
+    placeholder="Search addons or paste a CurseForge or GitHub link..."
+    clearTitle="Clear search"
+    status={browse.searching.value && "Searching..."}
+    onSubmit={browse.search}
+  />
+);
 
 function CategoryMenu() {
   const { chosenCategories, categories, toggleCategory } = browse;

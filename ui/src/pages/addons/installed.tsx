@@ -66,14 +66,12 @@ function FilterBar() {
   const chosen = filterChips.value;
   return (
     <div class="search-row">
-      <div class="search-input-box">
-        <SearchInput
-          text={filterText}
-          label="Filter installed addons"
-          placeholder="Filter installed addons by name, author, or folder..."
-          clearTitle="Clear filter"
-        />
-      </div>
+      <SearchInput
+        text={filterText}
+        label="Filter installed addons"
+        placeholder="Filter installed addons by name, author, or folder..."
+        clearTitle="Clear filter"
+      />
       <IconMenu
         name="installed-filter"
         title="Filter installed addons"

@@ -49,15 +49,13 @@ export function Hub() {
 
 const Search = ({ shortLabel }: { shortLabel: string }) => (
   <div class="search-row">
-    <div class="search-input-box">
-      <SearchInput
-        isFocused
-        text={hub.query}
-        label={`Search ${shortLabel} Armory`}
-        placeholder={`Search ${shortLabel} characters by name, realm, or guild...`}
-        clearTitle="Clear Armory search"
-      />
-    </div>
+    <SearchInput
+      isFocused
+      text={hub.query}
+      label={`Search ${shortLabel} Armory`}
+      placeholder={`Search ${shortLabel} characters by name, realm, or guild...`}
+      clearTitle="Clear Armory search"
+    />
     <ViewToggle mode={hub.viewMode} />
   </div>
 );

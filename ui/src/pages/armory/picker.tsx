@@ -207,15 +207,13 @@ function Search({ meta, worn, enchant }: SearchProps) {
   return (
     <>
       <div class="picker-line">
-        <div class="search-input-box">
-          <SearchInput
-            isFocused
-            text={text}
-            label={`Search ${meta.label} items`}
-            placeholder={`Search ${meta.label} items in Codex...`}
-            clearTitle="Clear search"
-          />
-        </div>
+        <SearchInput
+          isFocused
+          text={text}
+          label={`Search ${meta.label} items`}
+          placeholder={`Search ${meta.label} items in Codex...`}
+          clearTitle="Clear search"
+        />
         <CheckRow checked={isEverywhere.value} onChange={(checked) => (isEverywhere.value = checked)}>
           All item slots
         </CheckRow>

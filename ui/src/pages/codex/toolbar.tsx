@@ -29,15 +29,13 @@ export function Toolbar() {
   return (
     <div class="codex-toolbar">
       <div class="search-row">
-        <div class="search-input-box">
-          <SearchInput
-            text={query}
-            filter={zone}
-            label="Search the codex"
-            placeholder="Search item names, tooltip stats (+hit, spell power), spells, quests, NPCs, nodes, or #ID..."
-            clearTitle="Clear the search"
-          />
-        </div>
+        <SearchInput
+          text={query}
+          filter={zone}
+          label="Search the codex"
+          placeholder="Search item names, tooltip stats (+hit, spell power), spells, quests, NPCs, nodes, or #ID..."
+          clearTitle="Clear the search"
+        />
       </div>
       <KindPills label="Kind" options={kinds} chosen={kind.value} onChoose={search.chooseKind} />
       {!query.value.trim() && !zone.value && <Popular />}

@@ -30,14 +30,12 @@ export function Filters() {
   const chapters = dataset.value?.chapters ?? [];
   return (
     <div class="guide-filters">
-      <div class="search-input-box">
-        <SearchInput
-          text={query}
-          label="Search the route"
-          placeholder="Search steps, quests, NPCs, or zones…"
-          clearTitle="Clear"
-        />
-      </div>
+      <SearchInput
+        text={query}
+        label="Search the route"
+        placeholder="Search steps, quests, NPCs, or zones…"
+        clearTitle="Clear"
+      />
       {chapters.length > 1 && (
         <select
           aria-label="Levels"

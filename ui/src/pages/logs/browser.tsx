@@ -74,14 +74,12 @@ function Start() {
   return (
     <>
       <div class="search-row">
-        <div class="search-input-box">
-          <SearchInput
-            text={query}
-            label="Search reports"
-            placeholder="Search reports or paste a report code (e.g. Hyjal Summit, Barrow Deeps, TW8A9C...)..."
-            clearTitle="Clear search"
-          />
-        </div>
+        <SearchInput
+          text={query}
+          label="Search reports"
+          placeholder="Search reports or paste a report code (e.g. Hyjal Summit, Barrow Deeps, TW8A9C...)..."
+          clearTitle="Clear search"
+        />
       </div>
       <UploadCard />
       <ReportList />

@@ -53,14 +53,12 @@ function Toolbar({ market }: { market: MarketSnapshot }) {
         + New List
       </button>
       <span class="spacer" />
-      <div class="search-input-box market-filter">
-        <SearchInput
-          text={lists.filter}
-          label="Filter items"
-          placeholder="Filter items..."
-          clearTitle="Clear filter"
-        />
-      </div>
+      <SearchInput
+        text={lists.filter}
+        label="Filter items"
+        placeholder="Filter items..."
+        clearTitle="Clear filter"
+      />
       <button class="primary" onClick={lists.openAddDialog}>
         + Add Item
       </button>

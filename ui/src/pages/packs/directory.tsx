@@ -46,14 +46,12 @@ export function DirectoryFilters({ directory, placeholder, children }: FiltersPr
   }, [...asked, selected.value?.flavor, loggedIn.value]);
   return (
     <>
-      <form class="search-input-box" role="search" onSubmit={(event) => event.preventDefault()}>
-        <SearchInput
-          text={query}
-          label="Search community packs"
-          placeholder={placeholder}
-          clearTitle="Clear search"
-        />
-      </form>
+      <SearchInput
+        text={query}
+        label="Search community packs"
+        placeholder={placeholder}
+        clearTitle="Clear search"
+      />
       {children}
       <select
         title="Filter by WoW flavor"
