@@ -98,7 +98,7 @@ function ClientRow({ client }: { client: WowClient }) {
 function ClientMenu() {
   const list = clients.list.value;
   return (
-    <div class="client-dropdown-menu">
+    <div class="dropdown-menu client-dropdown-menu">
       <div class="dropdown-header">
         <span>WoW Clients</span>
         <small>drag to reorder</small>
