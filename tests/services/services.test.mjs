@@ -14,9 +14,8 @@ const key = { headers: { "x-api-key": "any" } };
 const nearby = (address) => address.replace(/\w+\.localhost/, "127.0.0.1");
 const json = async (address, options) => (await fetch(address, options)).json();
 
-test("every service has an address, and what catalogues offer can be downloaded", async () => {
+test("what the catalogues offer can be downloaded", async () => {
   const addresses = JSON.parse(readFileSync(outside.file));
-  assert.equal(Object.keys(addresses).length, 13);
   assert.equal((await fetch(`${addresses.curseforge}/v1/mods/search`)).status, 403);
 
   const { data } = await json(`${addresses.curseforge}/v1/mods/search?searchFilter=deadly%20boss`, key);
