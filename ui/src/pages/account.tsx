@@ -8,15 +8,24 @@ import { Modal } from "../widgets/modal";
 
 const close = () => overlays.close("account");
 
+function openArmory(show: () => void): void {
+  show();
+  goTo("armory");
+}
+
 /** What is linked to the account, and the way there. */
 const places: [label: string, open: () => void][] = [
-  ["My Character Armory", () => (openHub(), goTo("armory"))],
-  ["Gear & Talent Planner", () => (openPlanner(), goTo("armory"))],
+  ["My Character Armory", () => openArmory(openHub)],
+  ["Gear & Talent Planner", () => openArmory(openPlanner)],
   ["Cloud WTF Backups", () => openBackups("snapshots")],
 ];
 
 function SignedIn() {
   const { status, battletag } = account;
+  const leaveFor = (open: () => void) => {
+    close();
+    open();
+  };
   return (
     <>
       <div class="bnet-account-card">
@@ -31,7 +40,7 @@ function SignedIn() {
       </p>
       <div class="settings-actions">
         {places.map(([label, open]) => (
-          <button key={label} onClick={() => (close(), open())}>
+          <button key={label} onClick={() => leaveFor(open)}>
             {label}
           </button>
         ))}

@@ -62,10 +62,11 @@ export const syncQuietly = (client: WowClient) =>
 export async function syncCompanion(): Promise<void> {
   const client = selected.value;
   if (!client || syncing.value) return;
+  const status = syncStatus.of(client);
   await attempt(async () => {
     const [isAnswered] = await Promise.all([syncQuietly(client), loadCooldowns(client)]);
-    if (syncStatus.of(client).problem.value) throw syncStatus.of(client).problem.value;
-    if (isAnswered) showInfo(syncNews(syncStatus.of(client).value!, waiting.value));
+    if (status.problem.value) throw status.problem.value;
+    if (isAnswered) showInfo(syncNews(status.value!, waiting.value));
   });
 }
 

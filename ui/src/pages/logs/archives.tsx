@@ -13,7 +13,7 @@ import { Time } from "./parts";
 /** The logs that were packed away, and what can still be done with them. */
 export function Archives({ logs: { archives, archiveDir } }: { logs: CombatLogsOverview }) {
   const isBusy = preview.loading.value || uploading.value;
-  const upload = (reportCode?: string | null) =>
+  const uploadLabel = (reportCode?: string | null) =>
     !loggedIn.value ? "Sign in to Upload" : reportCode ? "Re-Upload" : "Upload to Cloud";
   return (
     <div class="logs-archives">
@@ -54,7 +54,7 @@ export function Archives({ logs: { archives, archiveDir } }: { logs: CombatLogsO
                     Preview
                   </button>
                   <button disabled={isBusy} onClick={() => uploadLog(archive.path)}>
-                    {upload(archive.reportCode)}
+                    {uploadLabel(archive.reportCode)}
                   </button>
                   <button
                     class="icon-btn"

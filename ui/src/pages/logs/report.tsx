@@ -32,7 +32,7 @@ export function ReportPage() {
 }
 
 function LocalActions() {
-  const publish = loggedIn.value ? "Publish to Cloud & Web" : "Sign in to Publish to Cloud";
+  const label = loggedIn.value ? "Publish to Cloud & Web" : "Sign in to Publish to Cloud";
   return (
     <>
       <span class="pill warn">Local Offline Preview</span>
@@ -41,7 +41,7 @@ function LocalActions() {
         disabled={uploading.value}
         onClick={() => uploadLog(report.preview.value?.sourcePath)}
       >
-        {uploading.value ? "Publishing to Cloud..." : publish}
+        {uploading.value ? "Publishing to Cloud..." : label}
       </button>
     </>
   );

@@ -92,7 +92,7 @@ function LogControls({ logs }: { logs: CombatLogsOverview }) {
   const isUploading = sharing.uploading.value;
   const isArchiving = files.archiving.value;
   const isBusy = isParsing || isUploading || isArchiving;
-  const upload = loggedIn.value ? "Upload Raw to Cloud" : "Sign in to Upload to Cloud";
+  const uploadLabel = loggedIn.value ? "Upload Raw to Cloud" : "Sign in to Upload to Cloud";
   return (
     <div class="logs-upload">
       <select
@@ -132,7 +132,7 @@ function LogControls({ logs }: { logs: CombatLogsOverview }) {
         }
         onClick={() => sharing.uploadLog()}
       >
-        {isUploading ? "Uploading Raw to Cloud..." : upload}
+        {isUploading ? "Uploading Raw to Cloud..." : uploadLabel}
       </button>
       <button
         disabled={isUploading || isArchiving}

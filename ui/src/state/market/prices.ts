@@ -16,9 +16,9 @@ import { showError, showInfo } from "../toast";
 export const snapshot = perClient<MarketSnapshot | null>(null);
 export const refreshing = signal(false);
 
-const realmOf = ({ id }: WowClient): string | null => config.value?.marketSelectedRealms[id] ?? null;
 /** The realm that the player chose; without a choice the core takes the one it knows most of. */
-export const realm = computed(() => config.value?.marketSelectedRealms[selectedId.value] ?? null);
+const realmOf = (clientId: string): string | null => config.value?.marketSelectedRealms[clientId] ?? null;
+export const realm = computed(() => realmOf(selectedId.value));
 
 // --- The items that the player follows ---
 
@@ -54,7 +54,7 @@ function followedItems(settings: AppConfig | null, watchedIds: readonly number[]
 export async function loadMarket(client = selected.value): Promise<void> {
   if (!client) return;
   const followed = followedItems(config.value, watched.value);
-  await snapshot.of(client).ask(() => desktopApi.readMarketSnapshot(client, realmOf(client), followed));
+  await snapshot.of(client).ask(() => desktopApi.readMarketSnapshot(client, realmOf(client.id), followed));
 }
 
 /** Sends new scans to the server, if there are any. Its event tells of them; a failure waits for the next time. */
