@@ -5,7 +5,7 @@ import * as clients from "../state/clients";
 import { config } from "../state/config";
 import * as overlays from "../state/overlays";
 import { FolderPlusIcon, PlayIcon, RefreshIcon, ShareIcon, StarIcon } from "../widgets/icons";
-import { MenuAction, walkWithArrows } from "../widgets/menu";
+import { MenuAction, stepOf, walkWithArrows } from "../widgets/menu";
 
 const dragStartsAt = 5;
 const clickIgnoredMs = 50;
@@ -41,7 +41,7 @@ function released(): void {
 
 /** Alt with an arrow key moves a client as dragging does. */
 function moveWithKeys(event: KeyboardEvent, client: WowClient): void {
-  const step = event.key === "ArrowUp" ? -1 : event.key === "ArrowDown" ? 1 : 0;
+  const step = stepOf(event);
   if (!event.altKey || !step) return;
   event.stopPropagation();
   event.preventDefault();

@@ -2,9 +2,13 @@ import type { ComponentChildren } from "preact";
 import * as overlays from "../state/overlays";
 import { CheckIcon } from "./icons";
 
+/** Where an arrow key leads in a list: one down, one up, or nowhere. */
+export const stepOf = ({ key }: KeyboardEvent): number =>
+  key === "ArrowDown" ? 1 : key === "ArrowUp" ? -1 : 0;
+
 /** Up and Down walk through the buttons of a list. What can be switched beside an entry is reached with Tab. */
 export function walkWithArrows(event: KeyboardEvent & { currentTarget: HTMLElement }): void {
-  const step = event.key === "ArrowDown" ? 1 : event.key === "ArrowUp" ? -1 : 0;
+  const step = stepOf(event);
   if (!step) return;
   event.preventDefault();
   const buttons = [
