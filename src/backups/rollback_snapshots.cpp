@@ -1,21 +1,12 @@
 #include "rollback_snapshots.h"
 
-#include <cstdio>
-
 #include "backup_store.h"
+#include "digest.h"
 #include "failure.h"
 #include "text.h"
 
 namespace tallowick {
 namespace {
-
-std::string fnv1a_hex(std::string_view text) {
-    std::uint64_t hash = 14695981039346656037u;
-    for (const unsigned char c : text) hash = (hash ^ c) * 1099511628211u;
-    char digits[17];
-    std::snprintf(digits, sizeof digits, "%016llx", static_cast<unsigned long long>(hash));
-    return digits;
-}
 
 std::vector<ArchiveItem> items_of(const fs::path& addonsFolder, const std::vector<std::string>& folders) {
     std::vector<ArchiveItem> items;

@@ -6,6 +6,8 @@
 #include <unistd.h>
 
 #include <array>
+#include <cstdint>
+#include <cstdio>
 #include <stdexcept>
 #include <system_error>
 #include <vector>
@@ -50,6 +52,14 @@ std::string sha256_hex_of_file(const std::filesystem::path& path) {
         if (count == 0) return hash.finish_hex();
         hash.update({buffer.data(), static_cast<std::size_t>(count)});
     }
+}
+
+std::string fnv1a_hex(std::string_view text) {
+    std::uint64_t hash = 14695981039346656037u;
+    for (const unsigned char c : text) hash = (hash ^ c) * 1099511628211u;
+    char digits[17];
+    std::snprintf(digits, sizeof digits, "%016llx", static_cast<unsigned long long>(hash));
+    return digits;
 }
 
 std::string to_hex(std::string_view bytes) {

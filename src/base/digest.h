@@ -27,6 +27,9 @@ std::string sha256_hex(std::string_view bytes);
 // Reads the file in pieces. Throws std::system_error when it cannot be read.
 std::string sha256_hex_of_file(const std::filesystem::path& file);
 
+// A short digest, for the names of files that belong to something with a long name.
+std::string fnv1a_hex(std::string_view text);
+
 // Two lower-case digits a byte.
 std::string to_hex(std::string_view bytes);
 

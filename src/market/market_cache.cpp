@@ -5,6 +5,7 @@
 #include "auction_files.h"
 #include "auctionator.h"
 #include "auctioneer.h"
+#include "digest.h"
 #include "files.h"
 #include "sort.h"
 #include "text.h"
@@ -15,11 +16,7 @@ namespace {
 
 // Client ids are paths: one client has one file in whatever letter case it is found.
 fs::path file_name(const WowClient& client) {
-    std::uint64_t hash = 0xcbf29ce484222325;
-    for (const unsigned char c : ascii_lower(client.id)) hash = (hash ^ c) * 0x100000001b3;
-    char digits[17];
-    std::snprintf(digits, sizeof digits, "%016llx", static_cast<unsigned long long>(hash));
-    return "market-cache-" + std::string(digits) + ".json";
+    return "market-cache-" + fnv1a_hex(ascii_lower(client.id)) + ".json";
 }
 
 // Tells whether a kept market still holds.

@@ -19,6 +19,12 @@ TEST(Digest, OfTextAndOfAFileAgree) {
     EXPECT_THROW(sha256_hex_of_file(testing::TempDir()), std::system_error);
 }
 
+// Files are found by it again after an update.
+TEST(Digest, ForFileNamesStaysWhatItWas) {
+    EXPECT_EQ(fnv1a_hex(""), "cbf29ce484222325");
+    EXPECT_EQ(fnv1a_hex("foobar"), "85944171f73967e8");
+}
+
 TEST(Base64, ReadsOnlyWhatItWrites) {
     struct {
         std::string_view bytes, text;
