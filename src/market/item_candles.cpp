@@ -44,8 +44,9 @@ ItemCandleHistory get_item_candles(Market& market, const WowClient& client,
     const auto server = server_base_url(market.store);
     const auto wanted = chosen_realm(config, client, wantedRealm);
     const auto scans = market.scans.load_market_cache(client);
+    const auto region = chosen_region(config);
     const auto community =
-        market.community.fetch_remote_market({server, client.flavor, config.marketRegion, wanted, {itemId}});
+        market.community.fetch_remote_market({server, client.flavor, region, wanted, {itemId}});
 
     const bool hasCommunity = community && !community->realms.empty();
     const auto realm = wanted         ? *wanted
@@ -53,10 +54,9 @@ ItemCandleHistory get_item_candles(Market& market, const WowClient& client,
                        : hasCommunity ? community->realms.front()->realm
                                       : "";
     const auto entry = community ? community->find(realm) : nullptr;
-    const auto region = trim(config.marketRegion);
     const RemotePlace place{server,
         std::string(text_of(client.flavor)),
-        entry ? entry->region : std::string(region.empty() ? "us" : region),
+        entry ? entry->region : region,
         entry ? entry->ruleset : realm_ruleset_and_key(client.flavor, realm).ruleset,
         realm};
 

@@ -64,8 +64,7 @@ constexpr auto describe(Type<MarketUploadPayload>) {
 struct Sender {
     explicit Sender(const AppStore& store) : server(server_base_url(store)) {
         const auto config = store.read_config();
-        region = trim(config.marketRegion);
-        if (region.empty()) region = "us";
+        region = chosen_region(config);
         if (!config.authSession) return;
         token = trim(config.authSession->token);
         const auto tag = trim(config.authSession->user.battletag);

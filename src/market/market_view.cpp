@@ -65,13 +65,18 @@ std::optional<std::string> chosen_realm(
     return chosen->second;
 }
 
+std::string chosen_region(const AppConfig& config) {
+    const auto region = trim(config.marketRegion);
+    return std::string(region.empty() ? "us" : region);
+}
+
 MarketView build_market_view(Market& market, const WowClient& client, const std::optional<std::string>& realm,
     const std::vector<std::uint32_t>& extraItems) {
     const auto config = market.store.read_config();
     const auto wanted = chosen_realm(config, client, realm);
     const auto scans = market.scans.load_market_cache(client);
     const auto community = market.community.fetch_remote_market(
-        {server_base_url(market.store), client.flavor, config.marketRegion, wanted, extraItems});
+        {server_base_url(market.store), client.flavor, chosen_region(config), wanted, extraItems});
 
     MarketView view;
     view.items = std::make_shared<const MarketItems>();

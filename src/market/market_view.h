@@ -28,6 +28,9 @@ struct MarketView {
 std::optional<std::string> chosen_realm(
     const AppConfig& config, const WowClient& client, const std::optional<std::string>& realm);
 
+// The region that the player has set: each has markets of its own.
+std::string chosen_region(const AppConfig& config);
+
 MarketView build_market_view(Market& market, const WowClient& client, const std::optional<std::string>& realm,
     const std::vector<std::uint32_t>& extraItems);
 

@@ -202,8 +202,7 @@ RemoteMarkets::Kept RemoteMarkets::fetch(const RemoteQuestion& question, std::se
     if (answer.status != 0 && !answer.ok()) throw Unreachable();
     auto summaries = try_read_json<std::vector<RemoteRealmSummary>>(answer.body)
                          .value_or(std::vector<RemoteRealmSummary>());
-    const auto region = trim(question.region);
-    sort_realms(summaries, normalize_realm_key(question.realm.value_or("")), region.empty() ? "us" : region);
+    sort_realms(summaries, normalize_realm_key(question.realm.value_or("")), question.region);
 
     auto market = std::make_shared<RemoteFlavorCache>();
     market->server_url = question.server;
