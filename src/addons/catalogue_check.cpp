@@ -13,6 +13,7 @@
 #include "sort.h"
 #include "text.h"
 #include "tukui.h"
+#include "version.h"
 #include "workers.h"
 
 namespace tallowick {
@@ -191,10 +192,6 @@ private:
     Answers answers_;
 };
 
-std::string without_mark(std::string_view text) {
-    return ascii_lower(text.substr(std::min(text.find_first_not_of("vV"), text.size())));
-}
-
 }  // namespace
 
 CatalogueAnswers ask_catalogues(
@@ -235,10 +232,11 @@ void check_newest_version(InstalledAddon& row, const CatalogueAnswers& answers) 
 }
 
 bool matches_zip_asset(std::string_view installedVersion, std::string_view fileName) {
-    const auto version = without_mark(trim(installedVersion));
     fileName = trim(fileName);
     while (fileName.ends_with(".zip")) fileName.remove_suffix(4);
-    return !version.empty() && contains(without_mark(fileName), version);
+    const auto installed = ascii_lower(installedVersion), file = ascii_lower(fileName);
+    const auto version = strip_version_mark(installed);
+    return !version.empty() && contains(strip_version_mark(file), version);
 }
 
 }  // namespace tallowick

@@ -6,7 +6,6 @@
 #include "market_view.h"
 #include "realm_key.h"
 #include "session.h"
-#include "text.h"
 
 namespace tallowick {
 namespace {
