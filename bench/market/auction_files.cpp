@@ -9,7 +9,7 @@
 
 #include "files.h"
 #include "market_cache.h"
-#include "market_snapshot.h"
+#include "market_search.h"
 
 using namespace tallowick;
 

@@ -23,6 +23,7 @@
 #include "log_archive.h"
 #include "log_upload.h"
 #include "market_catalogue.h"
+#include "market_search.h"
 #include "market_snapshot.h"
 #include "market_upload.h"
 #include "ota_ui.h"

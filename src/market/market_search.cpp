@@ -1,9 +1,10 @@
+#include "market_search.h"
+
 #include <algorithm>
 #include <charconv>
 
 #include "app_config.h"
 #include "market_catalogue.h"
-#include "market_snapshot.h"
 #include "text.h"
 
 namespace tallowick {

@@ -8,6 +8,7 @@
 #include "gzip.h"
 #include "item_candles.h"
 #include "loopback_server.h"
+#include "market_search.h"
 #include "market_snapshot.h"
 #include "market_upload.h"
 #include "write_file.h"

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "market_view.h"
+
+namespace tallowick {
+
+struct MarketSearchResult {
+    std::uint64_t totalScannedItems = 0;
+    std::uint64_t totalMatched = 0;
+    std::string activeRealm;
+    std::vector<MarketTrendItem> items;
+};
+
+constexpr auto describe(Type<MarketSearchResult>) {
+    return record(field<&MarketSearchResult::totalScannedItems>,
+        field<&MarketSearchResult::totalMatched>,
+        field<&MarketSearchResult::activeRealm>,
+        field<&MarketSearchResult::items>);
+}
+
+// Looks through everything on the realm's auction house by name and number.
+MarketSearchResult search_all_market_items(Market& market, const WowClient& client,
+    const std::optional<std::string>& realm, const std::string& query,
+    const std::optional<std::string>& signalFilter, const std::optional<std::string>& sortBy,
+    std::optional<std::uint64_t> limit);
+
+// The search itself, over the items of one realm.
+struct MarketSearch {
+    std::string query;
+    std::string signal = "all";
+    std::string order = "dip";  // or "spike", "price", "qty"
+    std::size_t limit = 80;
+};
+MarketSearchResult search_market(
+    const MarketItems& items, const ItemNames::Names& names, const MarketSearch& search);
+
+}  // namespace tallowick
