@@ -225,7 +225,7 @@ RemoteMarkets::Kept RemoteMarkets::fetch(const RemoteQuestion& question, std::se
     if (!market->realms.empty()) {
         const std::lock_guard guard(lock_);
         lastKnown_[file_of(question)] = market;
-        writing_ = write_later<RemoteFlavorCache>(file_of(question), market);
+        writing_ = write_later<RemoteFlavorCache>(file_of(question), market, std::move(writing_));
     }
     return {std::chrono::steady_clock::now(), market, std::move(empty)};
 }

@@ -9,11 +9,14 @@
 
 namespace tallowick {
 
-// Writes a cache when nobody else needs the machine. Without the file, the next start only takes longer.
+// Writes a cache when nobody else needs the machine, after the one that was written `before`. Without the
+// file, the next start only takes longer.
 template <class Content>
-std::future<void> write_later(const fs::path& file, std::shared_ptr<const Content> content) {
-    return std::async(std::launch::async, [file, content] {
+std::future<void> write_later(
+    const fs::path& file, std::shared_ptr<const Content> content, std::future<void> before = {}) {
+    return std::async(std::launch::async, [file, content, before = std::move(before)] {
         yield_to_other_programs();
+        if (before.valid()) before.wait();
         std::error_code ignored;
         fs::create_directories(file.parent_path(), ignored);
         replace_file(file, write_json(*content));
