@@ -55,11 +55,11 @@ void uninstall_addon(AppStore& store, const WowClient& client, Provider provider
     if (externalId) held.emplace(store, client, provider, *externalId);
     const bool tracked = held && held->tracked();
     if (tracked) {
-        for (const auto& name : held->tracked()->folders) {
-            if (std::find(folders.begin(), folders.end(), name) == folders.end()) folders.push_back(name);
-        }
+        const auto& own = held->tracked()->folders;
+        folders.insert(folders.end(), own.begin(), own.end());
+    } else if (held) {
+        add_hidden_parts(folders, store, client, *externalId);
     }
-    if (held && !tracked) add_hidden_parts(folders, store, client, *externalId);
     const auto claimed = store.tracked_addon_index(client.addonsPath, provider, externalId);
     std::erase_if(folders, [&](const std::string& name) { return claimed.contains(ascii_lower(name)); });
     remove_addon_folders(store, client.addonsPath, folders);
