@@ -1,6 +1,5 @@
 #include "curseforge_mirror.h"
 
-#include <algorithm>
 #include <cstdlib>
 
 #include "catalogue_answer.h"

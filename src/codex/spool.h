@@ -1,7 +1,5 @@
 #pragma once
 
-#include <filesystem>
-
 #include "collect.h"
 
 // What waits for the server, by the flavor of the game that it belongs to.

@@ -1,6 +1,5 @@
 #include "sync.h"
 
-#include <algorithm>
 #include <mutex>
 
 #include "app_config.h"

@@ -1,7 +1,6 @@
 #include "fight_end.h"
 
 #include <algorithm>
-#include <cmath>
 #include <limits>
 
 #include "coach.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <initializer_list>
 #include <span>
-#include <string>
 
 #include "text.h"
 

@@ -1,7 +1,6 @@
 #include "log_line.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <cstring>
 

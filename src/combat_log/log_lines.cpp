@@ -1,6 +1,5 @@
 #include "log_lines.h"
 
-#include <algorithm>
 #include <cstring>
 
 #include "text.h"

@@ -3,9 +3,6 @@
 #include <gmock/gmock.h>
 
 #include <clocale>
-#include <cmath>
-
-#include "files.h"
 
 namespace tallowick {
 namespace {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdlib>
-#include <functional>
 #include <map>
 #include <mutex>
 #include <string>

@@ -1,7 +1,6 @@
 #include <gmock/gmock.h>
 
 #include <map>
-#include <random>
 
 #include "app_config.h"
 #include "failure_of.h"
