@@ -90,6 +90,7 @@ void track(AppStore& store, const WowClient& client, Provider provider, int firs
             client_list(state, client.addonsPath)
                 .push_back({.provider = provider,
                     .externalId = provider == Provider::git_hub ? "owner/addon" + id : id,
+                    .installedFileId = id,
                     .folders = {"Addon" + id}});
         }
     });
