@@ -145,10 +145,6 @@ std::set<std::string> AppStore::tracked_addon_index(
     return folders;
 }
 
-void AppStore::upsert_tracked_addon(std::string_view clientKey, const TrackedAddon& addon) {
-    update_state([&](PersistedState& state) { put_tracked_addon(client_list(state, clientKey), addon); });
-}
-
 std::optional<TrackedAddon> AppStore::remove_tracked_addon(
     std::string_view clientKey, Provider provider, std::string_view externalId) {
     std::optional<TrackedAddon> removed;

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "track_addon.h"
 #include "write_file.h"
 
 namespace tallowick {
@@ -16,7 +17,7 @@ TEST(Health, FindsAndCleansWhatTheGameCannotUse) {
     EXPECT_TRUE(scan_addon_health(store, client).empty());  // there is no such folder yet
 
     TrackedAddon tracked{.externalId = "t", .folders = {"TRACKED", "c"}};
-    store.upsert_tracked_addon(client.addonsPath, tracked);
+    track_addon(store, client.addonsPath, tracked);
     for (const auto* name : {"b", "A", "c", ".tallowick-stage-1-0", "Blizzard_AuctionUI"}) {
         fs::create_directories(addons / name);
     }

@@ -10,6 +10,7 @@
 #include "catalogues/played_services.h"
 #include "failure_of.h"
 #include "rollback.h"
+#include "track_addon.h"
 #include "write_file.h"
 
 namespace tallowick {
@@ -42,7 +43,7 @@ protected:
     Install() {
         write_file(addons / "My/My.toc", "## Version: 1");
         write_file(addons / "Shared/Shared.toc", "of both");
-        store.upsert_tracked_addon(client.addonsPath, {.provider = Provider::git_hub, .externalId = "other"});
+        track_addon(store, client.addonsPath, {.provider = Provider::git_hub, .externalId = "other"});
         store.update_state([&](PersistedState& state) {
             auto& list = client_list(state, client.addonsPath);
             list[0].folders = {"SHARED"};
@@ -147,7 +148,8 @@ TEST_F(Install, BringsWhatItNeeds) {
     answers["GET /curseforge/v1/mods/8 "] = ok(mod(8, "Library"));
     answers["GET /curseforge/v1/mods/8/files/9 "] = ok(file(9, "Library 1", url("/library.zip")));
     answers["GET /library.zip"] = ok(archive({{"Library/Library.toc", ""}}));
-    store.upsert_tracked_addon(client.addonsPath,  // the player has deleted its folder by hand
+    track_addon(store,
+        client.addonsPath,  // the player has deleted its folder by hand
         {.provider = Provider::curse_forge, .externalId = "8", .folders = {"Library"}});
     EXPECT_EQ(install().summary, " (+ installed dependencies: Library)");
     EXPECT_TRUE(fs::exists(addons / "Library/Library.toc"));
@@ -157,7 +159,8 @@ TEST_F(Install, BringsWhatItNeeds) {
 
     answers["GET /library.zip"] =
         ok(archive({{"Library/Library.toc", ""}, {"Library_New/Library_New.toc", ""}}));
-    store.upsert_tracked_addon(client.addonsPath,
+    track_addon(store,
+        client.addonsPath,
         {.provider = Provider::git_hub, .externalId = "me/library", .folders = {"Library"}, .pinned = true});
     EXPECT_EQ(install().summary, "");  // and though it has not all of the folders
     EXPECT_TRUE(record("me/library").pinned);

@@ -12,6 +12,7 @@
 
 #include "failure_of.h"
 #include "rollback.h"
+#include "track_addon.h"
 #include "write_file.h"
 
 // Every rename of the program, and every removal of a single file, goes through here, so that a test can end
@@ -243,7 +244,8 @@ TEST_F(Installer, RemovesFoldersButNeverWhatALinkNames) {
 
 TEST_F(Installer, AnAddonThatCannotBeRemovedStaysTracked) {
     const WowClient client{.addonsPath = addons};
-    store.upsert_tracked_addon(client.addonsPath,
+    track_addon(store,
+        client.addonsPath,
         {.provider = Provider::git_hub, .externalId = "me/my", .folders = {"My", "My_Old"}});
     trouble = Trouble::refused;
     stepsUntilTrouble = 1;

@@ -9,6 +9,7 @@
 #include "failure_of.h"
 #include "github.h"
 #include "played_services.h"
+#include "track_addon.h"
 #include "tukui.h"
 
 namespace tallowick {
@@ -195,7 +196,7 @@ TEST_F(Clients, KeepStrangersIdentifiersInTheirPlace) {
 }
 
 TEST_F(Clients, SearchOnWhenACatalogueIsDown) {
-    store.upsert_tracked_addon("/game/AddOns", {.provider = Provider::curse_forge, .externalId = "7"});
+    track_addon(store, "/game/AddOns", {.provider = Provider::curse_forge, .externalId = "7"});
     const PlayedServices::Answers up = {
         {"GET /curseforge_keys/api", key_answer},
         {"GET /curseforge/v1/mods/search", ok("{\"data\":[" + mod + "]}")},

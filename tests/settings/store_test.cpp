@@ -12,6 +12,7 @@
 #include "app_config.h"
 #include "failure.h"
 #include "files.h"
+#include "track_addon.h"
 
 namespace tallowick {
 
@@ -120,7 +121,7 @@ TEST_F(StoreTest, LeavesWholeFilesWhenKilledAtAnyMoment) {
             for (;;) {
                 store.update_config(
                     [](AppConfig& config) { config.customPaths.push_back(std::string(5000, 'x')); });
-                store.upsert_tracked_addon("client", addon("1", {"A"}));
+                track_addon(store, "client", addon("1", {"A"}));
             }
         }
         usleep(200 * delay);
@@ -133,7 +134,7 @@ TEST_F(StoreTest, LeavesWholeFilesWhenKilledAtAnyMoment) {
 
 TEST_F(StoreTest, KnowsOneClientByAllSpellingsOfItsPath) {
     replace_file(store.state_path, R"({"clients":{"\\\\?\\C:\\WoW\\AddOns\\":[],"c:/wow/addons":[]}})");
-    store.upsert_tracked_addon(" C:\\WoW\\AddOns/ ", addon("1", {"A"}));
+    track_addon(store, " C:\\WoW\\AddOns/ ", addon("1", {"A"}));
     EXPECT_EQ(store.read_state().clients.size(), 1u);
     EXPECT_EQ(store.tracked_addons_for_client("\\\\?\\c:\\wow\\addons").size(), 1u);
 }
@@ -142,8 +143,8 @@ TEST_F(StoreTest, LetsAddonsShareFoldersButForgetsTheSameOneOfAnotherCatalogue) 
     int count = 0;
     const auto left = [&](std::vector<std::string> before, std::vector<std::string> arriving) {
         const auto client = std::to_string(++count);
-        store.upsert_tracked_addon(client, addon("old", std::move(before)));
-        store.upsert_tracked_addon(client, addon("new", std::move(arriving)));
+        track_addon(store, client, addon("old", std::move(before)));
+        track_addon(store, client, addon("new", std::move(arriving)));
         return store.tracked_addons_for_client(client).size();
     };
     EXPECT_EQ(left({"A", "Shared"}, {"B", "Shared"}), 2u);
@@ -154,8 +155,8 @@ TEST_F(StoreTest, LetsAddonsShareFoldersButForgetsTheSameOneOfAnotherCatalogue) 
 }
 
 TEST_F(StoreTest, FindsAddonsByCatalogueAndIdentifier) {
-    store.upsert_tracked_addon("c", addon("1", {"A"}));
-    store.upsert_tracked_addon("c", addon("3", {"b", "c"}));
+    track_addon(store, "c", addon("1", {"A"}));
+    track_addon(store, "c", addon("3", {"b", "c"}));
     EXPECT_TRUE(store.set_addon_pinned("c", Provider::curse_forge, "3", true));
     EXPECT_THROW(store.set_addon_pinned("c", Provider::local, "3", true), Failure);
     EXPECT_THAT(store.tracked_addon_index("c", Provider::curse_forge, "3"), ElementsAre("a"));
