@@ -65,7 +65,7 @@ bool loses_marks(const StepStatuses& today, const StepStatuses& others) {
 }
 
 // The newer side wins as a whole; only notes are joined. What the player marked here meanwhile can be had
-// back. A game that has not been loaded again since another pack was chosen still fills the former one.
+// back.
 bool take_over_changes(
     GuideCharacterRecord& character, const CompanionGuideCharacter& seen, const std::string& packId) {
     const bool isNewer = credible_time(seen.updatedAt) > credible_time(character.updatedAt);
@@ -171,6 +171,7 @@ CompanionLink link_companion_characters(GuidePersistedState& state,
             result.changed = true;
         }
         result.live[character.id] = &one.live;
+        if (one.packId.value_or(guide.packId) != guide.packId) result.late[character.id] = &one;
     }
     return result;
 }

@@ -14,6 +14,8 @@ struct CompanionLink {
     bool changed = false;                                   // the guide's characters are other ones now
     std::map<std::string, const GuideCompanionLive*> live;  // by the id of the guide's character
     std::vector<std::string> notes;                         // what the quest log brought, for the player
+    // By the same id, characters whose game has not been loaded since another pack was chosen.
+    std::map<std::string, const CompanionGuideCharacter*> late;
 };
 
 // Finds or adds a guide character for each one that the companion has seen, takes over what the player did in

@@ -110,6 +110,8 @@ struct GuideCharacterRecord {
     std::vector<ProgressSnapshot> history, redoHistory;  // the newest last
     std::uint64_t updatedAt = 0;
     std::optional<GuideCompanionLive> live;
+    // By pack, how new the progress is that is kept for it while another one is active.
+    std::map<std::string, std::uint64_t> keptAt;
 };
 
 constexpr auto describe(Type<GuideCharacterRecord>) {
@@ -124,7 +126,8 @@ constexpr auto describe(Type<GuideCharacterRecord>) {
         field<&GuideCharacterRecord::history>(or_default),
         field<&GuideCharacterRecord::redoHistory>(or_default),
         field<&GuideCharacterRecord::updatedAt>(or_default),
-        field<&GuideCharacterRecord::live>(left_out));
+        field<&GuideCharacterRecord::live>(left_out),
+        field<&GuideCharacterRecord::keptAt>(or_default | left_out));
 }
 
 // The content of guide_progress.json.

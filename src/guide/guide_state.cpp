@@ -3,6 +3,7 @@
 #include <tuple>
 
 #include "companion_link.h"
+#include "guide_characters.h"
 #include "guide_files.h"
 #include "installation.h"
 #include "sort.h"
@@ -93,6 +94,8 @@ GuideStateJson build_guide_state(GuideStore& guide, const ChosenClient& client, 
     const bool saved = guide.progress.update([&](GuidePersistedState& state) {
         link =
             link_companion_characters(state, *answer.characters, clientId, active, wish.catchUpCharacterId);
+        for (const auto& [id, seen] : link.late)
+            link.changed |= guide.packs.keep_late_progress(find_character(state, id), *seen);
         choose_character(state, link, clientId);
         return link.changed;
     });

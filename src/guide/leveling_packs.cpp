@@ -168,11 +168,23 @@ void LevelingPacks::exchange_progress(
         auto& character = characters[i];
         character.history.clear();
         character.redoHistory.clear();
+        character.keptAt[from] = character.updatedAt;
         if (character.progress == returning[i]) continue;
         // Newer than what the game saved, which was still done in the other pack.
         character.updatedAt = std::max(unix_time_secs(), credible_time(character.updatedAt) + 1);
         character.progress = std::move(returning[i]);
     }
+}
+
+bool LevelingPacks::keep_late_progress(GuideCharacterRecord& character, const CompanionGuideCharacter& seen) {
+    const auto& pack = seen.packId.value();
+    const auto kept = character.keptAt.find(pack);
+    if (kept == character.keptAt.end() || credible_time(seen.updatedAt) <= credible_time(kept->second))
+        return false;
+    const auto keep = [&](ParkedProgress& parked) { parked[character.id][pack] = seen.progress; };
+    if (parked_.change(keep)) return false;  // it is tried again with the next look at the game
+    kept->second = seen.updatedAt;
+    return true;
 }
 
 void LevelingPacks::forget_progress(const std::string& characterId) {

@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+#include "companion_characters.h"
 #include "files.h"
 #include "guide_progress.h"
 #include "json_file.h"
@@ -40,6 +41,10 @@ public:
     void exchange_progress(
         std::vector<GuideCharacterRecord>& characters, const std::string& from, const std::string& to);
     void forget_progress(const std::string& characterId);
+
+    // Keeps what was done in the game for a pack that is not active any more, if it is newer than what is
+    // kept for it. Gives whether it was.
+    bool keep_late_progress(GuideCharacterRecord& character, const CompanionGuideCharacter& seen);
 
 private:
     using Index = std::vector<LevelingPackSummary>;

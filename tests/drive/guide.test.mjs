@@ -150,16 +150,25 @@ test("the game and the desktop share a character's progress, and the newer side 
   assert.deepEqual(told(selected(state)), both);
 
   // The game is still played with the pack that was active when it was loaded.
-  const files = join(client.addonsPath, "TallowickCompanion_Guide");
-  const former = readFileSync(join(files, "TallowickGuideData.lua"));
+  const files = ["Data", "Sync"].map((name) => join(client.addonsPath, `TallowickCompanion_Guide/TallowickGuide${name}.lua`));
+  const read = () => files.map((name) => readFileSync(name));
+  const write = (texts) => files.forEach((name, index) => writeFileSync(name, texts[index]));
+  const former = read();
   const other = rawInput.replaceAll("mine", "other").replace("walk", "ride");
   await program.call("import_leveling_pack_input", { client, rawInput: other, activate: true });
-  const current = readFileSync(join(files, "TallowickGuideData.lua"));
-  writeFileSync(join(files, "TallowickGuideData.lua"), former);
+  const current = read();
+  write(former);
   play("20", "789");
-  writeFileSync(join(files, "TallowickGuideData.lua"), current);
+  write(current);
+  const played = join(accounts, "TallowickCompanion.lua");
+  writeFileSync(played, readFileSync(played, "utf8").replace('["last"] = "deferred"', '["last"] = "skipped"'));
   state = await program.call("get_guide_state", { client });
   assert.deepEqual(told(selected(state)), ["accept done", "next done", "ride done", "turn in done"]);
   assert.deepEqual(play("30"), told(selected(state)));
+
+  // What was done there for the former pack comes back with it.
+  await program.call("activate_leveling_pack", { client, packId: "mine" });
+  state = await program.call("get_guide_state", { client });
+  assert.deepEqual(told(selected(state)), ["accept done", "last skipped", "next done", "turn in done", "walk skipped"]);
   await program.end();
 });

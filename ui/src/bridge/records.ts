@@ -449,6 +449,7 @@ export interface GuideCharacterRecord {
   redoHistory: Record<string, string>[];
   updatedAt: number;
   live?: GuideCompanionLive | null;
+  keptAt?: Record<string, number>;
 }
 
 export interface GuideClassPlan {
