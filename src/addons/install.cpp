@@ -57,7 +57,7 @@ void put_in_place(AppStore& store, const WowClient& client, Release& release, Pr
         addon.pinned = std::any_of(tracked.begin(), tracked.end(), [&](const TrackedAddon& other) {
             return other.pinned && other.is(addon.provider, addon.externalId);
         });
-        put_tracked_addon(tracked, addon);
+        upsert_tracked_addon(tracked, addon);
     };
     install_addon_zip(store, archive, client.addonsPath, held.folders(), record);
 }

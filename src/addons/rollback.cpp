@@ -44,7 +44,7 @@ std::vector<std::string> rollback_addon(
         addon.folders.insert(addon.folders.begin(), folders.begin(), folders.end());
         take_version_from_folders(addon, client);
         addon.pinned = true;
-        put_tracked_addon(client_list(state, client.addonsPath), addon);
+        upsert_tracked_addon(client_list(state, client.addonsPath), addon);
     };
     return install_addon_zip(store, snapshot, client.addonsPath, held.folders(), record);
 }

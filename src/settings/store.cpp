@@ -120,7 +120,7 @@ bool replaces(const TrackedAddon& addon, const TrackedAddon& other) {
            std::all_of(addon.folders.begin(), addon.folders.end(), isNamedAlike);
 }
 
-void put_tracked_addon(std::vector<TrackedAddon>& list, const TrackedAddon& addon) {
+void upsert_tracked_addon(std::vector<TrackedAddon>& list, const TrackedAddon& addon) {
     const auto same = [&](const TrackedAddon& other) { return other.is(addon.provider, addon.externalId); };
     std::erase_if(list, [&](const TrackedAddon& other) { return !same(other) && replaces(addon, other); });
     const auto older = std::find_if(list.begin(), list.end(), same);

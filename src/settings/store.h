@@ -81,6 +81,6 @@ bool replaces(const TrackedAddon& addon, const TrackedAddon& other);
 
 // Puts the add-on in the place of its older record, or at the end. A folder that others list too stays theirs
 // as well; but a record of the same add-on from another catalogue goes.
-void put_tracked_addon(std::vector<TrackedAddon>& list, const TrackedAddon& addon);
+void upsert_tracked_addon(std::vector<TrackedAddon>& list, const TrackedAddon& addon);
 
 }  // namespace tallowick
