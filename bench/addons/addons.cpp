@@ -233,7 +233,8 @@ void measure_update_all(Outside& outside, const fs::path& home) {
 void measure_download(Outside& outside) {
     outside.archive.assign(185'000'000, 'x');
     HttpClient http("bench");
-    const auto ours = best_of(5, [&] { http.send({.url = outside.address("/archive")}); });
+    const auto ours =
+        best_of(5, [&] { http.send({.url = outside.address("/archive"), .largestBody = 512 << 20}); });
     const auto curl = best_of(5, [&] { run("curl -s -o /dev/null " + outside.address("/archive")); });
     std::printf("downloading 185 MB: %.2f s, curl %.2f s\n", ours, curl);
 }

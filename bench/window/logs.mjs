@@ -38,6 +38,15 @@ async function search(text) {
   return performance.now() - begin;
 }
 
+/** Lets the replay run for some seconds, and gives the time between its pictures in milliseconds. */
+async function replay() {
+  [...document.querySelectorAll("button.primary")].find(({ textContent }) => textContent.includes("Play")).click();
+  const begin = performance.now();
+  let pictures = 0;
+  for (; performance.now() - begin < 5000; pictures++) await new Promise(requestAnimationFrame);
+  return (performance.now() - begin) / pictures;
+}
+
 /** The core's analysis, of which the page hears only what all fights have in common. */
 async function analyse(logPath) {
   const { invoke } = window.__TALLOWICK_SHELL__;
@@ -56,7 +65,7 @@ symlinkSync(resolve(file), log);
 
 const desktop = await startDesktop();
 const seen = { opened: [], analysed: [], searched: [] };
-let most, kept;
+let most, kept, picture;
 try {
   const program = await startProgram(desktop, { config: { customPaths: [folder], defaultChannel: "release", closeToTray: false } });
   await program.click(".nav-item", "Parses");
@@ -72,6 +81,9 @@ try {
   await program.click(".logs-tab", "Raw Events");
   await program.find("[aria-label=Events]");
   for (let i = 0; i < runs; i++) seen.searched.push(await program.evaluate(search, i % 2 ? "damage" : "heal"));
+  await program.click(".logs-tab", "Replay");
+  await program.find("button.primary", "Play");
+  picture = await program.evaluate(replay);
   const [main] = await program.processes("tallowick");
   const status = readFileSync(`/proc/${main}/status`, "utf8");
   [most, kept] = ["VmHWM", "VmRSS"].map((name) => Number(new RegExp(`^${name}:\\s+(\\d+)`, "m").exec(status)[1]) / 1024);
@@ -83,3 +95,4 @@ try {
 const [opened, analysed] = [Math.min(...seen.opened), Math.min(...seen.analysed)];
 console.log(`opened in ${opened.toFixed(0)} ms, ${(opened / analysed).toFixed(2)} times the analysis; the program took at most ${most.toFixed(0)} MB`);
 console.log(`searched a late pull in ${Math.max(...seen.searched).toFixed(0)} ms at most; the program takes ${kept.toFixed(0)} MB now`);
+console.log(`replayed with ${picture.toFixed(1)} ms from picture to picture`);

@@ -166,11 +166,14 @@ void add_watermark(SpooledFlavorBatch& batch, const std::string& digest) {
 }
 
 bool close_batches(CodexLocalSpool& spool) {
-    const auto closed = std::erase_if(spool.flavors, [&](auto& waiting) {
-        auto& [flavor, batch] = waiting;
-        return !batch.empty() && spool.sent.try_emplace(flavor, std::move(batch)).second;
-    });
-    return closed > 0;
+    const auto before = spool.flavors.size();
+    for (auto next = spool.flavors.begin(); next != spool.flavors.end();) {
+        const auto waiting = next++;
+        auto& [flavor, batch] = *waiting;
+        const bool isClosed = !batch.empty() && spool.sent.try_emplace(flavor, std::move(batch)).second;
+        if (isClosed) spool.flavors.erase(waiting);
+    }
+    return spool.flavors.size() < before;
 }
 
 PendingRecords count_pending(const CodexLocalSpool& spool) {
