@@ -881,8 +881,8 @@ end
 
 -- Whether the guide has skipped a step of a quest that is in the log now.
 function Journey:isTakenAfterAll(position, record)
-    local manual = record.guide.manualSkips or NONE
-    return self.statuses[position] == "skipped" and not manual[self.steps[position].id]
+    local manual, id = record.guide.manualSkips or NONE, self.steps[position].id
+    return self.progress[id] == "skipped" and not manual[id]
         and any(self.route.quests[position], self.quests, isLogged)
 end
 
@@ -923,7 +923,10 @@ function Journey:findPersonalStatus(position, record)
 end
 
 function Journey:judge(position, record)
-    if self:isTakenAfterAll(position, record) then self:set(position, nil) end
+    if self:isTakenAfterAll(position, record) then
+        self:set(position, nil)
+        markChanged(record)
+    end
     local status = self.statuses[position]
     local passedOver = status == "skipped" or status == "deferred"
     local proved = not passedOver and self:isProved(position)
@@ -1002,7 +1005,8 @@ function Journey:sweepBehindFrontier(level, catchUp)
         if not frontier or position >= frontier then break end
         local step = self.steps[position]
         -- A note has been read when the character goes on.
-        local isOver = level <= 0 or (step.lvl or 0) < level or step.cat == "note"
+        local isRead = step.cat == "note" and not self.route.quests[position][1]
+        local isOver = level <= 0 or (step.lvl or 0) < level or isRead
         if not status and not step.path and isOver then
             local new = self:findStatusBehind(position, frontier, level, catchUp)
             if new then

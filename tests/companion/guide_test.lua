@@ -473,9 +473,11 @@ test("whoever leaves a quest out is not asked to do it, unless it is taken after
     game:login(16001)
     game:click("Skip")
     sees(game, "#4 · Lv 10 · A")
+    game:advance(60)
     game.world.questLog, game.world.quests[788] = { 788 }, { title = "Teeth" }
     game:fire("QUEST_ACCEPTED", 788)
     sees(game, "#2 · Lv 10 · A")
+    same(game:time(), thrall(game).guide.updatedAt)
 end)
 
 test("the desktop learns what is left out with a quest that it skipped", function()
@@ -487,6 +489,22 @@ test("the desktop learns what is left out with a quest that it skipped", functio
         .. 'settings = { race = "orc", class = "warrior", start = "durotar", spec = "arms" }')
     same("s1 skipped, s2 skipped", statuses(game))
     same(game:time(), thrall(game).guide.updatedAt)
+end)
+
+test("a note about a quest does not come and go while the character has its level", function()
+    local steps = notes(29, 10)
+    steps[1] = 'cat="note",sec="A",txt="Mind the boars.",lvl=10,qids={5}'
+    steps[28] = 'cat="accept",sec="A",txt="Accept Teeth from X.",lvl=10,qids={788}'
+    steps[29] = 'cat="accept",sec="A",txt="Accept Claws from X.",lvl=10,qids={789}'
+    local game = play(steps)
+    game.world.completedQuests = { [788] = true, [789] = true }
+    resume(game, "", 10)
+    local updatedAt = thrall(game).guide.updatedAt
+    game:advance(60)
+    game.world.questLog, game.world.quests[6] = { 6 }, { title = "Other" }
+    game:fire("QUEST_LOG_UPDATE")
+    game:advance(1)
+    same(updatedAt, thrall(game).guide.updatedAt)
 end)
 
 test("a row skips ahead in one action that can be undone", function()
