@@ -935,7 +935,8 @@ function Journey:judge(position, record)
     if self.verified[position] and position > self.lastVerified then self.lastVerified = position end
     if status then return 0 end
 
-    local new = proved and "done" or self:findPersonalStatus(position, record)
+    local new = proved and "done" or self:isLeftOut(position) and "skipped"
+        or self:findPersonalStatus(position, record)
     if not new then return 0 end
     self:set(position, new)
     return 1

@@ -478,6 +478,10 @@ test("whoever leaves a quest out is not asked to do it, unless it is taken after
     game:fire("QUEST_ACCEPTED", 788)
     sees(game, "#2 · Lv 10 · A")
     same(game:time(), thrall(game).guide.updatedAt)
+    game.world.questLog = {}
+    game:fire("QUEST_REMOVED", 788)
+    game:advance(2)
+    sees(game, "#4 · Lv 10 · A")
 end)
 
 test("the desktop learns what is left out with a quest that it skipped", function()
