@@ -77,7 +77,13 @@ test("a folder without the game in it is told of and not kept", async () => {
   expect(toast.error.value).toBe("No World of Warcraft was found in /games/Empty.");
   expect(world.called("remove_custom_wow_path")).toEqual([{ path: "/games/Empty" }]);
 
-  world.answers["plugin:dialog|open"] = () => "/games/World of Warcraft";
-  await clients.addFolder();
-  expect([toast.error.value, toast.info.value]).toEqual(["", "Added WoW folder: /games/World of Warcraft"]);
+  const add = async (path: string) => {
+    world.answers["plugin:dialog|open"] = () => path;
+    await clients.addFolder();
+    expect([toast.error.value, toast.info.value]).toEqual(["", `Added WoW folder: ${path}`]);
+  };
+  await add("/games/World of Warcraft");
+  await add(a.addonsPath);
+  world.answers.add_custom_wow_path = () => [{ ...a, manual: true }, b, c];
+  await add("/home/me/link to the game");
 });

@@ -94,8 +94,12 @@ export const addFolder = () =>
   attempt(async () => {
     const path = await desktopApi.pickFolder();
     if (!path) return;
+    const own = list.value.filter((client) => client.manual).map((client) => client.id);
     const clients = await desktopApi.addCustomPath(path);
-    if (!clients.some((client) => `${client.path}/`.startsWith(`${path}/`))) {
+    // The client that a link leads to lies elsewhere, but has become the player's own.
+    const isThere = (client: WowClient) =>
+      `${client.addonsPath}/`.startsWith(`${path}/`) || (client.manual && !own.includes(client.id));
+    if (!clients.some(isThere)) {
       await desktopApi.removeCustomPath(path);
       throw `No World of Warcraft was found in ${path}.`;
     }
