@@ -27,10 +27,14 @@ struct StagingFolder {
     const fs::path path;
 };
 
-// Where the settings lie. Players link the folder, so that several installations share one.
+// Where the settings lie. Players link the folder, so that several installations share one; after an
+// interrupted restore the link may lead to a place that is empty.
 fs::path settings_of(const WowClient& client) {
     const auto settings = child_ignoring_case(client.path, "WTF").value_or(fs::path(client.path) / "WTF");
-    return canonical_or_same(settings);
+    std::error_code error;
+    const auto linked = settings.parent_path() / fs::read_symlink(settings, error);
+    const bool isLink = !error && fs::is_directory(linked.parent_path(), error);
+    return canonical_or_same(isLink ? linked : settings);
 }
 
 std::string next_number() {

@@ -90,6 +90,10 @@ TEST_F(BackupsTest, RestoresIntoSettingsThatInstallationsShare) {
     restore_local_wtf_backup(store, client, backup.id);
     EXPECT_TRUE(fs::is_symlink(settings));
     EXPECT_EQ(read_file(shared / "Config.wtf"), "SET one");
+
+    fs::rename(shared, shared.parent_path() / ".tallowick-wtf-prev-5");  // as an interrupted restore leaves it
+    finish_interrupted_restore(client);
+    EXPECT_EQ(read_file(shared / "Config.wtf"), "SET one");
 }
 
 TEST_F(BackupsTest, FailsOnWhatItCannotRead) {
