@@ -137,6 +137,12 @@ private:
     std::vector<PricedItem> means_, daily_;
 };
 
+void read_auc_stat_simple_realm(LuaCursor& cursor, std::uint32_t fileDay, RealmItems& items) {
+    SimpleStatistics statistics(fileDay);
+    cursor.read_lua_table([&](const auto& key) { return statistics.read_entry(cursor, key); });
+    statistics.add_to(items);
+}
+
 }  // namespace
 
 std::vector<double> parse_price_list(std::string_view summary) {
@@ -160,9 +166,7 @@ void read_auc_stat_simple_file(const AuctioneerFile& file, RealmMap& realms) {
             if (statistics.read_entry(cursor, key)) return true;
             if (!key || !cursor.at_table()) return false;
             // Older files have a table for each faction between the realm and its statistics.
-            SimpleStatistics ofFaction(file.day);
-            cursor.read_lua_table([&](const auto& entry) { return ofFaction.read_entry(cursor, entry); });
-            ofFaction.add_to(realms[realm_key(file, realm, *key)]);
+            read_auc_stat_simple_realm(cursor, file.day, realms[realm_key(file, realm, *key)]);
             return true;
         });
         statistics.add_to(realms[realm_key(file, realm)]);
