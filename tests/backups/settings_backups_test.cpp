@@ -91,7 +91,8 @@ TEST_F(BackupsTest, RestoresIntoSettingsThatInstallationsShare) {
     EXPECT_TRUE(fs::is_symlink(settings));
     EXPECT_EQ(read_file(shared / "Config.wtf"), "SET one");
 
-    fs::rename(shared, shared.parent_path() / ".tallowick-wtf-prev-5");  // as an interrupted restore leaves it
+    fs::rename(
+        shared, shared.parent_path() / ".tallowick-wtf-prev-5");  // as an interrupted restore leaves it
     finish_interrupted_restore(client);
     EXPECT_EQ(read_file(shared / "Config.wtf"), "SET one");
 }
