@@ -54,8 +54,7 @@ constexpr auto describe(Type<LootAwardUpload>) {
 
 // The awards in one of the companion's files, the oldest first.
 std::vector<LootAward> read_loot_awards(std::string savedVariables) {
-    constexpr std::string_view members[] = {"lootCouncil"};
-    const auto database = parse_lua_global_table(std::move(savedVariables), "TallowickCompanionDB", members);
+    const auto database = parse_recordings(std::move(savedVariables), {"lootCouncil"});
     std::vector<LootAward> awards;
     if (!database) return awards;
     for (const auto& entry : (*database)->table("lootCouncil").table("awards")) {

@@ -17,9 +17,6 @@
 namespace tallowick {
 namespace {
 
-// The game may be writing the file just now: a whole one ends with the brace of its table.
-bool is_whole(std::string_view savedVariables) { return trim_ascii(savedVariables).ends_with('}'); }
-
 // What one run finds in the companion's files of a client.
 class Reading {
 public:
@@ -52,7 +49,7 @@ public:
 private:
     void read(const fs::path& path) {
         auto bytes = read_file(path);
-        if (!bytes || !is_whole(*bytes)) return;
+        if (!bytes || !is_whole(*bytes)) return;  // the game may be writing it just now
         const auto name = to_utf8(path.native());
         const auto fileDigest = sha256_hex(*bytes);
         isEmpty_ = false;
@@ -69,8 +66,7 @@ private:
 
     // False when the file holds nothing of the companion's.
     bool collect(std::string bytes, const std::string& name, const std::string& fileDigest) {
-        constexpr std::string_view members[] = {"codex", "characters"};
-        const auto database = parse_lua_global_table(std::move(bytes), "TallowickCompanionDB", members);
+        const auto database = parse_recordings(std::move(bytes), {"codex", "characters"});
         if (!database || (*database)->empty()) return false;
         const auto& codex = (*database)->table("codex");
         const auto flavor = trim(codex.text("flavor"));

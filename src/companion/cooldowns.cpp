@@ -68,8 +68,7 @@ void put_in_order(std::vector<TradeskillCooldown>& cooldowns) {
 // The characters in the text of one of the companion's files, as they stand there.
 std::vector<TradeskillCharacter> read_companion_cooldowns(
     std::string savedVariables, std::string_view account, std::uint64_t now) {
-    constexpr std::string_view members[] = {"characters"};
-    const auto database = parse_lua_global_table(std::move(savedVariables), "TallowickCompanionDB", members);
+    const auto database = parse_recordings(std::move(savedVariables), {"characters"});
     std::vector<TradeskillCharacter> characters;
     if (!database) return characters;
     for (const auto& entry : (*database)->table("characters")) {

@@ -1,10 +1,14 @@
 #pragma once
 
 #include <filesystem>
+#include <initializer_list>
+#include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "clients.h"
+#include "lua.h"
 
 // The companion add-on keeps all that it records in one file an account, which the game writes at logout.
 namespace tallowick {
@@ -19,5 +23,12 @@ struct CompanionSavedVariables {
 
 // In the order of the accounts' names.
 std::vector<CompanionSavedVariables> find_companion_saved_variables(const WowClient& client);
+
+// Whether the file has its end: the game writes a hundred megabytes in pieces.
+bool is_whole(std::string_view savedVariables);
+
+// Of what the companion recorded only these members. Nothing when the file holds none of its tables.
+std::optional<LuaFile> parse_recordings(
+    std::string savedVariables, std::initializer_list<std::string_view> members);
 
 }  // namespace tallowick

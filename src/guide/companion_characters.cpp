@@ -148,9 +148,6 @@ std::vector<fs::path> folders_of_accounts(const WowClient& client) {
     return folders;
 }
 
-// The game writes a file of a hundred megabytes in pieces.
-bool is_whole(std::string_view savedVariables) { return trim_ascii(savedVariables).ends_with('}'); }
-
 void merge(std::vector<CompanionGuideCharacter>& all, std::vector<CompanionGuideCharacter> more) {
     for (auto& character : more) {
         const auto known = std::ranges::find(
@@ -166,8 +163,7 @@ void merge(std::vector<CompanionGuideCharacter>& all, std::vector<CompanionGuide
 }  // namespace
 
 std::vector<CompanionGuideCharacter> read_companion_characters(std::string savedVariables) {
-    constexpr std::string_view members[] = {"characters"};
-    const auto database = parse_lua_global_table(std::move(savedVariables), "TallowickCompanionDB", members);
+    const auto database = parse_recordings(std::move(savedVariables), {"characters"});
     std::vector<CompanionGuideCharacter> characters;
     if (!database) return characters;
     for (const auto& entry : (*database)->table("characters")) {
