@@ -13,6 +13,7 @@
 #include "installer.h"
 #include "rollback_snapshots.h"
 #include "scan.h"
+#include "timing.h"
 #include "workers.h"
 
 using namespace tallowick;
@@ -52,23 +53,6 @@ void make_addons(const fs::path& folder, int count, int files, std::size_t size)
         for (const auto* suffix : {"", "_Mainline", "_Mists"})
             put(folder / name / (name + suffix + ".toc"), toc);
     }
-}
-
-double best_of(
-    int turns, const std::function<void()>& work, const std::function<void()>& prepare = [] {}) {
-    double best = 1e9;
-    for (int turn = 0; turn != turns; ++turn) {
-        prepare();
-        const auto start = std::chrono::steady_clock::now();
-        work();
-        best =
-            std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
-    }
-    return best;
-}
-
-void run(const std::string& command) {
-    if (std::system(command.c_str()) != 0) std::exit(1);
 }
 
 void measure_fingerprints(const fs::path& addons) {

@@ -4,10 +4,10 @@
 
 #include <chrono>
 #include <cstdio>
-#include <cstdlib>
 #include <fstream>
 #include <random>
 
+#include "timing.h"
 #include "workers.h"
 
 using namespace tallowick;
@@ -55,26 +55,11 @@ void put(const fs::path& file, const std::string& content) {
     std::ofstream(file) << content;
 }
 
-double seconds_of(const std::function<void()>& work) {
-    double best = 1e9;
-    for (int turn = 0; turn < 3; ++turn) {
-        const auto start = std::chrono::steady_clock::now();
-        work();
-        best =
-            std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
-    }
-    return best;
-}
-
-void run(const std::string& command) {
-    if (std::system(command.c_str()) != 0) std::exit(1);
-}
-
 void compare_backup(const char* name, const fs::path& folder) {
     const auto ours = folder.string() + ".ours.zip", theirs = folder.string() + ".theirs.zip";
-    const double time = seconds_of([&] { write_archive(ours, items_below(folder)); });
-    const double other = seconds_of(
-        [&] { run("rm -f " + theirs + "; cd " + folder.string() + " && zip -6 -q -r " + theirs + " ."); });
+    const double time = best_of(3, [&] { write_archive(ours, items_below(folder)); });
+    const double other = best_of(
+        3, [&] { run("rm -f " + theirs + "; cd " + folder.string() + " && zip -6 -q -r " + theirs + " ."); });
     std::printf("%-34s %6.2f s, zip -6 %6.2f s: %4.1f times as fast, %.3f of the size\n",
         name,
         time,

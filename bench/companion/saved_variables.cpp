@@ -1,15 +1,14 @@
 // How long the saved variables of the companion take to read, against Lua itself loading the same file.
 
-#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <fstream>
-#include <functional>
 #include <string>
 
 #include "files.h"
 #include "lua.h"
 #include "text.h"
+#include "timing.h"
 
 using namespace tallowick;
 
@@ -52,32 +51,13 @@ std::string write_store(int items) {
     return text + "},\n},\n[\"characters\"] = {\n[\"Everlook - Thrall\"] = {\n},\n},\n}\n";
 }
 
-// The fastest of some rounds: whatever else the computer does can only add to it.
-double best_of_rounds(const std::function<double()>& measure) {
-    double best = measure();
-    for (int round = 1; round != rounds; ++round) best = std::min(best, measure());
-    return best;
-}
-
 double time_reader(const fs::path& file, std::span<const std::string_view> members) {
-    return best_of_rounds([&] {
+    return best_of_rounds(rounds, [&] {
         const auto start = std::chrono::steady_clock::now();
         const auto read = parse_lua_global_table(read_file(file).value(), "TallowickCompanionDB", members);
         const auto end = std::chrono::steady_clock::now();
         if ((*read)->table("characters").size() != 1) std::puts("read wrongly");
         return std::chrono::duration<double>(end - start).count();
-    });
-}
-
-double time_lua(const fs::path& file) {
-    const auto command = "lua5.1 -e \"local t = os.clock() assert(loadfile('" + file.native() +
-                         "'))() print(os.clock() - t)\"";
-    return best_of_rounds([&] {
-        double seconds = 0;
-        FILE* answer = ::popen(command.c_str(), "r");
-        if (std::fscanf(answer, "%lf", &seconds) != 1) std::puts("Lua cannot load it");
-        ::pclose(answer);
-        return seconds;
     });
 }
 
@@ -108,6 +88,6 @@ int main() {
         const std::string_view characters[] = {"characters"};
         report("everything", time_reader(file, {}), megabytes);
         report("characters alone", time_reader(file, characters), megabytes);
-        if (items == most_for_lua) report("lua5.1", time_lua(file), megabytes);
+        if (items == most_for_lua) report("lua5.1", time_lua(rounds, file), megabytes);
     }
 }

@@ -1,15 +1,14 @@
 // How long the files of auction add-ons take to become a market, against Lua itself loading the same file.
 
-#include <algorithm>
 #include <chrono>
 #include <cstdio>
-#include <functional>
 #include <random>
 #include <string>
 
 #include "files.h"
 #include "market_cache.h"
 #include "market_search.h"
+#include "timing.h"
 
 using namespace tallowick;
 
@@ -97,27 +96,8 @@ std::string blob_of(int items) {
            "\",\n}\n";
 }
 
-// The fastest of some rounds: whatever else the computer does can only add to it.
-double best_of_rounds(const std::function<double()>& measure) {
-    double best = measure();
-    for (int round = 1; round != rounds; ++round) best = std::min(best, measure());
-    return best;
-}
-
-double time_lua(const fs::path& file) {
-    const auto command = "lua5.1 -e \"local t = os.clock() assert(loadfile('" + file.native() +
-                         "'))() print(os.clock() - t)\"";
-    return best_of_rounds([&] {
-        double seconds = 0;
-        FILE* answer = ::popen(command.c_str(), "r");
-        if (std::fscanf(answer, "%lf", &seconds) != 1) std::puts("Lua cannot load it");
-        ::pclose(answer);
-        return seconds;
-    });
-}
-
 double time_market(const fs::path& cache, const WowClient& client, bool withCache) {
-    return best_of_rounds([&] {
+    return best_of_rounds(rounds, [&] {
         if (!withCache) fs::remove_all(cache);
         MarketCaches caches(cache);
         const auto start = std::chrono::steady_clock::now();
@@ -133,7 +113,7 @@ double time_search(const fs::path& cache, const WowClient& client) {
     MarketCaches caches(cache);
     const auto market = caches.load_market_cache(client);
     const auto& items = market->by_realm.begin()->second;
-    return best_of_rounds([&] {
+    return best_of_rounds(rounds, [&] {
         const auto start = std::chrono::steady_clock::now();
         const auto found = search_market(items, {}, {.query = "7"});
         const auto end = std::chrono::steady_clock::now();
@@ -161,7 +141,7 @@ void measure(const char* form, int items, const std::string& text) {
     const auto cache = folder.path() / "cache";
     report("read the add-on's file", time_market(cache, client, false), megabytes);
     report("open the cache", time_market(cache, client, true), megabytes);
-    report("lua5.1", time_lua(file), megabytes);
+    report("lua5.1", time_lua(rounds, file), megabytes);
     std::printf("  %-28s %7.1f ms\n", "search the realm", time_search(cache, client) * 1000);
 }
 
