@@ -55,6 +55,13 @@ std::string make_pack_id(std::string_view seed) {
     return names_a_pack(id) ? id : std::string();
 }
 
+// The text, or the first of its numbered forms that is free: `number` makes " (2)" or "-2" of a 2.
+std::string first_free(const std::string& text, auto isTaken, auto number) {
+    auto candidate = text;
+    for (int next = 2; isTaken(candidate); ++next) candidate = text + number(std::to_string(next));
+    return candidate;
+}
+
 }  // namespace
 
 fs::path LevelingPacks::file_of(std::string_view id) const { return folder_ / (std::string(id) + ".json"); }
@@ -70,6 +77,26 @@ std::vector<LevelingPackSummary> LevelingPacks::list() {
         std::error_code error;
         return !names_a_pack(pack.id) || !fs::exists(file_of(pack.id), error);
     });
+    auto unlisted = summarize_files_beside(packs);
+    if (unlisted.empty()) return packs;
+    std::ranges::move(unlisted, std::back_inserter(packs));
+    index_.change([&](Index& index) { index = packs; });  // or they are found again the next time
+    return packs;
+}
+
+// Those that a lost or damaged index does not name, the newest first.
+LevelingPacks::Index LevelingPacks::summarize_files_beside(const Index& listed) const {
+    Index packs;
+    for (const auto& entry : entries_of(folder_)) {
+        const auto id = entry.path().stem().native();
+        const bool isListed = std::ranges::find(listed, id, &LevelingPackSummary::id) != listed.end();
+        if (isListed || entry.path().extension() != ".json" || !names_a_pack(id)) continue;
+        auto file = try_read_json<LevelingPackFile>(read_file(entry.path()).value_or(""));
+        if (!file) continue;
+        file->pack.id = id;
+        packs.push_back(summarize(*file));
+    }
+    std::ranges::stable_sort(packs, std::greater(), &LevelingPackSummary::updatedAt);
     return packs;
 }
 
@@ -83,20 +110,22 @@ LevelingPackFile LevelingPacks::read(std::string_view id) const {
     }
 }
 
-// A pack of the server stays the same pack when it is pulled again.
-std::string LevelingPacks::choose_id(const LevelingPackMeta& pack) {
+// A pack of the server stays the same pack when it is pulled again. Any other is a new one, whatever it calls
+// itself: all that begin as the official guide have the same id.
+std::string LevelingPacks::choose_id(const LevelingPackMeta& pack, const Index& listed) const {
     const auto serverId = pack.serverId.value_or("");
-    if (!trim(serverId).empty()) {
-        const auto index = list();
-        const auto known = std::ranges::find(index, pack.serverId, &LevelingPackSummary::serverId);
-        if (known != index.end()) return known->id;
+    const bool isPublished = !trim(serverId).empty();
+    if (isPublished) {
+        const auto known = std::ranges::find(listed, pack.serverId, &LevelingPackSummary::serverId);
+        if (known != listed.end()) return known->id;
     }
-    if (auto id = make_pack_id(trim(serverId).empty() ? pack.id : serverId); !id.empty()) return id;
-
-    const auto custom = "custom-" + std::to_string(unix_time_secs());
-    auto id = custom;
-    for (int number = 2; fs::exists(file_of(id)); ++number) id = custom + "-" + std::to_string(number);
-    return id;
+    auto id = make_pack_id(isPublished ? serverId : pack.id);
+    if (id.empty()) id = "custom-" + std::to_string(unix_time_secs());
+    const auto isTaken = [&](const std::string& candidate) {
+        std::error_code error;
+        return fs::exists(file_of(candidate), error);
+    };
+    return first_free(id, isTaken, [](const auto& number) { return "-" + number; });
 }
 
 void LevelingPacks::save(const LevelingPackFile& file) {
@@ -111,9 +140,15 @@ LevelingPackSummary LevelingPacks::store(LevelingPackFile& file) {
     if (error) throw Failure("Failed creating leveling_packs dir: " + error.message());
 
     auto& pack = file.pack;
-    pack.id = choose_id(pack);
+    const auto listed = list();
+    pack.id = choose_id(pack, listed);
     pack.updatedAt = unix_time_secs();
     if (trim(pack.name).empty()) pack.name = "Custom Leveling Pack";
+    const auto isTaken = [&](const std::string& name) {
+        return std::ranges::find(listed, name, &LevelingPackSummary::name) != listed.end();
+    };
+    if (!pack.serverId)
+        pack.name = first_free(pack.name, isTaken, [](const auto& number) { return " (" + number + ")"; });
     if (trim(pack.tagline).empty()) pack.tagline = std::to_string(file.dataset.steps.size()) + " steps";
     save(file);
 

@@ -22,14 +22,14 @@ public:
     explicit LevelingPacks(const fs::path& folder)
         : folder_(folder), index_(folder / "index.json"), parked_(folder / "pack_progress.json") {}
 
-    // Those whose file is there, the newest first.
+    // Those whose file is there and reads, the newest first. The index only saves reading them.
     std::vector<LevelingPackSummary> list();
 
     // Throws a Failure when the pack is not there or does not read.
     LevelingPackFile read(std::string_view id) const;
 
-    // Puts the pack into the folder, in the place of one with the same id or the same origin on the server.
-    // Its id and the other fields that a pack needs are set as it is stored.
+    // Puts the pack into the folder, in the place of the one with the same origin on the server, if there is
+    // one. Its id and the other fields that a pack needs are set as it is stored.
     LevelingPackSummary store(LevelingPackFile& file);
 
     // Writes a pack that is there already with other metadata.
@@ -54,7 +54,8 @@ private:
     fs::path file_of(std::string_view id) const;
     void change_index(const std::function<void(Index&)>& change);
     void save(const LevelingPackFile& file);
-    std::string choose_id(const LevelingPackMeta& pack);
+    Index summarize_files_beside(const Index& listed) const;
+    std::string choose_id(const LevelingPackMeta& pack, const Index& listed) const;
 
     fs::path folder_;
     JsonFile<Index> index_;

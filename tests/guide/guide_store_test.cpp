@@ -29,6 +29,12 @@ protected:
         file.dataset.steps = {sample_step("a"), sample_step("b")};
         return store_leveling_pack(guide, std::nullopt, file, activate).id;
     }
+    std::vector<std::string> listed() {
+        std::vector<std::string> names;
+        for (const auto& pack : list_leveling_packs(guide).packs)
+            names.push_back(pack.name + (pack.isActive && !pack.isBuiltin ? " active" : ""));
+        return names;
+    }
     void mark(const std::string& step) { set_guide_step_status(guide, std::nullopt, "thrall", step, "done"); }
 
     TemporaryFolder folder;
@@ -113,14 +119,29 @@ TEST_F(Guide, LetsNoPackNameAFileOutsideItsFolder) {
     EXPECT_NE(first, second);
 }
 
-TEST_F(Guide, ListsTheNewestPackFirst) {
+// Every guide that began as the official one calls itself the same.
+TEST_F(Guide, KeepsThePlayersPackWhenAFriendsHasItsId) {
+    const auto id = import_pack("my-forever-1-60-pack", true);
+    const auto own = read_file(folder.path() / "leveling_packs" / (id + ".json"));
+    EXPECT_EQ(import_pack("my-forever-1-60-pack"), "my-forever-1-60-pack-2");
+    EXPECT_EQ(read_file(folder.path() / "leveling_packs" / (id + ".json")), own);
+    EXPECT_EQ(guide.active()->packId, id);
+    EXPECT_THAT(listed(),
+        ElementsAre(std::string(builtInPackName), "Custom Leveling Pack (2)", "Custom Leveling Pack active"));
+}
+
+TEST_F(Guide, FindsPacksByTheirFiles) {
     import_pack("one");
     import_pack("two");
+    write_file(folder.path() / "leveling_packs/two.json", "damaged");
+    for (const auto index : {"", "[{"}) {
+        write_file(folder.path() / "leveling_packs/index.json", index);
+        EXPECT_THAT(listed(), ElementsAre(std::string(builtInPackName), "Custom Leveling Pack"));
+    }
+}
+
+TEST_F(Guide, KnowsAPackOfTheServerAgain) {
     import_pack("one", true);
-    std::vector<std::string> listed;
-    for (const auto& pack : list_leveling_packs(guide).packs)
-        listed.push_back(pack.id + (pack.isActive ? " active" : ""));
-    EXPECT_THAT(listed, ElementsAre(std::string(builtInPack), "two", "one active"));
 
     LevelingPackMeta meta{.name = "Renamed", .serverId = "s1"};
     update_local_pack_meta(guide, "one", meta);

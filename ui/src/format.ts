@@ -57,7 +57,10 @@ const squeezed = (text: string): string => text.toLowerCase().replace(/[\s_-]/g,
 /** A version without the add-on's name or folder, which many authors write before it: "Bartender4-4.17.2". */
 export function bareVersion(version: string | null, names: readonly string[]): string {
   const whole = displayVersion(version);
-  const [, before = whole, number = ""] = /^(.*?)[\s_-]+([v#]?\d.*)$/i.exec(whole) ?? [];
+  // Strangers write versions: each run of separators is looked at once, however long it is.
+  const gap = /(?<![\s_-])[\s_-]+(?=[v#]?\d)/i.exec(whole);
+  const before = whole.slice(0, gap?.index);
+  const number = gap ? whole.slice(gap.index + gap[0].length) : "";
   return names.some((name) => squeezed(name) === squeezed(before)) ? number : whole;
 }
 

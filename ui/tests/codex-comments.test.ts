@@ -23,6 +23,14 @@ test("a zone's thread has one number however the zone is written", () => {
   expect(["abc", " ABC "].map(zoneEntityId)).toEqual([220460165, 220460165]);
 });
 
+test("a hostile comment costs time that grows with its length alone", () => {
+  for (const piece of ["[item=1:", "`", "**a", "1 ", "1,", "["]) {
+    const begin = performance.now();
+    commentLines(piece.repeat(200_000 / piece.length));
+    expect(performance.now() - begin, piece).toBeLessThan(2000);
+  }
+});
+
 test("replies lie below what they answer, and those to nothing or in a circle hold nobody up", () => {
   const shape = (nodes: CommentNode[]): unknown[] =>
     nodes.map(({ comment: { id }, children, descendantCount }) => [id, descendantCount, ...shape(children)]);

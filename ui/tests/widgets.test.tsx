@@ -1,6 +1,7 @@
 import { signal } from "@preact/signals";
 import { render } from "preact";
 import { expect, test } from "vitest";
+import { Boundary } from "../src/widgets/boundary";
 import { lazy } from "../src/widgets/lazy";
 import { walkWithArrows } from "../src/widgets/menu";
 import { Tabs } from "../src/widgets/tabs";
@@ -34,6 +35,28 @@ test("arrow keys go round the tabs, and the keyboard stays on the chosen one", a
     chosen.push(document.activeElement!.textContent!);
   }
   expect(chosen).toEqual(["c", "a", "b", "c", "a", "a"]);
+});
+
+test("what cannot be drawn leaves the rest alone, and is tried again with the next answer", async () => {
+  const answer = signal<{ score: number | null }>({ score: null });
+  const Score = () => <b>{answer.value.score!.toFixed(1)}</b>;
+  const Page = () => (
+    <main>
+      <Boundary of={answer.value}>
+        <Score />
+      </Boundary>
+      <i>and more</i>
+    </main>
+  );
+  const page = draw(<Page />);
+  await settled();
+  expect(page.textContent).toBe("The server's answer makes no sense.and more");
+  answer.value = { score: 97 };
+  await settled();
+  await settled();
+  expect(page.textContent).toBe("97.0and more");
+  render(null, page);
+  expect(page.textContent).toBe("");
 });
 
 test("arrow keys go from entry to entry of a menu, past what can be switched beside one", () => {

@@ -47,6 +47,7 @@ test("numbers, sizes, versions and ages", () => {
     "2.0-BigWigs",
     "",
   ]);
+  expect(bareVersion("-".repeat(200_000), ["BigWigs"])).toBe("-".repeat(200_000)); // not after many seconds
   expect([0, 1, 29, 60, 800].map(daysAgo)).toEqual(["Today", "1d ago", "29d ago", "2mo ago", "2y ago"]);
   expect(relativeAge("whenever")).toBe("");
 });

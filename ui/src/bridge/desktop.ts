@@ -23,6 +23,8 @@ const events = {
   onCodexUploaded: event<CodexSyncStatus>("codex-auto-uploaded"),
   /** The payload tells whether the game runs. */
   onBackgroundUpdateTick: event<boolean>("background-update-tick"),
+  /** A file could not be read as a whole; the sentence names where it is kept. */
+  onFileKept: event<string>("file-kept"),
   onMarketAutoUploaded: event<MarketAutoUpload>("market-auto-uploaded"),
   subscribeTallowickAuth: (callback: (status: AccountAuthStatus) => void): Unsubscribe =>
     listen<AccountAuthStatus | null>("tallowick-auth-updated", (status) => status && callback(status)),

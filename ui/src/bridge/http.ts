@@ -79,8 +79,30 @@ function getOverHttp<Answer>(path: string): Promise<Answer> {
  */
 const isPublic = (path: string): boolean => /^\/api\/v1\/(db|armory|config|realms|market)\b/.test(path);
 
+/**
+ * What the service has nothing for, it leaves out or calls null. Here it is left out, so that defaults hold for both.
+ * Only numbers that belong together keep their places.
+ */
+function leaveOutNulls<Value>(value: Value): Value {
+  if (typeof value !== "object" || value === null) return value;
+  if (Array.isArray(value)) {
+    const rows = value.filter((row) => row !== null);
+    if (rows.length < value.length && typeof rows[0] === "object") value.splice(0, value.length, ...rows);
+    value.forEach(leaveOutNulls);
+    return value;
+  }
+  for (const [key, member] of Object.entries(value)) {
+    if (member === null) delete value[key as keyof Value];
+    else leaveOutNulls(member);
+  }
+  return value;
+}
+
 /** Reads from the service: in the window through the core, which knows the session. */
-export async function getJson<Answer>(path: string): Promise<Answer> {
+export const getJson = async <Answer>(path: string): Promise<Answer> =>
+  leaveOutNulls(await readJson<Answer>(path));
+
+async function readJson<Answer>(path: string): Promise<Answer> {
   const relay = (command: string) => invoke<Answer>(command, { relPathAndQuery: path });
   if (isDesktop() && path.startsWith("/api/v1/logs/")) return relay("logs_fetch_json");
   if (isDesktop() && isPublic(path)) {

@@ -4,6 +4,7 @@ import * as clients from "../state/clients";
 import * as overlays from "../state/overlays";
 import { page } from "../state/page";
 import { togglePalette } from "../state/palette";
+import { Boundary } from "../widgets/boundary";
 import { BrandMark } from "../widgets/icons";
 import { dropStraySecondClick } from "./double-click";
 import { forgetPlace, keepKeyboardPlace, rememberPlace } from "./keyboard-place";
@@ -35,7 +36,12 @@ function NoClient() {
 function CurrentPage() {
   const current = pages.find(({ id }) => id === page.value);
   if (!clients.selected.value && !current?.needsNoClient) return clients.isKnown.value ? <NoClient /> : null;
-  return current ? <current.draw /> : null;
+  if (!current) return null;
+  return (
+    <Boundary key={current.id}>
+      <current.draw />
+    </Boundary>
+  );
 }
 
 function onKeyDown(event: KeyboardEvent): void {

@@ -7,7 +7,9 @@ import { ConfirmBackupModal } from "../pages/backups/confirm";
 import { CreatePackModal, ImportPackModal, PublishPackModal } from "../pages/packs/dialogs";
 import { QuestionModal } from "../pages/question";
 import { arrange, returnFocus, stack, topmost, type Layer } from "../state/overlays";
+import { Boundary, nonsense } from "../widgets/boundary";
 import { lazy, type View } from "../widgets/lazy";
+import { Modal } from "../widgets/modal";
 import { CommandPalette } from "./palette";
 
 const WarcraftLogsHelp = lazy("Guide", () =>
@@ -54,6 +56,12 @@ const dialogs: (Layer & { draw: View })[] = [
 ];
 arrange(dialogs);
 
+const NonsenseModal = ({ overlay }: { overlay: string }) => (
+  <Modal overlay={overlay} class="share-modal" title={nonsense}>
+    <p>{nonsense}</p>
+  </Modal>
+);
+
 export function Overlays() {
   useEffect(returnFocus, [topmost.value]);
   // What lies on top is drawn last.
@@ -62,7 +70,9 @@ export function Overlays() {
     <>
       {drawn.map(({ id, draw: Dialog }) => (
         <div key={id} inert={id !== topmost.value}>
-          <Dialog />
+          <Boundary instead={() => <NonsenseModal overlay={id} />}>
+            <Dialog />
+          </Boundary>
         </div>
       ))}
     </>

@@ -19,7 +19,7 @@ import { checkUpload, loadMarket, showUpload } from "./market/prices";
 import * as overlays from "./overlays";
 import { goTo, page } from "./page";
 import { readApiKeyStatus, saveTexts, saveTextsBeforeUnload } from "./settings";
-import { showError } from "./toast";
+import { showError, showToast } from "./toast";
 import * as updates from "./updates";
 
 const fiveMinutes = 300_000;
@@ -152,6 +152,7 @@ function listenToCore(): void {
       (count, client) => `Updated ${count} in the background for ${client}`,
     ),
   );
+  desktopApi.onFileKept((sentence) => showToast(sentence, true));
   desktopApi.onCodexUploaded(showCodexUpload);
   desktopApi.onMarketAutoUploaded(showUpload);
   desktopApi.subscribeTallowickAuth((status) =>

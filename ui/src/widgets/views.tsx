@@ -1,4 +1,5 @@
 import { Fragment, type ComponentChildren } from "preact";
+import { Boundary } from "./boundary";
 import { choices } from "./segmented";
 import "./views.css";
 
@@ -94,6 +95,6 @@ export const Section = ({ title, aside, children }: SectionProps) => (
       <h2>{title}</h2>
       {aside}
     </header>
-    {children}
+    <Boundary>{children}</Boundary>
   </section>
 );

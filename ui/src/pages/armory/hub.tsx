@@ -12,6 +12,7 @@ import {
   openCharacter,
   openPlanner,
 } from "../../state/armory/route";
+import { Boundary } from "../../widgets/boundary";
 import { SearchInput } from "../../widgets/field";
 import { classColor } from "../../widgets/game/colors";
 import { SiteLink } from "../../widgets/links";
@@ -42,7 +43,9 @@ export function Hub() {
       </Hero>
       <Search shortLabel={shortLabel} />
       <ClassPills />
-      <Results shortLabel={shortLabel} />
+      <Boundary of={hub.results.value}>
+        <Results shortLabel={shortLabel} />
+      </Boundary>
     </>
   );
 }

@@ -11,7 +11,7 @@ interface CommentLine {
 
 const markup = new RegExp(
   [
-    String.raw`\[(?<kind>item|quest|spell|npc|object)=(?<id>\d+)(?::(?<label>[^\]]*))?\]`,
+    String.raw`\[(?<kind>item|quest|spell|npc|object)=(?<id>\d+)(?::(?<label>[^\]]{0,200}))?\]`, // without an end, many would each look through all of the text
     String.raw`\`(?<code>[^\`\n]+)\``,
     String.raw`\*\*(?<bold>[^*\n]+)\*\*`,
     // No part of a longer number: "42.55, 68.12" is no place.

@@ -8,6 +8,7 @@ import { openListId } from "../../state/codex/lists";
 import { select } from "../../state/codex/route";
 import * as search from "../../state/codex/search";
 import { jumpToMarket } from "../../state/page";
+import { Boundary } from "../../widgets/boundary";
 import { CheckRow } from "../../widgets/field";
 import { FactionChip } from "../../widgets/game/badges";
 import { CopperPrice } from "../../widgets/game/price";
@@ -31,7 +32,13 @@ export function SearchPane() {
   }, [query.value, kind.value, zone.value, includeUnverified.value, flavor.value]);
   if (kind.value === "area") return <Areas />;
   if (kind.value === "faction") return <Factions />;
-  if (query.value.trim() || zone.value) return <Results />;
+  if (query.value.trim() || zone.value) {
+    return (
+      <Boundary of={search.results.value}>
+        <Results />
+      </Boundary>
+    );
+  }
   return openListId.value ? (
     <CodexListView key={openListId.value} id={openListId.value} />
   ) : (

@@ -40,7 +40,7 @@ function Summary({ fight: { summary, players, coachTips } }: FightProps) {
         <ul class="logs-top">
           {players.slice(0, 6).map((player) => (
             <li key={player.guid}>
-              {player.parsePct !== null && <ParseBadge pct={player.parsePct} />}
+              {typeof player.parsePct === "number" && <ParseBadge pct={player.parsePct} />}
               <PlayerName {...player} />
               <small>{player.specName}</small>
               <span>

@@ -60,7 +60,7 @@ export function Meter({ kind, fight }: { kind: MeterKind; fight: FightDetail }) 
           kind !== "taken" && {
             label: "Parse",
             width: 52,
-            cell: ({ parsePct }) => (parsePct === null ? "—" : <ParseBadge pct={parsePct} />),
+            cell: ({ parsePct }) => (typeof parsePct === "number" ? <ParseBadge pct={parsePct} /> : "—"),
           },
           { label: "Player", cell: (player) => <Player player={player} /> },
           {

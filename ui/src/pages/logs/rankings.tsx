@@ -22,10 +22,10 @@ export function BossRankings() {
     ranked.encounterId.value = null;
     void ranked.loadSpeedRuns();
   }, [flavor.value]);
-  const runs = ranked.speedRuns.value;
+  const { fastestRuns = [], fastestBossKills = [] } = ranked.speedRuns.value ?? {};
   return (
     <>
-      {runs && runs.fastestRuns.length + runs.fastestBossKills.length > 0 && <Fastest runs={runs} />}
+      {fastestRuns.length + fastestBossKills.length > 0 && <Fastest runs={{ fastestRuns, fastestBossKills }} />}
       <Leaderboards />
     </>
   );
@@ -70,17 +70,17 @@ function Leaderboards() {
     () => void ranked.loadRankings(),
     [flavor.value, encounterId.value, className.value, metric.value],
   );
-  const answer = rankings.value;
+  const { encounters = [], rankings: rows = [], activeEncounterId } = rankings.value ?? {};
   const controls = (
     <div class="logs-line">
-      {answer && answer.encounters.length > 0 && (
+      {encounters.length > 0 && (
         <select
           class="tw-select"
           aria-label="Boss"
-          value={encounterId.value ?? answer.activeEncounterId}
+          value={encounterId.value ?? activeEncounterId}
           onChange={(event) => (encounterId.value = Number(event.currentTarget.value))}
         >
-          {answer.encounters.map((boss) => (
+          {encounters.map((boss) => (
             <option key={boss.encounterId} value={boss.encounterId}>
               {`${boss.bossName} (${boss.zoneName} · ${boss.sampleKills} kills)`}
             </option>
@@ -109,11 +109,7 @@ function Leaderboards() {
   return (
     <Section title="Boss Parse Leaderboards" aside={controls}>
       {isMissing(rankings) && <Missing of={rankings} text="Loading boss rankings..." />}
-      {answer && answer.rankings.length > 0 ? (
-        <Rows rows={answer.rankings} />
-      ) : (
-        !isMissing(rankings) && <NoRankings />
-      )}
+      {rows.length > 0 ? <Rows rows={rows} /> : !isMissing(rankings) && <NoRankings />}
     </Section>
   );
 }
