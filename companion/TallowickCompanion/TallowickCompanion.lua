@@ -58,9 +58,10 @@ function core.ask(action, ...)
 end
 local ask = core.ask
 
+-- Whether even a comparison with nil is an error for a secret value, nobody is sure: the game is asked first.
 function core.isSecretValue(value)
-    if value == nil then return false end
     if issecretvalue and issecretvalue(value) then return true end
+    if value == nil then return false end
     if canaccessvalue and not canaccessvalue(value) then return true end
     return issecrettable ~= nil and type(value) == "table" and issecrettable(value) == true
 end
@@ -74,10 +75,14 @@ local function textOr(value, default) return core.isSafeString(value) and value 
 local function numberOr(value, default) return core.isSafeNumber(value) and value or default end
 core.textOr, core.numberOr = textOr, numberOr
 
--- A text without colours and outer blanks.
+-- Colours by value and by name, and pictures of both kinds.
+local MARKUP = { "|c%x%x%x%x%x%x%x%x", "|cn.-:", "|r", "|A.-|a", "|T.-|t" }
+
+-- A text without the game's markup and outer blanks.
 function core.strip(text)
     if not core.isSafeString(text) then return "" end
-    return (text:gsub("|c%x%x%x%x%x%x%x%x", ""):gsub("|r", ""):match("^%s*(.-)%s*$"))
+    for _, markup in ipairs(text:find("|", 1, true) and MARKUP or {}) do text = text:gsub(markup, "") end
+    return text:match("^%s*(.-)%s*$")
 end
 local strip = core.strip
 
@@ -203,7 +208,7 @@ function core.getPlayerMapCoords()
     local map = numberOr(ask(C_Map.GetBestMapForUnit, "player"))
     map = map and zoneMapOf(map)
     local position = map and ask(C_Map.GetPlayerMapPosition, map, "player")
-    if not position or isSecret(position) then return zone, subZone end
+    if isSecret(position) or not position then return zone, subZone end
     local x, y = numberOr(position.x, 0), numberOr(position.y, 0)
     if x == 0 and y == 0 then return zone, subZone end
     return zone, subZone, floor(x * 1000 + 0.5) / 10, floor(y * 1000 + 0.5) / 10, map
@@ -260,9 +265,9 @@ end
 function core.tooltipLine(tooltip, index)
     if tooltip.lines then
         local line = tooltip.lines[index]
-        if not line or isSecret(line) then return "", "" end
+        if isSecret(line) or not line then return "", "" end
         local colour = line.leftColor
-        if not colour or isSecret(colour) then return strip(line.leftText), strip(line.rightText) end
+        if isSecret(colour) or not colour then return strip(line.leftText), strip(line.rightText) end
         return strip(line.leftText), strip(line.rightText), colour.r, colour.g, colour.b
     end
     local left, right = tooltip:line(index)
@@ -597,8 +602,13 @@ local function talentTab(tab)
     return { name = textOr(name, ""), icon = normalizeIcon(icon), points = points, ranks = ranks }
 end
 
+-- From Mists of Pandaria on a character has a specialization, and the old functions tell the same talents for
+-- every tab.
+local FIRST_WITH_SPECIALIZATIONS = 50000
+
 local function talentTabs()
     local trees = {}
+    if core.getClientTocVersion() >= FIRST_WITH_SPECIALIZATIONS then return trees end
     for tab = 1, numberOr(ask(GetNumTalentTabs), 0) do trees[tab] = talentTab(tab) end
     return trees
 end
@@ -860,17 +870,17 @@ local function operation(key, name)
     return module and module[name]
 end
 
--- The game's own list of add-ons is kept for each character by its name. How it names those of WoW Forever,
--- who have two, is not known: there the list of all characters is meant.
-local function getListedName()
-    if not core.isForeverClient() then return (ask(UnitName, "player")) end
+-- The game keeps its list of add-ons for each character, and without one it changes the list of all. A name
+-- does not tell the characters of WoW Forever apart.
+local function getListedCharacter()
+    return (ask(core.isForeverClient() and UnitGUID or UnitName, "player"))
 end
 
 local function isLoaded(definition) return ask(C_AddOns.IsAddOnLoaded, definition.addon) == true end
 
 local function enableModule(definition)
     core.ensureDB().disabledModules[definition.key] = nil
-    ask(C_AddOns.EnableAddOn, definition.addon, getListedName())
+    ask(C_AddOns.EnableAddOn, definition.addon, getListedCharacter())
     if not isLoaded(definition) then ask(C_AddOns.LoadAddOn, definition.addon) end
     ask(operation(definition.key, "onEnable"))
     say(("Enabled child addon |c%s%s|r."):format(definition.colour, definition.title))
@@ -878,7 +888,7 @@ end
 
 local function disableModule(definition)
     core.ensureDB().disabledModules[definition.key] = true
-    ask(C_AddOns.DisableAddOn, definition.addon, getListedName())
+    ask(C_AddOns.DisableAddOn, definition.addon, getListedCharacter())
     local module = core.modules[definition.key]
     ask(module and module.onDisable)
     say(("Disabled child addon |c%s%s|r (active hooks paused immediately; /reload to unload memory).")
@@ -957,7 +967,7 @@ local addText, addButton = core.addText, core.addButton
 -- The player may also have switched it off in the game's own list of add-ons.
 local function isSwitchedOn(definition)
     return core.isModuleActive(definition.key)
-        and numberOr(ask(C_AddOns.GetAddOnEnableState, definition.addon, getListedName()), 0) > 0
+        and numberOr(ask(C_AddOns.GetAddOnEnableState, definition.addon, getListedCharacter()), 0) > 0
 end
 
 local function moduleStatus(definition)

@@ -237,15 +237,15 @@ end
 
 local scanTip
 
-local function openScanTip(link)
+local function openScanTip(method, subject)
     if client.restricted or isInCombat() then return nil end
     scanTip = scanTip or core.newScanTip("TallowickCodexScanTip")
-    return scanTip:fill("SetHyperlink", link)
+    return scanTip:fill(method, subject)
 end
 
 -- The client's tooltip data, or the scan tooltip where there is none and the client allows one.
 local function openTooltip(dataCall, subject, link)
-    if not C_TooltipInfo or not C_TooltipInfo[dataCall] then return openScanTip(link) end
+    if not C_TooltipInfo or not C_TooltipInfo[dataCall] then return openScanTip("SetHyperlink", link) end
     return not isInCombat() and ask(C_TooltipInfo[dataCall], subject) or nil
 end
 
@@ -665,6 +665,16 @@ do
         if changed then store("npcs", id, merchant) end
     end
 
+    -- The spell that a trainer offers. Its name would find the rank that the player knows already.
+    local function offeredSpell(index)
+        if C_TooltipInfo and C_TooltipInfo.GetTrainerService then
+            local tooltip = ask(C_TooltipInfo.GetTrainerService, index)
+            return tooltip and tooltip.type ~= Enum.TooltipDataType.Item and numberOr(tooltip.id)
+        end
+        local tooltip = openScanTip("SetTrainerService", index)
+        return tooltip and numberOr((select(2, ask(tooltip.GetSpell, tooltip))))
+    end
+
     local function scanTrainer()
         local id, trainer = recordNpcOrTarget()
         if not id then return end
@@ -674,7 +684,7 @@ do
             if textOr(name) and kind ~= "header" then
                 local link = textOr(ask(GetTrainerServiceItemLink, index), "")
                 if link:find("item:", 1, true) then collectItem(link) end
-                local spellId = linkId(link, "spell", "enchant") or select(4, spellInfo(name))
+                local spellId = linkId(link, "spell", "enchant") or offeredSpell(index)
                 if spellId then
                     ask(recordCodexSpellById, spellId)
                     local cost = amount(ask(GetTrainerServiceCost, index), 0)
@@ -1066,7 +1076,7 @@ local function workQueue(queue, now)
             if queue.attempts[id] < MAX_ATTEMPTS then
                 -- Clients also load what a tooltip is to show.
                 queue.request(id)
-                openScanTip(queue.link .. id)
+                openScanTip("SetHyperlink", queue.link .. id)
                 queue.retries[id] = now + queue.retryDelay
             end
         end
@@ -1351,9 +1361,10 @@ do
     end
 
     local function hookTooltips()
-        if TooltipDataProcessor and Enum and Enum.TooltipDataType then
+        -- Some clients have the processor without the data, and it never calls.
+        if TooltipDataProcessor and C_TooltipInfo then
             ask(TooltipDataProcessor.AddTooltipPostCall, Enum.TooltipDataType.Item, function(_, data)
-                if data and not core.isSecretValue(data) then pcall(hoverItem, numberOr(data.id)) end
+                if not core.isSecretValue(data) and data then pcall(hoverItem, numberOr(data.id)) end
             end)
         elseif not core.isRestrictedApiClient() then
             ask(GameTooltip.HookScript, GameTooltip, "OnTooltipSetItem", function(tooltip)

@@ -1195,7 +1195,7 @@ local function isArrived(step, settings)
         or destination == dropArticle(place.zone))
 end
 
-local TRAINER_TRIGGERS = set "LEARNED_SPELL_IN_TAB TRAINER_CLOSED"
+local TRAINER_TRIGGERS = set "LEARNED_SPELL_IN_TAB LEARNED_SPELL_IN_SKILL_LINE TRAINER_CLOSED"
 
 function Journey:findTrainingStatus(trainLevel, level, trigger)
     if trainLevel and level >= trainLevel then
@@ -1606,6 +1606,8 @@ local describe, window = {}, {}
 
 local GOLD, GREEN, BLUE, VIOLET = "|cFFD4A853", "|cFF42C77A", "|cFF5CAEF5", "|cFFA885F5"
 local GREY, PALE, LIGHT, AMBER = "|cFF94A3BC", "|cFFCBD5E1", "|cFFE2E8F0", "|cFFF59E0B"
+-- The game's font has few signs besides letters, and no check mark.
+local CHECK = "|TInterface\\RaidFrame\\ReadyCheck-Ready:12|t "
 
 local CATEGORY_STYLES = {
     accept = { label = "ACCEPT", colour = "FFDCA847" },
@@ -1666,7 +1668,7 @@ function describe.character(record)
     end
     local logged = 0
     for _ in pairs(record.quests.active or {}) do logged = logged + 1 end
-    return ("%s● %s|r%s %s· %s%s|r"):format(classColour(record), record.name,
+    return ("%s%s|r%s %s· %s%s|r"):format(classColour(record), record.name,
         record == me and "" or " " .. GOLD .. "(Alt)|r", GREY, table.concat(parts, " "),
         logged > 0 and (" · %d/%d log"):format(logged, questLogSize()) or "")
 end
@@ -1677,12 +1679,12 @@ function describe.addTraining(lines, record, trainLevel)
     local training = guide.getSpecTrainingForLevel(class, spec, trainLevel)
     local who = (plan.short or "Spec") .. " Lv " .. trainLevel
     if training and training.p == "skip-visit" then
-        lines[#lines + 1] = AMBER .. "⊘ " .. who .. ": SKIP TRAINER VISIT — save mount gold!|r"
+        lines[#lines + 1] = AMBER .. who .. ": SKIP TRAINER VISIT — save mount gold!|r"
     elseif training then
-        local urgency = training.p == "essential" and GREEN .. "★ MUST TRAIN" or BLUE .. "● TRAIN IF IN TOWN"
+        local urgency = training.p == "essential" and GREEN .. "MUST TRAIN" or BLUE .. "TRAIN IF IN TOWN"
         lines[#lines + 1] = urgency .. " (" .. who .. "):|r " .. table.concat(training.tr or {}, ", ")
         if training.sk and training.sk[1] then
-            lines[#lines + 1] = GREY .. "⊘ Skip (Save Gold): " .. table.concat(training.sk, ", ") .. "|r"
+            lines[#lines + 1] = GREY .. "Skip (Save Gold): " .. table.concat(training.sk, ", ") .. "|r"
         end
         if training.tip then lines[#lines + 1] = GOLD .. "Build Tip: " .. training.tip .. "|r" end
     end
@@ -1695,7 +1697,7 @@ end
 
 function describe.addObjectiveLines(lines, quest, indent)
     for _, line in ipairs(quest.lines) do
-        lines[#lines + 1] = indent .. (line.done and GREEN .. "✓ " or LIGHT .. "• ") .. line.text .. "|r"
+        lines[#lines + 1] = indent .. (line.done and GREEN .. CHECK or LIGHT .. "• ") .. line.text .. "|r"
     end
 end
 
@@ -1739,7 +1741,7 @@ function describe.addRequiredQuests(lines, step, required, shown)
         elseif quest and not shown[quest] then
             describe.addObjectiveLines(lines, quest, "")
             if quest.complete and not quest.lines[1] then
-                lines[#lines + 1] = GREEN .. "✓ Quest complete in log — ready to turn in|r"
+                lines[#lines + 1] = GREEN .. CHECK .. "Quest complete in log — ready to turn in|r"
             end
         end
     end
@@ -1796,7 +1798,7 @@ function describe.build(record)
     if not training then return table.concat(lines, "\n") end
     if training.p == "skip-visit" then
         lines[#lines + 1] = AMBER
-            .. ("Lv %d Skills: ⊘ SKIP TRAINER VISIT (Save Mount Gold!)|r"):format(trainLevel)
+            .. ("Lv %d Skills: SKIP TRAINER VISIT (Save Mount Gold!)|r"):format(trainLevel)
     elseif training.tr and training.tr[1] then
         lines[#lines + 1] = GREEN .. ("Lv %d Train:|r "):format(trainLevel) .. table.concat(training.tr, ", ")
     end
@@ -1811,7 +1813,7 @@ function guide.formatLiveDirection(location)
     if location.x and location.y then text = text .. (" (%.1f, %.1f)"):format(location.x, location.y) end
     local distance = distanceTo(location)
     if not distance then return text end
-    if distance < 1.2 then return GREEN .. "● Here|r · " .. text end
+    if distance < 1.2 then return GREEN .. "Here|r · " .. text end
     return GOLD .. ("%.1f"):format(distance) .. "|r · " .. text
 end
 
@@ -2246,12 +2248,12 @@ function window.createCard()
     end)
     card.actions = CreateFrame("Frame", nil, card)
     card.actions:SetSize(width, 18)
-    card.undo = window.newButton(card.actions, 70, "↶ Undo", "neutral", function()
+    card.undo = window.newButton(card.actions, 70, "Undo", "neutral", function()
         guide.undoGuideStepManual(guide.getShownCharacter())
     end)
     card.undo:SetPoint("LEFT")
     window.addTooltip(card.undo, "Undo", "Restore your previous step action.")
-    card.skip = window.newButton(card.actions, 70, "Skip →", "gold", function() guide.skipAhead(1) end)
+    card.skip = window.newButton(card.actions, 70, "Skip", "gold", function() guide.skipAhead(1) end)
     card.skip:SetPoint("RIGHT")
     window.addTooltip(card.skip, "Skip Step",
         "Skip this step for this character (stays skipped; Undo restores).")
@@ -2326,7 +2328,7 @@ function window.showCharacters(record)
     local drawer, characters = hud.drawers.characters, hud.characters
     hud.characterBar:Show()
     hud.characterBar.text:SetText(describe.character(record))
-    hud.characterBar.switch.label:SetText(("Chars (%d) ▾"):format(math.max(1, #characters)))
+    hud.characterBar.switch.label:SetText(("Chars (%d)"):format(math.max(1, #characters)))
     drawer:SetShown(openDrawer == "characters")
     if not drawer:IsShown() then return end
     for index, button in ipairs(drawer.buttons) do
@@ -2537,21 +2539,28 @@ function guide.trackActiveStep()
 end
 
 local ZONE_MAPS = 3 -- the kind of map that zones and cities have
+local AZEROTH = 947
 
--- The map of a zone, found by its name below the map of the world; the player's own where none has the name,
--- as in other languages.
+local function findZoneBelow(map, zone)
+    for _, child in ipairs(ask(C_Map.GetMapChildrenInfo, map, ZONE_MAPS, true) or NONE) do
+        if lower(child.name) == zone then return child.mapID end
+    end
+end
+
+-- The map of a zone, the nearest where several have its name: looked for from the player's own map up. Some
+-- maps have none above them. In other languages no name fits, and the own map has to do.
 local function findMap(zone)
     if not C_Map then return nil end
+    zone = lower(zone)
     local own = core.numberOr(ask(C_Map.GetBestMapForUnit, "player"))
-    local world, info = own, own and ask(C_Map.GetMapInfo, own)
-    while info and core.numberOr(info.parentMapID, 0) > 0 do
-        world = info.parentMapID
-        info = ask(C_Map.GetMapInfo, world)
+    local map = own
+    while map do
+        local info = ask(C_Map.GetMapInfo, map) or NONE
+        local found = lower(info.name) == zone and map or findZoneBelow(map, zone)
+        if found then return found end
+        map = core.numberOr(info.parentMapID, 0) > 0 and info.parentMapID
     end
-    for _, map in ipairs(world and ask(C_Map.GetMapChildrenInfo, world, ZONE_MAPS, true) or NONE) do
-        if lower(map.name) == lower(zone) then return map.mapID end
-    end
-    return own
+    return findZoneBelow(AZEROTH, zone) or own
 end
 
 -- A pin on a map, where the client has pins and allows them.
@@ -2702,6 +2711,9 @@ function events.TRAINER_SHOW() isTrainerOpen = true end
 function events.LEARNED_SPELL_IN_TAB(event)
     if isTrainerOpen then advance(event) end
 end
+
+-- The newer clients' name for the same.
+events.LEARNED_SPELL_IN_SKILL_LINE = events.LEARNED_SPELL_IN_TAB
 
 function events.TRAINER_CLOSED(event)
     local wasOpen = isTrainerOpen

@@ -176,6 +176,28 @@ test("an item that the client loads late is recorded then", function()
     same("Silk Cloth", codex(game).items["4306"].name)
 end)
 
+test("what is under the mouse is recorded on every client that shows it", function()
+    for interface in pairs(Game.clients) do
+        local game = play(interface)
+        if game.tooltipPostCall then
+            game.tooltipPostCall(nil, { id = 769 })
+        else
+            game.env.GameTooltip:SetHyperlink("item:769")
+            game.env.GameTooltip:Hide()
+            game.env.GameTooltip.link = nil
+            game.env.GameTooltip:ClearLines()
+            game.env.GameTooltip:AddLine("Battered Chest")
+            game.env.GameTooltip:Show()
+            game.world.loot = { { item = 774, from = { guid("GameObject", 2843) } } }
+            game:fire("LOOT_READY")
+        end
+        local store = codex(game)
+        local item, chest = store.items["769"] or {}, store.objects["2843"] or {}
+        same({ "Chunk of Boar Meat", not game.tooltipPostCall and "Battered Chest" or nil },
+            { item.name, chest.name }, interface)
+    end
+end)
+
 test("an item under the mouse is recorded, unless the client hides it or the player fights", function()
     local game = play(120105)
     game.tooltipPostCall(nil, game:secret "table")
@@ -199,13 +221,30 @@ test("a merchant's prices are those of one piece on every client", function()
     end
 end)
 
+test("a trainer teaches the ranks that the player does not know", function()
+    for interface in pairs(Game.clients) do
+        local game = play(interface)
+        game.world.units.npc = { name = "Pyrel", guid = guid("Creature", 331) }
+        for rank, id in ipairs { 133, 143, 145, 3140, 8400 } do
+            game.world.spells[id] = { name = "Fireball", rank = "Rank " .. rank, icon = 135812 }
+        end
+        game.world.spellBook = { 133, 143, 145 }
+        game.world.trainer = { { name = "Fire", kind = "header" },
+            { name = "Fireball", cost = 900, spell = 3140 },
+            { name = "Fireball", cost = 2500, spell = 8400, kind = "unavailable" } }
+        game:fire("TRAINER_SHOW")
+        same({ ["3140"] = 900, ["8400"] = 2500 }, codex(game).npcs["331"].teaches, interface)
+    end
+end)
+
 test("a trainer's costs replace an unknown one and stay", function()
     local game = play()
     game.world.units.npc = { name = "Frang", guid = guid("Creature", 3153) }
     game.world.spells[6673] = { name = "Battle Shout", icon = 132333, rank = "Rank 1",
         tooltip = { { left = "10 Rage", right = "20 yd range" }, "Instant cast", "The warrior shouts." } }
     for _, cost in ipairs { 0, 100, 0 } do
-        game.world.trainer = { { name = "Warrior", kind = "header" }, { name = "Battle Shout", cost = cost } }
+        game.world.trainer = { { name = "Warrior", kind = "header" },
+            { name = "Battle Shout", cost = cost, spell = 6673 } }
         game:fire("TRAINER_SHOW")
     end
     local store = codex(game)

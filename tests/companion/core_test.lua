@@ -117,6 +117,8 @@ test("clients without talent tabs show trait trees, or else the specialization",
     same({ specName = "Fury", summary = "3", trees = {
         { name = "Fury", icon = "", points = 3, ranks = { ["600:300"] = 2, ["2"] = 1 } } } },
         record(game).armory.talents)
+    -- This client's talents are the same for every tab that it is asked for.
+    game.world.player.talents = { { name = "Arms", { "Charge", 1, 1, 1, 6 } }, { name = "Fury" } }
     game:login(50504)
     same({ specName = "Fury", summary = "Fury", trees = {
         { name = "Fury", icon = "132355", points = 1, ranks = {} } } }, record(game).armory.talents)
@@ -141,6 +143,33 @@ test("WoW Forever tells its characters, talents and professions in its own way",
     same({ { name = "Mining", rank = 70, maxRank = 75 }, { name = "First Aid", rank = 5, maxRank = 75 } },
         armory.professions)
     same({ "Thrall Storm", "RPPvP", 40 }, { armory.name, armory.realm, armory.stats.defense })
+end)
+
+test("an enchantment is told without the game's markup", function()
+    local game = Game.new()
+    local enchanted = "Enchanted: |cnGREEN_FONT_COLOR:Authority of the Depths "
+        .. "|A:Professions-ChatIcon-Quality-Tier3:17:15::1|a|r |TInterface\\Icons\\X:0|t"
+    game.world.items[873] = { name = "Staff", tooltip = { { left = enchanted } } }
+    game.world.equipment[16] = game.world.link(873, 7463)
+    game:login(120105):advance(5)
+    same("Authority of the Depths", record(game).armory.equipment[1].enchantText)
+end)
+
+test("a value is asked for its secrecy before anything else is done with it", function()
+    local game, asked = Game.new():login(120105), 0
+    rawset(game.env, "issecretvalue", function() asked = asked + 1 end)
+    game.env.TallowickCompanionCore.isSecretValue(nil)
+    same(1, asked)
+end)
+
+test("a module is switched for this character alone", function()
+    for interface in pairs(Game.clients) do
+        local game = Game.new():login(interface)
+        game:type("/tc disable codex")
+        same({ true }, { game.disabledAddons.TallowickCompanion_Codex, game.changedForAll }, interface)
+        game:type("/tc enable codex")
+        same({}, { game.disabledAddons.TallowickCompanion_Codex, game.changedForAll }, interface)
+    end
 end)
 
 test("no snapshot is taken in combat, and a new one keeps what the Armory module wrote", function()

@@ -20,24 +20,29 @@ Game.__index = Game
 Game.subjects = { "language", "addons", "frames", "tooltips", "units", "character", "items", "spells",
     "quests", "windows", "professions", "factions", "group", "maps" }
 
--- What each client offers; `game/` asks for these words and never for a version.
-local function client(version, words)
-    local offers = { version = version }
-    for word in words:gmatch("%a+") do offers[word] = true end
-    return offers
+-- The functions that each client offers to add-ons: game/functions.tsv names the clients by their letters.
+-- What is not in the list is nowhere, and calling it an error.
+local functionClients = {}
+for line in io.lines((package.path:match("^[^;?]*")) .. "game/functions.tsv") do
+    local name, clients = line:match("^(%S+)\t(%u+)$")
+    if name then functionClients[name] = clients end
 end
 
--- Retail's functions; WoW Forever is made of the same client.
-local modern = "secrets tooltipData traits tradeSkillRecipes spellRecords factionRecords auctionBrowser "
-    .. "mapPins lootSources "
+-- Words tell in what a client differs besides.
+local function client(letter, version, words)
+    local offers = {}
+    for name, clients in pairs(functionClients) do offers[name] = clients:find(letter) ~= nil end
+    local new = { letter = letter, version = version, offers = offers }
+    for word in words:gmatch("%a+") do new[word] = true end
+    return new
+end
 
 Game.clients = {
-    [11509] = client("1.15.9", "questLogTitles talentTabs skillLines crafts tradeSkillLines combatLog atan2"),
-    [16001] = client("1.60.1", modern .. "twoNames talentGroups"),
-    [20506] = client("2.5.6", "questLogTitles talentTabs skillLines crafts tradeSkillLines combatLog atan2 "
-        .. "lootSources"),
-    [50504] = client("5.5.4", "questLogTitles specializations tradeSkillLines combatLog lootSources atan2"),
-    [120105] = client("12.1.5", modern .. "specializations"),
+    [11509] = client("E", "1.15.9", "atan2"),
+    [16001] = client("F", "1.60.1", "secrets twoNames"),
+    [20506] = client("A", "2.5.6", "atan2"),
+    [50504] = client("M", "5.5.4", "atan2 oneTalentTree"),
+    [120105] = client("R", "12.1.5", "secrets"),
 }
 
 -- The only globals that the add-ons may set themselves.
@@ -245,13 +250,32 @@ function Game:cost(action)
     return calls, bytes
 end
 
+-- A game function, or a table of them, as far as this client has it. What the game's own Lua adds begins
+-- with a small letter.
+function Game:offered(name, value)
+    if type(value) == "function" then
+        local isOffered = self.client.offers[name]
+        assert(isOffered ~= nil or name:match("^%l"), name .. " is missing in functions.tsv")
+        return isOffered ~= false and value or nil
+    end
+    if not name:match("^C_") then return value end
+    local members = {}
+    for member, action in pairs(value) do members[member] = self:offered(name .. "." .. member, action) end
+    return next(members) and members
+end
+
 function Game:environment()
     local env = {}
     env._G = env
     for _, subject in ipairs(Game.subjects) do
         for name, value in pairs(require("game." .. subject)(self, self.world, self.client)) do
-            env[name] = value
+            env[name] = self:offered(name, value)
         end
+    end
+    for name, isOffered in pairs(self.client.offers) do
+        local space, member = name:match("^(.*)%.(.*)$")
+        local offered = env[space or name]
+        assert(not isOffered or offered and (not space or offered[member]), "the stand-in has no " .. name)
     end
     return setmetatable(env, { __newindex = function(_, name, value)
         if not ownGlobals[name] and not tostring(name):match("^SLASH_TALLOWICK") then

@@ -320,11 +320,11 @@ test("the guide keeps the player's undo and does not repeat what was taken back"
         game:advance(0.5)
     end
     same(2, #thrall(game).guide.history)
-    game:click("↶ Undo")
+    game:click("Undo")
     game:logout()
     game:login():advance(1)
     same("s1 skipped", statuses(game))
-    game:click("↶ Undo")
+    game:click("Undo")
     same("", statuses(game))
     for _ = 1, 61 do engine(game).pushGuideUndo(thrall(game)) end
     same(60, #thrall(game).guide.history)
@@ -338,6 +338,17 @@ test("a trainer is worth the visit until two levels later", function()
         game:fire("TRAINER_SHOW")
         game:fire("TRAINER_CLOSED")
         same(status, statuses(game), level)
+    end
+end)
+
+test("a training step ends with the spell that was learned", function()
+    for interface in pairs(Game.clients) do
+        local game = play { 'cat="train",sec="A",txt="Train level 10 skills.",lvl=10' }
+        game:login(interface)
+        game:fire("TRAINER_SHOW")
+        game:fire("LEARNED_SPELL_IN_TAB", 100)
+        game:fire("LEARNED_SPELL_IN_SKILL_LINE", 100)
+        same("s1 done", statuses(game), interface)
     end
 end)
 
@@ -408,7 +419,7 @@ test("the window tells how far the character is", function()
     game.world.questLog = { "Durotar", 1, 2 }
     resume(game, table.concat(progress, ","), 11)
     sees(game, "42/120 (35%)")
-    sees(game, "● Thrall Storm · Lv 11 Orc Warrior · 2/40 log")
+    sees(game, "Thrall Storm · Lv 11 Orc Warrior · 2/40 log")
     sees(game, "#43 · Lv 10 · A")
     sees(game, "NOTE #47 Note 47.")
     sees(game, "Note 48.", true)
@@ -446,7 +457,7 @@ test("steps that are too early wait, and the card names the level", function()
     game:click("Skip")
     sees(game, "Level to 26 — next 2 guide steps unlock at Lv 26 (grind locally, run a dungeon, or check "
         .. "Later queue).\nStay & grind ~7500 XP (99% left) in your current zone to limit travel time.")
-    game:click("↶ Undo")
+    game:click("Undo")
     sees(game, "Now.")
 end)
 
@@ -518,7 +529,7 @@ test("a row skips ahead in one action that can be undone", function()
     game:fire("QUEST_LOG_UPDATE")
     game:advance(1)
     same("s1 skipped, s2 skipped, s3 skipped", statuses(game))
-    game:click("↶ Undo")
+    game:click("Undo")
     same("", statuses(game))
 end)
 
@@ -612,7 +623,7 @@ test("another character's guide is its own", function()
     game:login(16001)
     game:click("Chars (2)")
     game:click("Jaina Lv 20 Mage")
-    sees(game, "● Jaina (Alt) · Lv 20 Troll Mage · 1/40 log")
+    sees(game, "Jaina (Alt) · Lv 20 Troll Mage · 1/40 log")
     game:click("Sync")
     same({ s1 = "done", s2 = "done", s3 = "done", s5 = "skipped" },
         game.env.TallowickCompanionDB.characters["Everlook - Jaina"].guide.progress)
@@ -654,6 +665,20 @@ test("a pin for another zone lies on the map of that zone", function()
     same({ uiMapID = 1413, x = 0.52, y = 0.3 }, game.world.waypoint)
 end)
 
+test("a pin finds its zone from a map without a parent, and the player's own before its namesake", function()
+    for own, map in pairs { [1411] = 1411, [2521] = 1410 } do
+        local game = play {
+            'cat="accept",sec="A",txt="Accept X.",lvl=10,qids={1},locs={{n="X",z="Durotar",x=52.0,y=30.0}}',
+        }
+        game.world.maps = { [1411] = { name = "Durotar" }, [1410] = { name = "Durotar" },
+            [2521] = { name = "Zephras Isle", parent = 0 } }
+        game.world.map = own
+        game:login(16001)
+        game:click("Pin")
+        same(map, game.world.waypoint.uiMapID, own)
+    end
+end)
+
 test("the card tells all about a step", function()
     local game = play({
         'cat="objectives",sec="Valley",txt="Go hunting.",lvl=10,path="camp",conds={"Solo","By day"},'
@@ -667,7 +692,7 @@ test("the card tells all about a step", function()
     game.world.questLog = { 788 }
     game.world.quests[788] = { title = "Cutting Teeth", objectives = { { text = "Boar slain: 3/8" } } }
     resume(game, "", 10)
-    sees(game, "★ MUST TRAIN (Arms Lv 10): Rend, Charge\n⊘ Skip (Save Gold): Taunt\nBuild Tip: Rend first.\n"
+    sees(game, "MUST TRAIN (Arms Lv 10): Rend, Charge\nSkip (Save Gold): Taunt\nBuild Tip: Rend first.\n"
         .. "Lv 10 Talent: Arms — Deflection (5/5)\nHearthstone set to: Razor Hill")
     game:click("Skip")
     sees(game, "#1 · Lv 10 · The Camp")

@@ -1,26 +1,34 @@
 -- The game's add-on list, its build and its realm.
 return function(game, world, client)
+    -- The list is kept for each character, whom a GUID tells from others, or a name where it is the only one;
+    -- without any it changes for all.
     local list = {}
+    local function switch(name, disabled, character)
+        local isMe = character == world.player.guid or not client.twoNames and character == world.player.name
+        if not character then game.changedForAll = true end
+        if isMe or not character then game.disabledAddons[name] = disabled end
+    end
     function list.IsAddOnLoaded(name) return game.loaded[name] ~= nil end
     function list.GetAddOnEnableState(name) return game.disabledAddons[name] and 0 or 2 end
-    function list.EnableAddOn(name) game.disabledAddons[name] = nil end
-    function list.DisableAddOn(name) game.disabledAddons[name] = true end
+    function list.EnableAddOn(name, character) switch(name, nil, character) end
+    function list.DisableAddOn(name, character) switch(name, true, character) end
     function list.LoadAddOn(name)
         if game.disabledAddons[name] then return false, "DISABLED" end
         return game:loadAddon(name)
     end
-    local api = {
+    local rules = { "HC", "RP", "PvP" }
+    return {
         C_AddOns = list,
+        C_GameRules = {
+            IsGameRuleActive = function(rule)
+                return client.twoNames and world.ruleset:find(rules[rule], 1, true) ~= nil
+            end,
+        },
+        Enum = { CraftingReagentType = { Basic = 1 }, TooltipDataType = { Item = 0 },
+            GameRule = { HardcoreRuleset = 1, RPRuleset = 2, PvPRuleset = 3 } },
         GetBuildInfo = function() return client.version, "60000", "Jan 1 2026", game.interface end,
         GetRealmName = function() return client.twoNames and "" or world.realm end,
         GetLocale = function() return "enUS" end,
         ReloadUI = function() game.reloaded = true end,
     }
-    if client.twoNames then
-        local rules = { "HC", "RP", "PvP" }
-        api.C_GameRules = {
-            IsGameRuleActive = function(rule) return world.ruleset:find(rules[rule], 1, true) ~= nil end,
-        }
-    end
-    return api
 end

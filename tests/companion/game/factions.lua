@@ -1,6 +1,6 @@
 -- Reputations, from world.factions; `hidden` ones lie under a closed header and are found by their id
 -- alone.
-return function(_, world, client)
+return function(_, world)
     local function listed()
         local list = {}
         for _, faction in ipairs(world.factions) do
@@ -14,33 +14,27 @@ return function(_, world, client)
         end
     end
 
-    local function lifetimeStats() return 120, 0, 6 end
-    if client.factionRecords then
-        local function record(faction)
-            return faction and { factionID = faction.id, name = faction.name, reaction = faction.standing,
-                currentReactionThreshold = faction.lowest, nextReactionThreshold = faction.highest,
-                currentStanding = faction.value, isHeader = faction.header == true, isHeaderWithRep = false }
-        end
-        return {
-            C_Reputation = {
-                GetNumFactions = function() return #listed() end,
-                GetFactionDataByIndex = function(index) return record(listed()[index]) end,
-                GetFactionDataByID = function(id) return record(byId(id)) end,
-            },
-            GetPVPLifetimeStats = lifetimeStats,
-        }
-    end
-
     local function results(faction)
         if not faction then return nil end
         return faction.name, "", faction.standing, faction.lowest, faction.highest, faction.value,
             false, false, faction.header == true, false, false, false, false, faction.id
     end
+    local function record(faction)
+        return faction and { factionID = faction.id, name = faction.name, reaction = faction.standing,
+            currentReactionThreshold = faction.lowest, nextReactionThreshold = faction.highest,
+            currentStanding = faction.value, isHeader = faction.header == true, isHeaderWithRep = false }
+    end
+    local function count() return #listed() end
     return {
-        GetNumFactions = function() return #listed() end,
+        GetNumFactions = count,
         GetFactionInfo = function(index) return results(listed()[index]) end,
         GetFactionInfoByID = function(id) return results(byId(id)) end,
-        GetPVPLifetimeStats = lifetimeStats,
+        C_Reputation = {
+            GetNumFactions = count,
+            GetFactionDataByIndex = function(index) return record(listed()[index]) end,
+            GetFactionDataByID = function(id) return record(byId(id)) end,
+        },
+        GetPVPLifetimeStats = function() return 120, 0, 6 end,
         GetPVPYesterdayStats = function() return 3, 0, 45 end,
         GetPVPRankProgress = function() return 0.25 end,
     }

@@ -27,11 +27,9 @@ return function(_, world)
         return cooldown.start or 0, cooldown.duration or 0, 1
     end
     return {
-        GetItemInfo = info,
-        GetItemInfoInstant = instantInfo,
-        GetItemCount = itemCount,
         C_Item = {
             GetItemInfo = info, GetItemInfoInstant = instantInfo, GetItemCount = itemCount,
+            GetItemCooldown = itemCooldown,
             RequestLoadItemDataByID = function(id) table.insert(world.requestedItems, id) end,
         },
         C_Container = {

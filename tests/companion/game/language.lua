@@ -30,11 +30,9 @@ return function(game, _, client)
 
     -- A hidden value still tells its type.
     function env.type(value) return game:isSecret(value) and game.secrets[value] or type(value) end
-    if client.secrets then
-        function env.issecretvalue(value) return game:isSecret(value) end
-        function env.canaccessvalue(value) return not game:isSecret(value) end
-        function env.issecrettable() return false end
-    end
+    function env.issecretvalue(value) return game:isSecret(value) end
+    function env.canaccessvalue(value) return not game:isSecret(value) end
+    function env.issecrettable() return false end
 
     -- An error ends a coroutine without a word.
     function env.coroutine.resume(thread, ...)

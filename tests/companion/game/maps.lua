@@ -1,12 +1,11 @@
 -- Where the player is, and the maps of the zones.
 local AZEROTH = 947
 
-return function(_, world, client)
+return function(_, world)
     local function zone(id)
         local map = world.maps[id]
-        local parent = map and map.caveOf
-        return map and { mapID = id, name = map.name, mapType = parent and 5 or 3,
-            parentMapID = parent or AZEROTH }
+        return map and { mapID = id, name = map.name, mapType = map.caveOf and 5 or 3,
+            parentMapID = map.caveOf or map.parent or AZEROTH }
     end
     local maps = {
         GetBestMapForUnit = function(token) return token == "player" and world.map or nil end,
@@ -16,9 +15,11 @@ return function(_, world, client)
         end,
         GetMapChildrenInfo = function(id, kind)
             local zones = {}
-            for child in pairs(id == AZEROTH and kind == 3 and world.maps or {}) do
-                zones[#zones + 1] = zone(child)
+            for child in pairs(world.maps) do
+                local info = zone(child)
+                if id == AZEROTH and kind == 3 and info.parentMapID == id then zones[#zones + 1] = info end
             end
+            table.sort(zones, function(one, other) return one.mapID < other.mapID end)
             return zones
         end,
         GetPlayerMapPosition = function(id)
@@ -29,24 +30,21 @@ return function(_, world, client)
         end,
         GetMapArtLayers = function(id) return world.maps[id] and world.maps[id].layers end,
         GetMapArtLayerTextures = function(id) return world.maps[id] and world.maps[id].textures end,
+        CanSetUserWaypointOnMap = function() return true end,
+        SetUserWaypoint = function(point) world.waypoint = point end,
     }
-    local api = {
+    return {
         C_Map = maps,
         ERR_NEWTAXIPATH = "New flight path discovered!",
         GetZoneText = function() return world.zone end,
         GetRealZoneText = function() return world.zone end,
         GetSubZoneText = function() return world.subZone end,
         GetBindLocation = function() return world.bindLocation end,
-    }
-    if client.mapPins then
-        maps.CanSetUserWaypointOnMap = function() return true end
-        maps.SetUserWaypoint = function(point) world.waypoint = point end
-        api.UiMapPoint = {
+        UiMapPoint = {
             CreateFromCoordinates = function(map, x, y) return { uiMapID = map, x = x, y = y } end,
-        }
-        api.C_SuperTrack = {
+        },
+        C_SuperTrack = {
             SetSuperTrackedUserWaypoint = function(tracked) world.waypointTracked = tracked end,
-        }
-    end
-    return api
+        },
+    }
 end

@@ -1,7 +1,7 @@
 -- Profession windows. world.profession = { name, rank, recipes = { { name, kind, spell, item, least, most,
 -- cooldown, dayCooldown, charges, maxCharges, reagents = { { item, count } } } } }; world.craft is the same
 -- for the window that enchanters and beast trainers have on older clients.
-return function(_, world, client)
+return function(_, world)
     local function link(kind, id) return id and ("|cffffffff|H%s:%d|h[]|h|r"):format(kind, id) end
 
     local function windowApi(source, names)
@@ -22,76 +22,72 @@ return function(_, world, client)
         for name, action in pairs(more) do api[name] = action end
     end
 
-    if client.tradeSkillLines then
-        join(windowApi("profession", { count = "GetNumTradeSkills", reagents = "GetTradeSkillNumReagents",
-            reagentLink = "GetTradeSkillReagentItemLink", reagentInfo = "GetTradeSkillReagentInfo" }))
-        local function recipe(index) return world.profession.recipes[index] end
-        join {
-            GetTradeSkillLine = function()
-                if not world.profession then return "UNKNOWN", 0, 0 end
-                return world.profession.name, world.profession.rank or 1, 300
-            end,
-            GetTradeSkillInfo = function(index)
-                return recipe(index).name, recipe(index).kind or "optimal"
-            end,
-            GetTradeSkillRecipeLink = function(index) return link("enchant", recipe(index).spell) end,
-            GetTradeSkillItemLink = function(index) return link("item", recipe(index).item) end,
-            GetTradeSkillNumMade = function(index)
-                return recipe(index).least or 1, recipe(index).most or 1
-            end,
-            GetTradeSkillCooldown = function(index) return recipe(index).cooldown end,
-        }
-    end
-    if client.crafts then
-        join(windowApi("craft", { count = "GetNumCrafts", reagents = "GetCraftNumReagents",
-            reagentLink = "GetCraftReagentItemLink", reagentInfo = "GetCraftReagentInfo" }))
-        local function recipe(index) return world.craft.recipes[index] end
-        join {
-            GetCraftDisplaySkillLine = function()
-                if world.craft then return world.craft.name, world.craft.rank or 1, 300 end
-            end,
-            GetCraftInfo = function(index) return recipe(index).name, "", recipe(index).kind or "optimal" end,
-            GetCraftItemLink = function(index) return link("enchant", recipe(index).spell) end,
-        }
-    end
-    if client.tradeSkillRecipes then
-        local function find(id)
-            for _, recipe in ipairs(world.profession.recipes) do
-                if recipe.spell == id then return recipe end
-            end
+    join(windowApi("profession", { count = "GetNumTradeSkills", reagents = "GetTradeSkillNumReagents",
+        reagentLink = "GetTradeSkillReagentItemLink", reagentInfo = "GetTradeSkillReagentInfo" }))
+    local function skillRecipe(index) return world.profession.recipes[index] end
+    join {
+        GetTradeSkillLine = function()
+            if not world.profession then return "UNKNOWN", 0, 0 end
+            return world.profession.name, world.profession.rank or 1, 300
+        end,
+        GetTradeSkillInfo = function(index)
+            return skillRecipe(index).name, skillRecipe(index).kind or "optimal"
+        end,
+        GetTradeSkillRecipeLink = function(index) return link("enchant", skillRecipe(index).spell) end,
+        GetTradeSkillItemLink = function(index) return link("item", skillRecipe(index).item) end,
+        GetTradeSkillNumMade = function(index)
+            return skillRecipe(index).least or 1, skillRecipe(index).most or 1
+        end,
+        GetTradeSkillCooldown = function(index) return skillRecipe(index).cooldown end,
+    }
+    join(windowApi("craft", { count = "GetNumCrafts", reagents = "GetCraftNumReagents",
+        reagentLink = "GetCraftReagentItemLink", reagentInfo = "GetCraftReagentInfo" }))
+    local function craftRecipe(index) return world.craft.recipes[index] end
+    join {
+        GetCraftDisplaySkillLine = function()
+            if world.craft then return world.craft.name, world.craft.rank or 1, 300 end
+        end,
+        GetCraftInfo = function(index)
+            return craftRecipe(index).name, "", craftRecipe(index).kind or "optimal"
+        end,
+        GetCraftItemLink = function(index) return link("enchant", craftRecipe(index).spell) end,
+    }
+    local function find(id)
+        for _, recipe in ipairs(world.profession.recipes) do
+            if recipe.spell == id then return recipe end
         end
-        api.C_TradeSkillUI = {
-            IsTradeSkillReady = function() return world.profession ~= nil end,
-            IsDataSourceChanging = function() return false end,
-            GetBaseProfessionInfo = function()
-                return { professionName = world.profession.name, skillLevel = world.profession.rank or 1 }
-            end,
-            GetAllRecipeIDs = function()
-                local ids = {}
-                for index, recipe in ipairs(world.profession.recipes) do ids[index] = recipe.spell end
-                return ids
-            end,
-            GetRecipeInfo = function(id)
-                local recipe = find(id)
-                return { recipeID = id, name = recipe.name, learned = recipe.unlearned ~= true }
-            end,
-            GetRecipeItemLink = function(id) return link("item", find(id).item) end,
-            GetRecipeSchematic = function(id)
-                local recipe = find(id)
-                local slots = { { reagentType = 2, quantityRequired = 1, reagents = { { itemID = 999 } } } }
-                for _, reagent in ipairs(recipe.reagents or {}) do
-                    slots[#slots + 1] = { reagentType = 1, quantityRequired = reagent.count,
-                        reagents = { { itemID = reagent.item } } }
-                end
-                return { outputItemID = recipe.item, quantityMin = recipe.least or 1,
-                    quantityMax = recipe.most or 1, reagentSlotSchematics = slots }
-            end,
-            GetRecipeCooldown = function(id)
-                local recipe = find(id)
-                local charges, most = recipe.charges or 0, recipe.maxCharges or 0
-                return recipe.cooldown, recipe.dayCooldown == true, charges, most
-            end,
-        }
     end
+    api.C_TradeSkillUI = {
+        IsTradeSkillReady = function() return world.profession ~= nil end,
+        IsDataSourceChanging = function() return false end,
+        GetBaseProfessionInfo = function()
+            return { professionName = world.profession.name, skillLevel = world.profession.rank or 1 }
+        end,
+        GetAllRecipeIDs = function()
+            local ids = {}
+            for index, recipe in ipairs(world.profession.recipes) do ids[index] = recipe.spell end
+            return ids
+        end,
+        GetRecipeInfo = function(id)
+            local recipe = find(id)
+            return { recipeID = id, name = recipe.name, learned = recipe.unlearned ~= true }
+        end,
+        GetRecipeItemLink = function(id) return link("item", find(id).item) end,
+        GetRecipeSchematic = function(id)
+            local recipe = find(id)
+            local slots = { { reagentType = 2, quantityRequired = 1, reagents = { { itemID = 999 } } } }
+            for _, reagent in ipairs(recipe.reagents or {}) do
+                slots[#slots + 1] = { reagentType = 1, quantityRequired = reagent.count,
+                    reagents = { { itemID = reagent.item } } }
+            end
+            return { outputItemID = recipe.item, quantityMin = recipe.least or 1,
+                quantityMax = recipe.most or 1, reagentSlotSchematics = slots }
+        end,
+        GetRecipeCooldown = function(id)
+            local recipe = find(id)
+            local charges, most = recipe.charges or 0, recipe.maxCharges or 0
+            return recipe.cooldown, recipe.dayCooldown == true, charges, most
+        end,
+    }
     return api
 end

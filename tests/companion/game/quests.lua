@@ -1,5 +1,5 @@
--- The quest log. Older clients list titles, newer ones give records; both know the completed quests.
-return function(_, world, client)
+-- The quest log, as titles and as records.
+return function(_, world)
     local function quest(id) return world.quests[id] or {} end
     local function indexOf(id)
         for index, entry in ipairs(world.questLog) do
@@ -19,12 +19,14 @@ return function(_, world, client)
         return #world.questLog, quests
     end
     local function objectiveCount(index) return #(quest(world.questLog[index]).objectives or {}) end
+    local function watchCount() return #world.watchedQuests end
 
     local log = {
         IsQuestFlaggedCompleted = function(id) return world.completedQuests[id] == true end,
         IsOnQuest = function(id) return indexOf(id) ~= nil end,
         IsComplete = function(id) return quest(id).complete == true end,
         GetTitleForQuestID = function(id) return quest(id).title end,
+        GetQuestInfo = function(id) return quest(id).title end,
         GetQuestDifficultyLevel = function(id) return quest(id).level or 0 end,
         RequestLoadQuestByID = function(id) world.requestedQuest = id end,
         GetAllCompletedQuestIDs = function()
@@ -41,12 +43,23 @@ return function(_, world, client)
             end
             return objectives
         end,
-        GetNumQuestWatches = function() return #world.watchedQuests end,
+        GetNumQuestLogEntries = count,
+        GetLogIndexForQuestID = indexOf,
+        GetInfo = function(index)
+            local entry = world.questLog[index]
+            if type(entry) == "string" then
+                return { title = entry, isHeader = true, questID = 0, level = 0 }
+            end
+            local found = quest(entry)
+            if not entry then return nil end
+            return { title = found.title, isHeader = false, questID = entry, level = found.level or 0 }
+        end,
+        GetNumQuestWatches = watchCount,
         GetQuestIDForQuestWatchIndex = function(index) return world.watchedQuests[index] end,
         AddQuestWatch = function(id) table.insert(world.watchedQuests, id) return true end,
         RemoveQuestWatch = function(id) remove(world.watchedQuests, id) return true end,
     }
-    local api = {
+    return {
         C_QuestLog = log,
         GetQuestLogRewardXP = function(id) return quest(id).xp or 0 end,
         GetQuestLogRewardMoney = function(id) return quest(id).money or 0 end,
@@ -55,36 +68,21 @@ return function(_, world, client)
             local objective = (quest(world.questLog[index]).objectives or {})[number]
             if objective then return objective.text, "monster", objective.finished == true end
         end,
-    }
 
-    if client.questLogTitles then
-        api.GetNumQuestLogEntries = count
-        api.GetQuestLogIndexByID = function(id) return indexOf(id) or 0 end
-        api.GetQuestLogTitle = function(index)
+        GetNumQuestLogEntries = count,
+        GetQuestLogIndexByID = function(id) return indexOf(id) or 0 end,
+        GetQuestLogTitle = function(index)
             local entry = world.questLog[index]
             if type(entry) == "string" then return entry, 0, nil, true, false, nil, 0, 0 end
             local found = quest(entry)
             if not entry then return nil end
             return found.title, found.level, nil, false, false, found.complete and 1, 1, entry
-        end
-        api.GetQuestsCompleted = function() return world.completedQuests end
-        api.GetNumQuestWatches = log.GetNumQuestWatches
-        api.GetQuestIndexForWatch = function(number) return indexOf(world.watchedQuests[number]) end
-        api.AddQuestWatch = function(index) table.insert(world.watchedQuests, world.questLog[index]) end
-        api.RemoveQuestWatch = function(index) remove(world.watchedQuests, world.questLog[index]) end
-        log.GetNumQuestWatches, log.GetQuestIDForQuestWatchIndex = nil, nil
-        log.AddQuestWatch, log.RemoveQuestWatch = nil, nil
-        return api
-    end
-
-    log.GetNumQuestLogEntries = count
-    log.GetLogIndexForQuestID = indexOf
-    log.GetInfo = function(index)
-        local entry = world.questLog[index]
-        if type(entry) == "string" then return { title = entry, isHeader = true, questID = 0, level = 0 } end
-        local found = quest(entry)
-        if not entry then return nil end
-        return { title = found.title, isHeader = false, questID = entry, level = found.level or 0 }
-    end
-    return api
+        end,
+        GetQuestsCompleted = function() return world.completedQuests end,
+        IsQuestComplete = function(id) return quest(id).complete == true end,
+        GetNumQuestWatches = watchCount,
+        GetQuestIndexForWatch = function(number) return indexOf(world.watchedQuests[number]) end,
+        AddQuestWatch = function(index) table.insert(world.watchedQuests, world.questLog[index]) end,
+        RemoveQuestWatch = function(index) remove(world.watchedQuests, world.questLog[index]) end,
+    }
 end

@@ -61,24 +61,29 @@ return function(game, world, client)
         return { subject.name or subject.title, unpack(subject.tooltip or {}) }
     end
 
+    -- Only clients without tooltip data tell the frame itself what it shows.
+    local hasData = client.offers["C_TooltipInfo.GetHyperlink"]
     function Widget:SetHyperlink(link)
         self.link = link
         showLines(self, linesOf(link))
+        if not hasData and link:find("item:", 1, true) then game:script(self, "OnTooltipSetItem") end
+    end
+    function Widget:SetTrainerService(index)
+        local spell = world.trainer[index].spell
+        if spell then self:SetHyperlink("spell:" .. spell) end
     end
     function Widget:GetItem()
         if self.link and self.link:find("item:", 1, true) then return linesOf(self.link)[1], self.link end
     end
     function Widget:GetSpell()
-        if self.link and self.link:find("spell:", 1, true) then return linesOf(self.link)[1] end
+        local id = self.link and self.link:match("spell:(%d+)")
+        if id then return linesOf(self.link)[1], tonumber(id) end
     end
     function Widget:SetItemByID(id) showLines(self, linesOf("item:" .. id)) end
     function Widget:SetSpellByID(id) showLines(self, linesOf("spell:" .. id)) end
     function Widget:SetInventoryItem(token, slot)
         showLines(self, token == "player" and world.equipment[slot] and linesOf(world.equipment[slot]))
     end
-
-    local api = { RETRIEVING_ITEM_INFO = "Retrieving item information", RETRIEVING_DATA = "Retrieving data" }
-    if not client.tooltipData then return api end
 
     local function data(link)
         local lines = {}
@@ -87,20 +92,25 @@ return function(game, world, client)
             lines[index] = { leftText = line.left, rightText = line.right,
                 leftColor = { r = line.red or 1, g = line.green or 1, b = line.blue or 1 } }
         end
-        return lines[1] and { lines = lines }
+        return lines[1] and { id = tonumber(link:match("%l:(%d+)")), lines = lines }
     end
-    api.C_TooltipInfo = {
-        GetHyperlink = data,
-        GetItemByID = function(id) return data("item:" .. id) end,
-        GetSpellByID = function(id) return data("spell:" .. id) end,
-        GetInventoryItem = function(_, slot) return world.equipment[slot] and data(world.equipment[slot]) end,
+    return {
+        RETRIEVING_ITEM_INFO = "Retrieving item information",
+        RETRIEVING_DATA = "Retrieving data",
+        C_TooltipInfo = {
+            GetHyperlink = data,
+            GetItemByID = function(id) return data("item:" .. id) end,
+            GetSpellByID = function(id) return data("spell:" .. id) end,
+            GetInventoryItem = function(_, slot)
+                return world.equipment[slot] and data(world.equipment[slot])
+            end,
+            GetTrainerService = function(index)
+                return world.trainer[index].spell and data("spell:" .. world.trainer[index].spell)
+            end,
+        },
+        -- It is there without tooltip data, too, and then tells nothing.
+        TooltipDataProcessor = {
+            AddTooltipPostCall = function(_, callback) game.tooltipPostCall = hasData and callback end,
+        },
     }
-    api.Enum = {
-        TooltipDataType = { Item = 0 }, CraftingReagentType = { Basic = 1 },
-        GameRule = { HardcoreRuleset = 1, RPRuleset = 2, PvPRuleset = 3 },
-    }
-    api.TooltipDataProcessor = {
-        AddTooltipPostCall = function(_, callback) game.tooltipPostCall = callback end,
-    }
-    return api
 end

@@ -9,14 +9,12 @@ local meta = { __index = function(_, name)
 end }
 
 -- Events that only some clients know: registering them elsewhere is an error.
-local eventNeeds = {
-    CRAFT_SHOW = "crafts", CRAFT_UPDATE = "crafts",
-    COMBAT_LOG_EVENT_UNFILTERED = "combatLog",
-    TRAIT_CONFIG_UPDATED = "traits", ACTIVE_COMBAT_CONFIG_CHANGED = "traits",
-    CHARACTER_POINTS_CHANGED = "talentTabs",
-    TRADE_SKILL_UPDATE = "tradeSkillLines", TRADE_SKILL_LIST_UPDATE = "tradeSkillRecipes",
-    AUCTION_ITEM_LIST_UPDATE = "questLogTitles", AUCTION_HOUSE_BROWSE_RESULTS_UPDATED = "auctionBrowser",
-    AUCTION_HOUSE_BROWSE_RESULTS_ADDED = "auctionBrowser", REPLICATE_ITEM_LIST_UPDATE = "auctionBrowser",
+local eventClients = {
+    CRAFT_SHOW = "MAE", CRAFT_UPDATE = "MAE", TRADE_SKILL_UPDATE = "MAE", AUCTION_ITEM_LIST_UPDATE = "MAE",
+    COMBAT_LOG_EVENT_UNFILTERED = "MAE", LEARNED_SPELL_IN_TAB = "MAE", CHARACTER_POINTS_CHANGED = "MAE",
+    LEARNED_SPELL_IN_SKILL_LINE = "RF", ACTIVE_COMBAT_CONFIG_CHANGED = "RF", QUEST_DATA_LOAD_RESULT = "RF",
+    AUCTION_HOUSE_BROWSE_RESULTS_UPDATED = "RF", AUCTION_HOUSE_BROWSE_RESULTS_ADDED = "RF",
+    REPLICATE_ITEM_LIST_UPDATE = "RF", ENCOUNTER_LOOT_RECEIVED = "RF",
 }
 
 function Widget.new(game, kind, name, parent)
@@ -30,8 +28,10 @@ function Widget:GetParent() return self.parent end
 function Widget:GetObjectType() return self.kind end
 
 function Widget:RegisterEvent(event)
-    local need = eventNeeds[event]
-    if need and not self.game.client[need] then self.game:refuse("unknown event " .. event) end
+    local clients = eventClients[event]
+    if clients and not clients:find(self.game.client.letter) then
+        self.game:refuse("unknown event " .. event)
+    end
     self.events[event] = true
 end
 function Widget:RegisterUnitEvent(event) self:RegisterEvent(event) end
@@ -65,8 +65,17 @@ function Widget:Click(button)
     if self.enabled then self.game:script(self, "OnClick", button or "LeftButton") end
 end
 
-function Widget:SetText(text) self.text = text == nil and "" or tostring(text) end
-function Widget:SetFormattedText(...) self.text = string.format(...) end
+-- Beyond Latin letters the game's font has only these; it shows a box for any other.
+local signs = {}
+for sign in ("– — ‘ ’ “ ” • …"):gmatch("%S+") do signs[sign] = true end
+
+function Widget:SetText(text)
+    self.text = text == nil and "" or tostring(text)
+    for letter in self.text:gmatch("[\224-\244][\128-\191]+") do
+        if not signs[letter] then error("the game's font has no " .. letter .. ": " .. self.text, 2) end
+    end
+end
+function Widget:SetFormattedText(...) self:SetText(string.format(...)) end
 function Widget:GetText() return self.text end
 function Widget:SetTexture(texture) self.texture = texture end
 function Widget:GetTexture() return self.texture end

@@ -1,11 +1,12 @@
 -- What the windows show that the player opens: loot, merchants, trainers, gossip, quest dialogs, mail, the
 -- guild bank and the auction house. Each is a list in `world`; items are given by id.
-return function(_, world, client)
+return function(_, world)
     local function link(id) return id and world.link(id, nil, world.items[id] and world.items[id].name) end
     local function count(name) return function() return #world[name] end end
 
     local dialog = function(field) return function() return world.questDialog[field] end end
-    local api = {
+    local function offer(index) return world.merchant[index].price or 0, world.merchant[index].stack or 1 end
+    return {
         GetNumLootItems = count("loot"),
         GetLootSlotLink = function(slot) return link(world.loot[slot].item) end,
         GetLootSlotInfo = function(slot)
@@ -52,40 +53,29 @@ return function(_, world, client)
                 return plates
             end,
         },
-    }
 
-    local function offer(index) return world.merchant[index].price or 0, world.merchant[index].stack or 1 end
-    if client.tradeSkillRecipes then
-        api.C_MerchantFrame = {
+        C_MerchantFrame = {
             GetItemInfo = function(index)
                 local price, stack = offer(index)
                 return { price = price, stackCount = stack }
             end,
-        }
-    else
-        api.GetMerchantItemInfo = function(index) return "", 0, offer(index) end
-    end
-    if client.lootSources then
-        api.GetLootSourceInfo = function(slot)
+        },
+        GetMerchantItemInfo = function(index) return "", 0, offer(index) end,
+        GetLootSourceInfo = function(slot)
             local sources = world.loot[slot].from or {}
             return sources[1], sources[1] and 1, sources[2], sources[2] and 1
-        end
-    end
-    if client.auctionBrowser then
-        api.C_AuctionHouse = {
+        end,
+        C_AuctionHouse = {
             GetBrowseResults = function()
                 local results = {}
                 for index, id in ipairs(world.auctions) do results[index] = { itemKey = { itemID = id } } end
                 return results
             end,
             GetNumReplicateItems = function() return 0 end,
-        }
-    else
-        api.GetNumAuctionItems = count("auctions")
-        api.GetAuctionItemLink = function(_, index) return link(world.auctions[index]) end
-    end
-    if client.combatLog then
-        api.CombatLogGetCurrentEventInfo = function() return unpack(world.combatLogEntry, 1, 15) end
-    end
-    return api
+            GetReplicateItemInfo = function() end,
+        },
+        GetNumAuctionItems = count("auctions"),
+        GetAuctionItemLink = function(_, index) return link(world.auctions[index]) end,
+        CombatLogGetCurrentEventInfo = function() return unpack(world.combatLogEntry, 1, 15) end,
+    }
 end

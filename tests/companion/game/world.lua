@@ -8,14 +8,14 @@ function World.new()
         ruleset = "PvP",     -- of clients without realms
         player = { name = "Thrall", secondName = "Storm", class = "Warrior", classFile = "WARRIOR",
             race = "Orc", raceFile = "Orc", faction = "Horde", level = 10, xp = 100, xpMax = 7600,
-            health = 300 },
+            health = 300, guid = "Player-70-0000C0DE" },
         units = {},          -- unit token = { name, guid, level, ... }; "player" is `player` above
         combat = false,
         instance = nil,      -- "party", "raid", "pvp", "arena" or "scenario"
 
         zone = "Durotar", subZone = "Razor Hill", bindLocation = "Razor Hill",
         map = 1411, x = 0.5, y = 0.4,      -- map position from 0 to 1; x = nil: unknown
-        maps = { [1411] = { name = "Durotar" } },
+        maps = { [1411] = { name = "Durotar" } }, -- map id = { name, caveOf = map id, parent = map id }
 
         items = {}, spells = {}, -- by id, see items.lua and spells.lua
         equipment = {},      -- slot = item link
@@ -25,7 +25,7 @@ function World.new()
 
         loot = {},           -- { { item, from = { GUIDs } } }
         merchant = {},       -- { { item, price, stack, costs = { { item, quantity } } } }
-        trainer = {},        -- { { name, cost, link, kind } }
+        trainer = {},        -- { { name, cost, spell, link, kind } }
         gossip = {},         -- { available = { { questID } }, active = ... }
         questDialog = {},    -- { id, title, objectives, text, money, xp, reward = { ids }, choice = { ids } }
         mail = {},           -- { { item ids } }
