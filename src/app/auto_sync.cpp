@@ -2,8 +2,10 @@
 
 #include "background.h"
 #include "discovery.h"
+#include "installation.h"
 #include "loot_awards.h"
 #include "market_upload.h"
+#include "ota_ui.h"
 #include "system.h"
 
 namespace tallowick {
@@ -13,6 +15,7 @@ namespace {
 void sync_all_clients(Market& market, const Events& events) {
     const auto clients = discover_wow_clients(market.store);
     for (const auto& client : clients) {
+        attempt([&] { ensure_companion_current(client, active_ui_version()); });
         attempt([&] { check_market_auto_sync(market, events, client, std::nullopt); });
         attempt([&] { sync_codex_from_client(market, events, client); });
         attempt([&] { sync_loot_awards(market.store, market.http, events, client, clients); });

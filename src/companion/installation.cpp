@@ -5,6 +5,7 @@
 #include <map>
 
 #include "archive.h"
+#include "build_info.h"
 #include "build_settings.h"
 #include "clock.h"
 #include "companion_files.h"
@@ -82,14 +83,22 @@ std::string interfaces_of(const std::vector<CompanionFile>& files) {
     return contents == files.end() ? "" : read_directive(contents->bytes, interfaceMark).value_or("");
 }
 
-// Whether every client that this program's companion is made for loads the installed one too.
-bool names_interfaces(std::string_view installedContents, std::string_view interfaces) {
-    const auto named = read_directive(installedContents, interfaceMark);
-    if (!named) return true;
-    const auto installed = split(*named, ',');
-    return std::ranges::all_of(split(interfaces, ','), [&](std::string_view interface) {
-        return std::ranges::find(installed, trim(interface), trim) != installed.end();
-    });
+// The numbers of a list, and behind them those of another that it lacks.
+std::string join_interfaces(std::string_view list, std::string_view more) {
+    std::vector<std::string> joined;
+    for (const auto numbers : {list, more}) {
+        for (const auto number : split(numbers, ',')) {
+            const std::string trimmed(trim(number));
+            if (!trimmed.empty() && std::ranges::find(joined, trimmed) == joined.end())
+                joined.push_back(trimmed);
+        }
+    }
+    return join(joined, ", ");
+}
+
+// The game may be newer than the companion: its own number is always named.
+std::string with_interface_of(const WowClient& client, std::string_view interfaces) {
+    return join_interfaces(interfaces, installed_interface(client.path, client.flavor).value_or(""));
 }
 
 std::vector<CompanionFile> own_files() {
@@ -103,8 +112,9 @@ std::vector<CompanionFile> own_files() {
 
 // The core's table of contents tells which version is installed, so it comes last: an installation that broke
 // off is found to be old.
-void write_files(std::vector<CompanionFile> files, const fs::path& addons, std::string_view version) {
-    const auto interfaces = interfaces_of(files);
+void write_files(std::vector<CompanionFile> files, const WowClient& client, std::string_view version) {
+    const fs::path addons = client.addonsPath;
+    const auto interfaces = with_interface_of(client, interfaces_of(files));
     std::ranges::stable_sort(files, {}, [](const CompanionFile& file) {
         return std::pair(is_contents(file), file.folder == core);
     });
@@ -128,6 +138,22 @@ void write_files(std::vector<CompanionFile> files, const fs::path& addons, std::
         std::error_code ignored;
         fs::remove(addons / former, ignored);
     }
+}
+
+// Names the interface versions that an installation lacks, and leaves the rest as it is. Tells whether there
+// were any; a module that cannot be written is tried again the next time.
+bool add_interfaces(const WowClient& client, std::string_view wanted) {
+    bool isChanged = false;
+    for (const auto& module : modules) {
+        const auto file = fs::path(client.addonsPath) / module / (std::string(module) + ".toc");
+        const auto text = read_file(file);
+        const auto named = text ? read_directive(*text, interfaceMark) : std::nullopt;
+        if (!named) continue;
+        const auto interfaces = join_interfaces(*named, wanted);
+        if (interfaces == join_interfaces(*named, "")) continue;
+        isChanged |= !replace_file(file, stamp_directive(*text, interfaceMark, interfaces));
+    }
+    return isChanged;
 }
 
 const ArchiveEntry* find_entry(const Archive& archive, std::string_view name) {
@@ -203,11 +229,11 @@ void install_companion(HttpClient& http, const WowClient& client, std::string_vi
     if (!error) fs::create_directory(client.addonsPath, error);
     if (error) throw Failure("Failed creating AddOns directory: " + error.message());
     auto newer = download(http, version);
-    write_files(newer ? std::move(*newer) : own_files(), client.addonsPath, version);
+    write_files(newer ? std::move(*newer) : own_files(), client, version);
 }
 
-void write_companion_files(const fs::path& addons, std::string_view version) {
-    write_files(own_files(), addons, version);
+void write_companion_files(const WowClient& client, std::string_view version) {
+    write_files(own_files(), client, version);
 }
 
 bool is_companion_installed(const WowClient& client) {
@@ -219,6 +245,7 @@ void add_companion_files(FileStamps& stamps, const WowClient& client) {
     const fs::path addons = client.addonsPath;
     stamps.add(addons / core / coreContents);
     for (const auto& file : neededFiles) stamps.add(addons / file);
+    stamps.add(build_info_file(client.path));
 }
 
 bool ensure_companion_current(const WowClient& client, std::string_view version) {
@@ -230,10 +257,10 @@ bool ensure_companion_current(const WowClient& client, std::string_view version)
         std::error_code missing;
         return fs::is_regular_file(addons / file, missing);
     });
-    const bool isLoaded = names_interfaces(contents, interfaces_of(own_files()));
-    if (complete && isLoaded && installed && !is_newer_version(*installed, programVersion)) return false;
+    if (complete && installed && !is_newer_version(*installed, programVersion))
+        return add_interfaces(client, with_interface_of(client, interfaces_of(own_files())));
     try {
-        write_companion_files(addons, version);
+        write_companion_files(client, version);
         return true;
     } catch (const Failure&) {
         return false;

@@ -18,9 +18,9 @@ void install_companion(HttpClient& http, const WowClient& client, std::string_vi
 
 bool is_companion_installed(const WowClient& client);
 
-// Rewrites an installed companion that is incomplete, older than the program's or unknown to a client that
-// the program's is made for, and tells whether it did. One that is not installed stays so, and a newer one
-// stays as it is.
+// Rewrites an installed companion that is incomplete or older than the program's, and has any other name the
+// interface versions that the game would take it for out of date without. Tells whether it did. One that is
+// not installed stays so.
 bool ensure_companion_current(const WowClient& client, std::string_view version);
 // The files that it looks at.
 void add_companion_files(FileStamps& stamps, const WowClient& client);
@@ -37,7 +37,7 @@ std::optional<std::vector<CompanionFile>> unpack_companion(
     std::string_view archive, std::string_view releaseKey);
 
 // Writes the program's own companion. Throws Failure.
-void write_companion_files(const std::filesystem::path& addons, std::string_view version);
+void write_companion_files(const WowClient& client, std::string_view version);
 
 // The version that an add-on's table of contents names, and the text with another one in its place.
 std::optional<std::string> read_toc_version(std::string_view text);

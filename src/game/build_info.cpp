@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "files.h"
+#include "flavors.h"
 #include "text.h"
 
 namespace tallowick {
@@ -21,10 +22,25 @@ std::string cell(const Cells& row, std::size_t column) {
     return column < row.size() ? std::string(trim(row[column])) : std::string();
 }
 
+// Two digits each for the second and third part of a version such as "1.60.1.71037".
+std::optional<std::string> interface_of(std::string_view version) {
+    const auto parts = split(version, '.');
+    if (parts.size() < 3) return std::nullopt;
+    unsigned interface = 0;
+    for (std::size_t i = 0; i != 3; ++i) {
+        const auto part = parse_whole<unsigned>(parts[i]);
+        if (!part || *part > 99) return std::nullopt;
+        interface = interface * 100 + *part;
+    }
+    return std::to_string(interface);
+}
+
 }  // namespace
 
+fs::path build_info_file(const fs::path& flavorFolder) { return flavorFolder.parent_path() / ".build.info"; }
+
 std::vector<InstalledBuild> read_build_info(const fs::path& flavorFolder) {
-    const auto text = read_file(flavorFolder.parent_path() / ".build.info");
+    const auto text = read_file(build_info_file(flavorFolder));
     if (!text || !is_utf8(*text)) return {};
     const auto lines = split(*text, '\n');
     const auto titles = split(lines.front(), '|');
@@ -37,6 +53,28 @@ std::vector<InstalledBuild> read_build_info(const fs::path& flavorFolder) {
             builds.push_back({std::move(name), cell(row, version)});
     }
     return builds;
+}
+
+bool is_product_code(std::string_view text) {
+    return std::all_of(
+        text.begin(), text.end(), [](char c) { return is_ascii_letter_or_digit(c) || c == '_' || c == '-'; });
+}
+
+// A title, then the product.
+std::string installed_product(const fs::path& flavorFolder) {
+    const auto text = read_file(flavorFolder / ".flavor.info").value_or("");
+    const auto lines = split(text, '\n');
+    const auto product = lines.size() > 1 ? trim(lines[1]) : std::string_view();
+    return is_product_code(product) ? std::string(product) : std::string();
+}
+
+std::optional<std::string> installed_interface(const fs::path& flavorFolder, Flavor flavor) {
+    auto product = installed_product(flavorFolder);
+    if (product.empty()) product = traits_of(flavor).product;
+    for (const auto& build : read_build_info(flavorFolder)) {
+        if (build.product == product) return interface_of(build.version);
+    }
+    return std::nullopt;
 }
 
 }  // namespace tallowick

@@ -1,8 +1,12 @@
 #pragma once
 
 #include <filesystem>
+#include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
+
+#include "flavor.h"
 
 namespace tallowick {
 
@@ -12,7 +16,18 @@ struct InstalledBuild {
     std::string version;
 };
 
-// Reads the file beside a flavor folder. Empty when there is none or it names no products.
+// The file beside a flavor folder.
+std::filesystem::path build_info_file(const std::filesystem::path& flavorFolder);
+// Reads it. Empty when there is none or it names no products.
 std::vector<InstalledBuild> read_build_info(const std::filesystem::path& flavorFolder);
+
+// Whether the text is a product's code, which reaches command lines and addresses.
+bool is_product_code(std::string_view text);
+
+// What the client's own folder says that it was installed as; empty when it does not tell.
+std::string installed_product(const std::filesystem::path& flavorFolder);
+
+// The number that the installed version has for add-ons: 16001 for 1.60.1.
+std::optional<std::string> installed_interface(const std::filesystem::path& flavorFolder, Flavor flavor);
 
 }  // namespace tallowick

@@ -14,23 +14,10 @@
 namespace tallowick {
 namespace {
 
-// The code reaches command lines and addresses.
-bool is_code(std::string_view text) {
-    return std::all_of(
-        text.begin(), text.end(), [](char c) { return is_ascii_letter_or_digit(c) || c == '_' || c == '-'; });
-}
-
-// The client's own folder tells what it was installed as: a title, then the product.
-std::string installed_product(const fs::path& flavorFolder) {
-    const auto text = read_file(flavorFolder / ".flavor.info").value_or("");
-    const auto lines = split(text, '\n');
-    const auto product = lines.size() > 1 ? trim(lines[1]) : std::string_view();
-    return is_code(product) ? std::string(product) : std::string();
-}
-
 std::string forever_product(const fs::path& flavorFolder) {
     for (const auto& build : read_build_info(flavorFolder)) {
-        if (contains(ascii_lower(build.product), "forever") && is_code(build.product)) return build.product;
+        if (contains(ascii_lower(build.product), "forever") && is_product_code(build.product))
+            return build.product;
     }
     return std::string(traits_of(Flavor::forever).product);
 }

@@ -37,7 +37,7 @@ TEST_F(CompanionInstallation, WritesEveryModuleAndKeepsWhatTheProgramMadeBefore)
     write_file(addons / "TallowickCompanion_Guide/TallowickGuideData.lua", "made");
     write_file(addons / "TallowickCompanion/TallowickGuideSync.lua", "former place");
     write_file(addons / "TallowickCompanion_Armory/Armory.lua.0-1.tmp", "a process ended here");
-    write_companion_files(addons, "0.200.0");
+    write_companion_files(client, "0.200.0");
     const auto interfaces = text("TallowickCompanion/TallowickCompanion.toc").substr(0, 25);
     EXPECT_EQ(interfaces, "## Interface: 120105, 120");
     for (const std::string module : {"", "_Cooldowns", "_Guide", "_Codex", "_Armory", "_LootCouncil"}) {
@@ -56,7 +56,7 @@ TEST_F(CompanionInstallation, WritesEveryModuleAndKeepsWhatTheProgramMadeBefore)
 
 TEST_F(CompanionInstallation, TellsWhichFileCouldNotBeWritten) {
     write_file(addons / "TallowickCompanion_Guide", "a file in the way");
-    EXPECT_EQ(failure_of([&] { write_companion_files(addons, "1"); }).substr(0, 46),
+    EXPECT_EQ(failure_of([&] { write_companion_files(client, "1"); }).substr(0, 46),
         "Failed creating TallowickCompanion_Guide folde");
 }
 
@@ -64,7 +64,7 @@ TEST_F(CompanionInstallation, KeepsAnInstalledOneCurrent) {
     EXPECT_FALSE(ensure_companion_current(client, "0.107.5"));
     EXPECT_FALSE(fs::exists(addons));
 
-    write_companion_files(addons, "0.107.5");
+    write_companion_files(client, "0.107.5");
     const std::pair<std::string, bool> cases[] = {{"## Version: 0.107.4", true},
         {"## Version: 0.107.5", false},
         {"## Version: 0.200.0", false},
@@ -81,8 +81,38 @@ TEST_F(CompanionInstallation, KeepsAnInstalledOneCurrent) {
     EXPECT_NE(text("TallowickCompanion_Codex/Codex.lua"), "missing");
 }
 
+// Interface versions as the game's own file tells them, and what the companion must name for the game to load
+// it.
+TEST_F(CompanionInstallation, NamesTheVersionOfTheInstalledGame) {
+    const auto game = folder.path() / "game";
+    client.path = game / "_forever_";
+    client.flavor = Flavor::forever;
+    const auto patch = [&](std::string_view version) {
+        write_file(game / ".build.info",
+            "Version!STRING:0|Product!STRING:0\n12.1.5.62012|wow\n" + std::string(version) + "|wowf\n");
+    };
+    const auto names = [&](std::string_view interface) {
+        const auto contents = text("TallowickCompanion_Guide/TallowickCompanion_Guide.toc");
+        return contains(lines_of(contents).front(), interface);
+    };
+    patch("1.60.4.72001");
+    write_companion_files(client, "0.200.0");
+    EXPECT_TRUE(names(", 16004"));
+    EXPECT_FALSE(ensure_companion_current(client, "0.200.0"));
+
+    write_file(addons / "TallowickCompanion/TallowickCompanion.lua", "a newer companion");
+    patch("1.60.5.73001");
+    EXPECT_TRUE(ensure_companion_current(client, "0.200.0"));
+    EXPECT_TRUE(names(", 16004, 16005"));
+    EXPECT_EQ(text("TallowickCompanion/TallowickCompanion.lua"), "a newer companion");
+    for (const auto nonsense : {"", "1.60", "1.x.5", "1.600.5"}) {
+        patch(nonsense);
+        EXPECT_FALSE(ensure_companion_current(client, "0.200.0")) << nonsense;
+    }
+}
+
 TEST_F(CompanionInstallation, DoesNotClaimARewriteThatFailed) {
-    write_companion_files(addons, "0.107.5");
+    write_companion_files(client, "0.107.5");
     set_installed_version("## Version: 0.1.0");
     fs::remove_all(addons / "TallowickCompanion_Armory");
     write_file(addons / "TallowickCompanion_Armory", "a file in the way");
