@@ -113,9 +113,9 @@ std::optional<std::string> class_name(std::optional<std::string> name) {
     return name;
 }
 
+// The Skyborne choose a side, and so their race tells none.
 std::optional<std::string> faction_of(std::string_view race) {
-    constexpr std::string_view alliance[] = {
-        "human", "dwarf", "gnome", "nightelf", "draenei", "worgen", "skyborne"};
+    constexpr std::string_view alliance[] = {"human", "dwarf", "gnome", "nightelf", "draenei", "worgen"};
     constexpr std::string_view horde[] = {
         "orc", "troll", "undead", "scourge", "forsaken", "tauren", "goblin", "bloodelf"};
     const auto word = ascii_lower(without(race, " "));

@@ -127,6 +127,19 @@ test("people stand where the guide says", () => {
   none(complaints);
 });
 
+test("whoever follows a class plan ends with the armory's build of that name", () => {
+  const { presets } = read("armory.json");
+  const builds = { bm: "Beast Mastery", ret: "Retribution", prot: "Protection", shadow: "Shadow", combat: "Combat", arms: "Arms" };
+  for (const plan of plans) for (const spec of plan.specs) {
+    if (!builds[spec.id]) continue;
+    const held = trees[plan.class].map(({ name, nodes }) => Object.fromEntries(nodes.flatMap(({ name: talent, tier, col }) => {
+      const last = spec.talents.findLast((one) => one.tree === name && one.talent === talent);
+      return last ? [[`${tier}:${col}`, parseInt(last.points)]] : [];
+    })));
+    assert.deepEqual(held, presets[plan.class].find(({ label }) => label.startsWith(builds[spec.id])).trees, spec.name);
+  }
+});
+
 test("every class plan can be learned point by point, and visits the trainer every two levels", () => {
   const complaints = [];
   for (const plan of plans) for (const spec of plan.specs) {

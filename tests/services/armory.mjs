@@ -37,7 +37,8 @@ function gear(set, without = []) {
       typeLabel: thing.type,
       subtypeLabel: thing.subtype,
       enchantText: enchants[slot],
-      tooltipLines: [thing.name, ...thing.lines],
+      // The companion reads what the game shows, the enchant included.
+      tooltipLines: [...thing.lines, enchants[slot]].filter(Boolean),
     }));
 }
 

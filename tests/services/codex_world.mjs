@@ -15,6 +15,15 @@ export function chance(...words) {
 }
 export const between = (least, most, ...words) => Math.floor(least + chance(...words) * (most - least + 1));
 
+/** Below a weapon's speed the game writes what follows from it. */
+function withDamage(lines) {
+  const [, least, most] = /(\d+) - (\d+) Damage/.exec(lines) ?? [];
+  return lines.flatMap((line) => {
+    const [, speed] = /^Speed ([\d.]+)/.exec(line) ?? [];
+    return speed ? [line, `(${((+least + +most) / 2 / speed).toFixed(1)} damage per second)`] : line;
+  });
+}
+
 // --- Who and what there is ---
 
 const instances = [
@@ -149,7 +158,7 @@ function build() {
     const numbers = Object.fromEntries(
       ["quality", "level", "needs", "sell", "market"].map((key) => [key, Number(thing[key])]),
     );
-    addItem({ ...thing, ...numbers, id: Number(id), lines: texts(lines, ";") });
+    addItem({ ...thing, ...numbers, id: Number(id), lines: withDamage(texts(lines, ";")) });
   }
 
   for (const [id, name, type, places] of nodes) {

@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from "vitest";
 import type { ArmoryBuildSave, EquippedItem } from "../src/bridge/armory";
 import { checklist, codeIn, sourceOf } from "../src/state/armory/checklist";
-import { rankGear } from "../src/state/armory/picking";
+import { rankGear, scorer } from "../src/state/armory/picking";
 import * as spending from "../src/state/armory/spending";
 import { itemStatTotals, statSet } from "../src/state/armory/stats";
 import { normalizeTalents } from "../src/state/armory/talents";
@@ -48,12 +48,34 @@ it("gear is ranked by what it is worth, then by its level", () => {
     totals: itemStatTotals([line as string]),
   })); // prettier-ignore
   const ranked = (isSorted: boolean) =>
-    rankGear(candidates, statSet({ stamina: 2 }), 12, isSorted).map(({ result, delta }) => [
-      result.id,
-      delta,
-    ]);
+    rankGear(candidates, scorer(statSet({ stamina: 2 }), "Warrior", 1), 12, isSorted).map(
+      ({ result, delta }) => [result.id, delta],
+    );
   expect(ranked(true)).toEqual([[1, 6], [2, -2], [0, -2]]); // prettier-ignore
   expect(ranked(false).map(([id]) => id)).toEqual([0, 1, 2]);
+});
+
+it("a weapon is worth its damage to those who hit with it", () => {
+  const legend = itemStatTotals(["82 - 153 Damage", "Speed 1.90", "(61.8 damage per second)", "+5 Agility"]);
+  const weak = itemStatTotals(["(30.0 damage per second)", "+10 Strength"]);
+  const fury = statSet({ strength: 2, agility: 1.1, attackPower: 1 });
+  const worth = (className: string, slot: number, enchant = "") =>
+    [legend, weak].map(scorer(fury, className, slot, enchant));
+  expect(worth("Warrior", 16)).toEqual([870.7, 440]);
+  expect(worth("Warrior", 17, "+15 Agility")).toEqual([454.6, 246.5]);
+  expect(worth("Hunter", 16)).toEqual([5.5, 20]);
+});
+
+it("rings and trinkets count on either side", () => {
+  const status = (...worns: [number, number][]) =>
+    checklist(
+      worns.map(([slot, id]) => worn(slot, id)),
+      [worn(11, 1), worn(12, 2)],
+    ).map((row) => row.status);
+  expect(status([11, 2], [12, 1])).toEqual(["matched", "matched"]);
+  expect(status([11, 3], [12, 1])).toEqual(["matched", "upgrade"]);
+  expect(status([12, 1])).toEqual(["matched", "upgrade"]);
+  expect(status([11, 1], [12, 3])).toEqual(["matched", "upgrade"]);
 });
 
 it("a build tells what a character lacks", () => {
@@ -95,7 +117,8 @@ describe("the planner", () => {
     await planner.publish();
     expect(planner.published.problem.value).toBe("Enter a title for your build before saving.");
 
-    planner.change({ title: " Tank ", race: "Orc" });
+    planner.change({ title: " Tank " });
+    planner.chooseRace({ name: "Orc", faction: "Horde" });
     planner.equip(worn(16, 9));
     planner.equip(worn(1, 5));
     await planner.publish();
@@ -105,6 +128,16 @@ describe("the planner", () => {
     expect(saved[0]).toMatchObject({ title: "Tank", faction: "Horde", level: 60, stats: { strength: 120 } });
     expect(saved[0]!.equipment.map(({ slot }) => slot)).toEqual([1, 16]);
     expect(planner.published.value).toEqual({ code: "abc", flavor: "forever" });
+  });
+
+  it("has two hands", async () => {
+    const { planner } = await open({ className: "Warrior", flavor: "forever" });
+    const hands = () => planner.draft.value.equipment.map(({ slot, itemId }) => `${slot}:${itemId}`);
+    planner.equip(worn(17, 1));
+    planner.equip({ ...worn(16, 2), equipLoc: "INVTYPE_2HWEAPON" });
+    expect(hands()).toEqual(["16:2"]);
+    planner.equip(worn(17, 1));
+    expect(hands()).toEqual(["17:1"]);
   });
 
   it("goes on with what is not published, until another build is opened", async () => {

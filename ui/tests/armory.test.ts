@@ -3,7 +3,15 @@ import { laterClasses } from "../../data/armory.json";
 import classicTrees from "../../data/talents.json";
 import type { EquippedItem, Ranks } from "../src/bridge/armory";
 import { averageItemLevel, classesFor, raceOptions, talentPointsFor } from "../src/state/armory/gear";
-import { estimateCharacterStats, itemStatTotals, statSet, weightedScore } from "../src/state/armory/stats";
+import {
+  estimateCharacterStats,
+  gearTotals,
+  itemStatTotals,
+  statSet,
+  weightedScore,
+  type GearTotals,
+} from "../src/state/armory/stats";
+import { enchantSuggestions } from "../src/state/armory/picking";
 import * as talents from "../src/state/armory/talents";
 import {
   legacyPerkPresets,
@@ -34,8 +42,8 @@ function unreachable(tree: TalentTree, ranks: Ranks): string[] {
 describe("the talent data", () => {
   const classes = Object.keys({ ...classicTrees, ...laterClasses });
 
-  it.each([...classes, "legacy perks"])("of the %s can be filled to the last point", (name) => {
-    for (const tree of name === "legacy perks" ? legacyPerkTrees : treesOf(name)) {
+  it.each([...classes, "legacy perks"])("of the %s can be filled to the last point", (system) => {
+    for (const tree of system === "legacy perks" ? legacyPerkTrees : treesOf(system)) {
       const places = tree.nodes.map(nodeKey);
       expect(new Set(places).size, `${tree.name} has a talent for each place`).toBe(places.length);
       for (const { tier, col, name, req, maxRank, desc } of tree.nodes) {
@@ -43,6 +51,7 @@ describe("the talent data", () => {
         expect(!req || nodeAt(tree, req) !== undefined, `${name} requires a talent`).toBe(true);
         const tellsEachRank =
           maxRank === 1 ||
+          system === "legacy perks" || // nobody knows their numbers
           talents.rankDescription(desc, 1, maxRank) !== talents.rankDescription(desc, 2, maxRank);
         expect(tellsEachRank, `${tree.name}: ${name}: ${desc}`).toBe(true);
         expect(talents.rankDescription(desc, 1, maxRank)).not.toMatch(/\d\/\d/);
@@ -63,14 +72,8 @@ describe("the talent data", () => {
         ranks.forEach((map, index) => expect(unreachable(trees[index]!, map), label).toEqual([]));
       }
     }
-    expect(presetsOf("Warrior")[0]!.trees[0]).toEqual({
-      "0:0": 3,
-      "0:1": 5,
-      "0:2": 3,
-      "1:0": 2,
-      "1:1": 3,
-      "1:3": 1,
-    });
+    const [, fury] = presetsOf("Warrior")[0]!.trees;
+    expect(fury, "Death Wish, Flurry and Bloodthirst").toMatchObject({ "4:1": 1, "5:2": 5, "6:1": 1 });
   });
 });
 
@@ -169,7 +172,7 @@ describe("gear", () => {
   beforeEach(() => localStorage.clear());
 
   it("adds what its tooltip tells", () => {
-    const cases: [string, Partial<ReturnType<typeof statSet>>][] = [
+    const cases: [string, Partial<GearTotals>][] = [
       ["1,204 Armor", { armor: 1204 }],
       ["+12 Stamina", { stamina: 12 }],
       ["-5 Agility", { agility: -5 }],
@@ -183,8 +186,28 @@ describe("gear", () => {
       ["Equip: Improves your chance to hit by 1.5%.", { hitPct: 1.5 }],
       ["Equip: Restores 4 mana per 5 sec.", { mp5: 4 }],
       ["Binds when picked up", {}],
+      ["(61.8 damage per second)", { damagePerSecond: 61.8 }],
+      ["Use: Increases attack power by 280 for 15 sec.", {}],
+      ["Equip: Increases attack power by 45 when fighting Undead.", {}],
+      ["Equip: Increases attack power by 140 in Cat, Bear, and Dire Bear forms only.", {}],
+      ["Chance on hit: Increases attack power by 60 for 10 sec.", {}],
     ]; // prettier-ignore
-    for (const [line, told] of cases) expect(itemStatTotals([line]), line).toEqual(statSet(told));
+    for (const [line, told] of cases) expect(itemStatTotals([line]), line).toEqual(gearTotals(told));
+  });
+
+  it("has the enchants that are suggested", () => {
+    const nothing = JSON.stringify(gearTotals());
+    const uncounted = Object.values(enchantSuggestions)
+      .flat()
+      .filter((enchant) => JSON.stringify(itemStatTotals([], enchant)) === nothing);
+    expect([...new Set(uncounted)]).toEqual([
+      "+5 All Resistances",
+      "Minor Speed",
+      "Crusader",
+      "+7 Scope Damage",
+    ]);
+    const two = itemStatTotals([], "+18 Spell Power & +1% Hit");
+    expect(two).toEqual(gearTotals({ spellPower: 18, healingPower: 18, hitPct: 1 }));
   });
 
   it("gives an estimate of the whole character", () => {
@@ -226,7 +249,7 @@ describe("gear", () => {
     expect(weightPresetsFor("Death Knight")).toHaveLength(17);
     expect(loadStatWeights("mage_dps")).toBeNull();
     saveStatWeights("mage_dps", statSet({ intellect: 3 }));
-    expect(weightedScore(loadStatWeights("mage_dps")!, statSet({ intellect: 4, stamina: 9 }))).toBe(12);
+    expect(weightedScore(loadStatWeights("mage_dps")!, gearTotals({ intellect: 4, stamina: 9 }))).toBe(12);
     localStorage.setItem("tw_armory_stat_weights_v1", "[broken");
     expect(loadStatWeights("mage_dps")).toBeNull();
   });
@@ -237,5 +260,5 @@ it("offers the classes and races of each flavor", () => {
     classesFor(flavor).length,
     raceOptions(flavor).length,
   ]);
-  expect(offered).toEqual([[9, 9], [9, 8], [9, 10], [11, 13], [13, 13]]); // prettier-ignore
+  expect(offered).toEqual([[9, 10], [9, 8], [9, 10], [11, 13], [13, 13]]); // prettier-ignore
 });

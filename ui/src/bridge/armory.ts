@@ -81,6 +81,7 @@ export interface GearSheet {
   flavor: string;
   className?: string | null;
   race?: string | null;
+  faction?: string | null;
   level?: number | null;
   equipment?: (Pick<EquippedItem, "slot" | "itemId"> & Partial<EquippedItem>)[] | null;
   talents?: ForeignTalents | null;

@@ -1,5 +1,6 @@
 import * as account from "../state/account";
-import { openHub, openPlanner } from "../state/armory/route";
+import { showOwn } from "../state/armory/hub";
+import { openPlanner } from "../state/armory/route";
 import { openBackups } from "../state/backups/page";
 import { openInBrowser } from "../state/machine";
 import * as overlays from "../state/overlays";
@@ -15,7 +16,7 @@ function openArmory(show: () => void): void {
 
 /** What is linked to the account, and the way there. */
 const places: [label: string, open: () => void][] = [
-  ["My Character Armory", () => openArmory(openHub)],
+  ["My Character Armory", () => openArmory(showOwn)],
   ["Gear & Talent Planner", () => openArmory(openPlanner)],
   ["Cloud WTF Backups", () => openBackups("snapshots")],
 ];

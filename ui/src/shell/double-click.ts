@@ -1,9 +1,9 @@
-/** The control that the pointer is on, and what a click on it would mean. */
+/** The control that the pointer is on, and what a click on it would mean. What it counts may change with each click. */
 function controlAt(event: MouseEvent): { control: Element; meaning: string } {
   const target = event.target as Element;
   const control = target.closest("button, a, label, select") ?? target;
   const marks = ["aria-label", "aria-expanded"].map((name) => control.getAttribute(name));
-  return { control, meaning: [...marks, control.textContent].join() };
+  return { control, meaning: [...marks, control.textContent].join().replace(/\d+/g, "") };
 }
 
 let first: ReturnType<typeof controlAt> | undefined;

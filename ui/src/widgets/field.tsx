@@ -55,6 +55,25 @@ export function Choice<Value extends string>({ label, value, options, onChange }
   );
 }
 
+interface NumberInputProps {
+  /** What stands there at first; from then on the field is the player's. */
+  value: number;
+  step: number;
+  onChange: (value: number) => void;
+}
+
+/** Hears of numbers only: what is none yet, such as "2." or "-", can be typed on. */
+export const NumberInput = ({ value, step, onChange }: NumberInputProps) => (
+  <input
+    type="number"
+    step={step}
+    defaultValue={`${value}`}
+    onInput={({ currentTarget: { value: text, validity } }) => {
+      if (!validity.badInput) onChange(Number(text));
+    }}
+  />
+);
+
 interface SearchInputProps {
   text: Signal<string>;
   label: string;

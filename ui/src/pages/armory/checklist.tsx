@@ -6,7 +6,7 @@ import type { ChecklistRow } from "../../state/armory/checklist";
 import { openBuild, openItem } from "../../state/armory/route";
 import { readBuild, type Sheet, type Shown } from "../../state/armory/sheet";
 import { statDeltas } from "../../state/armory/stats";
-import { qualityColor } from "../../widgets/game/colors";
+import { classColor, qualityColor } from "../../widgets/game/colors";
 import { GameIcon } from "../../widgets/game/icon";
 import { ItemLink } from "../../widgets/game/item";
 import { useAnswer } from "../../widgets/use-answer";
@@ -59,9 +59,27 @@ export function UpgradeChecklist({ name, sheet }: UpgradeChecklistProps) {
             generate an upgrade checklist with Codex drop sources.
           </p>
         )}
+        {wanted && !builds.value.some((build) => build.code === code) && (
+          <Pasted build={wanted} name={name} className={className} />
+        )}
         {wanted && <Comparison key={code} worn={sheet} wanted={wanted.sheet} />}
       </div>
     </Section>
+  );
+}
+
+/** What the list of builds does not tell. */
+function Pasted({ build, name, className }: { build: Shown<ArmoryBuild>; name: string; className: string }) {
+  const { record, sheet } = build;
+  return (
+    <p class="armory-muted">
+      <b style={{ color: classColor(sheet.className) }}>{record.title}</b> ({sheet.className})
+      {sheet.className !== className && (
+        <span class="pill warn">
+          {name} is of another class: {className}
+        </span>
+      )}
+    </p>
   );
 }
 

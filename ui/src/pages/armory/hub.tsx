@@ -1,6 +1,6 @@
 import { useEffect } from "preact/hooks";
 import type { CharacterSummary } from "../../bridge/armory";
-import { flavorInfo, flavorSlug } from "../../bridge/flavors";
+import { flavorInfo } from "../../bridge/flavors";
 import { loggedIn, openAccountModal } from "../../state/account";
 import { classesFor } from "../../state/armory/gear";
 import * as hub from "../../state/armory/hub";
@@ -24,7 +24,7 @@ import { ClassPill, Hero, ItemLevel, Portrait } from "./parts";
 /** Finds the characters that players have brought here. */
 export function Hub() {
   const { shortLabel } = flavorInfo(flavor.value);
-  useEffect(hub.search, [hub.query.value, hub.className.value, flavor.value]);
+  useEffect(hub.search, [hub.query.value, hub.className.value, hub.isOwn.value, flavor.value]);
   return (
     <>
       <Hero
@@ -33,7 +33,9 @@ export function Hub() {
         text="Search live synced characters by name, realm, or guild to inspect equipment, talents, reputations, and raid history."
       >
         {loggedIn.value ? (
-          <SiteLink path={`/${flavorSlug(flavor.value)}/characters`}>My Characters</SiteLink>
+          <button aria-pressed={hub.isOwn.value} onClick={hub.showOwn}>
+            My Characters
+          </button>
         ) : (
           <button onClick={() => openAccountModal()}>Sign in with Battle.net</button>
         )}
@@ -78,7 +80,7 @@ const ClassPills = () => (
 
 function Results({ shortLabel }: { shortLabel: string }) {
   const wanted = hub.query.value.trim() || hub.className.value;
-  if (!wanted) {
+  if (!wanted && !hub.isOwn.value) {
     return (
       <EmptyCard
         title={`Search the ${shortLabel} Armory`}
@@ -87,9 +89,16 @@ function Results({ shortLabel }: { shortLabel: string }) {
     );
   }
   const { value: found, loading, problem } = hub.results;
-  if (found.length === 0 || problem.value) {
-    const outcome = problem.value || `No characters found in ${shortLabel} for ${wanted}.`;
-    return <p class="armory-waiting">{loading.value ? "Searching Armory..." : outcome}</p>;
+  if (loading.value) return <p class="armory-waiting">Searching Armory...</p>;
+  if (problem.value) return <p class="armory-waiting">{problem.value}</p>;
+  if (found.length === 0) {
+    return (
+      <p class="armory-waiting">
+        {wanted
+          ? `No characters found in ${shortLabel} for ${wanted}.`
+          : `None of your ${shortLabel} characters is here yet. They come by themselves once you have played with Tallowick Companion.`}
+      </p>
+    );
   }
   if (hub.viewMode.value === "cards") {
     return (

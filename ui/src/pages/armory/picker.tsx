@@ -8,15 +8,15 @@ import {
   findGear,
   itemFor,
   rankGear,
-  scoreOf,
+  scorer,
   type Candidate,
   type Ranked,
 } from "../../state/armory/picking";
 import * as planner from "../../state/armory/planner";
-import { statKeys, type StatSet } from "../../state/armory/stats";
+import { itemStatTotals, statKeys, type StatSet } from "../../state/armory/stats";
 import { loadStatWeights, saveStatWeights, weightPresetsFor } from "../../state/armory/weights";
 import * as overlays from "../../state/overlays";
-import { CheckRow, SearchInput } from "../../widgets/field";
+import { CheckRow, NumberInput, SearchInput } from "../../widgets/field";
 import { equipSlotLabel, qualityColor } from "../../widgets/game/colors";
 import { GameIcon } from "../../widgets/game/icon";
 import { ItemLink } from "../../widgets/game/item";
@@ -157,11 +157,11 @@ function WeightBar({ weighing, isSorted }: { weighing: Weights; isSorted: Signal
           {statKeys.map(([key, label, short]) => (
             <label key={key} title={label}>
               {short}
-              <input
-                type="number"
-                step="0.1"
+              <NumberInput
+                key={preset.id}
+                step={0.1}
                 value={weights[key]}
-                onInput={(event) => change({ [key]: Number(event.currentTarget.value) || 0 })}
+                onChange={(weight) => change({ [key]: weight })}
               />
             </label>
           ))}
@@ -195,11 +195,14 @@ function Search({ meta, worn, enchant }: SearchProps) {
     [q, flavor, slot],
   );
   const { weights } = weighing;
-  const currentScore = useMemo(() => scoreOf(weights, worn), [weights, worn]);
-  const ranked = useMemo(
-    () => rankGear(found.value, weights, currentScore, isSorted.value),
-    [found.value, weights, currentScore, isSorted.value],
-  );
+  const currentScore = useMemo(() => {
+    if (!worn) return 0;
+    return scorer(weights, className, meta.slot, worn.enchantText)(itemStatTotals(worn.tooltipLines));
+  }, [weights, worn]);
+  const ranked = useMemo(() => {
+    const scoreOf = scorer(weights, className, meta.slot, enchant.value);
+    return rankGear(found.value, scoreOf, currentScore, isSorted.value);
+  }, [found.value, weights, enchant.value, currentScore, isSorted.value]);
   const equip = async (candidate: Ranked) => {
     planner.equip(await itemFor(meta.slot, flavor, candidate.result, enchant.value));
     close();

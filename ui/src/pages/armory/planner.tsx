@@ -131,9 +131,9 @@ function ShareBanner() {
 }
 
 function BuildFields() {
-  const { title, notes, flavor, race, level, className } = planner.draft.value;
+  const { title, notes, flavor, race, faction, level, className } = planner.draft.value;
   const races = raceOptions(flavor);
-  const isOffered = races.some(({ name }) => name === race);
+  const chosenRace = races.findIndex((one) => one.name === race && one.faction === faction);
   return (
     <section class="armory-fields">
       <Field label="Build Title">
@@ -152,12 +152,12 @@ function BuildFields() {
       />
       <Choice
         label="Race"
-        value={race}
+        value={`${chosenRace}`}
         options={[
-          ...(isOffered ? [] : [[race, race] as const]),
-          ...races.map(({ name, faction }) => [name, `${name} (${faction})`] as const),
+          ...(chosenRace < 0 ? [["-1", race] as const] : []),
+          ...races.map((one, index) => [`${index}`, `${one.name} (${one.faction})`] as const),
         ]}
-        onChange={(name) => planner.change({ race: name })}
+        onChange={(index) => planner.chooseRace(races[Number(index)])}
       />
       <Field label="Level">
         <input

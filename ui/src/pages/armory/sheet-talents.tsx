@@ -1,27 +1,54 @@
 import { talentPointsFor } from "../../state/armory/gear";
 import type { Sheet } from "../../state/armory/sheet";
 import { firstTalentLevel, legacyCap } from "../../state/armory/talents";
-import { legacyPerkPresets, legacyPerkTrees, presetsOf, treesOf } from "../../state/armory/trees";
+import {
+  hasTreesFor,
+  legacyPerkPresets,
+  legacyPerkTrees,
+  presetsOf,
+  treesOf,
+} from "../../state/armory/trees";
 import { classColor } from "../../widgets/game/colors";
+import { GameIcon } from "../../widgets/game/icon";
 import type { TalentWindowProps } from "./talents/panel";
 import { TalentWindow } from "./talents/window";
 
 type Told = Pick<TalentWindowProps, "frameSubtitle" | "onChange">;
 type Talented = Pick<Sheet, "className" | "level" | "flavor" | "talents">;
 
-export const ClassTalents = ({ sheet, ...told }: Told & { sheet: Talented }) => (
-  <TalentWindow
-    system="class"
-    frameTitle={`${sheet.className} Talents`}
-    accentColor={classColor(sheet.className)}
-    treeDefs={treesOf(sheet.className)}
-    allocations={sheet.talents.trees}
-    order={sheet.talents.pointOrder}
-    maxPoints={talentPointsFor(sheet.level, sheet.flavor)}
-    firstPointLevel={firstTalentLevel}
-    presets={presetsOf(sheet.className)}
-    {...told}
-  />
+export const ClassTalents = ({ sheet, ...told }: Told & { sheet: Talented }) =>
+  hasTreesFor(sheet.flavor) ? (
+    <TalentWindow
+      system="class"
+      frameTitle={`${sheet.className} Talents`}
+      accentColor={classColor(sheet.className)}
+      treeDefs={treesOf(sheet.className)}
+      allocations={sheet.talents.trees}
+      order={sheet.talents.pointOrder}
+      maxPoints={talentPointsFor(sheet.level, sheet.flavor)}
+      firstPointLevel={firstTalentLevel}
+      presets={presetsOf(sheet.className)}
+      {...told}
+    />
+  ) : (
+    <TalentTotals sheet={sheet} />
+  );
+
+const TalentTotals = ({ sheet: { className, talents } }: { sheet: Talented }) => (
+  <section class="talent-window" style={{ "--accent": classColor(className) }}>
+    <h2>{className} Talents</h2>
+    <ul class="talent-totals">
+      {talents.trees.map(({ name, icon, points }) => (
+        <li key={name}>
+          <GameIcon icon={icon} isSpell size={40} /> {name} <b>{points}</b>
+        </li>
+      ))}
+    </ul>
+    <p class="talent-hint">
+      Burning Crusade has talent trees of its own, which are not in the planner yet: only the points of each
+      tree are shown.
+    </p>
+  </section>
 );
 
 export const LegacyPerks = ({ sheet, ...told }: Told & { sheet: Talented }) => (

@@ -16,17 +16,35 @@ export interface ChecklistRow {
 
 const plain = (text: string): string => text.trim().toLowerCase();
 
-export const checklist = (worn: readonly EquippedItem[], wanted: readonly EquippedItem[]): ChecklistRow[] =>
-  gearSlots.flatMap((meta): ChecklistRow[] => {
-    const inSlot = ({ slot }: EquippedItem) => slot === meta.slot;
-    const target = wanted.find(inSlot);
+const itemIn = (gear: readonly EquippedItem[], place: number) => gear.find(({ slot }) => slot === place);
+
+/** Rings and trinkets: it is the same on either finger. */
+const pairs: [number, number][] = [[11, 12], [13, 14]]; // prettier-ignore
+
+/** What is worn, with the two of a pair in the order in which more of them are where the build has them. */
+function alignedWith(wanted: readonly EquippedItem[], worn: readonly EquippedItem[]): EquippedItem[] {
+  const isSame = (place: number, wantedPlace: number) =>
+    itemIn(worn, place) && itemIn(worn, place)?.itemId === itemIn(wanted, wantedPlace)?.itemId;
+  const swapped = pairs.filter(
+    ([one, other]) =>
+      !isSame(one, one) && !isSame(other, other) && (isSame(one, other) || isSame(other, one)),
+  );
+  const places = new Map(swapped.flatMap(([one, other]) => [[one, other], [other, one]] as [number, number][])); // prettier-ignore
+  return worn.map((item) => ({ ...item, slot: places.get(item.slot) ?? item.slot }));
+}
+
+export function checklist(worn: readonly EquippedItem[], wanted: readonly EquippedItem[]): ChecklistRow[] {
+  const aligned = alignedWith(wanted, worn);
+  return gearSlots.flatMap((meta): ChecklistRow[] => {
+    const target = itemIn(wanted, meta.slot);
     if (!target) return [];
-    const current = worn.find(inSlot);
+    const current = itemIn(aligned, meta.slot);
     const enchant = plain(target.enchantText);
     const isEnchanted = !enchant || enchant === plain(current?.enchantText ?? "");
     if (current?.itemId !== target.itemId) return [{ meta, current, target, status: "upgrade" }];
     return [{ meta, current, target, status: isEnchanted ? "matched" : "enchant" }];
   });
+}
 
 export const readBuilds = (flavor: string, className: string): Promise<BuildSummary[]> =>
   webApi.listArmoryBuilds({ flavor, className, limit: 40 });

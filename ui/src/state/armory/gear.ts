@@ -127,7 +127,7 @@ const races = (ofAlliance: string[] = [], ofHorde: string[] = []): Race[] => [
 ];
 const laterRaces = races(["Draenei", "Worgen", "Pandaren"], ["Blood Elf", "Goblin"]);
 const racesByFlavor: Record<string, Race[]> = {
-  forever: races(["Skyborne"]),
+  forever: races(["Skyborne"], ["Skyborne"]),
   classic_anniversary: races(["Draenei"], ["Blood Elf"]),
   classic: laterRaces,
   retail: laterRaces,

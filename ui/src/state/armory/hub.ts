@@ -3,7 +3,7 @@ import type { CharacterSummary } from "../../bridge/armory";
 import { webApi } from "../../bridge/web";
 import { afterPause, answer } from "../answer";
 import { classesFor, findClass } from "./gear";
-import { flavor } from "./route";
+import { flavor, openHub } from "./route";
 
 const typingPauseMs = 140;
 const atMost = 40;
@@ -12,11 +12,24 @@ export const query = signal("");
 const chosenClass = signal("");
 /** A class that the flavor doesn't have is not looked for. */
 export const className = computed(() => findClass(chosenClass.value, classesFor(flavor.value))?.name ?? "");
+/** The player's own characters stand there while nothing is looked for. */
+export const isOwn = signal(false);
 export const viewMode = signal<"list" | "cards">("cards");
 export const results = answer<CharacterSummary[]>([]);
 
 export function chooseClass(name: string): void {
   chosenClass.value = className.value === name ? "" : name;
+}
+
+export function showOwn(): void {
+  query.value = chosenClass.value = "";
+  isOwn.value = true;
+  openHub();
+}
+
+async function readOwn(): Promise<CharacterSummary[]> {
+  const { characters = [] } = await webApi.getMyArmoryCharacters<{ characters?: CharacterSummary[] }>();
+  return characters.filter((character) => character.flavor === flavor.value);
 }
 
 const whenTyped = afterPause();
@@ -25,6 +38,8 @@ export function search(): void {
   const q = query.value.trim();
   const wanted = { flavor: flavor.value, q, className: className.value, limit: atMost };
   whenTyped.stop();
-  if (!q && !wanted.className) return results.forget();
+  if (q || wanted.className) isOwn.value = false;
+  else if (isOwn.value) return void results.ask(readOwn);
+  else return results.forget();
   void results.ask(() => whenTyped.ask(q ? typingPauseMs : 0, () => webApi.listArmoryCharacters(wanted)));
 }

@@ -2,7 +2,7 @@ import type { EquippedItem } from "../../bridge/armory";
 import type { CodexItem, CodexSearchResult } from "../../bridge/codex";
 import { webApi } from "../../bridge/web";
 import { itemCachePut } from "../codex/entries";
-import { itemStatTotals, weightedScore, type StatSet } from "./stats";
+import { itemStatTotals, tenths, weightedScore, type GearTotals, type StatSet } from "./stats";
 
 // Finds gear for the planner, the best first.
 
@@ -11,7 +11,7 @@ type GearResult = CodexSearchResult & { equipLoc?: string; tooltipLines?: string
 /** What an item gives is read once; another weight only adds it up again. */
 export interface Candidate {
   result: GearResult;
-  totals: StatSet;
+  totals: GearTotals;
 }
 
 export async function findGear(flavor: string, slot: number | undefined, q: string): Promise<Candidate[]> {
@@ -19,6 +19,24 @@ export async function findGear(flavor: string, slot: number | undefined, q: stri
   const found = await webApi.searchCodex<GearResult>(wanted);
   return found.map((result) => ({ result, totals: itemStatTotals(result.tooltipLines) }));
 }
+
+const [mainHand, offHand, ranged] = [16, 17, 18];
+
+/** How much of a weapon's damage counts: hunters shoot, druids fight with claws, and the off hand hits half as hard. */
+function damageShare(className: string, slot: number): number {
+  if (className === "Hunter") return slot === ranged ? 1 : 0;
+  if (className === "Druid") return 0;
+  return { [mainHand]: 1, [offHand]: 0.5 }[slot] ?? 0;
+}
+
+/** What an item is worth to somebody in this place, with the enchant that it has or gets. */
+export function scorer(weights: StatSet, className: string, slot: number, enchantText = "") {
+  const share = damageShare(className, slot);
+  const enchant = weightedScore(weights, itemStatTotals([], enchantText));
+  return (totals: GearTotals): number =>
+    tenths(weightedScore(weights, { ...totals, damagePerSecond: totals.damagePerSecond * share }) + enchant);
+}
+type Scorer = ReturnType<typeof scorer>;
 
 export interface Ranked extends Candidate {
   score: number;
@@ -28,22 +46,19 @@ export interface Ranked extends Candidate {
 
 export function rankGear(
   candidates: readonly Candidate[],
-  weights: StatSet,
+  scoreOf: Scorer,
   currentScore: number,
   isSorted: boolean,
 ): Ranked[] {
   const ranked = candidates.map((candidate) => {
-    const score = weightedScore(weights, candidate.totals);
-    return { ...candidate, score, delta: Math.round((score - currentScore) * 10) / 10 };
+    const score = scoreOf(candidate.totals);
+    return { ...candidate, score, delta: tenths(score - currentScore) };
   });
   if (!isSorted) return ranked;
   return ranked.sort(
     (one, other) => other.score - one.score || (other.result.level ?? 0) - (one.result.level ?? 0),
   );
 }
-
-export const scoreOf = (weights: StatSet, item: EquippedItem | undefined): number =>
-  item ? weightedScore(weights, itemStatTotals(item.tooltipLines, item.enchantText)) : 0;
 
 /** The list may lack the tooltip, on which all numbers rest: the item itself has it. */
 export async function itemFor(

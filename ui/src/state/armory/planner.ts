@@ -11,30 +11,43 @@ import { webApi } from "../../bridge/web";
 import { answer } from "../answer";
 import { serviceFlavor } from "../clients";
 import * as overlays from "../overlays";
-import { averageItemLevel, classesFor, defaultLevel, findClass, maxLevelFor, raceOptions } from "./gear";
+import { showInfo } from "../toast";
+import { averageItemLevel, classesFor, defaultLevel, findClass, maxLevelFor, raceOptions, type Race } from "./gear";
 import { armoryRoute, buildWebPath, copyLink } from "./route";
 import type { Sheet } from "./sheet";
 import { estimateCharacterStats } from "./stats";
-import { emptyTalentBuild, normalizeLegacyPerks, normalizeTalents, onlyKnownTalents } from "./talents";
+import {
+  emptyTalentBuild,
+  normalizeLegacyPerks,
+  normalizeTalents,
+  onlyKnownTalents,
+  talentsOf,
+} from "./talents";
+import { hasTreesFor } from "./trees";
 
 /** What the planner begins with: a character, or a build of the player's own or of somebody else. */
 export type PlannerSeed = Partial<Draft>;
 
-type Draft = Omit<ArmoryBuildSave, "stats" | "faction">;
+type Draft = Omit<ArmoryBuildSave, "stats">;
 
 function draftOf(seed: PlannerSeed | null | undefined, flavor: string): Draft {
   const of = normalizeFlavor(seed?.flavor ?? flavor);
   const className = findClass(seed?.className, classesFor(of))?.name ?? (seed?.className || "Warrior");
+  const races = raceOptions(of);
+  const race = seed?.race || (races[0]?.name ?? "Human");
   return {
     code: seed?.code ?? null,
     flavor: of,
     title: seed?.title || (seed ? `${className} Gear & Talent Build` : "Custom Gear & Talent Build"),
     notes: seed?.notes ?? "",
     className,
-    race: seed?.race || (raceOptions(of)[0]?.name ?? "Human"),
+    race,
+    faction: seed?.faction || (races.find(({ name }) => name === race)?.faction ?? ""),
     level: seed?.level || maxLevelFor(of),
     equipment: seed?.equipment ?? [],
-    talents: onlyKnownTalents(className, seed?.talents),
+    talents: hasTreesFor(of)
+      ? onlyKnownTalents(className, seed?.talents)
+      : talentsOf(of, className, seed?.talents),
   };
 }
 
@@ -60,10 +73,19 @@ export const stats = computed(() => {
   return estimateCharacterStats(className, level, equipment);
 });
 
-export const seedFrom = ({ flavor, className, race, level, equipment, talents }: Sheet): PlannerSeed => ({
+export const seedFrom = ({
   flavor,
   className,
   race,
+  faction,
+  level,
+  equipment,
+  talents,
+}: Sheet): PlannerSeed => ({
+  flavor,
+  className,
+  race,
+  faction,
   level,
   equipment,
   talents,
@@ -76,6 +98,8 @@ export function change(news: Partial<Draft>): void {
   isUnfinished = true;
 }
 
+export const chooseRace = (race: Race | undefined) =>
+  race && change({ race: race.name, faction: race.faction });
 export const chooseFlavor = (flavor: string) => change({ flavor, level: maxLevelFor(flavor) });
 
 export function chooseLevel(text: string): void {
@@ -106,10 +130,27 @@ export const spendLegacy = (trees: TreeAllocation[], order: PointOrderEntry[]) =
 export const wornIn = (slot: number): EquippedItem | undefined =>
   draft.value.equipment.find((item) => item.slot === slot);
 
-const without = (slot: number): EquippedItem[] => draft.value.equipment.filter((item) => item.slot !== slot);
+const without = (...slots: number[]): EquippedItem[] =>
+  draft.value.equipment.filter((item) => !slots.includes(item.slot));
 
-export const equip = (item: EquippedItem) =>
-  change({ equipment: [...without(item.slot), item].sort((one, other) => one.slot - other.slot) });
+const [mainHand, offHand] = [16, 17];
+const isTwoHanded = (item: EquippedItem | undefined): boolean => item?.equipLoc === "INVTYPE_2HWEAPON";
+
+/** The hand that the game empties for this item. Warriors of later games carry a two-hander in each. */
+function handFreedFor(item: EquippedItem): number | undefined {
+  const { className, flavor } = draft.value;
+  if (className === "Warrior" && ["classic", "retail"].includes(flavor)) return undefined;
+  if (item.slot === mainHand && isTwoHanded(item)) return offHand;
+  return item.slot === offHand && isTwoHanded(wornIn(mainHand)) ? mainHand : undefined;
+}
+
+export function equip(item: EquippedItem): void {
+  const freed = handFreedFor(item);
+  const laidDown = freed && wornIn(freed);
+  if (laidDown) showInfo(`${laidDown.name} is taken off: a two-handed weapon needs both hands.`);
+  const others = without(item.slot, ...(freed ? [freed] : []));
+  change({ equipment: [...others, item].sort((one, other) => one.slot - other.slot) });
+}
 export const unequip = (slot: number) => change({ equipment: without(slot) });
 export const clearGear = () => change({ equipment: [] });
 
@@ -130,8 +171,7 @@ export function pickFor(slot: number): void {
 
 function buildToSave(): ArmoryBuildSave {
   const { title, notes, ...build } = draft.value;
-  const faction = raceOptions(build.flavor).find(({ name }) => name === build.race)?.faction ?? "";
-  return { ...build, title: title.trim(), notes: notes.trim(), faction, stats: stats.value };
+  return { ...build, title: title.trim(), notes: notes.trim(), stats: stats.value };
 }
 
 /** The next time the same build is changed. */

@@ -11,7 +11,7 @@ import { webApi } from "../../bridge/web";
 import { cachedCodexItem, itemCachePut } from "../codex/entries";
 import { averageItemLevel, defaultLevel } from "./gear";
 import { estimateCharacterStats } from "./stats";
-import { normalizeTalents, spentIn } from "./talents";
+import { spentIn, talentsOf } from "./talents";
 
 const unknownItem: EquippedItem = {
   slot: 0,
@@ -34,6 +34,8 @@ export interface Sheet {
   flavor: string;
   className: string;
   race: string;
+  /** Skyborne are on either side; of other races it may be missing. */
+  faction: string;
   level: number;
   equipment: EquippedItem[];
   talents: TalentBuild;
@@ -55,9 +57,10 @@ function sheetOf(given: GearSheet): Sheet {
     flavor: normalizeFlavor(given.flavor),
     className,
     race: given.race || "Human",
+    faction: given.faction ?? "",
     level,
     equipment,
-    talents: normalizeTalents(className, given.talents),
+    talents: talentsOf(given.flavor, className, given.talents),
     averageLevel: given.avgItemLevel || averageItemLevel(equipment),
     stats: isTold ? stats : estimateCharacterStats(className, level, equipment),
     isEstimate: !some(stats.health) && !some(stats.stamina),
@@ -94,8 +97,17 @@ function shown<Record extends GearSheet>(record: Record): Shown<Record> {
   return { record, sheet };
 }
 
-export const readCharacter = async (realm: string, name: string, flavor: string) =>
-  shown(await webApi.getArmoryCharacter<ArmoryCharacter>(realm, name, flavor));
+/** The game writes the enchant among the lines of the tooltip. It is told by itself, and may be changed in a plan. */
+function withoutEnchant<Item extends Partial<EquippedItem>>(item: Item): Item {
+  const { enchantText = "", tooltipLines = [] } = item;
+  const at = tooltipLines.findLastIndex((line) => line.replace(/^Enchanted:\s*/, "") === enchantText);
+  return at < 0 ? item : { ...item, tooltipLines: tooltipLines.toSpliced(at, 1) };
+}
+
+export async function readCharacter(realm: string, name: string, flavor: string) {
+  const character = await webApi.getArmoryCharacter<ArmoryCharacter>(realm, name, flavor);
+  return shown({ ...character, equipment: character.equipment?.map(withoutEnchant) });
+}
 
 export const readBuild = async (code: string) => shown(await webApi.getArmoryBuild<ArmoryBuild>(code));
 

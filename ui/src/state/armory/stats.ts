@@ -28,13 +28,29 @@ export type StatSet = Record<StatKey, number>;
 export const statSet = (given: Partial<StatSet> = {}): StatSet =>
   ({ ...Object.fromEntries(statKeys.map(([key]) => [key, 0])), ...given }) as StatSet;
 
+/** What gear gives, with what nobody weighs by itself. */
+export type GearTotals = StatSet & Record<"health" | "mana" | "damagePerSecond", number>;
+export const gearTotals = (given: Partial<GearTotals> = {}): GearTotals => ({
+  ...statSet(),
+  health: 0,
+  mana: 0,
+  damagePerSecond: 0,
+  ...given,
+});
+
 // --- Tooltip lines ---
+
+/** What a whole set, a button, luck or the right enemy gives is not always there. */
+const isPassing = /^\(\d+\)|^(?:Set|Use|Chance on hit):|when fighting|forms? only/i;
 
 const attributes: StatKey[] = ["strength", "agility", "stamina", "intellect", "spirit"];
 
 /** The first rule that fits a line tells what its number adds to. */
-const lineRules: [rule: RegExp, adds: StatKey[]][] = [
-  [/^(\d[\d,]*)\s+Armor$/i, ["armor"]],
+const lineRules: [rule: RegExp, adds: (keyof GearTotals)[]][] = [
+  [/^\(([\d.]+)\s+damage\s+per\s+second\)/i, ["damagePerSecond"]],
+  [/^\+?(\d[\d,]*)\s+Armor$/i, ["armor"]],
+  [/^\+(\d+)\s+Health$/i, ["health"]],
+  [/^\+(\d+)\s+Mana$/i, ["mana"]],
   [/^\+?(\d+)\s+All\s+Stats$/i, attributes],
   ...attributes.map((key): [RegExp, StatKey[]] => [new RegExp(`^\\+?(-?\\d+)\\s+${key}$`, "i"), [key]]),
   [/\+(\d+)\s+Attack\s+Power|Increases\s+attack\s+power\s+by\s+(\d+)/i, ["attackPower"]],
@@ -43,14 +59,14 @@ const lineRules: [rule: RegExp, adds: StatKey[]][] = [
     ["spellPower", "healingPower"],
   ],
   [
-    /damage\s+done\s+by\s+(?:Frost|Fire|Shadow|Nature|Arcane|Holy)\s+spells\s+and\s+effects\s+by\s+up\s+to\s+(\d+)/i,
+    /damage\s+done\s+by\s+(?:Frost|Fire|Shadow|Nature|Arcane|Holy)\s+spells\s+and\s+effects\s+by\s+up\s+to\s+(\d+)|\+(\d+)\s+(?:Frost|Fire|Shadow|Nature|Arcane|Holy)\s+(?:Power|Damage)/i,
     ["spellPower"],
   ],
   [
     /healing\s+done\s+by\s+(?:magical\s+)?spells\s+and\s+effects\s+by\s+up\s+to\s+(\d+)|\+(\d+)\s+Healing/i,
     ["healingPower"],
   ],
-  [/chance\s+to\s+hit\s+(?:with\s+spells\s+)?by\s+(\d+(?:\.\d+)?)%/i, ["hitPct"]],
+  [/chance\s+to\s+hit\s+(?:with\s+spells\s+)?by\s+(\d+(?:\.\d+)?)%|^\+(\d+)%\s+Hit\b/i, ["hitPct"]],
   [/critical\s+strike\s+with\s+spells\s+by\s+(\d+(?:\.\d+)?)%/i, ["spellCritPct"]],
   [/critical\s+strike\s+by\s+(\d+(?:\.\d+)?)%/i, ["critPct"]],
   [/Restores\s+(\d+)\s+mana\s+per\s+5\s+sec|\+(\d+)\s+MP5/i, ["mp5"]],
@@ -60,10 +76,10 @@ const lineRules: [rule: RegExp, adds: StatKey[]][] = [
   [/block\s+attacks\s+with\s+a\s+shield\s+by\s+(\d+(?:\.\d+)?)%/i, ["blockPct"]],
 ];
 
-/** Adds what one line tells. What only a whole set gives stands in parentheses and counts for nothing. */
-function addStatLine(totals: StatSet, text: string): void {
+/** Adds what one line tells. */
+function addStatLine(totals: GearTotals, text: string): void {
   const line = text.trim();
-  if (!line || line.startsWith("(")) return;
+  if (isPassing.test(line)) return;
   for (const [rule, adds] of lineRules) {
     const found = rule.exec(line);
     if (!found) continue;
@@ -73,18 +89,35 @@ function addStatLine(totals: StatSet, text: string): void {
   }
 }
 
+/** Adds what an item and its enchant tell, which may be two things: "+18 Spell Power & +1% Hit". */
+function addItem(totals: GearTotals, lines: readonly string[] | null | undefined, enchantText = ""): void {
+  for (const line of [...(lines ?? []), ...enchantText.split("&")]) addStatLine(totals, line);
+}
+
 /** What an item gives by itself, with its enchant. */
-export function itemStatTotals(lines: readonly string[] | null | undefined, enchantText = ""): StatSet {
-  const totals = statSet();
-  for (const line of [...(lines ?? []), enchantText]) addStatLine(totals, line);
+export function itemStatTotals(
+  lines: readonly string[] | null | undefined,
+  enchantText?: string,
+): GearTotals {
+  const totals = gearTotals();
+  addItem(totals, lines, enchantText);
   return totals;
 }
 
-const tenths = (value: number): number => Math.round(value * 10) / 10;
+export const tenths = (value: number): number => Math.round(value * 10) / 10;
 const hundredths = (value: number): number => Math.round(value * 100) / 100;
 
-export const weightedScore = (weights: StatSet, totals: StatSet): number =>
-  tenths(statKeys.reduce((score, [key]) => score + weights[key] * totals[key], 0));
+/** A weapon that deals one more damage a second is worth as much as this attack power: so the game counts it. */
+const powerOfDamage = 14;
+
+/** Whoever wants strength but has no weight for attack power has the half of it, which is what strength gives. */
+const powerWeight = ({ attackPower, strength }: StatSet): number => Math.max(attackPower, strength / 2);
+
+export const weightedScore = (weights: StatSet, totals: GearTotals): number =>
+  tenths(
+    statKeys.reduce((score, [key]) => score + weights[key] * totals[key], 0) +
+      powerWeight(weights) * powerOfDamage * totals.damagePerSecond,
+  );
 
 // --- A whole character ---
 
@@ -127,7 +160,7 @@ export function estimateCharacterStats(
   const scale = Math.min(2.2, Math.max(0.2, reached / 60));
   const scaled = (value: number) => Math.round(value * scale);
 
-  const stats = statSet({
+  const totals = gearTotals({
     strength: scaled(strength),
     agility: scaled(agility),
     stamina: scaled(stamina),
@@ -140,8 +173,8 @@ export function estimateCharacterStats(
     blockPct: 5,
     defense: Math.max(5, reached * 5),
   });
-  for (const { tooltipLines, enchantText } of equipment)
-    for (const line of [...(tooltipLines ?? []), enchantText ?? ""]) addStatLine(stats, line);
+  for (const { tooltipLines, enchantText } of equipment) addItem(totals, tooltipLines, enchantText);
+  const { damagePerSecond: _, health: moreHealth, mana: moreMana, ...stats } = totals;
 
   const fromStrength = stats.strength * (strongClasses.includes(name) ? 2 : 1);
   const fromAgility = agileClasses.includes(name) ? stats.agility : 0;
@@ -154,10 +187,10 @@ export function estimateCharacterStats(
     dodgePct: hundredths(stats.dodgePct + stats.agility / 20),
     hitPct: hundredths(stats.hitPct),
     hastePct: 0,
-    health: Math.round(health * scale + Math.max(0, stats.stamina - 20) * 10 + 20),
+    health: Math.round(health * scale + Math.max(0, stats.stamina - 20) * 10 + 20) + moreHealth,
     power: fullBars.includes(powerType)
       ? 100
-      : Math.round(mana * scale + Math.max(0, stats.intellect - 20) * 15 + 20),
+      : Math.round(mana * scale + Math.max(0, stats.intellect - 20) * 15 + 20) + moreMana,
     powerType,
   };
 }

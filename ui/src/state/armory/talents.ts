@@ -6,6 +6,7 @@ import type {
   TreeAllocation,
 } from "../../bridge/armory";
 import {
+  hasTreesFor,
   inReadingOrder,
   legacyPerkTrees,
   nodeAt,
@@ -230,6 +231,17 @@ export function normalizeTalents(
     pointOrder: validPointOrder(defs, trees, talents?.pointOrder ?? []),
     ...legacy,
   };
+}
+
+/** What a character or a build of this flavor has learned. */
+export function talentsOf(flavor: string, className: string, talents?: ForeignTalents | null): TalentBuild {
+  if (hasTreesFor(flavor)) return normalizeTalents(className, talents);
+  const trees = talents?.trees?.map((tree) => ({
+    ...tree,
+    points: Math.max(tree.points ?? 0, sumRanks(tree.ranks ?? {})),
+    ranks: {},
+  }));
+  return normalizeTalents(className, { ...talents, trees });
 }
 
 /** Without points of which nobody knows the talents: they could not be spent otherwise. */

@@ -1,6 +1,7 @@
 import classicTrees from "../../../../data/talents.json";
 import { laterClasses, legacyPerks, legacyPresets, presets } from "../../../../data/armory.json";
 import type { Ranks } from "../../bridge/armory";
+import { normalizeFlavor } from "../../bridge/flavors";
 
 export interface TalentNode {
   /** The row, from 0. Each takes five more points in the tree. */
@@ -33,6 +34,10 @@ export interface TalentPreset {
 
 const classTrees = { ...classicTrees, ...laterClasses } as unknown as Record<string, TalentTree[]>;
 const classPresets = presets as unknown as Record<string, TalentPreset[]>;
+
+/** Burning Crusade has trees of its own, which are not among these: of its talents only the totals are known. */
+export const hasTreesFor = (flavor: string): boolean => normalizeFlavor(flavor) !== "classic_anniversary";
+
 const keyOf = (className: string): string => className.trim().toLowerCase();
 
 export const treesOf = (className: string): TalentTree[] =>

@@ -1,6 +1,6 @@
 import { signal } from "@preact/signals";
 import { render, type ComponentChildren, type JSX } from "preact";
-import { useEffect, useRef } from "preact/hooks";
+import { useEffect, useLayoutEffect, useRef } from "preact/hooks";
 import { tooltipPosition } from "./tooltip-lines";
 import "./game.css";
 
@@ -14,12 +14,21 @@ interface Hover {
 }
 const shown = signal<Hover | null>(null);
 
+const margin = 12;
+
 function Floating() {
-  if (!shown.value) return null;
-  const { left, top, draw } = shown.value;
+  const card = useRef<HTMLDivElement>(null);
+  const hover = shown.value;
+  // How high a card is shows only when it is drawn: the text of a set is longer than most windows have room below.
+  useLayoutEffect(() => {
+    if (!hover) return;
+    const lowest = innerHeight - margin - card.current!.offsetHeight;
+    card.current!.style.top = `${Math.max(margin, Math.min(hover.top, lowest))}px`;
+  });
+  if (!hover) return null;
   return (
-    <div class="tw-wow-float-portal" style={{ left: `${left}px`, top: `${top}px` }}>
-      {draw()}
+    <div ref={card} class="tw-wow-float-portal" style={{ left: `${hover.left}px` }}>
+      {hover.draw()}
     </div>
   );
 }

@@ -40,7 +40,10 @@ export interface Panel extends TalentWindowProps {
   preview: (points: number | null) => void;
   compared: TalentPreset | null;
   compare: (preset: TalentPreset | null) => void;
-  change: (next: spending.Spending) => void;
+  /** Many points at once can be had back at once. */
+  change: (next: spending.Spending, isBulk?: boolean) => void;
+  /** The points as they were before many changed at once, until the next change. */
+  before: spending.Spending | null;
 }
 
 export function usePanel(props: TalentWindowProps): Panel {
@@ -49,6 +52,7 @@ export function usePanel(props: TalentWindowProps): Panel {
   const inspected = useSignal("");
   const step = useSignal<number | null>(null);
   const compared = useSignal<TalentPreset | null>(null);
+  const before = useSignal<spending.Spending | null>(null);
 
   const budget = { defs: treeDefs, maxPoints };
   const spent = { trees: allocations, order: validPointOrder(treeDefs, allocations, order) };
@@ -78,8 +82,10 @@ export function usePanel(props: TalentWindowProps): Panel {
     preview: (points) => void (step.value = points),
     compared: compared.value,
     compare: (preset) => void (compared.value = preset),
-    change: ({ trees, order: next }) => {
+    before: before.value,
+    change: ({ trees, order: next }, isBulk = false) => {
       step.value = null;
+      before.value = isBulk ? spent : null;
       onChange?.([...trees], [...next]);
     },
   };

@@ -38,6 +38,7 @@ function Frame(props: TalentWindowProps) {
 
 function Header({ panel }: { panel: Panel }) {
   const { system, frameTitle, frameSubtitle, tree, shown, maxPoints, left, previewed, editable } = panel;
+  const tooMany = spentIn(shown) - maxPoints;
   return (
     <header class="talent-head">
       <GameIcon icon={tree.icon} size={40} />
@@ -49,12 +50,12 @@ function Header({ panel }: { panel: Panel }) {
         <p>{frameSubtitle}</p>
       </div>
       <div class="armory-actions">
-        <span class={`talent-plaque ${left === 0 ? "capped" : ""}`}>
+        <span class={`talent-plaque ${tooMany > 0 ? "over" : left === 0 ? "capped" : ""}`}>
           {system === "legacy" ? "Legacy Points:" : "Talent Points:"}{" "}
           <b>
             {spentIn(shown)} / {maxPoints}
           </b>
-          {editable && previewed === null && ` (${left} left)`}
+          {editable && previewed === null && (tooMany > 0 ? ` (${tooMany} too many)` : ` (${left} left)`)}
         </span>
         <Presets panel={panel} />
         {editable && <UndoAndReset panel={panel} />}
@@ -96,7 +97,7 @@ function Presets({ panel }: { panel: Panel }) {
   const load = (preset: TalentPreset | null) => {
     if (!preset) return;
     const loaded = spending.loadPreset(budget, spent, preset);
-    change(loaded);
+    change(loaded, true);
     chooseTree(mainTree(loaded.trees));
   };
   return (
@@ -113,24 +114,28 @@ function Presets({ panel }: { panel: Panel }) {
   );
 }
 
+/** Both keep their place: the tree must not move under the pointer with the first point. */
 function UndoAndReset({ panel }: { panel: Panel }) {
-  const { budget, spent, change, inspect } = panel;
+  const { budget, spent, before, change, inspect } = panel;
   const last = spending.lastLearned(budget, spent);
   const undo = () => {
+    if (before) return change(before);
     if (!last) return;
     change(spending.unlearn(spent, last.treeIdx, last.node));
     inspect(last.treeIdx, nodeKey(last.node));
   };
   return (
     <>
-      {spent.order.length > 0 && (
-        <button title="Undo last spent point" disabled={!last} onClick={undo}>
-          ↶ Undo
-        </button>
-      )}
-      {spentIn(spent.trees) > 0 && (
-        <button onClick={() => change(spending.resetAll(spent))}>Reset All</button>
-      )}
+      <button
+        title={before ? "Bring back the points as they were" : "Undo last spent point"}
+        disabled={!before && !last}
+        onClick={undo}
+      >
+        ↶ Undo
+      </button>
+      <button disabled={spentIn(spent.trees) === 0} onClick={() => change(spending.resetAll(spent), true)}>
+        Reset All
+      </button>
     </>
   );
 }
@@ -167,7 +172,7 @@ function TreeBanner({ panel }: { panel: Panel }) {
         Points spent in {tree.name}: <b>{shown[treeIdx]!.points}</b>
       </span>
       {editable && spent.trees[treeIdx]!.points > 0 && (
-        <button onClick={() => change(spending.resetTree(spent, treeIdx))}>✕ Reset {tree.name}</button>
+        <button onClick={() => change(spending.resetTree(spent, treeIdx), true)}>✕ Reset {tree.name}</button>
       )}
     </div>
   );
