@@ -1,5 +1,5 @@
--- Plays one character from level 1 to 60 who does what the companion's window says, and tells where that leads.
--- See journeys.mjs, which starts it.
+-- Plays one character from level 1 to 60 who does what the companion's window says, and tells where that
+-- leads. journeys.mjs starts it.
 --     lua5.1 bench/guide/journey.lua <folder> <race> <class> <zone> window|order
 package.path = "tests/guide/?.lua;" .. package.path
 local Player = require "guided_player"
@@ -12,13 +12,12 @@ local function say(...) print(table.concat({ ... }, "\t")) end
 local player = Player.new(folder, race, class, zone)
 local game, world, guide = player.game, player.game.world, player.guide
 
--- The towns are what travel steps lead to. The game tells of a change of place at its border only, where the
--- way is not over yet.
+-- The towns are what travel steps lead to.
 local towns = {}
 for _, step in ipairs(player.route) do
-    local town = step.cat == "travel" and step.locs and step.locs[1]
-    if town and town.x and not step.txt:find "flight path" and not step.txt:find "hearthstone" then
-        towns[#towns + 1] = town
+    for _, town in ipairs(step.cat == "travel" and step.locs or {}) do
+        local name = guide.getTravelDestination(step)
+        if town.x and name and town.n:lower():find(name, 1, true) then towns[#towns + 1] = town end
     end
 end
 
@@ -29,14 +28,15 @@ local function subZoneAt(place, x, y)
     return ""
 end
 
-function player:goTo(place, _, x, y)
-    if not x then return end
-    local subZone = subZoneAt(place, x, y)
-    local isOther = place ~= world.zone or subZone ~= world.subZone
-    say("to", place, x, y, world.player.level)
+-- The game tells of a change of place at its border only, where the way is not over yet. Dungeons and the end
+-- of a ship's way have no coordinates.
+function player:goTo(place, name, x, y)
+    local subZone = x and subZoneAt(place, x, y) or name:lower()
+    local isOther = place ~= world.zone or subZone:lower() ~= world.subZone:lower()
+    if x then say("to", place, x, y, world.player.level) end
     world.zone, world.subZone, world.x, world.y = place, subZone, nil, nil
     if isOther then game:fire("ZONE_CHANGED_NEW_AREA") end
-    world.x, world.y = x / 100, y / 100
+    if x then world.x, world.y = x / 100, y / 100 end
 end
 
 local experience = 0
@@ -56,7 +56,7 @@ end
 local function nextStep()
     local card = player:card()
     if not card or follows == "window" then return card end
-    for number in game:seen():gmatch "#(%d+)" do card = math.min(card, tonumber(number)) end
+    for number in game:seen():gmatch "\n[%u ]+ #(%d+) " do card = math.min(card, tonumber(number)) end
     return card
 end
 
@@ -70,12 +70,12 @@ for _ = 1, 3 * #player.route do
         fight(assert(tonumber(seen:match "Level to (%d+)"), seen))
     else
         shown[step.id] = true
-        local level = tonumber(step.txt:match "until you reach level (%d+)" or step.txt:match "reach level (%d+)")
+        local level = tonumber(step.txt:match "reach level (%d+)")
         if level then fight(level) end
         local completed = {}
         for quest in pairs(world.completedQuests) do completed[quest] = true end
         local isDone = player:follow(step)
-        if step.txt:find "flight path" then say("flight", world.zone, world.x * 100, world.y * 100) end
+        if step.txt:find "flight path" then say("flight", step.locs[1].z, step.locs[1].x, step.locs[1].y) end
         local quests = guide.getStepRequiredQuests(step, player.settings)
         for _, quest in ipairs(isDone and quests or {}) do
             if step.cat == "objectives" then earn(facts.work, quest) end

@@ -37,10 +37,14 @@ async function writeGuide(folder) {
 
   const list = (numbers) => `{${numbers.map(Math.round).join(",")}}`;
   const levels = Array.from({ length: 60 }, (_, i) => i + 1);
-  const table = (earn) =>
-    `{${[...quests.values()].map((quest) => `[${quest.id}]=${list(levels.map((level) => earn(quest, level)))}`).join(",\n")}}`;
-  const facts = `levelStart=${list(levelStart.slice(1))},handIn=${table(questExperience)},work=${table(killsExperience)}`;
-  writeFileSync(join(folder, "facts.lua"), `return {${facts}}`);
+  const table = (earn) => {
+    const rows = [...quests.values()].map((quest) => `[${quest.id}]=${list(levels.map((level) => earn(quest, level)))}`);
+    return `{${rows.join(",\n")}}`;
+  };
+  writeFileSync(
+    join(folder, "facts.lua"),
+    `return {levelStart=${list(levelStart.slice(1))},handIn=${table(questExperience)},work=${table(killsExperience)}}`,
+  );
 }
 
 /** Sums up what a player's way tells line by line. */

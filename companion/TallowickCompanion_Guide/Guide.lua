@@ -216,7 +216,7 @@ do
     end
 
     local DESTINATION_MARKERS = { "return to ", "back to ", "directly to ", "pass to ", "zeppelin to ",
-        "travel into ", "travel to " }
+        "travel into ", "travel to ", "fly to " }
 
     -- Steps and the game's map differ in whether a place has its article: "The Crossroads".
     function dropArticle(place) return (place:gsub("^the ", "")) end
@@ -1881,12 +1881,18 @@ function Journey:canComeFirst(pending, index, level)
     return true
 end
 
+-- Whether a quest is offered only when one before it is done.
+function Journey:isTooEarly(position)
+    local required, quests = self.route.quests[position], self.quests
+    local isAccept = readStep(self.steps[position]).category == "accept"
+    local before = isAccept and #required == 1 and self.route.prerequisites[required[1]]
+    return before and not isCompleted(quests, before) and not isLogged(quests, required[1])
+end
+
 function Journey:score(position, level)
     local step, required, quests = self.steps[position], self.route.quests[position], self.quests
     local reading, here = readStep(step), isHere(step)
-    local category, score = reading.category, -0.05 * position
-    local before = category == "accept" and #required == 1 and self.route.prerequisites[required[1]]
-    if before and not isCompleted(quests, before) and not isLogged(quests, required[1]) then score = -9999 end
+    local category, score = reading.category, self:isTooEarly(position) and -9999 or -0.05 * position
 
     if category == "turn-in" and any(required, quests, isReadyToTurnIn) then
         score = score + 100
@@ -1904,8 +1910,23 @@ function Journey:score(position, level)
     return score + (apart <= 1 and 20 or apart <= 2 and 10 or 0)
 end
 
--- Brings the next best step to the front, when it is clearly better than the first and can be done now.
+-- The first step of the route that can be done now, while it takes the player nowhere else: for another zone
+-- only a travel step leads.
+function Journey:findNextInOrder(pending, level)
+    for index, position in ipairs(pending) do
+        if not self:isTooEarly(position) and self:canComeFirst(pending, index, level) then
+            local step = self.steps[position]
+            local isNear = isHere(step) or not step.locs or readStep(step).category == "travel"
+            return isNear and index or nil
+        end
+    end
+end
+
+-- Brings the next step to the front: the route's own, or else the best one, when it is clearly better than
+-- the first and can be done now.
 function Journey:putBestFirst(pending, level)
+    local inOrder = self:findNextInOrder(pending, level)
+    if inOrder then return table.insert(pending, 1, table.remove(pending, inOrder)) end
     local best, bestScore = 1, self:score(pending[1], level)
     for index = 2, #pending do
         local score = self:score(pending[index], level)

@@ -392,6 +392,17 @@ test("the world moves the route, one step an event", function()
     expect(8, "PLAYER_LEVEL_UP", 11)
 end)
 
+test("whoever lands has flown", function()
+    for text, town in pairs { ["Fly to Camp Taurajo; Tal has the wind riders ready."] = "Camp Taurajo",
+        ["Talk to Zarise and fly to the Sepulcher."] = "The Sepulcher" } do
+        local game = play { ('cat="travel",sec="A",txt="%s",lvl=10'):format(text) }
+        game:login(11509)
+        game.world.subZone = town
+        game:fire("ZONE_CHANGED")
+        same("s1 done", statuses(game), text)
+    end
+end)
+
 ------------------------------------------------------------------------------------------------------------
 -- The window
 
@@ -557,6 +568,25 @@ test("the next best step comes first, unless it cannot be done yet", function()
         game.world.questLog, game.world.quests[2] = { case[2] and 2 }, case[2]
         resume(game, "", 10)
         same(case[3] and "#9" or "#1", game:seen():match "#%d+", number)
+    end
+end)
+
+test("the route keeps its order where the player is, and on the way elsewhere", function()
+    local here, far = ',locs={{n="Y",z="Durotar"}}', ',locs={{n="Y",z="Ashenvale"}}'
+    local accept = 'cat="accept",txt="Accept First.",qids={1}'
+    local train = 'cat="train",txt="Train level 10 skills."'
+    for number, case in ipairs {
+        { accept .. here, true }, { accept .. far, false }, { accept, true },
+        { 'cat="travel",txt="Fly to Astranaar."' .. far, true },
+        { 'cat="turn-in",txt="Turn in Unknown.",qids={1}' .. here, false },
+    } do
+        local steps = notes(9, 10)
+        steps[1], steps[2] = 'sec="A",lvl=10,' .. case[1], 'sec="A",lvl=10,' .. train .. far
+        steps[9] = 'sec="A",lvl=10,cat="turn-in",txt="Turn in Near.",qids={2}' .. here
+        local game = play(steps)
+        game.world.questLog, game.world.quests[2] = { 2 }, { title = "Near", complete = true }
+        resume(game, "", 10)
+        same(case[2] and "#1" or "#9", game:seen():match "#%d+", number)
     end
 end)
 

@@ -123,11 +123,23 @@ deeds["turn-in"] = function(self, id)
 end
 
 local visits = { train = { "TRAINER_SHOW", "TRAINER_CLOSED" },
-    supplies = { "MERCHANT_SHOW", "MERCHANT_CLOSED" }, travel = { "TAXIMAP_OPENED", "HEARTHSTONE_BOUND" } }
+    supplies = { "MERCHANT_SHOW", "MERCHANT_CLOSED" } }
+
+-- Talks to whom the step leads to, when that is no matter of quests.
+function Player:visit(step)
+    for _, event in ipairs(visits[step.cat] or {}) do self.game:fire(event) end
+    if step.txt:find("flight path", 1, true) then self.game:fire("TAXIMAP_OPENED") end
+    local inn = step.txt:match "hearthstone to ([^.,;]+)"
+    if inn then
+        self.game.world.bindLocation = inn
+        self.game:fire("HEARTHSTONE_BOUND")
+    end
+end
 
 -- Does what a step says; tells whether its quests let the player.
 function Player:follow(step)
     local guide, settings = self.guide, self.settings
+    if step.txt:find("^Fly to") then self.game:fire("TAXIMAP_OPENED") end
     for _, place in ipairs(step.locs or {}) do
         if guide.matchesAudience(place.aud, settings) then self:goTo(place.z, place.n, place.x, place.y) end
     end
@@ -136,7 +148,7 @@ function Player:follow(step)
         local zone = self.zones[destination] or self.zones["the " .. destination] or self.game.world.zone
         self:goTo(zone, destination)
     end
-    for _, event in ipairs(visits[step.cat] or {}) do self.game:fire(event) end
+    self:visit(step)
 
     local quests, areDone = guide.getStepRequiredQuests(step, settings), true
     for _, id in ipairs(deeds[step.cat] and quests or {}) do
