@@ -232,8 +232,8 @@ const raiders = (answer) => (request) => (findCharacter(request)?.level === 60 ?
 /** With what only players who are signed in may do. */
 export const armoryRoutes = ({ forPlayers, player }) => ({
   "GET /api/v1/armory/characters": listCharacters,
-  "GET /api/v1/armory/my-characters": forPlayers(({ query }) => ({
-    characters: characters(flavorOf(query)).slice(0, 2).map(summary),
+  "GET /api/v1/armory/my-characters": forPlayers(() => ({
+    characters: ["forever", "classic_era"].flatMap((flavor) => characters(flavor).slice(0, 2)).map(summary),
     hasBnetProfileScope: true,
   })),
   "GET /api/v1/armory/character/:realm/:name": character,

@@ -1,6 +1,7 @@
 import { signal } from "@preact/signals";
 import { render } from "preact";
 import { expect, test } from "vitest";
+import { dropStraySecondClick } from "../src/shell/double-click";
 import { Boundary } from "../src/widgets/boundary";
 import { lazy } from "../src/widgets/lazy";
 import { walkWithArrows } from "../src/widgets/menu";
@@ -101,4 +102,18 @@ test("a view in a chunk is fetched once, and after a failure again when it is sh
   }
   expect(texts).toEqual(["Loading Codex…", "The disk is gone.", "The disk is gone.", "Here", "Here", "Here"]);
   expect(fetched).toBe(2);
+});
+
+test("the second half of a double click presses what the first half pressed, even where it counts", () => {
+  const button = document.body.appendChild(document.createElement("button"));
+  const isPressed = (label: string, type: string, detail: number) => {
+    button.setAttribute("aria-label", label);
+    const event = new MouseEvent(type, { detail, bubbles: true, cancelable: true });
+    button.addEventListener(type, dropStraySecondClick as (event: Event) => void, { once: true });
+    return button.dispatchEvent(event);
+  };
+  expect(isPressed("Cruelty, rank 0 of 5", "mousedown", 1)).toBe(true);
+  expect(isPressed("Cruelty, rank 1 of 5", "click", 2)).toBe(true);
+  expect(isPressed("Delete everything", "click", 3)).toBe(false);
+  button.remove();
 });

@@ -12,7 +12,15 @@ import { answer } from "../answer";
 import { serviceFlavor } from "../clients";
 import * as overlays from "../overlays";
 import { showInfo } from "../toast";
-import { averageItemLevel, classesFor, defaultLevel, findClass, maxLevelFor, raceOptions, type Race } from "./gear";
+import {
+  averageItemLevel,
+  classesFor,
+  defaultLevel,
+  findClass,
+  maxLevelFor,
+  raceOptions,
+  type Race,
+} from "./gear";
 import { armoryRoute, buildWebPath, copyLink } from "./route";
 import type { Sheet } from "./sheet";
 import { estimateCharacterStats } from "./stats";
