@@ -1,32 +1,12 @@
 // Follows the guide from level 1 to 60 as every kind of character, with the quests' own facts at hand.
 import assert from "node:assert/strict";
-import { readFileSync } from "node:fs";
 import { test } from "node:test";
 import { exactLevel, killExperience, levelAt, levelStart, questExperience } from "../../tools/guide/experience.mjs";
 import { fightEvery, hasWork, kills, quests } from "../../tools/guide/quests.mjs";
 import { cities, maps, services, straight } from "../../tools/guide/world.mjs";
+import { base, characters, fits, none, questsOf, read, rest, say, steps } from "./characters.mjs";
 
-const read = (name) => JSON.parse(readFileSync(new URL(`../../data/${name}`, import.meta.url), "utf8"));
-const base = read("guide/forever_guide.json"), rest = read("guide/forever_guide_30_60.json");
 const plans = read("guide/forever_class_guides.json"), trees = read("talents.json");
-const steps = [...base.steps, ...rest.steps];
-
-const classesOf = {
-  tauren: "druid hunter shaman warrior", orc: "hunter mage rogue shaman warlock warrior", troll: "hunter mage priest rogue shaman warlock warrior",
-  undead: "mage paladin priest rogue warlock warrior", skyborne: "druid hunter mage rogue shaman warrior",
-};
-const characters = Object.entries(classesOf).flatMap(([race, names]) => names.split(" ").flatMap((name) =>
-  ["tauren", "durotar"].map((start) => ({ race, class: name, start, leg: start === "tauren" ? "mulgore" : "durotar" }))));
-
-function fits(audience, character) {
-  if (!audience) return true;
-  if (audience.anyOf) return audience.anyOf.some((one) => fits(one, character));
-  return (!audience.legs || audience.legs.includes(character.leg)) && (!audience.races || audience.races.includes(character.race))
-    && (!audience.classes || audience.classes.includes(character.class)) && !audience.excludeClasses?.includes(character.class);
-}
-
-const questsOf = (step) => (step.questIds ?? (step.questId ? [step.questId] : [])).map((id) => quests.get(id));
-const say = ({ race, class: name, start }) => `${race} ${name} from ${start}`;
 
 // What a character meets on the way, as a list of complaints; empty is good. With and without the dungeons.
 function follow(character, withDungeons) {
@@ -79,8 +59,6 @@ function follow(character, withDungeons) {
   if (experience < levelStart[60]) complaints.push(`${say(character)}: ends at ${exactLevel(experience).toFixed(1)}`);
   return complaints;
 }
-
-const none = (complaints) => assert.equal(complaints.length, 0, `${complaints.length} complaints\n${complaints.slice(0, 40).join("\n")}`);
 
 test("every character can follow the guide to level 60, with the dungeons and without them", () => {
   assert.equal(characters.length, 58);

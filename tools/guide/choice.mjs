@@ -1,5 +1,6 @@
 // Which quests a leg takes, and for whom.
 import { exactLevel } from "./experience.mjs";
+import { chainOf, lessons } from "./lessons.mjs";
 import { Crowds } from "./people.mjs";
 import { hasWork, isVague, quests } from "./quests.mjs";
 import { maps, straight } from "./world.mjs";
@@ -9,11 +10,12 @@ const ahead = 12; // legs within which a quest must come to its end
 const dungeonAhead = 12; // legs before a dungeon in which its quests are picked up
 const soon = 8; // legs that something can wait
 const besideDungeon = 2400; // yards to a dungeon's gate that count as being there
+const atGate = 1200; // and those that are a short walk
 
+const chains = lessons.map((one) => ({ ends: one.quests, quests: chainOf(one) }));
 const isIn = (circles, spot) =>
   circles.some(([zone, x, y, yards]) => zone === spot.zone && straight({ zone, x, y }, spot) < yards);
 const leadsTo = (leg, spot) => leg.zones.includes(spot.zone) && (!leg.near || isIn(leg.near, spot));
-const isFor = (quest, classes) => quest.own && quest.classes.some((name) => classes.includes(name));
 
 // Whether the quest can be handed in during the leg.
 export function endsIn(leg, quest) {
@@ -38,7 +40,7 @@ function isBeside(dungeon, spot) {
 // Whether the leg goes on with a quest that was taken before.
 export function continues(leg, quest) {
   if (leg.path) return quest.dungeon?.path === leg.path;
-  return !leg.errand || isFor(quest, leg.errand);
+  return !leg.chains || leg.chains.some(({ quests }) => quests.has(quest.id));
 }
 
 export class Choice {
@@ -66,6 +68,7 @@ export class Choice {
     const level = exactLevel(journey.least(leg.who));
     if (leg.path) return continues(leg, quest) && quest.min <= level + 1 && isBeside(leg, quest.from);
     if (!quest.from || !leadsTo(leg, quest.from) || !continues(leg, quest)) return false;
+    if (leg.chains) return quest.to !== null && quest.min <= level + 0.2;
     if (quest.dungeon) return quest.min <= Math.max(leg.upTo, level + 1) && this.comesUp(quest.dungeon, leg);
     if (!quest.to || isVague(quest) || (quest.kind && quest.kind !== "Elite")) return false;
     if (leg.avoid && isIn(leg.avoid, quest.from)) return false;
@@ -73,7 +76,12 @@ export class Choice {
   }
 
   comesUp(dungeon, leg) {
-    return this.legs.slice(leg.index + 1, leg.index + 1 + dungeonAhead).some((one) => one.path === dungeon.path);
+    return this.next(leg, dungeonAhead).some((one) => one.path === dungeon.path);
+  }
+
+  // The legs behind this one that somebody takes for more than a lesson.
+  next(leg, count) {
+    return this.legs.filter((one) => one.index > leg.index && !one.chains).slice(0, count);
   }
 
   takers(quest, leg, journey, taken) {
@@ -88,6 +96,9 @@ export class Choice {
     if (quest.any.length) crowd &= quest.any.reduce((sum, id) => sum | past(id), 0);
     for (const id of quest.all) crowd &= past(id);
     for (const id of quest.excludes) crowd &= ~(past(id) | held(id));
+    // Nobody learns the same thing twice.
+    for (const { ends, quests } of chains)
+      if (quests.has(quest.id)) for (const id of ends) crowd &= ~journey.done.of(id);
     return crowd;
   }
 
@@ -101,7 +112,7 @@ export class Choice {
   // Who comes by the places of the quest, in this leg or soon after it.
   served(quest, leg) {
     if (quest.dungeon) return leg.who;
-    const soon = this.legs.slice(leg.index, leg.index + (leg.ahead ?? ahead)).filter((one) => !one.path);
+    const soon = [leg, ...this.next(leg, (leg.ahead ?? ahead) - 1)].filter((one) => !one.path);
     const crowd = (fits) => soon.reduce((bits, one) => (fits(one) ? bits | one.who : bits), 0);
     return (
       crowd((one) => endsIn(one, quest)) & (quest.at ? crowd((one) => one.zones.includes(quest.at.zone)) : leg.who)
@@ -114,11 +125,17 @@ export class Choice {
     return this.legs.findIndex((one) => one.index > leg.index && ends(one)) - leg.index;
   }
 
+  // Whether a dungeon leaves handing the quest in to a leg that comes by there soon.
+  isLeftToOthers(quest, leg) {
+    if (!leg.path || !quest.to || straight(quest.to, leg.at) < atGate) return false;
+    return this.canWait({ quest, kind: "hand in" }, leg);
+  }
+
   // Whether the visit can wait for a leg that leads there anyway.
   canWait({ quest, kind }, leg) {
     const spot = kind === "accept" ? quest.from : quest.to;
-    return this.legs
-      .slice(leg.index + 1, leg.index + 1 + soon)
-      .some((one) => !one.path && !one.errand && one.zones.includes(spot.zone) && (one.who & leg.who) === leg.who);
+    return this.next(leg, soon).some(
+      (one) => !one.path && one.zones.includes(spot.zone) && (one.who & leg.who) === leg.who,
+    );
   }
 }

@@ -1,89 +1,101 @@
-// Where the players of a leg are while it is written down: all on one way, or sent aside for a class or a dungeon.
-import { crowdOf, indices, playing } from "./people.mjs";
-import { arrive, train } from "./towns.mjs";
-import { travel } from "./ways.mjs";
-import { straight, townAt } from "./world.mjs";
+// Leads the players of each step to its place, along the one way that each of them follows.
+import { arrive, hasNews, train } from "./towns.mjs";
+import { goAlike, isBeside, travel, unknownMaster, useHearthstone } from "./ways.mjs";
+import { isSame, straight, townAt, towns } from "./world.mjs";
 
-const isSameKind = (a, b) => `${a.classes} ${a.path}` === `${b.classes} ${b.path}`;
+const whereNow = (player) => player.aside?.place ?? player.place;
 
-export class Company {
-  aside = []; // those who were sent elsewhere, and where they are
+// Takes the players to the place. Answers the one place where they all were and its town, as far as there is one, and
+// whether it took a step.
+export function lead(book, place, who) {
+  const [first] = who.players;
+  const [from] = new Set(who.players.map(whereNow));
+  const isAt = (spot) => spot && isSame(spot, whereNow(first) ?? spot);
+  const isOne = who.players.every((one) => isAt(one.place) && isAt(whereNow(one)));
+  const town = who.players.every((one) => one.town === first.town) ? first.town : null;
+  const told = book.steps.length;
+  const moved = who.path ? leadAside(book, place, who) : leadOn(book, place, who);
+  return { from: isOne && book.steps.length === told ? from : null, town, moved };
+}
 
-  constructor(book, { leg, begin, begins }) {
-    this.book = book;
-    this.leg = leg;
-    this.at = begins.map((spot) => leg.from ?? spot ?? begin); // where each kind of players is
-    this.towns = this.at.map((spot) => (leg.from ? townAt(spot) : null)); // and the town that has welcomed them
+function leadOn(book, place, who) {
+  takeLeave(book, place, who);
+  if (useHearthstone(book, place, who)) {
+    for (const one of who.players) one.aside = null;
+    come(book, place, who);
+    return true;
   }
+  endDungeons(book, place, who);
+  let moved = false;
+  for (;;) {
+    const masters = who.players.map((one) => unknownMaster(one, one.place, place, who.level));
+    const master = masters.find(Boolean);
+    if (!master) break;
+    const passing = { ...who, players: who.players.filter((_, i) => masters[i] === master) };
+    moved = leadOn(book, master.spot, { ...passing, section: master.zone }) || moved;
+  }
+  const stop = (spot, players) => {
+    const passing = { ...who, section: spot.zone, players };
+    come(book, spot, passing);
+    train(book, townAt(spot), passing);
+  };
+  moved = travel(book, place, who, (one) => one.place, stop) || moved;
+  come(book, place, who);
+  for (const one of who.players) one.isElsewhere = false;
+  return moved;
+}
 
-  // Takes the group's players to its place. Answers where they came from and whether that took a step.
-  lead(group, who) {
-    const [first] = indices(group.crowd);
-    const town = this.towns[first];
-    if (!group.shared) {
-      const from = this.whereabouts(who);
-      if (from) return { from, town, moved: travel(this.book, from, group.place, who) };
-      return { from: this.at[first], town, moved: this.come(group.place, who) };
+// A few steps before the gates are not yet another place.
+function leaves({ town }, place) {
+  if (townAt(place)) return town !== townAt(place);
+  const center = towns.find((one) => one.name === town);
+  return !center || center.zone !== place.zone || straight(center, place) > 480;
+}
+
+// Who leaves a town has learned what its trainers teach.
+function takeLeave(book, place, who) {
+  const leaving = who.players.filter((one) => one.town && leaves(one, place));
+  for (const town of new Set(leaving.map((one) => one.town))) {
+    const players = leaving.filter((one) => one.town === town && hasNews(one, town, who));
+    if (!players.length) continue;
+    const [{ place: last }] = players;
+    const pupils = { ...who, section: last.zone, players };
+    endDungeons(book, last, pupils);
+    train(book, town, pupils);
+  }
+}
+
+// A town welcomes those who come from elsewhere.
+function come(book, place, who) {
+  const here = townAt(place);
+  const newcomers = who.players.filter((one) => leaves(one, place));
+  for (const one of newcomers) one.town = here;
+  for (const one of who.players) one.place = place;
+  if (!here) return;
+  if (newcomers.length) arrive(book, here, { ...who, players: newcomers });
+  for (const one of who.players) one.visited.add(here);
+}
+
+// Whoever leaves a dungeon out stays on everyone's way, so the others come back to it.
+function endDungeons(book, place, who) {
+  for (const path of new Set(who.players.map((one) => one.aside?.path).filter(Boolean))) {
+    const players = who.players.filter((one) => one.aside?.path === path);
+    const back = players.filter((one) => !goAlike(one, one.aside.place, one.place, place, who.level));
+    const home = (one) => one.place;
+    for (const spot of new Set(back.map(home)))
+      travel(book, spot, { ...who, path, players: back.filter((one) => one.place === spot) }, whereNow);
+    for (const one of players) {
+      one.isElsewhere = !back.includes(one);
+      one.aside = null;
     }
-
-    const from = this.at[first];
-    const here = townAt(group.place);
-    if (from.zone === group.place.zone) this.bringBack(group.place, who);
-    const moved = this.come(group.place, { ...who, without: this.alreadyIn(here, who) });
-    const newcomers = indices(group.crowd).filter((i) => here && this.towns[i] !== here);
-    if (newcomers.length) arrive(this.book, here, { ...who, crowd: crowdOf(newcomers) });
-    return { from, town, moved };
   }
+}
 
-  // Remembers where the group's players are now, and what the place is good for beside the quest.
-  stay(group, who) {
-    if (!group.shared) {
-      for (const one of this.aside) if (isSameKind(one, who)) one.crowd &= ~who.crowd;
-      this.aside.push({ ...who, place: group.place });
-      return;
-    }
-    const here = townAt(group.place);
-    for (const i of indices(group.crowd)) {
-      const isFar = this.at[i].zone !== group.place.zone || straight(this.at[i], group.place) > 400;
-      this.towns[i] = here ?? (isFar ? null : this.towns[i]);
-      this.at[i] = group.place;
-    }
-    this.aside = [];
-    if (!here) return;
-    const present = crowdOf(indices(this.leg.who).filter((i) => this.towns[i] === here));
-    if (group.kind === "hand in") train(this.book, here, { ...who, crowd: present, classes: null });
-    this.book.visited.add(here, who.crowd);
-  }
-
-  // Whoever comes from another place needs another way.
-  come(place, who) {
-    const origins = new Map();
-    for (const i of indices(who.crowd)) {
-      const key = `${townAt(this.at[i]) ?? ""} ${this.at[i].zone}`;
-      origins.set(key, { spot: this.at[i], crowd: (origins.get(key)?.crowd ?? 0) | (1 << i) });
-    }
-    let moved = false;
-    for (const { spot, crowd } of origins.values()) moved = travel(this.book, spot, place, { ...who, crowd }) || moved;
-    return moved;
-  }
-
-  // The one place where all of these players were sent, if there is one.
-  whereabouts(who) {
-    const some = this.aside.filter((one) => isSameKind(one, who) && one.crowd & who.crowd);
-    const places = new Set(some.map(({ place }) => `${townAt(place)} ${place.zone}`));
-    const isAll = !(who.crowd & ~some.reduce((crowd, one) => crowd | one.crowd, 0));
-    return isAll && places.size === 1 ? some.at(-1).place : null;
-  }
-
-  // Leads those who were sent to another land back to everyone's way.
-  bringBack(to, { level, shown }) {
-    for (const { place, ...who } of this.aside)
-      if (who.crowd && place.zone !== to.zone) travel(this.book, place, to, { ...who, section: to.zone, level, shown });
-  }
-
-  // Classes that were sent ahead into the town and need not be told to go there.
-  alreadyIn(town, { crowd }) {
-    const there = this.aside.filter((one) => town && one.classes && one.crowd && townAt(one.place) === town);
-    return [...new Set(there.flatMap((one) => one.classes.filter((name) => !(playing(crowd, name) & ~one.crowd))))];
-  }
+function leadAside(book, place, who) {
+  const isElsewhere = ({ aside }) => aside && aside.path !== who.path;
+  const others = who.players.filter((one) => isElsewhere(one) && !isBeside(one, one.aside.place, one.place, who.level));
+  if (others.length) endDungeons(book, place, { ...who, players: others });
+  const moved = travel(book, place, who, whereNow);
+  for (const one of who.players) one.aside = { place, path: who.path };
+  return moved;
 }

@@ -11,18 +11,18 @@ const ids = ({ quests }) =>
 const namesOf = (group) => list([...new Set(group.quests.map((quest) => quest.name))]);
 const isElite = (group) => group.quests.some((quest) => quest.kind === "Elite");
 
-export function accept(book, group, who, { from, moved }) {
+export function accept(book, group, who, { from }) {
   const quest = group.quests[0];
   const giver = person(quest.giver);
   const note = giver.loot
     ? "It drops while you fight here. Never seen it? Then skip this one and go on."
     : !hasWork(quest) && tips[quest.id];
-  book.add(`a${quest.id}`, "accept", acceptText(book, group, giver, who, moved ? null : from), who, {
+  book.add(`a${quest.id}`, "accept", acceptText(book, group, giver, who, from), who, {
     ...(isElite(group) ? { conditions: ["Elite"] } : {}),
     ...ids(group),
     ...(note ? { playerNote: note } : {}),
     locations: [
-      quest.roughly
+      quest.roughFrom
         ? { name: giver.name, zone: group.place.zone, purpose: "Pick up" }
         : book.spot(giver.name, group.place, "Pick up"),
     ],
@@ -61,18 +61,25 @@ function follows(book, name, who) {
   return (
     last?.category === "turn-in" &&
     last.locations[0].name === name &&
-    JSON.stringify(last.audience) === JSON.stringify(audience(who.crowd, who.classes))
+    JSON.stringify(last.audience) === JSON.stringify(audience(who.players))
   );
 }
 
 export function handIn(book, group, who, { town, moved }) {
   const ender = person(group.quests[0].ender);
   const here = townAt(group.place);
-  const isBack = here && here !== town && !moved && !(who.crowd & ~book.visited.of(here));
+  const isBack = here && here !== town && !moved && who.players.every((one) => one.visited.has(here));
+  const [quest] = group.quests;
+  const tip = !hasWork(quest) && quest.roughTo && tips[quest.id];
   const text = `${isBack ? `Back ${atTown(here)}, turn` : "Turn"} in ${namesOf(group)} ${ender.thing ? `at ${the(ender.name)}` : `to ${ender.name}`}.`;
   book.add(`t${group.quests[0].id}`, "turn-in", text, who, {
     ...ids(group),
-    locations: [book.spot(ender.name, group.place, "Turn in")],
+    ...(tip ? { playerNote: tip } : {}),
+    locations: [
+      quest.roughTo
+        ? { name: ender.name, zone: group.place.zone, purpose: "Turn in" }
+        : book.spot(ender.name, group.place, "Turn in"),
+    ],
   });
 }
 
@@ -85,9 +92,9 @@ export function work(book, group, who, { from }) {
   const isTold = quests.length === 1 && phrase.length < 130;
   const way = !isKnown
     ? places.map((one) => `in ${one}`)[0]
-    : straight(from, place) > 120
-      ? toward(from, place)
-      : "right here";
+    : from && straight(from, place) <= 120
+      ? "right here"
+      : toward(from, place);
   const note = noteOf(group, needs, book.leg.path);
   const name = quests.length > 1 ? place.zone : (places[0] ?? townAt(place) ?? place.zone);
   book.add(`o${quests[0].id}`, "objectives", workText(book, group, needs[0], way, isTold), who, {

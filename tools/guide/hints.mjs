@@ -1,5 +1,13 @@
 // What a friend adds at one quest, where a player would otherwise lose time.
 export const tips = {
+  // Classes
+  1520: "Kodo Rock is the lone rock east of Camp Narache. Drink the sapta there, and the spirit shows itself.",
+  1517: "Drink the sapta up on the rock, and the spirit shows itself.",
+  1471: "Use the rune on the summoning circle close to him. Begin with full health and mana.",
+  1504: "Use the glyphs on the summoning circle close to him. Begin with full health and mana.",
+  1474: "The same circle as for the Voidwalker. Let the Voidwalker hold her.",
+  1513: "The same circle as for the Voidwalker. Let the Voidwalker hold her.",
+  1795: "The circle lies right beside him. Fear does not help here; your demon does.",
   // Durotar and Orgrimmar
   5441: "The foreman gives you a blackjack. Use it on every peon that sleeps.",
   790: "He lives up on the plateau and hits hard for this level: start with full health.",
@@ -84,11 +92,17 @@ export const tips = {
 // An empty phrase: nothing, the way there is all.
 const escort = (name) => `bring ${name} out alive`;
 export const phrases = {
+  590: "fight Calvin Montague until he gives up", 6395: "get the remains of Samuel Fipps and bury them at Marla's grave",
+  786: "burn the three attack plans in the camp",
+  532: "kill Magistrate Burnside and 5 Hillsbrad Councilmen, destroy the Hillsbrad Proclamation and take the Hillsbrad Town Registry",
+  764: "kill 14 Venture Co. Workers and 6 Venture Co. Supervisors", 784: "kill 10 Kul Tiras Sailors, 8 Kul Tiras Marines and Lieutenant Benedict",
+  1471: "summon a Voidwalker and defeat it", 1504: "summon a Voidwalker and defeat it", 1474: "summon a Succubus and defeat her", 1513: "summon a Succubus and defeat her",
+  94434: "collect 10 Linen Cloth; people of all kinds drop it", 92466: "find the Signet of Akir; Windshaper Boro tells you where",
   809: "",
   503: "get the Rusted Iron Key from Jailor Borhuin and free Gol'dir", 1950: "find the chicken called \"Plucky\" Johnson and get it to talk",
   2843: "wait until Scooty has set up the transporter",
   201: "walk up to the camp and have a look", 665: "protect the professor while he works", 863: escort("the shredder"),
-  870: "dive to the ground of the pool", 898: escort("Gilthares Firebough"), 1090: "stay with Piznik until he is done",
+  870: "dive to the bottom of the pool", 898: escort("Gilthares Firebough"), 1090: "stay with Piznik until he is done",
   1144: escort("Willix"), 1149: "step off the edge of the rock", 1173: "challenge Overlord Mok'Morokk", 1270: escort("Stinky"), 1273: "listen to what Reethe says",
   1393: escort("Galen"), 1560: "lead Tooga back to Torta", 2742: escort("Rin'ji"), 2767: "bring the homing robot to the coast", 2904: escort("Kernobee"), 836: "bring the homing robot to the coast",
   2932: "put up the message where everybody sees it", 3453: "wait until Kalaran has made the torch", 3525: "guard Belnistrasz until his work is done", 3625: "wait until Galvan has made the weapon",

@@ -1,5 +1,5 @@
 import { exactLevel, killExperience, levelAt, levelStart, questExperience } from "./experience.mjs";
-import { Crowds, indices, pairs } from "./people.mjs";
+import { Crowds, crowdOf, indices, pairs } from "./people.mjs";
 import { fightEvery, killsExperience } from "./quests.mjs";
 import { cities, flightMasters, straight, townAt } from "./world.mjs";
 
@@ -45,7 +45,6 @@ export class Journey {
 
   // Lives through the visits of a leg and writes into each the level at which it happens.
   live(leg, visits, begin) {
-    const before = [...this.where];
     let last = begin;
     for (const visit of visits) {
       if (visit.shared && !leg.path) {
@@ -53,16 +52,17 @@ export class Journey {
         last = visit.place;
         for (const i of indices(leg.who & visit.crowd)) this.where[i] = last;
       }
+      visit.weak = crowdOf(indices(leg.who).filter((i) => exactLevel(this.experience[i]) < visit.grind + 0.15));
       if (visit.grind)
         for (const have of [this.experience, this.eager])
           for (const i of indices(leg.who)) have[i] = Math.max(have[i], levelStart[visit.grind]);
+      visit.levels = this.experience.map(levelAt);
       visit.level = this.level(leg.who);
       visit.shown = this.shownLevel(leg.who);
       this.earn(visit);
       this.note(visit);
       if (!leg.path) this.learnFlights(leg.who & visit.crowd, townAt(visit.place));
     }
-    return before;
   }
 
   // Nobody crosses the wild without a fight.

@@ -1,7 +1,7 @@
 // The quest log holds twenty quests, and whoever comes by a full one has to leave something behind.
 import { classesOf, indices, pairs } from "./people.mjs";
 
-const room = 20;
+export const room = 20;
 const spare = 2; // for quests of a class
 const carried = 12; // as many may stay open from one leg to the next
 

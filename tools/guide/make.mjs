@@ -10,6 +10,7 @@ import { crowd, indices, pairs } from "./people.mjs";
 import { plan } from "./plan.mjs";
 import { classPlans } from "./plans.mjs";
 import { writeLeg } from "./steps.mjs";
+import { weave } from "./weave.mjs";
 
 const early = (chapter) => chapter === "opening" || chapter === "level-30";
 const titles = {
@@ -25,9 +26,9 @@ const titles = {
 
 const skyborne = crowd((pair) => pair.race === "skyborne");
 const book = new Book((leg) => (!early(leg.chapter) ? "s1-3-" : leg.who & ~skyborne ? "s1-" : "s1-sky-"));
-for (const part of plan(legs, process.argv[2] === "quick" ? 0.05 : 1)) {
+for (const part of weave(plan(legs, process.argv[2] === "quick" ? 0.05 : 1))) {
   writeLeg(book, part);
-  if (part.leg.path) continue;
+  if (part.leg.chains) continue;
   const level = (_, i) =>
     (indices(part.leg.who).includes(i) ? exactLevel(part.experience[i]).toFixed(1) : "").padStart(5);
   console.log(part.leg.name.padEnd(22), pairs.map(level).join(" "));

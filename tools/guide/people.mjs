@@ -8,6 +8,7 @@ export const classesOf = {
   undead: ["mage", "paladin", "priest", "rogue", "warlock", "warrior"],
   skyborne: ["druid", "hunter", "mage", "rogue", "shaman", "warrior"],
 };
+export const classes = [...new Set(Object.values(classesOf).flat())];
 const legOf = { tauren: "mulgore", durotar: "durotar" };
 
 export const pairs = races.flatMap((race) => starts.map((start) => ({ race, start })));
@@ -34,8 +35,24 @@ export class Crowds extends Map {
   }
 }
 
-// The shortest audience that means the crowd and the classes, or all but some classes; none for everyone.
-export function audience(bits, classes = null, excludeClasses = []) {
+// The shortest audience that means just these characters; none for everyone.
+export function audience(characters) {
+  const crowds = new Crowds(); // class -> its crowd
+  for (const { name, pair } of characters) crowds.add(name, 1 << pair);
+  const parts = [];
+  while (crowds.size) {
+    const all = [...crowds.values()].reduce((sum, bits) => sum | bits, 0);
+    const named = (bits) => [...crowds.keys()].filter((name) => crowds.of(name) === playing(bits, name));
+    const bits = named(all).length ? all : [...crowds.values()][0];
+    const some = named(bits);
+    for (const name of some) crowds.delete(name);
+    parts.push(...partsOf(bits, some));
+  }
+  if (parts.length > 1) return { anyOf: parts };
+  return Object.keys(parts[0]).length ? parts[0] : undefined;
+}
+
+function partsOf(bits, names) {
   const startsOf = new Map();
   for (const race of races) {
     const own = members(bits)
@@ -43,12 +60,14 @@ export function audience(bits, classes = null, excludeClasses = []) {
       .map((pair) => pair.start);
     if (own.length) startsOf.set(own.join(), [...(startsOf.get(own.join()) ?? []), race]);
   }
-  const parts = [...startsOf].map(([own, some]) => ({
+  const others = classes.filter((name) => playing(bits, name) && !names.includes(name));
+  const few = others.length >= names.length;
+  const chosen = !others.length ? {} : few ? { classes: names } : { excludeClasses: others };
+  const isEvery = (some) =>
+    races.every((race) => some.includes(race) || (few && !classesOf[race].some((name) => names.includes(name))));
+  return [...startsOf].map(([own, some]) => ({
     ...(own.includes(",") ? {} : { legs: [legOf[own]] }),
-    ...(some.length === races.length ? {} : { races: some }),
-    ...(classes ? { classes } : {}),
-    ...(excludeClasses.length ? { excludeClasses } : {}),
+    ...(isEvery(some) ? {} : { races: some }),
+    ...chosen,
   }));
-  if (parts.length > 1) return { anyOf: parts };
-  return Object.keys(parts[0]).length ? parts[0] : undefined;
 }

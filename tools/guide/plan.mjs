@@ -2,7 +2,7 @@
 import { randomNumbers } from "./arrange.mjs";
 import { Choice } from "./choice.mjs";
 import { Journey } from "./journey.mjs";
-import { tooMany } from "./log.mjs";
+import { logOf, tooMany } from "./log.mjs";
 import { tourOf, visitsOf } from "./tour.mjs";
 import { notWorthIt, offTheWay, tooEarly } from "./trim.mjs";
 
@@ -23,15 +23,20 @@ export function plan(legs, care = 1) {
 function planLeg(leg, journey, choice, random, care) {
   const dropped = new Set();
   const drop = (ids) => ids.filter((id) => !dropped.has(id)).map((id) => dropped.add(id)).length > 0;
-  const trims = leg.path ? 0 : leg.enough ? 8 : 4;
+  const trims = leg.path || leg.all ? 0 : leg.enough ? 8 : 4;
   for (let attempt = 0; ; attempt++) {
-    const stops = visitsOf(leg, journey, choice.of(leg, journey, dropped), dropped);
+    const stops = visitsOf(leg, journey, choice, dropped);
     if (drop(stops.waiting)) continue;
+    const before = {
+      flights: journey.flights.sharedBy(leg.who),
+      level: journey.level(leg.who),
+      held: logOf(leg, journey).held,
+    };
     const tour = tourOf(leg, journey, stops, random, care * (60000 + 2500 * stops.visits.length));
     if (attempt < 12 && drop([...offTheWay(leg, choice, tour), ...tooEarly(leg, journey, tour.visits)])) continue;
     if (attempt < 20 && drop(tooMany(leg, journey, tour.visits, choice))) continue;
     if (attempt < trims && drop(notWorthIt(leg, journey, tour))) continue;
-    const begins = journey.live(leg, tour.visits, tour.begin);
-    return { leg, visits: tour.visits, begin: tour.begin, begins, experience: [...journey.experience] };
+    journey.live(leg, tour.visits, tour.begin);
+    return { leg, visits: tour.visits, ...before, experience: [...journey.experience] };
   }
 }

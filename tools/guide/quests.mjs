@@ -37,7 +37,9 @@ function read(row) {
     from: place(row.gz, row.gx, row.gy),
     to: place(row.ez, row.ex, row.ey),
     at: place(row.oz, row.ox, row.oy),
-    roughly: row.rough === "1", // where it begins is known well enough to plan, not to show
+    // The end that is known well enough to plan, not to show.
+    roughFrom: row.rough === "1",
+    roughTo: row.rough === "end",
     any: ids("any", row.after),
     all: ids("all", row.after),
     best: ids("best", row.after),
@@ -62,6 +64,12 @@ export function hasWork(quest) {
   const isDelivery = !quest.isNew && quest.giver !== quest.ender && !/\d|\(from/.test(quest.needs);
   return !isDelivery && deeds.test(quest.needs);
 }
+
+// Whose work begins the moment the quest is taken: somebody walks off, or time runs.
+const walkers = [836, 2767, 1560, 5821, 5943, 6523, 6544, 6641, 665, 1173, 3525];
+export const isEscort = ({ id, needs }) =>
+  walkers.includes(id) || /^escort|^bring .* out alive$/.test(phrases[id] ?? needs);
+export const runsOut = ({ id }) => id === 812;
 
 // Work that nobody can say the place of: the names in brackets are all that is known.
 export const isVague = (quest) =>

@@ -1,4 +1,5 @@
 // A round for many quests begins with a step that puts them, and nothing else, on the game's watch list.
+import { isEscort, quests } from "./quests.mjs";
 import { list, pick, sentence } from "./words.mjs";
 
 const many = 4;
@@ -6,17 +7,22 @@ const many = 4;
 // Adds those steps to what a leg has written: the steps from `start` on.
 export function markRounds(book, start) {
   const written = book.steps.splice(start);
-  const taken = new Set(book.steps.flatMap(questsTaken));
+  const taken = new Map(); // quest -> who has taken it
+  const take = (step) => {
+    if (step.category !== "accept") return;
+    for (const id of step.questIds ?? [step.questId])
+      taken.set(id, new Set([...(taken.get(id) ?? []), ...book.readers.get(step)]));
+  };
+  book.steps.forEach(take);
   const rounds = roundsOf(written);
   for (const step of written) {
-    for (const id of questsTaken(step)) taken.add(id);
-    const quests = (rounds.get(step) ?? []).filter(({ questId }) => taken.has(questId));
+    take(step);
+    const hasTaken = ({ questId }) => book.readers.get(step).every((one) => taken.get(questId)?.has(one));
+    const quests = (rounds.get(step) ?? []).filter(hasTaken);
     if (quests.length >= many) announce(book, step, quests);
     book.steps.push(step);
   }
 }
-
-const questsTaken = (step) => (step.category === "accept" ? (step.questIds ?? [step.questId]) : []);
 
 // The first step of work after handing something in, with all the quests until the next time.
 function roundsOf(steps) {
@@ -27,6 +33,8 @@ function roundsOf(steps) {
     if (step.path || who.includes("classes")) continue;
     if (step.category === "turn-in") first = null;
     if (step.category !== "objectives") continue;
+    // An escort has begun before anybody can look at a list.
+    if (!first && step.questObjectives.some(({ questId }) => isEscort(quests.get(questId)))) continue;
     if (!first) rounds.set((first = step), []);
     if (who === JSON.stringify(first.audience ?? "")) rounds.get(first).push(...step.questObjectives);
   }

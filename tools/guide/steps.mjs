@@ -1,65 +1,67 @@
 // Writes the legs of the plan down as steps.
-import { Company } from "./company.mjs";
+import { lead } from "./company.mjs";
 import { accept, handIn, work } from "./deeds.mjs";
-import { indices } from "./people.mjs";
 import { markRounds } from "./rounds.mjs";
-import { travel } from "./ways.mjs";
+import { useTown } from "./towns.mjs";
 import { isSame, straight, townAt } from "./world.mjs";
 
 const write = { accept, "hand in": handIn, work };
-const whoOf = ({ place, level, shown, crowd, quests }) => ({
+const whoOf = (book, { place, level, levels, shown, crowd, quests }) => ({
   section: place.zone,
   level,
+  levels,
   shown,
-  crowd,
-  classes: quests[0].classes,
+  players: book.players(crowd, quests[0].classes),
   path: quests[0].dungeon?.path,
 });
 
 export function writeLeg(book, part) {
   const start = book.steps.length;
   book.open(part.leg);
-  writeVisits(book, part);
-  if (!part.leg.path) markRounds(book, start);
+  const { leg } = part;
+  if (leg.from) for (const one of book.players(leg.who)) one.place = leg.from;
+  if (leg.intro)
+    book.add(leg.intro.id, "note", leg.intro.text, {
+      section: leg.from.zone,
+      level: 1,
+      players: book.players(leg.who),
+    });
+  for (const group of gather(part.visits)) {
+    if (group.dungeon) writeDungeon(book, group.dungeon);
+    else writeGroup(book, group);
+    book.open(leg);
+  }
+  markRounds(book, start);
 }
 
-function writeVisits(book, part) {
-  const groups = gather(part.visits, part.leg.path);
-  if (!groups.length) return;
-  if (part.leg.path) return writeDungeon(book, part, groups);
-  if (part.leg.intro)
-    book.add(part.leg.intro.id, "note", part.leg.intro.text, {
-      section: part.begin.zone,
-      level: 1,
-      crowd: part.leg.who,
-    });
-
-  const company = new Company(book, part);
-  for (const group of groups) {
-    const who = whoOf(group);
-    const way = company.lead(group, who);
-    if (group.grind)
-      book.add(
-        `reach-${group.grind}-${book.leg.key}`,
-        "note",
-        `Keep fighting around here until you reach level ${group.grind}; the next quest needs it.`,
-        who,
-      );
-    write[group.kind](book, group, who, way);
-    company.stay(group, who);
-  }
-  if (!part.leg.errand) company.bringBack(company.at[indices(part.leg.who)[0]], groups.at(-1));
+function writeGroup(book, group) {
+  const who = whoOf(book, group);
+  const way = lead(book, group.place, who);
+  const weak = who.players.filter((one) => group.weak & (1 << one.pair));
+  if (weak.length)
+    book.add(
+      `reach-${group.grind}-${book.leg.key}`,
+      "note",
+      `Keep fighting around here until you reach level ${group.grind}; the next quest needs it.`,
+      { ...who, players: weak },
+    );
+  write[group.kind](book, group, who, way);
+  if (!who.path) useTown(book, townAt(group.place), who);
 }
 
 // A dungeon stands aside of the way: go in with friends, and bring home what is asked for nearby.
-function writeDungeon(book, { leg, begin }, groups) {
+function writeDungeon(book, { leg, visits }) {
+  book.open(leg);
   const isInside = (place) => isSame(place, leg.at);
-  let from = begin;
+  const everyone = { players: book.players(leg.who), path: leg.path };
+  let inside = false;
   let entered = false;
-  for (const group of groups) {
-    const inside = isInside(group.place);
-    const who = { ...whoOf(group), section: inside ? leg.name : group.place.zone };
-    if (inside && !(entered && isInside(from))) {
+  for (const group of gather(visits, true)) {
+    const who = whoOf(book, group);
+    const isEntry = isInside(group.place) && !inside;
+    const way = lead(book, group.place, isEntry ? { ...who, ...everyone } : who);
+    if (!isInside(group.place)) inside = false;
+    else if (!inside) {
       const name = leg.enter ?? leg.inText ?? leg.name;
       book.add(
         `enter-${leg.key}`,
@@ -67,14 +69,12 @@ function writeDungeon(book, { leg, begin }, groups) {
         entered
           ? `Return to ${name}. Your new quests need a second visit.`
           : `Gather a group and travel into ${name}. It lies ${leg.where}.`,
-        { ...who, crowd: leg.who, classes: null },
+        { ...who, ...everyone, section: leg.name },
         { noteLabel: "Form a group", locations: [{ name: leg.name, zone: leg.at.zone, purpose: "Destination" }] },
       );
-      entered = true;
+      entered = inside = true;
     }
-    const moved = !inside && travel(book, from, group.place, who);
-    write[group.kind](book, group, who, { from, moved, town: from && townAt(from) });
-    from = group.place;
+    write[group.kind](book, group, inside ? { ...who, section: leg.name } : who, way);
   }
 }
 
@@ -83,15 +83,19 @@ function gather(visits, isDungeon) {
   const groups = [];
   for (const visit of isDungeon ? visits : handInFirst(visits)) {
     const group = groups.at(-1);
-    if (group && isOne(group, visit, isDungeon)) {
+    if (visit.dungeon) {
+      groups.push(visit);
+      continue;
+    }
+    if (group?.quests && isOne(group, visit, isDungeon)) {
       group.quests.push(visit.quest);
       continue;
     }
-    const { kind, place, crowd, level, shown, grind, shared } = visit;
-    groups.push({ kind, place, crowd, level, shown, grind, shared, quests: [visit.quest] });
+    const { quest, ...rest } = visit;
+    groups.push({ ...rest, quests: [quest] });
   }
   // A step is known by its first quest, whichever order the tour had.
-  for (const group of groups) group.quests.sort((a, b) => a.id - b.id);
+  for (const { quests } of groups) quests?.sort((a, b) => a.id - b.id);
   return groups;
 }
 
@@ -119,8 +123,8 @@ function handInFirst(visits) {
   const result = [];
   for (let i = 0; i < visits.length;) {
     let end = i + 1;
-    const isHere = (visit) => visit.kind !== "work" && isSame(visit.place, visits[i].place);
-    if (isHere(visits[i])) while (end < visits.length && isHere(visits[end])) end++;
+    const isHere = (visit) => !visit.dungeon && visit.kind !== "work" && isSame(visit.place, visits[i].place);
+    if (!visits[i].dungeon && isHere(visits[i])) while (end < visits.length && isHere(visits[end])) end++;
     const run = visits.slice(i, end);
     const isTakenHere = ({ quest }) => run.some((other) => other.kind === "accept" && other.quest === quest);
     const ready = run.filter((visit) => visit.kind === "hand in" && !isTakenHere(visit));

@@ -5,16 +5,18 @@ import { levelStart, questExperience } from "./experience.mjs";
 import { counts } from "./journey.mjs";
 import { loadOf, logOf } from "./log.mjs";
 import { classesOf, members } from "./people.mjs";
-import { hasWork, killsExperience, quests } from "./quests.mjs";
-import { isSame, roads } from "./world.mjs";
+import { hasWork, isEscort, killsExperience, quests, runsOut } from "./quests.mjs";
+import { isSame, roads, townAt } from "./world.mjs";
 
 const most = 24; // kinds of players that a leg is planned for, beside everyone
 
 // Visits and what must come before what. `waiting` are quests whose forerunner stays open in this leg.
-export function visitsOf(leg, journey, chosen, dropped) {
+export function visitsOf(leg, journey, choice, dropped) {
+  const chosen = choice.of(leg, journey, dropped);
   const visits = [];
   const order = [];
-  const ends = new Map();
+  const ends = new Map(); // quest -> where some and others hand it in
+  const endsOf = (id) => ends.get(id) ?? [];
   const waiting = [];
   const add = (quest, kind, place, crowd, previous) => {
     const visit = { quest, kind, place, crowd };
@@ -25,9 +27,11 @@ export function visitsOf(leg, journey, chosen, dropped) {
   const finish = (quest, crowd, previous, worked) => {
     if (hasWork(quest) && !worked) {
       if (!works(leg, quest)) return;
-      previous = add(quest, "work", workplace(leg, quest), crowd, previous);
+      const place = isEscort(quest) && quest.from ? quest.from : workplace(leg, quest);
+      previous = add(quest, "work", place, crowd, previous);
     }
-    if (endsIn(leg, quest)) ends.set(quest.id, add(quest, "hand in", quest.to, crowd, previous));
+    if (!endsIn(leg, quest) || choice.isLeftToOthers(quest, leg)) return;
+    ends.set(quest.id, [...endsOf(quest.id), add(quest, "hand in", quest.to, crowd, previous)]);
   };
 
   for (const { quest, crowd, worked } of journey.open.values())
@@ -41,17 +45,11 @@ export function visitsOf(leg, journey, chosen, dropped) {
   });
 
   for (const take of begins) {
-    const { quest } = take;
-    const isPast = (id) => journey.past(id, quest) !== 0;
-    const needs = [
-      ...quest.any.filter((id) => chosen.has(id) || journey.open.has(id)),
-      ...quest.all.filter((id) => !isPast(id)),
-    ];
-    for (const id of needs) {
-      if (ends.has(id)) order.push([ends.get(id), take]);
-      else if (!quest.any.some((one) => ends.has(one) || isPast(one))) waiting.push(quest.id);
-    }
-    for (const id of quest.best) if (ends.has(id)) order.push([ends.get(id), take]);
+    const { quest, crowd } = take;
+    const past = (id) => endsOf(id).reduce((sum, end) => sum | end.crowd, journey.past(id, quest));
+    const any = quest.any.reduce((sum, id) => sum | past(id), quest.any.length ? 0 : crowd);
+    if (crowd & ~quest.all.reduce((sum, id) => sum & past(id), any)) waiting.push(quest.id);
+    for (const id of [...quest.any, ...quest.all, ...quest.best]) for (const end of endsOf(id)) order.push([end, take]);
   }
   return { visits, order, waiting };
 }
@@ -61,6 +59,7 @@ const inside = (leg, quest) =>
   leg.path ? { ...quest, from: quest.from ?? leg.at, to: quest.to ?? leg.at, at: quest.needs ? leg.at : null } : quest;
 
 export function tourOf(leg, journey, { visits, order }, random, rounds) {
+  if (!visits.length) return { visits, seconds: [] };
   const experience = journey.least(leg.who);
   const level = journey.level(leg.who);
   for (const visit of visits) measure(visit, leg, level + 1);
@@ -77,7 +76,8 @@ export function tourOf(leg, journey, { visits, order }, random, rounds) {
   const log = logOf(leg, journey);
   const limits = { experience, perLevel, log, rounds, random };
   const found = arrange(visits, pairs, seconds, walkersOf(leg, visits), limits).map((i) => visits[i]);
-  return { visits: arriveTogether(pullForward(leg, found, order, limits), order), begin, seconds };
+  const together = arriveTogether(pullForward(leg, found, order, limits), order);
+  return { visits: atOnce(leg.path ? together : besideWay(together, order, seconds, experience)), begin, seconds };
 }
 const firstOf = (bits) => 31 - Math.clz32(bits & -bits);
 
@@ -154,7 +154,46 @@ function roomSince(visits, end, log) {
   return since;
 }
 
-// Nobody travels ahead for a class or a dungeon when everybody is about to go to the same zone.
+// Escorts walk off when the quest is taken, and what runs out is brought straight back.
+function atOnce(visits) {
+  for (const work of visits.filter(({ kind, quest }) => kind === "work" && (isEscort(quest) || runsOut(quest)))) {
+    const others = visits.filter(({ quest }) => quest === work.quest && quest !== null);
+    const isMoved = (visit) => others.includes(visit) && (visit.kind === "accept" || runsOut(visit.quest));
+    const end = visits.indexOf(work);
+    const before = visits.slice(0, end).filter((visit) => !isMoved(visit));
+    const after = visits.slice(end + 1).filter((visit) => !isMoved(visit));
+    const moved = visits.filter((visit) => visit === work || isMoved(visit));
+    visits = [...before, ...moved, ...after];
+  }
+  return visits;
+}
+
+// Whoever sees to a dungeon's quest comes back to everyone's way: so it is done where the way comes closest.
+function besideWay(visits, order, seconds, experience) {
+  for (const visit of visits.filter(({ quest }) => quest.dungeon)) {
+    const others = visits.filter((one) => one !== visit);
+    const first = Math.max(0, ...order.map(([before, after]) => (after === visit ? others.indexOf(before) + 1 : 0)));
+    const last = Math.min(
+      ...order.map(([before, after]) => (before === visit ? others.indexOf(after) : others.length)),
+      others.length,
+    );
+    const best = { at: visits.indexOf(visit), aside: Infinity };
+    let have = experience;
+    let place = null;
+    for (let at = 0; at <= last; at++) {
+      if (place !== null && at >= first && have >= visit.least) {
+        const aside = seconds[place][visit.spot] + seconds[visit.spot][place];
+        if (aside < best.aside) Object.assign(best, { at, aside });
+      }
+      have += others[at]?.gain ?? 0;
+      if (others[at]?.shared) place = others[at].spot;
+    }
+    visits = [...others.slice(0, best.at), visit, ...others.slice(best.at)];
+  }
+  return visits;
+}
+
+// Nobody travels ahead for a class or a dungeon when everybody is about to go to the same town or wilds.
 function arriveTogether(visits, order) {
   let next = null;
   for (let i = visits.length - 1; i >= 0; i--) {
@@ -164,7 +203,9 @@ function arriveTogether(visits, order) {
       continue;
     }
     const last = visits.slice(0, i).findLast((one) => one.shared);
-    const isAhead = next?.place.zone === visit.place.zone && last && last.place.zone !== visit.place.zone;
+    const isThere = (one) =>
+      one.place.zone === visit.place.zone && (!townAt(visit.place) || townAt(one.place) === townAt(visit.place));
+    const isAhead = next && last && isThere(next) && !isThere(last);
     const end = visits.indexOf(next);
     if (!isAhead || order.some(([earlier, later]) => earlier === visit && visits.indexOf(later) <= end)) continue;
     visits.splice(i, 1);

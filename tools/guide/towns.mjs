@@ -1,56 +1,50 @@
 // What one does on arriving in a town: the flight path, the inn, the shop, and things to learn.
-import { classesOf, members, playing } from "./people.mjs";
 import { classPlans } from "./plans.mjs";
-import { mastersIn } from "./ways.mjs";
-import { pick } from "./words.mjs";
+import { mastersIn, sendTo } from "./ways.mjs";
+import { list, pick } from "./words.mjs";
 import { services, townAt } from "./world.mjs";
 
 // The game's name of a home, where it differs from how one says it.
 const bindName = { "the Undercity": "Undercity" };
-const ridingRaces = {
-  Orgrimmar: "orc",
-  Durotar: "troll",
-  Mulgore: "tauren",
-  "Tirisfal Glades": "undead",
-  "Zephras Isle": "skyborne",
-};
-const capitals = ["Orgrimmar", "Undercity", "Thunder Bluff"];
+
+// Where each people buys its mounts, and the city from which it is a short way.
+const riding = [
+  { race: "orc", teacher: 4752, city: "Orgrimmar", animals: "wolves" },
+  { race: "troll", teacher: 7953, city: "Orgrimmar", animals: "raptors" },
+  { race: "tauren", teacher: 3690, city: "Thunder Bluff", animals: "kodos" },
+  { race: "undead", teacher: 4773, city: "the Undercity", animals: "skeletal horses" },
+  { race: "skyborne", teacher: 265756, city: "Thunder Bluff", animals: "mounts" },
+];
 
 export function arrive(book, town, who) {
-  const everyone = { ...who, classes: null };
-  const isNear = (one) => townAt(one.spot) === town;
-  for (const master of mastersIn(town)) learnFlight(book, master, everyone);
+  const here = services.filter((one) => townAt(one.spot) === town);
+  const find = (title) => here.find((one) => title.test(one.title));
+  for (const master of mastersIn(town)) learnFlight(book, master, who);
   if (book.leg.home === town) {
-    moveIn(
-      book,
-      town,
-      services.find((one) => one.kind === "innkeeper" && isNear(one)),
-      everyone,
-    );
-    restock(
-      book,
-      services.find((one) => /^(General|Trade|Food)/.test(one.title) && isNear(one)),
-      everyone,
-    );
+    const innkeeper = here.find((one) => one.kind === "innkeeper");
+    moveIn(book, town, innkeeper, who);
+    restock(book, find(/^(General|Trade|Food)/), findSmith(town), who);
   }
-  learnFirstAid(
-    book,
-    services.find((one) => one.title === "First Aid Trainer" && isNear(one)),
-    everyone,
-  );
-  learnWeapons(
-    book,
-    services.find((one) => one.title === "Weapon Master" && isNear(one)),
-    everyone,
-  );
-  if (capitals.includes(who.section)) learnToRide(book, everyone);
-  train(book, town, everyone);
+  learnFirstAid(book, find(/^First Aid Trainer$/), who);
+  learnWeapons(book, find(/^Weapon Master$/), who);
 }
 
+// Who sells weapons or armor repairs them.
+const findSmith = (town) =>
+  services.find(
+    (one) =>
+      one.kind === "vendor" &&
+      /(Armor|Weapon)/.test(one.title) &&
+      !/Suppl/.test(one.title) &&
+      townAt(one.spot) === town,
+  );
+
+const hasShopped = (book) => book.steps.slice(-12).some((step) => step.category === "supplies");
+
 function learnFlight(book, master, who) {
-  const crowd = who.crowd & ~book.flights.of(master.id);
-  if (!crowd) return;
-  book.flights.add(master.id, crowd);
+  const players = who.players.filter((one) => !one.flights.has(master.id));
+  if (!players.length) return;
+  for (const one of players) one.flights.add(master.id);
   const text = pick(master.id, [
     `Get the flight path from ${master.name}.`,
     `Talk to ${master.name} and learn the flight path.`,
@@ -60,27 +54,29 @@ function learnFlight(book, master, who) {
     `flight-${master.id}`,
     "travel",
     text,
-    { ...who, crowd },
+    { ...who, players },
     { noteLabel: "Flight Path", essential: true, locations: [book.person(master, "Flight master")] },
   );
 }
 
 function moveIn(book, town, innkeeper, who) {
-  if (!innkeeper || (book.homes.of(town) & who.crowd) === who.crowd) return;
-  for (const other of book.homes.keys()) book.homes.set(other, book.homes.of(other) & ~who.crowd);
-  book.homes.add(town, who.crowd);
-  book.add(`inn-${innkeeper.id}`, "travel", `Set your hearthstone to ${bindName[town] ?? town}.`, who, {
-    noteLabel: "Hearthstone",
-    essential: true,
-    locations: [book.person(innkeeper, "Innkeeper")],
-  });
+  const players = who.players.filter((one) => one.home !== town);
+  if (!innkeeper || !players.length) return;
+  for (const one of players) one.home = town;
+  book.add(
+    `inn-${innkeeper.id}`,
+    "travel",
+    `Set your hearthstone to ${bindName[town] ?? town}.`,
+    { ...who, players },
+    { noteLabel: "Hearthstone", essential: true, locations: [book.person(innkeeper, "Innkeeper")] },
+  );
 }
 
-function restock(book, vendor, who) {
+function restock(book, vendor, smith, who) {
   const name = `shop-${book.leg.key}`;
-  const buyers = vendor && firstTime(book, name, who, 1);
+  const buyers = vendor && firstTime(name, who, 1);
   if (!buyers) return;
-  const text = `Empty your bags at ${vendor.name}`;
+  const text = `${smith ? `Let ${smith.name} repair your gear` : "Repair your gear"}, then empty your bags at ${vendor.name}`;
   const forClass = (one, end) => ({ audience: { classes: [one] }, text: text + end });
   book.add(name, "supplies", `${text} and buy food and water for the way.`, buyers, {
     textVariants: [
@@ -92,15 +88,15 @@ function restock(book, vendor, who) {
 }
 
 // What one learns once in a life; answers for whom it is still new.
-function firstTime(book, lesson, who, level) {
-  const crowd = who.crowd & ~book.lessons.of(lesson);
-  if (who.level < level || !crowd) return null;
-  book.lessons.add(lesson, crowd);
-  return { ...who, crowd };
+function firstTime(lesson, who, level) {
+  const players = who.players.filter((one) => !one.lessons.has(lesson));
+  if (who.level < level || !players.length) return null;
+  for (const one of players) one.lessons.add(lesson);
+  return { ...who, players };
 }
 
 function learnFirstAid(book, teacher, who) {
-  const pupils = teacher && firstTime(book, "first-aid", who, 5);
+  const pupils = teacher && firstTime("first-aid", who, 5);
   if (pupils)
     book.add(
       "learn-first-aid",
@@ -111,75 +107,118 @@ function learnFirstAid(book, teacher, who) {
     );
 }
 
+const needNoWeapon = ["mage", "priest", "warlock"];
+
 function learnWeapons(book, teacher, who) {
-  const pupils = teacher && firstTime(book, "weapons", who, 10);
+  const players = who.players.filter((one) => !needNoWeapon.includes(one.name));
+  const pupils = teacher && firstTime("weapons", { ...who, players }, 10);
   if (pupils)
     book.add(
       "learn-weapons",
       "train",
       `${teacher.name} teaches other weapons. Learn the kind you have the best one of.`,
-      { ...pupils, without: ["mage", "priest", "warlock"] },
+      pupils,
       { noteLabel: "Weapons", essential: true, locations: [book.person(teacher, "Trainer")] },
     );
 }
 
-function learnToRide(book, who) {
-  const pupils = firstTime(book, "riding", who, 40);
-  if (!pupils) return;
-  const teachers = services.filter((one) => /Riding (Instructor|Trainer)$/.test(one.title));
-  book.add(
-    "learn-riding",
-    "train",
-    "You are 40: time for a mount! Your people's riding teacher has the lesson and the animals. Warlocks and paladins ask their class trainer first.",
-    pupils,
-    {
-      noteLabel: "Mount",
-      essential: true,
-      locations: teachers.map((one) => book.person(one, "Trainer", { audience: { races: [ridingRaces[one.zone]] } })),
-    },
-  );
+// What a town offers once a quest is seen to there. The first spells are worth every visit; later they are learned on
+// leaving.
+export function useTown(book, town, who) {
+  if (who.level < 10) train(book, town, who);
+  learnToRide(book, town, who);
 }
 
-// The levels at which a class has something worth learning.
-const worthwhile = new Map(
-  classPlans().map(({ class: name, specs }) => {
-    const rows = specs.flatMap((spec) => spec.training).filter((row) => row.priority !== "skip-visit");
-    return [name, [...new Set(rows.map((row) => row.level))].sort((a, b) => a - b)];
+// Warlocks get their mount from a quest.
+function learnToRide(book, town, who) {
+  for (const { race, teacher, animals } of riding.filter(({ city }) => city === town)) {
+    const riders = who.players.filter((one) => one.race === race && one.name !== "warlock");
+    const pupils = firstTime("riding", { ...who, players: riders }, 40);
+    if (!pupils) continue;
+    const person = services.find((one) => one.id === teacher);
+    train(book, town, pupils);
+    sendTo(book, person.spot, pupils);
+    book.add(
+      `learn-riding-${race}`,
+      "train",
+      `You are 40: time for a mount! ${person.name} gives the lesson and sells ${animals}. Not enough gold yet? Skip this, and come back with it.`,
+      { ...pupils, section: person.zone },
+      { noteLabel: "Mount", essential: true, locations: [book.person(person, "Trainer")] },
+    );
+  }
+}
+
+// What each spec has to learn at a level, as far as it is worth the gold.
+const plans = classPlans();
+const newsOf = (spec, from, to) =>
+  spec.training.filter(({ level, train }) => level > from && level <= to && train.length).flatMap(({ train }) => train);
+
+// No table names the paladins' trainers. These are the people to whom undead paladins are sent to learn.
+const mentor = (name, x, y) => ({
+  name,
+  title: "Paladin Trainer",
+  unnamed: `the paladins around ${name}`,
+  spot: { zone: "Tirisfal Glades", x, y },
+});
+const trainers = [...services, mentor("Aramis Hammerhand", 31, 66.2), mentor("Shari Stilwell", 60.2, 52.5)];
+
+const findTrainer = (name, town) =>
+  trainers.find((one) => one.title.toLowerCase() === `${name} trainer` && townAt(one.spot) === town);
+
+// The last level up to this one at which a class has something to learn.
+const lastLesson = new Map(
+  plans.map(({ class: name, specs }) => {
+    const levels = specs.flatMap(({ training }) => training.filter((row) => row.train.length).map((row) => row.level));
+    return [name, (level) => Math.max(0, ...levels.filter((one) => one <= level))];
   }),
 );
 
+export const hasNews = ({ name, pair, trained }, town, { levels }) =>
+  town !== null && lastLesson.get(name)(levels[pair]) > trained && findTrainer(name, town) !== undefined;
+
 // Sends each class to its trainer when there is something worth learning since the last visit.
 export function train(book, town, who) {
-  const visits = new Map(); // level -> [class, trainer or none]
-  for (const [name, levels] of worthwhile) {
-    const trainer = services.find((one) => one.title.toLowerCase() === `${name} trainer` && townAt(one.spot) === town);
-    // No table names the paladins' trainers; Brill is where undead paladins are sent to learn.
-    const isKnown = trainer || (name === "paladin" && ["Brill", "the Undercity"].includes(town));
-    const keys = members(playing(who.crowd, name)).map(({ race, start }) => `${race} ${start} ${name}`);
-    const level = levels.findLast((one) => one <= who.level);
-    const last = Math.min(...keys.map((key) => book.trained.get(key) ?? 0));
-    if (!isKnown || !keys.length || !(level - last >= (who.level < 14 ? 2 : 4))) continue;
-    for (const key of keys) book.trained.set(key, level);
-    visits.set(level, [...(visits.get(level) ?? []), [name, trainer]]);
+  const visits = new Map(); // those who learn the same levels
+  for (const one of who.players.filter((one) => hasNews(one, town, who))) {
+    const level = lastLesson.get(one.name)(who.levels[one.pair]);
+    const key = `${one.trained} ${level}`;
+    const visit = visits.get(key) ?? { level, since: one.trained, players: [], classes: new Set() };
+    visits.set(key, visit);
+    visit.players.push(one);
+    visit.classes.add(one.name);
+    one.trained = level;
   }
-  const all = new Set(members(who.crowd).flatMap(({ race }) => classesOf[race]));
-  for (const [level, some] of visits) {
-    const names = some.map(([name]) => name);
-    const audience = (name) => ({ classes: [name] });
+  for (const { level, since, players, classes } of visits.values())
     book.add(
       `train-${level}-${book.leg.key}`,
       "train",
       `Train level ${level} with your class trainer.`,
-      { ...who, classes: names.length === all.size ? null : names },
+      { ...who, players },
       {
-        textVariants: some.map(([name, trainer]) => ({
-          audience: audience(name),
-          text: `Train level ${level} with ${trainer?.name ?? "the paladin trainer in Brill"}.`,
-        })),
-        locations: some
-          .filter(([, trainer]) => trainer)
-          .map(([name, trainer]) => book.person(trainer, "Trainer", { audience: audience(name) })),
+        textVariants: plans
+          .filter((plan) => classes.has(plan.class))
+          .flatMap(({ class: name, specs }) =>
+            specs.map((spec) => ({
+              audience: { classes: [name], ...(specs.length > 1 ? { specs: [spec.id] } : {}) },
+              text: lessonText(level, findTrainer(name, town), newsOf(spec, since, level - 1)),
+            })),
+          ),
+        ...(findSmith(town) && !hasShopped(book)
+          ? { playerNote: "Sell what you carry, and have your gear repaired." }
+          : {}),
+        locations: [...classes].map((name) => {
+          const trainer = findTrainer(name, town);
+          const audience = { classes: [name] };
+          return trainer.id
+            ? book.person(trainer, "Trainer", { audience })
+            : book.spot(trainer.name, trainer.spot, "Trainer", { audience });
+        }),
       },
     );
-  }
+}
+
+// The card lists what is new at the level itself; the words add what an earlier visit would have brought.
+function lessonText(level, teacher, missed) {
+  const text = `Train level ${level} with ${teacher.unnamed ?? teacher.name}.`;
+  return missed.length ? `${text} Also new since your last visit: ${list(missed)}.` : text;
 }

@@ -27,16 +27,17 @@ export function tooEarly(leg, journey, visits) {
 
 // Quests of single classes and dungeons that lead away from everyone's way, when a later leg comes by or none has to.
 export function offTheWay(leg, choice, { visits, seconds }) {
-  if (leg.path || leg.errand) return [];
+  if (leg.path || leg.chains) return [];
   return visits
     .filter((visit, i) => {
       if (visit.shared || visit.kind === "work") return false;
       const before = visits.slice(0, i).findLast((one) => one.shared);
       const after = visits.slice(i + 1).find((one) => one.shared);
       if (!before) return false;
+      const back = visit.quest.dungeon ? before : after;
       const aside =
         seconds[before.spot][visit.spot] +
-        (after ? seconds[visit.spot][after.spot] - seconds[before.spot][after.spot] : 0);
+        (back ? seconds[visit.spot][back.spot] - seconds[before.spot][back.spot] : 0);
       return aside > detour && (choice.canWait(visit, leg) || (visit.quest.dungeon && visit.kind === "accept"));
     })
     .map((visit) => visit.quest.id);

@@ -1,62 +1,149 @@
 // The steps that lead from one place to the next. The companion reads where they lead from words like "travel to",
-// "back to" and "zeppelin to".
-import { flightMasters, isSame, nearestTown, roads, services, straight, townAt, yards } from "./world.mjs";
+// "back to", "fly to" and "zeppelin to".
+import {
+  flightMasters,
+  isNextTo,
+  isSame,
+  nearestLandmark,
+  roads,
+  services,
+  straight,
+  townAt,
+  towns,
+  yards,
+} from "./world.mjs";
 import { direction, inText, pick, sentence } from "./words.mjs";
 
 const hearthRest = 3700; // seconds between two uses of the hearthstone
+const besideWay = 350; // yards from a walk to a flight master who is worth the detour
 
-// Says how to get there when it takes more than a short walk within the map; answers whether it did.
-export function travel(book, from, to, who) {
-  if (!from || isSame(from, to)) return false;
-  if (who.classes?.join() === "druid" && druidWay(book, from, to, who)) return true;
-  const way = roads([from, to], book.flights.sharedBy(who.crowd), who.level);
-  const seconds = way.seconds(0, 1);
-  const town = townAt(to);
-  book.clock += seconds;
-  if (seconds > 150 && useHearthstone(book, town, to, who)) return true;
+// Druids have a flight of their own from Moonglade to Thunder Bluff.
+const [bunthen, tal] = [11798, 2995].map((id) => services.find((one) => one.id === id));
 
-  const legs = way.legs(0, 1);
-  for (const leg of legs)
-    if (leg.flight) fly(book, leg, who);
-    else sail(book, leg, who);
-  const landed = legs.at(-1)?.to ?? from;
-  const isFar = town && !legs.length && seconds > 100 && townAt(from) !== town;
-  if (landed.zone === to.zone && !isFar) return legs.length > 0;
-  const isBack = town && !(who.crowd & ~book.visited.of(town));
-  const text = !town
-    ? `Travel into ${inText(to.zone)}.`
-    : isBack
-      ? pick(to.x * 10 + book.steps.length, [
-          `Return to ${town}.`,
-          `Head back to ${town}.`,
-          `Make your way back to ${town}.`,
-        ])
-      : `Travel to ${town}.`;
-  book.add(`go-${book.leg.key}`, "travel", text, who, {
-    locations: [book.spot(sentence(town ?? to.zone), to, "Destination")],
-  });
-  return true;
+const kept = new Map(); // ways that were asked for before
+function findWay(from, to, flights, level) {
+  const key = JSON.stringify([from, to, [...flights].sort(), level]);
+  if (!kept.has(key)) {
+    const way = roads([from, to], flights, level);
+    kept.set(key, { seconds: way.seconds(0, 1), legs: way.legs(0, 1) });
+  }
+  return kept.get(key);
 }
 
-// Druids have a way of their own to Moonglade, and a wind rider from there.
-function druidWay(book, from, to, who) {
-  const isGoing = to.zone === "Moonglade";
-  if (from.zone === to.zone || (!isGoing && from.zone !== "Moonglade")) return false;
-  const rider = services.find((one) => one.title === "Thunder Bluff Flight Master");
-  if (isGoing)
+// Leads the players from where `whereIs` finds each to the place, with a step for each part that is more than a short
+// walk. Answers whether there was one. `stop` hears of those who come by a place on the way.
+export function travel(book, to, who, whereIs, stop = () => {}) {
+  const ways = new Map(); // those who go the same way
+  for (const player of who.players) {
+    const parts = partsOf(player, whereIs(player), to, who.level);
+    const key = parts.map((part) => part.key).join("; ");
+    ways.set(key, { parts, players: [...(ways.get(key)?.players ?? []), player] });
+  }
+  const all = [...ways.values()];
+  const isLong = all.some(({ parts }) => parts.length);
+  // Ways that end alike are told once for all who take them.
+  for (;;) {
+    const going = all.filter(({ parts }) => parts.length);
+    if (!going.length) return isLong;
+    const isLater = ({ key }) => going.some(({ parts }) => parts.slice(1).some((part) => part.key === key));
+    const next = (going.find(({ parts }) => !isLater(parts[0])) ?? going[0]).parts[0];
+    const takers = going.filter(({ parts }) => parts[0].key === next.key);
+    const players = takers.flatMap((way) => way.players);
+    const isOne = new Set(takers.map(({ parts }) => parts.shift().start)).size === 1;
+    next.tell(book, { ...who, players }, isOne && !players.some((one) => one.isElsewhere));
+    if (!isSame(next.end, to)) stop(next.end, players);
+  }
+}
+
+// Leads some of those in a town to somebody outside; their next step finds them there.
+export function sendTo(book, place, who) {
+  if (townAt(place) === who.players[0].town) return;
+  travel(book, place, who, (one) => one.place);
+  for (const one of who.players) Object.assign(one, { place, town: townAt(place) });
+}
+
+// Whether nobody needs to be told how to get from one place to the other.
+export const isBeside = (player, from, to, level) => !partsOf(player, from, to, level).length;
+
+// The same parts whoever walks them: then one may be told to go from another place.
+export const goAlike = (player, from, other, to, level) =>
+  keysOf(player, from, to, level) === keysOf(player, other, to, level);
+const keysOf = (player, from, to, level) =>
+  partsOf(player, from, to, level)
+    .map((part) => part.key)
+    .join("; ");
+
+function partsOf(player, from, to, level) {
+  if (!from || isSame(from, to)) return [];
+  if (player.name === "druid" && from.zone !== to.zone) {
+    if (to.zone === "Moonglade") return [teleport(to)];
+    if (from.zone === "Moonglade") return [flight(bunthen, tal, bunthen.spot), ...partsOf(player, tal.spot, to, level)];
+  }
+  const { legs } = findWay(from, to, player.flights, level);
+  const parts = [];
+  let here = from;
+  let borders = [];
+  for (const leg of legs) {
+    if (leg.pass) {
+      borders.push(leg);
+      continue;
+    }
+    if (borders.length && !isNextTo(here.zone, leg.from.zone)) parts.push(walk(here, leg.from, borders));
+    parts.push(leg.flight ? flight(...inOrder(leg), here) : sail(leg));
+    here = leg.to;
+    borders = [];
+  }
+  const town = townAt(to);
+  const isFar = () => town && townAt(here) !== town && straight(here, to) > (player.visited.has(town) ? 600 : 250);
+  if (here.zone !== to.zone || isFar()) parts.push(walk(here, to, borders));
+  return parts;
+}
+
+const inOrder = ({ flight: [a, b], from }) => (isSame(a.spot, from) ? [a, b] : [b, a]);
+
+// The first flight master beside the walks of a way whom the player does not know yet.
+export function unknownMaster(player, from, to, level) {
+  if (!from || isSame(from, to) || (player.name === "druid" && [from.zone, to.zone].includes("Moonglade"))) return null;
+  const { legs } = findWay(from, to, player.flights, level);
+  const walks = [];
+  let here = from;
+  for (const leg of legs) {
+    walks.push([here, leg.from]);
+    here = leg.to;
+  }
+  walks.push([here, to]);
+  const isNew = (one) => !player.flights.has(one.id) && ![from, to].some((end) => townAt(end) === townAt(one.spot));
+  for (const [a, b] of walks) {
+    const near = flightMasters.find(
+      (one) =>
+        one.zone === a.zone &&
+        a.zone === b.zone &&
+        isNew(one) &&
+        straight(a, one.spot) + straight(one.spot, b) < straight(a, b) + besideWay,
+    );
+    if (near) return near;
+  }
+  return null;
+}
+
+const teleport = (to) => ({
+  key: "teleport",
+  end: to,
+  tell: (book, who) =>
     book.add(`moonglade-${book.leg.key}`, "travel", "Cast Teleport: Moonglade.", who, {
       locations: [book.spot("Nighthaven", to, "Destination")],
-    });
-  else
-    book.add(`moonglade-${book.leg.key}`, "travel", `Talk to ${rider.name} and fly to Thunder Bluff.`, who, {
-      locations: [book.person(rider, "Destination")],
-    });
-  return isGoing || to.zone === "Thunder Bluff";
-}
+    }),
+});
 
-function useHearthstone(book, town, to, who) {
-  const isHome = town && (book.homes.of(town) & who.crowd) === who.crowd;
-  if (!isHome || who.classes || who.path || book.leg.path || book.clock - book.hearthUsed < hearthRest) return false;
+// The hearthstone takes everybody at once, wherever they are. Answers whether it does.
+export function useHearthstone(book, to, who) {
+  const town = townAt(to);
+  const isAll = who.players.length === book.players(book.leg.who).length;
+  const secondsOf = (one) => (one.place ? findWay(one.place, to, one.flights, who.level).seconds : 0);
+  const seconds = Math.min(...who.players.map(secondsOf));
+  book.clock += seconds;
+  if (!town || !isAll || who.path || seconds < 150 || book.clock - book.hearthUsed < hearthRest) return false;
+  if (who.players.some((one) => one.home !== town)) return false;
   book.hearthUsed = book.clock;
   book.add(`home-${book.leg.key}`, "travel", `Use your hearthstone: it takes you straight back to ${town}.`, who, {
     locations: [book.spot(sentence(town), to, "Destination")],
@@ -64,47 +151,100 @@ function useHearthstone(book, town, to, who) {
   return true;
 }
 
-function fly(book, { flight, from, to }, who) {
-  const [here, there] = isSame(flight[0].spot, from) ? flight : [flight[1], flight[0]];
-  const town = townAt(there.spot);
+// Whoever stands elsewhere is told where the flight begins.
+function flight(here, there, from) {
+  const [start, town] = [here, there].map((one) => townAt(one.spot));
+  const isHere = townAt(from) === start;
   const animals = here.title.startsWith("Bat") ? "bats" : "wind riders";
-  const text = pick(there.id + book.steps.length, [
-    `Fly to ${town}.`,
-    `Fly to ${town}; ${here.name} has the ${animals} ready.`,
-    `Talk to ${here.name} and fly to ${town}.`,
-  ]);
-  book.add(
-    `fly-${book.leg.key}`,
-    "travel",
-    text,
-    { ...who, section: to.zone },
-    { locations: [book.person(there, "Destination")] },
-  );
+  const texts = isHere
+    ? [
+        `Fly to ${town}.`,
+        `Fly to ${town}; ${here.name} has the ${animals} ready.`,
+        `Talk to ${here.name} and fly to ${town}.`,
+      ]
+    : [`From ${start}, fly to ${town}.`];
+  return {
+    key: `fly ${there.id} ${isHere || start}`,
+    start,
+    end: there.spot,
+    tell: (book, who, isOne) =>
+      book.add(
+        `fly-${book.leg.key}`,
+        "travel",
+        isOne ? pick(there.id + book.steps.length, texts) : texts[0],
+        { ...who, section: there.zone },
+        { locations: [book.person(there, "Destination")] },
+      ),
+  };
 }
 
-function sail(book, { ship, from, to }, who) {
+function sail({ ship, from, to }) {
   const [zone, x, y] = ship.ends[0];
   const [board, land] = isSame({ zone, x, y }, from) ? ship.places : [...ship.places].reverse();
-  const purpose = ship.by === "zeppelin" ? "Zeppelin boarding point" : "Boarding point";
-  book.add(
-    `ship-${book.leg.key}`,
-    "travel",
-    ship.by === "zeppelin"
-      ? `Take the zeppelin to ${inText(to.zone)}. It leaves from ${board}.`
-      : `Take the ${ship.by} from ${board} and travel to ${land}.`,
-    { ...who, section: to.zone },
-    { locations: [{ name: sentence(board), zone: from.zone, purpose }] },
-  );
+  const isZeppelin = ship.by === "zeppelin";
+  const text = isZeppelin
+    ? `Take the zeppelin to ${inText(to.zone)}. It leaves from ${board}.`
+    : `Take the ${ship.by} from ${board} and travel to ${land}.`;
+  const purpose = isZeppelin ? "Zeppelin boarding point" : "Boarding point";
+  return {
+    key: text,
+    end: to,
+    tell: (book, who) =>
+      book.add(
+        `ship-${book.leg.key}`,
+        "travel",
+        text,
+        { ...who, section: to.zone },
+        { locations: [{ name: sentence(board), zone: from.zone, purpose }] },
+      ),
+  };
 }
 
-// Which way to go, as one tells it to somebody who stands at `from`.
+function walk(from, to, borders) {
+  const town = townAt(to);
+  const start = townAt(from);
+  const ways = borders.flatMap(({ pass, from: { zone }, to: beyond }, i) => {
+    const way = pass[beyond.zone];
+    return !way
+      ? []
+      : i
+        ? [`In ${inText(zone)}, ${/^Timber|^Talon/.test(way) ? way : way[0].toLowerCase() + way.slice(1)}`]
+        : [way];
+  });
+  if (!borders.length && town) ways.push(`It lies ${direction(yards(from), yards(to))} of ${start ?? "here"}.`);
+  const words = ways.join(" ");
+  const isAtGates = borders.length && isNextTo(from.zone, to.zone);
+  return {
+    key: `walk ${town ?? to.zone} ${words}`,
+    end: to,
+    tell(book, who) {
+      const isBack = town && who.players.every((one) => one.visited.has(town));
+      const name = town ?? inText(to.zone);
+      const text = !town
+        ? `Travel into ${name}.`
+        : isBack
+          ? pick(to.x * 10 + book.steps.length, [
+              `Return to ${name}.`,
+              `Head back to ${name}.`,
+              `Make your way back to ${name}.`,
+            ])
+          : `Travel to ${name}.`;
+      const isKnown = !words || (isBack && isAtGates);
+      book.add(`go-${book.leg.key}`, "travel", isKnown ? text : `${text} ${words}`, who, {
+        locations: [book.spot(sentence(town ?? to.zone), to, "Destination")],
+      });
+    },
+  };
+}
+
+// Which way to go, as one tells it to somebody who stands at `from`, if that is known.
 export function toward(from, to) {
   const town = townAt(to);
   if (town && (town === to.zone || to.zone === "Undercity")) return quarter(to, town);
-  if (from.zone !== to.zone) return aroundTown(to);
-  const way = direction(yards(from), yards(to));
-  const start = townAt(from);
-  return start ? `${way} of ${start}` : straight(from, to) < 350 ? `a little ${way}` : `further ${way}`;
+  if (from?.zone !== to.zone) return aroundTown(to);
+  const start = towns.find((one) => one.name === townAt(from));
+  const way = direction(yards(start ?? from), yards(to));
+  return start ? `${way} of ${start.name}` : straight(from, to) < 350 ? `a little ${way}` : `further ${way}`;
 }
 
 // Cities are told by their quarters.
@@ -114,9 +254,9 @@ function quarter({ x, y }, city) {
 }
 
 function aroundTown(to) {
-  const town = nearestTown(to);
-  if (!town) return `in ${inText(to.zone)}`;
-  return straight(town, to) > 350 ? `${direction(yards(town), yards(to))} of ${town.name}` : `close to ${town.name}`;
+  const mark = nearestLandmark(to);
+  if (!mark) return `in ${inText(to.zone)}`;
+  return straight(mark, to) > 350 ? `${direction(yards(mark), yards(to))} of ${mark.name}` : `close to ${mark.name}`;
 }
 
 export const mastersIn = (town) => flightMasters.filter((one) => townAt(one.spot) === town);

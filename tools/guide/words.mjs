@@ -58,7 +58,7 @@ const lastWords = new Set(
   [...kinds]
     .map((name) => name.split(" ").at(-1))
     .concat(
-      "Digger Footpad Thug Bodyguard Guard Sentry Ogre Yeti Soldier Raider Hunter Mage Stalker Shadowstalker Surveyor Marshal Clunk Augur".split(
+      "Graverobber Digger Footpad Thug Bodyguard Guard Sentry Ogre Yeti Soldier Raider Hunter Mage Stalker Shadowstalker Surveyor Marshal Clunk Augur".split(
         " ",
       ),
     ),
@@ -79,14 +79,14 @@ const isPerson = (name) =>
   );
 
 // One line of a quest's needs, as {verb, text}: "kill" "10 Mottled Boars".
-function need(part, sure) {
+function need(part, { isNew, isEach }) {
   let found;
   const count = (number, name) =>
-    number && +number > 1 ? `${sure && !/^\d/.test(name) ? `${number} ` : ""}${plural(name)}` : the(name);
+    number && +number > 1 ? `${/^\d/.test(name) ? "" : `${number} `}${plural(name)}` : the(name);
   const where = / \(([^)]*)\)$/.exec(part)?.[1];
   const bare = part.replace(/ \([^)]*\)$/, "");
   if ((found = /^slay (\d+) (.+)$/.exec(bare)))
-    return { verb: "kill", text: isKind(found[2]) || sure ? count(found[1], found[2]) : found[2], where };
+    return { verb: "kill", text: isKind(found[2]) || isNew ? count(found[1], found[2]) : found[2], where };
   if ((found = /^slay (.+)$/.exec(bare)))
     return { verb: "kill", text: isKind(found[1]) ? plural(found[1]) : found[1], where };
   if ((found = /^get (?:(\d+) )?(.+?) \(from (.+)\)$/.exec(part))) {
@@ -116,7 +116,7 @@ function need(part, sure) {
   if ((found = /^(head|pelt|eggs) of (.+)$/i.exec(bare)))
     return { verb: "get", text: `the ${found[1].toLowerCase()} of ${found[2]}`, where };
   if ((found = /^(find|use|destroy|free) (\d+) (.+)$/.exec(bare)))
-    return { verb: found[1], text: count(found[2], found[3]), where };
+    return { verb: found[1], text: isEach ? the(found[3]) : count(found[2], found[3]), where };
   if ((found = /^use ([A-Z].+)$/.exec(bare))) return { verb: "use", text: the(found[1]), where };
   if (/^reach the place$/.test(bare)) return null;
   return { verb: "", text: bare, where };
@@ -128,15 +128,14 @@ export function needsOf(quest) {
     return { lines: [sentence(told[quest.id])], phrase: told[quest.id], told: true, places: [], rare: false };
   const all = quest.needs.split("; ").filter(Boolean);
   const errands = /^(go to|return to|bring .* to) /;
-  const parts = all.some((part) => !errands.test(part)) ? all.filter((part) => !errands.test(part)) : all;
-  const slain = parts.map((part) => /^slay (\d+)/.exec(part)?.[1]).filter(Boolean);
-  // Older quests repeat the first number for every enemy: then the quest log knows better.
-  const sure = quest.isNew || (slain.length < 2 && parts.filter((part) => part.startsWith("slay")).length < 2);
+  const parts = [...new Set(all.some((part) => !errands.test(part)) ? all.filter((part) => !errands.test(part)) : all)];
+  // Three things to use, each with the number 3: that is how many there are together.
+  const isEach = parts.length > 1 && parts.every((part) => part.startsWith(`use ${parts.length} `));
   if (/^Taming the Beast/.test(quest.name) && parts[0].startsWith("find ")) {
     const phrase = `tame ${article(parts[0].slice(5))} with the rod you got`;
     return { lines: [sentence(phrase)], phrase, places: [], rare: false };
   }
-  const needs = parts.map((part) => need(part, sure || !/^(slay|use)/.test(part))).filter(Boolean);
+  const needs = parts.map((part) => need(part, { isNew: quest.isNew, isEach })).filter(Boolean);
   const lines = needs.map(({ verb, text, from = "", where }) =>
     sentence(`${verb ? `${verb} ` : ""}${text}${from}${where ? ` (${where})` : ""}`),
   );
@@ -185,7 +184,7 @@ export const inText = (zone) =>
 
 // One is in a village, but at a post.
 export const atTown = (town) =>
-  `${/(Post|Camp|Crossroads|Plateau|Outpost|Retreat|Sepulcher|Point|Chapel|Bulwark|Crest|Hold|Refuge|Taurajo|Narache|Mojache|Malaka'jin)/.test(town) ? "at" : "in"} ${town}`;
+  `${/(Post|Den|Camp|Crossroads|Plateau|Outpost|Retreat|Sepulcher|Point|Chapel|Bulwark|Crest|Hold|Refuge|Taurajo|Narache|Mojache|Malaka'jin)/.test(town) ? "at" : "in"} ${town}`;
 
 // Who or what a quest comes from or goes to: a person, a poster, a thing to use, or loot of somebody.
 export function person(name) {

@@ -1,96 +1,61 @@
 // Where things are, and how long the way between them takes. Places are map percentages; for distances they become
 // yards on their continent. The extents of the maps are rough: they only weigh one way against another, and no step
 // shows a number that comes from here.
+import { passes } from "./passes.mjs";
 import { readTable } from "./tables.mjs";
 
-// left, top, width, height of each map in yards; the height of a map is two thirds of its width.
+// left, top and width of each map in yards, and the level of its first quests. A map is two thirds as high as wide.
 const kalimdor = {
-  Durotar: [-1962, 1808, 5287],
-  Mulgore: [2048, -273, 5137],
-  "The Barrens": [2623, 1612, 10133],
-  Orgrimmar: [-3680, 2274, 1402],
-  "Thunder Bluff": [517, -850, 1044],
-  "Stonetalon Mountains": [3246, 2917, 4883],
-  Ashenvale: [1700, 4673, 5767],
-  "Thousand Needles": [-433, -3967, 4400],
-  Desolace: [4233, 452, 4496],
-  "Dustwallow Marsh": [-975, -2033, 5250],
-  Tanaris: [-219, -5875, 6900],
-  Feralas: [5442, -2367, 6950],
-  "Un'Goro Crater": [533, -5967, 3700],
-  Silithus: [2537, -5958, 3483],
-  Azshara: [-3277, 5342, 5071],
-  Felwood: [1642, 7133, 5750],
-  Winterspring: [-317, 8533, 7100],
-  Moonglade: [-1381, 8492, 2308],
+  Durotar: [-1962, 1808, 5287, 1],
+  Mulgore: [2048, -273, 5137, 1],
+  "The Barrens": [2623, 1612, 10133, 10],
+  Orgrimmar: [-3680, 2274, 1402, 1],
+  "Thunder Bluff": [517, -850, 1044, 1],
+  "Stonetalon Mountains": [3246, 2917, 4883, 15],
+  Ashenvale: [1700, 4673, 5767, 18],
+  "Thousand Needles": [-433, -3967, 4400, 25],
+  Desolace: [4233, 452, 4496, 30],
+  "Dustwallow Marsh": [-975, -2033, 5250, 35],
+  Tanaris: [-219, -5875, 6900, 40],
+  Feralas: [5442, -2367, 6950, 40],
+  "Un'Goro Crater": [533, -5967, 3700, 48],
+  Silithus: [2537, -5958, 3483, 55],
+  Azshara: [-3277, 5342, 5071, 45],
+  Felwood: [1642, 7133, 5750, 48],
+  Winterspring: [-317, 8533, 7100, 53],
+  Moonglade: [-1381, 8492, 2308, 1],
 };
 const easternKingdoms = {
-  "Tirisfal Glades": [3033, 3837, 4519],
-  Undercity: [873, 1878, 959],
-  "Silverpine Forest": [3450, 1667, 4200],
-  "Hillsbrad Foothills": [1067, 400, 3200],
-  "Alterac Mountains": [783, 1500, 2800],
-  "Arathi Highlands": [-867, -133, 3600],
-  "The Hinterlands": [-1575, 1467, 3850],
-  "Western Plaguelands": [417, 3367, 4300],
-  "Eastern Plaguelands": [-2185, 3800, 3871],
-  Wetlands: [-389, -2148, 4135],
-  "Loch Modan": [-1994, -4487, 2758],
-  Badlands: [-2079, -5890, 2487],
-  "Searing Gorge": [-323, -6100, 2231],
-  "Burning Steppes": [-267, -7031, 2929],
-  "Stranglethorn Vale": [2221, -11169, 6381],
-  Duskwood: [833, -9717, 2700],
-  "Deadwind Pass": [-833, -9866, 2500],
-  "Swamp of Sorrows": [-2223, -9621, 2294],
-  "Blasted Lands": [-1242, -10567, 3350],
+  "Tirisfal Glades": [3033, 3837, 4519, 1],
+  Undercity: [873, 1878, 959, 1],
+  "Silverpine Forest": [3450, 1667, 4200, 10],
+  "Hillsbrad Foothills": [1067, 400, 3200, 20],
+  "Alterac Mountains": [783, 1500, 2800, 30],
+  "Arathi Highlands": [-867, -133, 3600, 30],
+  "The Hinterlands": [-1575, 1467, 3850, 40],
+  "Western Plaguelands": [417, 3367, 4300, 51],
+  "Eastern Plaguelands": [-2185, 3800, 3871, 53],
+  Wetlands: [-389, -2148, 4135, 20],
+  "Loch Modan": [-1994, -4487, 2758, 10],
+  Badlands: [-2079, -5890, 2487, 35],
+  "Searing Gorge": [-323, -6100, 2231, 43],
+  "Burning Steppes": [-267, -7031, 2929, 50],
+  "Stranglethorn Vale": [2221, -11169, 6381, 30],
+  Duskwood: [833, -9717, 2700, 18],
+  "Deadwind Pass": [-833, -9866, 2500, 55],
+  "Swamp of Sorrows": [-2223, -9621, 2294, 35],
+  "Blasted Lands": [-1242, -10567, 3350, 45],
 };
-const zephras = { "Zephras Isle": [0, 0, 4000] };
+const zephras = { "Zephras Isle": [0, 0, 4000, 1] };
 
 export const maps = new Map();
 for (const [continent, zones] of Object.entries({ kalimdor, easternKingdoms, zephras }))
-  for (const [zone, [left, top, width]] of Object.entries(zones)) maps.set(zone, { continent, left, top, width });
+  for (const [zone, [left, top, width, level]] of Object.entries(zones))
+    maps.set(zone, { continent, left, top, width, level });
 
-// Where one walks from one map into the next, in percent of the first.
-const passes = [
-  ["Durotar", "Orgrimmar", 45.5, 12.2],
-  ["The Barrens", "Durotar", 62.6, 19.2],
-  ["Mulgore", "The Barrens", 69, 60],
-  ["Mulgore", "Thunder Bluff", 38, 31],
-  ["The Barrens", "Stonetalon Mountains", 35.5, 27.5],
-  ["The Barrens", "Ashenvale", 48.7, 5.8],
-  ["The Barrens", "Thousand Needles", 44.5, 91],
-  ["The Barrens", "Dustwallow Marsh", 50, 78],
-  ["Stonetalon Mountains", "Desolace", 30, 80],
-  ["Ashenvale", "Stonetalon Mountains", 42, 71],
-  ["Ashenvale", "Felwood", 55.8, 28],
-  ["Ashenvale", "Azshara", 94, 47],
-  ["Felwood", "Winterspring", 64, 8],
-  ["Felwood", "Moonglade", 64.5, 3],
-  ["Thousand Needles", "Tanaris", 75, 97],
-  ["Thousand Needles", "Feralas", 8, 11],
-  ["Feralas", "Desolace", 44.5, 8.5],
-  ["Tanaris", "Un'Goro Crater", 27, 57],
-  ["Un'Goro Crater", "Silithus", 29, 22],
-  ["Tirisfal Glades", "Undercity", 61.9, 65],
-  ["Tirisfal Glades", "Silverpine Forest", 54, 74],
-  ["Tirisfal Glades", "Western Plaguelands", 84, 70],
-  ["Silverpine Forest", "Hillsbrad Foothills", 68, 80],
-  ["Hillsbrad Foothills", "Alterac Mountains", 54, 13],
-  ["Hillsbrad Foothills", "Arathi Highlands", 85, 57],
-  ["Hillsbrad Foothills", "The Hinterlands", 86, 31],
-  ["Alterac Mountains", "Western Plaguelands", 82, 34],
-  ["Western Plaguelands", "Eastern Plaguelands", 70, 50],
-  ["Arathi Highlands", "Wetlands", 45, 90],
-  ["Wetlands", "Loch Modan", 56, 70],
-  ["Loch Modan", "Badlands", 46, 78],
-  ["Badlands", "Searing Gorge", 6, 60],
-  ["Searing Gorge", "Burning Steppes", 35, 84],
-  ["Stranglethorn Vale", "Duskwood", 39, 4],
-  ["Duskwood", "Deadwind Pass", 89, 42],
-  ["Deadwind Pass", "Swamp of Sorrows", 60, 42],
-  ["Swamp of Sorrows", "Blasted Lands", 34, 66],
-];
+// The land in front of each city's gates.
+export const outside = { Orgrimmar: "Durotar", "Thunder Bluff": "Mulgore", Undercity: "Tirisfal Glades" };
+export const isNextTo = (a, b) => a === b || outside[a] === b || outside[b] === a;
 
 // Ships of the sky and the sea: both ends, and how a player finds the boarding place.
 export const ships = [
@@ -152,11 +117,11 @@ export function straight(a, b) {
 }
 
 // The settlements by which people tell the way.
-const towns = [
+export const towns = [
   ["Camp Narache", "Mulgore", 44.5, 76.5],
   ["Bloodhoof Village", "Mulgore", 47.5, 59.5],
   ["Skywatcher Plateau", "Mulgore", 33, 22],
-  ["the Valley of Trials", "Durotar", 42.5, 68.8],
+  ["the Den", "Durotar", 42.5, 68.8],
   ["Sen'jin Village", "Durotar", 55.9, 74.4],
   ["Razor Hill", "Durotar", 52, 42.5],
   ["Deathknell", "Tirisfal Glades", 31, 65.5],
@@ -197,6 +162,12 @@ const towns = [
   ["the Bulwark", "Tirisfal Glades", 83, 69],
   ["Nighthaven", "Moonglade", 49, 39],
 ].map(([name, zone, x, y]) => ({ name, zone, x, y }));
+// The same and the gates of the cities, for who is outside.
+export const landmarks = [
+  ...towns,
+  { name: "Orgrimmar", zone: "Durotar", x: 45.5, y: 12.2 },
+  { name: "Thunder Bluff", zone: "Mulgore", x: 38, y: 27 },
+];
 export const cities = ["Orgrimmar", "Thunder Bluff", "Undercity"];
 
 export function townAt(spot) {
@@ -206,8 +177,8 @@ export function townAt(spot) {
   return near.sort((a, b) => straight(a, spot) - straight(b, spot))[0]?.name ?? null;
 }
 
-export const nearestTown = (spot) =>
-  towns.filter((town) => town.zone === spot.zone).sort((a, b) => straight(a, spot) - straight(b, spot))[0] ?? null;
+export const nearestLandmark = (spot) =>
+  landmarks.filter((one) => one.zone === spot.zone).sort((a, b) => straight(a, spot) - straight(b, spot))[0] ?? null;
 
 export const services = readTable("services.tsv")
   .map((row) => ({ ...row, id: +row.id, spot: place(row.zone, row.x, row.y) }))
@@ -217,23 +188,23 @@ export const flightMasters = services.filter(
 );
 
 // The quickest way from every spot to every other: on foot through the passes, between known flight masters, by ship.
-// From level 40 on one rides. `seconds` answers for two spots, and `legs` tells the parts that are not walked.
+// From level 40 on one rides. `seconds` answers for two spots, and `legs` tells the flights, the ships and the borders on the way.
 export function roads(spots, knownFlights, level) {
   const speed = level >= 40 ? 11 : 7; // yards a second
   const stops = [];
   const stop = (spot, kind, at) => stops.push({ spot, kind, at }) - 1;
   const joins = [];
   const join = (a, b, seconds, leg) => joins.push([a, b, seconds, leg]);
-  for (const [from, to, x, y] of passes) {
+  for (const [from, to, x, y, there, back] of passes) {
     const here = { zone: from, x, y };
     const [wx, wy] = yards(here);
     const map = maps.get(to);
-    const there = {
+    const beyond = {
       zone: to,
       x: ((map.left - wx) / map.width) * 100,
       y: ((map.top - wy) / ((map.width * 2) / 3)) * 100,
     };
-    join(stop(here), stop(there), 1);
+    join(stop(here), stop(beyond), 1, { pass: { [to]: there, [from]: back } });
   }
   for (const ship of ships) {
     const [a, b] = ship.ends.map(([zone, x, y]) => stop({ zone, x, y }));
@@ -252,9 +223,12 @@ export function roads(spots, knownFlights, level) {
 
   const count = stops.length;
   const ways = stops.map(() => []);
+  // Nobody hurries through a land whose beasts are far above them.
+  const care = (zone) => 1 + Math.max(0, maps.get(zone).level - level - 2) / 5;
   stops.forEach((a, i) =>
     stops.forEach((b, j) => {
-      if (i !== j && a.spot.zone === b.spot.zone) ways[i].push([j, (straight(a.spot, b.spot) * 1.15) / speed, null]);
+      if (i !== j && a.spot.zone === b.spot.zone)
+        ways[i].push([j, ((straight(a.spot, b.spot) * 1.15) / speed) * care(a.spot.zone), null]);
     }),
   );
   for (const [a, b, seconds, leg] of joins) (ways[a].push([b, seconds, leg]), ways[b].push([a, seconds, leg]));
