@@ -2,7 +2,6 @@
 
 #include <unistd.h>
 
-#include <algorithm>
 #include <mutex>
 
 #include "archive.h"
@@ -17,16 +16,19 @@
 namespace tallowick {
 namespace {
 
-constexpr std::string_view program = "tallowick";
+constexpr auto runnable = fs::perms::owner_exec | fs::perms::group_exec | fs::perms::others_exec;
 
 const Failure damaged("Downloaded update failed integrity check. Please try again.");
 
-// An update replaces the folder as a whole, so nothing but the program may lie in it.
-bool is_replaceable(const fs::path& folder) {
-    std::error_code error;
-    const auto isOurs = [](const fs::directory_entry& entry) { return entry.path().filename() == program; };
-    return std::all_of(fs::directory_iterator(folder, error), {}, isOurs) && !error &&
-           ::access(folder.c_str(), W_OK) == 0 && ::access(folder.parent_path().c_str(), W_OK) == 0;
+// How a release lies on the disk, and what its starter does with an update, is told in starter.cpp.
+fs::path release_folder() { return program_path().parent_path(); }
+
+std::optional<std::string> obstacle_in(const fs::path& folder) {
+    for (const auto& place : {folder, folder / "program"}) {
+        if (::access(place.c_str(), W_OK) != 0)
+            return "You may not change its folder " + folder.string() + ".";
+    }
+    return std::nullopt;
 }
 
 std::optional<AppRelease> fetch_newer_release(HttpClient& http) {
@@ -57,6 +59,8 @@ std::string download(HttpClient& http, const std::string& address, const Events&
     return archive;
 }
 
+// The archive holds one folder that is named after the version, so that a signed older one cannot pass for a
+// newer.
 void unpack(const Archive& archive, const std::string& folderName, const fs::path& target) {
     for (const auto& entry : archive.entries()) {
         const auto path = safe_path(entry);
@@ -64,44 +68,45 @@ void unpack(const Archive& archive, const std::string& folderName, const fs::pat
         fs::path place = target;
         for (auto name = path->begin() + 1; name != path->end(); ++name) place /= *name;
         fs::create_directories(entry.is_folder() ? place : place.parent_path());
-        if (!entry.is_folder()) archive.extract(entry, place);
+        if (entry.is_folder()) continue;
+        archive.extract(entry, place);
+        fs::permissions(place, runnable, fs::perm_options::add);  // archives do not keep it
     }
-    // Archives do not keep the right to run.
-    fs::permissions(target / program,
-        fs::perms::owner_exec | fs::perms::group_exec | fs::perms::others_exec,
-        fs::perm_options::add);
+}
+
+void install_release(std::string_view bytes, const std::string& version) {
+    static std::mutex lock;  // installs share the folder where they unpack
+    const std::lock_guard guard(lock);
+    const auto staging = release_folder() / "update.part";
+    try {
+        fs::remove_all(staging);
+        unpack(Archive::of_bytes(bytes), "tallowick-" + version, staging);
+        if (const auto error = replace_folder(release_folder() / "update", staging))
+            throw Failure(error.message());
+    } catch (const std::exception& failure) {
+        remove_whole(staging);
+        throw Failure(failure.what());
+    }
 }
 
 }  // namespace
 
 std::optional<AppUpdate> check_app_update(HttpClient& http) {
-    if (releaseKey.empty() || !is_replaceable(program_path().parent_path())) return std::nullopt;
+    if (releaseKey.empty() || !fs::exists(release_folder() / "program")) return std::nullopt;
     const auto release = fetch_newer_release(http);
     if (!release || !archive_for_this_system(*release)) return std::nullopt;
-    return AppUpdate{release->version, release->notes};
+    return AppUpdate{release->version, release->notes, obstacle_in(release_folder())};
 }
 
 void install_app_update(HttpClient& http, const Events& events) {
-    const auto release = check_app_update(http) ? fetch_newer_release(http) : std::nullopt;
+    const auto update = check_app_update(http);
+    if (update && update->obstacle) throw Failure(*update->obstacle);
+    const auto release = update ? fetch_newer_release(http) : std::nullopt;
     const auto* archive = release ? archive_for_this_system(*release) : nullptr;
     if (!archive) throw Failure("There is no update that can be installed here.");
     const auto bytes = download(http, archive->url, events);
     if (!is_signed(bytes, archive->signature, releaseKey)) throw damaged;
-    install_release(bytes, release->version, program_path().parent_path());
-}
-
-void install_release(std::string_view bytes, const std::string& version, const fs::path& programFolder) {
-    static std::mutex lock;  // installs share the folder beside the program's
-    const std::lock_guard guard(lock);
-    const auto staging = fs::path(programFolder) += ".update";
-    try {
-        fs::remove_all(staging);
-        unpack(Archive::of_bytes(bytes), std::string(program) + "-" + version, staging);
-        if (const auto error = replace_folder(programFolder, staging)) throw Failure(error.message());
-    } catch (const std::exception& failure) {
-        remove_whole(staging);
-        throw Failure(failure.what());
-    }
+    install_release(bytes, release->version);
 }
 
 }  // namespace tallowick

@@ -36,10 +36,12 @@ constexpr auto describe(Type<AppRelease>) {
 struct AppUpdate {
     std::string version;
     std::string notes;
+    std::optional<std::string> obstacle;  // why it cannot be installed, as a sentence
 };
 
 constexpr auto describe(Type<AppUpdate>) {
-    return record(field<&AppUpdate::version>, field<&AppUpdate::notes>);
+    return record(
+        field<&AppUpdate::version>, field<&AppUpdate::notes>, field<&AppUpdate::obstacle>(left_out));
 }
 
 // What the page hears as "updater-progress" while the archive arrives.
@@ -55,15 +57,11 @@ constexpr auto describe(Type<UpdaterProgress>) {
         field<&UpdaterProgress::chunkBytes>);
 }
 
-// A newer version that can take the place of this one. Nothing where the program was built without a release
-// key, does not lie in a folder of its own, or may not write there.
+// A newer version for the place of this one. Nothing where the program was built without a release key or
+// does not come from a release.
 std::optional<AppUpdate> check_app_update(HttpClient& http);
 
-// Puts that version in this one's place; the next start runs it.
+// Puts that version beside this one. The next start tries it, and keeps this one until its window has drawn.
 void install_app_update(HttpClient& http, const Events& events);
-
-// Unpacks a release beside the folder of the program and lets it take that place. The archive holds one
-// folder that is named after the version, so that a signed older one cannot pass for a newer.
-void install_release(std::string_view archive, const std::string& version, const fs::path& programFolder);
 
 }  // namespace tallowick

@@ -55,6 +55,7 @@ const Command commands[] = {
     {"check_ota_ui_update", started, check_ota_ui_update},
     {"install_ota_ui_update", started, install_ota_ui_update},
     {"clear_ota_ui", now, remove_active_ui_bundle},
+    {"page_has_drawn", now, page_has_drawn},
     {"check_github_app_update", started, check_github_app_update},
     {"launch_uninstaller", started, launch_uninstaller},
     {"parse_deeplink_url", now, parse_deeplink, {"url"}},

@@ -43,6 +43,11 @@ void reveal_in_file_manager(const std::string& path) {
     }
 }
 
+void page_has_drawn() {
+    keep_ui_bundle();
+    report_start(StartReport::drawn);
+}
+
 void install_companion_addon(HttpClient& http, GuideStore& guide, const WowClient& client) {
     install_companion(http, client, active_ui_version());
     const std::lock_guard guard(guide.lock);

@@ -43,6 +43,9 @@ std::optional<OtaUiManifest> installed_manifest() {
     return text ? try_read_json<OtaUiManifest>(*text) : std::nullopt;
 }
 
+// There from the moment a page is given the bundle until it has drawn.
+fs::path drawing_mark() { return active_ui_bundle_dir() / "drawing"; }
+
 void check(std::error_code error, const std::string& sentence) {
     if (error) throw Failure(sentence + ": " + error.message());
 }
@@ -60,15 +63,18 @@ std::optional<ActiveOtaUi> read_active_ui_bundle() {
     const auto manifest = installed_manifest();
     if (!manifest) return std::nullopt;
     const auto folder = active_ui_bundle_dir();
-    if (!is_usable(*manifest)) {
+    if (!is_usable(*manifest) || fs::exists(drawing_mark())) {
         remove_whole(folder);
         return std::nullopt;
     }
     const auto script = read_file(folder / "ui-bundle.js");
     if (!script || !is_utf8(*script)) return std::nullopt;
     const auto style = read_file(folder / "ui-bundle.css").value_or("");
+    replace_file(drawing_mark(), "");
     return ActiveOtaUi{manifest->uiVersion, *script, is_utf8(style) ? style : ""};
 }
+
+void keep_ui_bundle() { remove_whole(drawing_mark()); }
 
 void remove_active_ui_bundle() {
     std::error_code error;

@@ -58,9 +58,13 @@ constexpr auto describe(Type<ActiveOtaUi>) {
 
 std::filesystem::path active_ui_bundle_dir();
 
-std::string active_ui_version();                     // the version that the program reports as its own
-std::optional<ActiveOtaUi> read_active_ui_bundle();  // deletes a bundle that no longer fits
+std::string active_ui_version();  // the version that the program reports as its own
 void remove_active_ui_bundle();
+
+// The bundle for a page that begins. One that no longer fits is deleted, and so is one that a page was given
+// before and that was not kept since: it draws nothing, and the page is also what looks for updates.
+std::optional<ActiveOtaUi> read_active_ui_bundle();
+void keep_ui_bundle();  // the page has drawn
 
 std::optional<OtaUiUpdate> check_ota_ui_update(HttpClient& http);
 std::string install_ota_ui_update(HttpClient& http);  // the version that was installed

@@ -119,7 +119,7 @@ private:
 
 int run(const std::vector<std::string>& arguments) {
     prepare_process();
-    if (hand_over_to_running_instance(arguments)) return 0;
+    if (hand_over_to_running_instance(arguments)) return report_start(StartReport::handedOver), 0;
     const char* failed = "Failed to initialize Tallowick state: ";
     try {
         // Commands may still run when the process ends, so what they use is never destroyed.

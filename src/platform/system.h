@@ -21,8 +21,12 @@ std::filesystem::path downloads_folder();  // where browsers save
 std::string protect_secret(std::string_view secret);
 std::optional<std::string> unprotect_secret(std::string_view protectedBytes);
 
-// The file of the running program, where it was at the first call: an update moves it away.
+// The file that starts this program, where it was at the first call: an update moves it away.
 const std::filesystem::path& program_path();
+
+// How a start ended, for whoever started this process: an update stays only when it has drawn its window.
+enum class StartReport : char { drawn = '+', handedOver = '=' };
+void report_start(StartReport report);  // only the first report counts
 
 struct Process {
     int id = 0;

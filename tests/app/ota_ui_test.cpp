@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "archive.h"
+#include "build_settings.h"
 #include "digest.h"
 #include "failure_of.h"
 #include "files.h"
@@ -29,10 +30,10 @@ protected:
         return read_file(folder.path() / "bundle.zip").value();
     }
 
-    void install(const std::string& version, std::uint32_t level) {
+    void install(std::string_view version, std::uint32_t level) {
         fs::create_directories(active_ui_bundle_dir());
         replace_file(active_ui_bundle_dir() / "manifest.json",
-            write_json(OtaUiManifest{version, level, "", "", "", ""}));
+            write_json(OtaUiManifest{std::string(version), level, "", "", "", ""}));
         replace_file(active_ui_bundle_dir() / "ui-bundle.js", "script");
     }
 
@@ -41,16 +42,27 @@ protected:
 
 TEST_F(OtaUiTest, RunsABundleOnlyWhileItFitsAndIsNewer) {
     EXPECT_FALSE(read_active_ui_bundle());
-    install("0.108.0", backendApiVersion);
-    EXPECT_EQ(active_ui_version(), "0.108.0");
-    EXPECT_EQ(read_active_ui_bundle()->js, "script");
-    for (const auto& [version, level] : {std::pair("0.107.5", 32u), std::pair("0.108.0", 31u)}) {
+    install("999.0.0", backendApiVersion);
+    EXPECT_EQ(active_ui_version(), "999.0.0");
+    for (int start = 0; start < 2; ++start) {
+        EXPECT_EQ(read_active_ui_bundle()->js, "script");
+        keep_ui_bundle();
+    }
+    for (const auto& [version, level] :
+        {std::pair(programVersion, 32u), std::pair(std::string_view("999.0.0"), 31u)}) {
         install(version, level);
-        EXPECT_EQ(active_ui_version(), "0.107.5");
+        EXPECT_EQ(active_ui_version(), programVersion);
         EXPECT_FALSE(read_active_ui_bundle());
         EXPECT_FALSE(fs::exists(active_ui_bundle_dir()));
     }
     remove_active_ui_bundle();
+}
+
+TEST_F(OtaUiTest, DropsABundleThatWasStartedAndHasNotDrawn) {
+    install("999.0.0", backendApiVersion);
+    EXPECT_TRUE(read_active_ui_bundle());
+    EXPECT_FALSE(read_active_ui_bundle());
+    EXPECT_FALSE(fs::exists(active_ui_bundle_dir()));
 }
 
 TEST_F(OtaUiTest, TakesTwoFilesFromTheArchiveAndNothingElse) {

@@ -1,6 +1,7 @@
 #include "installation.h"
 
 #include "archive.h"
+#include "build_settings.h"
 #include "failure_of.h"
 #include "files.h"
 #include "text.h"
@@ -37,12 +38,12 @@ TEST_F(CompanionInstallation, WritesEveryModuleAndKeepsWhatTheProgramMadeBefore)
     write_file(addons / "TallowickCompanion_Guide/TallowickGuideData.lua", "made");
     write_file(addons / "TallowickCompanion/TallowickGuideSync.lua", "former place");
     write_file(addons / "TallowickCompanion_Armory/Armory.lua.0-1.tmp", "a process ended here");
-    write_companion_files(client, "0.200.0");
+    write_companion_files(client, "999.0.0");
     const auto interfaces = text("TallowickCompanion/TallowickCompanion.toc").substr(0, 25);
     EXPECT_EQ(interfaces, "## Interface: 120105, 120");
     for (const std::string module : {"", "_Cooldowns", "_Guide", "_Codex", "_Armory", "_LootCouncil"}) {
         const auto name = "TallowickCompanion" + module;
-        EXPECT_EQ(read_toc_version(text(name + "/" + name + ".toc")), "0.200.0") << name;
+        EXPECT_EQ(read_toc_version(text(name + "/" + name + ".toc")), "999.0.0") << name;
         EXPECT_EQ(text(name + "/" + name + ".toc").find('\r'), std::string::npos) << name;
         EXPECT_EQ(text(name + "/" + name + ".toc").substr(0, interfaces.size()), interfaces) << name;
     }
@@ -61,23 +62,23 @@ TEST_F(CompanionInstallation, TellsWhichFileCouldNotBeWritten) {
 }
 
 TEST_F(CompanionInstallation, KeepsAnInstalledOneCurrent) {
-    EXPECT_FALSE(ensure_companion_current(client, "0.107.5"));
+    EXPECT_FALSE(ensure_companion_current(client, programVersion));
     EXPECT_FALSE(fs::exists(addons));
 
-    write_companion_files(client, "0.107.5");
-    const std::pair<std::string, bool> cases[] = {{"## Version: 0.107.4", true},
-        {"## Version: 0.107.5", false},
-        {"## Version: 0.200.0", false},
+    write_companion_files(client, programVersion);
+    const std::pair<std::string, bool> cases[] = {{"## Version: 0.1.0", true},
+        {"## Version: " + std::string(programVersion), false},
+        {"## Version: 999.0.0", false},
         {"## Version: dev", false},
-        {"## Interface: 110200\n## Version: 0.200.0", true},
+        {"## Interface: 110200\n## Version: 999.0.0", true},
         {"## Title: X", true},
         {"\xFF", true}};
     for (const auto& [line, rewrites] : cases) {
         set_installed_version(line);
-        EXPECT_EQ(ensure_companion_current(client, "0.107.5"), rewrites) << line;
+        EXPECT_EQ(ensure_companion_current(client, programVersion), rewrites) << line;
     }
     fs::remove(addons / "TallowickCompanion_Codex/Codex.lua");
-    EXPECT_TRUE(ensure_companion_current(client, "0.107.5"));
+    EXPECT_TRUE(ensure_companion_current(client, programVersion));
     EXPECT_NE(text("TallowickCompanion_Codex/Codex.lua"), "missing");
 }
 
@@ -96,27 +97,27 @@ TEST_F(CompanionInstallation, NamesTheVersionOfTheInstalledGame) {
         return contains(lines_of(contents).front(), interface);
     };
     patch("1.60.4.72001");
-    write_companion_files(client, "0.200.0");
+    write_companion_files(client, "999.0.0");
     EXPECT_TRUE(names(", 16004"));
-    EXPECT_FALSE(ensure_companion_current(client, "0.200.0"));
+    EXPECT_FALSE(ensure_companion_current(client, "999.0.0"));
 
     write_file(addons / "TallowickCompanion/TallowickCompanion.lua", "a newer companion");
     patch("1.60.5.73001");
-    EXPECT_TRUE(ensure_companion_current(client, "0.200.0"));
+    EXPECT_TRUE(ensure_companion_current(client, "999.0.0"));
     EXPECT_TRUE(names(", 16004, 16005"));
     EXPECT_EQ(text("TallowickCompanion/TallowickCompanion.lua"), "a newer companion");
     for (const auto nonsense : {"", "1.60", "1.x.5", "1.600.5"}) {
         patch(nonsense);
-        EXPECT_FALSE(ensure_companion_current(client, "0.200.0")) << nonsense;
+        EXPECT_FALSE(ensure_companion_current(client, "999.0.0")) << nonsense;
     }
 }
 
 TEST_F(CompanionInstallation, DoesNotClaimARewriteThatFailed) {
-    write_companion_files(client, "0.107.5");
+    write_companion_files(client, programVersion);
     set_installed_version("## Version: 0.1.0");
     fs::remove_all(addons / "TallowickCompanion_Armory");
     write_file(addons / "TallowickCompanion_Armory", "a file in the way");
-    EXPECT_FALSE(ensure_companion_current(client, "0.107.5"));
+    EXPECT_FALSE(ensure_companion_current(client, programVersion));
     EXPECT_EQ(read_toc_version(text("TallowickCompanion/TallowickCompanion.toc")), "0.1.0");
 }
 

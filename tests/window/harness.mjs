@@ -181,7 +181,8 @@ class Program {
   /** One WebDriver request of the session. */
   async ask(method, path, body) {
     const signal = AbortSignal.timeout(60_000); // the driver itself would wait long for a program that crashed
-    const response = await fetch(this.address + path, { method, body: body && JSON.stringify(body), signal });
+    const headers = { "Content-Type": "application/json" };
+    const response = await fetch(this.address + path, { method, headers, body: body && JSON.stringify(body), signal });
     const { value } = await response.json();
     if (!response.ok) throw Object.assign(new Error(`${value.error}: ${value.message}`), { kind: value.error });
     return value;

@@ -10,10 +10,9 @@ const key = createPrivateKey({
   type: "pkcs8",
 });
 
-/** The text of a signature file for these bytes. */
-export function signatureOf(bytes) {
+/** The text of a signature file for these bytes, with a comment that is signed as well. */
+export function signatureOf(bytes, comment = "a release of the tests") {
   const signature = sign(null, createHash("blake2b512").update(bytes).digest(), key);
-  const comment = "a release of the tests";
   return [
     "untrusted comment: made by the tests",
     Buffer.concat([Buffer.from("ED"), keyId, signature]).toString("base64"),

@@ -1,7 +1,8 @@
 import assert from "node:assert/strict";
-import { copyFileSync, existsSync, mkdirSync, readdirSync } from "node:fs";
+import { createHash } from "node:crypto";
+import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import { after, before, test } from "node:test";
+import { after, before, beforeEach, test } from "node:test";
 
 import { zip } from "../services/zip.mjs";
 import { build, makeHome, startDesktop, startProgram, until } from "./harness.mjs";
@@ -10,8 +11,10 @@ import { signatureOf } from "./release.mjs";
 let desktop;
 before(async () => void (desktop = await startDesktop()));
 after(() => desktop.end());
+beforeEach(() => fetch(desktop.outside.address("downloads", "/latest/download/latest.json"), { method: "DELETE" }));
 
 const publish = (path, body) => fetch(desktop.outside.address("downloads", path), { method: "PUT", body });
+const starter = readFileSync(join(build, "starter"));
 
 /** Offers an archive as the newest version, with the signature of these bytes. */
 async function release(version, archive, signed = archive) {
@@ -21,38 +24,78 @@ async function release(version, archive, signed = archive) {
   await publish("/latest/download/latest.json", JSON.stringify({ version, notes: "Better", archives }));
 }
 
-test("a signed release takes the program's place and runs after the restart", async () => {
+/** A release whose program is this script. It may say where it was by "$HOME/ran". */
+const withProgram = (version, script) =>
+  zip({ [`tallowick-${version}/tallowick`]: starter, [`tallowick-${version}/program/tallowick`]: `#!/bin/sh\n${script}\n` });
+
+/** Unpacks a release as a player does, beside a file of their own, and starts it. */
+async function startRelease() {
   const home = makeHome();
   const folder = join(home, "apps/my tallowick");
-  mkdirSync(folder, { recursive: true });
-  copyFileSync(join(build, "tallowick-of-tests"), join(folder, "tallowick"));
+  mkdirSync(join(folder, "program"), { recursive: true });
+  copyFileSync(join(build, "starter"), join(folder, "tallowick"));
+  copyFileSync(join(build, "tallowick-of-tests"), join(folder, "program/tallowick"));
+  copyFileSync(join(build, "starter"), join(folder, "notes.txt"));
   const program = await startProgram(desktop, { home, program: join(folder, "tallowick") });
+  return { program, home, folder };
+}
+
+/** Updates as a player does, unless the program has found the update by itself meanwhile. */
+async function update(program) {
+  await program.click(".nav-item", "Settings");
+  await program.click("button", "Check for App Updates");
+  await program.click("button", "Update & Relaunch");
+}
+const wentByItself = () => {};
+
+const lines = (path) => (existsSync(path) ? readFileSync(path, "utf8").trim().split("\n") : []);
+const files = ["notes.txt", "program", "tallowick"];
+
+test("a signed release takes the program's place as soon as its window has drawn", async () => {
+  const { program, home, folder } = await startRelease();
   const install = () => program.call("plugin:updater|download_and_install");
   assert.equal(await program.call("plugin:updater|check"), null);
 
-  const next = (name) => zip({ [`${name}/tallowick`]: `#!/bin/sh\ntouch "${home}/the new one ran"\n` });
-  await release("0.108.0", next("tallowick-0.108.0"), "other bytes");
-  assert.deepEqual(await program.call("plugin:updater|check"), { version: "0.108.0", notes: "Better" });
+  const next = withProgram("999.0.0", `echo "$0" >>"$HOME/ran"; exec "${join(build, "tallowick-of-tests")}" "$@"`);
+  await release("999.0.0", next, "other bytes");
+  assert.deepEqual(await program.call("plugin:updater|check"), { version: "999.0.0", notes: "Better" });
   await assert.rejects(install, /integrity check/);
-  await release("0.109.0", next("tallowick-0.108.0")); // signed, but older than it says
+  await release("999.1.0", next); // signed, but older than it says
   await assert.rejects(install, /integrity check/);
-  assert.deepEqual(readdirSync(join(home, "apps")), ["my tallowick"]);
+  assert.deepEqual(readdirSync(folder), files);
 
-  await release("0.108.0", next("tallowick-0.108.0"));
-  await program.evaluate(() => {
-    window.stages = new Set();
-    window.__TALLOWICK_SHELL__.listen("updater-progress", ({ stage }) => window.stages.add(stage));
-  });
-  await install();
-  assert.deepEqual(await program.evaluate(() => [...window.stages]), ["started", "progress", "finished"]);
-  await program.call("plugin:process|restart").catch(() => "it is gone before it answers");
-  await until("the new program", () => existsSync(join(home, "the new one ran")));
-  assert.deepEqual(readdirSync(join(home, "apps")), ["my tallowick"]);
+  await release("999.0.0", next);
+  await update(program).catch(wentByItself);
+  await until("the new program in the old one's place", () => readFileSync(join(folder, "program/tallowick"))[0] === 0x23);
+  await until("the end of the update", () => readdirSync(folder).length === files.length);
+  assert.deepEqual(readdirSync(folder), files);
+  assert.deepEqual(lines(join(home, "ran")), [join(folder, "update/program/tallowick")]);
+  assert.equal((await program.windows()).length, 1);
 });
 
-test("a folder that holds other things is not replaced", async () => {
-  const program = await startProgram(desktop, { program: "tallowick-of-tests" });
-  await release("0.108.0", zip({ "tallowick-0.108.0/tallowick": "" }));
-  assert.equal(await program.call("plugin:updater|check"), null);
-  await assert.rejects(() => program.call("plugin:updater|download_and_install"), /no update that can be installed/);
+test("a release that does not come up gives way to the program before it, for good", async () => {
+  const { program, home, folder } = await startRelease();
+  await release("999.0.0", withProgram("999.0.0", 'echo tried >>"$HOME/ran"; exit 1'));
+  await update(program).catch(wentByItself);
+  await until("the first start", () => existsSync(join(home, "ran")));
+  await until("the old program", async () => (await program.windows()).length === 1);
+  assert.deepEqual(readdirSync(folder), files);
+  await program.startAgain(); // takes its turn behind what the page has asked for at its start
+  assert.deepEqual(lines(join(home, "ran")), ["tried"]);
+});
+
+test("an interface that draws nothing gives way to the one inside the program", async () => {
+  const bundle = zip({ "ui-bundle.js": "window.__TALLOWICK_MOUNT__ = () => {};", "ui-bundle.css": "body { display: none }" });
+  const manifest = {
+    uiVersion: "999.0.0",
+    backendApiVersion: 32,
+    sha256: createHash("sha256").update(bundle).digest("hex"),
+    bundleUrl: desktop.outside.address("downloads", "/interface.zip"),
+    signature: signatureOf(bundle, "tallowick-ui-999.0.0"),
+  };
+  await publish("/interface.zip", bundle);
+  await publish("/latest/download/ui-manifest.json", JSON.stringify(manifest));
+  const program = await startProgram(desktop, { program: "tallowick-of-tests" }); // and it updates itself
+  await program.sees("v999.0.0 did not start the last time");
+  assert.equal(await program.call("get_active_ota_ui"), null);
 });

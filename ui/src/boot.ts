@@ -15,6 +15,7 @@ async function mountDownloaded(element: HTMLElement): Promise<boolean> {
   }
   if (typeof window.__TALLOWICK_MOUNT__ !== "function") return false;
   window.__TALLOWICK_MOUNT__(element);
+  if (!(await showsText(element))) throw new Error("It draws nothing.");
   return true;
 }
 
@@ -26,15 +27,33 @@ function replaceStylesheets({ version, css }: ActiveOtaUi): void {
   document.head.append(style);
 }
 
+/** Whether there is something to read within some seconds. */
+async function showsText(element: HTMLElement): Promise<boolean> {
+  for (let look = 0; look < 100; look++) {
+    if (element.innerText.trim()) return true;
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  }
+  return false;
+}
+
 export async function boot(element: HTMLElement): Promise<void> {
-  const mounted = await mountDownloaded(element).catch(async (error: unknown) => {
+  let mounted = false;
+  try {
+    mounted = await mountDownloaded(element);
+  } catch (error) {
     console.error("OTA UI mount failed, rolling back to bundled UI:", error);
-    await invoke("clear_ota_ui").catch(() => {});
-    return false;
-  });
-  if (mounted) return;
-  const { mountTallowick } = await import("./app-entry");
-  mountTallowick(element);
+    const isCleared = await invoke("clear_ota_ui").then(
+      () => true,
+      () => false,
+    );
+    if (isCleared) return location.reload(); // only a new page is free of what it has begun
+  }
+  if (!mounted) {
+    document.querySelector("style[data-tw-ota]")?.remove();
+    const { mountTallowick } = await import("./app-entry");
+    mountTallowick(element);
+  }
+  if (await showsText(element)) await invoke("page_has_drawn");
 }
 
 const element = document.getElementById("app");

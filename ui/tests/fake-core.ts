@@ -77,6 +77,7 @@ export class FakeCore implements Shell {
     get_config: () => structuredClone(this.config),
     save_config: ({ config }) => void (this.config = structuredClone(config)),
     get_api_key_status: () => ({ configured: true, source: "built-in key" }),
+    page_has_drawn: () => null,
     get_app_version: () => "0.107.5",
     discover_wow_clients: () => this.clients,
     scan_installed_addons: ({ client }) => structuredClone(this.addons[client.id] ?? []),

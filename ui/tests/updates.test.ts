@@ -7,7 +7,7 @@ vi.stubGlobal("location", { reload, protocol: "http:" });
 
 function coreWith(answers: object) {
   const core = new FakeCore();
-  Object.assign(core.answers, answers);
+  Object.assign(core.answers, { is_wow_running: () => false, ...answers });
   return core;
 }
 
@@ -40,6 +40,36 @@ test("a downloaded interface is applied by itself once, and only offered when it
   await updates.checkByItself({ announce: false });
   expect(core.called("install_ota_ui_update")).toHaveLength(1);
   expect(updates.offer.value).toMatchObject({ kind: "ota_ui", version: "0.108.0" });
+});
+
+test("an update found by itself waits while the game runs", async () => {
+  let isPlaying = true;
+  const core = coreWith({ ...bundle, is_wow_running: () => isPlaying });
+  const { updates } = await freshStores(core);
+  reload.mockClear();
+  await updates.checkByItself({ announce: false });
+  expect(core.called("install_ota_ui_update")).toHaveLength(0);
+  expect(updates.offer.value).toMatchObject({ version: "0.108.0", failed: false });
+
+  isPlaying = false;
+  core.answers.install_ota_ui_update = () => void (isPlaying = true); // begins during the download
+  await updates.checkByItself({ announce: false });
+  expect(reload).not.toHaveBeenCalled();
+  isPlaying = false;
+  core.answers.install_ota_ui_update = () => "";
+  await updates.checkByItself({ announce: false });
+  expect(reload).toHaveBeenCalledOnce();
+});
+
+test("an update that cannot be installed is shown to who asks, with the reason", async () => {
+  const obstacle = "You may not change its folder /opt/tallowick.";
+  const core = coreWith({ "plugin:updater|check": () => ({ version: "0.110.0", obstacle }) });
+  for (const name of ["check_ota_ui_update", "check_github_app_update"]) core.answers[name] = () => null;
+  const { updates } = await freshStores(core);
+  await updates.checkByItself({ announce: false });
+  expect(updates.offer.value).toBeNull();
+  await updates.checkForUser();
+  expect(updates.offer.value).toMatchObject({ version: "0.110.0", obstacle });
 });
 
 test("no update cuts off a running installation", async () => {

@@ -18,23 +18,26 @@ void write_when_changed(const fs::path& path, std::string_view content) {
     replace_file(path, content);
 }
 
-// In an Exec line a quoted word hides its special characters behind "\", and the file's own rules double each
-// "\".
-std::string quoted(const fs::path& program) {
-    std::string result = "\"";
+// A word of the Exec line. Where no special character asks for quotes there are none: xdg-open does not take
+// them away outside of the large desktops. A quoted word hides its special characters behind "\", and the
+// file's own rules double each "\".
+std::string exec_word(const fs::path& program) {
+    constexpr std::string_view special = " \t\n\"'\\><~|&;$*?#()`";
+    const bool needsQuotes = program.string().find_first_of(special) != std::string::npos;
+    std::string word;
     for (const char c : program.string()) {
-        if (c == '"' || c == '`' || c == '$') result += "\\\\";
-        if (c == '\\') result += "\\\\\\";
-        if (c == '%') result += '%';
-        result += c;
+        if (c == '"' || c == '`' || c == '$') word += "\\\\";
+        if (c == '\\') word += "\\\\\\";
+        if (c == '%') word += '%';
+        word += c;
     }
-    return result + '"';
+    return needsQuotes ? '"' + word + '"' : word;
 }
 
 std::string entry(const ShellSettings& settings, const fs::path& program, const fs::path& icon) {
     std::string kinds;
     for (const auto& scheme : settings.linkSchemes) kinds += "x-scheme-handler/" + scheme + ";";
-    return "[Desktop Entry]\nType=Application\nName=" + settings.title + "\nExec=" + quoted(program) +
+    return "[Desktop Entry]\nType=Application\nName=" + settings.title + "\nExec=" + exec_word(program) +
            " %u\nIcon=" + icon.string() +
            "\nTerminal=false\nCategories=Game;Utility;\nStartupNotify=true\nMimeType=" + kinds + "\n";
 }

@@ -7,12 +7,14 @@
 #include <signal.h>
 #include <spawn.h>
 #include <sys/resource.h>
+#include <sys/socket.h>
 #include <sys/utsname.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <charconv>
 #include <cstdlib>
 #include <system_error>
@@ -20,6 +22,7 @@
 
 #include "desktop_call.h"
 #include "files.h"
+#include "starter.h"
 #include "text.h"
 #include "url.h"
 
@@ -41,6 +44,8 @@ fs::path folder_from(const char* variable, const char* belowHome) {
 constexpr std::array withoutDriver = {
     "GDK_GL", "WEBKIT_DISABLE_DMABUF_RENDERER", "WEBKIT_WEB_RENDER_DEVICE_FILE"};
 constexpr std::string_view forOurselves = "disable for Tallowick";  // GTK takes it word by word
+
+std::atomic<int> waitingStarter = -1;  // a socket
 
 std::vector<std::string> environment_with(const std::map<std::string, std::string>& additions) {
     std::vector<std::string> result;
@@ -103,8 +108,18 @@ fs::path downloads_folder() {
 }
 
 const fs::path& program_path() {
-    static const fs::path path = fs::read_symlink("/proc/self/exe");
+    static const fs::path path = [] {
+        const char* starter = std::getenv(starterVariable);
+        return starter ? fs::path(starter) : fs::read_symlink("/proc/self/exe");
+    }();
     return path;
+}
+
+void report_start(StartReport report) {
+    const int starter = waitingStarter.exchange(-1);
+    if (starter < 0) return;
+    ::send(starter, &report, 1, MSG_NOSIGNAL);
+    ::close(starter);
 }
 
 std::vector<Process> running_processes() {
@@ -126,6 +141,13 @@ std::vector<Process> running_processes() {
 }
 
 void prepare_process() {
+    program_path();
+    if (const char* number = std::getenv(reportVariable)) {
+        waitingStarter = std::atoi(number);
+        ::fcntl(waitingStarter, F_SETFD, FD_CLOEXEC);
+    }
+    for (const char* variable : {starterVariable, reportVariable})
+        unsetenv(variable);  // they are for us alone
     for (const char* variable : withoutDriver) setenv(variable, forOurselves.data(), false);
     // The allocator learns from large blocks to keep up to 64 MB for each thread that there ever was. With
     // fixed limits it gives them back, and nothing was measured to be slower.

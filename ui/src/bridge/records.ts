@@ -1259,6 +1259,8 @@ export const core = {
     invoke<unknown>("logs_delete_report", { code }),
   logs_fetch_json: (relPathAndQuery: string) =>
     invoke<unknown>("logs_fetch_json", { relPathAndQuery }),
+  page_has_drawn: () =>
+    invoke<null>("page_has_drawn"),
   parse_addon_pack: (payload: string) =>
     invoke<ExportedAddonPack>("parse_addon_pack", { payload }),
   parse_deeplink_url: (url: string) =>

@@ -5,9 +5,13 @@ import { invoke, listen } from "../bridge/shell";
 import { attempt, friendlyError, showInfo, showToast } from "./toast";
 import { idle, mustNotBeInterrupted } from "./work";
 
-export type AppUpdateOffer =
-  | { kind: "binary_ota" | "ota_ui"; version: string }
-  | { kind: "fallback"; version: string; fallback: GithubAppUpdate };
+export type AppUpdateOffer = {
+  version: string;
+  /** Why it cannot be installed, as a sentence. */
+  obstacle?: string;
+  /** It was applied before, and the program or the interface went back to the old one. */
+  failed?: boolean;
+} & ({ kind: "binary_ota" | "ota_ui" } | { kind: "fallback"; fallback: GithubAppUpdate });
 
 /** What the window tells while it downloads a signed update. */
 type UpdaterProgress =
@@ -28,6 +32,9 @@ let announced = "";
 
 const appliedKey = "tw:appliedUpdate";
 
+/** A restart may cover the game and take its keyboard. */
+const isPlaying = (): Promise<boolean> => desktopApi.isWowRunning().catch(() => true);
+
 /** A version that did not stay after it was applied must not be applied again and again by itself. */
 const wasApplied = ({ kind, version }: AppUpdateOffer): boolean =>
   localStorage.getItem(appliedKey) === `${kind}:${version}`;
@@ -37,8 +44,8 @@ const rememberApplied = ({ kind, version }: AppUpdateOffer): void =>
 /** The sources of updates, the best first. */
 const sources: (() => Promise<AppUpdateOffer | null>)[] = [
   async () => {
-    const update = await invoke<{ version: string } | null>("plugin:updater|check");
-    return update && { kind: "binary_ota", version: update.version };
+    const update = await invoke<{ version: string; obstacle?: string } | null>("plugin:updater|check");
+    return update && { kind: "binary_ota", version: update.version, obstacle: update.obstacle };
   },
   async () => {
     const update = await desktopApi.checkOtaUiUpdate();
@@ -54,14 +61,16 @@ const sources: (() => Promise<AppUpdateOffer | null>)[] = [
 export async function checkAppUpdate(
   onFailure: (problem: unknown) => void = () => {},
 ): Promise<AppUpdateOffer | null> {
+  let outOfReach: AppUpdateOffer | null = null;
   for (const source of sources) {
     const found = await source().catch((problem: unknown) => {
       onFailure(problem);
       return null;
     });
-    if (found) return found;
+    if (found && !found.obstacle) return found;
+    outOfReach ??= found;
   }
-  return null;
+  return outOfReach;
 }
 
 /** Turns the events of a download into whole percentages. 100 means finished. */
@@ -89,8 +98,13 @@ async function installSigned(report: (percent: number) => void): Promise<void> {
   } finally {
     unsubscribe();
   }
+}
+
+/** Waits until nothing is cut off. The next start has the update, too, so it can wait for the end of a game. */
+async function readyToBeginAnew(update: AppUpdateOffer): Promise<void> {
   await idle();
-  await desktopApi.restart();
+  if (applying && (await isPlaying())) throw new Error("The game has started.");
+  rememberApplied(update);
 }
 
 export async function installAppUpdate(
@@ -100,23 +114,24 @@ export async function installAppUpdate(
   if (update.kind === "fallback") {
     await desktopApi.openExternal(update.fallback.downloadUrl ?? update.fallback.releaseUrl);
   } else if (update.kind === "binary_ota") {
-    rememberApplied(update);
     await installSigned(report);
+    await readyToBeginAnew(update);
+    await desktopApi.restart();
   } else {
     report(50);
     await desktopApi.installOtaUiUpdate();
     report(100);
-    await idle();
-    rememberApplied(update);
+    await readyToBeginAnew(update);
     location.reload();
   }
 }
 
-/** Applies what a timer found, unless it would cut off running work or was tried before: then it is only offered. */
+/** Applies what a timer found. What would disturb the player or was tried before is only offered. */
 async function applyByItself(update: AppUpdateOffer): Promise<void> {
-  if (applying || updating.value) return;
-  if (mustNotBeInterrupted.value || wasApplied(update)) {
-    offer.value = update;
+  if (applying || updating.value || update.obstacle) return;
+  const failed = wasApplied(update);
+  if (failed || mustNotBeInterrupted.value || (await isPlaying())) {
+    offer.value = { ...update, failed };
     return;
   }
   applying = true;

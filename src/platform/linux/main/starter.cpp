@@ -1,0 +1,87 @@
+#include <fcntl.h>
+#include <poll.h>
+#include <signal.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstdlib>
+
+#include "files.h"
+#include "starter.h"
+#include "system.h"
+
+// The file of a release that players start. It needs no library that a desktop could lack. The program lies
+// in the folder "program" beside it. An update waits in the folder "update" for the next start, with a
+// starter of its own, and takes the place of both only when its window has shown something.
+
+using namespace tallowick;
+
+namespace {
+
+constexpr const char* tellWhatIsMissing = R"sh(
+missing=$(LD_TRACE_LOADED_OBJECTS=1 "$0" 2>&1 | grep "not found")
+[ "$missing" ] || exit
+text="Tallowick needs a part of the system that is not installed on this computer:
+
+$missing
+
+On Debian and Ubuntu, install the package libwebkit2gtk-4.1-0 and start Tallowick again."
+for show in "zenity --error --no-markup --title Tallowick --text" "kdialog --title Tallowick --error" \
+    "xmessage -center" "notify-send Tallowick"; do
+    command -v ${show%% *} >/dev/null && exec $show "$text"
+done
+)sh";
+
+// Becomes the program. What returns is a process that stays behind until the program reports: nothing when it
+// ended before, or was ended because it took longer than the patience in milliseconds, where that is not -1.
+std::optional<StartReport> become(const fs::path& program, char** arguments, int patience) {
+    int ends[2] = {-1, -1};
+    ::socketpair(AF_UNIX, SOCK_STREAM, 0, ends);
+    const pid_t starting = ::getpid();
+    if (const pid_t child = ::fork(); child != 0) {
+        if (child > 0) ::waitpid(child, nullptr, 0);
+        ::close(ends[0]);
+        ::setenv(reportVariable, std::to_string(ends[1]).c_str(), true);
+        ::execv(program.c_str(), arguments);
+        ::_exit(127);
+    }
+    if (::fork() != 0) ::_exit(0);  // the program would not expect to have a child
+    ::close(ends[1]);
+    pollfd report{ends[0], POLLIN, 0};
+    if (::poll(&report, 1, patience) == 0) ::kill(starting, SIGKILL);
+    char byte = 0;
+    const bool reported = ::read(ends[0], &byte, 1) == 1;
+    ::close(ends[0]);
+    return reported ? std::optional(StartReport(byte)) : std::nullopt;
+}
+
+void keep(const fs::path& update, const fs::path& folder) {
+    if (replace_folder(folder / "program", update / "program")) return;  // the next start tries again
+    std::error_code ignored;
+    fs::rename(update / "tallowick", folder / "tallowick", ignored);
+    remove_whole(update);
+}
+
+}  // namespace
+
+int main(int, char** arguments) {
+    const auto starter = fs::read_symlink("/proc/self/exe");
+    const auto folder = starter.parent_path(), program = folder / "program/tallowick";
+    if (std::getenv(reportVariable)) {  // this is the update, and the old starter waits
+        ::execv(program.c_str(), arguments);
+        return 127;
+    }
+    ::setenv(starterVariable, starter.c_str(), true);
+
+    const auto update = folder / "update";
+    if (const OpenFile held(update, O_RDONLY); hold(held)) {
+        constexpr int patience = 60'000;
+        const auto report = become(update / "tallowick", arguments, patience);
+        if (report == StartReport::drawn) keep(update, folder);
+        if (report) return 0;
+        remove_whole(update);
+    }
+    if (!become(program, arguments, -1))
+        ::execl("/bin/sh", "sh", "-c", tellWhatIsMissing, program.c_str(), nullptr);
+}
