@@ -189,8 +189,8 @@ void sync_loot_awards(const AppStore& store, HttpClient& http, const Events& eve
     if (guilds.empty()) return;
     std::size_t count = 0;
     for (const auto& award : awards) {
-        const auto& guild =
-            choose_guild(guilds, game_scope_for_flavor(client.flavor, region, "", award.realm));
+        const auto scope = game_scope_for_flavor(client.flavor, region, "", award.realm);
+        const auto& guild = choose_guild(guilds, scope);
         if (!post_award(http, server, bearer(*token), guild, award)) continue;
         const auto unsaved = synced.change([&](AwardKeys& keys) { keys.insert(loot_award_key(award)); });
         // Where nothing can be noted, the others would be sent again every time, too.

@@ -41,8 +41,8 @@ fs::path folder_from(const char* variable, const char* belowHome) {
 // The window is drawn without the graphics card. These keep GTK and the web view from starting its driver,
 // which takes as long as all the rest, and from looking for the card, which loads the driver as well. The
 // value tells ours from the player's own: what we start, such as the game, must not have it.
-constexpr std::array withoutDriver = {
-    "GDK_GL", "WEBKIT_DISABLE_DMABUF_RENDERER", "WEBKIT_WEB_RENDER_DEVICE_FILE"};
+constexpr const char* cardVariable = "WEBKIT_WEB_RENDER_DEVICE_FILE";
+constexpr std::array withoutDriver = {"GDK_GL", "WEBKIT_DISABLE_DMABUF_RENDERER", cardVariable};
 constexpr std::string_view forOurselves = "disable for Tallowick";  // GTK takes it word by word
 
 std::atomic<int> waitingStarter = -1;  // a socket
@@ -148,7 +148,11 @@ void prepare_process() {
     }
     for (const char* variable : {starterVariable, reportVariable})
         unsetenv(variable);  // they are for us alone
-    for (const char* variable : withoutDriver) setenv(variable, forOurselves.data(), false);
+    // On Wayland the page has to find the card, or it stays empty where screens differ in scale.
+    const bool onWayland = std::getenv("WAYLAND_DISPLAY") != nullptr;
+    for (const char* variable : withoutDriver) {
+        if (!onWayland || variable != cardVariable) setenv(variable, forOurselves.data(), false);
+    }
     // The allocator learns from large blocks to keep up to 64 MB for each thread that there ever was. With
     // fixed limits it gives them back, and nothing was measured to be slower.
     mallopt(M_ARENA_MAX, 8);
