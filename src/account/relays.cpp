@@ -25,7 +25,16 @@ const ServiceWording server{"Failed reaching Tallowick server: {}",
 JsonValue relay(const AppStore& store, HttpClient& http, const ServiceWording& wording,
     const std::string& path, HttpRequest request = {}) {
     if (!path.starts_with('/')) throw Failure("The server path must begin with a slash (/).");
-    return read_answer<JsonValue>(wording, ask_server(store, http, wording, path, std::move(request)));
+    const auto answer = ask_server(store, http, wording, path, std::move(request));
+    try {
+        JsonReader reader(answer.body, nullptr, JsonReader::Source::loose);
+        JsonValue value;
+        read_value(reader, value);
+        reader.finish();
+        return value;
+    } catch (const JsonError& error) {
+        throw worded(wording.invalid, error.what());
+    }
 }
 
 struct HandoffResp {

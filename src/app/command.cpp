@@ -1,5 +1,6 @@
 #include "command.h"
 
+#include "damaged_files.h"
 #include "failure.h"
 
 namespace tallowick {
@@ -9,7 +10,17 @@ void binding::Arguments::fail(std::string_view key, const std::string& reason) c
         "invalid args `" + std::string(key) + "` for command `" + std::string(command_) + "`: " + reason);
 }
 
-Answer answer_call(Program& program, const Command& command, std::string_view arguments) {
+namespace {
+
+// Any command may meet a damaged file.
+void tell_of_kept_files(const Events& events) {
+    for (const auto& file : take_kept_files())
+        events.emit("file-kept",
+            "A damaged file was found: what could be read of it is in use, and the file itself is kept as " +
+                file.native() + ".");
+}
+
+Answer run_to_its_end(Program& program, const Command& command, std::string_view arguments) {
     try {
         // What is no JSON has no keys: commands without arguments answer all the same.
         const auto given = try_read_json<JsonValue>(arguments).value_or(JsonValue{});
@@ -17,6 +28,14 @@ Answer answer_call(Program& program, const Command& command, std::string_view ar
     } catch (const std::exception& failure) {
         return {false, write_json(std::string_view(failure.what()))};
     }
+}
+
+}  // namespace
+
+Answer answer_call(Program& program, const Command& command, std::string_view arguments) {
+    auto answer = run_to_its_end(program, command, arguments);
+    tell_of_kept_files(program.events);
+    return answer;
 }
 
 Answer unknown_command(std::string_view name) {

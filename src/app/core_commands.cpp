@@ -17,7 +17,8 @@ namespace tallowick {
 
 AppConfig get_config(const AppStore& store) {
     auto config = store.read_config();
-    config.wclClientSecret = hide_secret(config.wclClientSecret);
+    for (auto* secret : {&config.curseforgeApiKey, &config.wclClientSecret}) *secret = hide_secret(*secret);
+    if (config.authSession) config.authSession->token = *hide_secret(config.authSession->token);
     return config;
 }
 
@@ -25,11 +26,11 @@ AppConfig get_config(const AppStore& store) {
 // before would undo it, so the session that the core holds stays.
 void save_config(AppStore& store, const AppConfig& config) {
     store.update_config([&](AppConfig& kept) {
-        auto session = std::move(kept.authSession);
-        auto secret = read_hidden_secret(config.wclClientSecret, kept.wclClientSecret);
+        const auto before = std::move(kept);
         kept = config;
-        kept.authSession = std::move(session);
-        kept.wclClientSecret = std::move(secret);
+        kept.authSession = before.authSession;
+        for (const auto secret : {&AppConfig::curseforgeApiKey, &AppConfig::wclClientSecret})
+            kept.*secret = read_hidden_secret(config.*secret, before.*secret);
     });
 }
 

@@ -129,7 +129,9 @@ int run(const std::vector<std::string>& arguments) {
         failed = "error while building Tallowick: ";
         return run_shell(settings, arguments, program.events(), [&](Shell& shell) { program.start(shell); });
     } catch (const std::exception& failure) {
-        std::cerr << failed << failure.what() << '\n';
+        const auto sentence = failed + std::string(failure.what());
+        std::cerr << sentence << '\n';
+        show_failure(sentence);
         return 101;
     }
 }

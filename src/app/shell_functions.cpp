@@ -22,7 +22,8 @@ std::optional<std::string> open_text(Shell& shell, const DialogFilter& filter) {
     std::error_code error;
     const auto text = read_file(*path, error);
     if (!text) throw Failure("Could not read " + *path + ": " + error.message());
-    return to_utf8(*text);
+    constexpr std::string_view mark = "\uFEFF";  // which editors on Windows begin with
+    return to_utf8(std::string_view(*text).substr(text->starts_with(mark) ? mark.size() : 0));
 }
 
 bool save_text(Shell& shell, const std::string& name, const std::string& text) {

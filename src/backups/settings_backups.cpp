@@ -43,10 +43,14 @@ std::vector<BackupFile> backup_files(const fs::path& backups, const WowClient& c
     return files;
 }
 
+// Those of a later time were made before the clock was set back, so they are older than they seem.
 void remove_oldest(
-    const fs::path& backups, const WowClient& client, const std::string& newest, BackupsMeta& meta) {
+    const fs::path& backups, const WowClient& client, const BackupName& newest, BackupsMeta& meta) {
     auto files = backup_files(backups, client);
-    std::erase_if(files, [&](const BackupFile& file) { return file.name == newest; });
+    std::ranges::stable_partition(files, [&](const BackupFile& file) {
+        return file.parsed.createdAt != 0 && file.parsed.createdAt <= newest.createdAt;
+    });
+    std::erase_if(files, [&](const BackupFile& file) { return file.name == newest.text(); });
     for (std::size_t i = keptBackups - 1; i < files.size(); ++i) {
         std::error_code ignored;
         fs::remove(files[i].path, ignored);
@@ -134,7 +138,7 @@ LocalWtfBackup create_wtf_backup_zip(
     const auto meta = with_this_machine({.sha256 = checksum_of(file)});
     backups_meta(backups).change([&](BackupsMeta& all) {
         all[name.text()] = meta;
-        remove_oldest(backups, client, name.text(), all);
+        remove_oldest(backups, client, name, all);
     });
     return describe_backup(file, client, name, meta);
 }

@@ -79,8 +79,13 @@ Directory find_directory(std::string_view tail, std::uint64_t tailOffset) {
     throw DamagedArchive("The file is no zip archive");
 }
 
+bool begins_entry(Fields fields) {
+    return fields.left() >= entryHeaderSize && fields.take<std::uint32_t>() == 0x02014b50;
+}
+
 ArchiveEntry read_entry(Fields& fields) {
-    if (fields.take<std::uint32_t>() != 0x02014b50) throw DamagedArchive("The archive is damaged");
+    if (!begins_entry(fields)) throw DamagedArchive("The archive is damaged");
+    fields.take_bytes(4);
     fields.take_bytes(4);
     const auto flags = fields.take<std::uint16_t>();
     ArchiveEntry entry;
@@ -218,7 +223,8 @@ void Archive::read_directory() {
     Fields fields(read_at(start + directory.offset, directory.size, room));
     if (directory.count > directory.size / entryHeaderSize) throw DamagedArchive("The archive is damaged");
     entries_.reserve(directory.count);
-    for (std::uint64_t i = 0; i < directory.count; ++i) {
+    // Some programs write the count modulo 65,536, so what follows the last one counts, too.
+    while (entries_.size() < directory.count || begins_entry(fields)) {
         entries_.push_back(read_entry(fields));
         entries_.back().headerOffset += start;
     }

@@ -139,14 +139,6 @@ std::error_code replace_folder(const fs::path& target, const fs::path& replaceme
     return {};
 }
 
-std::error_code keep_damaged_file(const fs::path& path) {
-    fs::path kept = path;
-    kept += ".bad";
-    std::error_code error;
-    fs::rename(path, kept, error);
-    return error;
-}
-
 std::vector<fs::directory_entry> entries_of(const fs::path& folder, std::error_code& error) {
     std::vector<fs::directory_entry> entries;
     for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {

@@ -197,15 +197,25 @@ void JsonReader::escape(std::string& text) {
         return void(text += meanings[found]);
     if (letter != 'u') fail("invalid escape");
 
+    // Services cut texts in the middle of an emoji.
+    const auto lone = [&]() -> char32_t {
+        if (source_ != Source::loose) fail("lone leading surrogate in hex escape");
+        return 0xFFFD;
+    };
     char32_t character = hexadecimal();
-    if (character >= 0xD800 && character < 0xDC00) {
-        if (end_ - at_ < 2 || at_[0] != '\\' || at_[1] != 'u') fail("lone leading surrogate in hex escape");
-        at_ += 2;
-        const char32_t low = hexadecimal();
-        if (low < 0xDC00 || low > 0xDFFF) fail("lone leading surrogate in hex escape");
-        character = 0x10000 + ((character - 0xD800) << 10) + (low - 0xDC00);
-    } else if (character >= 0xDC00 && character < 0xE000) {
-        fail("lone leading surrogate in hex escape");
+    if (character >= 0xDC00 && character < 0xE000) {
+        character = lone();
+    } else if (character >= 0xD800 && character < 0xDC00) {
+        const char* const next = at_;
+        const bool isEscaped = end_ - at_ >= 2 && at_[0] == '\\' && at_[1] == 'u';
+        if (isEscaped) at_ += 2;
+        const char32_t low = isEscaped ? hexadecimal() : 0;
+        if (low >= 0xDC00 && low < 0xE000) {
+            character = 0x10000 + ((character - 0xD800) << 10) + (low - 0xDC00);
+        } else {
+            character = lone();
+            at_ = next;
+        }
     }
     append_utf8(text, character);
 }

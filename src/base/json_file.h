@@ -4,19 +4,21 @@
 #include <mutex>
 #include <optional>
 
-#include "files.h"
+#include "damaged_files.h"
+#include "readable_parts.h"
 #include "record.h"
 
 namespace tallowick {
 
-// A file that holds one value. It is read afresh on every use and replaced whole.
+// A file that holds one value. It is read afresh on every use and replaced whole. Of a damaged one, what
+// still reads takes its place, and the file itself is kept beside it.
 template <class Content>
 class JsonFile {
 public:
     explicit JsonFile(fs::path path, std::optional<Secrets> secrets = std::nullopt)
         : path_(std::move(path)), secrets_(std::move(secrets)) {}
 
-    // An empty value when the file is missing or does not read.
+    // An empty value when the file is missing or cannot be opened.
     Content read() {
         std::error_code ignored;
         return read(ignored);
@@ -24,31 +26,59 @@ public:
 
     // The same for who must know whether there is a file that cannot be opened.
     Content read(std::error_code& error) {
-        const auto text = read_file(path_, error);
-        if (error == std::errc::no_such_file_or_directory) error.clear();
-        return try_read_json<Content>(text.value_or(""), protection()).value_or(Content{});
+        const auto text = read_text(error);
+        if (auto content = parse(text)) return std::move(*content);
+        const std::lock_guard guard(lock());  // another thread may have mended it by now
+        std::error_code unwritten;            // and what cannot be mended on the disk still reads
+        return open(unwritten).content;
     }
 
-    // Reads, changes and replaces the file, one change at a time. What did not parse is kept beside the new
-    // file, and what cannot be opened is not overwritten.
+    // Reads, changes and replaces the file, one change at a time. What cannot be opened is not overwritten.
     std::error_code change(const std::function<void(Content&)>& change) {
-        static std::mutex lock;  // of all files with such a content; never held across a wait on the network
-        const std::lock_guard guard(lock);
+        const std::lock_guard guard(lock());
         std::error_code error;
-        const auto text = read_file(path_, error);
-        if (!text && error != std::errc::no_such_file_or_directory) return error;
-
-        auto content = text ? try_read_json<Content>(*text, protection()) : Content{};
-        const bool damaged = !content;
-        if (damaged) content.emplace();
-        change(*content);
-        const auto written = write_pretty_json(*content, protection());
-        if (text == written) return {};
-        if (damaged && (error = keep_damaged_file(path_))) return error;
-        return replace_file(path_, written);
+        auto [text, content] = open(error);
+        if (error) return error;
+        change(content);
+        const auto written = write_pretty_json(content, protection());
+        return text == written ? std::error_code() : replace_file(path_, written);
     }
 
 private:
+    struct Opened {
+        std::string text;
+        Content content;
+    };
+
+    // Of all files with such a content. It is never held across a wait on the network.
+    static std::mutex& lock() {
+        static std::mutex lock;
+        return lock;
+    }
+
+    std::string read_text(std::error_code& error) const {
+        auto text = read_file(path_, error);
+        if (error == std::errc::no_such_file_or_directory) error.clear();
+        return std::move(text).value_or("");
+    }
+
+    std::optional<Content> parse(std::string_view text) {
+        return text.empty() ? Content{} : try_read_json<Content>(text, protection());
+    }
+
+    Opened open(std::error_code& error) {
+        auto text = read_text(error);
+        if (auto content = parse(text)) return {std::move(text), std::move(*content)};
+        const auto reads = [&](const JsonValue& value) { return parse(write_json(value)).has_value(); };
+        const auto damaged = try_read_json<JsonValue>(text).value_or(JsonValue());
+        const auto parts = readable_parts(damaged, read_json<JsonValue>(write_json(Content{})), reads);
+        auto content = *parse(write_json(parts));
+        if (has_members_of(parts, damaged)) return {std::move(text), std::move(content)};  // nothing is lost
+        text = write_pretty_json(content, protection());
+        error = replace_damaged_file(path_, text);
+        return {std::move(text), std::move(content)};
+    }
+
     Secrets* protection() { return secrets_ ? &*secrets_ : nullptr; }
 
     fs::path path_;

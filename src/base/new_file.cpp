@@ -1,9 +1,13 @@
 #include "new_file.h"
 
 #include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <atomic>
+
+#include "text.h"
 
 namespace tallowick {
 
@@ -17,14 +21,23 @@ void remove_unfinished_files(const fs::path& folder) {
     std::error_code error, ignored;
     for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
         const auto writer = entry->path().stem().extension().native();
-        const bool unfinished = entry->path().extension() == ".tmp" && !writer.empty();
-        if (unfinished && !writer.starts_with(ours)) fs::remove(entry->path(), ignored);
+        const bool unfinished = entry->path().extension() == ".tmp" && contains(writer, "-") &&
+                                writer.find_first_not_of(".-0123456789") == writer.npos;
+        if (!unfinished || writer.starts_with(ours)) continue;
+        const OpenFile file(entry->path(), O_RDONLY);
+        if (hold(file)) fs::remove(entry->path(), ignored);
     }
 }
 
 NewFile::NewFile(fs::path path) : path_(std::move(path)), beside_(unfinished_name(path_)) {
-    file_ = ::open(beside_.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644);
-    if (file_ < 0) fail(FileFailure::Step::create);
+    // Others see that it is still written when it is held. Until then they may take it away.
+    for (int attempt = 0; attempt != 3; ++attempt) {
+        if (attempt != 0) ::close(file_);
+        file_ = ::open(beside_.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644);
+        if (file_ < 0) fail(FileFailure::Step::create);
+        struct stat status {};
+        if (::flock(file_, LOCK_EX) != 0 || ::fstat(file_, &status) != 0 || status.st_nlink != 0) return;
+    }
 }
 
 NewFile::~NewFile() {

@@ -9,20 +9,14 @@ GuidePersistedState& GuideProgressFile::open() {
     stamps_ = {};
     stamps_.add(path_);
     std::error_code error;
-    const auto text = read_file(path_, error);
-    if (!text && error != std::errc::no_such_file_or_directory)
-        throw Failure("Failed reading guide progress: " + error.message());
-    state_ = text ? try_read_json<GuidePersistedState>(*text) : GuidePersistedState{};
-    damaged_ = !state_;
-    return damaged_ ? state_.emplace() : *state_;
+    state_ = file_.read(error);
+    if (error) throw Failure("Failed reading guide progress: " + error.message());
+    return *state_;
 }
 
 void GuideProgressFile::save() {
-    const auto text = write_pretty_json(*state_);
-    auto error = damaged_ ? keep_damaged_file(path_) : std::error_code();
-    if (!error) error = replace_file(path_, text);
-    if (error) throw Failure("Failed writing guide progress: " + error.message());
-    damaged_ = false;
+    if (const auto error = replace_file(path_, write_pretty_json(*state_)))
+        throw Failure("Failed writing guide progress: " + error.message());
     stamps_ = {};
     stamps_.add(path_);
 }

@@ -91,14 +91,15 @@ GuideStateJson build_guide_state(GuideStore& guide, const ChosenClient& client, 
     const auto& active = *answer.guide;
     const bool refreshed = client && ensure_companion_current(*client, guide.reportedVersion());
     CompanionLink link;
-    const bool saved = guide.progress.update([&](GuidePersistedState& state) {
+    const auto look_at_game = [&](GuidePersistedState& state) {
         link =
             link_companion_characters(state, *answer.characters, clientId, active, wish.catchUpCharacterId);
         for (const auto& [id, seen] : link.late)
             link.changed |= guide.packs.keep_late_progress(find_character(state, id), *seen);
         choose_character(state, link, clientId);
         return link.changed;
-    });
+    };
+    const bool saved = isPlain ? guide.progress.note(look_at_game) : guide.progress.update(look_at_game);
 
     GuideStatePayload payload;
     payload.companionInstalled = client && is_companion_installed(*client);

@@ -4,6 +4,7 @@
 
 #include "failure.h"
 #include "log_folder.h"
+#include "new_file.h"
 #include "text.h"
 
 namespace tallowick {
@@ -51,6 +52,7 @@ bool enable_client_advanced_logging(const WowClient& client) {
         changed.append(ours ? enabledLine : line) += '\n';
     }
     if (!found) changed.append(enabledLine) += '\n';
+    remove_unfinished_files(settings);
     if ((error = replace_file(file, changed))) fail(error.message());
     return true;
 }

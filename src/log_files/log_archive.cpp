@@ -27,6 +27,17 @@ ArchivedLogFile describe_archive(const fs::path& archive, std::uint64_t time) {
     return {to_utf8(archive.native()), name, size, time, report_code_from_archive_name(name)};
 }
 
+// The empty files of those who ended before they had packed their log.
+void remove_abandoned_names(const fs::path& folder) {
+    for (const auto& entry : entries_of(folder)) {
+        std::error_code error;
+        const bool isEmpty = is_packed_log(entry.path()) && entry.file_size(error) == 0;
+        if (!isEmpty) continue;
+        const OpenFile file(entry.path(), O_RDONLY);
+        if (hold(file)) fs::remove(entry.path(), error);
+    }
+}
+
 }  // namespace
 
 ReadLog::ReadLog(const std::string& log) : log_(log) {
@@ -53,15 +64,17 @@ ArchivePlace::ArchivePlace(const WowClient& client, const fs::path& log, const s
     fs::create_directories(folder, error);
     if (error) throw Failure("Failed creating TallowickArchive directory: " + error.message());
     remove_unfinished_files(folder);
+    remove_abandoned_names(folder);
 
     const auto stem = log_file_stem(log) + "-",
                ending = (reportCode.empty() ? "" : "-" + reportCode) + ".txt.gz";
     for (;; ++time) {
         path = folder / (stem + std::to_string(time) + ending);
-        const OpenFile held(path, O_WRONLY | O_CREAT | O_EXCL);
-        if (held.number >= 0) return;
+        held_.emplace(path, O_WRONLY | O_CREAT | O_EXCL);
+        if (held_->number >= 0) break;
         if (errno != EEXIST) throw Failure("Failed creating archive file: " + last_error().message());
     }
+    hold(*held_);
 }
 
 ArchivePlace::~ArchivePlace() {

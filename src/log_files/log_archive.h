@@ -35,6 +35,9 @@ public:
 
     fs::path path;
     std::uint64_t time;  // the one in the name
+
+private:
+    std::optional<OpenFile> held_;
 };
 
 // The log as gzip; one that is packed already is copied. Throws FileFailure.

@@ -79,4 +79,7 @@ bool hand_over_to_running_instance(const std::vector<std::string>& arguments);
 int run_shell(const ShellSettings& settings, const std::vector<std::string>& arguments, ShellEvents events,
     const std::function<void(Shell&)>& ready);
 
+// Tells the player why there is no window, and waits until that is read. Without a display it does nothing.
+void show_failure(const std::string& sentence);
+
 }  // namespace tallowick

@@ -44,7 +44,7 @@ struct AppConfig {
 };
 
 constexpr auto describe(Type<AppConfig>) {
-    return record(field<&AppConfig::curseforgeApiKey>,
+    return record(field<&AppConfig::curseforgeApiKey>(secret),
         field<&AppConfig::customPaths>,
         field<&AppConfig::selectedClientId>,
         field<&AppConfig::defaultChannel>,

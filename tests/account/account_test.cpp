@@ -132,6 +132,8 @@ TEST_F(AccountTest, ExchangesACodeOnceHoweverOftenALinkBringsIt) {
         complete({"code", "forged", std::nullopt}), "Battle.net sign-in state did not match active session.");
     EXPECT_EQ(complete({"code", std::nullopt, std::nullopt}),
         "Battle.net sign-in state did not match active session.");
+    EXPECT_EQ(complete({std::nullopt, std::nullopt, "Call 555-1234"}), "Call 555-1234");
+    EXPECT_EQ(signIn.poll(store, http, start.pollToken).status, BnetLoginStatus::pending);
     EXPECT_EQ(complete(callback), "Try again <now>.");
     EXPECT_EQ(signIn.poll(store, http, start.pollToken).status, BnetLoginStatus::pending);
 
@@ -161,9 +163,12 @@ TEST_F(AccountTest, RelaysWithTheSessionAndItsOwnWords) {
         if (contains(line, "refused")) return LoopbackServer::answer(403, R"({"error":"Not yours."})");
         if (contains(line, "broken")) return LoopbackServer::answer(502, "<html>");
         if (contains(line, "empty")) return LoopbackServer::answer(204, "");
+        if (contains(line, "cut"))
+            return LoopbackServer::answer(200, R"("Go \ud83d and \udca9\ud83d\udca9")");
         return LoopbackServer::answer(200, write_json(line + (contains(request, "Bearer t") ? " t" : "")));
     };
     EXPECT_EQ(*codex_fetch_json(store, http, "/a?b=1").text(), "GET /a?b=1");
+    EXPECT_EQ(*codex_fetch_json(store, http, "/cut").text(), "Go \uFFFD and \uFFFD\U0001F4A9");
     sign_in(" t ");
     EXPECT_EQ(*server_api_request(store, http, " post ", "/a", JsonValue{}).text(), "POST /a t");
     EXPECT_EQ(*server_api_request(store, http, "PATCH", "/a", std::nullopt).text(), "GET /a t");

@@ -20,7 +20,7 @@ TEST(BackupStore, KeepsMetadataByFileName) {
 
 TEST(BackupStore, AsidesADamagedMetadataFile) {
     const TemporaryFolder folder;
-    write_file(folder.path() / "backups_meta.json", R"({"a.zip": {"sha256": null}})");
+    write_file(folder.path() / "backups_meta.json", "{\"a.zip\": ");
     EXPECT_TRUE(backups_meta(folder.path()).read().empty());
     backups_meta(folder.path()).change([](BackupsMeta&) {});
     EXPECT_EQ(read_file(folder.path() / "backups_meta.json"), "{}");

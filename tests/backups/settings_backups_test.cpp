@@ -148,6 +148,8 @@ TEST_F(BackupsTest, KeepsTenAndAlwaysTheNewOne) {
     EXPECT_EQ(list.front().createdAt, 99999999110u);
     EXPECT_EQ(list.front().label, "a__b");
     EXPECT_EQ(list.back().id, made.id);
+    const auto next = create_wtf_backup_zip(store, client, "next");  // the clock is still behind
+    EXPECT_TRUE(fs::exists(made.path) && fs::exists(next.path));
     EXPECT_TRUE(fs::exists(backups_dir(store) / "_retail___5__old.zip"));
 }
 

@@ -137,6 +137,16 @@ TEST(Archive, MoreEntriesThanTheOldFormatCounts) {
     EXPECT_THAT(shell("unzip -l " + zip.string() + " | tail -1"), testing::HasSubstr("70000 files"));
 }
 
+// A widely used writer counts 70,001 files as 4,465.
+TEST(Archive, AnEntryBeyondTheCountIsReadToo) {
+    const TemporaryFolder place;
+    const auto zip = place.path() / "a.zip";
+    write_archive(zip, {{"a/", {}}, {"b/", {}}, {"c/", {}}});
+    auto bytes = read_file(zip).value();
+    bytes[bytes.find("PK\x05\x06") + 10] = 1;
+    EXPECT_THAT(names_of(Archive::of_bytes(bytes)), ElementsAre("a/", "b/", "c/"));
+}
+
 TEST(Archive, ADamagedOneIsRefusedAndNeverCrashes) {
     const TemporaryFolder place;
     put(place.path() / "f/a.txt", long_text(3000));

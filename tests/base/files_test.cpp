@@ -54,6 +54,25 @@ TEST(Files, ClearsAwayWhatAnEndedProcessHadBegun) {
     ours.keep();
 }
 
+TEST(Files, LeavesWhatAnotherProcessStillWrites) {
+    TemporaryFolder folder;
+    int begun[2], end[2];
+    ASSERT_TRUE(pipe(begun) == 0 && pipe(end) == 0);
+    const auto child = fork();
+    char byte = 0;
+    if (child == 0) {
+        NewFile archive(folder.path() / "a.zip");
+        const bool told = write(begun[1], &byte, 1) == 1 && read(end[0], &byte, 1) == 1;
+        if (told) archive.keep();
+        _exit(0);
+    }
+    EXPECT_EQ(read(begun[0], &byte, 1), 1);
+    remove_unfinished_files(folder.path());
+    EXPECT_EQ(write(end[1], &byte, 1), 1);
+    waitpid(child, nullptr, 0);
+    EXPECT_TRUE(fs::exists(folder.path() / "a.zip"));
+}
+
 TEST(Files, FindsChildrenAsTheGameDoes) {
     TemporaryFolder folder;
     fs::create_directories(folder.path() / "Interface" / "addons");

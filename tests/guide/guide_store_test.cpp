@@ -1,6 +1,9 @@
 #include "guide_store.h"
 
 #include <gmock/gmock.h>
+#include <sys/resource.h>
+
+#include <csignal>
 
 #include "digest.h"
 #include "failure_of.h"
@@ -51,6 +54,23 @@ TEST_F(Guide, BeginsAfreshOnlyWhereThereWasNothing) {
     fs::create_directory(folder.path() / "guide_progress.json");
     EXPECT_THAT(failure_of([&] { add_guide_character(guide, std::nullopt, "Jaina"); }),
         HasSubstr("Failed reading guide progress: "));
+}
+
+TEST_F(Guide, IsShownWhereTheDiskIsFull) {
+    const auto game = folder.path() / "game";
+    write_file(game / "WTF/Account/ONE/SavedVariables/TallowickCompanion.lua",
+        "TallowickCompanionDB = {\n[\"characters\"] = {\n"
+        "[\"X - Thrall\"] = { [\"name\"] = \"Thrall\", [\"realm\"] = \"X\" },\n},\n}\n");
+    const WowClient client{.id = "c", .path = game, .addonsPath = game / "Interface/AddOns"};
+    rlimit limit;
+    getrlimit(RLIMIT_FSIZE, &limit);
+    const rlimit full{0, limit.rlim_max};
+    signal(SIGXFSZ, SIG_IGN);  // writing beyond the limit then fails, as on a full disk
+    setrlimit(RLIMIT_FSIZE, &full);
+    std::string shown;
+    const auto failure = failure_of([&] { shown = get_guide_state(guide, client, std::nullopt).json; });
+    setrlimit(RLIMIT_FSIZE, &limit);
+    EXPECT_THAT(shown, HasSubstr("Thrall")) << failure;
 }
 
 TEST_F(Guide, SeesWhatOthersWriteIntoItsFile) {

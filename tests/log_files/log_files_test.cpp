@@ -128,6 +128,15 @@ TEST_F(LogFilesTest, AreArchivedUnderNamesOfTheirOwn) {
     EXPECT_TRUE(fs::exists(folder.path() / "elsewhere.txt.gz"));
 }
 
+TEST_F(LogFilesTest, LoseTheNamesThatAKilledProcessHeldForThem) {
+    const auto abandoned = logs / "TallowickArchive/WoWCombatLog-5.txt.gz";
+    write_file(abandoned, "");
+    const ArchivePlace place(client, log);
+    EXPECT_FALSE(fs::exists(abandoned));
+    const ArchivePlace other(client, log);
+    EXPECT_TRUE(fs::exists(place.path));
+}
+
 TEST_F(LogFilesTest, LeaveNothingBehindWhenTheyCannotBeArchived) {
     write_file(logs / "WoWCombatLog-empty.txt", "");
     EXPECT_EQ(failure_of([&] { archive_local_combat_log(client, logs / "WoWCombatLog-empty.txt", {}); }),
@@ -188,6 +197,10 @@ TEST_F(LogFilesTest, GetMoreToTellByTheGamesSetting) {
         EXPECT_EQ(read_file(settings), after);
         EXPECT_TRUE(advanced_logging_enabled(client));
     }
+    const auto unfinished = fs::path(settings) += ".0-1.tmp";
+    write_file(unfinished, "a process ended here");
+    enable_client_advanced_logging(client);
+    EXPECT_FALSE(fs::exists(unfinished));
     write_file(settings, "SET x \"\xFF\"\n");
     EXPECT_THAT(failure_of([&] { enable_client_advanced_logging(client); }), HasSubstr("Failed updating "));
     EXPECT_EQ(read_file(settings), "SET x \"\xFF\"\n");

@@ -10,6 +10,7 @@
 #include <thread>
 
 #include "app_config.h"
+#include "damaged_files.h"
 #include "failure.h"
 #include "files.h"
 #include "track_addon.h"
@@ -37,12 +38,7 @@ TrackedAddon addon(const std::string& id, std::vector<std::string> folders) {
 }
 
 TEST_F(StoreTest, GivesDefaultsForWhatItCannotUse) {
-    for (const char* text : {"",
-             "{}",
-             "[null,[]]",
-             R"({"customPaths":[],"defaultChannel":"Beta"})",
-             R"({"customPaths":[],"defaultChannel":"beta","closeToTray":null})",
-             R"({"customPaths":[],"defaultChannel":"beta","customPaths":[]})"}) {
+    for (const char* text : {"", "{}", "[null,[]]", R"({"customPaths":[],"defaultChannel":"Beta"})"}) {
         replace_file(store.config_path, text);
         EXPECT_EQ(store.read_config().defaultChannel, ReleaseChannel::release) << text;
     }
@@ -54,11 +50,37 @@ TEST_F(StoreTest, GivesDefaultsForWhatItCannotUse) {
     EXPECT_FALSE(config.marketServerUrl);
 }
 
-TEST_F(StoreTest, KeepsADamagedFileBesideTheNewOne) {
+TEST_F(StoreTest, KeepsEveryDamagedFileAndTellsOfIt) {
+    take_kept_files();
     replace_file(store.config_path, "{ damaged");
+    EXPECT_TRUE(store.read_config().customPaths.empty());
+    const auto first = fs::path(store.config_path) += ".bad", second = fs::path(store.config_path) += ".bad2";
+    EXPECT_THAT(take_kept_files(), ElementsAre(first));
+    replace_file(store.config_path, "{ damaged again");
     store.update_config([](AppConfig& config) { config.customPaths = {"/games"}; });
     EXPECT_THAT(store.read_config().customPaths, ElementsAre("/games"));
-    EXPECT_EQ(read_file(folder.path() / "config.json.bad"), "{ damaged");
+    EXPECT_THAT(take_kept_files(), ElementsAre(second));
+    EXPECT_EQ(read_file(first), "{ damaged");
+    EXPECT_EQ(read_file(second), "{ damaged again");
+}
+
+// As a newer program may have written it.
+TEST_F(StoreTest, LosesNoMoreThanWhatItDoesNotKnow) {
+    const std::string addon = R"({"provider":"curse_forge","externalId":"3","name":"DBM"})";
+    const std::string unknown = R"({"provider":"new_forge","externalId":"4","name":"Other"})";
+    replace_file(store.config_path,
+        R"({"curseforgeApiKey":"key","customPaths":["/games",7],"defaultChannel":"nightly",)"
+        R"("preferredProvider":"new_forge","closeToTray":false,"customPacks":[)"
+        R"({"id":"p","name":"Raid","tagline":"","flavor":"retail","addons":[)" +
+            unknown + "," + addon + "]}]}");
+    const auto config = store.read_config();
+    EXPECT_EQ(config.curseforgeApiKey, "key");
+    EXPECT_THAT(config.customPaths, ElementsAre("/games"));
+    EXPECT_EQ(config.defaultChannel, ReleaseChannel::release);
+    EXPECT_EQ(config.preferredProvider, Provider::curse_forge);
+    EXPECT_FALSE(config.closeToTray);
+    ASSERT_EQ(config.customPacks.size(), 1);
+    EXPECT_EQ(config.customPacks[0].addons.size(), 1);
 }
 
 TEST_F(StoreTest, FailsOnAFileThatCannotBeOpened) {
@@ -70,12 +92,14 @@ TEST_F(StoreTest, FailsOnAFileThatCannotBeOpened) {
 
 TEST_F(StoreTest, HoldsSecretsProtected) {
     store.update_config([](AppConfig& config) {
+        config.curseforgeApiKey = "costly";
         config.wclClientSecret = "hush";
         config.authSession = {"bearer", {1, "sub", "Player#1", 0}, 5};
     });
     const auto text = read_file(store.config_path).value();
-    EXPECT_THAT(text,
-        testing::AllOf(testing::Not(testing::HasSubstr("hush")), testing::Not(testing::HasSubstr("bearer"))));
+    for (const auto secret : {"costly", "hush", "bearer"})
+        EXPECT_THAT(text, testing::Not(testing::HasSubstr(secret)));
+    EXPECT_EQ(store.read_config().curseforgeApiKey, "costly");
     EXPECT_EQ(store.read_config().wclClientSecret, "hush");
     EXPECT_EQ(store.read_config().authSession->token, "bearer");
 

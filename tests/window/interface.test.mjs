@@ -393,7 +393,9 @@ test("the leveling guide follows who plays, and keeps what the player marks", as
   await program.click("[data-menu=guideCharacters] > button");
   await program.click(".dropdown-item", "Export JSON");
   await program.sees("Exported guide progress backup.");
-  assert.match(readFileSync(backup, "utf8"), /Torgrimm Ashmere/);
+  const saved = readFileSync(backup, "utf8");
+  assert.match(saved, /Torgrimm Ashmere/);
+  writeFileSync(backup, `\uFEFF${saved}`); // as editors on Windows begin a text
   await program.click("[data-menu=guideCharacters] > button");
   await program.click(".dropdown-item", "Import JSON");
   await program.sees("Imported guide progress backup.");

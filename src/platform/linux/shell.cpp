@@ -256,4 +256,12 @@ int run_shell(const ShellSettings& settings, const std::vector<std::string>& arg
     return 0;
 }
 
+void show_failure(const std::string& sentence) {
+    if (!gtk_init_check(nullptr, nullptr)) return;
+    GtkWidget* dialog = gtk_message_dialog_new(
+        nullptr, GtkDialogFlags(), GTK_MESSAGE_ERROR, GTK_BUTTONS_CLOSE, "%s", sentence.c_str());
+    gtk_window_set_title(GTK_WINDOW(dialog), "Tallowick");
+    gtk_dialog_run(GTK_DIALOG(dialog));
+}
+
 }  // namespace tallowick

@@ -7,6 +7,7 @@ import { loggedIn } from "../../state/account";
 import * as report from "../../state/logs/report";
 import { openReportList, route } from "../../state/logs/route";
 import { guilds, uploading, uploadLog } from "../../state/logs/sharing";
+import { Boundary } from "../../widgets/boundary";
 import { CheckRow } from "../../widgets/field";
 import { FightBreakdown } from "./fight";
 import { Missing } from "./parts";
@@ -23,7 +24,9 @@ export function ReportPage() {
         {shown && (report.isLocal.value ? <LocalActions /> : <SharedActions shown={shown} />)}
       </div>
       {shown ? (
-        <Body shown={shown} />
+        <Boundary>
+          <Body shown={shown} />
+        </Boundary>
       ) : (
         <Missing of={report.overview} text={`Loading report ${route.value.reportCode}...`} />
       )}
@@ -133,7 +136,9 @@ function Body({ shown }: { shown: SharedReport }) {
         <Pulls fights={shown.fights} />
       </section>
       {fight ? (
-        <FightBreakdown report={shown} fight={fight} />
+        <Boundary>
+          <FightBreakdown report={shown} fight={fight} />
+        </Boundary>
       ) : (
         <Missing of={report.fight} text="Loading fight breakdown..." />
       )}

@@ -1,0 +1,46 @@
+#include "damaged_files.h"
+
+#include <mutex>
+#include <utility>
+
+#include "new_file.h"
+
+namespace tallowick {
+namespace {
+
+std::mutex keptFilesLock;
+std::vector<fs::path> keptFiles;
+
+}  // namespace
+
+std::error_code keep_damaged_file(const fs::path& path) {
+    std::error_code error;
+    auto kept = fs::path(path) += ".bad";
+    for (int number = 2; fs::exists(fs::symlink_status(kept, error)); ++number)
+        kept = fs::path(path) += ".bad" + std::to_string(number);
+    fs::rename(path, kept, error);
+    if (error) return error;
+    const std::lock_guard guard(keptFilesLock);
+    keptFiles.push_back(std::move(kept));
+    return {};
+}
+
+std::vector<fs::path> take_kept_files() {
+    const std::lock_guard guard(keptFilesLock);
+    return std::exchange(keptFiles, {});
+}
+
+std::error_code replace_damaged_file(const fs::path& path, std::string_view bytes) {
+    try {
+        NewFile file(path);
+        file.append(bytes);
+        file.finish();  // before anything is renamed: the disk may be full
+        if (const auto error = keep_damaged_file(path)) return error;
+        file.keep();
+        return {};
+    } catch (const FileFailure& failure) {
+        return failure.reason;
+    }
+}
+
+}  // namespace tallowick
