@@ -82,7 +82,7 @@ for _ = 1, 3 * #player.route do
             if step.cat == "turn-in" and not completed[quest] then earn(facts.handIn, quest) end
         end
         local isOpen = not guide.getStepStatus(player.record.guide.progress, step)
-        if not isDone then refused = refused + 1 end
+        if isOpen and not isDone then refused = refused + 1 end
         if isOpen and isDone and step.cat ~= "note" then stayed = stayed + 1 end
         if isOpen then guide.setGuideStepManual(player.record, step.id, isDone and "done" or "skipped") end
     end

@@ -430,6 +430,15 @@ do
         end
     end
 
+    -- The quests of the route that are offered only when another one is done.
+    local function findSuccessors(route)
+        for quest in pairs(route.byQuest) do
+            for _, either in ipairs(route.before[quest] or NONE) do
+                for _, id in ipairs(either) do addPosition(route.successors, id, quest) end
+            end
+        end
+    end
+
     -- The level of a step that is too early for a character; nothing when it is not.
     function lockLevel(step, level)
         local trainLevel = step.cat == "train" and readStep(step).trainLevel
@@ -447,13 +456,14 @@ do
     local function buildRoute(settings)
         local route = { steps = orderSteps(settings), settings = settings, quests = {}, objectives = {},
             positions = {}, byQuest = {}, byTitle = {}, personal = {}, derived = {}, prerequisites = {},
-            unlocked = {}, boundaries = {} }
+            before = guideData().questsBefore or NONE, successors = {}, unlocked = {}, boundaries = {} }
         for position, step in ipairs(route.steps) do
             route.positions[step.id] = position
             route.quests[position], route.objectives[position] = guide.getStepRequiredQuests(step, settings)
             indexStep(route, position, step)
         end
         findChains(route)
+        findSuccessors(route)
         -- unlocked[p]: the lowest level that unlocks anything from position p on.
         local lowest = math.huge
         for position = #route.steps, 1, -1 do
@@ -645,6 +655,7 @@ function Journey:update(position)
     self:touch(position)
     if FINISHED[old] and not FINISHED[new] then self:open(position) end
     if FINISHED[new] and not FINISHED[old] then self:close(position) end
+    if old == "skipped" then self:reconsiderSuccessors(position) end
     if new ~= "skipped" then return end
     self.skipped[#self.skipped + 1] = position
     self:leaveOutQuests(position)
@@ -777,6 +788,8 @@ end
 function guide.inferRouteSettingsIfNeeded(record)
     if not guideData() then return end
     local settings = record.guide.settings or {}
+    -- Nobody of the Alliance begins in the Horde's regions, though such a start was given to some.
+    if ALLIANCE_RACES[settings.race] and HORDE_STARTS[settings.start] then settings.start = "" end
     if guide.isRouteReady(settings) then
         settings.spec = guide.normalizeSpecForClass(settings.class, settings.spec)
         return
@@ -848,14 +861,30 @@ local function areObjectivesMet(required, objectives, quests)
     return true
 end
 
--- The quests that decide a step, but for those that were not taken because the step for that is skipped.
+-- Whether the character does without a quest: because the step to take it, which lies before a position, is
+-- skipped, or because it is offered only to those who have done another such quest. Nothing for a quest that
+-- the route has not met there.
+function Journey:isForgone(quest, position)
+    local first = (self.route.byQuest[quest] or NONE)[1]
+    if isTaken(self.quests, quest) then return false end
+    if not first or first > position then return nil end
+    if first < position and self.statuses[first] == "skipped" then return true end
+    for _, either in ipairs(self.route.before[quest] or NONE) do
+        local isBarred, isOpen = false, false
+        for _, id in ipairs(either) do
+            local isForgone = self:isForgone(id, first)
+            isBarred, isOpen = isBarred or isForgone == true, isOpen or isForgone == false
+        end
+        if isBarred and not isOpen then return true end
+    end
+    return false
+end
+
+-- The quests that decide a step, but for those that the character does without.
 function Journey:wantedQuests(position)
-    local required, wanted = self.route.quests[position], {}
-    for _, quest in ipairs(required) do
-        local first = self.route.byQuest[quest][1]
-        local isLeftOut = first < position and self.statuses[first] == "skipped"
-            and not isTaken(self.quests, quest)
-        if not isLeftOut then wanted[#wanted + 1] = quest end
+    local wanted = {}
+    for _, quest in ipairs(self.route.quests[position]) do
+        if not self:isForgone(quest, position) then wanted[#wanted + 1] = quest end
     end
     return wanted
 end
@@ -864,19 +893,34 @@ function Journey:isLeftOut(position)
     return self.route.quests[position][1] ~= nil and self:wantedQuests(position)[1] == nil
 end
 
--- Whoever does not take a quest is not asked to do it and to turn it in either.
-function Journey:leaveOutQuests(position)
+-- Whoever does not take a quest is not asked to do it and to turn it in either, nor to take what follows it.
+function Journey:leaveOut(quest)
+    for _, position in ipairs(self.route.byQuest[quest]) do
+        local isOpen = not guide.getStepStatus(self.progress, self.steps[position])
+        if isOpen and self:isLeftOut(position) then
+            self:set(position, "skipped")
+            self.hasLeftOut = true
+        else
+            self:touch(position)
+        end
+    end
+    if isTaken(self.quests, quest) then return end
+    for _, successor in ipairs(self.route.successors[quest] or NONE) do self:leaveOut(successor) end
+end
+
+-- What follows a quest that is taken after all may come back.
+function Journey:reconsiderSuccessors(position)
     for _, quest in ipairs(self.route.quests[position]) do
-        for _, later in ipairs(self.route.byQuest[quest]) do
-            local isOpen = not guide.getStepStatus(self.progress, self.steps[later])
-            if isOpen and self:isLeftOut(later) then
-                self:set(later, "skipped")
-                self.hasLeftOut = true
-            else
-                self:touch(later)
+        for _, successor in ipairs(self.route.successors[quest] or NONE) do
+            for _, later in ipairs(self.route.byQuest[successor]) do
+                if self.statuses[later] == "skipped" then self.skipped[#self.skipped + 1] = later end
             end
         end
     end
+end
+
+function Journey:leaveOutQuests(position)
+    for _, quest in ipairs(self.route.quests[position]) do self:leaveOut(quest) end
 end
 
 -- Whether the guide has skipped a step of a quest that is in the log now.

@@ -102,6 +102,16 @@ std::string vote_for_start(
     return tauren > 0 ? "tauren" : "durotar";
 }
 
+// The chosen start where the race has it, else its own, else what its quests say.
+std::string choose_start(const GuideRouteSettings& settings, const std::string& chosen,
+    const GuideCompanionLive& live, const std::vector<GuideStep>& steps) {
+    const auto home = home_of(settings.race);
+    if (is_known_start(chosen) && is_among(hordeStarts, chosen) == home.empty()) return chosen;
+    if (!home.empty()) return std::string(home);
+    // The Skyborne are on both sides.
+    return is_guide_for_race(steps, "orc") ? vote_for_start(settings, live, steps) : "elwynn";
+}
+
 // What the game's race and class say of a route that is not chosen yet. Nothing when they say nothing new.
 std::optional<GuideRouteSettings> infer_settings(const std::optional<GuideRouteSettings>& chosen,
     const GuideCompanionLive& live, const GuideDataset& dataset) {
@@ -110,7 +120,7 @@ std::optional<GuideRouteSettings> infer_settings(const std::optional<GuideRouteS
     if (!is_among(playableClasses, seenClass)) seenClass.clear();
 
     GuideRouteSettings settings;
-    settings.race = is_among(hordeRaces, known.race) ? known.race : live.raceKey.value_or("");
+    settings.race = is_playable_race(known.race) ? known.race : live.raceKey.value_or("");
     if (settings.race.empty()) {
         if (seenClass.empty()) return std::nullopt;
         const auto allowed = [&](std::string_view race) { return race_class_allowed(race, seenClass); };
@@ -126,14 +136,19 @@ std::optional<GuideRouteSettings> infer_settings(const std::optional<GuideRouteS
     if (!race_class_allowed(settings.race, settings.class_)) return std::nullopt;
     if (!is_guide_for_race(dataset.steps, settings.race)) return std::nullopt;
     settings.spec = normalize_spec_key(settings.class_, known.spec);
-    settings.start =
-        is_among(hordeStarts, known.start) ? known.start : vote_for_start(settings, live, dataset.steps);
+    settings.start = choose_start(settings, known.start, live, dataset.steps);
     return settings;
+}
+
+// Nobody of the Alliance begins in the Horde's regions, though such a start was given to some.
+bool has_foreign_start(const GuideRouteSettings& settings) {
+    return !home_of(settings.race).empty() && is_among(hordeStarts, settings.start);
 }
 
 bool fill_settings(
     GuideCharacterRecord& character, const GuideCompanionLive& live, const GuideDataset& dataset) {
-    if (route_settings_complete(character.settings)) return false;
+    const auto& chosen = character.settings;
+    if (route_settings_complete(chosen) && !has_foreign_start(*chosen)) return false;
     const auto settings = infer_settings(character.settings, live, dataset);
     if (!settings || settings == character.settings) return false;
     character.settings = settings;

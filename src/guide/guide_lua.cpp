@@ -4,6 +4,7 @@
 #include <charconv>
 
 #include "build_settings.h"
+#include "official_guide.h"
 #include "quest_log.h"
 #include "route.h"
 #include "text.h"
@@ -66,12 +67,12 @@ private:
 
 void write_lua_audience(LuaWriter& lua, const GuideAudience& audience) {
     lua.raw("{");
-    lua.filled("anyOf", each(audience.anyOf), [&](const GuideAudience& it) { write_lua_audience(lua, it); });
-    lua.filled("starts", each(audience.starts));
-    lua.filled("legs", each(audience.legs));
-    lua.filled("races", each(audience.races));
-    lua.filled("classes", each(audience.classes));
-    lua.filled("specs", each(audience.specs));
+    if (audience.anyOf) {
+        lua.key("anyOf").list(*audience.anyOf, [&](const GuideAudience& it) { write_lua_audience(lua, it); });
+    }
+    // An empty list takes nobody; one that is not there takes everyone.
+    lua.present("starts", audience.starts).present("legs", audience.legs).present("races", audience.races);
+    lua.present("classes", audience.classes).present("specs", audience.specs);
     lua.filled("exClasses", each(audience.excludeClasses));
     lua.raw("}");
 }
@@ -211,6 +212,18 @@ std::vector<std::uint32_t> all_quest_ids(const std::vector<GuideStep>& steps) {
     return sorted_quest_ids(std::move(ids));
 }
 
+void write_chains(LuaWriter& lua, const std::vector<std::uint32_t>& quests) {
+    const auto write_number = [&](std::uint32_t id) { lua.value(id); };
+    lua.raw("{");
+    for (const auto id : quests) {
+        const auto chain = quest_chains().find(std::to_string(id));
+        if (chain == quest_chains().end()) continue;
+        lua.comma().raw("[").value(id).raw("]=");
+        lua.list(chain->second, [&](const auto& either) { lua.list(either, write_number); });
+    }
+    lua.raw("}");
+}
+
 // The game compiles each function by itself, and one has room for so many constants only.
 constexpr std::size_t stepsInFunction = 120;
 
@@ -285,8 +298,11 @@ std::string write_guide_data_lua(const GuideDataset& dataset, std::string_view p
         lua.raw("{").member("id", path.id).member("kind", path.kind.value_or("alternative"));
         lua.member("title", path.title).raw("}");
     });
+    const auto quests = all_quest_ids(dataset.steps);
     lua.line(",").raw("  allQuests = ");
-    lua.list(all_quest_ids(dataset.steps), [&](std::uint32_t id) { lua.value(id); }).line(",");
+    lua.list(quests, [&](std::uint32_t id) { lua.value(id); }).line(",").raw("  questsBefore = ");
+    write_chains(lua, quests);
+    lua.line(",");
     lua.line("  classGuides = {},").line("  steps = {},").line("}");
     for (const auto& plan : dataset.classGuides) write_class_plan(lua, plan);
     write_steps(lua, dataset.steps);

@@ -131,4 +131,9 @@ std::vector<GuideClassPlan> load_bundled_class_guides() {
     return read_json<std::vector<GuideClassPlan>>(bundled_text("/forever_class_guides.json"));
 }
 
+const QuestChains& quest_chains() {
+    static const auto chains = read_json<QuestChains>(bundled_text("/quest_chains.json"));
+    return chains;
+}
+
 }  // namespace tallowick

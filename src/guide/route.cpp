@@ -26,7 +26,12 @@ const RaceRow raceClasses[] = {
     {"gnome", {"hunter", "mage", "priest", "rogue", "warlock", "warrior"}},
 };
 
-constexpr std::string_view allianceRaces[] = {"human", "dwarf", "gnome", "nightelf"};
+// Each grows up in a region of its own.
+struct HomeRow {
+    std::string_view race, start;
+};
+constexpr HomeRow allianceHomes[] = {
+    {"human", "elwynn"}, {"dwarf", "dunmorogh"}, {"gnome", "dunmorogh"}, {"nightelf", "teldrassil"}};
 constexpr std::string_view allStarts[] = {"tauren", "durotar", "elwynn", "dunmorogh", "teldrassil"};
 
 struct SpecRow {
@@ -80,7 +85,7 @@ struct Sides {
 
 void note_sides(const GuideAudience& audience, Sides& named) {
     for (const auto& race : each(audience.races)) {
-        if (race != "skyborne") (is_among(allianceRaces, race) ? named.alliance : named.horde) = true;
+        if (race != "skyborne") (home_of(race).empty() ? named.horde : named.alliance) = true;
     }
     for (const auto& alternative : each(audience.anyOf)) note_sides(alternative, named);
 }
@@ -173,8 +178,11 @@ void place_before_anchors(const GuideRoute& steps, StepRing& ring) {
 
 }  // namespace
 
-bool is_playable_race(std::string_view race) {
-    return is_among(hordeRaces, race) || is_among(allianceRaces, race);
+bool is_playable_race(std::string_view race) { return is_among(hordeRaces, race) || !home_of(race).empty(); }
+
+std::string_view home_of(std::string_view race) {
+    const auto home = std::ranges::find(allianceHomes, race, &HomeRow::race);
+    return home == std::end(allianceHomes) ? std::string_view() : home->start;
 }
 
 bool is_known_start(std::string_view start) { return is_among(allStarts, start); }
@@ -200,7 +208,7 @@ std::string_view normalize_spec_key(std::string_view playedClass, std::string_vi
 bool route_settings_complete(const std::optional<GuideRouteSettings>& settings) {
     if (!settings || !race_class_allowed(settings->race, settings->class_)) return false;
     const bool skyborne = settings->race == "skyborne";
-    if (is_among(allianceRaces, settings->race) || (skyborne && settings->class_ == "mage"))
+    if (!home_of(settings->race).empty() || (skyborne && settings->class_ == "mage"))
         return !trim(settings->start).empty();
     return skyborne ? is_among(allStarts, settings->start) : is_among(hordeStarts, settings->start);
 }
@@ -215,14 +223,14 @@ bool is_guide_for_race(const std::vector<GuideStep>& steps, std::string_view rac
     for (const auto& step : steps) {
         if (step.audience) note_sides(*step.audience, named);
     }
-    const auto [own, other] = is_among(allianceRaces, race) ? std::pair(named.alliance, named.horde)
-                                                            : std::pair(named.horde, named.alliance);
+    const auto [own, other] = home_of(race).empty() ? std::pair(named.horde, named.alliance)
+                                                    : std::pair(named.alliance, named.horde);
     return own || !other;
 }
 
 GuideRoute build_character_route(
     const std::optional<GuideRouteSettings>& settings, const std::vector<GuideStep>& steps) {
-    if (!route_settings_complete(settings)) return {};
+    if (!route_settings_complete(settings) || !is_guide_for_race(steps, settings->race)) return {};
     GuideRoute chosen;
     for (const auto& step : steps) {
         if (audience_matches(step.audience, *settings)) chosen.push_back(&step);

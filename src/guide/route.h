@@ -21,6 +21,9 @@ inline constexpr std::string_view playableClasses[] = {
 bool is_playable_race(std::string_view race);
 bool is_known_start(std::string_view start);
 
+// The start of a race of the Alliance; empty for the others, which can choose.
+std::string_view home_of(std::string_view race);
+
 bool race_class_allowed(std::string_view race, std::string_view playedClass);
 
 // The specs that a class can level with; an empty text counts as one.
@@ -42,7 +45,7 @@ bool is_guide_for_race(const std::vector<GuideStep>& steps, std::string_view rac
 using GuideRoute = std::vector<const GuideStep*>;
 
 // The steps for these settings in the dataset's order, but for those that a rule puts behind or before
-// another one. Empty when the settings are not complete.
+// another one. Empty when the settings are not complete, or the guide is for the other side.
 GuideRoute build_character_route(
     const std::optional<GuideRouteSettings>& settings, const std::vector<GuideStep>& steps);
 

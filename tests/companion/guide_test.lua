@@ -12,8 +12,8 @@ local function remember(game, guide, others)
 end
 
 -- A game with a guide; Thrall, an orc warrior of level 10 in Durotar, has the window open.
-local function play(steps, classes, paths)
-    return remember(guideFiles.install(Game.new(), steps, classes, paths), "hud = { shown = true }")
+local function play(steps, ...)
+    return remember(guideFiles.install(Game.new(), steps, ...), "hud = { shown = true }")
 end
 
 local function thrall(game) return game.env.TallowickCompanionDB.characters[game:characterKey()] end
@@ -504,6 +504,27 @@ test("whoever leaves a quest out is not asked to do it, unless it is taken after
     game:fire("QUEST_REMOVED", 788)
     game:advance(2)
     sees(game, "#4 · Lv 10 · A")
+end)
+
+test("whoever was not given a quest is not sent to those that follow it", function()
+    local game = play({
+        'cat="accept",sec="A",txt="Accept Teeth from X.",lvl=10,qids={1}',
+        'cat="turn-in",sec="A",txt="Turn in Teeth to X.",lvl=10,qids={1}',
+        'cat="accept",sec="B",txt="Accept Claws and Tails from X.",lvl=10,qids={2,5}',
+        'cat="accept",sec="C",txt="Accept Horns from X.",lvl=10,qids={3}',
+        'cat="accept",sec="C",txt="Accept Hides from X.",lvl=10,qids={4}',
+    }, nil, nil, "[2]={{1}},[3]={{2,9},{1}},[4]={{1,5}}")
+    game:login(16001):advance(3)
+    game:click("Skip")
+    same("s1 skipped, s2 skipped, s4 skipped", statuses(game))
+    sees(game, "#3 · Lv 10 · B")
+    game.world.questLog, game.world.quests[5] = { 5 }, { title = "Tails" }
+    game:fire("QUEST_ACCEPTED", 5)
+    sees(game, "#5 · Lv 10 · C")
+    game.world.questLog, game.world.quests[1] = { 1, 5 }, { title = "Teeth" }
+    game:fire("QUEST_ACCEPTED", 1)
+    same("s1 skipped, s3 done", statuses(game))
+    sees(game, "#2 · Lv 10 · A")
 end)
 
 test("the desktop learns what is left out with a quest that it skipped", function()

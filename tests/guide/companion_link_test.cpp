@@ -99,6 +99,22 @@ TEST_F(CompanionLinks, ChooseNoRouteThroughTheOtherSide) {
     EXPECT_TRUE(state.characters[0].settings);
 }
 
+TEST_F(CompanionLinks, LetTheAllianceBeginAtHome) {
+    guide.dataset.steps.push_back(sample_step("c", "'audience':{'races':['human','dwarf']}"));
+    const std::pair<std::string, std::string> cases[] = {
+        {"human", "elwynn"}, {"dwarf", "dunmorogh"}, {"nightelf", "teldrassil"}, {"skyborne", "elwynn"}};
+    for (const auto& [race, start] : cases) {
+        state = {};
+        seen[0].live.raceKey = race;
+        link();
+        ASSERT_TRUE(state.characters[0].settings) << race;
+        EXPECT_EQ(state.characters[0].settings->start, start);
+    }
+    state.characters[0].settings = {"human", "warrior", "durotar", "arms"};
+    EXPECT_TRUE(link().changed);
+    EXPECT_EQ(state.characters[0].settings->start, "elwynn");
+}
+
 TEST_F(CompanionLinks, FindTheCharacterThatThePlayerMade) {
     manual("THRALL").realm = "Other";
     manual("thrall");

@@ -36,6 +36,7 @@ TallowickGuideData = {
   pack = "x",
   paths = {{id="p",kind="alternative",title="P"}},
   allQuests = {7,8,9},
+  questsBefore = {},
   classGuides = {},
   steps = {},
 }
@@ -43,11 +44,11 @@ TallowickGuideData = {
 CG["druid"]={defaultSpec="feral",specs={{id="feral",name="Feral Druid",short="Feral",role="Cat",talents={{s=10,e=14,tree="T",t="F",pts="5/5",note="n"}},training={[4]={p="essential",tr={"A","B"},sk={}}}}}}
 end)(TallowickGuideData.classGuides);
 (function(S)
-S[1]={id="a",cat="objectives",sec="note",txt="note",lvl=5,aud={},qids={9,8},objs={{q="Q",act="progress",qid=7},{q="Q",act="start",qid=0,req={"R"}}},details={"L: T","U"},locs={{n="N",z="Z",x=20.2,y=30.0},{n="N",z="Z",ess=true}},track={{q={{id=9,n="Q"}}}}}
+S[1]={id="a",cat="objectives",sec="note",txt="note",lvl=5,aud={races={}},qids={9,8},objs={{q="Q",act="progress",qid=7},{q="Q",act="start",qid=0,req={"R"}}},details={"L: T","U"},locs={{n="N",z="Z",x=20.2,y=30.0},{n="N",z="Z",ess=true}},track={{q={{id=9,n="Q"}}}}}
 end)(TallowickGuideData.steps);
 )");
     dataset.steps.resize(121, dataset.steps[0]);
-    EXPECT_EQ(split(write_guide_data_lua(dataset, "x"), '\n').size(), 15 + 121 + 4 + 1);
+    EXPECT_EQ(split(write_guide_data_lua(dataset, "x"), '\n').size(), 16 + 121 + 4 + 1);
 }
 
 TEST(GuideLua, HoldsWhatCharactersHaveDone) {

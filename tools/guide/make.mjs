@@ -4,6 +4,7 @@
 import { writeFileSync } from "node:fs";
 
 import { Book } from "./book.mjs";
+import "./chains.mjs";
 import { exactLevel } from "./experience.mjs";
 import { legs } from "./itinerary.mjs";
 import { crowd, indices, pairs } from "./people.mjs";

@@ -114,6 +114,27 @@ test("finished steps are listed as the player wishes, and all of them to who sea
   expect(groups.map((one) => ("path" in one ? one.steps.length : one.step.id))).toEqual(["s13", 3, "s17", 2]);
 });
 
+test("whoever leaves a quest out is not asked to do it, nor to take what follows it", () => {
+  // 792 "Vile Familiars" leads to 794, and either of 792 and 1499 is enough for it.
+  const quests: Record<string, number[]> = { a: [792], b: [792], c: [794], d: [794, 788], e: [788], f: [] };
+  const route = Object.keys(quests).map((id) => step(id));
+  const states = (progress: Progress, taken: number[] = []) =>
+    summarize(
+      route,
+      progress,
+      ({ id }) => quests[id]!,
+      (quest) => taken.includes(quest),
+    )
+      .steps.filter(({ state }) => state === "skipped")
+      .map(({ step }) => step.id)
+      .join("");
+  expect(states({})).toBe("");
+  expect(states({ a: "skipped" })).toBe("abc");
+  expect(states({ a: "skipped" }, [792])).toBe("a");
+  expect(states({ a: "skipped" }, [1499])).toBe("ab");
+  expect(states({ a: "done", b: "skipped" })).toBe("b");
+});
+
 // --- With the core ---
 
 const character = (id: string, lastSeen: number, progress = {}): GuideCharacterRecord => ({

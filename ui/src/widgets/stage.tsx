@@ -3,17 +3,22 @@ import { Tabs, type TabsProps } from "./tabs";
 
 interface HeaderProps {
   title: string;
+  /** Stands beside the title. */
+  chip?: ComponentChildren;
   subtitle: ComponentChildren;
   hasTabs?: boolean;
   children?: ComponentChildren;
 }
 
 /** The top of a page: what it is, and on the right what can be done. */
-export function StageHeader({ title, subtitle, hasTabs, children }: HeaderProps) {
+export function StageHeader({ title, chip, subtitle, hasTabs, children }: HeaderProps) {
   return (
     <header class={`stage-header ${hasTabs ? "has-tabs" : ""}`}>
       <div class="stage-title-group">
-        <h1 class="stage-title">{title}</h1>
+        <div class="stage-title-line">
+          <h1 class="stage-title">{title}</h1>
+          {chip}
+        </div>
         <div class="stage-subtitle">{subtitle}</div>
       </div>
       <div class="header-actions">{children}</div>

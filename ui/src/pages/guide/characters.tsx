@@ -4,7 +4,7 @@ import { relativeTime } from "../../format";
 import * as characters from "../../state/guide/characters";
 import * as guide from "../../state/guide/guide";
 import { isRouteSettingsValid } from "../../state/guide/route";
-import { isPanelOpen } from "../../state/guide/settings";
+import { isPanelOpen, isStranger } from "../../state/guide/settings";
 import { raceLabel, startLabel } from "../../state/guide/steps";
 import { classColor } from "../../widgets/game/colors";
 import { Menu, MenuAction } from "../../widgets/menu";
@@ -123,7 +123,7 @@ function Tools({ form }: { form: Signal<Form> }) {
   const toggle = (wanted: Form) => (form.value = form.value === wanted ? null : wanted);
   return (
     <div class="guide-tools">
-      {character.value && (
+      {character.value && !isStranger.value && (
         <button
           class={isPanelOpen.value ? "guide-toggle active" : "guide-toggle"}
           aria-expanded={isPanelOpen.value}

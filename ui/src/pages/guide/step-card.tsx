@@ -41,11 +41,12 @@ interface StepCardProps {
   step: GuideStep;
   position: number;
   state: StepState;
+  isLeftOut: boolean;
   isNext: boolean;
 }
 
 /** It is only drawn again when one of these changes: hundreds of cards lie in a list. */
-export function StepCard({ step, position, state, isNext }: StepCardProps) {
+export function StepCard({ step, position, state, isLeftOut, isNext }: StepCardProps) {
   const chosen = settings.value;
   if (!chosen) return null;
   const isFinished = state === "done" || state === "skipped";
@@ -74,7 +75,8 @@ export function StepCard({ step, position, state, isNext }: StepCardProps) {
             Do later
           </button>
         )}
-        {state !== "done" && (
+        {isLeftOut && <small>Left out with its quest</small>}
+        {state !== "done" && !isLeftOut && (
           <button class="ghost" onClick={() => mark(step, state === "skipped" ? "" : "skipped")}>
             {state === "skipped" ? "Unskip" : "Skip"}
           </button>

@@ -153,7 +153,7 @@ function Objectives({ step, settings }: DetailProps) {
           {wanted.map((objective) => {
             const [label, explanation] = actionOf(objective);
             const badge = (
-              <span class={`pill ${objective.action === "complete" ? "ok" : "warn"}`} title={explanation}>
+              <span class={`pill ${objective.action === "complete" ? "gold" : "warn"}`} title={explanation}>
                 {label}
               </span>
             );

@@ -3,8 +3,10 @@ import { displayNameFromBattletag } from "../../bridge/web";
 import { selected, selectedId } from "../../state/clients";
 import { installing } from "../../state/companion";
 import * as guide from "../../state/guide/guide";
-import { isRouteSettingsValid } from "../../state/guide/route";
-import { isPanelOpen } from "../../state/guide/settings";
+import * as packs from "../../state/guide/packs";
+import { isAllianceRace, isRouteSettingsValid } from "../../state/guide/route";
+import { isPanelOpen, isStranger, strangersRace } from "../../state/guide/settings";
+import { raceLabel } from "../../state/guide/steps";
 import * as overlays from "../../state/overlays";
 import { EmptyCard, StageHeader } from "../../widgets/stage";
 import { HelpIcon, RefreshIcon } from "../../widgets/icons";
@@ -21,13 +23,27 @@ export function GuideView() {
   useEffect(() => void (isPanelOpen.value = false), [guide.character.value?.id, hasRoute]);
   return (
     <>
-      <StageHeader title="Leveling Guide" subtitle={<Subtitle />}>
+      <StageHeader title="Leveling Guide" chip={<PackChip />} subtitle={<Subtitle />}>
         <Actions />
       </StageHeader>
       <div class="stage-content guide-page">
         <Content />
       </div>
     </>
+  );
+}
+
+function PackChip() {
+  const pack = guide.activePack.value;
+  if (!pack) return null;
+  return (
+    <button
+      class="guide-pack-chip"
+      title="Click to switch, build/export JSON, upload, or browse community Leveling Packs"
+      onClick={() => overlays.open("guidePacks")}
+    >
+      <span>{pack.name}</span> <small>v{pack.version}</small>
+    </button>
   );
 }
 
@@ -39,7 +55,7 @@ function Subtitle() {
     <>
       {guide.isOfficial.value || !pack
         ? "WoW Forever 1–60 Route & Class Skill Planner"
-        : `${pack.name} v${pack.version} • ${pack.tagline || "Custom Leveling Pack"}${author}`}
+        : `${pack.tagline || "Custom Leveling Pack"}${author}`}
       {" • Synced with "}
       <b>{client}</b> & In-Game HUD
     </>
@@ -106,9 +122,30 @@ function Content() {
     <>
       {!known.companionInstalled && <InstallBanner />}
       <CharacterBar />
-      <RouteSettingsPanel />
-      <Route />
+      {!isStranger.value && <RouteSettingsPanel />}
+      {strangersRace.value ? <OtherSide race={strangersRace.value} /> : <Route />}
     </>
+  );
+}
+
+/** The player's own packs for the character's side, and where to find others. */
+function OtherSide({ race }: { race: string }) {
+  const [own, other] = isAllianceRace(race, "") ? ["alliance", "horde"] : ["horde", "alliance"];
+  const fitting = guide.packs.value?.packs.filter(({ faction }) => faction.toLowerCase() === own) ?? [];
+  return (
+    <EmptyCard
+      title={`This guide is for the ${raceLabel(other)}`}
+      text={`${guide.character.value?.name} is a ${raceLabel(race)} of the ${raceLabel(own)} and needs a guide for that side.`}
+    >
+      <div class="guide-next-actions">
+        {fitting.map((pack) => (
+          <button key={pack.id} class="primary" onClick={() => packs.activate(pack)}>
+            Use {pack.name}
+          </button>
+        ))}
+        <button onClick={() => packs.findFor(own)}>Find Guides for the {raceLabel(own)}</button>
+      </div>
+    </EmptyCard>
   );
 }
 

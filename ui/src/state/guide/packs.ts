@@ -69,6 +69,13 @@ export const askToRemove = (pack: LevelingPackSummary) =>
       }),
   });
 
+/** Shows what players have published for a side. */
+export function findFor(side: string): void {
+  tab.value = "community";
+  directory.faction.value = side;
+  overlays.open("guidePacks");
+}
+
 // --- New packs ---
 
 export const saveTemplate = () =>

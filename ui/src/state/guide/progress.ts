@@ -3,24 +3,39 @@ import { desktopApi } from "../../bridge/desktop";
 import type { GuidePath, GuideRouteSettings, GuideStep } from "../../bridge/records";
 import { showError } from "../toast";
 import { change, changeCharacter, character, dataset, live, settings, state } from "./guide";
-import { buildGuideRoute, guideStepState, withStepState, type Progress, type StepState } from "./route";
-import { locationsOf, objectivesOf, stepText } from "./steps";
+import {
+  buildGuideRoute,
+  ForgoneQuests,
+  guideStepState,
+  withStepState,
+  type Progress,
+  type StepState,
+} from "./route";
+import { locationsOf, objectivesOf, stepQuestIds, stepText } from "./steps";
 
 /** A step of the route, with its place in it, which begins at 1. */
 export interface RouteStep {
   step: GuideStep;
   position: number;
   state: StepState;
+  /** Its quests were left out before: the step is skipped with them, and comes back with them. */
+  isLeftOut: boolean;
 }
 
 export const route = computed(() => buildGuideRoute(settings.value, dataset.value?.steps ?? []));
 
-export function summarize(route: readonly GuideStep[], progress: Progress) {
-  const steps = route.map((step, place): RouteStep => ({
-    step,
-    position: place + 1,
-    state: guideStepState(progress, step),
-  }));
+export function summarize(
+  route: readonly GuideStep[],
+  progress: Progress,
+  questsOf: (step: GuideStep) => number[] = () => [],
+  isTaken: (quest: number) => boolean = () => false,
+) {
+  const forgone = new ForgoneQuests(isTaken);
+  const steps = route.map((step, place): RouteStep => {
+    const state = guideStepState(progress, step);
+    const isLeftOut = forgone.meet(questsOf(step), state);
+    return { step, position: place + 1, state: isLeftOut ? "skipped" : state, isLeftOut };
+  });
   const count = (wanted: StepState) => steps.filter(({ state }) => state === wanted).length;
   const finished = steps.filter(({ state }) => state === "done" || state === "skipped");
   return {
@@ -35,7 +50,18 @@ export function summarize(route: readonly GuideStep[], progress: Progress) {
 }
 export type Summary = ReturnType<typeof summarize>;
 
-export const summary = computed(() => summarize(route.value, character.value?.progress ?? {}));
+/** The quests that the game tells of: in the log, or turned in. */
+const takenQuests = computed(() => {
+  const { activeQuests = [], completedQuestIds = [] } = live.value ?? {};
+  return new Set([...completedQuestIds, ...activeQuests.map(({ questId }) => questId)]);
+});
+
+export const summary = computed(() => {
+  const chosen = settings.value;
+  const questsOf = (step: GuideStep) => (chosen ? stepQuestIds(step, chosen) : []);
+  const progress = character.value?.progress ?? {};
+  return summarize(route.value, progress, questsOf, (quest) => takenQuests.value.has(quest));
+});
 
 /** The level that the route expects or, once the game has told it, the character's own. */
 export const currentLevel = computed(() => live.value?.level || summary.value.next?.step.targetLevel || 1);

@@ -1,3 +1,4 @@
+import chains from "../../../../data/guide/quest_chains.json";
 import type { GuideAudience, GuideRouteSettings, GuideStep } from "../../bridge/records";
 import { entryOf } from "../keyed";
 
@@ -106,6 +107,20 @@ export function matchesAudience(
   );
 }
 
+const racesNamed = ({ races, anyOf }: GuideAudience): string[] => [
+  ...(races ?? []),
+  ...(anyOf ?? []).flatMap(racesNamed),
+];
+
+/** A guide whose audiences name only races of the other side would lead a character to its enemies. */
+export function isGuideForRace(steps: readonly GuideStep[], race: string): boolean {
+  if (race === "skyborne") return true;
+  const named = new Set(steps.flatMap(({ audience }) => (audience ? racesNamed(audience) : [])));
+  named.delete("skyborne");
+  const isOwnSide = (other: string) => ownAllianceRaces.includes(other) === ownAllianceRaces.includes(race);
+  return named.size === 0 || [...named].some(isOwnSide);
+}
+
 /** A step that stands beside another one, whatever the guide's order. */
 type Move = [step: GuideStep, anchor: GuideStep];
 
@@ -146,7 +161,7 @@ export function buildGuideRoute(
   settings: GuideRouteSettings | null,
   steps: readonly GuideStep[],
 ): GuideStep[] {
-  if (!isRouteSettingsValid(settings)) return [];
+  if (!isRouteSettingsValid(settings) || !isGuideForRace(steps, settings.race)) return [];
   const route = steps.filter((step) => matchesAudience(step.audience, settings));
   const move = ([step, anchor]: Move, places: 0 | 1) => {
     route.splice(route.indexOf(step), 1);
@@ -174,6 +189,34 @@ export function guideStepState(progress: Progress, step: GuideStep): StepState {
   if (sources.length === 0 || sources.some((state) => !state)) return "";
   if (sources.includes("deferred")) return "deferred";
   return sources.every((state) => state === "done") ? "done" : "skipped";
+}
+
+/**
+ * The quests that the character does without, as the steps of a route are met one after another: the step to take it is
+ * skipped, or it is offered only to those who have done another such quest.
+ */
+export class ForgoneQuests {
+  private readonly known = new Map<number, boolean>();
+
+  constructor(private readonly isTaken: (quest: number) => boolean) {}
+
+  /** Whether a step that is to be done is only about such quests. */
+  meet(quests: readonly number[], state: StepState): boolean {
+    for (const quest of quests) {
+      if (this.known.has(quest)) continue;
+      this.known.set(quest, !this.isTaken(quest) && (state === "skipped" || this.isBarred(quest)));
+    }
+    return !state && quests.length > 0 && quests.every((quest) => this.known.get(quest));
+  }
+
+  private isBarred(quest: number): boolean {
+    const before: number[][] = entryOf(chains as Record<string, number[][]>, String(quest)) ?? [];
+    const isForgone = (one: number) => (this.isTaken(one) ? false : this.known.get(one));
+    return before.some((either) => {
+      const met = either.map(isForgone);
+      return met.includes(true) && !met.includes(false);
+    });
+  }
 }
 
 /** The progress after a mark. Without a state the step is to be done again, and what it takes its state from. */

@@ -1,10 +1,11 @@
-import { signal } from "@preact/signals";
+import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { GuideRouteSettings } from "../../bridge/records";
-import { changeCharacter, faction, settings } from "./guide";
+import { changeCharacter, dataset, faction, live, settings } from "./guide";
 import {
   defaultStart,
   isAllianceRace,
+  isGuideForRace,
   isRaceClassAllowed,
   isRouteSettingsValid,
   normalizeSpec,
@@ -13,6 +14,17 @@ import {
 
 /** The player wants to see the settings of the route. Without a route they are there anyway. */
 export const isPanelOpen = signal(false);
+
+/** The race of a character that the guide is not for: its steps would lead to the enemy. */
+export const strangersRace = computed(() => {
+  const race = settings.value?.race || live.value?.raceKey;
+  return race && dataset.value && !isGuideForRace(dataset.value.steps, race) ? race : null;
+});
+
+/** Whether the game has told so: then there is no other race to choose. */
+export const isStranger = computed(
+  () => strangersRace.value !== null && live.value?.raceKey === strangersRace.value,
+);
 
 type Setting = "race" | "class" | "start" | "spec";
 
