@@ -75,6 +75,54 @@ const SignatureSpells signatureSpells[] = {
     {{"Evoker", "Devastation", "dps"}, {"Disintegrate", "Pyre"}},
 };
 
+struct NumberedSpec {
+    std::uint32_t number;
+    ClassSpecRole of;
+};
+
+constexpr NumberedSpec specs[] = {
+    {62, {"Mage", "Arcane", "dps"}},
+    {63, {"Mage", "Fire", "dps"}},
+    {64, {"Mage", "Frost", "dps"}},
+    {65, {"Paladin", "Holy", "healer"}},
+    {66, {"Paladin", "Protection", "tank"}},
+    {70, {"Paladin", "Retribution", "dps"}},
+    {71, {"Warrior", "Arms", "dps"}},
+    {72, {"Warrior", "Fury", "dps"}},
+    {73, {"Warrior", "Protection", "tank"}},
+    {102, {"Druid", "Balance", "dps"}},
+    {103, {"Druid", "Feral", "dps"}},
+    {104, {"Druid", "Guardian", "tank"}},
+    {105, {"Druid", "Restoration", "healer"}},
+    {250, {"Death Knight", "Blood", "tank"}},
+    {251, {"Death Knight", "Frost", "dps"}},
+    {252, {"Death Knight", "Unholy", "dps"}},
+    {253, {"Hunter", "Beast Mastery", "dps"}},
+    {254, {"Hunter", "Marksmanship", "dps"}},
+    {255, {"Hunter", "Survival", "dps"}},
+    {256, {"Priest", "Discipline", "healer"}},
+    {257, {"Priest", "Holy", "healer"}},
+    {258, {"Priest", "Shadow", "dps"}},
+    {259, {"Rogue", "Assassination", "dps"}},
+    {260, {"Rogue", "Outlaw", "dps"}},
+    {261, {"Rogue", "Subtlety", "dps"}},
+    {262, {"Shaman", "Elemental", "dps"}},
+    {263, {"Shaman", "Enhancement", "dps"}},
+    {264, {"Shaman", "Restoration", "healer"}},
+    {265, {"Warlock", "Affliction", "dps"}},
+    {266, {"Warlock", "Demonology", "dps"}},
+    {267, {"Warlock", "Destruction", "dps"}},
+    {268, {"Monk", "Brewmaster", "tank"}},
+    {269, {"Monk", "Windwalker", "dps"}},
+    {270, {"Monk", "Mistweaver", "healer"}},
+    {577, {"Demon Hunter", "Havoc", "dps"}},
+    {581, {"Demon Hunter", "Vengeance", "tank"}},
+    {1467, {"Evoker", "Devastation", "dps"}},
+    {1468, {"Evoker", "Preservation", "healer"}},
+    {1473, {"Evoker", "Augmentation", "dps"}},
+    {1480, {"Demon Hunter", "Devourer", "dps"}},
+};
+
 constexpr std::string_view tankSpells[] = {"Maul",
     "Taunt",
     "Growl",
@@ -121,6 +169,21 @@ void note_signature_spell(UnitInfo& player, const ClassSpecRole* signature) {
     player.specName = signature->specName;
     player.role = signature->role;
     player.specLocked = signature->specName != signature->className;
+}
+
+const ClassSpecRole* find_spec(std::uint32_t number, std::string_view flavor) {
+    static constexpr ClassSpecRole olderOutlaw{"Rogue", "Combat", "dps"};
+    if (number == 260 && flavor == "classic") return &olderOutlaw;
+    const auto spec = std::ranges::find(specs, number, &NumberedSpec::number);
+    return spec == std::end(specs) ? nullptr : &spec->of;
+}
+
+void set_spec(UnitInfo& player, const ClassSpecRole& spec) {
+    player.className = spec.className;
+    player.specName = spec.specName;
+    player.role = spec.role;
+    player.specLocked = true;
+    player.described = &spec;
 }
 
 ClassSpecRole resolve_player_role(const UnitInfo& player, const FightFigures& figures) {

@@ -11,7 +11,7 @@ struct ClassSpecRole {
     std::string_view role;  // "tank", "healer" or "dps"
 };
 
-// What a log tells about a player. The game names no classes, so they follow from the spells seen.
+// What a log tells about a player. Where the game does not write the spec, it follows from the spells seen.
 struct UnitInfo {
     std::string_view name;
     std::string_view realm;
@@ -19,6 +19,7 @@ struct UnitInfo {
     std::string_view specName;
     std::string_view role = "dps";
     bool specLocked = false;
+    const ClassSpecRole* described = nullptr;  // by the game itself, when a boss was last pulled
 };
 
 // What a spell says about whoever casts it; nullptr for spells that many classes share.
@@ -36,6 +37,12 @@ struct FightFigures {
     std::uint64_t damageTaken;
     std::uint64_t raidDamage;
 };
+
+// The spec that has this number in a client of this flavor; nullptr for any other number.
+const ClassSpecRole* find_spec(std::uint32_t number, std::string_view flavor);
+
+// Ends all guessing from spells.
+void set_spec(UnitInfo& player, const ClassSpecRole& spec);
 
 // What a player was in one fight: deeds can turn the learned role to tank or healer.
 ClassSpecRole resolve_player_role(const UnitInfo& player, const FightFigures& figures);

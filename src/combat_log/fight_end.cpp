@@ -50,17 +50,25 @@ void judge_trash(Pull& pull) {
     auto& fight = pull.fight.summary;
     const auto& target = *std::ranges::max_element(pull.targets, {}, &TargetTotals::damage);
     const auto npc_id = target.unit->npc_id;
+    const bool isNamed = fight.encounterId != 0 || zone_for_boss(npc_id, "");
     if (!target.name.empty()) fight.name = target.name;
 
     if (const auto place = zone_for_boss(npc_id, target.name)) {
         fight.isBoss = true;
         fight.encounterId = place->encounterId;
-        pull.zone = place->zone;
+        if (pull.zone.empty()) pull.zone = place->zone;
     } else if (fight.durationMs >= shortestUnknownBossMs && target.damage >= leastUnknownBossDamage) {
         fight.isBoss = true;
         fight.encounterId = npc_id == 0 ? 99'001 : 95'000 + npc_id % 50'000;
     }
     fight.kill = fight.isBoss ? has_died(pull, *target.unit) : pull.hostileDied;
+    pull.looksLikeBoss = fight.isBoss && !isNamed;
+}
+
+void make_trash(FightSummary& fight, bool hostileDied) {
+    fight.isBoss = false;
+    fight.encounterId = 0;
+    fight.kill = hostileDied;
 }
 
 std::vector<std::uint32_t> per_second(const std::vector<std::uint64_t>& timeline, std::uint64_t duration) {
@@ -79,7 +87,7 @@ void finish_replay(Pull& pull) {
     if (frames.empty()) return;
 
     constexpr auto infinity = std::numeric_limits<float>::infinity();
-    ReplayBounds bounds{pull.uiMapId, infinity, -infinity, infinity, -infinity};
+    ReplayBounds bounds{pull.uiMapId, infinity, -infinity, infinity, -infinity, pull.zone};
     for (auto& frame : frames) {
         std::ranges::stable_sort(frame.samples, {}, &ReplayActorSample::actorName);
         for (const auto& sample : frame.samples) {
@@ -92,14 +100,20 @@ void finish_replay(Pull& pull) {
     pull.fight.replayBounds = bounds;
 }
 
-void finish_buffs(PlayerTotals& player, std::uint64_t duration) {
+void finish_buffs(PlayerTotals& player, std::uint64_t duration, const LogNames& names) {
     auto& summary = player.summary;
-    for (auto& [row, active, since, uptime] : player.buffs) {
+    for (auto& [spellId, applications, active, since, uptime] : player.buffs) {
+        const auto [name, aura] = names.buff(spellId);
+        if (name.empty()) continue;
         if (active) uptime += std::max<std::int64_t>(static_cast<std::int64_t>(duration) - since, 0);
-        row.uptimePct = std::min(share(uptime, duration), 100.0);
-        if (row.isConsumable) summary.consumables.push_back(row.name);
-        if (row.isWorldBuff) summary.worldBuffs.push_back(row.name);
-        summary.buffs.push_back(row);
+        if (aura.consumable) summary.consumables.push_back(name);
+        if (aura.worldBuff) summary.worldBuffs.push_back(name);
+        summary.buffs.push_back({spellId,
+            name,
+            std::min(share(uptime, duration), 100.0),
+            std::max(applications, 1u),
+            aura.consumable,
+            aura.worldBuff});
     }
     keep_highest(summary.buffs, &BuffRow::uptimePct, 28);
     sort_names(summary.consumables);
@@ -115,6 +129,7 @@ std::uint64_t active_time(std::vector<std::uint64_t>& seconds, std::uint64_t dur
 void finish_player(PlayerTotals& player, const FightSummary& fight) {
     const double seconds = std::max(fight.durationMs / 1'000.0, 1.0);
     auto& summary = player.summary;
+    if (const auto* info = player.unit->info) player.described = info->described;
     summary.dps = one_decimal(summary.damageDone / seconds);
     summary.damagePct = share(summary.damageDone, fight.totalDamage);
     summary.overhealPct =
@@ -123,11 +138,10 @@ void finish_player(PlayerTotals& player, const FightSummary& fight) {
     summary.cpm = one_decimal(summary.casts / std::max(seconds / 60, 0.05));
     summary.activeTimeMs = active_time(player.activeSeconds, fight.durationMs);
     summary.activePct = std::min(share(summary.activeTimeMs, fight.durationMs), 100.0);
-    finish_buffs(player, fight.durationMs);
     keep_highest(summary.damageAbilities, &AbilityRow::total, 20);
     keep_highest(summary.healingAbilities, &AbilityRow::total, 16);
     keep_highest(summary.damageTakenAbilities, &AbilityRow::total, 12);
-    let_go(player.buffs, player.activeSeconds, player.recap);
+    let_go(player.activeSeconds, player.recap);
 }
 
 bool took_part(const PlayerTotals& player) {
@@ -168,19 +182,26 @@ bool close_pull(Pull& pull) {
     return true;
 }
 
-FightDetail finish_fight(Pull&& pull, std::string_view logRealm) {
+FightDetail finish_fight(Pull&& pull, const LogFacts& log, const LogNames& names) {
     auto& fight = pull.fight;
-    for (auto& [unit, summary, buffs, tank_spell_uses, seconds, recap, oldest] : pull.players) {
-        const auto shown = resolve_player_role(unit->info ? *unit->info : UnitInfo{},
-            {tank_spell_uses,
-                summary.damageDone,
-                summary.healingDone,
-                summary.damageTaken,
-                fight.summary.totalDamage});
+    if (log.namesBosses && pull.looksLikeBoss) make_trash(fight.summary, pull.hostileDied);
+    for (auto& player : pull.players) {
+        auto& summary = player.summary;
+        const UnitInfo info = player.unit->info ? *player.unit->info : UnitInfo();
+        const auto shown = player.described ? *player.described
+                                            : resolve_player_role(info,
+                                                  {player.tankSpellUses,
+                                                      summary.damageDone,
+                                                      summary.healingDone,
+                                                      summary.damageTaken,
+                                                      fight.summary.totalDamage});
+        summary.guid = player.unit->text;
+        summary.name = name_of(*player.unit);
+        summary.realm = info.realm.empty() ? log.realm : info.realm;
         summary.className = shown.className;
         summary.specName = shown.specName;
         summary.role = shown.role;
-        if (summary.realm.empty()) summary.realm = logRealm;
+        finish_buffs(player, fight.summary.durationMs, names);
         fight.players.push_back(std::move(summary));
     }
     std::ranges::stable_sort(fight.players, std::ranges::greater(), &PlayerSummary::damageDone);

@@ -4,11 +4,18 @@
 
 namespace tallowick {
 
+// What the whole log says about each of its pulls.
+struct LogFacts {
+    std::string_view realm;
+    bool namesBosses = false;
+};
+
 // Works out everything that the pull alone decides and lets go of what only its events needed. False: the
 // pull was too short or too quiet to be a fight.
 bool close_pull(Pull& pull);
 
-// Settles what the rest of the log had a say in: what the players are and where they come from.
-FightDetail finish_fight(Pull&& pull, std::string_view logRealm);
+// Settles what the rest of the log has a say in: whether this was a boss, who the players are and what their
+// buffs are called.
+FightDetail finish_fight(Pull&& pull, const LogFacts& log, const LogNames& names);
 
 }  // namespace tallowick

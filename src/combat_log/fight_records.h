@@ -252,6 +252,7 @@ struct ReplayBounds {
     float maxX = 0;
     float minY = 0;
     float maxY = 0;
+    std::string_view zoneName = {};  // empty where the log does not tell it
 };
 
 constexpr auto describe(Type<ReplayBounds>) {
@@ -259,7 +260,8 @@ constexpr auto describe(Type<ReplayBounds>) {
         field<&ReplayBounds::minX>,
         field<&ReplayBounds::maxX>,
         field<&ReplayBounds::minY>,
-        field<&ReplayBounds::maxY>);
+        field<&ReplayBounds::maxY>,
+        field<&ReplayBounds::zoneName>);
 }
 
 // Where a unit stood in one frame.

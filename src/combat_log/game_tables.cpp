@@ -4,12 +4,13 @@
 #include <initializer_list>
 #include <span>
 
+#include "consumables.h"
 #include "text.h"
 
 namespace tallowick {
 namespace {
 
-// Keywords are found anywhere in a lower-case name; the blank at the end of some is part of them.
+// Keywords are found anywhere in a lower-case name.
 constexpr std::string_view worldBuffs[] = {
     "rallying cry of the dragonslayer",
     "warchief's blessing",
@@ -21,36 +22,6 @@ constexpr std::string_view worldBuffs[] = {
     "slip'kik's savvy",
     "sayge's dark fortune",
     "boon of blackfathom",
-};
-
-constexpr std::string_view consumables[] = {
-    "flask of ",
-    "elixir of ",
-    "greater arcane elixir",
-    "arcane elixir",
-    "juju ",
-    "firewater",
-    "protection potion",
-    "mighty rage",
-    "great rage",
-    "free action",
-    "living action",
-    "invulnerability",
-    "mageblood",
-    "well fed",
-    "increased stamina",
-    "blessed sunfruit",
-    "smoked desert",
-    "tuber surprise",
-    "nightfin",
-    "cerebral cortex",
-    "gizzard gum",
-    "roids",
-    "lung juice",
-    "wizard oil",
-    "mana oil",
-    "sharpening stone",
-    "weightstone",
 };
 
 constexpr std::string_view activeConsumables[] = {
@@ -119,7 +90,7 @@ bool names_any(std::string_view lowerCaseName, std::span<const std::string_view>
 AuraOrigin classify_aura_buff(std::string_view aura) {
     const auto name = ascii_lower(aura);
     if (names_any(name, worldBuffs)) return {.worldBuff = true};
-    return {.consumable = names_any(name, consumables)};
+    return {.consumable = is_consumable(name)};
 }
 
 bool classify_active_consumable(std::string_view spell) {

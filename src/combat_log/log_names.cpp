@@ -1,5 +1,8 @@
 #include "log_names.h"
 
+#include <algorithm>
+
+#include "consumables.h"
 #include "log_line.h"
 
 namespace tallowick {
@@ -11,7 +14,7 @@ struct NamedKind {
 };
 
 constexpr NamedKind eventKinds[] = {
-    {"COMBATANT_INFO", EventKind::heading},
+    {"COMBATANT_INFO", EventKind::combatant},
     {"COMBAT_LOG_VERSION", EventKind::heading},
     {"MAP_CHANGE", EventKind::heading},
     {"ZONE_CHANGE", EventKind::zone_change},
@@ -64,7 +67,8 @@ Spell::Spell(std::string_view text, std::uint32_t number) : text(text), number(n
     id = parse_int_field(fields.find(0));
     name = fields[1];
     signature = infer_class_spec(name);
-    aura = classify_aura_buff(name);
+    const auto known = name_of_preparation(id);
+    aura = classify_aura_buff(known.empty() ? name : known);
     activeConsumable = classify_active_consumable(name);
     tankSpell = is_tank_spell(name);
 }
@@ -74,7 +78,8 @@ Unit::Unit(std::string_view guid, std::uint32_t number)
       number(number),
       npc_id(npc_id_from_guid(guid)),
       player(is_player_guid(guid)),
-      npc(is_npc_guid(guid)) {}
+      npc(is_npc_guid(guid)),
+      pet(guid.starts_with("Pet-")) {}
 
 UnitMention::UnitMention(std::string_view text, std::uint32_t) : text(text) {
     LogFields fields;
@@ -85,6 +90,24 @@ UnitMention::UnitMention(std::string_view text, std::uint32_t) : text(text) {
     const auto split = name_of_unit(guid, fields[1]);
     name = split.name;
     realm = split.realm;
+}
+
+void hold_buff(Unit& player, std::uint32_t spellId, std::int64_t time) {
+    const auto held = std::ranges::find(player.buffs, spellId, &HeldBuff::spellId);
+    if (held != player.buffs.end())
+        held->seenMs = time;
+    else
+        player.buffs.push_back({spellId, time});
+}
+
+void lose_buff(Unit& player, std::uint32_t spellId) {
+    std::erase_if(player.buffs, [&](const auto& held) { return held.spellId == spellId; });
+}
+
+Buff LogNames::buff(std::uint32_t spellId) const {
+    if (const auto named = buffs.find(spellId); named != buffs.end()) return named->second;
+    const auto name = name_of_preparation(spellId);
+    return {name, classify_aura_buff(name)};
 }
 
 }  // namespace tallowick

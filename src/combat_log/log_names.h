@@ -2,6 +2,8 @@
 
 #include <cstdint>
 #include <string_view>
+#include <unordered_map>
+#include <vector>
 
 #include "classes.h"
 #include "game_tables.h"
@@ -12,7 +14,8 @@ namespace tallowick {
 
 enum class EventKind {
     other,
-    heading,  // tells about the log, a map or a player's gear
+    heading,  // tells about the log or a map
+    combatant,
     zone_change,
     encounter_start,
     encounter_end,
@@ -52,7 +55,19 @@ struct Spell {
     AuraOrigin aura;
     bool activeConsumable;
     bool tankSpell;
+    bool buff = false;              // an event called it one
     std::string_view petName = {};  // "Pet: …", made when a pet first uses it
+};
+
+struct Buff {
+    std::string_view name;
+    AuraOrigin aura;
+};
+
+// A buff that a player has, and when the log last said so.
+struct HeldBuff {
+    std::uint32_t spellId;
+    std::int64_t seenMs;
 };
 
 struct Unit {
@@ -63,8 +78,12 @@ struct Unit {
     std::uint32_t npc_id;
     bool player;
     bool npc;
-    UnitInfo* info = nullptr;  // of players whose name was seen
-    Unit* owner = nullptr;     // the player who summoned it
+    bool pet;                     // of some player, also when the log does not tell whose
+    UnitInfo* info = nullptr;     // of players who were named or described
+    Unit* owner = nullptr;        // the player whom it serves
+    std::vector<HeldBuff> buffs;  // of players
+
+    bool hostile() const { return npc && !pet && owner == nullptr; }
 
     // The first line of the latest pull that the unit was met in, and its place in that pull's list.
     std::uint64_t pull = 0;
@@ -83,12 +102,18 @@ struct UnitMention {
     Unit* unit = nullptr;  // found when the mention is first met
 };
 
+void hold_buff(Unit& player, std::uint32_t spellId, std::int64_t time);
+void lose_buff(Unit& player, std::uint32_t spellId);
+
 struct LogNames {
     TextStore store;
     TextTable<EventName> events{store};
     TextTable<Spell> spells{store};
     TextTable<Unit> units{store};
     TextTable<UnitMention> mentions{store};
+    std::unordered_map<std::uint32_t, Buff> buffs;  // that events named, by the spell's id
+
+    Buff buff(std::uint32_t spellId) const;  // without a name where nobody knows it
     std::deque<UnitInfo> players;
     Spell& melee = spells["1,Melee"];
 };

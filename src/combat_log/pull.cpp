@@ -9,6 +9,7 @@ constexpr std::uint64_t lastSampledBucket = 179;
 constexpr std::size_t recapSize = 14;
 constexpr std::int64_t recapMs = 12'000;
 constexpr std::size_t mostMechanics = 120;
+constexpr std::int64_t longestBuffMs = 2 * 3'600'000;  // of what raiders prepare with
 
 // What a place in a pull's lists is for, beside the unit and the spell or time it belongs to.
 enum class PlaceOf : std::uint64_t { death, damage, pet_damage, healing, taken, buff, consumable, sample };
@@ -34,12 +35,19 @@ Row& row_at(std::uint32_t& place, std::vector<Row>& rows, Make make) {
     return rows[place - 1];
 }
 
+BuffState& buff_state(Pull& pull, PlayerTotals& player, std::uint32_t spellId) {
+    return row_at(
+        place(pull, PlaceOf::buff, *player.unit, spellId), player.buffs, [&] { return BuffState{spellId}; });
+}
+
+// A player comes into the pull with the buffs from before it.
 PlayerTotals& player_entry(Pull& pull, Unit& unit) {
     return row_at(place(pull, unit), pull.players, [&] {
         PlayerTotals player{&unit};
-        player.summary.guid = unit.text;
-        player.summary.name = unit.info ? unit.info->name : "Player";
-        if (unit.info) player.summary.realm = unit.info->realm;
+        for (const auto& [spellId, seenMs] : unit.buffs) {
+            const bool mayHaveEnded = milliseconds_between(seenMs, pull.startMs) > longestBuffMs;
+            if (!mayHaveEnded) buff_state(pull, player, spellId).active = true;
+        }
         return player;
     });
 }
@@ -76,8 +84,10 @@ Spell& used_spell(UnitEvent& event, LogNames& names, std::string_view unnamed) {
     return names.spells[std::to_string(id).append(",").append(unnamed)];
 }
 
-// The first field behind the spell.
-std::size_t suffix_of(const UnitEvent& event) { return event.name.swing ? event.base : event.base + 3; }
+// A line that was cut may end in the unit state before its amount.
+bool lacks_amount(UnitEvent& event, std::size_t index) {
+    return index == event.suffix() && looks_like_guid(event.fields[index]);
+}
 
 std::string_view row_name(Spell& spell, bool by_pet, LogNames& names) {
     if (!by_pet) return spell.name;
@@ -184,9 +194,9 @@ void suffer(Pull& pull, const UnitEvent& event, const Blow& blow) {
 }
 
 void add_damage(Pull& pull, UnitEvent& event, LogNames& names) {
-    const auto start = suffix_of(event);
-    const auto index = find_amount_index(event.fields, start);
+    const auto start = event.suffix(), index = find_amount_index(event.fields, start);
     if (index > start) sample_position(pull, event, start, index);
+    if (lacks_amount(event, index)) return;
 
     const bool dealt = event.owner && event.on_hostile();
     if (!dealt && !event.on_player()) return;
@@ -219,14 +229,15 @@ void add_environment(Pull& pull, UnitEvent& event, LogNames& names) {
 void add_miss(Pull& pull, UnitEvent& event, LogNames& names) {
     if (!event.owner || !event.on_hostile()) return;
     Spell& spell = used_spell(event, names, "Attack");
-    const auto how = event.fields.find(suffix_of(event));
+    const auto how = event.fields.find(event.suffix());
     auto& row = damage_row(pull, player_entry(pull, *event.owner), event, spell, names);
     (how == "DODGE" ? row.dodges : how == "PARRY" ? row.parries : row.misses) += 1;
 }
 
 void add_heal(Pull& pull, UnitEvent& event, LogNames& names) {
+    const auto index = find_amount_index(event.fields, event.suffix());
+    if (lacks_amount(event, index)) return;
     Spell& spell = used_spell(event, names, "Heal");
-    const auto index = find_amount_index(event.fields, suffix_of(event));
     const auto amount = parse_amount_field(event.fields.find(index));
     const auto rest = find_overheal_index(event.fields, index);
     const auto overheal = parse_amount_field(event.fields.find(rest));
@@ -277,7 +288,7 @@ void add_mechanic(Pull& pull, UnitEvent& event, LogNames& names) {
     pull.fight.mechanics.push_back({
         .offsetMs = event.offset,
         .kind = interrupt ? "interrupt" : "dispel",
-        .actorName = player.name,
+        .actorName = name_of(*event.owner),
         .actorClass = event.owner->info ? event.owner->info->className : "Unknown",
         .targetName = event.target.name,
         .extraSpellName = names.store.keep(event.fields.find(event.base + 4).value_or("Spell")),
@@ -297,7 +308,7 @@ void add_player_death(Pull& pull, UnitEvent& event) {
     auto& player = player_entry(pull, *event.target.unit);
     player.summary.deaths += 1;
     DeathRecord death{
-        .playerName = player.summary.name,
+        .playerName = name_of(*event.target.unit),
         .playerClass = event.target.unit->info ? event.target.unit->info->className : "Unknown",
         .offsetMs = event.offset,
         .killingSource = "Environment",
@@ -321,21 +332,10 @@ void add_hostile_death(Pull& pull, const UnitEvent& event) {
     pull.lastCombatMs = event.time;
 }
 
-void add_aura(Pull& pull, UnitEvent& event, LogNames& names) {
-    if (!event.on_player()) return;
-    Spell& spell = used_spell(event, names, "Aura");
-    if (spell.id == 0 || event.fields.find(suffix_of(event)).value_or("BUFF") != "BUFF") return;
-
-    auto& buffs = player_entry(pull, *event.target.unit).buffs;
-    auto& buff = row_at(place(pull, PlaceOf::buff, *event.target.unit, spell.id), buffs, [&] {
-        const auto& aura = spell.aura;
-        return BuffState{{.spellId = spell.id,
-            .name = spell.name,
-            .isConsumable = aura.consumable,
-            .isWorldBuff = aura.worldBuff}};
-    });
+void add_buff(Pull& pull, const UnitEvent& event, const Spell& spell) {
+    auto& buff = buff_state(pull, player_entry(pull, *event.target.unit), spell.id);
     if (event.name.kind != EventKind::aura_removed) {
-        buff.row.applications += 1;
+        buff.applications += 1;
         if (!std::exchange(buff.active, true)) buff.since = event.offset;
         return;
     }
@@ -344,10 +344,22 @@ void add_aura(Pull& pull, UnitEvent& event, LogNames& names) {
     buff.uptime += std::max<std::int64_t>(event.offset - buff.since, 0);
     buff.since = event.offset;
     buff.active = false;
-    buff.row.applications = std::max(buff.row.applications, 1u);
+    buff.applications = std::max(buff.applications, 1u);
 }
 
 }  // namespace
+
+std::string_view name_of(const Unit& player) {
+    return player.info && !player.info->name.empty() ? player.info->name : "Player";
+}
+
+Spell* find_buff(UnitEvent& event, LogNames& names) {
+    const bool isAura = event.name.kind == EventKind::aura || event.name.kind == EventKind::aura_removed;
+    if (!isAura || !event.on_player()) return nullptr;
+    Spell& spell = used_spell(event, names, "Aura");
+    const bool isBuff = spell.id != 0 && event.fields.find(event.suffix()).value_or("BUFF") == "BUFF";
+    return isBuff ? &spell : nullptr;
+}
 
 Pull open_pull(std::int64_t time, std::uint64_t line, std::uint32_t encounterId, std::string_view name,
     bool isEncounter) {
@@ -378,7 +390,8 @@ void add_event(Pull& pull, UnitEvent& event, LogNames& names) {
             return add_mechanic(pull, event, names);
         case EventKind::aura:
         case EventKind::aura_removed:
-            return add_aura(pull, event, names);
+            if (event.buff) add_buff(pull, event, *event.buff);
+            return;
         case EventKind::unit_died:
             if (event.on_player()) return add_player_death(pull, event);
             [[fallthrough]];

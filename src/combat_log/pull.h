@@ -23,18 +23,23 @@ struct UnitEvent {
     std::uint64_t line;
     const UnitMention& source;
     const UnitMention& target;
-    Unit* owner;              // the player who acts: the source, or who summoned it
+    Unit* owner;              // the player who acts: the source, or whom it serves
+    Spell* buff = nullptr;    // that a player gets or loses
     std::int64_t offset = 0;  // since the pull began
 
+    // The first field behind the spell.
+    std::size_t suffix() const { return name.swing ? base : base + 3; }
     bool by_pet() const { return owner != nullptr && owner != source.unit; }
-    bool by_creature() const { return owner == nullptr && source.unit->npc; }
-    bool on_hostile() const { return target.unit->npc && target.unit->owner == nullptr; }
+    bool by_creature() const { return source.unit->hostile(); }
+    bool on_hostile() const { return target.unit->hostile(); }
     bool on_player() const { return target.unit->player; }
+    bool is_duel() const { return name.combat && owner && on_player() && owner != target.unit; }
     bool is_combat() const { return name.combat && (owner ? on_hostile() : on_player() && by_creature()); }
 };
 
 struct BuffState {
-    BuffRow row;
+    std::uint32_t spellId;
+    std::uint32_t applications = 0;
     bool active = false;
     std::int64_t since = 0;
     std::uint64_t uptime = 0;
@@ -45,6 +50,7 @@ struct PlayerTotals {
     PlayerSummary summary;  // its sums and rows grow with the events, the rest is filled in at the end
     std::vector<BuffState> buffs;
     std::uint32_t tankSpellUses = 0;
+    const ClassSpecRole* described = nullptr;  // as the game itself did it last
 
     // Needed only while the pull is open.
     std::vector<std::uint64_t> activeSeconds;
@@ -72,11 +78,18 @@ struct Pull {
     std::vector<std::uint64_t> timelineHealing = {};
     std::uint32_t uiMapId = 0;
     bool hostileDied = false;
-    PlaceTable places = {};  // where the row of a unit and its spell stands in its list
+    bool looksLikeBoss = false;  // only that: nothing names it
+    PlaceTable places = {};      // where the row of a unit and its spell stands in its list
 };
 
 Pull open_pull(std::int64_t time, std::uint64_t line, std::uint32_t encounterId, std::string_view name,
     bool isEncounter);
+
+// How the game calls a player.
+std::string_view name_of(const Unit& player);
+
+// What an aura event gives to a player or takes away, unless it harms.
+Spell* find_buff(UnitEvent& event, LogNames& names);
 
 // Credits an event to the players it concerns.
 void add_event(Pull& pull, UnitEvent& event, LogNames& names);

@@ -173,7 +173,7 @@ TEST(Fights, PromoteTrashThatFoughtLikeABoss) {
         {creature("53100", "Elder Boar"), 18'000, 45'000, 98'100},
         {creature("3100", "Elder Boar"), 18'000, 44'999, 0},
         {creature("3100", "Elder Boar"), 17'999, 45'000, 0},
-        {"Pet-0-1-0-0-3100-01,\"Stray\",0x10a48,0x0", 18'000, 45'000, 99'001},
+        {"0xF130000C1C000001,\"Stray\",0x10a48,0x0", 18'000, 45'000, 99'001},
         {ragnaros, 5'000, 1, 672},
         {creature("1000", "Shade of Eranikus"), 5'000, 1, 92'100},
     };
@@ -254,8 +254,10 @@ TEST(Fights, ListAtMost120Mechanics) {
     EXPECT_EQ(fight.players.at(0).interrupts, 121u);
 }
 
-std::string state_of(const char* guid, const char* health, const char* place) {
-    return std::string(guid) + ",0," + health + ",0,0,0,0,0,0,0,0," + place + ",0,60,";
+// The unit state that advanced logging adds.
+std::string state_of(
+    const char* guid, const char* health, const char* place, const char* owner = "0000000000000000") {
+    return std::string(guid) + "," + owner + "," + health + ",0,0,0,0,0,0,0,0," + place + ",0,60,";
 }
 
 TEST(Fights, ReplayWhereEveryoneStood) {
@@ -277,8 +279,112 @@ TEST(Fights, ReplayWhereEveryoneStood) {
     EXPECT_EQ(write_json(fight.replayFrames),
         R"([{"offsetMs":2000,"samples":[{"actorName":"Anna","className":"Unknown","role":"dps","isBoss":false,"x":2.5,"y":-3.25,"hpPct":49},)"
         R"({"actorName":"Ragnaros","className":"","role":"dps","isBoss":true,"x":30.5,"y":40.0,"hpPct":100}]}])");
-    EXPECT_EQ(
-        write_json(fight.replayBounds), R"({"uiMapId":409,"minX":2.5,"maxX":30.5,"minY":-3.25,"maxY":40.0})");
+    EXPECT_EQ(write_json(fight.replayBounds),
+        R"({"uiMapId":409,"minX":2.5,"maxX":30.5,"minY":-3.25,"maxY":40.0,"zoneName":"Molten Core"})");
+}
+
+TEST(Fights, CallTrashABossOnlyWhereNobodyElseNamesThem) {
+    const std::string hound = "Creature-0-1-409-0-11671-03,\"Core Hound\",0x10a48,0x0";
+    const std::string barrow = "Creature-0-1-409-0-99-04,\"Barrow Guard\",0x10a48,0x0";
+    const auto pack = [](int ms, const std::string& target) {
+        return swing(ms, anna, target, 60'000) + swing(ms + 20'000, anna, target, 1) +
+               death(ms + 20'000, target);
+    };
+    const auto trash = pack(0, hound) + pack(60'000, barrow);
+    EXPECT_THAT(
+        fights_of(trash), ElementsAre("Core Hound 0 20000 boss kill", "Barrow Guard 60000 20000 boss kill"));
+    EXPECT_THAT(fights_of(trash + start(100'000) + end(130'000)),
+        ElementsAre(
+            "Core Hound 0 20000 kill", "Barrow Guard 60000 20000 kill", "Ragnaros 100000 30000 boss kill"));
+    // The log began in the midst of a boss fight, whose end names it.
+    EXPECT_THAT(fights_of(swing(0, anna, hound, 60'000) + end(20'000) + start(100'000) + end(130'000)),
+        ElementsAre("Core Hound 0 20000 boss", "Ragnaros 100000 30000 boss kill"));
+}
+
+TEST(Fights, KnowPetsThatWereCalledBeforeTheLog) {
+    const auto bite = [](int ms, const std::string& target) {
+        const auto state = state_of("Pet-0-1-0-0-165189-01", "50,100", "5,5,409", "Player-1-0A");
+        return at(ms, "SWING_DAMAGE," + wolf + "," + target + "," + state + "70,90,-1,1,0,0,0,nil,nil,nil");
+    };
+    // The owner is named only later.
+    const auto fight =
+        analyze(start(0) + bite(1'000, ragnaros) + swing(2'000, anna, ragnaros, 30) + end(9'000))
+            .fights.at(0);
+    EXPECT_EQ(player(fight, "Anna").damageDone, 100u);
+    EXPECT_EQ(fight.players.size(), 1u);
+    EXPECT_FALSE(fight.replayFrames.at(0).samples.at(0).isBoss);
+}
+
+TEST(Fights, LeaveOutThoseBetweenPlayers) {
+    const auto duel = swing(0, anna, bert, 10) + swing(9'000, bert, anna, 10) +
+                      swing(9'000, bert, wolf, 90'000) + swing(30'000, bert, wolf, 90'000);
+    try {
+        analyze(duel);
+        FAIL();
+    } catch (const Failure& failure) {
+        EXPECT_STREQ(
+            failure.what(), "This combat log only has fights between players, which are not analysed.");
+    }
+}
+
+TEST(Fights, BeginWithTheBuffsFromBefore) {
+    const auto aura = [](int ms, const char* event, const char* name) {
+        return spell(ms, event, bert, anna, std::string(name) + ",0x2,BUFF");
+    };
+    const auto hour = 3'600'000;
+    const auto log =
+        analyze(aura(0, "SPELL_AURA_APPLIED", "17539,\"Greater Arcane Elixir\"") +
+                aura(hour, "SPELL_AURA_APPLIED", "24425,\"Spirit of Zandalar\"") +
+                aura(hour, "SPELL_AURA_APPLIED", "139,\"Renew\"") +
+                aura(hour + 1, "SPELL_AURA_REMOVED", "139,\"Renew\"") + start(3 * hour) +
+                // The flask was there before the log began, and the game tells its number only.
+                at(3 * hour,
+                    "COMBATANT_INFO,Player-1-0A,1,198,0,(18,0,33),(),[(2311,76,(0,6933,0),(),())],"
+                    "[Player-1-0B,17628,Player-1-0B,999999],0,0") +
+                swing(3 * hour, anna, ragnaros, 1) +
+                aura(3 * hour + 50'000, "SPELL_AURA_REMOVED", "24425,\"Spirit of Zandalar\"") +
+                end(3 * hour + 100'000));
+    EXPECT_EQ(write_json(player(log.fights.at(0), "Anna").buffs),
+        R"([{"spellId":17628,"name":"Supreme Power","uptimePct":100.0,"applications":1,"isConsumable":true,"isWorldBuff":false},)"
+        R"({"spellId":24425,"name":"Spirit of Zandalar","uptimePct":50.0,"applications":1,"isConsumable":false,"isWorldBuff":true}])");
+}
+
+TEST(Fights, BelieveTheGameWhoIsWhat) {
+    const auto described = [](int ms, const char* spec) {
+        return start(ms) +
+               at(ms, "COMBATANT_INFO,Player-1-0A,1,198,1492," + std::string(spec) + ",[(82563,1,1)],()") +
+               spell(ms, "SPELL_DAMAGE", anna, ragnaros, "1,\"Feuerball\",0x4,2000,-1") + end(ms + 9'000);
+    };
+    const auto log = analyze(described(0, "64") + described(20'000, "63") + described(40'000, "0"), "retail");
+    std::vector<std::string_view> specs;
+    for (const auto& fight : log.fights) specs.push_back(player(fight, "Anna").specName);
+    EXPECT_THAT(specs, ElementsAre("Frost", "Fire", "Fire"));
+    EXPECT_EQ(log.participants.at(0).className, "Mage");
+}
+
+TEST(Fights, HealNothingOnALineThatWasCut) {
+    const auto heal = [](const std::string& state) {
+        return spell(1'000, "SPELL_HEAL", bert, anna, "10917,\"Flash Heal\",0x2," + state);
+    };
+    const auto log = analyze(start(0) + swing(0, anna, ragnaros, 1) +
+                             heal("Player-1-0A,0000000000000000,8040000,8040000") + end(9'000));
+    EXPECT_EQ(log.fights.at(0).summary.totalHealing, 0u);
+}
+
+TEST(Fights, HappenWhereTheirBossLives) {
+    const auto zone = [](int ms, const char* name) {
+        return at(ms, std::string("ZONE_CHANGE,1,\"") + name + "\",0");
+    };
+    const auto stand = [](int ms) {
+        return at(ms,
+            "SWING_DAMAGE," + anna + "," + ragnaros + "," + state_of("Player-1-0A", "50,100", "1.5,2.5,0") +
+                "10,10,-1,1,0,0,0,nil,nil,nil");
+    };
+    const auto log =
+        analyze(zone(0, "Molten Core") + start(0) + stand(0) + end(9'000) + zone(9'000, "Naxxramas") +
+                start(10'000) + stand(10'000) + end(19'000) + zone(20'000, "Kalimdor"));
+    EXPECT_EQ(log.zoneName, "Naxxramas");
+    EXPECT_EQ(log.fights.at(0).replayBounds->zoneName, "Molten Core");
 }
 
 TEST(Fights, ReadOldLogsWithoutRaidFlags) {

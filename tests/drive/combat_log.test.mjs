@@ -71,3 +71,38 @@ test("a raid's log is followed while it grows, then archived with the code of it
   await program.call("logs_delete_report", { code: whole.code });
   await program.end();
 });
+
+test("a raid night with trash, wipes, a reload and a pull that the log's end cuts is told as it went", async () => {
+  const program = await startProgram();
+  const logPath = join(program.home, "WoWCombatLog.txt");
+  const pulls = [
+    { fury: 0.4 },
+    { boss: 1, fury: 1.75 },
+    { boss: 1, fury: 1.1, reloads: true },
+    { boss: 2, fury: 1, isCut: true },
+  ];
+  writeFileSync(logPath, raidLog("retail", new Date(2026, 11, 30, 20), pulls));
+  const client = clientAt(program.home, "retail");
+  const { overview, fights } = await program.call("preview_local_combat_log", { client, logPath });
+  assert.equal(overview.title, "Molten Core (1 Boss Kills)");
+  assert.deepEqual(overview.fights.map(({ name, isBoss, kill }) => [name, isBoss, kill]), [
+    ["Core Hound", false, true],
+    ["Gravemaw", true, false],
+    ["Gravemaw", true, true],
+    ["Queen Cindra", true, false],
+  ]);
+  for (const { summary, players, replayFrames } of fights) {
+    const bosses = replayFrames.flatMap(({ samples }) => samples.filter(({ isBoss }) => isBoss));
+    assert.deepEqual([...new Set(bosses.map(({ actorName }) => actorName))], [summary.name]);
+    const hunter = players.find(({ name }) => name === "Elodwen");
+    assert.ok(hunter.damageAbilities.some(({ name }) => name === "Pet: Bite"));
+    assert.deepEqual([hunter.className, hunter.specName], ["Hunter", "Marksmanship"]);
+  }
+  // The flask was drunk before the log began, and outlasts the wipe. The world buff does not.
+  const prepared = ({ players }) => {
+    const { consumables, worldBuffs } = players.find(({ name }) => name === "Arvenna");
+    return [consumables.includes("Supreme Power"), worldBuffs.length];
+  };
+  assert.deepEqual(fights.slice(1).map(prepared), [[true, 1], [true, 0], [true, 0]]);
+  await program.end();
+});

@@ -11,19 +11,55 @@ const layouts = {
   classic_era: { ...older, build: "1.15.8", project: 2, realm: "Sylvanas-EU" },
 };
 
+/** `spec` is the number that Retail's clients write. */
 const kits = {
-  Guard: { reach: 4, power: 260, spells: ['11597,"Sunder Armor"', '23925,"Shield Slam"', '11601,"Revenge"'] },
-  Warrior: { reach: 6, power: 640, spells: ['23881,"Bloodthirst"', '1680,"Whirlwind"', '20662,"Execute"'] },
+  Guard: {
+    spec: 73,
+    reach: 4,
+    power: 260,
+    spells: ['11597,"Sunder Armor"', '23925,"Shield Slam"', '11601,"Revenge"'],
+  },
+  Warrior: {
+    spec: 72,
+    reach: 6,
+    power: 640,
+    spells: ['23881,"Bloodthirst"', '1680,"Whirlwind"', '20662,"Execute"'],
+  },
   Rogue: {
+    spec: 260,
     reach: 6,
     power: 600,
     spells: ['11294,"Sinister Strike"', '31016,"Eviscerate"', '25300,"Backstab"'],
   },
-  Mage: { reach: 28, power: 760, spells: ['25304,"Frostbolt"', '10161,"Cone of Cold"'] },
-  Warlock: { reach: 30, power: 700, spells: ['25307,"Shadow Bolt"', '11672,"Corruption"'] },
-  Hunter: { reach: 33, power: 560, spells: ['20904,"Aimed Shot"', '25294,"Multi-Shot"', '75,"Auto Shot"'] },
-  Priest: { reach: 24, heals: 640, spells: ['10917,"Flash Heal"', '25314,"Greater Heal"', '25315,"Renew"'] },
-  Druid: { reach: 26, heals: 560, spells: ['25297,"Healing Touch"', '9858,"Regrowth"'] },
+  Mage: { spec: 64, reach: 28, power: 760, spells: ['25304,"Frostbolt"', '10161,"Cone of Cold"'] },
+  Warlock: {
+    spec: 265,
+    reach: 30,
+    power: 700,
+    spells: ['25307,"Shadow Bolt"', '11672,"Corruption"'],
+    pet: { npc: 416, name: "Quizrik", power: 190, spells: ['11763,"Firebolt"'] },
+  },
+  Hunter: {
+    spec: 254,
+    reach: 33,
+    power: 560,
+    spells: ['20904,"Aimed Shot"', '25294,"Multi-Shot"', '75,"Auto Shot"'],
+    pet: { npc: 2043, name: "Grimjaw", power: 230, spells: ['17261,"Bite"'] },
+  },
+  Priest: {
+    spec: 257,
+    reach: 24,
+    heals: 640,
+    spells: ['10917,"Flash Heal"', '25314,"Greater Heal"', '25315,"Renew"'],
+  },
+  Druid: { spec: 105, reach: 26, heals: 560, spells: ['25297,"Healing Touch"', '9858,"Regrowth"'] },
+};
+
+const auras = {
+  fortitude: '10938,"Power Word: Fortitude"',
+  mongoose: '17538,"Elixir of the Mongoose"',
+  supremePower: '17628,"Supreme Power"', // what the flask of this name gives
+  dragonslayer: '22888,"Rallying Cry of the Dragonslayer"',
 };
 
 const raiders =
@@ -40,11 +76,18 @@ const bosses = [
   { encounter: 672, npc: 11502, name: "Queen Cindra", spell: '20566,"Wrath of Cinders"', most: 760_000 },
 ];
 
-/** The pulls of the night. A boss whose fury is above 1.5 is too much for this raid. */
+const hound = { npc: 11671, name: "Core Hound", spell: '19272,"Lava Breath"', most: 160_000 };
+
+/**
+ * The pulls of the night. A boss whose fury is above 1.5 is too much for this raid; without a boss it is trash.
+ * `reloads`: somebody's interface is loaded anew in the midst of it, and the log begins once more.
+ */
 const night = [
+  { fury: 0.4 },
   { boss: 0, fury: 1 },
+  { fury: 0.4 },
   { boss: 1, fury: 1.75 },
-  { boss: 1, fury: 1.1 },
+  { boss: 1, fury: 1.1, reloads: true },
   { boss: 2, fury: 1.9 },
   { boss: 2, fury: 1.8 },
   { boss: 2, fury: 1 },
@@ -60,7 +103,8 @@ function dice(seed) {
   };
 }
 
-const nobody = "0000000000000000,nil,0x80000000,0x80000000";
+const nobodysGuid = "0000000000000000";
+const nobody = `${nobodysGuid},nil,0x80000000,0x80000000`;
 const mapId = 1453;
 const hex = (number, digits) => number.toString(16).toUpperCase().padStart(digits, "0");
 const two = (number) => String(number).padStart(2, "0");
@@ -76,14 +120,31 @@ class RaidNight {
       const guid = `Player-5821-${hex(0x0b3c51d7 + at * 977, 8)}`;
       const name = [first, ...(this.layout.surnames ? [surname] : []), this.layout.realm].join("-");
       const text = `${guid},"${name}",0x51${at ? 4 : 1},0x80000000`;
-      return { guid, text, most: 100, level: 71, angle: at * 2.4, ...kits[kit] };
+      // Flasks, world buffs and pets are older than the log.
+      const held = new Set(at % 4 ? [auras.dragonslayer] : []);
+      if (["Mage", "Warlock"].includes(kit)) held.add(auras.supremePower);
+      const player = { guid, text, most: 100, level: 71, angle: at * 2.4, auras: held, ...kits[kit] };
+      if (player.pet) player.pet = this.petOf(player, at);
+      return player;
     });
+    this.begin();
+    this.write('ZONE_CHANGE,409,"Molten Core",9');
+    this.write(`MAP_CHANGE,${mapId},"Molten Core",1666.666626,-1133.333252,3449.999756,-750.000000`);
+    for (const [at, player] of this.players.entries()) if (at % 3) this.take(player, auras.mongoose);
+  }
+
+  petOf(owner, at) {
+    const { npc, name, ...kit } = owner.pet;
+    const guid = `Pet-0-4511-409-2211-${npc}-${hex(0x0100c4d21b + at, 10)}`;
+    const text = `${guid},"${name}",0x1114,0x80000000`;
+    return { guid, text, owner, health: 4000, most: 4000, level: 60, angle: at * 3.1, reach: 5, ...kit };
+  }
+
+  begin() {
     const { version, build, project } = this.layout;
     this.write(
       `COMBAT_LOG_VERSION,${version},ADVANCED_LOG_ENABLED,1,BUILD_VERSION,${build},PROJECT_ID,${project}`,
     );
-    this.write('ZONE_CHANGE,409,"Molten Core",9');
-    this.write(`MAP_CHANGE,${mapId},"Molten Core",1666.666626,-1133.333252,3449.999756,-750.000000`);
   }
 
   write(event) {
@@ -115,7 +176,7 @@ class RaidNight {
     const { x, y } = this.place(unit);
     const health = Math.max(0, Math.round(unit.health));
     const place = `${x.toFixed(2)},${y.toFixed(2)},${mapId},${(this.roll() * 6.28).toFixed(4)},${unit.level}`;
-    return `${unit.guid},0000000000000000,${health},${unit.most},${this.layout.powers},${place}`;
+    return `${unit.guid},${unit.owner?.guid ?? nobodysGuid},${health},${unit.most},${this.layout.powers},${place}`;
   }
 
   /** Players have a hundredth of their health for each 52 points. */
@@ -134,7 +195,23 @@ class RaidNight {
       ...kind,
       `${amount},${Math.round(amount * 1.4)},${overkill},4,0,0,0,${end}`,
     );
-    if (player.health <= 0) this.event("UNIT_DIED", null, player, 0);
+    if (player.health <= 0) this.die(player);
+  }
+
+  take(player, aura, from = player) {
+    if (player.auras.has(aura)) return;
+    player.auras.add(aura);
+    this.event("SPELL_AURA_APPLIED", from, player, aura, "0x2,BUFF");
+  }
+
+  /** Only flasks outlast a death. */
+  die(player) {
+    for (const aura of player.auras) {
+      if (aura === auras.supremePower) continue;
+      player.auras.delete(aura);
+      this.event("SPELL_AURA_REMOVED", player, player, aura, "0x2,BUFF");
+    }
+    this.event("UNIT_DIED", null, player, 0);
   }
 
   attack(player) {
@@ -191,45 +268,71 @@ class RaidNight {
     return this.players.filter(({ health }) => health > 0);
   }
 
+  /** Everybody is alive again. After a wipe, half of those who had an elixir drink another one. */
   prepare() {
+    const priest = this.players.find(({ spec }) => spec === kits.Priest.spec);
     for (const [at, player] of this.players.entries()) {
       player.health = 100;
-      const auras = ['10938,"Power Word: Fortitude"'];
-      if (at % 3) auras.push('17538,"Elixir of the Mongoose"');
-      if (at % 4) auras.push('22888,"Rallying Cry of the Dragonslayer"');
-      for (const aura of auras) this.event("SPELL_AURA_APPLIED", player, player, aura, "0x2,BUFF");
+      this.take(player, auras.fortitude, priest);
+      if (at % 3 === 1) this.take(player, auras.mongoose);
     }
   }
 
-  pull({ boss, fury }) {
-    const { encounter, npc, name, spell, most } = bosses[boss];
+  /** What the game tells of everybody when a boss is pulled: gear and talents, and what is on them by whom. */
+  describe({ guid, spec, auras }) {
+    const isRetail = this.layout.project === 1;
+    const figures = `1,198,197,517,450,320,${"0,".repeat(15)}1492`;
+    const talents = isRetail ? `${spec},[(82563,103451,1)],(0,0,0,0)` : "0,(18,0,33),()";
+    const gear = "[(231167,76,(0,6933,0),(),()),(228247,66,(),(),())]";
+    const held = [...auras].map((aura) => `${guid},${aura.split(",")[0]}${isRetail ? ",1" : ""}`);
+    this.write(`COMBATANT_INFO,${guid},${figures},${talents},${gear},[${held}],0,0,0,0`);
+  }
+
+  pull({ boss, fury, reloads, isCut }) {
+    const { encounter, npc, name, spell, most } = bosses[boss] ?? hound;
     const guid = `Creature-0-4511-409-2211-${npc}-${hex(this.now % 2 ** 32, 10)}`;
     this.boss = { guid, text: `${guid},"${name}",0x10a48,0x80000000`, health: most, most, level: 63, spell };
+    this.prepare();
     this.pulled = this.now;
     this.breaths = 0;
-    this.write(`ENCOUNTER_START,${encounter},"${name}",9,40,409`);
-    this.prepare();
+    if (encounter) {
+      this.write(`ENCOUNTER_START,${encounter},"${name}",9,40,409`);
+      for (const player of this.players) this.describe(player);
+    }
     while (this.boss.health > 0 && this.living().length > 0) {
       this.now += 1_500;
       for (const player of this.living()) {
         this.now += Math.floor(this.roll() * 25);
         if (player.heals) this.heal(player);
         else if (this.roll() < 0.8) this.attack(player);
+        if (player.pet && this.roll() < 0.7) this.attack(player.pet);
       }
       if (this.roll() < 0.05)
         this.event("SPELL_CAST_SUCCESS", this.any(this.living()), null, '17534,"Major Healing Potion",0x1');
       this.rage(fury * (1 + (this.now - this.pulled) / 400_000));
+      if (this.now - this.pulled < 30_000) continue;
+      if (isCut) return this.cut();
+      if (reloads) this.begin();
+      reloads = false;
     }
     const isKill = this.boss.health <= 0;
     if (isKill) this.event("UNIT_DIED", null, this.boss, 0);
-    this.write(`ENCOUNTER_END,${encounter},"${name}",9,40,${isKill ? 1 : 0},${this.now - this.pulled}`);
+    if (encounter)
+      this.write(`ENCOUNTER_END,${encounter},"${name}",9,40,${isKill ? 1 : 0},${this.now - this.pulled}`);
     this.now += 90_000;
+  }
+
+  /** The disk was full, or the game was gone: the last line ends behind the health of somebody who was healed. */
+  cut() {
+    this.heal(this.players.find(({ heals }) => heals));
+    this.lines.push(this.lines.pop().split(",").slice(0, 16).join(","));
   }
 }
 
-/** The log of a whole night, or of other pulls. */
+/** The log of a whole night, after which everybody goes home, or of other pulls. */
 export function raidLog(flavor, start, pulls = night) {
   const raid = new RaidNight(flavor, start);
   for (const pull of pulls) raid.pull(pull);
+  if (pulls === night) raid.write('ZONE_CHANGE,1,"Kalimdor",0');
   return raid.lines.join("");
 }

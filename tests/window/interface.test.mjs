@@ -450,7 +450,7 @@ test("last night's raid is read and explained, followed while it grows, shared a
   await signIn(program);
   await program.sees("Auto-uploaded Codex discoveries"); // the next message takes its place
   await program.click("button", "Start Live Logging");
-  await program.sees("+6 new fights (6 total)");
+  await program.sees("+8 new fights (8 total)");
   appendFileSync(join(logs, name), raidLog("forever", new Date(), [{ boss: 0, fury: 1 }]));
   await program.click("button", "Stop Live Log");
   await program.click("button", "Upload Raw to Cloud");

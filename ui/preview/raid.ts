@@ -123,7 +123,7 @@ function pull(fightId: number, name: string, kill: boolean): FightDetail {
         detail: "A potion in time would have helped.",
       },
     ],
-    replayBounds: { uiMapId: 1453, minX: -20, maxX: 20, minY: -20, maxY: 20 },
+    replayBounds: { uiMapId: 1453, minX: -20, maxX: 20, minY: -20, maxY: 20, zoneName: "Molten Core" },
     replayFrames: frames,
   };
 }

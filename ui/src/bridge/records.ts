@@ -876,6 +876,7 @@ export interface ReplayBounds {
   maxX: number;
   minY: number;
   maxY: number;
+  zoneName: string;
 }
 
 export interface ReplayFrame {

@@ -87,7 +87,7 @@ const tabs: {
     id: "replay",
     label: () => "Replay & Map",
     draw: ({ report, fight }) => (
-      <EncounterReplay key={fight.summary.fightId} zoneName={report.zoneName} fight={fight} />
+      <EncounterReplay key={fight.summary.fightId} report={report} fight={fight} />
     ),
   },
   {

@@ -3,6 +3,7 @@ import { useEffect, useMemo } from "preact/hooks";
 import type { MapFloor, ZonePin } from "../../bridge/codex";
 import { zoneMapImageUrls } from "../../bridge/pictures";
 import type { FightDetail, ReplayActorSample, ReplayFrame } from "../../bridge/records";
+import type { SharedReport } from "../../bridge/reports";
 import { loadMapFloors, loadMapPins } from "../../state/codex/zone-maps";
 import { CheckRow } from "../../widgets/field";
 import { useFirstOf } from "../../widgets/game/pictures";
@@ -48,8 +49,9 @@ function usePlayback(last: number) {
 }
 
 /** Where everybody stood, as far as the log tells. */
-export function EncounterReplay({ zoneName, fight }: { zoneName: string; fight: FightDetail }) {
+export function EncounterReplay({ report, fight }: { report: SharedReport; fight: FightDetail }) {
   const { replayBounds: bounds, replayFrames: frames, summary } = fight;
+  const zoneName = bounds?.zoneName || report.zoneName;
   const view = useSignal<geometry.View>("room");
   const trails = useSignal(true);
   const playback = usePlayback(frames.length - 1);

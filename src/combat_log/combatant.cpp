@@ -1,0 +1,27 @@
+#include "combatant.h"
+
+#include "log_line.h"
+
+namespace tallowick {
+
+// Numbers, the last of which is the spec; then lists of talents and gear, whose number and form differ by
+// client; then one of everybody who cast a buff, each followed by its spell.
+Combatant read_combatant(LogFields& fields) {
+    Combatant combatant{fields[1]};
+    std::size_t at = 2;
+    const auto isList = [&] { return fields[at].starts_with('(') || fields[at].starts_with('['); };
+    while (fields.has(at) && !isList()) ++at;
+    combatant.spec = parse_int_field(fields[at - 1]);
+
+    LogFields list;
+    for (; fields.has(at); ++at) {
+        if (!isList()) continue;
+        split_log_fields(fields[at].substr(1, fields[at].size() - 2), list);
+        for (std::size_t caster = 0; list.has(caster + 1); ++caster) {
+            if (looks_like_guid(list[caster])) combatant.buffs.push_back(parse_int_field(list[caster + 1]));
+        }
+    }
+    return combatant;
+}
+
+}  // namespace tallowick
