@@ -20,6 +20,7 @@ import { comparePlayers } from "../src/pages/logs/compared-players";
 import { clock, replayOf, stepMs, trailsTo } from "../src/pages/logs/replay-frames";
 import { restockOf } from "../src/pages/logs/restock";
 import { chart, deathsNear, pinX, timelineOf } from "../src/pages/logs/timeline-lines";
+import { isMarketOf } from "../src/state/logs/prices";
 import { FakeCore } from "./fake-core";
 import { freshStores, later, settled } from "./interface";
 
@@ -59,7 +60,7 @@ const sample = (actorName: string, x: number, hpPct = 100, isBoss = false): Repl
   y: 0,
   hpPct,
 });
-const bounds = { uiMapId: 1, minX: 0, maxX: 100, minY: 0, maxY: 0 };
+const bounds = { uiMapId: 1, minX: 0, maxX: 100, minY: 0, maxY: 0, zoneName: "" };
 
 test("a replay knows where everybody was, and who died", () => {
   const frames = [
@@ -120,6 +121,25 @@ test("the restock tells what the raid lacked and what it costs", () => {
   expect([total, withoutConsumables]).toEqual([75_000, ["7", "8", "9"]]);
 });
 
+test("prices are those of the raid's own realm, or none", () => {
+  const markets = [
+    { flavor: "", region: "eu", ruleset: "pvp", realm: "PvP-Horde" },
+    { flavor: "", region: "eu", ruleset: "pve", realm: "PvE-Alliance" },
+    { flavor: "", region: "us", ruleset: "default", realm: "Pyrewood Village-Horde" },
+  ];
+  const cases = {
+    "PvE-EU": 1,
+    "Normal-EU": 1,
+    "PvE-US": -1,
+    "PyrewoodVillage-US": 2,
+    PyrewoodVillage: 2,
+    Sylvanas: -1,
+    "": -1,
+  };
+  for (const [realm, market] of Object.entries(cases))
+    expect([realm, markets.findIndex((one) => isMarketOf(realm, one))]).toEqual([realm, market]);
+});
+
 const pull = (fightId: number, isBoss: boolean, kill: boolean) =>
   ({ fightId, isBoss, kill, name: "" }) as FightSummary;
 
@@ -159,7 +179,7 @@ async function withLogs() {
     sharing: await import("../src/state/logs/sharing"),
   };
   await logs.files.rescan();
-  return { core, clients, toast, account, file, ...logs };
+  return { core, clients, toast, account, file, shared: report, ...logs };
 }
 
 test("live mode sends a log whenever it changed, into one report, and never lets go of it", async () => {
@@ -186,11 +206,31 @@ test("live mode sends a log whenever it changed, into one report, and never lets
     ["TW0123456789AB", false, true],
     ["TW0123456789AB", false, true],
   ]);
-  live.toggle();
+  // What came since the last time is sent when it ends, and nothing afterwards.
   file.sizeBytes = 900;
+  live.toggle();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(live.live.value).toBe(null);
+  expect(toast.info.value).toMatch(/^Stopped Live Logging for TW0123456789AB\./);
+  file.sizeBytes = 1000;
   await tick();
-  expect(core.called("upload_local_combat_log").length).toBe(3);
+  expect(core.called("upload_local_combat_log").length).toBe(4);
   vi.useRealTimers();
+});
+
+test("a fight that is looked at grows with its live report", async () => {
+  const { core, live, report, shared } = await withLogs();
+  await report.openReport(shared.code);
+  await settled();
+  expect(report.fight.value?.summary.rawEndLine).toBe(undefined);
+  shared.fights = [{ ...shared.fights[0]!, rawEndLine: 900 }];
+  live.start();
+  await settled();
+  expect(report.fight.value?.summary.rawEndLine).toBe(900);
+  core.answers.upload_local_combat_log = () => Promise.reject("Error: The line is cut.");
+  core.answers.inspect_local_combat_logs = () => ({ files: [{ path: "/a.txt", sizeBytes: 101 }] });
+  await live.stop();
+  expect(live.live.value).toBe(null);
 });
 
 test("the pull before stays for a moment, and gives way when the next one takes long", async () => {

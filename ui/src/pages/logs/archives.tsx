@@ -21,7 +21,7 @@ export function Archives({ logs: { archives, archiveDir } }: { logs: CombatLogsO
         <h3>Local Compressed Archives ({archives.length})</h3>
         <FilePath path={archiveDir} />
         <button onClick={() => showInFileManager(archiveDir)}>Reveal Archive Folder</button>
-        <button onClick={rescan}>Rescan</button>
+        <button onClick={() => rescan()}>Rescan</button>
       </header>
       {archives.length === 0 ? (
         <p class="logs-note">

@@ -46,6 +46,11 @@ export function CombatLogsBrowser({ children }: { children: ComponentChildren })
     client.current = selectedId.value;
     if (isAnother && isLocal.value) openReportList(); // the log is that of the client before
   }, [selectedId.value]);
+  useEffect(() => {
+    const look = () => void rescan(); // the game may have begun another log
+    addEventListener("focus", look);
+    return () => removeEventListener("focus", look);
+  }, []);
   useEffect(() => void loadGuilds(), [loggedIn.value]);
   useEffect(() => () => void live.stop(), []);
   const { mode, reportCode } = route.value;
@@ -69,8 +74,14 @@ export function CombatLogsBrowser({ children }: { children: ComponentChildren })
   );
 }
 
+/** A report's code may still grow: the shortest has 10 digits, the longest 16. */
+const patienceMs = 700;
+
 function Start() {
-  useEffect(openSoughtReport, [query.value]);
+  useEffect(() => {
+    const timer = setTimeout(openSoughtReport, patienceMs);
+    return () => clearTimeout(timer);
+  }, [query.value]);
   return (
     <>
       <div class="search-row">
@@ -79,6 +90,7 @@ function Start() {
           label="Search reports"
           placeholder="Search reports or paste a report code (e.g. Hyjal Summit, Barrow Deeps, TW8A9C...)..."
           clearTitle="Clear search"
+          onSubmit={openSoughtReport}
         />
       </div>
       <UploadCard />

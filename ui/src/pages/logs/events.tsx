@@ -175,14 +175,16 @@ function Page({ page, showsRaw, turnTo }: PageProps) {
   );
 }
 
+/** "20:08:29.018": the day in front of it is that of the whole raid, and what follows is the clock's distance to UTC. */
+const clockOf = (timestamp: string): string => /\d+:\d+:\d+\.\d{3}/.exec(timestamp)?.[0] ?? timestamp;
+
 const columns = [
   { label: "Line", cell: ({ lineNo }: EventRow) => <small>#{lineNo}</small> },
   {
     label: "Time",
-    // The day in front of it is that of the whole raid.
     cell: ({ timestamp }: EventRow) => (
       <span class="logs-clock" title={timestamp}>
-        {timestamp.split(" ").at(-1)}
+        {clockOf(timestamp)}
       </span>
     ),
   },

@@ -14,7 +14,7 @@ const scopes = [
   ["mine", "My Reports"],
 ] as const;
 
-/** After the last key; a report's code may still grow. */
+/** After the last key. */
 const patienceMs = 100;
 
 /** The reports that the server keeps. */

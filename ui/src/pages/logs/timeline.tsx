@@ -62,7 +62,13 @@ export function TimelineChart({ fight }: { fight: FightDetail }) {
         onInput={(event) => (cursor.value = Number(event.currentTarget.value))}
       />
       <p class="logs-moment">
-        {at === null ? "Scrub timeline or click a red death pin" : <Moment fight={fight} at={at} />}
+        {at !== null ? (
+          <Moment fight={fight} at={at} />
+        ) : deaths.length > 0 ? (
+          "Scrub timeline or click a red death pin"
+        ) : (
+          "Scrub timeline"
+        )}
       </p>
     </section>
   );

@@ -176,6 +176,7 @@ function LiveButton() {
     <>
       <button
         class={followed ? "danger" : ""}
+        disabled={live.stopping.value}
         title="Continuously upload new fights from your active WoWCombatLog.txt every 30s into one deduplicated Cloud report"
         onClick={live.toggle}
       >

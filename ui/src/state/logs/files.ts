@@ -1,6 +1,6 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { ArchivedLogFile, CombatLogsOverview } from "../../bridge/records";
+import type { ArchivedLogFile, CombatLogsOverview, LocalLogFile } from "../../bridge/records";
 import { formatFileSize } from "../../format";
 import { askAloud } from "../answer";
 import { perClient, selected } from "../clients";
@@ -13,11 +13,10 @@ import { localCode, route } from "./route";
 export const logs = perClient<CombatLogsOverview | null>(null);
 
 const chosenPath = signal("");
+const chosenOf = (files: readonly LocalLogFile[] = []) =>
+  files.find(({ path }) => path === chosenPath.value) ?? files[0];
 /** The log that is previewed, uploaded or followed. A list that lost it falls back to its newest. */
-export const selectedLog = computed(() => {
-  const files = logs.value?.files ?? [];
-  return files.find(({ path }) => path === chosenPath.value) ?? files[0];
-});
+export const selectedLog = computed(() => chosenOf(logs.value?.files));
 export const selectedPath = computed(() => selectedLog.value?.path ?? "");
 export const select = (path: string) => void (chosenPath.value = path);
 
@@ -26,9 +25,11 @@ export const reportTitle = signal("");
 export const archiving = signal(false);
 export const showsArchives = signal(false);
 
-export async function rescan(): Promise<void> {
-  const client = selected.value;
-  if (client) await logs.of(client).ask(() => desktopApi.inspectDesktopCombatLogs(client));
+/** Looks for the client's logs, and says which of them is selected now. */
+export async function rescan(client = selected.value): Promise<LocalLogFile | undefined> {
+  if (!client) return;
+  await logs.of(client).ask(() => desktopApi.inspectDesktopCombatLogs(client));
+  return chosenOf(logs.of(client).value?.files);
 }
 
 /** Reads a log on this computer and opens it, unless the player has gone elsewhere meanwhile. */
@@ -39,7 +40,7 @@ export async function previewLog(path = selectedPath.value): Promise<void> {
   const title = reportTitle.value;
   const worked = await askAloud(preview, () => desktopApi.previewDesktopCombatLog(client, path, title));
   const read = preview.value;
-  if (!worked || !read) return rescan(); // the log may be gone
+  if (!worked || !read) return void rescan(); // the log may be gone
   if (route.value !== from || selected.value?.id !== client.id) return preview.forget();
   showReport(read.overview, localCode);
   showInfo(`Opened instant local preview (${read.overview.fights.length} pulls parsed offline).`);

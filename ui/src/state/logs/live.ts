@@ -1,11 +1,11 @@
 import { signal } from "@preact/signals";
-import type { LocalLogFile } from "../../bridge/records";
+import type { LocalLogFile, WowClient } from "../../bridge/records";
 import { countLabel } from "../../format";
 import { loggedIn, openAccountModal } from "../account";
 import { selected } from "../clients";
-import { showError, showInfo } from "../toast";
+import { friendlyError, showError, showInfo } from "../toast";
 import { rescan, selectedLog } from "./files";
-import { overview } from "./report";
+import { renewReport } from "./report";
 import { loadReports } from "./reports";
 import { route } from "./route";
 import { send } from "./sharing";
@@ -14,7 +14,7 @@ const everyMs = 30_000;
 
 /** The selected log is uploaded again and again while the game writes to it. */
 interface Live {
-  clientId: string;
+  client: WowClient;
   /** The report that new fights are added to, from the first upload on. */
   code: string | null;
   /** The log that was sent last, and how much of it. */
@@ -25,38 +25,46 @@ interface Live {
 
 export const live = signal<Live | null>(null);
 export const syncing = signal(false);
+/** What came last is still being sent. */
+export const stopping = signal(false);
 let timer: ReturnType<typeof setInterval> | undefined;
+let latest: Promise<unknown> = Promise.resolve();
 
 /** Whether there is something to send: another log, or one that became longer, or shorter because it was begun anew. */
 const hasChanged = ({ path, sizeBytes }: LocalLogFile, sent: Live): boolean =>
   sizeBytes > 0 && (path !== sent.path || sizeBytes !== sent.size);
 
-async function sync(isFirst: boolean): Promise<void> {
+async function sendNews(isFirst: boolean): Promise<void> {
   const followed = live.value;
-  const client = selected.value;
-  if (!followed || !loggedIn.value || syncing.value || client?.id !== followed.clientId) return;
-  const isCurrent = () => live.value === followed;
-  syncing.value = true;
-  try {
-    await rescan();
-    const file = selectedLog.value;
-    if (selected.value?.id !== client.id || !file || !hasChanged(file, followed)) return;
-    const wishes = { archive: false, reportCode: followed.code, merges: true };
-    const { code, overview: report, newFightsAdded = 0 } = await send(client, file.path, wishes);
-    if (!isCurrent()) return;
-    live.value = { ...followed, code, path: file.path, size: file.sizeBytes, syncedAt: Date.now() / 1000 };
-    if (route.value.reportCode === code) overview.set(report);
-    else void loadReports();
-    if (isFirst || newFightsAdded > 0) {
-      const added = countLabel(newFightsAdded, "new fight");
-      showInfo(`Live Log ${code}: +${added} (${report.fights.length} total)`);
-    }
-  } catch (failure) {
-    if (isFirst && isCurrent()) showError(failure);
-  } finally {
-    syncing.value = false;
+  if (!followed || !loggedIn.value) return;
+  const file = await rescan(followed.client);
+  if (!file || !hasChanged(file, followed)) return;
+  const wishes = { archive: false, reportCode: followed.code, merges: true };
+  const { code, overview: report, newFightsAdded = 0 } = await send(followed.client, file.path, wishes);
+  live.value = { ...followed, code, path: file.path, size: file.sizeBytes, syncedAt: Date.now() / 1000 };
+  if (isFirst || newFightsAdded > 0) {
+    const added = countLabel(newFightsAdded, "new fight");
+    showInfo(`Live Log ${code}: +${added} (${report.fights.length} total)`);
   }
+  if (route.value.reportCode === code) await renewReport(report);
+  else void loadReports();
 }
+
+/** Begins when the sync before has ended. */
+function sync(isFirst = false): Promise<void> {
+  const before = latest;
+  const own = before.catch(() => {}).then(() => {
+    syncing.value = true;
+    return sendNews(isFirst).finally(() => (syncing.value = false));
+  });
+  latest = own;
+  return own;
+}
+
+/** The next one tries again. */
+const syncQuietly = () => {
+  if (!syncing.value) sync().catch(() => {});
+};
 
 export function start(): void {
   const client = selected.value;
@@ -66,25 +74,23 @@ export function start(): void {
   }
   if (!client || !selectedLog.value) return showError("Select an active WoWCombatLog.txt file to live log.");
   clearInterval(timer);
-  live.value = { clientId: client.id, code: null, path: "", size: 0, syncedAt: null };
-  timer = setInterval(() => void sync(false), everyMs);
-  void sync(true);
+  live.value = { client, code: null, path: "", size: 0, syncedAt: null };
+  timer = setInterval(syncQuietly, everyMs);
+  sync(true).catch(showError);
 }
 
-/** Ends live mode and says which report it made. */
-export function stop(): string | null {
+/** Ends live mode once everything that the log holds is in the report. */
+export async function stop(): Promise<void> {
+  if (!live.value || stopping.value) return;
   clearInterval(timer);
-  const code = live.value?.code ?? null;
+  stopping.value = true;
+  const problem = await sync().then(() => "", friendlyError);
+  const { code } = live.value;
   live.value = null;
-  return code;
+  stopping.value = false;
+  const ended = code ? `Stopped Live Logging for ${code}.` : "Stopped Live Logging.";
+  if (problem) showError(`${ended} What came last was not sent: ${problem}`);
+  else showInfo(code ? `${ended} You can archive or rotate the local file now.` : ended);
 }
 
-export function toggle(): void {
-  if (!live.value) return start();
-  const code = stop();
-  showInfo(
-    code
-      ? `Stopped Live Logging for ${code}. You can archive or rotate the local file now.`
-      : "Stopped Live Logging.",
-  );
-}
+export const toggle = () => (live.value ? void stop() : start());

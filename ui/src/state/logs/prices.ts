@@ -1,3 +1,4 @@
+import { desktopApi } from "../../bridge/desktop";
 import { webApi } from "../../bridge/web";
 import { answer } from "../answer";
 
@@ -9,7 +10,8 @@ interface Realm {
 }
 
 interface Item {
-  name: string;
+  id: number;
+  name?: string;
   c: number;
 }
 
@@ -22,6 +24,18 @@ export interface Prices {
 
 const none: Prices = { source: "", copper: new Map() };
 const plain = (text: string): string => text.trim().toLowerCase();
+const withoutBlanks = (name: string): string => name.replace(/[\s-]/g, "");
+
+/**
+ * Whether this is the market of a log's realm. Logs write "Sylvanas-EU", older ones "Sylvanas", and WoW Forever
+ * "PvE-EU", or "Normal-EU" for the same; a market's realm ends in its faction.
+ */
+export function isMarketOf(realmName: string, { region, ruleset, realm }: Realm): boolean {
+  const [, name = "", where] = /^(.*?)(?:-(us|eu|kr|tw|cn))?$/.exec(plain(realmName))!;
+  const own = name === "normal" ? "pve" : withoutBlanks(name);
+  const names = [plain(realm).replace(/-(alliance|horde|neutral)$/, ""), plain(ruleset)].map(withoutBlanks);
+  return (!where || where === plain(region)) && names.includes(own);
+}
 
 /** What consumables cost where the raid is at home. */
 export const prices = answer<Prices>(none);
@@ -29,13 +43,19 @@ export const prices = answer<Prices>(none);
 export const loadPrices = (flavor: string, realmName: string) =>
   prices.ask(async () => {
     const realms = await webApi.listRealms<Realm>(flavor);
-    const own = realms.find(({ realm, ruleset }) => [realm, ruleset].map(plain).includes(plain(realmName)));
-    const realm = own ?? realms[0];
-    if (!realm) return none;
-    const items = await webApi.getRealmMarket<Item>({ ...realm, days: 7 });
+    const own = realms.find((realm) => isMarketOf(realmName, realm));
+    if (!own) return none;
+    const [items, catalogue] = await Promise.all([
+      webApi.getRealmMarket<Item>({ ...own, days: 7 }),
+      desktopApi.getMarketCatalog(),
+    ]);
+    const names = new Map(catalogue.map(({ itemId, name }) => [itemId, name]));
+    const { region, ruleset, realm } = own;
     return {
-      source: `${realm.ruleset || realm.realm} (${realm.region.toUpperCase()})`,
-      copper: new Map(items.filter(({ c }) => c > 0).map(({ name, c }) => [plain(name), c])),
+      source: `${ruleset && ruleset !== "default" ? ruleset : realm} (${region.toUpperCase()})`,
+      copper: new Map(
+        items.filter(({ c }) => c > 0).map(({ id, name, c }) => [plain(name ?? names.get(id) ?? ""), c]),
+      ),
     };
   });
 

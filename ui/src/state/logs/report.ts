@@ -73,6 +73,16 @@ export async function openReport(code: string, fightId: number | null = null): P
   if (overview.value && route.value.reportCode === code) openFight(fightId);
 }
 
+/** Shows what a report has become, and the open fight with it. */
+export async function renewReport(report: SharedReport): Promise<void> {
+  overview.set(report);
+  const from = route.value;
+  const grown = report.fights.find(({ fightId }) => fightId === from.fightId);
+  if (!grown || grown.rawEndLine === fight.value?.summary.rawEndLine) return;
+  const read = await readFight(grown.fightId);
+  if (route.value === from) fight.set(read);
+}
+
 // --- What can be done with a report ---
 
 export const setVisibility = (visibility: Visibility, guildId?: number) =>
