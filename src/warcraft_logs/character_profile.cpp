@@ -26,7 +26,7 @@ constexpr std::size_t expansionsShown = 2, zonesShown = 16;
 constexpr std::uint32_t usualZone = 3003;
 
 constexpr std::string_view characterFields =
-    "{ id name classID level server { name slug region { slug compactName } } "
+    "{ id name classID level hidden server { name slug region { slug compactName } } "
     "recentReports(limit: 10) { data { code title startTime endTime zone { id name } } } }";
 
 // By its id, or else by region, server and name.
@@ -152,6 +152,7 @@ WclCharacterProfile describe_character(const Character& character, const std::st
     profile.name = character.name.value_or("Unknown");
     profile.className = class_name(character.classID.value_or(0));
     profile.level = character.level.value_or(0);
+    profile.rankingsHidden = character.hidden.value_or(false);
     profile.serverName = server.name.value_or("Unknown");
     profile.serverSlug = server.slug.value_or("unknown");
     profile.region = region.compactName.value_or(region.slug.value_or("US"));
@@ -242,16 +243,21 @@ void add_rankings(WclCharacterProfile& profile, const WclConnection& connection)
         profile.allStarsRank = zone.allStars.front().rank;
         profile.allStarsPercent = zone.allStars.front().rankPercent;
     }
+    const auto list_of = [&](const WclBossRanking& boss) {
+        return RankingList{.className = profile.className,
+            .specName = boss.spec.value_or(""),
+            .encounterId = boss.encounterId,
+            .difficulty = zone.difficulty};
+    };
     std::vector<WclBenchmarkRequest> requests;
     for (const auto& ranking : zone.rankings) {
         const auto& boss = profile.bosses.emplace_back(describe_boss(ranking));
         if (!boss.spec || boss.encounterId == 0 || profile.className == "Unknown") continue;
-        const auto allStars = ranking.allStars.value_or(profile_answers::AllStars{});
-        requests.push_back({*boss.spec, boss.encounterId, allStars.total});
+        requests.push_back({list_of(boss), ranking.allStars.value_or(profile_answers::AllStars{}).total});
     }
-    const auto targets = fetch_wcl_benchmarks(connection, profile.className, requests);
+    const auto targets = fetch_wcl_benchmarks(connection, requests);
     for (auto& boss : profile.bosses) {
-        const auto found = targets.find(boss.encounterId);
+        const auto found = targets.find(list_of(boss));
         if (found == targets.end()) continue;
         boss.target90Dps = found->second.target90Dps;
         boss.target95Dps = found->second.target95Dps;
@@ -266,11 +272,11 @@ WclCharacterProfile fetch_wcl_character_profile(AppStore& store, HttpClient& htt
     const WowClient& client, std::optional<std::uint64_t> characterId, const std::optional<std::string>& name,
     const std::optional<std::string>& realm, const std::optional<std::string>& region,
     std::optional<std::uint32_t> zoneId) {
-    const auto token = sign_in_to_wcl(store, http, tokens);
+    const auto credentials = sign_in_to_wcl(store, http, tokens);
     const auto flavor = client.flavor;
     const auto lookup =
         choose_lookup(flavor, store.read_config().wclLinkedCharacters, characterId, name, realm, region);
-    const WclConnection connection{http, token, wcl_api_endpoint(flavor, lookup.site)};
+    const WclConnection connection{http, tokens, credentials, wcl_api_endpoint(flavor, lookup.site)};
 
     auto zones = std::async(std::launch::async,
         [&] { return flavor == Flavor::forever ? forever_zones(connection) : newest_zones(connection); });

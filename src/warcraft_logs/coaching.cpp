@@ -1,6 +1,7 @@
 #include "coaching.h"
 
 #include <algorithm>
+#include <set>
 
 #include "consumables.h"
 #include "pull_notes.h"
@@ -136,16 +137,68 @@ std::optional<WclFinding> find_wasted_casts(const ReportNotes& notes) {
             "movement GCDs on Life Tap."};
 }
 
-WclFinding praise() {
+// What could be looked at: how the player fights says little of a healer, and some logs do not tell the gear.
+struct Looked {
+    bool atFighting = false, atGear = false;
+};
+
+WclFinding praise(const Looked& looked) {
+    std::string detail =
+        "High active time, clean consumable/enchant coverage, and solid target selection compared to top "
+        "same-spec benchmarks.";
+    if (!looked.atGear)
+        detail =
+            "High active time and solid target selection compared to top same-spec benchmarks. This log does "
+            "not tell gear and consumables.";
+    if (!looked.atFighting)
+        detail = "Clean consumable/enchant coverage compared to top same-spec benchmarks.";
     return {.severity = "good",
         .category = "Execution",
         .title = "Clean Fundamentals Across Boss Pulls",
-        .detail =
-            "High active time, clean consumable/enchant coverage, and solid target selection compared to "
-            "top same-spec benchmarks.",
+        .detail = detail,
         .action =
             "Focus on tighter raid kill times, pre-casting at -2.5s on pull, and syncing 2nd combat potions "
             "with execute/cooldown windows."};
+}
+
+// What was up at the pulls, as "Well Fed (3/5)".
+std::vector<std::string> list_consumables(const std::vector<AnalysedPull>& pulls) {
+    Tally tally;
+    for (const auto& pull : pulls) {
+        std::set<std::string> names;
+        for (const auto& buff : pull.fight.buffs) names.insert(buff.name);
+        for (const auto& aura : pull.combatant->auras) names.insert(aura.name.value_or(""));
+        for (const auto& name : names) {
+            if (is_consumable(name)) tally.add(name);
+        }
+    }
+    std::vector<std::string> consumables;
+    for (const auto& [name, count] : tally.sorted())
+        consumables.push_back(fill("{} ({}/{})", name, count, pulls.size()));
+    return consumables;
+}
+
+// Nobody can say then what was missing. What the player's own log shows is told all the same.
+WclFinding tell_without_comparison(const PlayerEvents& events, const std::vector<AnalysedPull>& pulls) {
+    std::string detail = "None of these pulls could be held against the log of a top player.";
+    const bool isTold = std::ranges::all_of(
+        pulls, [](const AnalysedPull& pull) { return pull.combatant && !pull.combatant->auras.empty(); });
+    if (isTold) {
+        const auto consumables = list_consumables(pulls);
+        detail += fill(
+            " Consumables up on your pulls: {}.", consumables.empty() ? "none" : join(consumables, ", "));
+    }
+    if (!events.combatants.empty()) {
+        const auto slots = slots_without_enchant(events.combatants.front().gear);
+        if (!slots.empty()) detail += fill(" Without an enchant: {}.", join(slots, ", "));
+    }
+    return {.severity = "note",
+        .category = "Comparison",
+        .title = "Nothing to Compare With",
+        .detail = detail,
+        .action =
+            "Warcraft Logs ranks kills only, and the ranking tells your spec. Analyze a report with a boss "
+            "kill, or this one again once its kills are ranked."};
 }
 
 }  // namespace
@@ -154,7 +207,13 @@ Coaching coach(const WclReportPlayer& player, const PlayerEvents& events, std::v
     ReportNotes notes;
     for (auto& pull : pulls) take_notes(notes, pull, player, events);
 
-    Coaching coaching{find_enchant_gaps(player, events, pulls)};
+    Looked looked;
+    for (const auto& pull : pulls) {
+        looked.atFighting |= pull.top && !pull.fight.heals;
+        looked.atGear |= pull.top && pull.combatant;
+    }
+    Coaching coaching{.missingEnchants = find_enchant_gaps(player, events, pulls),
+        .compared = looked.atFighting || looked.atGear};
     for (auto& finding : {find_missed_cleave(notes),
              find_missed_consumables(notes, pulls.size()),
              find_gear_gaps(notes, coaching.missingEnchants, pulls.size()),
@@ -162,7 +221,15 @@ Coaching coach(const WclReportPlayer& player, const PlayerEvents& events, std::v
              find_wasted_casts(notes)}) {
         if (finding) coaching.findings.push_back(*finding);
     }
-    if (coaching.findings.empty()) coaching.findings.push_back(praise());
+    // The gains are in damage.
+    if (std::ranges::any_of(pulls, [](const AnalysedPull& pull) { return pull.fight.heals; })) {
+        for (auto& finding : coaching.findings) finding.estimatedDpsGain.reset();
+    }
+    if (!coaching.compared) {
+        coaching.findings.push_back(tell_without_comparison(events, pulls));
+    } else if (coaching.findings.empty()) {
+        coaching.findings.push_back(praise(looked));
+    }
     return coaching;
 }
 

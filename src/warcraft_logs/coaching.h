@@ -11,6 +11,7 @@ namespace tallowick {
 
 struct Coaching {
     std::vector<std::string> missingEnchants;
+    bool compared = false;             // with a top log
     std::vector<WclFinding> findings;  // "good" alone where there is nothing to mend
 };
 

@@ -74,12 +74,14 @@ constexpr auto describe(Type<Ranking>) {
 }
 
 struct ZoneRankings {
+    Perhaps<std::uint32_t> difficulty;
     Perhaps<double> bestPerformanceAverage, medianPerformanceAverage;
     Entries<AllStars> allStars;
     Entries<Ranking> rankings;
 };
 constexpr auto describe(Type<ZoneRankings>) {
-    return record(field<&ZoneRankings::bestPerformanceAverage>,
+    return record(field<&ZoneRankings::difficulty>,
+        field<&ZoneRankings::bestPerformanceAverage>,
         field<&ZoneRankings::medianPerformanceAverage>,
         field<&ZoneRankings::allStars>,
         field<&ZoneRankings::rankings>);
@@ -89,6 +91,7 @@ struct Character {
     Perhaps<std::uint64_t> id;
     Perhaps<std::string> name;
     Perhaps<std::uint32_t> classID, level;
+    Perhaps<bool> hidden;
     Perhaps<Server> server;
     Perhaps<Reports> recentReports;
     Perhaps<ZoneRankings> zoneRankings;
@@ -98,6 +101,7 @@ constexpr auto describe(Type<Character>) {
         field<&Character::name>,
         field<&Character::classID>,
         field<&Character::level>,
+        field<&Character::hidden>,
         field<&Character::server>,
         field<&Character::recentReports>,
         field<&Character::zoneRankings>);

@@ -12,6 +12,8 @@ namespace {
 using report_answers::Event;
 
 constexpr std::uint32_t fullMiss = 0, meleeSwing = 1;
+constexpr double lastMilliseconds = 8000;
+constexpr std::size_t firstToDie = 5;  // one in so many
 
 double time_of(const Event& event) { return event.timestamp.value_or(0); }
 
@@ -43,8 +45,27 @@ void add_death(WclFightAnalysis& fight, const RaidReport& report, const BossPull
     fight.deathTimeSec = seconds;
     fight.deathAbility =
         report.abilityNames.contains(ability) ? report.ability_name(ability) : "Boss Mechanic";
-    if (pull.kill && seconds > 15 && fight.durationSec - seconds > 8)
+    if (pull.kill && !fight.heals && seconds > 15 && fight.durationSec - seconds > 8)
         fight.estimatedDeathDpsLoss = std::max(double(fight.totalDamage) / seconds - fight.dps, 0.0);
+}
+
+// In the last seconds a death changes nothing any more, and neither does one of many when the raid goes down.
+bool is_costly(const BossPull& pull, const Event& death, std::size_t diedBefore) {
+    if (pull.end - time_of(death) <= lastMilliseconds) return false;
+    return pull.kill || diedBefore == 0 || diedBefore * firstToDie < pull.friendlyPlayers.size();
+}
+
+void look_for_death(AnalysedPull& analysed, const RaidReport& report, const BossPull& pull,
+    const WclReportPlayer& player, std::span<const Event> deaths) {
+    std::size_t diedBefore = 0;
+    for (const auto& death : deaths) {
+        if (death.targetID == player.id) {
+            add_death(analysed.fight, report, pull, death);
+            analysed.isDeathCostly = is_costly(pull, death, diedBefore);
+            return;
+        }
+        diedBefore += report.friendlyIds.contains(death.targetID.value_or(0));
+    }
 }
 
 // Of several abilities with one name, as ranks have it, the top log's first one is compared.
@@ -69,20 +90,25 @@ void count_misses(AnalysedPull& pull, const RaidReport& report, std::span<const 
     }
 }
 
+// Attacks on teammates, who must have been charmed. What never does damage is help.
 void count_friendly_casts(AnalysedPull& pull, const RaidReport& report) {
+    const auto does_damage = [&](std::uint32_t ability) {
+        const auto name = report.ability_name(ability);
+        return std::ranges::find(pull.fight.abilities, name, &WclAbilityBreakdown::name) !=
+               pull.fight.abilities.end();
+    };
     for (const auto& cast : pull.casts) {
         const auto target = cast.targetID.value_or(0);
-        if (target != 0 && target != cast.sourceID.value_or(0) && report.friendlyIds.contains(target))
+        if (target != 0 && target != cast.sourceID.value_or(0) && report.friendlyIds.contains(target) &&
+            does_damage(cast.abilityGameID.value_or(0)))
             ++pull.fight.friendlyCastCount;
     }
 }
 
-// What the player cast, and what lay on them.
+// What the player used, and what lay on them. Some damage comes without a cast of its own.
 void gather_names(AnalysedPull& pull, const report_answers::Rows& casts) {
-    for (const auto& cast : casts.entries) pull.castNames.insert(cast.name.value_or(""));
-    for (const auto& ability : pull.fight.abilities) {
-        if (ability.casts != 0) pull.castNames.insert(ability.name);
-    }
+    for (const auto& cast : casts.entries) pull.usedNames.insert(cast.name.value_or(""));
+    for (const auto& ability : pull.fight.abilities) pull.usedNames.insert(ability.name);
     const auto add_aura = [&](std::uint32_t id, const std::string& name) {
         pull.auraIds.insert(id);
         pull.auraNames.insert(ascii_lower(name));
@@ -144,6 +170,7 @@ AnalysedPull analyse_pull(const RaidReport& report, const WclReportPlayer& playe
     fight.encounterId = pull.encounterId;
     fight.bossName = pull.name;
     fight.kill = pull.kill;
+    fight.heals = pull.isHealing();
     fight.bossPct = pull.bossPercentage;
     fight.durationSec = pull.seconds();
     fight.parsePercent = ranking.rankPercent;
@@ -160,10 +187,11 @@ AnalysedPull analyse_pull(const RaidReport& report, const WclReportPlayer& playe
 
     analysed.casts = PlayerEvents::within(events.casts, pull);
     analysed.buffs = PlayerEvents::within(events.buffs, pull);
-    count_misses(analysed, report, PlayerEvents::within(events.damage, pull));
-    count_friendly_casts(analysed, report);
-    const auto deaths = PlayerEvents::within(events.deaths, pull);
-    if (!deaths.empty()) add_death(fight, report, pull, deaths.front());
+    if (!fight.heals) {
+        count_misses(analysed, report, PlayerEvents::within(events.damage, pull));
+        count_friendly_casts(analysed, report);
+    }
+    look_for_death(analysed, report, pull, player, PlayerEvents::within(events.deaths, pull));
     gather_names(analysed, casts);
     return analysed;
 }

@@ -41,9 +41,10 @@ struct AnalysedPull {
     WclFightAnalysis fight;
     const TopLog* top = nullptr;
     const report_answers::Combatant* combatant = nullptr;
+    bool isDeathCostly = false;  // to the raid
     std::span<const report_answers::Event> casts, buffs;
     Tally misses;                     // by ability
-    std::set<std::string> castNames;  // of abilities
+    std::set<std::string> usedNames;  // of abilities
     std::set<std::string> auraNames;  // in lower case
     std::set<std::uint32_t> auraIds;
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "consumables.h"
 #include "text.h"
 #include "wcl_text.h"
 
@@ -47,14 +48,15 @@ std::uint32_t count(
         events, [&](const report_answers::Event& event) { return is_event(event, ability, type); }));
 }
 
+// A log that does not tell what the player wore and what lay on them proves nothing.
 void note_consumables(AnalysedPull& pull, const WclReportPlayer& player) {
-    if (!pull.top) return;
+    if (!pull.top || !pull.combatant) return;
     auto& missing = pull.fight.missingConsumables;
     for (const auto& consumable : pull.top->consumables) {
-        if (!pull.auraNames.contains(ascii_lower(consumable))) missing.push_back(consumable);
+        if (!pull.combatant->auras.empty() && !pull.auraNames.contains(ascii_lower(consumable)))
+            missing.push_back(consumable);
     }
-    // A log that does not tell what the player wore proves nothing.
-    if (pull.top->hasWeaponOil && pull.combatant && !has_temporary_enchant(pull.combatant->gear))
+    if (pull.top->hasWeaponOil && !has_temporary_enchant(pull.combatant->gear))
         missing.push_back(is_caster(player.className) ? "Wizard Oil" : "Weapon Stone / Oil");
 }
 
@@ -110,7 +112,7 @@ void note_mistakes(ReportNotes& notes, AnalysedPull& pull) {
         notes.charmedTeammates.push_back(
             fill("{} (#{} — {} casts on teammates)", fight.bossName, fight.fightId, fight.friendlyCastCount));
     }
-    if (!fight.died) return;
+    if (!pull.isDeathCostly) return;
     notes.deaths.push_back(fill("{} (#{} at {}s to {})",
         fight.bossName,
         fight.fightId,
@@ -128,7 +130,7 @@ void note_cleave(ReportNotes& notes, const AnalysedPull& pull) {
     if (top < 22 || top - fight.offTargetDamagePct < 18) return;
     std::vector<std::string> unused;
     for (const auto& ability : pull.top->abilities) {
-        if (ability.sharePct >= 10 && !pull.castNames.contains(ability.name))
+        if (ability.sharePct >= 10 && !pull.usedNames.contains(ability.name))
             unused.push_back(fill("{} ({}% of top parse)", ability.name, in_text(ability.sharePct, 0)));
     }
     notes.cleave.push_back(fill("{}: top {} dealt {}% multi-target/cleave damage{} vs. your {}%",
@@ -161,10 +163,15 @@ void take_notes(
     const auto& fight = pull.fight;
     note_consumables(pull, player);
     note_lost_sacrifice(pull, player, events);
-    for (const auto& consumable : fight.missingConsumables) notes.missedConsumables.add(consumable);
+    for (const auto& consumable : pull.fight.missingConsumables) {
+        notes.missedConsumables.add(consumable);
+        if (auto item = consumable_display_name(consumable))
+            pull.fight.marketItems[consumable] = *std::move(item);
+    }
     note_lost_analyzers(notes, pull);
     if (player.className == "Warlock" && fight.kill) note_warlock_kill(notes, pull);
     note_mistakes(notes, pull);
+    if (fight.heals) return;  // what follows is about damage
     if (fight.kill) note_cleave(notes, pull);
     note_channels(notes, pull);
     if (fight.kill && !fight.died && fight.activePct < 95)
@@ -195,6 +202,16 @@ std::vector<std::string> find_enchant_gaps(
     }
     std::ranges::sort(gaps);
     return gaps;
+}
+
+std::vector<std::string> slots_without_enchant(const std::vector<report_answers::Gear>& gear) {
+    std::vector<std::string> slots;
+    for (const auto& [slot, name] : enchantedSlots) {
+        if (slot < gear.size() && gear[slot].id.value_or(0) != 0 &&
+            gear[slot].permanentEnchant.value_or(0) == 0)
+            slots.emplace_back(name);
+    }
+    return slots;
 }
 
 }  // namespace tallowick

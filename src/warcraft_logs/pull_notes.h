@@ -24,4 +24,7 @@ void take_notes(
 std::vector<std::string> find_enchant_gaps(
     const WclReportPlayer& player, const PlayerEvents& events, const std::vector<AnalysedPull>& pulls);
 
+// Of those that most players enchant. Not every version of the game has an enchant for each.
+std::vector<std::string> slots_without_enchant(const std::vector<report_answers::Gear>& gear);
+
 }  // namespace tallowick

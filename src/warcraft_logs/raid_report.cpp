@@ -17,6 +17,7 @@ constexpr double stubMilliseconds = 10000, pullMilliseconds = 15000;
 struct RankedRow {
     std::uint32_t fightId;
     std::string key;
+    bool isHealer;
     report_answers::RankedCharacter character;
 };
 
@@ -30,7 +31,8 @@ std::vector<RankedRow> ranked_rows(report_answers::Report& answer) {
             for (auto& character : role->characters) {
                 if (!character.name) continue;
                 auto key = character_key(*character.name);
-                rows.push_back({fight.fightID.value_or(0), std::move(key), std::move(character)});
+                rows.push_back(
+                    {fight.fightID.value_or(0), std::move(key), name == "healers", std::move(character)});
             }
         }
     }
@@ -40,7 +42,7 @@ std::vector<RankedRow> ranked_rows(report_answers::Report& answer) {
 // What all fights together tell about each name.
 std::map<std::string, WclReportPlayer> ranked_players(const std::vector<RankedRow>& rows) {
     std::map<std::string, WclReportPlayer> players;
-    for (const auto& [fightId, key, character] : rows) {
+    for (const auto& [fightId, key, isHealer, character] : rows) {
         auto& player = players[key];
         if (!player.wclCharacterId && character.id.value_or(0) != 0) player.wclCharacterId = character.id;
         if (!player.spec) player.spec = character.spec;
@@ -54,7 +56,7 @@ std::vector<WclLinkedCharacter> own_characters(
     std::set<std::string> local;
     for (const auto& character : localCharacters) local.insert(character_key(character.name));
     std::vector<WclLinkedCharacter> own;
-    for (const auto& [fightId, key, character] : rows) {
+    for (const auto& [fightId, key, isHealer, character] : rows) {
         const auto id = character.id.value_or(0);
         if (id == 0 || !character.server || !character.server->name || !local.contains(key)) continue;
         if (std::ranges::find(own, id, &WclLinkedCharacter::id) != own.end()) continue;
@@ -81,12 +83,23 @@ void drop_stubs(std::vector<BossPull>& pulls) {
     });
 }
 
+// The site takes no size for a difficulty that leaves it open.
+bool has_fixed_size(const report_answers::Report& answer, const report_answers::Fight& fight) {
+    if (!answer.zone) return true;
+    return std::ranges::none_of(answer.zone->difficulties, [&](const auto& difficulty) {
+        return difficulty.sizes.empty() && difficulty.id.value_or(0) == fight.difficulty.value_or(0);
+    });
+}
+
+// Classic raids also have an entry for the whole night, which holds all others.
 std::vector<BossPull> boss_pulls(report_answers::Report& answer) {
     std::vector<BossPull> pulls;
     for (auto& fight : answer.fights) {
-        if (fight.encounterID.value_or(0) == 0) continue;
+        if (fight.encounterID.value_or(0) == 0 || fight.completeRaid.value_or(false)) continue;
         pulls.push_back({fight.id.value_or(0),
             *fight.encounterID,
+            fight.difficulty,
+            has_fixed_size(answer, fight) ? fight.size : std::nullopt,
             fight.name.value_or("Boss"),
             fight.kill.value_or(false),
             fight.bossPercentage,
@@ -129,7 +142,7 @@ const std::string_view reportQuery = R"(
           title
           startTime
           endTime
-          zone { id name }
+          zone { id name difficulties { id sizes } }
           masterData {
             actors(type: "Player") { id name subType server }
             npcs: actors(type: "NPC") { id gameID name subType }
@@ -139,6 +152,9 @@ const std::string_view reportQuery = R"(
             id
             encounterID
             name
+            difficulty
+            size
+            completeRaid
             kill
             startTime
             endTime
@@ -173,13 +189,15 @@ RaidReport read_raid_report(
 
     RaidReport report;
     report.title = answer->title.value_or("Raid Report");
-    report.zoneName = answer->zone.value_or(report_answers::Named()).name.value_or("Raid");
+    report.zoneName = answer->zone.value_or(report_answers::Zone()).name.value_or("Raid");
     report.startTime = answer->startTime.value_or(0);
     for (const auto& [id, name] : masterData.abilities) {
         if (id && name) report.abilityNames[*id] = *name;
     }
-    for (const auto& [fightId, key, character] : rows)
+    for (const auto& [fightId, key, isHealer, character] : rows) {
         report.rankings[{fightId, key}] = {character.rankPercent, character.spec, character.totalParses};
+        if (isHealer) report.healers.emplace(character.class_.value_or(""), character.spec.value_or(""));
+    }
     report.ownCharacters = own_characters(rows, flavor, localCharacters);
     report.pulls = boss_pulls(*answer);
     if (report.pulls.empty())
@@ -211,13 +229,22 @@ WclReportPlayer choose_player(const std::vector<WclReportPlayer>& players, std::
     return players.front();
 }
 
-std::vector<BossPull> pulls_of(const WclReportPlayer& player, const std::vector<BossPull>& pulls) {
+std::vector<BossPull> pulls_of(const WclReportPlayer& player, const RaidReport& report) {
     std::vector<BossPull> own;
-    std::ranges::copy_if(pulls, std::back_inserter(own), [&](const BossPull& pull) {
+    std::ranges::copy_if(report.pulls, std::back_inserter(own), [&](const BossPull& pull) {
         return pull.friendlyPlayers.empty() ||
                std::ranges::find(pull.friendlyPlayers, player.id) != pull.friendlyPlayers.end();
     });
-    return own.empty() ? pulls : own;
+    if (own.empty()) own = report.pulls;
+    if (player.className == "Unknown") return own;
+    for (auto& pull : own) {
+        const auto ranked = report.ranking_of(pull, player.name).spec;
+        const auto& spec = ranked ? ranked : player.spec;
+        if (!spec) continue;
+        const bool isHealer = report.healers.contains({player.className, *spec});
+        pull.list = {player.className, *spec, isHealer, pull.encounterId, pull.difficulty, pull.size};
+    }
+    return own;
 }
 
 }  // namespace tallowick

@@ -11,6 +11,7 @@
 
 #include "linked_logs.h"
 #include "local_characters.h"
+#include "ranking_list.h"
 #include "report_records.h"
 
 namespace tallowick {
@@ -19,12 +20,16 @@ namespace tallowick {
 struct BossPull {
     std::uint32_t id = 0;
     std::uint32_t encounterId = 0;
+    std::optional<std::uint32_t> difficulty,
+        size;  // the size where raids of that difficulty have a fixed one
     std::string name;
     bool kill = false;
     std::optional<double> bossPercentage;
     double start = 0, end = 0;
     std::vector<std::uint32_t> friendlyPlayers;
+    std::optional<RankingList> list;  // in which the player's try stands, or would as a kill; see `pulls_of`
 
+    bool isHealing() const { return list && list->ofHealing; }
     double milliseconds() const { return end - start; }
     double seconds() const { return std::max(milliseconds() / 1000, 1.0); }
 };
@@ -47,6 +52,7 @@ struct RaidReport {
     std::vector<WclLinkedCharacter> ownCharacters;  // of the player, as the rankings know them
     std::unordered_map<std::uint32_t, std::string> abilityNames;
     std::map<std::pair<std::uint32_t, std::string>, FightRanking> rankings;
+    std::set<std::pair<std::string, std::string>> healers;  // classes with the specialisations ranked as such
 
     std::string ability_name(std::uint32_t id) const;
     FightRanking ranking_of(const BossPull& pull, const std::string& player) const;
@@ -63,7 +69,8 @@ RaidReport read_raid_report(
 WclReportPlayer choose_player(const std::vector<WclReportPlayer>& players, std::string_view wanted,
     const std::vector<WtfCharacter>& localCharacters);
 
-// The pulls in which the player took part; all where none tells.
-std::vector<BossPull> pulls_of(const WclReportPlayer& player, const std::vector<BossPull>& pulls);
+// The pulls in which the player took part; all where none tells. Without a known specialisation they belong
+// in no list.
+std::vector<BossPull> pulls_of(const WclReportPlayer& player, const RaidReport& report);
 
 }  // namespace tallowick

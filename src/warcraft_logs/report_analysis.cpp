@@ -37,7 +37,7 @@ PlayerEvents fetch_events(const Subject& subject, const std::vector<BossPull>& p
           reportData {
             report(code: $code) {
               ci: events(fightIDs: [{fights}], dataType: CombatantInfo, sourceID: $pid, limit: 100) { data }
-              deaths: events(fightIDs: [{fights}], dataType: Deaths, targetID: $pid, limit: 100) { data }
+              deaths: events(fightIDs: [{fights}], dataType: Deaths, limit: 10000) { data }
               casts: events(fightIDs: [{fights}], dataType: Casts, sourceID: $pid, limit: 10000) { data }
               dmg: events(fightIDs: [{fights}], dataType: DamageDone, sourceID: $pid, limit: 10000) { data }
               buffs: events(fightIDs: [{fights}], dataType: Buffs, targetID: $pid, limit: 5000) { data }
@@ -54,12 +54,12 @@ report_answers::Tables fetch_tables(const Subject& subject, std::span<const Boss
     std::vector<std::string> tables;
     for (const auto& pull : pulls) {
         tables.push_back(fill_names(R"(
-                f{fight}_raid: table(fightIDs: [{fight}], dataType: DamageDone)
-                f{fight}_pdmg: table(fightIDs: [{fight}], dataType: DamageDone, sourceID: $pid)
+                f{fight}_raid: table(fightIDs: [{fight}], dataType: {output})
+                f{fight}_pdmg: table(fightIDs: [{fight}], dataType: {output}, sourceID: $pid)
                 f{fight}_pcasts: table(fightIDs: [{fight}], dataType: Casts, sourceID: $pid)
                 f{fight}_pbuffs: table(fightIDs: [{fight}], dataType: Buffs, sourceID: $pid)
                 )",
-            {{"fight", pull.id}}));
+            {{"fight", pull.id}, {"output", pull.isHealing() ? "Healing" : "DamageDone"}}));
     }
     const auto json =
         subject.ask(fill("query($code: String!, $pid: Int!) { reportData { report(code: $code) { {} } } }",
@@ -84,10 +84,10 @@ std::string fetch_zone_name(const WclConnection& connection, const RaidReport& r
 std::vector<WclBenchmarkRequest> benchmarks_for(
     const RaidReport& report, const WclReportPlayer& player, const std::vector<BossPull>& pulls) {
     std::vector<WclBenchmarkRequest> requests;
-    for (const auto& pull : pulls)
-        requests.push_back(
-            {*player.spec, pull.encounterId, report.ranking_of(pull, player.name).totalParses});
-    // Only kills are ranked. The first request for a boss counts, so a wipe before the kill must not come
+    for (const auto& pull : pulls) {
+        if (pull.list) requests.push_back({*pull.list, report.ranking_of(pull, player.name).totalParses});
+    }
+    // Only kills are ranked. The first request for a list counts, so a wipe before the kill must not come
     // first.
     std::ranges::stable_partition(
         requests, [](const WclBenchmarkRequest& request) { return request.rankedCount.has_value(); });
@@ -95,12 +95,12 @@ std::vector<WclBenchmarkRequest> benchmarks_for(
 }
 
 void add_targets(
-    WclFightAnalysis& fight, const TopLogs& tops, const std::map<std::uint32_t, WclSpecTargets>& targets) {
-    if (const auto best = tops.best.find(fight.encounterId); best != tops.best.end()) {
+    WclFightAnalysis& fight, const RankingList& list, const TopLogs& tops, const WclTargets& targets) {
+    if (const auto best = tops.best.find(list); best != tops.best.end()) {
         fight.top1Dps = best->second.dps;
         fight.top1Player = best->second.player;
     }
-    const auto found = targets.find(fight.encounterId);
+    const auto found = targets.find(list);
     if (found == targets.end()) return;
     fight.target90Dps = found->second.target90Dps;
     fight.target95Dps = found->second.target95Dps;
@@ -128,7 +128,7 @@ struct Details {
     PlayerEvents events;
     report_answers::Tables tables;
     TopLogs tops;
-    std::map<std::uint32_t, WclSpecTargets> targets;
+    WclTargets targets;
     std::string zoneName;
 };
 
@@ -137,22 +137,9 @@ struct Details {
 Details fetch_details(const Subject& subject, const RaidReport& report, const std::vector<BossPull>& pulls) {
     const auto& [connection, code, player] = subject;
     const auto together = std::launch::async;
-    std::future<TopLogs> tops;
-    std::future<std::map<std::uint32_t, WclSpecTargets>> targets;
-    const bool isComparable = player.spec && player.className != "Unknown";
-    if (isComparable) {
-        tops = std::async(together,
-            fetch_top_logs,
-            std::cref(connection),
-            player.className,
-            *player.spec,
-            std::cref(pulls));
-        targets = std::async(together,
-            fetch_wcl_benchmarks,
-            std::cref(connection),
-            player.className,
-            benchmarks_for(report, player, pulls));
-    }
+    auto tops = std::async(together, fetch_top_logs, std::cref(connection), std::cref(pulls));
+    auto targets = std::async(
+        together, fetch_wcl_benchmarks, std::cref(connection), benchmarks_for(report, player, pulls));
     auto zoneName = std::async(together, fetch_zone_name, std::cref(connection), std::cref(report));
     std::vector<std::future<report_answers::Tables>> batches;
     for (std::size_t first = 0; first < pulls.size(); first += pullsPerQuestion) {
@@ -163,17 +150,15 @@ Details fetch_details(const Subject& subject, const RaidReport& report, const st
     Details details{fetch_events(subject, pulls)};
     for (auto& batch : batches) details.tables.merge(batch.get());
     details.zoneName = zoneName.get();
-    if (isComparable) {
-        details.tops = tops.get();
-        details.targets = targets.get();
-    }
+    details.tops = tops.get();
+    details.targets = targets.get();
     return details;
 }
 
 WclReportAnalysis build_wcl_report_analysis(
     const Subject& subject, const RaidReport& report, const std::string& siteBase) {
     const auto& [connection, code, player] = subject;
-    const auto pulls = pulls_of(player, report.pulls);
+    const auto pulls = pulls_of(player, report);
     auto details = fetch_details(subject, report, pulls);
 
     WclReportAnalysis analysis;
@@ -190,12 +175,16 @@ WclReportAnalysis build_wcl_report_analysis(
         analysed.push_back(
             analyse_pull(report, player, pulls[i], details.events, details.tables, details.tops.log_of(i)));
         auto& fight = analysed.back().fight;
-        add_targets(fight, details.tops, details.targets);
-        fight.fightWebUrl =
-            fill("{}?type=damage-done&fight={}&source={}", analysis.webUrl, fight.fightId, player.id);
+        if (pulls[i].list) add_targets(fight, *pulls[i].list, details.tops, details.targets);
+        fight.fightWebUrl = fill("{}?type={}&fight={}&source={}",
+            analysis.webUrl,
+            fight.heals ? "healing" : "damage-done",
+            fight.fightId,
+            player.id);
     }
     auto coaching = coach(player, details.events, analysed);
     analysis.missingEnchants = std::move(coaching.missingEnchants);
+    analysis.compared = coaching.compared;
     analysis.findings = std::move(coaching.findings);
     for (auto& pull : analysed) analysis.pulls.push_back(std::move(pull.fight));
     sum_up(analysis);
@@ -206,9 +195,9 @@ WclReportAnalysis build_wcl_report_analysis(
 
 WclReportAnalysis analyze_wcl_report(AppStore& store, HttpClient& http, WclTokenCache& tokens,
     const WowClient& client, const std::string& reportInput, const std::optional<std::string>& playerName) {
-    const auto token = sign_in_to_wcl(store, http, tokens);
+    const auto credentials = sign_in_to_wcl(store, http, tokens);
     const auto input = parse_wcl_report_input(reportInput);
-    const WclConnection connection{http, token, wcl_api_endpoint(client.flavor, input.site)};
+    const WclConnection connection{http, tokens, credentials, wcl_api_endpoint(client.flavor, input.site)};
 
     auto answer = std::async(std::launch::async, [&] {
         return wcl_graphql_request(connection, std::string(reportQuery), {{"code", {input.code}}});

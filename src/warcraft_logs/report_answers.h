@@ -22,7 +22,7 @@ constexpr auto describe(Type<Actor>) {
     return record(field<&Actor::id>, field<&Actor::name>, field<&Actor::subType>, field<&Actor::server>);
 }
 
-// An ability with its id in the game, or a zone.
+// An ability with its id in the game.
 struct Named {
     Perhaps<std::uint32_t> gameID;
     Perhaps<std::string> name;
@@ -37,19 +37,37 @@ constexpr auto describe(Type<MasterData>) {
     return record(field<&MasterData::actors>, field<&MasterData::abilities>);
 }
 
+// A difficulty without sizes is played by raids of any size.
+struct Difficulty {
+    Perhaps<std::uint32_t> id;
+    Entries<std::uint32_t> sizes;
+};
+constexpr auto describe(Type<Difficulty>) {
+    return record(field<&Difficulty::id>, field<&Difficulty::sizes>);
+}
+
+struct Zone {
+    Perhaps<std::string> name;
+    Entries<Difficulty> difficulties;
+};
+constexpr auto describe(Type<Zone>) { return record(field<&Zone::name>, field<&Zone::difficulties>); }
+
 // Times are in milliseconds since the report began.
 struct Fight {
-    Perhaps<std::uint32_t> id, encounterID;
+    Perhaps<std::uint32_t> id, encounterID, difficulty, size;
     Perhaps<std::string> name;
-    Perhaps<bool> kill;
+    Perhaps<bool> kill, completeRaid;
     Perhaps<double> startTime, endTime, bossPercentage;
     Entries<std::uint32_t> friendlyPlayers;
 };
 constexpr auto describe(Type<Fight>) {
     return record(field<&Fight::id>,
         field<&Fight::encounterID>,
+        field<&Fight::difficulty>,
+        field<&Fight::size>,
         field<&Fight::name>,
         field<&Fight::kill>,
+        field<&Fight::completeRaid>,
         field<&Fight::startTime>,
         field<&Fight::endTime>,
         field<&Fight::bossPercentage>,
@@ -98,7 +116,7 @@ constexpr auto describe(Type<List<Content>>) {
 struct Report {
     Perhaps<std::string> title;
     Perhaps<std::uint64_t> startTime;
-    Perhaps<Named> zone;
+    Perhaps<Zone> zone;
     Perhaps<MasterData> masterData;
     Entries<Fight> fights;
     Perhaps<List<RankedFight>> rankings;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -83,6 +84,7 @@ struct WclFightAnalysis {
     std::uint32_t encounterId = 0;
     std::string bossName;
     bool kill = false;
+    bool heals = false;  // then all that is called damage here is healing
     std::optional<double> bossPct;
     double durationSec = 1;
     double dps = 0;
@@ -108,6 +110,7 @@ struct WclFightAnalysis {
     std::optional<double> target99Dps;
     std::optional<double> dpsTo90;
     std::vector<std::string> missingConsumables;
+    std::map<std::string, std::string> marketItems;  // what is sold of them, by their names
     std::vector<std::string> pullNotes;
     std::vector<WclAbilityBreakdown> abilities;
     std::vector<WclAuraUptime> buffs;
@@ -119,6 +122,7 @@ constexpr auto describe(Type<WclFightAnalysis>) {
         field<&WclFightAnalysis::encounterId>,
         field<&WclFightAnalysis::bossName>,
         field<&WclFightAnalysis::kill>,
+        field<&WclFightAnalysis::heals>,
         field<&WclFightAnalysis::bossPct>,
         field<&WclFightAnalysis::durationSec>,
         field<&WclFightAnalysis::dps>,
@@ -144,13 +148,14 @@ constexpr auto describe(Type<WclFightAnalysis>) {
         field<&WclFightAnalysis::target99Dps>,
         field<&WclFightAnalysis::dpsTo90>,
         field<&WclFightAnalysis::missingConsumables>,
+        field<&WclFightAnalysis::marketItems>,
         field<&WclFightAnalysis::pullNotes>,
         field<&WclFightAnalysis::abilities>,
         field<&WclFightAnalysis::buffs>,
         field<&WclFightAnalysis::fightWebUrl>);
 }
 
-// One piece of advice. The severity is "high", "medium" or "good".
+// One piece of advice. The severity is "high", "medium" or "good", or "note" for what is no judgement.
 struct WclFinding {
     std::string severity;
     std::string category;
@@ -186,6 +191,7 @@ struct WclReportAnalysis {
     std::uint32_t totalMisses = 0;
     std::uint64_t totalDeaths = 0;
     std::vector<std::string> missingEnchants;
+    bool compared = false;  // with the log of a top player, in one pull at least
     std::vector<WclFinding> findings;
     std::vector<WclFightAnalysis> pulls;
 };
@@ -205,6 +211,7 @@ constexpr auto describe(Type<WclReportAnalysis>) {
         field<&WclReportAnalysis::totalMisses>,
         field<&WclReportAnalysis::totalDeaths>,
         field<&WclReportAnalysis::missingEnchants>,
+        field<&WclReportAnalysis::compared>,
         field<&WclReportAnalysis::findings>,
         field<&WclReportAnalysis::pulls>);
 }

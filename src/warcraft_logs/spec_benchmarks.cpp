@@ -42,46 +42,43 @@ Place place_at(double fraction, std::uint32_t ranked) {
 }
 
 struct Plan {
-    std::uint32_t encounterId;
+    RankingList list;
     std::array<Place, 3> places;  // of the 90th, the 95th and the 99th percentile
 };
 
 Plan make_plan(const WclBenchmarkRequest& request) {
     const auto ranked = std::max(request.rankedCount.value_or(usualCount), fewest);
-    return {request.encounterId, {place_at(0.10, ranked), place_at(0.05, ranked), place_at(0.01, ranked)}};
+    return {request.list, {place_at(0.10, ranked), place_at(0.05, ranked), place_at(0.01, ranked)}};
 }
 
-std::string query_for(const Plan& plan, const std::string& className, const std::string& specName) {
+std::string query_for(const Plan& plan, std::size_t number) {
     std::set<std::uint32_t> pages;
     for (const auto& place : plan.places) pages.insert(place.page);
     std::vector<std::string> rankings;
-    for (const auto page : pages) {
-        rankings.push_back(fill_names(
-            R"(p{page}: characterRankings(className: "{class}", specName: "{spec}", metric: dps, page: {page}))",
-            {{"page", page}, {"class", plain_name(className)}, {"spec", plain_name(specName)}}));
-    }
-    return fill("e{}: encounter(id: {}) { {} }", plan.encounterId, plan.encounterId, join(rankings, " "));
+    for (const auto page : pages)
+        rankings.push_back(fill("p{}: {}", page, ranking_page_query(plan.list, page)));
+    return fill("e{}: encounter(id: {}) { {} }", number, plan.list.encounterId, join(rankings, " "));
 }
 
 }  // namespace
 
-std::map<std::uint32_t, WclSpecTargets> fetch_wcl_benchmarks(const WclConnection& connection,
-    const std::string& className, const std::vector<WclBenchmarkRequest>& requests) {
+WclTargets fetch_wcl_benchmarks(
+    const WclConnection& connection, const std::vector<WclBenchmarkRequest>& requests) {
     std::vector<Plan> plans;
     std::vector<std::string> queries;
     for (const auto& request : requests) {
-        if (std::ranges::find(plans, request.encounterId, &Plan::encounterId) != plans.end()) continue;
-        plans.push_back(make_plan(request));
-        queries.push_back(query_for(plans.back(), className, request.specName));
+        if (std::ranges::find(plans, request.list, &Plan::list) != plans.end()) continue;
+        queries.push_back(query_for(plans.emplace_back(make_plan(request)), queries.size()));
     }
     if (plans.empty()) return {};
 
     const auto json = wcl_graphql_details(connection, fill("query { worldData { {} } }", join(queries, " ")));
     auto encounters = read_loosely<BenchmarkData>(json).worldData;
-    std::map<std::uint32_t, WclSpecTargets> targets;
+    WclTargets targets;
     if (!encounters) return targets;
-    for (const auto& plan : plans) {
-        auto pages = (*encounters)[fill("e{}", plan.encounterId)];
+    for (std::size_t i = 0; i != plans.size(); ++i) {
+        const auto& plan = plans[i];
+        auto pages = (*encounters)[fill("e{}", i)];
         const auto amount_at = [&](const Place& place) -> std::optional<double> {
             if (!pages) return std::nullopt;
             const auto rankings = (*pages)[fill("p{}", place.page)].value_or(RankedPage{}).rankings;
@@ -89,7 +86,7 @@ std::map<std::uint32_t, WclSpecTargets> fetch_wcl_benchmarks(const WclConnection
             return rankings[std::min<std::size_t>(place.offset, rankings.size() - 1)].amount;
         };
         const auto& [ninety, ninetyFive, ninetyNine] = plan.places;
-        targets[plan.encounterId] = {amount_at(ninety), amount_at(ninetyFive), amount_at(ninetyNine)};
+        targets[plan.list] = {amount_at(ninety), amount_at(ninetyFive), amount_at(ninetyNine)};
     }
     return targets;
 }

@@ -46,7 +46,7 @@ constexpr auto describe(Type<RankedWorld>) { return record(field<&RankedWorld::w
 
 namespace {
 
-using RankingsByEncounter = std::map<std::uint32_t, std::vector<RankedKill>>;
+using Rankings = std::map<RankingList, std::vector<RankedKill>>;
 
 constexpr double shortestKill = 45000, comparableShare = 0.68;
 
@@ -54,39 +54,46 @@ constexpr double shortestKill = 45000, comparableShare = 0.68;
 struct Choice {
     std::string player, code;
     std::uint32_t fight = 0;
+    bool ofHealing = false;
     std::optional<std::uint32_t> actor;
     bool operator==(const Choice&) const = default;
 };
 
-RankingsByEncounter fetch_rankings(const WclConnection& connection, const std::string& className,
-    const std::string& specName, const std::vector<BossPull>& pulls) {
-    std::set<std::uint32_t> encounters;
-    for (const auto& pull : pulls) encounters.insert(pull.encounterId);
+Rankings fetch_rankings(const WclConnection& connection, const std::vector<BossPull>& pulls) {
+    std::set<RankingList> wanted;
+    for (const auto& pull : pulls) {
+        if (pull.list) wanted.insert(*pull.list);
+    }
+    if (wanted.empty()) return {};
     std::vector<std::string> queries;
-    for (const auto id : encounters) {
-        queries.push_back(fill_names(
-            R"(e{id}: encounter(id: {id}) { characterRankings(className: "{class}", specName: "{spec}", metric: dps, page: 1) })",
-            {{"id", id}, {"class", plain_name(className)}, {"spec", plain_name(specName)}}));
+    for (const auto& list : wanted) {
+        queries.push_back(fill(
+            "e{}: encounter(id: {}) { {} }", queries.size(), list.encounterId, ranking_page_query(list, 1)));
     }
     const auto json = wcl_graphql_details(connection, fill("query { worldData { {} } }", join(queries, " ")));
     auto world = read_loosely<RankedWorld>(json).worldData;
-    RankingsByEncounter rankings;
-    for (const auto id : encounters) {
-        if (!world) break;
-        const auto encounter = (*world)[fill("e{}", id)];
-        if (encounter && encounter->characterRankings) rankings[id] = encounter->characterRankings->rankings;
+    Rankings rankings;
+    if (!world) return rankings;
+    std::size_t number = 0;
+    for (const auto& list : wanted) {
+        const auto encounter = (*world)[fill("e{}", number++)];
+        if (encounter && encounter->characterRankings)
+            rankings[list] = encounter->characterRankings->rankings;
     }
     return rankings;
 }
 
 // The best log of a fight that was not much shorter, or else the best one.
-std::optional<Choice> choose_log(const std::vector<RankedKill>& rankings, const BossPull& pull) {
+std::optional<Choice> choose_log(const Rankings& rankings, const BossPull& pull) {
+    const auto list = pull.list ? rankings.find(*pull.list) : rankings.end();
+    if (list == rankings.end()) return std::nullopt;
     const auto shortest = std::max(comparableShare * pull.seconds() * 1000, shortestKill);
     std::optional<Choice> first;
-    for (const auto& kill : rankings) {
+    for (const auto& kill : list->second) {
         if (!kill.report || kill.report->code.value_or("").empty() || kill.report->fightID.value_or(0) == 0)
             continue;
-        const Choice choice{kill.name.value_or(""), *kill.report->code, *kill.report->fightID};
+        const Choice choice{
+            kill.name.value_or(""), *kill.report->code, *kill.report->fightID, pull.isHealing()};
         if (kill.duration.value_or(0) >= shortest) return choice;
         if (!first) first = choice;
     }
@@ -141,16 +148,20 @@ void fetch_tables(
     const WclConnection& connection, std::vector<TopLog>& logs, const std::vector<Choice>& choices) {
     std::vector<std::string> queries;
     for (std::size_t i = 0; i != choices.size(); ++i) {
-        const auto& [player, code, fight, actor] = choices[i];
+        const auto& [player, code, fight, ofHealing, actor] = choices[i];
         if (!actor) continue;
         queries.push_back(fill_names(R"(
             d{place}: report(code: "{code}") {
-              pdmg: table(fightIDs: [{fight}], dataType: DamageDone, sourceID: {actor})
+              pdmg: table(fightIDs: [{fight}], dataType: {output}, sourceID: {actor})
               pcasts: table(fightIDs: [{fight}], dataType: Casts, sourceID: {actor})
               pbuffs: table(fightIDs: [{fight}], dataType: Buffs, sourceID: {actor})
             }
             )",
-            {{"place", i}, {"code", plain_code(code)}, {"fight", fight}, {"actor", *actor}}));
+            {{"place", i},
+                {"code", plain_code(code)},
+                {"fight", fight},
+                {"output", ofHealing ? "Healing" : "DamageDone"},
+                {"actor", *actor}}));
     }
     if (queries.empty()) return;
     const auto json =
@@ -173,18 +184,16 @@ const TopLog* TopLogs::log_of(std::size_t pull) const {
     return pull < ofPull.size() && ofPull[pull] ? &logs[*ofPull[pull]] : nullptr;
 }
 
-TopLogs fetch_top_logs(const WclConnection& connection, const std::string& className,
-    const std::string& specName, const std::vector<BossPull>& pulls) {
+TopLogs fetch_top_logs(const WclConnection& connection, const std::vector<BossPull>& pulls) {
     TopLogs tops;
-    const auto rankings = fetch_rankings(connection, className, specName, pulls);
-    for (const auto& [encounter, kills] : rankings) {
-        if (!kills.empty()) tops.best[encounter] = {kills.front().amount, kills.front().name};
+    const auto rankings = fetch_rankings(connection, pulls);
+    for (const auto& [list, kills] : rankings) {
+        if (!kills.empty()) tops.best[list] = {kills.front().amount, kills.front().name};
     }
     std::vector<Choice> choices;
     for (const auto& pull : pulls) {
         auto& place = tops.ofPull.emplace_back();
-        const auto found = rankings.find(pull.encounterId);
-        const auto choice = found == rankings.end() ? std::nullopt : choose_log(found->second, pull);
+        const auto choice = choose_log(rankings, pull);
         if (!choice) continue;
         place = std::ranges::find(choices, *choice) - choices.begin();
         if (*place != choices.size()) continue;
@@ -194,6 +203,10 @@ TopLogs fetch_top_logs(const WclConnection& connection, const std::string& class
     if (choices.empty()) return tops;
     fetch_reports(connection, tops.logs, choices);
     fetch_tables(connection, tops.logs, choices);
+    // Nothing is known of a player who is not found in the report, as in one that is private.
+    for (auto& place : tops.ofPull) {
+        if (place && !choices[*place].actor) place.reset();
+    }
     return tops;
 }
 

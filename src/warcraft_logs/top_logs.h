@@ -22,14 +22,14 @@ struct TopLog {
     std::optional<double> offTargetPct;
 };
 
-// The first place of a boss.
+// The first place of a list.
 struct TopRank {
     std::optional<double> dps;
     std::optional<std::string> player;
 };
 
 struct TopLogs {
-    std::map<std::uint32_t, TopRank> best;  // by the encounter's id
+    std::map<RankingList, TopRank> best;
     std::vector<TopLog> logs;
     std::vector<std::optional<std::size_t>> ofPull;  // which log compares best, in the order of the pulls
 
@@ -37,8 +37,7 @@ struct TopLogs {
 };
 
 // Asks three times, since each answer names what to ask for next. Whatever fails is missing.
-TopLogs fetch_top_logs(const WclConnection& connection, const std::string& className,
-    const std::string& specName, const std::vector<BossPull>& pulls);
+TopLogs fetch_top_logs(const WclConnection& connection, const std::vector<BossPull>& pulls);
 
 // Permanent enchants by the slot of the gear, and whether anything has a temporary one.
 std::map<std::size_t, std::uint32_t> enchants_of(const std::vector<report_answers::Gear>& gear);

@@ -118,15 +118,30 @@ Answer take_apart(std::string_view body) {
     return answer;
 }
 
-Answer ask(const WclConnection& connection, const std::string& query, const JsonValue::Object& variables) {
+HttpResponse send(const WclConnection& connection, const std::string& token, const std::string& question) {
     const std::string failed = "Warcraft Logs API request failed: {}";
-    const auto response = take_answer({.unreachable = failed, .invalid = failed}, [&] {
+    return take_answer({.unreachable = failed, .invalid = failed}, [&] {
         return connection.http.send({.method = "POST",
             .url = connection.endpoint,
-            .headers = {{"Authorization", "Bearer " + connection.token},
-                {"Content-Type", "application/json"}},
-            .body = write_json(WclQuestion{query, variables})});
+            .headers = {{"Authorization", "Bearer " + token}, {"Content-Type", "application/json"}},
+            .body = question});
     });
+}
+
+HttpResponse send_signed_in(const WclConnection& connection, const std::string& question) {
+    const auto& [http, tokens, credentials, endpoint] = connection;
+    const auto sign_in = [&] {
+        return fetch_wcl_access_token(http, tokens, credentials.clientId, credentials.clientSecret);
+    };
+    const auto token = sign_in();
+    auto response = send(connection, token, question);
+    if (response.status != 401) return response;
+    tokens.forget(token);
+    return send(connection, sign_in(), question);
+}
+
+Answer ask(const WclConnection& connection, const std::string& query, const JsonValue::Object& variables) {
+    const auto response = send_signed_in(connection, write_json(WclQuestion{query, variables}));
     const auto status = status_text(response.status);
     try {
         auto answer = take_apart(response.body);
@@ -163,6 +178,11 @@ std::optional<std::string> WclTokenCache::find(std::string_view clientId, std::u
 void WclTokenCache::keep(WclCachedToken token) {
     const std::lock_guard guard(lock_);
     token_ = std::move(token);
+}
+
+void WclTokenCache::forget(std::string_view accessToken) {
+    const std::lock_guard guard(lock_);
+    if (token_ && token_->accessToken == accessToken) token_.reset();
 }
 
 void WclTokenCache::clear() {

@@ -8,6 +8,7 @@
 #include "flavor.h"
 #include "http.h"
 #include "json.h"
+#include "store.h"
 
 // The API of Warcraft Logs: its sites, the sign-in of the player's own client, and questions in GraphQL.
 namespace tallowick {
@@ -30,6 +31,7 @@ public:
     // Nothing when it belongs to another client or ends within two minutes.
     std::optional<std::string> find(std::string_view clientId, std::uint64_t now) const;
     void keep(WclCachedToken token);
+    void forget(std::string_view accessToken);
     void clear();
 
 private:
@@ -43,11 +45,13 @@ std::string fetch_wcl_access_token(
 
 struct WclConnection {
     HttpClient& http;
-    std::string token;
+    WclTokenCache& tokens;
+    WclCredentials credentials;
     std::string endpoint;
 };
 
-// The JSON text of what was asked for. Throws a Failure.
+// The JSON text of what was asked for. Signs in where that is needed, and once more where the site has
+// withdrawn the token before its time. Throws a Failure.
 std::string wcl_graphql_request(
     const WclConnection& connection, const std::string& query, const JsonValue::Object& variables = {});
 

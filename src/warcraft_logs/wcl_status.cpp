@@ -34,9 +34,7 @@ WclAuthStatus fetch_wcl_rate_limit(HttpClient& http, WclTokenCache& tokens,
     status.clientIdPreview = mask_credential(credentials->clientId);
     if (!verify) return status;
     try {
-        const WclConnection connection{http,
-            fetch_wcl_access_token(http, tokens, credentials->clientId, credentials->clientSecret),
-            wcl_api_endpoint(flavor)};
+        const WclConnection connection{http, tokens, *credentials, wcl_api_endpoint(flavor)};
         const auto data = wcl_graphql_request(
             connection, "query { rateLimitData { limitPerHour pointsSpentThisHour pointsResetIn } }");
         const auto limit = read_loosely<RateLimitData>(data).rateLimitData.value_or(RateLimit{});
@@ -79,12 +77,13 @@ WclAuthStatus save_wcl_credentials(AppStore& store, HttpClient& http, WclTokenCa
     return get_wcl_auth_status(store, http, tokens, flavor, true);
 }
 
-std::string sign_in_to_wcl(const AppStore& store, HttpClient& http, WclTokenCache& tokens) {
-    const auto credentials = store.resolve_wcl_credentials();
+WclCredentials sign_in_to_wcl(const AppStore& store, HttpClient& http, WclTokenCache& tokens) {
+    auto credentials = store.resolve_wcl_credentials();
     if (!credentials)
         throw Failure(
             "Connect your Warcraft Logs API client first (click (?) for the 30-second setup guide).");
-    return fetch_wcl_access_token(http, tokens, credentials->clientId, credentials->clientSecret);
+    fetch_wcl_access_token(http, tokens, credentials->clientId, credentials->clientSecret);
+    return *std::move(credentials);
 }
 
 }  // namespace tallowick

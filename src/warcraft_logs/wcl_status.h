@@ -45,7 +45,7 @@ WclAuthStatus save_wcl_credentials(AppStore& store, HttpClient& http, WclTokenCa
     const std::optional<std::string>& clientId, const std::optional<std::string>& clientSecret,
     Flavor flavor);
 
-// For what needs them: signs in with the player's credentials. Throws a Failure without any.
-std::string sign_in_to_wcl(const AppStore& store, HttpClient& http, WclTokenCache& tokens);
+// The player's credentials, with which signing in works. Throws a Failure.
+WclCredentials sign_in_to_wcl(const AppStore& store, HttpClient& http, WclTokenCache& tokens);
 
 }  // namespace tallowick

@@ -65,6 +65,17 @@ test("connecting with good, wrong and half credentials", async () => {
   await program.call("save_config", { config });
   assert.equal((await connect(program, config.wclClientSecret)).verified, true);
 
+  // A token that is withdrawn early is replaced, but only once.
+  const signIns = () => program.outside.requests.filter(({ path }) => path === "/oauth/token").length;
+  const before = signIns();
+  program.outside.misbehave({ service: "warcraft_logs", path: "/api", status: 401, times: 1 });
+  assert.equal((await status()).error, null);
+  assert.equal(signIns(), before + 1);
+  program.outside.misbehave({ service: "warcraft_logs", path: "/api", status: 401 });
+  assert.match((await status()).error, /^Warcraft Logs API returned HTTP 401 Unauthorized$/);
+  assert.equal(signIns(), before + 2);
+  program.outside.forgive();
+
   program.outside.misbehave({ service: "warcraft_logs", path: "/api", status: 429 });
   assert.match((await status()).error, /^Warcraft Logs API returned HTTP 429 Too Many Requests$/);
   program.outside.forgive();
@@ -99,6 +110,9 @@ test("a character's scorecard links the character", async () => {
   await load({ characterId: 7001 });
   assert.equal((await program.call("get_config")).wclLinkedCharacters.length, 1);
 
+  const shy = await load({ name: "Vesna", realm: "Sylvanas", region: "EU" });
+  assert.deepEqual([shy.rankingsHidden, shy.bosses], [true, []]);
+
   await assert.rejects(load({ name: "Nobody" }), /Character not found on Warcraft Logs/);
   const forever = clientOf(program, "forever", "70/Zarek-Duskwood");
   await assert.rejects(
@@ -124,7 +138,7 @@ test("a report becomes advice", async () => {
   const night = await analyse("EmberVaultNight1");
   assert.deepEqual(
     [night.selectedPlayer.name, night.killsCount, night.wipesCount, night.totalMisses, night.totalDeaths],
-    ["Zarek", 3, 2, 12, 2],
+    ["Zarek", 3, 2, 12, 3],
   );
   assert.deepEqual(
     night.findings.map(({ category }) => category),
@@ -141,6 +155,7 @@ test("a report becomes advice", async () => {
     "Elixir of Shadow Power",
     "Wizard Oil",
   ]);
+  // The third death was the end of a wipe, in which everybody died.
   assert.match(
     night.findings[3].detail,
     /^Died 2 time\(s\): Emberlord Vask \(#1 at 61s to Inferno\), Queen Cindra \(#6 at 196s to Inferno\)\. Spent 5 casts/,
@@ -153,7 +168,7 @@ test("a report becomes advice", async () => {
   const [wipe, kill, , , lastKill] = night.pulls;
   assert.deepEqual(
     [wipe.kill, wipe.bossPct, wipe.deathTimeSec, kill.raidRank, kill.raidDpsCount],
-    [false, 12.4, 61, 3, 4],
+    [false, 12.4, 61, 3, 3],
   );
   // 1234 are ranked, as the kill tells; the wipe before it does not know.
   assert.deepEqual(
@@ -192,6 +207,46 @@ test("a report becomes advice", async () => {
     wclLinkedCharacters.map(({ id, region }) => [id, region]),
     [[7001, "EU"]],
   );
+
+  // Whoever heals is held against healers, and helping teammates is no attack on them.
+  const healer = await analyse("EmberVaultNight1", "Liora");
+  const [, healed] = healer.pulls;
+  assert.deepEqual(
+    [healed.heals, Math.round(healed.dps), healed.raidRank, healed.target90Dps, healed.friendlyCastCount],
+    [true, 610, 1, 1240 - 122 * 0.9, 0],
+  );
+  assert.ok(
+    healer.findings.every(
+      ({ category, estimatedDpsGain }) => category !== "Cast Efficiency & Cooldowns" && !estimatedDpsGain,
+    ),
+  );
+  const mage = await analyse("EmberVaultNight1", "Maerwyn");
+  assert.doesNotMatch(mage.findings[0].detail, /Ignite/);
+
+  // Without gear and auras in the log nobody was without a flask.
+  const untold = await analyse("NothingTold00001", "Zarek");
+  assert.ok(
+    untold.compared && untold.pulls.every(({ missingConsumables }) => missingConsumables.length === 0),
+  );
+  await program.end();
+});
+
+test("a kill is held against kills of its own difficulty, on the site of its report", async () => {
+  const program = await startProgram();
+  const client = clientOf(program);
+  await connect(program);
+  const analyse = (reportInput) =>
+    program.call("analyze_wcl_report", { client, reportInput, playerName: "Zarek" });
+
+  const { webUrl, pulls } = await analyse(
+    program.outside.address("warcraft_logs", "/reports/HeroicSpireNight", "www"),
+  );
+  assert.deepEqual(
+    pulls.map(({ top1Dps }) => top1Dps),
+    [900_000, 1_880_400],
+  );
+  assert.deepEqual((await analyse(webUrl)).pulls, pulls);
+  await assert.rejects(analyse("HeroicSpireNight"), /Report not found/);
   await program.end();
 });
 

@@ -5,13 +5,29 @@ const bosses = {
   1663: "Emberlord Vask",
   1664: "Gravemaw",
   1672: "Queen Cindra",
+  2902: "The Umbral Warden",
 };
+const encounters = (...ids) => ids.map((id) => ({ id, name: bosses[id] }));
 
-export const zone = {
-  id: 1031,
-  name: "The Ember Vault",
-  encounters: Object.entries(bosses).map(([id, name]) => ({ id: Number(id), name })),
-};
+/** The most difficult comes first. Without a list of sizes a raid may have any. */
+export const zones = [
+  {
+    id: 1031,
+    name: "The Ember Vault",
+    difficulties: [{ id: 3, name: "Normal", sizes: [40] }],
+    encounters: encounters(1663, 1664, 1672),
+  },
+  {
+    id: 1044,
+    name: "Starless Spire",
+    difficulties: [
+      { id: 5, name: "Mythic", sizes: [20] },
+      { id: 4, name: "Heroic", sizes: [] },
+    ],
+    encounters: encounters(2902),
+  },
+];
+const [emberVault] = zones;
 
 const spells = {
   Warlock: [
@@ -21,15 +37,20 @@ const spells = {
     { guid: 11675, name: "Drain Soul", share: 0.16, cpm: 5, ticks: 4 },
   ],
   Mage: [
-    { guid: 25304, name: "Frostbolt", share: 0.9, cpm: 22 },
+    { guid: 25304, name: "Frostbolt", share: 0.67, cpm: 22 },
+    { guid: 12654, name: "Ignite", share: 0.23, cpm: 0 },
     { guid: 10161, name: "Cone of Cold", share: 0.1, cpm: 1.5, cleaves: true },
+    { guid: 475, name: "Remove Lesser Curse", share: 0, cpm: 2, helps: true },
   ],
   Warrior: [
     { guid: 23894, name: "Bloodthirst", share: 0.55, cpm: 9 },
     { guid: 1680, name: "Whirlwind", share: 0.3, cpm: 5, cleaves: true },
     { guid: 1, name: "Melee", share: 0.15, cpm: 0 },
   ],
-  Priest: [{ guid: 10934, name: "Smite", share: 1, cpm: 3 }],
+  Priest: [
+    { guid: 10917, name: "Flash Heal", share: 0.6, cpm: 14, helps: true },
+    { guid: 25315, name: "Renew", share: 0.4, cpm: 5, ticks: 5, helps: true },
+  ],
 };
 const abilityNames = {
   ...Object.fromEntries(
@@ -42,6 +63,8 @@ const abilityNames = {
   19698: "Inferno",
   1291101: "Weakness Analyzer",
 };
+
+const isHealer = ({ className }) => className === "Priest";
 
 const flask = { ability: 17628, name: "Supreme Power" };
 const elixir = { ability: 11474, name: "Shadow Power" };
@@ -95,8 +118,8 @@ const raiders = [
     className: "Priest",
     spec: "Holy",
     parse: 88,
-    dps: 40,
-    active: 0.9,
+    dps: 610,
+    active: 0.82,
     auras: [food],
     slip: {},
   },
@@ -120,7 +143,7 @@ const champion = (name, className, spec) => ({
   slip: {},
 });
 
-/** Boss, length in seconds, and how much of the boss was left. */
+/** Boss, length in seconds, and how much of the boss was left. Classic raids have an entry for the whole night, too. */
 const night = [
   { id: 1, boss: 1663, seconds: 96, left: 12.4 },
   { id: 2, boss: 1663, seconds: 215, left: 0 },
@@ -129,6 +152,7 @@ const night = [
   { id: 5, boss: 1672, seconds: 184, left: 34.1 },
   { id: 6, boss: 1672, seconds: 251, left: 0 },
   { id: 7, boss: 0, seconds: 40, left: 0 },
+  { id: 8, boss: 99031, isWholeRaid: true, left: 0 },
 ];
 
 const table = (entries) => ({ data: { entries, totalTime: 1000 } });
@@ -142,24 +166,33 @@ export class RaidReport {
     fights = night,
     surnames = false,
     isRanked = true,
+    isGearTold = true,
+    zone = emberVault,
+    difficulty = 3,
+    size = 40,
+    power = 1,
   }) {
     this.code = code;
     this.title = title;
     this.startTime = startTime;
     this.zone = zone;
     this.isRanked = isRanked;
+    this.isGearTold = isGearTold;
     this.players = players.map((player, at) => ({
       ...player,
+      dps: player.dps * power,
       id: at + 1,
       characterId: (surnames ? 8001 : 7001) + at,
       name: surnames ? `${player.name} ${player.surname}` : player.name,
     }));
     let clock = 0;
     this.pulls = fights.map((fight) => {
+      if (fight.isWholeRaid)
+        return { difficulty, size, ...fight, seconds: clock / 1000 - 60, startTime: 60_000, endTime: clock };
       clock += 60_000;
       const startTime = clock;
       clock += fight.seconds * 1000;
-      return { ...fight, startTime, endTime: clock };
+      return { difficulty, size, ...fight, startTime, endTime: clock };
     });
     this.endTime = startTime + clock;
     this.masterData = {
@@ -180,23 +213,27 @@ export class RaidReport {
   fights = ({ fightIDs }) =>
     this.pulls
       .filter(({ id }) => !fightIDs || fightIDs.includes(id))
-      .map(({ id, boss, left, startTime, endTime }) => ({
+      .map(({ id, boss, left, startTime, endTime, difficulty, size, isWholeRaid = false }) => ({
         id,
         encounterID: boss,
-        name: bosses[boss] ?? "Ember Hound",
+        name: bosses[boss] ?? (isWholeRaid ? this.zone.name : "Ember Hound"),
+        difficulty: boss ? difficulty : null,
+        size: boss ? size : null,
+        completeRaid: isWholeRaid,
         kill: boss ? left === 0 : null,
         startTime,
         endTime,
-        bossPercentage: boss ? left : null,
-        fightPercentage: boss ? left : null,
+        bossPercentage: boss ? left || 0.01 : null,
+        fightPercentage: boss ? left || 0.01 : null,
         friendlyPlayers: this.players.map((player) => player.id),
       }));
 
   get rankings() {
-    const kills = this.isRanked ? this.pulls.filter(({ boss, left }) => boss && left === 0) : [];
-    const characters = (isHealer) =>
+    const isRanked = ({ boss, left, isWholeRaid }) => boss && left === 0 && !isWholeRaid;
+    const kills = this.isRanked ? this.pulls.filter(isRanked) : [];
+    const characters = (heals) =>
       this.players
-        .filter(({ className }) => (className === "Priest") === isHealer)
+        .filter((player) => isHealer(player) === heals)
         .map(({ characterId, name, className, spec, parse, dps }) => ({
           id: characterId,
           name,
@@ -208,8 +245,10 @@ export class RaidReport {
           totalParses: 1234,
         }));
     return {
-      data: kills.map(({ id, boss }) => ({
+      data: kills.map(({ id, boss, difficulty, size }) => ({
         fightID: id,
+        difficulty,
+        size,
         encounter: { id: boss, name: bosses[boss] },
         roles: {
           tanks: { name: "Tanks", characters: [] },
@@ -222,7 +261,8 @@ export class RaidReport {
 
   events = ({ fightIDs, dataType, sourceID, targetID }) => {
     const players = this.players.filter(({ id }) => [undefined, id].includes(sourceID ?? targetID));
-    const fights = this.pulls.filter(({ id }) => fightIDs.includes(id));
+    const fights = this.pulls.filter(({ id, isWholeRaid }) => fightIDs.includes(id) && !isWholeRaid);
+    if (dataType === "CombatantInfo" && !this.isGearTold) return { data: [], nextPageTimestamp: null };
     const data = fights.flatMap((fight) => players.flatMap((player) => events[dataType](player, fight)));
     return { data: data.sort((one, other) => one.timestamp - other.timestamp), nextPageTimestamp: null };
   };
@@ -230,9 +270,12 @@ export class RaidReport {
   table = ({ fightIDs, dataType, sourceID }) => {
     const fight = this.pulls.find(({ id }) => id === fightIDs[0]);
     const player = this.players.find(({ id }) => id === sourceID);
+    if (player && dataType === "Buffs" && !this.isGearTold) return { data: { auras: [] } };
     if (player) return tables[dataType](player, fight);
+    const heals = dataType === "Healing";
+    const those = this.players.filter((player) => isHealer(player) === heals);
     return table(
-      this.players.map(({ id, name, className, dps, active }) => ({
+      those.map(({ id, name, className, dps, active }) => ({
         name,
         id,
         guid: 9000 + id,
@@ -247,15 +290,16 @@ export class RaidReport {
 const castsOf = ({ className }, { seconds }) =>
   spells[className].map((spell) => ({ ...spell, casts: Math.round((spell.cpm * seconds) / 60) }));
 
-const tables = {
-  DamageDone: (player, fight) =>
-    table(
-      castsOf(player, fight).map(({ guid, name, share, casts, ticks = 0, cleaves }) => {
+const output = (player, fight) =>
+  table(
+    castsOf(player, fight)
+      .filter(({ share }) => share > 0)
+      .map(({ guid, name, share, casts, ticks = 0, cleaves }) => {
         const total = Math.round(player.dps * fight.seconds * share);
         const aside = Math.round(total * (cleaves ? (player.cleave ?? 0.05) * 2 : (player.cleave ?? 0)));
         const hits = ticks
           ? { hitCount: 0, tickCount: Math.round(casts * ticks * (player.ticks ?? 1)) }
-          : { hitCount: casts, tickCount: 0 };
+          : { hitCount: casts || Math.round(fight.seconds / 4), tickCount: 0 };
         return {
           name,
           guid,
@@ -271,9 +315,17 @@ const tables = {
           ],
         };
       }),
-    ),
+  );
+
+const tables = {
+  DamageDone: (player, fight) => (isHealer(player) ? table([]) : output(player, fight)),
+  Healing: (player, fight) => (isHealer(player) ? output(player, fight) : table([])),
   Casts: (player, fight) =>
-    table(castsOf(player, fight).map(({ guid, name, casts }) => ({ name, guid, type: 32, total: casts }))),
+    table(
+      castsOf(player, fight)
+        .filter(({ casts }) => casts > 0)
+        .map(({ guid, name, casts }) => ({ name, guid, type: 32, total: casts })),
+    ),
   Buffs: ({ auras }, { seconds, startTime }) => ({
     data: {
       auras: auras.map(({ ability, name }) => ({
@@ -304,33 +356,37 @@ const events = {
     })),
     auras: auras.map((aura) => ({ source: id, stacks: 1, icon: "spell.jpg", ...aura })),
   }),
-  Deaths: ({ id, slip }, { id: fight, startTime }) =>
-    slip[fight]?.dies
-      ? [
-          {
-            timestamp: startTime + slip[fight].dies * 1000,
-            type: "death",
-            fight,
-            sourceID: -1,
-            targetID: id,
-            abilityGameID: 0,
-            killerID: 90,
-            killingAbilityGameID: 19698,
-          },
-        ]
-      : [],
+  /** At the end of a wipe everybody dies. */
+  Deaths: ({ id, slip }, { id: fight, startTime, seconds, boss, left }) => {
+    const time = slip[fight]?.dies ?? (boss && left > 0 ? seconds - 2 : undefined);
+    if (time === undefined) return [];
+    return [
+      {
+        timestamp: startTime + time * 1000,
+        type: "death",
+        fight,
+        sourceID: -1,
+        targetID: id,
+        abilityGameID: 0,
+        killerID: 90,
+        killingAbilityGameID: 19698,
+      },
+    ];
+  },
   Casts: (player, fight) =>
-    castsOf(player, fight).flatMap(({ guid, casts }, at) =>
+    castsOf(player, fight).flatMap(({ guid, casts, helps }, at) =>
       Array.from({ length: casts }, (_, cast) => ({
         timestamp: fight.startTime + Math.round(((cast + at / 5) * fight.seconds * 1000) / casts),
         type: "cast",
         fight: fight.id,
         sourceID: player.id,
-        targetID: at === 0 && cast < (player.slip[fight.id]?.charmed ?? 0) ? (player.id % 4) + 1 : 90,
+        targetID:
+          helps || (at === 0 && cast < (player.slip[fight.id]?.charmed ?? 0)) ? (player.id % 4) + 1 : 90,
         abilityGameID: guid,
       })),
     ),
   DamageDone: (player, fight) => {
+    if (isHealer(player)) return [];
     const hits = castsOf(player, fight)[0];
     return Array.from({ length: hits.casts }, (_, hit) => ({
       timestamp: fight.startTime + Math.round((hit * fight.seconds * 1000) / hits.casts),
@@ -362,8 +418,18 @@ const events = {
   },
 };
 
-/** The rankings of a boss, the best first. Their logs are named after boss, class and place; the first may be private. */
-export function rankingsOf(boss, className, spec, page) {
+/** What the first of a difficulty does in a second, and how much less each further place. */
+const levels = { 3: [1240, 0.9], 4: [900_000, 700], 5: [1_880_400, 1400] };
+
+/**
+ * The rankings of a boss, the best first: those of the highest difficulty unless another one is asked for. Healers are
+ * hardly ranked by damage. The logs are named after boss, class and place; the first may be private.
+ */
+export function rankingsOf(boss, { className, specName, metric, page, difficulty, size }) {
+  const { difficulties } = zones.find(({ encounters }) => encounters.some(({ id }) => id === boss));
+  const { id, sizes } = difficulties.find(({ id }) => id === difficulty) ?? difficulties[0];
+  if (size && !sizes.includes(size)) return { error: "Invalid size specified." };
+  const [best, step] = isHealer({ className }) === (metric === "hps") ? levels[id] : [38, 0.03];
   const first = (page - 1) * 100;
   return {
     page,
@@ -372,8 +438,8 @@ export function rankingsOf(boss, className, spec, page) {
     rankings: Array.from({ length: 100 }, (_, at) => ({
       name: championName(boss, first + at + 1),
       class: className,
-      spec,
-      amount: 1240 - (first + at) * 0.9,
+      spec: specName,
+      amount: best - (first + at) * step,
       duration: (first + at === 0 ? 62 : 158) * 1000,
       report: {
         code: `Top${className}${boss}`.padEnd(16, "x"),

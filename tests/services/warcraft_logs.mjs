@@ -3,13 +3,15 @@
 import { randomUUID } from "node:crypto";
 
 import { answerGraphQl } from "./graphql.mjs";
-import { RaidReport, rankingsOf, topReport, zone } from "./raid_reports.mjs";
+import { RaidReport, rankingsOf, topReport, zones } from "./raid_reports.mjs";
 import { Reply } from "./reply.mjs";
 
 const json = { "Content-Type": "application/json" };
 const tokens = new Set();
 const lastNight = new Date().setHours(20, 0, 0, 0) - 86_400_000;
+const [emberVault, spire] = zones;
 
+/** A report is known to the site of its version of the game alone; those without a site serve every client of a test. */
 const reports = Object.fromEntries(
   [
     { code: "EmberVaultNight1", title: "Emberwatch, Thursday" },
@@ -21,34 +23,58 @@ const reports = Object.fromEntries(
       fights: [{ id: 1, boss: 1672, seconds: 190, left: 41 }],
     },
     { code: "TrashOnlyReport1", title: "Farming", fights: [{ id: 1, boss: 0, seconds: 50, left: 0 }] },
-  ].map((report) => [report.code, new RaidReport({ startTime: lastNight, ...report })]),
+    { code: "NothingTold00001", title: "Without gear and auras", isGearTold: false },
+    {
+      code: "HeroicSpireNight",
+      title: "Heroic",
+      site: "www",
+      zone: spire,
+      difficulty: 4,
+      size: 23,
+      power: 1300,
+      fights: [
+        { id: 1, boss: 2902, seconds: 240, left: 0 },
+        { id: 2, boss: 2902, difficulty: 5, size: 20, seconds: 190, left: 61.2 },
+      ],
+    },
+  ].map(({ site, ...report }) => [
+    report.code,
+    Object.assign(new RaidReport({ startTime: lastNight, ...report }), { site }),
+  ]),
 );
 
 /** The warlocks' best log on the last boss belongs to someone who does not share it. */
 const isPrivate = (code) => code === "SecretRaidNight1" || code.startsWith("TopWarlock1672");
 
-function findReport({ code }) {
-  if (isPrivate(code)) throw new Error("You do not have permission to view this report.");
-  return reports[code] ?? topReport(code) ?? null;
-}
+const findReport =
+  (site) =>
+  ({ code }) => {
+    if (isPrivate(code)) throw new Error("You do not have permission to view this report.");
+    if (reports[code]?.site) return reports[code].site === site ? reports[code] : null;
+    return reports[code] ?? topReport(code) ?? null;
+  };
 
 const classIds = { Warlock: 10, Mage: 4, Warrior: 11, Priest: 7 };
 
-function characterOf(report, { characterId, name, className, spec, parse, dps }) {
+function characterOf(report, { characterId, name, className, spec, parse, dps, hidden = false }) {
   const allStars = { rank: 1834, rankPercent: 71.4, total: 6120 };
   return {
     id: characterId,
     name,
     classID: classIds[className],
     level: 60,
+    hidden,
     server: { name: "Sylvanas", slug: "sylvanas", region: { slug: "eu", compactName: "EU" } },
     recentReports: () => ({ data: [report] }),
-    zoneRankings: ({ zoneID }) => ({
+    zoneRankings: ({ zoneID, metric }) => ({
       zone: zoneID,
+      difficulty: 3,
+      metric,
+      partition: -1,
       bestPerformanceAverage: parse,
       medianPerformanceAverage: parse - 11.3,
       allStars: [{ partition: 1, spec, ...allStars }],
-      rankings: zone.encounters.map((encounter, at) => ({
+      rankings: (hidden ? [] : emberVault.encounters).map((encounter, at) => ({
         encounter,
         rankPercent: at === 2 ? 99.6 : parse,
         medianPercent: parse - 9.5,
@@ -63,9 +89,12 @@ function characterOf(report, { characterId, name, className, spec, parse, dps })
   };
 }
 
+/** Whoever hides all rankings is still found. */
+const shy = { characterId: 7099, name: "Vesna", className: "Mage", spec: "Frost", parse: null, hidden: true };
+
 function findCharacter({ id, name, serverSlug }) {
   for (const code of ["EmberVaultNight1", "ForeverVault0001"]) {
-    for (const player of reports[code].players) {
+    for (const player of [...reports[code].players, shy]) {
       const isNamed = serverSlug === "sylvanas" && player.name.toLowerCase() === name?.toLowerCase();
       if (player.characterId === id || isNamed) return characterOf(reports[code], player);
     }
@@ -75,22 +104,22 @@ function findCharacter({ id, name, serverSlug }) {
 
 const older = { id: 1005, name: "Blackfrost Keep", encounters: [{ id: 1201, name: "The Warden" }] };
 const expansions = [
-  { id: 3001, zones: [zone, older, { id: 1020, name: "Dungeons", encounters: [{ id: 5 }] }] },
+  { id: 3001, zones: [emberVault, older, { id: 1020, name: "Dungeons", encounters: [{ id: 5 }] }] },
 ];
 
-const world = {
+const worldOf = (site) => ({
   rateLimitData: { limitPerHour: 3600, pointsSpentThisHour: 1200.5, pointsResetIn: 1900 },
-  reportData: { report: findReport },
+  reportData: { report: findReport(site) },
   characterData: { character: findCharacter },
   worldData: {
     expansions,
     expansion: ({ id }) => expansions.find((expansion) => expansion.id === id) ?? null,
     encounter: ({ id }) => ({
-      zone,
-      characterRankings: ({ className, specName, page }) => rankingsOf(id, className, specName, page),
+      zone: zones.find(({ encounters }) => encounters.some((encounter) => encounter.id === id)),
+      characterRankings: (wanted) => rankingsOf(id, wanted),
     }),
   },
-};
+});
 
 export default {
   "POST /oauth/token": ({ headers, body }) => {
@@ -111,7 +140,7 @@ export default {
   "POST /api/v2/client": ({ headers, body }) => {
     if (!tokens.has(headers.authorization?.replace("Bearer ", "")))
       return new Reply(401, { error: "Unauthenticated." }, json);
-    return answerGraphQl(JSON.parse(body), world);
+    return answerGraphQl(JSON.parse(body), worldOf(headers.host.split(".")[0]));
   },
 
   "GET /:page*": ({ params }) => `<!doctype html><title>Warcraft Logs</title><h1>${params.page}</h1>`,

@@ -30,6 +30,11 @@ TEST(WclApi, ATokenServesItsOwnClientUntilTwoMinutesBeforeItsEnd) {
     EXPECT_EQ(tokens.find("mine", 1000), "token");
     EXPECT_EQ(tokens.find("mine", 1001), std::nullopt);
     EXPECT_EQ(tokens.find("other", 1000), std::nullopt);
+    tokens.forget("another token");
+    EXPECT_EQ(tokens.find("mine", 1000), "token");
+    tokens.forget("token");
+    EXPECT_EQ(tokens.find("mine", 1000), std::nullopt);
+    tokens.keep({"mine", "token", 1121});
     tokens.clear();
     EXPECT_EQ(tokens.find("mine", 1000), std::nullopt);
 }

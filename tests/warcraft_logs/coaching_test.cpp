@@ -31,10 +31,10 @@ struct Night {
 
     std::vector<WclFinding> findings() {
         PlayerEvents events({});
-        events.combatants = {{.gear = gear}};
+        events.combatants = {{.gear = gear, .auras = auras}};
         events.casts = casts;
         events.buffs = buffs;
-        pull.top = &top;
+        pull.top = isCompared ? &top : nullptr;
         pull.combatant = &events.combatants.front();
         pull.casts = events.casts;
         pull.buffs = events.buffs;
@@ -47,7 +47,9 @@ struct Night {
     WclReportPlayer player{.className = "Warlock", .spec = "Affliction"};
     AnalysedPull pull;
     TopLog top;
+    bool isCompared = true;
     Entries<report_answers::Gear> gear{1};
+    Entries<report_answers::WornAura> auras{{.name = "Well Fed"}};
     std::vector<report_answers::Event> casts, buffs;
     std::vector<std::string> notes;
 };
@@ -74,6 +76,10 @@ TEST(Coaching, EachFindingBeginsAtItsThreshold) {
             night.top.consumables = {"Supreme Power"};
             night.pull.auraNames = {aura};
         };
+    };
+    const auto untold = [&](Night& night) {
+        consumable("well fed")(night);
+        night.auras.clear();
     };
     const auto ticks = [](double top) {
         return [=](Night& night) { night.top.abilities[0].ticksPerCast = top; };
@@ -107,6 +113,7 @@ TEST(Coaching, EachFindingBeginsAtItsThreshold) {
         {"Cleave & Target Priority", cleave(22, 4), cleave(21.9, 0)},
         {"Cleave & Target Priority", cleave(40, 22), cleave(40, 22.1)},
         {"Consumables & Pre-Pull", consumable("well fed"), consumable("supreme power")},
+        {"Consumables & Pre-Pull", consumable("well fed"), untold},
         {"Consumables & Pre-Pull", [](Night& night) { night.top.hasWeaponOil = true; }, misses(0)},
         {"Gear & Hit Cap", misses(4), misses(3)},
         {"Gear & Hit Cap", [](Night& night) { night.gear[0].permanentEnchant.reset(); }, misses(0)},
@@ -132,7 +139,7 @@ TEST(Coaching, EachFindingBeginsAtItsThreshold) {
 TEST(Coaching, TellsADeathAndWhatWentWithTheDemon) {
     Night night;
     auto& fight = night.pull.fight;
-    fight.died = true;
+    fight.died = night.pull.isDeathCostly = true;
     fight.deathTimeSec = 120.5;
     fight.deathAbility = "Inferno";
     fight.estimatedDeathDpsLoss = 250.5;
@@ -148,6 +155,18 @@ TEST(Coaching, TellsADeathAndWhatWentWithTheDemon) {
 
     night.cast(688, 1);  // the imp was called again
     EXPECT_EQ(night.findings().size(), 1u);
+}
+
+TEST(Coaching, WithoutATopLogItSaysSoAndTellsWhatTheLogShows) {
+    Night night;
+    night.isCompared = false;
+    night.gear[0].permanentEnchant.reset();
+    const auto findings = night.findings();
+    ASSERT_EQ(findings.size(), 1u);
+    EXPECT_EQ(findings.front().severity, "note");
+    EXPECT_EQ(findings.front().detail,
+        "None of these pulls could be held against the log of a top player. Consumables up on your pulls: "
+        "Well Fed (1/1). Without an enchant: Head.");
 }
 
 TEST(Coaching, SeverityOfMissesAndGaps) {

@@ -12,20 +12,22 @@ using testing::ElementsAre;
 
 struct Fight {
     int encounter, seconds, players;
+    std::string more = R"("difficulty": 3, "size": 40)";
 };
 
 std::string report(const std::vector<Fight>& fights) {
     std::vector<std::string> written;
-    for (const auto& [encounter, seconds, players] : fights) {
+    for (const auto& [encounter, seconds, players, more] : fights) {
         std::vector<std::string> ids;
         for (int id = 1; id <= players; ++id) ids.push_back(std::to_string(id));
         written.push_back(R"({"id": )" + std::to_string(written.size() + 1) + R"(, "encounterID": )" +
                           std::to_string(encounter) + R"(, "startTime": 0, "endTime": )" +
-                          std::to_string(seconds * 1000) + R"(, "friendlyPlayers": [)" + join(ids, ",") +
-                          "]}");
+                          std::to_string(seconds * 1000) + ", " + more + R"(, "friendlyPlayers": [)" +
+                          join(ids, ",") + "]}");
     }
     return R"({"reportData": {"report": {
-        "title": "Raid", "startTime": null, "zone": null,
+        "title": "Raid", "startTime": null,
+        "zone": {"name": null, "difficulties": [{"id": 5, "sizes": [20]}, {"id": 4, "sizes": []}]},
         "masterData": {"actors": [
             {"id": 3, "name": "zoe", "subType": "Mage", "server": "Sylvanas"},
             {"id": 1, "name": "Anna", "subType": "Druid", "server": null},
@@ -50,6 +52,7 @@ TEST(RaidReport, KeepsThePullsThatSaySomething) {
     EXPECT_THAT(kept({{9, 300, 20}, {9, 9, 20}, {0, 60, 20}}), ElementsAre(1));
     EXPECT_THAT(kept({{9, 12, 3}, {9, 8, 3}}), ElementsAre(1, 2));
     EXPECT_THAT(kept({{9, 3, 20}}), ElementsAre(1));
+    EXPECT_THAT(kept({{9, 300, 20}, {99, 9000, 20, R"("completeRaid": true)"}}), ElementsAre(1));
     EXPECT_EQ(failure_of([] {
         kept({{0, 60, 20}});
     }),
@@ -57,6 +60,20 @@ TEST(RaidReport, KeepsThePullsThatSaySomething) {
     EXPECT_EQ(
         failure_of([] { read_raid_report(R"({"reportData": {"report": null}})", Flavor::classic, {}); }),
         "Report not found on Warcraft Logs (check the report code or whether it is marked private).");
+}
+
+TEST(RaidReport, EachPullBelongsInTheListOfItsOwnKind) {
+    const auto raid = read_raid_report(report({{9, 300, 20, R"("difficulty": 5, "size": 20)"},
+                                           {9, 300, 23, R"("difficulty": 4, "size": 23)"}}),
+        Flavor::retail,
+        {});
+    const auto bert = choose_player(raid.players, "Bert", {});
+    const auto pulls = pulls_of(bert, raid);
+    EXPECT_EQ(pulls[0].list, (RankingList{"Warlock", "Affliction", false, 9, 5, 20}));
+    EXPECT_EQ(pulls[1].list, (RankingList{"Warlock", "Affliction", false, 9, 4, {}}));  // of any size
+    EXPECT_EQ(ranking_page_query(*pulls[0].list, 2),
+        R"(characterRankings(className: "Warlock", specName: "Affliction", metric: dps, page: 2, difficulty: 5, size: 20))");
+    EXPECT_EQ(pulls_of(choose_player(raid.players, "Anna", {}), raid)[0].list, std::nullopt);
 }
 
 TEST(RaidReport, KnowsThePlayersAndWhoIsMeant) {

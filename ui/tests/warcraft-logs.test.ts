@@ -109,6 +109,13 @@ test("whoever is typed is not the character found before", async () => {
   scorecard.type({ name: " " });
   await scorecard.loadProfile();
   expect(scorecard.profile.problem.value).toMatch(/^Select a detected character/);
+
+  // Nobody else's profile stands beside the problem.
+  core.answers.fetch_wcl_character_profile = () => {
+    throw "Character not found";
+  };
+  await scorecard.loadCharacter({ ...elodwen, name: "Maerwyn", wclCharacterId: null });
+  expect([scorecard.lookup.value.name, scorecard.shownProfile.value]).toEqual(["Maerwyn", null]);
 });
 
 test("another game client begins with its own character, and who comes back finds what was typed", async () => {

@@ -1000,6 +1000,7 @@ export interface WclCharacterProfile {
   medianAvg: number | null;
   allStarsRank: number | null;
   allStarsPercent: number | null;
+  rankingsHidden: boolean;
   bosses: WclBossRanking[];
   recentReports: WclReportRef[];
 }
@@ -1009,6 +1010,7 @@ export interface WclFightAnalysis {
   encounterId: number;
   bossName: string;
   kill: boolean;
+  heals: boolean;
   bossPct: number | null;
   durationSec: number;
   dps: number;
@@ -1034,6 +1036,7 @@ export interface WclFightAnalysis {
   target99Dps: number | null;
   dpsTo90: number | null;
   missingConsumables: string[];
+  marketItems: Record<string, string>;
   pullNotes: string[];
   abilities: WclAbilityBreakdown[];
   buffs: WclAuraUptime[];
@@ -1075,6 +1078,7 @@ export interface WclReportAnalysis {
   totalMisses: number;
   totalDeaths: number;
   missingEnchants: string[];
+  compared: boolean;
   findings: WclFinding[];
   pulls: WclFightAnalysis[];
 }

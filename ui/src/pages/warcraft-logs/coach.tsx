@@ -13,7 +13,7 @@ import { jumpToMarket } from "../../state/page";
 import { characters } from "../../state/warcraft-logs/characters";
 import * as coach from "../../state/warcraft-logs/coach";
 import { openHelp } from "../../state/warcraft-logs/connection";
-import { openScorecard, view } from "../../state/warcraft-logs/scorecard";
+import { openScorecard, pageBeside, view } from "../../state/warcraft-logs/scorecard";
 import { classColor } from "../../widgets/game/colors";
 import { KindPills, Section } from "../../widgets/views";
 import { CharacterPills } from "../logs/own-characters";
@@ -77,9 +77,9 @@ export function ReportCoach() {
 function chooseCharacter(character: WtfCharacter): void {
   const { name, realm, wclCharacterId } = character;
   coach.playerName.value = name;
-  const { code, players = [] } = coach.analysis.value ?? {};
+  const { webUrl, players = [] } = coach.analysis.value ?? {};
   const wasThere = players.some((player) => player.name.toLowerCase() === name.toLowerCase());
-  if (code && wasThere) void coach.analyzeReport(code, name);
+  if (webUrl && wasThere) void coach.analyzeReport(webUrl, name);
   else if (wclCharacterId) openScorecard({ characterId: wclCharacterId, name, realm });
 }
 
@@ -141,15 +141,13 @@ const PlayerPill = ({
 );
 
 function Analysis(report: WclReportAnalysis) {
-  const { title, zoneName, startTime, code, webUrl, players, selectedPlayer, findings } = report;
-  const { wclCharacterId, name, className, spec } = selectedPlayer;
+  const { title, zoneName, startTime, code, webUrl, players, selectedPlayer, compared, findings } = report;
+  const { wclCharacterId: characterId, name, className, spec, server } = selectedPlayer;
+  const showScorecard = (characterId: number) =>
+    openScorecard({ characterId, page: pageBeside(webUrl, characterId), name, realm: server ?? "" });
   const aside = (
     <div class="logs-line">
-      {wclCharacterId && (
-        <button onClick={() => openScorecard({ characterId: wclCharacterId, name })}>
-          Character Scorecard →
-        </button>
-      )}
+      {characterId && <button onClick={() => showScorecard(characterId)}>Character Scorecard →</button>}
       <button onClick={() => openInBrowser(webUrl)}>Open on WCL</button>
     </div>
   );
@@ -187,7 +185,9 @@ function Analysis(report: WclReportAnalysis) {
         }
         aside={
           <small>
-            {["Benchmarked against live #1–#10", spec, className, "logs"].filter(Boolean).join(" ")}
+            {compared
+              ? ["Benchmarked against live #1–#10", spec, className, "logs"].filter(Boolean).join(" ")
+              : "Not compared with other logs"}
           </small>
         }
       >
@@ -222,7 +222,7 @@ const KeyFigures = (report: WclReportAnalysis) => {
   );
 };
 
-const impacts: Record<string, string> = { high: "High Impact", medium: "Medium Impact" };
+const impacts: Record<string, string> = { high: "High Impact", medium: "Medium Impact", note: "Note" };
 
 const Finding = ({
   severity,

@@ -52,10 +52,13 @@ function Target({ dps, target90Dps }: WclFightAnalysis) {
   );
 }
 
+const unitOf = ({ heals }: WclFightAnalysis) => (heals ? "HPS" : "DPS");
+
+/** Without a rank the raid's table does not know the player, who then was not idle but did something else. */
 const Figures = (pull: WclFightAnalysis) => (
   <>
-    <Value label="DPS (Raid)">
-      {oneDecimal(pull.dps)} (#{pull.raidRank}/{pull.raidDpsCount})
+    <Value label={`${unitOf(pull)} (Raid)`}>
+      {pull.raidRank > 0 ? `${oneDecimal(pull.dps)} (#${pull.raidRank}/${pull.raidDpsCount})` : "—"}
     </Value>
     <Value label="Parse">
       <Percent value={pull.parsePercent} text={rounded} />
@@ -64,10 +67,16 @@ const Figures = (pull: WclFightAnalysis) => (
       <Target {...pull} />
     </Value>
     <Value label="Active">
-      <span class={pull.activePct < 90 ? "wcl-warn" : ""}>{oneDecimal(pull.activePct)}%</span>
+      {pull.raidRank > 0 ? (
+        <span class={pull.activePct < 90 && !pull.heals ? "wcl-warn" : ""}>
+          {oneDecimal(pull.activePct)}%
+        </span>
+      ) : (
+        "—"
+      )}
     </Value>
     <Value label="Misses">
-      <span class={pull.missCount > 0 ? "wcl-warn" : ""}>{pull.missCount}</span>
+      {pull.heals ? "—" : <span class={pull.missCount > 0 ? "wcl-warn" : ""}>{pull.missCount}</span>}
     </Value>
   </>
 );
@@ -104,12 +113,16 @@ function Tags({ died, deathTimeSec, deathAbility, missingConsumables, pullNotes 
 function Details(pull: WclFightAnalysis) {
   const { top1Dps, top1Player, target95Dps, target99Dps, offTargetDamagePct, topBenchmarkOffTargetPct } =
     pull;
+  const unit = unitOf(pull);
   const comparison = [
-    top1Dps !== null && `#1 Benchmark: ${oneDecimal(top1Dps)} DPS${top1Player ? ` (${top1Player})` : ""}`,
-    target95Dps !== null && `95%: ${target95Dps.toFixed(0)} DPS`,
-    target99Dps !== null && `99%: ${target99Dps.toFixed(0)} DPS`,
-    `Off-Target / Cleave: ${offTargetDamagePct.toFixed(0)}%` +
-      (topBenchmarkOffTargetPct === null ? "" : ` (Top Benchmark: ${topBenchmarkOffTargetPct.toFixed(0)}%)`),
+    top1Dps !== null && `#1 Benchmark: ${oneDecimal(top1Dps)} ${unit}${top1Player ? ` (${top1Player})` : ""}`,
+    target95Dps !== null && `95%: ${target95Dps.toFixed(0)} ${unit}`,
+    target99Dps !== null && `99%: ${target99Dps.toFixed(0)} ${unit}`,
+    !pull.heals &&
+      `Off-Target / Cleave: ${offTargetDamagePct.toFixed(0)}%` +
+        (topBenchmarkOffTargetPct === null
+          ? ""
+          : ` (Top Benchmark: ${topBenchmarkOffTargetPct.toFixed(0)}%)`),
   ];
   return (
     <div class="wcl-details">
@@ -117,14 +130,12 @@ function Details(pull: WclFightAnalysis) {
         <span>{comparison.filter(Boolean).join(" • ")}</span>
         <button onClick={() => openInBrowser(pull.fightWebUrl)}>Inspect Pull on WCL</button>
       </div>
-      <Abilities rows={pull.abilities.slice(0, abilitiesShown)} />
+      <Abilities rows={pull.abilities.slice(0, abilitiesShown)} output={pull.heals ? "Healing" : "Damage"} />
       {pull.missingConsumables.length > 0 && (
         <div class="logs-chips">
           <span class="logs-label">Missing vs. #1 Benchmark on This Pull:</span>
           {pull.missingConsumables.map((name) => (
-            <button key={name} onClick={() => jumpToMarket(name)}>
-              Price {name} →
-            </button>
+            <Missing key={name} name={name} item={pull.marketItems[name]} />
           ))}
         </div>
       )}
@@ -132,18 +143,26 @@ function Details(pull: WclFightAnalysis) {
   );
 }
 
+/** Only what is sold has a price. */
+const Missing = ({ name, item }: { name: string; item: string | undefined }) =>
+  item ? (
+    <button onClick={() => jumpToMarket(item)}>Price {item} →</button>
+  ) : (
+    <span class="pill">{name}</span>
+  );
+
 /** The player's own figure, and the top log's in brackets. */
 const beside = (own: string, top: string | undefined): string =>
   top === undefined ? own : `${own} (${top})`;
 
-const Abilities = ({ rows }: { rows: WclAbilityBreakdown[] }) => (
+const Abilities = ({ rows, output }: { rows: WclAbilityBreakdown[]; output: string }) => (
   <DataTable
     label="Abilities"
     rows={rows}
     keyOf={({ abilityId }) => abilityId}
     columns={[
       { label: "Ability", cell: ({ name }) => <b>{name}</b> },
-      { label: "Damage", right: true, cell: ({ total }) => total.toLocaleString() },
+      { label: output, right: true, cell: ({ total }) => total.toLocaleString() },
       {
         label: "Share (vs #1)",
         right: true,

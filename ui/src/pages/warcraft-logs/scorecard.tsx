@@ -13,7 +13,7 @@ import { dayOf, floored, oneDecimal, Percent, plural } from "./parts";
 
 /** How one character does on every boss of a zone, and what the next percentile takes. */
 export function CharacterScorecard() {
-  const { profile } = scorecard;
+  const { profile, shownProfile } = scorecard;
   useEffect(scorecard.openFirst, [characters.value]);
   return (
     <>
@@ -21,7 +21,7 @@ export function CharacterScorecard() {
         <LookupForm />
         <CharacterPills
           label="Detected Characters:"
-          active={profile.value?.name ?? ""}
+          active={shownProfile.value?.name ?? ""}
           onChoose={(character) => void scorecard.loadCharacter(character)}
         />
         {profile.problem.value && (
@@ -35,15 +35,15 @@ export function CharacterScorecard() {
           </div>
         )}
       </Section>
-      {profile.value && <Profile {...profile.value} />}
+      {shownProfile.value && <Profile {...shownProfile.value} />}
     </>
   );
 }
 
 function LookupForm() {
-  const { lookup, profile, type, loadProfile } = scorecard;
+  const { lookup, profile, shownProfile, type, loadProfile } = scorecard;
   const { name, realm, region, zoneId } = lookup.value;
-  const zones = profile.value?.availableZones ?? [];
+  const zones = shownProfile.value?.availableZones ?? [];
   const isLoading = profile.loading.value;
   const submit = (event: Event) => {
     event.preventDefault();
@@ -100,7 +100,7 @@ function LookupForm() {
 
 function Profile(profile: WclCharacterProfile) {
   const { id, name, className, level, serverName, region, zoneName, bosses, recentReports } = profile;
-  const { bestAvg, medianAvg, allStarsRank, allStarsPercent } = profile;
+  const { rankingsHidden } = profile;
   return (
     <>
       <Section
@@ -123,37 +123,47 @@ function Profile(profile: WclCharacterProfile) {
           </div>
         }
       >
-        <div class="logs-figures">
-          <Figure label="Best Perf. Avg" value={<Percent value={bestAvg} text={oneDecimal} />} />
-          <Figure label="Median Perf. Avg" value={<Percent value={medianAvg} text={oneDecimal} />} />
-          <Figure
-            label="All-Stars"
-            value={
-              allStarsRank === null
-                ? "—"
-                : `Rank #${allStarsRank.toLocaleString()} (${oneDecimal(allStarsPercent ?? 0)}%)`
-            }
-          />
-          <Figure
-            label="Bosses Ranked"
-            value={`${bosses.filter(({ totalKills }) => totalKills > 0).length} / ${bosses.length}`}
-          />
-        </div>
+        {rankingsHidden ? (
+          <p class="logs-note">This character's rankings are hidden.</p>
+        ) : (
+          <Averages {...profile} />
+        )}
       </Section>
-      <Section
-        title={`${zoneName} — Boss Scorecard & 90%+ Targets`}
-        aside={<small>Exact DPS gap to your next percentile tier</small>}
-      >
-        <div class="wcl-bosses">
-          {bosses.map((boss) => (
-            <BossCard key={boss.encounterId} {...boss} />
-          ))}
-        </div>
-      </Section>
+      {!rankingsHidden && (
+        <Section
+          title={`${zoneName} — Boss Scorecard & 90%+ Targets`}
+          aside={<small>Exact DPS gap to your next percentile tier</small>}
+        >
+          <div class="wcl-bosses">
+            {bosses.map((boss) => (
+              <BossCard key={boss.encounterId} {...boss} />
+            ))}
+          </div>
+        </Section>
+      )}
       {recentReports.length > 0 && <RecentRaids name={name} reports={recentReports} />}
     </>
   );
 }
+
+const Averages = ({ bestAvg, medianAvg, allStarsRank, allStarsPercent, bosses }: WclCharacterProfile) => (
+  <div class="logs-figures">
+    <Figure label="Best Perf. Avg" value={<Percent value={bestAvg} text={oneDecimal} />} />
+    <Figure label="Median Perf. Avg" value={<Percent value={medianAvg} text={oneDecimal} />} />
+    <Figure
+      label="All-Stars"
+      value={
+        allStarsRank === null
+          ? "—"
+          : `Rank #${allStarsRank.toLocaleString()} (${oneDecimal(allStarsPercent ?? 0)}%)`
+      }
+    />
+    <Figure
+      label="Bosses Ranked"
+      value={`${bosses.filter(({ totalKills }) => totalKills > 0).length} / ${bosses.length}`}
+    />
+  </div>
+);
 
 function BossCard(boss: WclBossRanking) {
   const { encounterName, totalKills, fastestKillMs, spec, rankPercent, medianPercent, bestDps, target90Dps } =

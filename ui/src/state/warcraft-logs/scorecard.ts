@@ -1,4 +1,4 @@
-import { signal } from "@preact/signals";
+import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { WclCharacterProfile, WtfCharacter } from "../../bridge/records";
 import { answer } from "../answer";
@@ -15,26 +15,35 @@ export const regions = ["us", "eu", "kr", "tw"];
 
 interface Lookup {
   characterId: number | null;
+  /** The character's page, which also tells the site. */
+  page: string;
   name: string;
   realm: string;
   region: string;
   zoneId: number | null;
 }
-const nobody: Lookup = { characterId: null, name: "", realm: "", region: "us", zoneId: null };
+const nobody: Lookup = { characterId: null, page: "", name: "", realm: "", region: "us", zoneId: null };
 
 /** Whom the form names. */
 export const lookup = signal(nobody);
 export const profile = answer<WclCharacterProfile | null>(null);
 
+/** What is known of whom the form names. Beside "not found" nobody else's profile stands. */
+export const shownProfile = computed(() => {
+  const isSomeoneElse = profile.value?.id !== lookup.value.characterId;
+  return profile.problem.value && isSomeoneElse ? null : profile.value;
+});
+
 /** Whoever is typed has another id than the one that was found before. */
 export function type(change: Partial<Lookup>): void {
-  lookup.value = { ...lookup.value, characterId: null, ...change };
+  lookup.value = { ...lookup.value, characterId: null, page: "", ...change };
 }
 
 export async function loadProfile(change: Partial<Lookup> = {}): Promise<void> {
   const client = selected.value;
   if (!client) return;
-  const { characterId, zoneId, ...texts } = { ...lookup.value, ...change };
+  lookup.value = { ...lookup.value, ...change };
+  const { characterId, page, zoneId, ...texts } = lookup.value;
   const [name, realm] = [texts.name.trim(), texts.realm.trim()];
   const isAnswered = await profile.ask(async () => {
     if (!characterId && !name)
@@ -43,7 +52,7 @@ export async function loadProfile(change: Partial<Lookup> = {}): Promise<void> {
     return await desktopApi.fetchWclCharacterProfile(
       client,
       characterId,
-      name || null,
+      page || name || null,
       realm || null,
       region,
       zoneId,
@@ -54,6 +63,7 @@ export async function loadProfile(change: Partial<Lookup> = {}): Promise<void> {
   const home = found.region.toLowerCase();
   lookup.value = {
     characterId: found.id,
+    page: found.webUrl,
     name: found.name,
     realm: found.serverName,
     region: regions.includes(home) ? home : texts.region,
@@ -63,12 +73,19 @@ export async function loadProfile(change: Partial<Lookup> = {}): Promise<void> {
   await findCharacters(client);
 }
 
+const loadSomeone = (whom: Partial<Lookup>): Promise<void> =>
+  loadProfile({ ...nobody, region: lookup.value.region, ...whom });
+
 export const loadCharacter = ({ wclCharacterId, name, realm }: WtfCharacter): Promise<void> =>
-  loadProfile({ characterId: wclCharacterId, name, realm, zoneId: null });
+  loadSomeone({ characterId: wclCharacterId, name, realm });
+
+/** Where a character of a report is found: on the report's site, whatever client is selected. */
+export const pageBeside = (reportUrl: string, characterId: number): string =>
+  new URL(`../character/id/${characterId}`, reportUrl).href;
 
 export function openScorecard(whom: Partial<Lookup>): void {
   view.value = "character";
-  void loadProfile({ zoneId: null, ...whom });
+  void loadSomeone(whom);
 }
 
 /** The first linked character is shown without being asked for. */
