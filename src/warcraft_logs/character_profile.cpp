@@ -227,16 +227,37 @@ void set_next_tier(WclBossRanking& boss) {
     }
 }
 
-void add_rankings(WclCharacterProfile& profile, const WclConnection& connection) {
+profile_answers::ZoneRankings fetch_zone_rankings(
+    const WclCharacterProfile& profile, const WclConnection& connection, std::string_view metric) {
     const auto json = wcl_graphql_request(connection,
-        "query($id: Int!, $zid: Int!) { characterData { character(id: $id) { "
-        "zoneRankings(zoneID: $zid, metric: dps) } } }",
+        fill("query($id: Int!, $zid: Int!) { characterData { character(id: $id) { "
+             "zoneRankings(zoneID: $zid, metric: {}) } } }",
+            metric),
         {{"id", {profile.id}}, {"zid", {std::uint64_t(profile.zoneId)}}});
     const auto data = read_loosely<Data>(json).characterData;
     const auto character = data ? data->character : std::nullopt;
-    if (!character || !character->zoneRankings) return;
+    return character ? character->zoneRankings.value_or(profile_answers::ZoneRankings{})
+                     : profile_answers::ZoneRankings{};
+}
 
-    const auto& zone = *character->zoneRankings;
+bool is_healer(const std::string& className, const profile_answers::ZoneRankings& zone) {
+    constexpr std::pair<std::string_view, std::string_view> healers[] = {{"Druid", "Restoration"},
+        {"Evoker", "Preservation"},
+        {"Monk", "Mistweaver"},
+        {"Paladin", "Holy"},
+        {"Priest", "Discipline"},
+        {"Priest", "Holy"},
+        {"Shaman", "Restoration"}};
+    if (zone.allStars.empty()) return false;
+    const auto spec = zone.allStars.front().spec.value_or("");
+    return std::ranges::find(healers, std::pair<std::string_view, std::string_view>(className, spec)) !=
+           std::end(healers);
+}
+
+void add_rankings(WclCharacterProfile& profile, const WclConnection& connection) {
+    auto zone = fetch_zone_rankings(profile, connection, "dps");
+    profile.heals = is_healer(profile.className, zone);
+    if (profile.heals) zone = fetch_zone_rankings(profile, connection, "hps");
     profile.bestAvg = zone.bestPerformanceAverage;
     profile.medianAvg = zone.medianPerformanceAverage;
     if (!zone.allStars.empty()) {
@@ -246,6 +267,7 @@ void add_rankings(WclCharacterProfile& profile, const WclConnection& connection)
     const auto list_of = [&](const WclBossRanking& boss) {
         return RankingList{.className = profile.className,
             .specName = boss.spec.value_or(""),
+            .ofHealing = profile.heals,
             .encounterId = boss.encounterId,
             .difficulty = zone.difficulty};
     };

@@ -92,6 +92,7 @@ struct WclCharacterProfile {
     std::optional<double> medianAvg;
     std::optional<std::uint32_t> allStarsRank;
     std::optional<double> allStarsPercent;
+    bool heals = false;           // then all that is called damage here is healing
     bool rankingsHidden = false;  // by the character's player
     std::vector<WclBossRanking> bosses;
     std::vector<WclReportRef> recentReports;
@@ -114,6 +115,7 @@ constexpr auto describe(Type<WclCharacterProfile>) {
         field<&WclCharacterProfile::medianAvg>,
         field<&WclCharacterProfile::allStarsRank>,
         field<&WclCharacterProfile::allStarsPercent>,
+        field<&WclCharacterProfile::heals>,
         field<&WclCharacterProfile::rankingsHidden>,
         field<&WclCharacterProfile::bosses>,
         field<&WclCharacterProfile::recentReports>);

@@ -48,9 +48,13 @@ constexpr auto describe(Type<Reports>) { return record(field<&Reports::data>); }
 struct AllStars {
     Perhaps<std::uint32_t> rank, total;
     Perhaps<double> rankPercent;
+    Perhaps<std::string> spec;
 };
 constexpr auto describe(Type<AllStars>) {
-    return record(field<&AllStars::rank>, field<&AllStars::total>, field<&AllStars::rankPercent>);
+    return record(field<&AllStars::rank>,
+        field<&AllStars::total>,
+        field<&AllStars::rankPercent>,
+        field<&AllStars::spec>);
 }
 
 struct Ranking {

@@ -83,11 +83,12 @@ void drop_stubs(std::vector<BossPull>& pulls) {
     });
 }
 
-// The site takes no size for a difficulty that leaves it open.
+// The site takes only the sizes that a difficulty has. Many leave it open.
 bool has_fixed_size(const report_answers::Report& answer, const report_answers::Fight& fight) {
     if (!answer.zone) return true;
     return std::ranges::none_of(answer.zone->difficulties, [&](const auto& difficulty) {
-        return difficulty.sizes.empty() && difficulty.id.value_or(0) == fight.difficulty.value_or(0);
+        return difficulty.id.value_or(0) == fight.difficulty.value_or(0) &&
+               std::ranges::find(difficulty.sizes, fight.size.value_or(0)) == difficulty.sizes.end();
     });
 }
 

@@ -110,6 +110,11 @@ test("a character's scorecard links the character", async () => {
   await load({ characterId: 7001 });
   assert.equal((await program.call("get_config")).wclLinkedCharacters.length, 1);
 
+  const healer = await load({ name: "Liora", realm: "Sylvanas", region: "EU" });
+  assert.deepEqual(
+    [healer.heals, healer.bosses[0].bestDps, healer.bosses[0].target90Dps],
+    [true, 610, 1240 - 611 * 0.9],
+  );
   const shy = await load({ name: "Vesna", realm: "Sylvanas", region: "EU" });
   assert.deepEqual([shy.rankingsHidden, shy.bosses], [true, []]);
 

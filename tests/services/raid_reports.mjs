@@ -310,7 +310,7 @@ const output = (player, fight) =>
           critHitCount: Math.round(hits.hitCount * 0.22),
           critTickCount: 0,
           targets: [
-            { name: bosses[fight.boss], total: total - aside, type: "Boss" },
+            { name: isHealer(player) ? "Torgrimm" : bosses[fight.boss], total: total - aside, type: "Boss" },
             ...(aside ? [{ name: "Ember Spawn", total: aside, type: "NPC" }] : []),
           ],
         };

@@ -78,7 +78,7 @@ function characterOf(report, { characterId, name, className, spec, parse, dps, h
         encounter,
         rankPercent: at === 2 ? 99.6 : parse,
         medianPercent: parse - 9.5,
-        bestAmount: dps + at * 20,
+        bestAmount: className === "Priest" && metric === "dps" ? 12 : dps + at * 20,
         totalKills: 3 - at,
         fastestKill: 142_000 + at * 30_000,
         spec,

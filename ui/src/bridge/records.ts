@@ -1000,6 +1000,7 @@ export interface WclCharacterProfile {
   medianAvg: number | null;
   allStarsRank: number | null;
   allStarsPercent: number | null;
+  heals: boolean;
   rankingsHidden: boolean;
   bosses: WclBossRanking[];
   recentReports: WclReportRef[];

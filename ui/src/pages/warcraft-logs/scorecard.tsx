@@ -101,6 +101,7 @@ function LookupForm() {
 function Profile(profile: WclCharacterProfile) {
   const { id, name, className, level, serverName, region, zoneName, bosses, recentReports } = profile;
   const { rankingsHidden } = profile;
+  const unit = profile.heals ? "HPS" : "DPS";
   return (
     <>
       <Section
@@ -132,11 +133,11 @@ function Profile(profile: WclCharacterProfile) {
       {!rankingsHidden && (
         <Section
           title={`${zoneName} — Boss Scorecard & 90%+ Targets`}
-          aside={<small>Exact DPS gap to your next percentile tier</small>}
+          aside={<small>Exact {unit} gap to your next percentile tier</small>}
         >
           <div class="wcl-bosses">
             {bosses.map((boss) => (
-              <BossCard key={boss.encounterId} {...boss} />
+              <BossCard key={boss.encounterId} boss={boss} unit={unit} />
             ))}
           </div>
         </Section>
@@ -165,7 +166,7 @@ const Averages = ({ bestAvg, medianAvg, allStarsRank, allStarsPercent, bosses }:
   </div>
 );
 
-function BossCard(boss: WclBossRanking) {
+function BossCard({ boss, unit }: { boss: WclBossRanking; unit: string }) {
   const { encounterName, totalKills, fastestKillMs, spec, rankPercent, medianPercent, bestDps, target90Dps } =
     boss;
   const record = [
@@ -181,25 +182,29 @@ function BossCard(boss: WclBossRanking) {
       </header>
       <small>{totalKills > 0 ? record.filter(Boolean).join(" • ") : "No ranked kills yet"}</small>
       <dl>
-        <dt>Best DPS</dt>
+        <dt>Best {unit}</dt>
         <dd>{bestDps > 0 ? oneDecimal(bestDps) : "—"}</dd>
         <dt>Median</dt>
         <dd>
           <Percent value={medianPercent} text={floored} />
         </dd>
         <dt>90% Cutoff</dt>
-        <dd>{target90Dps === null ? "—" : `${target90Dps.toFixed(0)} DPS`}</dd>
+        <dd>{target90Dps === null ? "—" : `${target90Dps.toFixed(0)} ${unit}`}</dd>
       </dl>
-      <Gap {...boss} />
+      <Gap boss={boss} unit={unit} />
     </article>
   );
 }
 
-function Gap({ rankPercent, nextTierLabel, dpsToNextTier }: WclBossRanking) {
+function Gap({ boss, unit }: { boss: WclBossRanking; unit: string }) {
+  const { rankPercent, nextTierLabel, dpsToNextTier } = boss;
   if (nextTierLabel && dpsToNextTier !== null)
     return (
       <p class="wcl-warn">
-        <b>+{oneDecimal(dpsToNextTier)} DPS</b> needed for {nextTierLabel}%
+        <b>
+          +{oneDecimal(dpsToNextTier)} {unit}
+        </b>{" "}
+        needed for {nextTierLabel}%
       </p>
     );
   return rankPercent !== null && rankPercent >= 99 ? (
