@@ -18,7 +18,7 @@
 namespace tallowick {
 namespace {
 
-std::mutex addonsInstallLock;  // swaps and deletions take turns
+std::timed_mutex addonsInstallLock;  // swaps and deletions take turns
 
 constexpr std::string_view stagingName = ".tallowick-stage-", backupName = ".tallowick-backup-";
 constexpr std::string_view movesFile = ".moves.json";  // no add-on's folder begins with a dot
@@ -288,6 +288,10 @@ void finish_interrupted_installs(const AppStore& store, const fs::path& addonsFo
     }
 }
 
-std::unique_lock<std::mutex> hold_addon_folders() { return std::unique_lock(addonsInstallLock); }
+std::unique_lock<std::timed_mutex> hold_addon_folders() { return std::unique_lock(addonsInstallLock); }
+
+std::unique_lock<std::timed_mutex> hold_addon_folders(std::chrono::seconds patience) {
+    return std::unique_lock(addonsInstallLock, patience);
+}
 
 }  // namespace tallowick

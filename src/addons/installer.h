@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <filesystem>
 #include <functional>
 #include <mutex>
@@ -33,6 +34,8 @@ void remove_addon_folders(const AppStore& store, const std::filesystem::path& ad
 void finish_interrupted_installs(const AppStore& store, const std::filesystem::path& addonsFolder);
 
 // As long as it is held, no add-on's folders move: one that is just being replaced would seem to be gone.
-std::unique_lock<std::mutex> hold_addon_folders();
+std::unique_lock<std::timed_mutex> hold_addon_folders();
+// The same for those who go on without it in the end: a network mount may hold whoever has it, for ever.
+std::unique_lock<std::timed_mutex> hold_addon_folders(std::chrono::seconds patience);
 
 }  // namespace tallowick

@@ -42,7 +42,8 @@ public:
             .page_closed =
                 [this](std::function<void()> leave) {
                     queue_.add([leave = std::move(leave)] {
-                        const auto held = hold_addon_folders();  // an update in its last step is finished
+                        // An update in its last step is finished.
+                        const auto held = hold_addon_folders(std::chrono::seconds(10));
                         leave();
                     });
                 },

@@ -5,6 +5,7 @@
 
 #include "app_config.h"
 #include "files.h"
+#include "silent_disks.h"
 #include "text.h"
 #include "wine.h"
 
@@ -17,11 +18,15 @@ struct Root {
     bool manual = false;  // one of the player's own
 };
 
-std::vector<Root> usual_roots() {
+std::vector<Root> usual_roots(const SilentDisks& silent) {
     std::vector<Root> roots;
     for (const auto& prefix : wine_prefixes()) {
+        const auto find = [&](const std::string& windowsPath) {
+            const auto drive = prefix / "dosdevices" / ascii_lower(windowsPath.substr(0, 2));
+            return silent.hold(drive) ? std::nullopt : find_in_prefix(prefix, windowsPath);
+        };
         const auto add = [&](const std::string& windowsPath) {
-            if (auto folder = find_in_prefix(prefix, windowsPath)) roots.push_back({std::move(*folder)});
+            if (auto folder = find(windowsPath)) roots.push_back({std::move(*folder)});
         };
         for (const std::string drive : {"C:", "D:", "E:", "F:", "G:"}) {
             for (const auto* folder : {"/Program Files (x86)", "/Program Files", "", "/Games"}) {
@@ -30,7 +35,7 @@ std::vector<Root> usual_roots() {
         }
         for (const auto* database : {"C:/ProgramData/Blizzard Entertainment/Launcher/product.db",
                  "C:/ProgramData/Battle.net/Agent/product.db"}) {
-            const auto file = find_in_prefix(prefix, database);
+            const auto file = find(database);
             const auto bytes = file ? read_file(*file) : std::nullopt;
             for (const auto& path : install_paths(bytes.value_or(""))) add(path);
         }
@@ -38,12 +43,11 @@ std::vector<Root> usual_roots() {
     return roots;
 }
 
-std::vector<std::string> folder_names(const fs::path& folder) {
+std::vector<std::string> names_in(const fs::path& folder) {
     std::vector<std::string> names;
     for (const auto& entry : entries_of(folder)) {
         std::string name = entry.path().filename();
-        std::error_code unreadable;
-        if (entry.is_directory(unreadable) && is_utf8(name)) names.push_back(std::move(name));
+        if (is_utf8(name)) names.push_back(std::move(name));
     }
     return names;
 }
@@ -51,9 +55,10 @@ std::vector<std::string> folder_names(const fs::path& folder) {
 // A run through all roots. A client that two of them lead to belongs to the first.
 class Search {
 public:
+    explicit Search(const SilentDisks& silent) : silent_(silent) {}
+
     void probe(const Root& root) {
-        std::error_code error;
-        if (!fs::is_directory(root.folder, error)) return;
+        if (!is_reachable(root.folder)) return;
         const auto name = root.folder.filename().native();
         const auto flavor = flavor_from_folder_name(name);
         if (flavor && add(root.folder, *flavor, name, root.manual)) return;
@@ -64,14 +69,21 @@ public:
     std::vector<WowClient> clients;
 
 private:
+    // Its add-ons may lie on another disk.
+    bool is_reachable(const fs::path& folder) const {
+        std::error_code error;
+        return !silent_.hold(folder / "Interface/AddOns") && fs::is_directory(folder, error);
+    }
+
     bool add(const fs::path& folder, Flavor flavor, std::string flavorDir, bool manual) {
+        if (!is_reachable(folder)) return false;
         auto client = build_wow_client(folder, flavor, std::move(flavorDir), manual, taken_);
         if (client) clients.push_back(std::move(*client));
         return client.has_value();
     }
 
     bool probe_flavor_folders(const Root& root) {
-        auto names = folder_names(root.folder);
+        auto names = names_in(root.folder);
         bool found = false;
         for (const auto& known : flavorFolders) {
             const auto same = [&](const std::string& name) { return equal_ignoring_case(name, known.name); };
@@ -98,6 +110,7 @@ private:
         clients.push_back({addons, "Custom (" + name + ")", Flavor::unknown, name, folder, addons, true});
     }
 
+    const SilentDisks& silent_;
     std::set<fs::path> taken_;
 };
 
@@ -134,9 +147,10 @@ std::vector<std::string> install_paths(std::string_view productDatabase) {
 }
 
 std::vector<WowClient> discover_wow_installs(const std::vector<std::string>& customPaths) {
-    Search search;
+    const SilentDisks silent;
+    Search search(silent);
     for (const auto& path : customPaths) search.probe({custom_folder(path), true});
-    for (const auto& root : usual_roots()) search.probe(root);
+    for (const auto& root : usual_roots(silent)) search.probe(root);
     std::stable_sort(
         search.clients.begin(), search.clients.end(), [](const WowClient& one, const WowClient& other) {
             return std::tie(one.name, one.path) < std::tie(other.name, other.path);

@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "files.h"
+#include "silent_disks.h"
 #include "system.h"
 #include "text.h"
 
@@ -62,16 +63,20 @@ std::vector<fs::path> possible_prefixes() {
              home / "snap/steam/common/.local/share/Steam"}) {
         collections.push_back({steam / "steamapps/compatdata", "pfx"});
     }
+    const SilentDisks silent;
     for (const auto& [folder, inner] : collections) {
+        if (silent.hold(folder)) continue;
         for (const auto& child : entries_of(folder)) places.push_back(child.path() / inner);
     }
+    std::erase_if(places, [&](const fs::path& place) { return silent.hold(place / "dosdevices"); });
     return places;
 }
 
 // How many folders deep the prefix's innermost drive lies that holds the place; 0 when none does.
-std::ptrdiff_t depth_of_drive(const fs::path& prefix, const fs::path& place) {
+std::ptrdiff_t depth_of_drive(const fs::path& prefix, const fs::path& place, const SilentDisks& silent) {
     std::ptrdiff_t deepest = 0;
     for (const auto& link : entries_of(prefix / "dosdevices")) {
+        if (silent.hold(link)) continue;
         std::error_code error;
         const auto drive = fs::canonical(link, error);
         if (std::mismatch(drive.begin(), drive.end(), place.begin(), place.end()).first == drive.end())
@@ -106,10 +111,11 @@ std::optional<fs::path> find_in_prefix(const fs::path& prefix, std::string_view 
 }
 
 std::optional<fs::path> prefix_of(const fs::path& place) {
+    const SilentDisks silent;
     std::optional<fs::path> nearest;
     std::ptrdiff_t deepest = 1;  // that is the whole file system, which nearly every prefix has as Z:
     for (const auto& prefix : wine_prefixes()) {
-        const auto depth = depth_of_drive(prefix, place);
+        const auto depth = depth_of_drive(prefix, place, silent);
         if (depth > deepest) nearest = prefix, deepest = depth;
     }
     return nearest;

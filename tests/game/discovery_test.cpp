@@ -1,6 +1,8 @@
 #include "discovery.h"
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
+#include <sys/mount.h>
 #include <sys/stat.h>
 
 #include <cstdio>
@@ -39,6 +41,22 @@ protected:
 
     const TemporaryFolder home;
     const fs::path prefix = home.path() / "Games/battlenet";
+};
+
+// A network mount whose server has gone: whoever touches it waits until this ends. Needs root.
+class DeadMount {
+public:
+    explicit DeadMount(const fs::path& place) : place_(place) {
+        fs::create_directories(place);
+        const auto options = "fd=" + std::to_string(server_.number) + ",rootmode=40000,user_id=0,group_id=0";
+        isThere = ::mount("nas", place.c_str(), "fuse", 0, options.c_str()) == 0;
+    }
+    ~DeadMount() { ::umount2(place_.c_str(), MNT_FORCE | MNT_DETACH); }
+    bool isThere;
+
+private:
+    const fs::path place_;
+    const OpenFile server_{"/dev/fuse", O_RDWR};
 };
 
 }  // namespace
@@ -151,6 +169,23 @@ TEST_F(Discovery, NamesTheProductOfAClient) {
     EXPECT_EQ(product(Flavor::forever, "_forever_"), "wowf");
     write_file(home.path() / "_xptr_/.flavor.info", "Product Flavor!STRING:0\r\nwowxptr\r\n");
     EXPECT_EQ(product(Flavor::retail_ptr, "_xptr_"), "wowxptr");
+}
+
+TEST_F(Discovery, DoesNotWaitForANetworkMountThatIsSilent) {
+    fs::create_directories(prefix / "drive_c/World of Warcraft/_retail_/WTF");
+    const auto data = home.path() / "shared";
+    const DeadMount own(data), games(home.path() / "Games/nas"), drive(home.path() / "disk");
+    if (!drive.isThere) GTEST_SKIP() << "mounting is not allowed";
+    fs::create_directories(prefix / "drive_c/World of Warcraft/_classic_era_/Interface");
+    fs::create_symlink(data, prefix / "drive_c/World of Warcraft/_classic_era_/Interface/AddOns");
+
+    for (const auto patience : {1500, 500}) {  // it is known from the first time on
+        const auto begin = std::chrono::steady_clock::now();
+        const auto clients = discover_wow_installs({data / "World of Warcraft"});
+        EXPECT_THAT(names(clients), ElementsAre("Retail: Midnight"));
+        EXPECT_EQ(prefix_of(clients.at(0).path), fs::canonical(prefix));
+        EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::milliseconds(patience));
+    }
 }
 
 // Wine is played by a script that tells its arguments.
