@@ -89,27 +89,31 @@ Release ReleaseFinder::fetch(Provider provider, const std::string& externalId,
 Release ReleaseFinder::from_wowinterface(const std::string& externalId) {
     const auto found =
         fetch_wowinterface_file_details(catalogues_.http, catalogues_.wowinterface, externalId);
-    Release release{record_of(wowinterface_addon(found)), download_build(found.downloadUri, found.title)};
+    Release release{record_of(wowinterface_addon(found)), download_build({found.downloadUri}, found.title)};
     release.addon.websiteUrl = wowinterface_page(found.id);
     return release;
 }
 
 Release ReleaseFinder::from_tukui(const std::string& externalId) {
     const auto found = fetch_tukui_addon(catalogues_.http, externalId);
-    return {record_of(tukui_addon(externalId, found)), download_build(found.url, found.name)};
+    return {record_of(tukui_addon(externalId, found)), download_build({found.url}, found.name)};
 }
 
 Release ReleaseFinder::from_github(const std::string& externalId) {
     const auto found = latest_on_github(externalId);
-    return {record_of(github_addon(found)), download_build(found.download_url, externalId), found.title};
+    return {record_of(github_addon(found)), download_build(found.archives, externalId), found.title};
 }
 
 // Where an add-on has an archive for each game, a service may give the one for Retail to everybody.
-std::string ReleaseFinder::download_build(const std::string& address, const std::string& name) {
-    auto bytes = download(address);
-    const auto archive = look_into_archive(bytes);
-    if (archive && !archive->suits(client_.flavor)) throw no_build(name);
-    return bytes;
+std::string ReleaseFinder::download_build(
+    const std::vector<std::string>& addresses, const std::string& name) {
+    for (const auto& address : addresses) {
+        auto bytes = download(address);
+        const auto archive = look_into_archive(bytes);
+        const bool isLast = &address == &addresses.back();
+        if (archive ? archive->suits(client_.flavor) : isLast) return bytes;
+    }
+    throw no_build(name);
 }
 
 Release ReleaseFinder::from_curseforge(const std::string& externalId,
@@ -127,9 +131,10 @@ Release ReleaseFinder::from_curseforge(const std::string& externalId,
     const auto file = chosenFile.valid()
                           ? chosenFile.get()
                           : fetch_curseforge_file(curseforge(), *project, newest_file(mod, channel));
-    if (channel_of(file.releaseType) > channel) {
-        channel = channel_with_file(mod, file.id, file.releaseType, version_type(), client_.flavor, channel);
-    }
+    // Who chooses another file than the one that is offered chooses its channel, too: the next update would
+    // take them back.
+    const auto own = channel_of(file.releaseType);
+    if (own != channel && !is_offered(mod, file.id, version_type(), client_.flavor, channel)) channel = own;
     auto folders = folders_of(file);
     if (folders.empty() && installed) folders = installed->folders;
     auto archive = file.downloadUrl ? download_curseforge_archive(curseforge(), *file.downloadUrl, &reporter_)
@@ -199,7 +204,9 @@ std::optional<std::string> ReleaseFinder::download_from_github(
     for (const auto& repository : repositories) {
         try {
             const auto release = latest_on_github(repository);
-            if (auto archive = download_if_wanted(release.download_url, folders)) return archive;
+            for (const auto& address : release.archives) {
+                if (auto archive = download_if_wanted(address, folders)) return archive;
+            }
         } catch (const Failure&) {
             // The next source may have it.
         }

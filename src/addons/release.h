@@ -71,7 +71,8 @@ private:
     std::string download(const std::string& address) {
         return download_addon_archive(catalogues_.http, address, &reporter_);
     }
-    std::string download_build(const std::string& address, const std::string& name);
+    // The first that is for the client's game.
+    std::string download_build(const std::vector<std::string>& addresses, const std::string& name);
     Failure no_build(const std::string& name) const;
 
     Catalogues& catalogues_;

@@ -71,14 +71,10 @@ AddonDetails wowinterface_addon_details(Catalogues& catalogues, const std::strin
     return details;
 }
 
-std::string tukui_description(const TukuiEntry& entry) {
-    return entry.desc.value_or(entry.small_desc.value_or(""));
-}
-
 AddonDetails tukui_addon_details(HttpClient& http, const std::string& externalId) {
     const auto entry = fetch_tukui_addon(http, externalId);
     AddonDetails details{tukui_addon(externalId, entry)};
-    details.description = tukui_description(entry);
+    details.description = entry.desc.value_or(entry.small_desc.value_or(""));
     details.files = only_file(entry.version, "v" + entry.version);
     return details;
 }
@@ -133,12 +129,14 @@ std::string get_addon_changelog(Catalogues& catalogues, const WowClient& client,
         case Provider::curse_forge:
             return curseforge_changelog(catalogues, client, externalId, fileId);
         case Provider::wow_interface:
-            return wowinterface_addon_details(catalogues, externalId).description;
+            return bbcode_to_html(
+                fetch_wowinterface_file_details(catalogues.http, catalogues.wowinterface, externalId)
+                    .changeLog);
         case Provider::tuk_ui:
-            return tukui_description(fetch_tukui_addon(catalogues.http, externalId));
+            return fetch_tukui_changelog(catalogues.http, externalId);
         case Provider::git_hub:
             return github_latest_release_asset(catalogues.http, catalogues.github, externalId, client.flavor)
-                .title;
+                .notes;
         case Provider::local:
             break;
     }

@@ -70,10 +70,7 @@ AddonSearchResult mirror_search_result(CfCompatMod mod) {
     for (auto& file : mod.latestFilesIndexes) {
         if (!file.gameVersion.empty()) hit.gameVersions.push_back(std::move(file.gameVersion));
     }
-    if (mod.latestFilesIndexes.empty()) return hit;
-    hit.latestVersion = std::move(mod.latestFilesIndexes.front().filename);
-    hit.latestFileId = std::to_string(mod.latestFilesIndexes.front().fileId);
-    return hit;
+    return hit;  // which file is the player's, only the installer can tell: the mirror knows no channels
 }
 
 // What the mirror finds; nothing when it cannot answer in a moment, and CurseForge itself is asked.
@@ -178,10 +175,15 @@ ReleaseChannel channel_of(std::uint32_t releaseType) {
                               : ReleaseChannel::release;
 }
 
+bool is_offered(const CfMod& mod, std::uint32_t fileId, std::uint32_t versionType, Flavor flavor,
+    ReleaseChannel channel) {
+    const auto* offered = pick_file_index_for_flavor(mod.latestFilesIndexes, versionType, flavor, channel);
+    return offered != nullptr && offered->fileId == fileId;
+}
+
 ReleaseChannel channel_with_file(const CfMod& mod, std::uint32_t fileId, std::uint32_t releaseType,
     std::uint32_t versionType, Flavor flavor, ReleaseChannel channel) {
-    const auto* offered = pick_file_index_for_flavor(mod.latestFilesIndexes, versionType, flavor, channel);
-    if (offered != nullptr && offered->fileId == fileId) return channel;
+    if (is_offered(mod, fileId, versionType, flavor, channel)) return channel;
     return std::max(channel, channel_of(releaseType));
 }
 

@@ -13,8 +13,12 @@ const CfFileIndex* pick_file_index_for_flavor(
 
 ReleaseChannel channel_of(std::uint32_t releaseType);
 
-// The channel by which an add-on is kept up to date once it has this file. One that `channel` would not have
-// brought raises it: else the next update would take the player back.
+// Whether the file is the one that pick_file_index_for_flavor gives.
+bool is_offered(
+    const CfMod& mod, std::uint32_t fileId, std::uint32_t versionType, Flavor flavor, ReleaseChannel channel);
+
+// The channel by which an add-on is kept up to date that was found with this file. One that `channel` would
+// not have brought raises it: else the next update would take the player back.
 ReleaseChannel channel_with_file(const CfMod& mod, std::uint32_t fileId, std::uint32_t releaseType,
     std::uint32_t versionType, Flavor flavor, ReleaseChannel channel);
 

@@ -70,11 +70,15 @@ auto first_with_libraries(const List& list, Nolib nolib, Test test) {
     return found != list.end() ? found : std::ranges::find_if(list, test);
 }
 
-const GhAsset& choose_by_name(const GhRelease& release, const std::string& repository) {
-    const auto isZip = [](const GhAsset& asset) { return ascii_lower(asset.name).ends_with(".zip"); };
-    const auto nolib = [](const GhAsset& asset) { return contains(ascii_lower(asset.name), "nolib"); };
-    const auto found = first_with_libraries(release.assets, nolib, isZip);
-    if (found != release.assets.end()) return *found;
+// All archives, those without libraries last.
+std::vector<std::string> choose_by_name(const GhRelease& release, const std::string& repository) {
+    std::vector<std::string> archives, nolib;
+    for (const auto& [name, address] : release.assets) {
+        const auto lowered = ascii_lower(name);
+        if (lowered.ends_with(".zip")) (contains(lowered, "nolib") ? nolib : archives).push_back(address);
+    }
+    archives.insert(archives.end(), nolib.begin(), nolib.end());
+    if (!archives.empty()) return archives;
     throw Failure("No downloadable addon .zip was found in the latest release of '" + repository + "'.");
 }
 
@@ -236,14 +240,14 @@ GithubReleaseAsset github_latest_release_asset(HttpClient& http, GithubAnswers& 
     const auto manifest = try_read_json<PackagerReleaseJson>(answer.manifest);
     const auto named = choose_by_manifest(manifest.value_or(PackagerReleaseJson()), repository, flavor);
     const auto* listed = named ? find_asset(release, *named) : nullptr;
-    const auto& asset = listed ? *listed : choose_by_name(release, repository);
 
     const auto notes = release.body.value_or("");
     return {repository,
         release.tag_name,
-        asset.browser_download_url,
+        listed ? std::vector{listed->browser_download_url} : choose_by_name(release, repository),
         release.html_url,
-        notes.empty() ? "GitHub Release" : std::string(lines_of(notes).front())};
+        notes.empty() ? "GitHub Release" : std::string(lines_of(notes).front()),
+        notes};
 }
 
 CatalogueAddon github_addon(const GithubReleaseAsset& release) {

@@ -40,13 +40,15 @@ constexpr auto describe(Type<GhRelease>) {
         field<&GhRelease::assets>(or_default));
 }
 
-// The archive to install from a repository's latest release.
+// What a repository's latest release has to install.
 struct GithubReleaseAsset {
     std::string repo;
     std::string version;
-    std::string download_url;
+    // The archive for the flavor; or, where nobody says which it is, all of them, to be looked into.
+    std::vector<std::string> archives;
     std::string release_url;
     std::string title;  // the first line of the release notes
+    std::string notes;  // in Markdown
 };
 
 // The repository's latest release, if it has any, read for the program `userAgent`. Throws a Failure: one of

@@ -41,6 +41,19 @@ TukuiEntry fetch_tukui_addon(HttpClient& http, std::string_view slug) {
     });
 }
 
+std::string fetch_tukui_changelog(HttpClient& http, std::string_view slug) {
+    const ServiceWording sentences = {
+        .unreachable = "Could not reach Tukui right now.",
+        .refused = "Tukui is temporarily unavailable.",
+        .invalid = "Received an invalid addon response from Tukui.",
+    };
+    const auto address = fetch_tukui_addon(http, slug).changelog_url;
+    if (!address) return "";
+    return take_granted_answer(sentences, [&] {
+        return http.send(catalogue_request(*address, {{"User-Agent", "Tallowick/0.1"}}));
+    }).body;
+}
+
 std::vector<AddonSearchResult> tukui_catalog(HttpClient& http, const AddonSearch& search) {
     const std::string wanted = ascii_lower(trim(search.query));
     std::vector<std::pair<std::string_view, std::future<TukuiEntry>>> requests;

@@ -23,6 +23,7 @@ struct TukuiEntry {
     std::optional<std::string> web_url;
     std::optional<std::string> small_desc;
     std::optional<std::string> desc;
+    std::optional<std::string> changelog_url;
     std::optional<std::string> last_update;
     std::vector<std::string> patch;  // game versions
 };
@@ -35,12 +36,16 @@ constexpr auto describe(Type<TukuiEntry>) {
         field<&TukuiEntry::web_url>,
         field<&TukuiEntry::small_desc>,
         field<&TukuiEntry::desc>,
+        field<&TukuiEntry::changelog_url>,
         field<&TukuiEntry::last_update>,
         field<&TukuiEntry::patch>(mayBeNull));
 }
 
 // Throws a Failure with the sentence for the player.
 TukuiEntry fetch_tukui_addon(HttpClient& http, std::string_view slug);
+
+// The notes of all its versions in Markdown, empty when there are none. Throws a Failure, too.
+std::string fetch_tukui_changelog(HttpClient& http, std::string_view slug);
 
 // The add-ons that fit the query and the flavor. What the service does not give is left out.
 std::vector<AddonSearchResult> tukui_catalog(HttpClient& http, const AddonSearch& search);

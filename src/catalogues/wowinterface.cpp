@@ -99,12 +99,14 @@ AddonSearchResult wowinterface_search_result(const WowiEntry& entry) {
 // An add-on's own page may know a newer version than the list did when it was read. Without this, the add-on
 // would count as outdated for ever after its update.
 void correct_version(WowInterfaceCatalogue& catalogue, const WowiFileDetail& addon) {
-    catalogue.replace([&](const WowiEntries& entries) {
-        const auto listed = std::ranges::find(*entries, addon.id, &WowiEntry::id);
-        if (listed == entries->end() || listed->version == addon.version) return entries;
-        auto corrected = std::make_shared<std::vector<WowiEntry>>(*entries);
-        (*corrected)[listed - entries->begin()].version = addon.version;
-        return WowiEntries(corrected);
+    catalogue.list.replace([&](WowInterfaceCatalogue::List list) {
+        const auto& entries = *list.entries;
+        const auto listed = std::ranges::find(entries, addon.id, &WowiEntry::id);
+        if (listed == entries.end() || listed->version == addon.version) return list;
+        auto corrected = std::make_shared<std::vector<WowiEntry>>(entries);
+        (*corrected)[listed - entries.begin()].version = addon.version;
+        list.entries = std::move(corrected);
+        return list;
     });
 }
 
@@ -116,13 +118,25 @@ WowiEntries fetch_wowinterface_catalog(HttpClient& http, WowInterfaceCatalogue& 
         .refused = "WoWInterface is temporarily unavailable.",
         .invalid = "Received an unexpected catalog response from WoWInterface.",
     };
-    const auto always = [](const WowiEntries&) { return true; };
-    return catalogue.get(always, [&] {
-        std::vector<WowiEntry> entries = read_answer<LooseList<WowiEntry>>(
-            sentences, [&] { return http.send(wowinterface_request("filelist.json")); });
-        prepare_wowinterface_search(entries);
-        return std::make_shared<const std::vector<WowiEntry>>(std::move(entries));
-    });
+    using List = WowInterfaceCatalogue::List;
+    WowiEntries before;
+    const auto isYoung = [&](const List& list) {
+        before = list.entries;
+        return catalogue.now() < list.readAgainAt;
+    };
+    const auto read = [&] {
+        try {
+            std::vector<WowiEntry> entries = read_answer<LooseList<WowiEntry>>(
+                sentences, [&] { return http.send(wowinterface_request("filelist.json")); });
+            prepare_wowinterface_search(entries);
+            before = std::make_shared<const std::vector<WowiEntry>>(std::move(entries));
+            return List{before, catalogue.now() + std::chrono::hours(3)};
+        } catch (const Failure&) {
+            if (!before) throw;
+            return List{before, catalogue.now() + std::chrono::minutes(5)};
+        }
+    };
+    return catalogue.list.get(isYoung, read).entries;
 }
 
 WowiFileDetail fetch_wowinterface_file_details(

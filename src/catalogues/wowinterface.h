@@ -1,6 +1,8 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -12,7 +14,7 @@
 #include "http.h"
 #include "shared_fetch.h"
 
-// WoWInterface publishes its whole catalogue as one list, which is read once and searched here.
+// WoWInterface publishes its whole catalogue as one list, which is read now and then and searched here.
 namespace tallowick {
 
 // What the catalogue and an add-on's own page both tell.
@@ -62,7 +64,8 @@ constexpr auto describe(Type<WowiImage>) {
 
 struct WowiFileDetail : WowiAddon {
     std::string downloadUri;
-    std::string description;  // BBCode
+    std::string description;  // BBCode, as the next
+    std::string changeLog;
     std::vector<WowiImage> images;
 };
 
@@ -73,13 +76,22 @@ constexpr auto describe(Type<WowiFileDetail>) {
         field<&WowiFileDetail::version>(mayBeNull),
         field<&WowiFileDetail::downloadUri>,
         field<&WowiFileDetail::description>(mayBeNull),
+        field<&WowiFileDetail::changeLog>(mayBeNull),
         field<&WowiFileDetail::lastUpdate>,
         field<&WowiFileDetail::images>(mayBeNull));
 }
 
-// The catalogue, kept from its first reading until the program ends. Every reader shares the same list.
+// The catalogue, kept for three hours. Every reader shares the same list.
 using WowiEntries = std::shared_ptr<const std::vector<WowiEntry>>;
-using WowInterfaceCatalogue = SharedFetch<WowiEntries>;
+struct WowInterfaceCatalogue {
+    using Clock = std::chrono::steady_clock;
+    struct List {
+        WowiEntries entries;
+        Clock::time_point readAgainAt;
+    };
+    SharedFetch<List> list{};
+    std::function<Clock::time_point()> now = Clock::now;
+};
 
 // Both throw a Failure with the sentence for the player.
 WowiEntries fetch_wowinterface_catalog(HttpClient& http, WowInterfaceCatalogue& catalogue);

@@ -179,6 +179,25 @@ TEST_F(Install, TakesWhatCurseForgeWithholdsFromItsOtherHome) {
     EXPECT_EQ(version(), "## Version: 2");
 }
 
+TEST_F(Install, LooksThroughAReleaseThatDoesNotSayWhichArchiveIsForWhichGame) {
+    const auto asset = [&](const std::string& name) {
+        return R"({"name": ")" + name + R"(.zip", "browser_download_url": ")" +
+               services.address("/" + name + ".zip") + "\"}";
+    };
+    answers["GET /era.zip"] = ok(archive({{"My/My.toc", "## Interface: 11509\n## Version: era"}}));
+    answers["GET /retail.zip"] = ok(archive({{"My/My.toc", "## Interface: 120105\n## Version: retail"}}));
+    const auto release = [&](const std::string& assets) {
+        answers["GET /github_api/repos/me/my/releases/latest"] =
+            ok(R"({"tag_name": "2", "html_url": "h", "assets": [)" + assets + "]}");
+    };
+    release(asset("era") + "," + asset("retail"));
+    install(Provider::git_hub, "me/my");
+    EXPECT_EQ(version(), "## Interface: 120105\n## Version: retail");
+    release(asset("era"));
+    EXPECT_EQ(failure_of([&] { install(Provider::git_hub, "me/my"); }),
+        "me/my does not have a compatible release for Retail yet.");
+}
+
 TEST_F(Install, SaysWhatCannotBeInstalled) {
     EXPECT_EQ(failure_of([&] { install(Provider::local); }), "Local-only addons cannot be updated online.");
     for (const auto* id : {"12a", "-5", " 123", "99999999999", ""}) {

@@ -17,6 +17,7 @@ namespace {
 
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::IsEmpty;
 using testing::SizeIs;
 
 std::string ok(std::string_view body) { return LoopbackServer::answer(200, body); }
@@ -312,6 +313,21 @@ TEST_F(Clients, KeepTheWowInterfaceCatalogueUpToDate) {
     EXPECT_EQ(search("options", "wowinterface").at(0).latestVersion, "2");
     EXPECT_THAT(services.requests("GET /wowinterface/v4/game/WOW/filelist.json"), SizeIs(1));
 
+    // The program stays open for days. While the service is away, the old list will do.
+    auto later = [&, time = WowInterfaceCatalogue::Clock::now()](int minutes) mutable {
+        time += std::chrono::minutes(minutes);
+        catalogues.wowinterface.now = [time] { return time; };
+        return search("options", "wowinterface").at(0).latestVersion;
+    };
+    services.play({{"GET /wowinterface/v4/game/WOW/filelist.json", status(503)}});
+    EXPECT_EQ(later(178), "2");
+    EXPECT_THAT(services.requests(), IsEmpty());
+    EXPECT_EQ(later(3), "2");
+    EXPECT_THAT(services.requests(), SizeIs(1));
+    services.play({{"GET /wowinterface/v4/game/WOW/filelist.json", ok(wowi_list)}});
+    EXPECT_EQ(later(4), "2");
+    EXPECT_EQ(later(2), "1");
+
     // What cannot be read costs only itself, and numbers are numbers with or without quotes.
     services.play({{"GET /wowinterface/v4/game/WOW/filelist.json",
         ok(R"([{"id": null}, {"id": "8", "version": 1.50, "downloads": "12", "lastUpdate": "9"}, {"id": 9, "title": []}])")}});
@@ -374,7 +390,10 @@ TEST_F(Clients, ChooseTheArchiveOfAGithubRelease) {
             GithubAnswers answers;
             const auto asset = github_latest_release_asset(http, answers, "a/b", flavor);
             EXPECT_EQ(asset.title, "First");
-            file = asset.download_url.substr(asset.download_url.rfind('/') + 1);
+            EXPECT_EQ(asset.notes, "First\r\nSecond");
+            std::vector<std::string> names;
+            for (const auto& archive : asset.archives) names.push_back(fs::path(archive).filename());
+            file = join(names, " ");
         });
         return file.empty() ? failure : file;
     };
@@ -394,7 +413,7 @@ TEST_F(Clients, ChooseTheArchiveOfAGithubRelease) {
     EXPECT_EQ(chosen(Flavor::retail, flavors, "X.zip release.json"), "X.zip");
     EXPECT_EQ(
         chosen(Flavor::forever, R"({"releases": [{"filename": "R.zip", "metadata": null}]})", all), "R.zip");
-    EXPECT_EQ(chosen(Flavor::retail, "", "A-nolib.zip A.ZIP release.json"), "A.ZIP");
+    EXPECT_EQ(chosen(Flavor::retail, "", "A-nolib.zip A.ZIP B.zip release.json"), "A.ZIP B.zip A-nolib.zip");
     EXPECT_EQ(chosen(Flavor::retail, "", "A-NoLib.zip"), "A-NoLib.zip");
     EXPECT_EQ(chosen(Flavor::retail, "", "A.7z notes.txt"),
         "No downloadable addon .zip was found in the latest release of 'a/b'.");

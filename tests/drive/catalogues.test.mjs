@@ -18,9 +18,9 @@ const search = async (provider, query, more) => {
 test("every catalogue finds, describes and tells what is new", async () => {
   const addons = [
     ["curseforge", "curse_forge", "3358", "Deadly Boss Mods (DBM)", /<h2>12.0.9<\/h2>/],
-    ["wowinterface", "wow_interface", "5086", "BigWigs Bossmods", /<strong>BigWigs Bossmods<\/strong><br \/>/],
-    ["tukui", "tuk_ui", "elvui", "ElvUI", /Updated for patch/],
-    ["github", "git_hub", "Cidan/BetterBags", "BetterBags", /v0.4.11/],
+    ["wowinterface", "wow_interface", "5086", "BigWigs Bossmods", /^<strong>[\w.]+<\/strong><ul><li>/],
+    ["tukui", "tuk_ui", "elvui", "ElvUI", /^### Version [\d.]+\n\n\* /],
+    ["github", "git_hub", "Cidan/BetterBags", "BetterBags", /^## v0.4.11\r\n\r\n- /],
   ];
   for (const [catalogue, provider, externalId, name, changes] of addons) {
     assert.deepEqual(await search(catalogue, name), [`${provider} ${name}`]);

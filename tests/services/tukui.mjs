@@ -14,11 +14,16 @@ export default {
       url: address("tukui", `/download/${addon.tukui}/${version}.zip`),
       web_url: `https://tukui.org/${addon.tukui}`,
       small_desc: addon.summary,
-      desc: `<p>${addon.summary}</p><p>${notesOf(addon)[0].notes.join("<br>")}</p>`,
+      changelog_url: address("tukui", `/v1/changelog/${addon.tukui}`),
       last_update: dateOf(addon, version).toISOString().slice(0, 10),
       patch: addon.flavors.map((flavor) => flavors[flavor].version),
       directories: addon.folders,
     };
+  },
+  "GET /v1/changelog/:slug": ({ params }) => {
+    const addon = findAddon("tukui", params.slug);
+    const text = ({ version, notes }) => `### Version ${version}\n\n${notes.map((note) => `* ${note}\n`).join("")}`;
+    return addon && notesOf(addon).map(text).join("\n___\n\n");
   },
   "GET /download/:slug/:version.zip": ({ params }) => {
     const addon = findAddon("tukui", params.slug);
