@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { CloudWtfBackupSummary, LocalWtfBackup } from "../src/bridge/records";
-import { client } from "./fake-core";
+import { client, FakeCore } from "./fake-core";
 import { freshStores } from "./interface";
 
 const onDisk = (id: string, changes: Partial<LocalWtfBackup>) =>
@@ -36,4 +36,32 @@ test("a snapshot on the disk and in the cloud is one row, other flavors show onl
     "snapshot",
     "snapshot",
   ]);
+});
+
+test("while the server is away, its snapshots of last time are listed, and none counts as lost", async () => {
+  const core = new FakeCore();
+  const user = { id: "7", battletag: "Lantern#1" };
+  core.config.authSession = { user } as never;
+  const backup = onDisk("a", { cloudId: "c1", sha256: "1" });
+  core.answers.list_wtf_backups = () => [backup];
+  core.answers.list_cloud_wtf_backups = () => ({ backups: [stored("c2", { sha256: "2" })], totalBytes: 9 });
+  await freshStores(core);
+  const { loadLocalBackups, cloud } = await import("../src/state/backups/stored");
+  const snapshots = await import("../src/state/backups/snapshots");
+  const kept = () => snapshots.rows.value.map((row) => [row.key, snapshots.isInCloud(row)]);
+  await loadLocalBackups(core.clients[0]!);
+  expect(kept()).toEqual([
+    ["local:a", false], // deleted there
+    ["cloud:c2", true],
+  ]);
+
+  core.answers.list_cloud_wtf_backups = () => Promise.reject("Failed reaching Tallowick Cloud Backups: x");
+  cloud.forget(); // as after a start
+  await loadLocalBackups(core.clients[0]!);
+  expect(cloud.problem.value).not.toBe("");
+  expect(kept()).toEqual([
+    ["local:a", true],
+    ["cloud:c2", true],
+  ]);
+  expect(snapshots.unsynced.value).toEqual([]);
 });

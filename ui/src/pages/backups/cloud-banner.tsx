@@ -20,6 +20,17 @@ function CloudText() {
   }
   const { backups: all, totalBytes } = backups.cloud.value;
   const mine = snapshots.ofClient.value.length;
+  const { problem } = backups.cloud;
+  if (problem.value) {
+    return (
+      <p role="status" title={problem.value}>
+        <b class="wtf-cloud-away">The server can't be reached.</b>{" "}
+        {all.length > 0
+          ? "The snapshots that it had last time are listed, and can be restored once it is back."
+          : "What you saved there is listed once it is back."}
+      </p>
+    );
+  }
   return (
     <p>
       Private to <b>{battletag}</b> • <b>{mine}</b> cloud snapshot{mine === 1 ? "" : "s"} for{" "}

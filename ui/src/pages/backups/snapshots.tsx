@@ -37,7 +37,7 @@ function StoragePills({ row }: { row: Row }) {
   const uploaded = cloud?.uploadedAt
     ? `Synced to Tallowick Cloud ${dateTime(cloud.uploadedAt)}`
     : "Stored in Tallowick Cloud";
-  if (local && cloud) {
+  if (local && snapshots.isInCloud(row)) {
     return (
       <>
         <span class="pill">Local</span>
@@ -78,7 +78,7 @@ function Origin({ row }: { row: Row }) {
 }
 
 function RowActions({ row }: { row: Row }) {
-  const { local, cloud } = row;
+  const { local } = row;
   const isBusy = snapshots.busy.value;
   const isUploading = snapshots.uploading.value === local?.id;
   const name = snapshots.labelOf(row);
@@ -90,7 +90,7 @@ function RowActions({ row }: { row: Row }) {
     : "Sign in with Battle.net to save this snapshot to Tallowick Cloud";
   return (
     <div class="actions">
-      {local && !cloud && (
+      {local && !snapshots.isInCloud(row) && (
         <button
           title={uploadTitle}
           aria-label={`Save to Cloud: ${name}`}

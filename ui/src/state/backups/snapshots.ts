@@ -60,8 +60,11 @@ export const scope = signal<"client" | "all">("client");
 export const rows = computed(() =>
   selected.value ? mergeBackups(local.value, cloud.value.backups, selected.value, scope.value) : [],
 );
+/** While the server is away, a snapshot on the disk still knows that it was saved there. */
+export const isInCloud = (row: BackupRow): boolean =>
+  row.cloud !== null || (cloud.problem.value !== "" && Boolean(row.local?.cloudId));
 export const unsynced = computed(() =>
-  rows.value.flatMap((row) => (row.local && !row.cloud ? [row.local] : [])),
+  rows.value.flatMap((row) => (row.local && !isInCloud(row) ? [row.local] : [])),
 );
 export const ofClient = computed(() =>
   cloud.value.backups.filter((entry) => selected.value && isOfClient(entry, selected.value)),

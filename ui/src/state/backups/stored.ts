@@ -1,6 +1,7 @@
 import { desktopApi } from "../../bridge/desktop";
 import type { CloudWtfBackupListResponse, LocalWtfBackup, WowClient } from "../../bridge/records";
-import { loggedIn } from "../account";
+import { readStoredJson, store } from "../../bridge/storage";
+import { loggedIn, userId } from "../account";
 import { answer } from "../answer";
 import { perClient, selected } from "../clients";
 import { config } from "../config";
@@ -22,9 +23,17 @@ export async function loadLocalBackups(client: WowClient): Promise<void> {
   await loadCloudBackups();
 }
 
+const storageKey = () => `tw_cloud_backups_v1:${userId.value}`;
+
+/** What the cloud had last time stands in the list until the server answers, or while it is away. */
 export async function loadCloudBackups(): Promise<void> {
   if (!loggedIn.value) return cloud.forget();
-  const isListed = await cloud.ask(() => desktopApi.listCloudWtfBackups());
+  const isListed = await cloud.ask((showSoFar) => {
+    const before = readStoredJson(storageKey()) as CloudWtfBackupListResponse | null;
+    if (before && !cloud.isKnown.value) showSoFar(before);
+    return desktopApi.listCloudWtfBackups();
+  });
+  if (isListed) store(storageKey(), JSON.stringify(cloud.value));
   // The listing links local snapshots to the cloud's by their checksums.
   if (isListed && selected.value) await loadLocal(selected.value);
 }
