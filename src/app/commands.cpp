@@ -9,6 +9,7 @@
 #include "auto_sync.h"
 #include "catalogue_search.h"
 #include "character_profile.h"
+#include "clean_install.h"
 #include "cloud_backups.h"
 #include "cooldowns.h"
 #include "core_commands.h"
@@ -50,6 +51,7 @@ const Command commands[] = {
     {"get_config", now, get_config},
     {"save_config", now, save_config, {"config"}},
     {"get_api_key_status", now, &AppStore::api_key_status},
+    {"check_curseforge_key", started, check_curseforge_key},
     {"get_app_version", now, active_ui_version},
     {"get_active_ota_ui", now, read_active_ui_bundle},
     {"check_ota_ui_update", started, check_ota_ui_update},
@@ -156,10 +158,10 @@ const Command commands[] = {
         {"client", "serverPackId", "activate"}},
 
     // The game
-    {"discover_wow_clients", now, discover_wow_clients},
-    {"add_custom_wow_path", now, add_custom_wow_path, {"path"}},
-    {"remove_custom_wow_path", now, remove_custom_wow_path, {"path"}},
-    {"launch_wow_client", now, launch_wow_client, {"client"}},
+    {"discover_wow_clients", started, discover_wow_clients},
+    {"add_custom_wow_path", started, add_custom_wow_path, {"path"}},
+    {"remove_custom_wow_path", started, remove_custom_wow_path, {"path"}},
+    {"launch_wow_client", started, launch_wow_client, {"client"}},
     {"is_wow_running", now, wow_process_running},
 
     // Installed add-ons
@@ -168,8 +170,9 @@ const Command commands[] = {
     {"install_local_zip", started, install_local_zip, {"client", "zipPath"}},
     {"rollback_addon", started, rollback_addon, {"client", "provider", "externalId"}},
     {"uninstall_addon", started, uninstall_addon, {"client", "provider", "externalId", "folders"}},
+    {"remove_other_addons", started, remove_other_addons, {"client", "kept"}},
     {"toggle_pin_addon", now, toggle_pin_addon, {"client", "provider", "externalId", "pinned"}},
-    {"scan_addon_health", now, scan_addon_health, {"client"}},
+    {"scan_addon_health", started, scan_addon_health, {"client"}},
     {"clean_addon_folders", started, clean_addon_folders, {"client", "folders"}},
 
     // Add-on catalogues

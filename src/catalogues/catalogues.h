@@ -20,4 +20,15 @@ struct Catalogues {
 // The way to CurseForge with the player's own key as it is set now.
 CurseForgeAccess configured_curseforge_key(Catalogues& catalogues);
 
+// Whether CurseForge takes the key that the player has, or else the one that the key service lends. Without
+// any, its add-ons can neither be checked nor installed.
+enum class CurseForgeKeyState { accepted, missing, refused, unknown };
+
+constexpr auto describe(Type<CurseForgeKeyState>) {
+    return choices<CurseForgeKeyState>("accepted", "missing", "refused", "unknown");
+}
+
+// The command: tries the key. Never fails.
+CurseForgeKeyState check_curseforge_key(Catalogues& catalogues);
+
 }  // namespace tallowick

@@ -33,7 +33,7 @@ std::string fetch_proxied_curseforge_key(HttpClient& http) {
         .invalid = "Received an invalid key response while connecting to CurseForge.",
     };
     const auto& service = service_address(Service::curseforge_keys);
-    if (service.empty()) throw Failure(noKey);
+    if (service.empty()) throw Failure(curseforgeKeyMissing);
 
     auto request = catalogue_request(service + "/api", {});
     request.timeLimit = shortWait;

@@ -44,6 +44,8 @@ struct CurseForgeAccess {
 HttpResponse send_curseforge_request(
     const CurseForgeAccess& access, const std::function<HttpRequest(const std::string& key)>& build);
 
+inline constexpr auto curseforgeKeyMissing =
+    "CurseForge asks for an API key. Add your own, which is free, in Settings.";
 inline constexpr auto curseforgeKeyRefused =
     "CurseForge rejected the API key. Check your CurseForge key in Settings.";
 

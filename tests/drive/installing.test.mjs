@@ -89,7 +89,7 @@ test("of what the browser downloads, only the add-on itself is taken", async () 
   await player.end();
 });
 
-test("an update keeps the channel, and a beta chosen by hand raises it", async () => {
+test("an update keeps the channel, and a file chosen by hand sets it, up and down", async () => {
   const client = newClient();
   assert.equal((await client.install("700001")).installedVersion, "Lantern Clock 5.0");
   const chosen = await client.install("700001", "curse_forge", "70000102");
@@ -98,6 +98,29 @@ test("an update keeps the channel, and a beta chosen by hand raises it", async (
   assert.deepEqual([status, latestFileId], ["update_available", "70000103"]);
   await client.install("700001", "curse_forge", latestFileId);
   assert.equal((await client.row("LanternClock")).status, "up_to_date");
+
+  await client.install("700001", "curse_forge", "70000101"); // enough of betas
+  const { status: now, latestVersion } = await client.row("LanternClock");
+  assert.deepEqual([now, latestVersion], ["up_to_date", "LanternClock-5.0.zip"]);
+});
+
+test("a hit of the mirror, which knows no channels, brings the release", async () => {
+  const client = newClient();
+  const [hit] = await client.call("search_addons", { query: "lantern clock", provider: "all", sortField: 2 });
+  assert.deepEqual([hit.externalId, hit.latestFileId], ["700001", null]);
+  const { installedVersion } = await client.install(hit.externalId, hit.provider, hit.latestFileId);
+  assert.equal(installedVersion, "Lantern Clock 5.0");
+});
+
+test("a clean install leaves the list's add-ons and what no catalogue has", async () => {
+  const client = newClient();
+  client.write("MyNotes/MyNotes.toc", "## Title: My Notes\n");
+  await client.install("700001");
+  await client.install("13501");
+  await client.call("remove_other_addons", {
+    kept: [{ provider: "curse_forge", externalId: "13501", name: "Bartender4" }],
+  });
+  assert.deepEqual(["MyNotes", "Bartender4", "LanternClock"].map(client.has), [true, true, false]);
 });
 
 test("a beta that another program installed is not taken back to an older release", async () => {
@@ -171,9 +194,10 @@ test("looking for updates spends few of the 60 requests an hour that GitHub answ
   const client = newClient();
   const repositories = ["BigWigsMods/BigWigs", "Nevcairiel/Bartender4", "Cidan/BetterBags", "tullamods/Dominos"];
   for (const repository of repositories) await client.install(repository, "git_hub");
-  const before = asked("github_api").length;
+  const spent = () => asked("github_api").filter(({ path }) => path.startsWith("/repos/")).length; // searches are free
+  const before = spent();
   for (let scan = 0; scan < 20; ++scan) assert.equal((await client.row("BetterBags")).status, "up_to_date");
-  assert.equal(asked("github_api").length, before);
+  assert.equal(spent(), before);
 
   for (let left = 60 - before; left > 0; --left)
     await fetch(program.outside.address("github_api", "/repos/a/b/releases/latest"));

@@ -26,12 +26,18 @@ export const clientAt = (path, flavor = "retail") => ({
 
 const executable = process.env.TALLOWICK_DRIVE ?? "build/release/tallowick-drive";
 
-/** With the `outside` of another program it is a second machine of the same player. */
+/** The player has a key for CurseForge. With the `outside` of another program it is a second machine of the same player. */
 export async function startProgram({ outside: shared, machine = "desk", crashed } = {}) {
   const outside = crashed?.outside ?? shared ?? (await startServices());
   const home = crashed?.home ?? mkdtempSync(join(tmpdir(), "tallowick-home-"));
   const core = spawn(executable, {
-    env: { PATH: process.env.PATH, HOME: home, HOSTNAME: machine, TALLOWICK_SERVICES: outside.file },
+    env: {
+      PATH: process.env.PATH,
+      HOME: home,
+      HOSTNAME: machine,
+      TALLOWICK_SERVICES: outside.file,
+      CURSEFORGE_API_KEY: "stand-in-key",
+    },
     stdio: ["pipe", "pipe", "inherit"],
   });
   const events = [];

@@ -15,11 +15,18 @@ const outside = await startServices();
 console.log(`The sample game is in ${game}`);
 
 const inHome = (...names) => join(home, ...names);
-// The page takes icons and maps from the server that the settings name.
+// The page takes icons and maps from the server that the settings name. The player has a key for CurseForge already;
+// without one, the program begins with how to get it: `./run demo --without-key`.
+const withoutKey = process.argv.includes("--without-key");
 mkdirSync(inHome(".config", "tallowick"), { recursive: true });
 writeFileSync(
   inHome(".config", "tallowick", "config.json"),
-  JSON.stringify({ customPaths: [], defaultChannel: "release", marketServerUrl: outside.address("server") }),
+  JSON.stringify({
+    customPaths: [],
+    defaultChannel: "release",
+    marketServerUrl: outside.address("server"),
+    curseforgeApiKey: withoutKey ? null : "any key will do",
+  }),
 );
 const child = spawn(program, {
   stdio: "inherit",

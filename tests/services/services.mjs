@@ -3,7 +3,6 @@
 
 import curseforge from "./curseforge.mjs";
 import curseforge_files from "./curseforge_files.mjs";
-import curseforge_keys from "./curseforge_keys.mjs";
 import downloads from "./downloads.mjs";
 import github from "./github.mjs";
 import github_api from "./github_api.mjs";
@@ -18,7 +17,6 @@ import wowinterface from "./wowinterface.mjs";
 export const services = {
   curseforge,
   curseforge_files,
-  curseforge_keys,
   github_api,
   github,
   wowinterface,

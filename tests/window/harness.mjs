@@ -331,9 +331,13 @@ export function makeHome({ config, state } = {}) {
 
 /**
  * Starts the program, or another one of the build folder. `config` and `state` are the settings files to begin with,
- * `arguments` the words of its command line, `home` the folder of an earlier start.
+ * `arguments` the words of its command line, `home` the folder of an earlier start. Before their first evening players
+ * have no `curseforgeKey`.
  */
-export async function startProgram(desktop, { config, state, arguments: args = [], home, program: name = "tallowick" } = {}) {
+export async function startProgram(
+  desktop,
+  { config, state, arguments: args = [], home, program: name = "tallowick", curseforgeKey = "stand-in-key" } = {},
+) {
   home ??= makeHome({ config, state });
   desktop.forget();
   const environment = {
@@ -341,6 +345,7 @@ export async function startProgram(desktop, { config, state, arguments: args = [
     HOME: home,
     TALLOWICK_SERVICES: desktop.outside.file,
     TALLOWICK_AUTOMATION: "1",
+    CURSEFORGE_API_KEY: curseforgeKey,
   };
   for (const name of ["XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME"]) delete environment[name];
 

@@ -288,21 +288,64 @@ test("a share code without add-ons installs nothing and leaves the dialog open",
   expect(core.called("install_addon")).toHaveLength(0);
 });
 
-test("a clean clone brings what was ticked before the client was emptied", async () => {
-  const { core, installed, retail, classic } = await withAddons(
-    addon("Bagnon"),
-    addon("Local", { provider: "local", externalId: null }),
-  );
+test("a clean clone installs all that the source has, and only then removes the rest", async () => {
+  const { core, classic } = await withAddons(addon("Bagnon"), addon("Omen"));
   core.addons[classic.id] = [addon("Bagnon"), addon("Questie")];
   const cloning = await import("../src/state/addons/cloning");
   cloning.openCloneSetup();
   await settled();
   expect(names(cloning.checked.value)).toEqual(["Questie"]);
   cloning.cleanFirst.value = true;
+  expect(names(cloning.checked.value)).toEqual(["Bagnon", "Questie"]);
   await cloning.clone();
-  expect(core.called("uninstall_addon")).toHaveLength(2);
-  expect(core.called("install_addon").map(({ client, externalId }) => [client.id, externalId])).toEqual([
-    [retail.id, "questie"],
+  const changes = core.calls.filter(({ name }) => /install_addon|remove_other/.test(name));
+  expect(changes.map(({ name, args }) => [name, args.externalId])).toEqual([
+    ["install_addon", "bagnon"],
+    ["install_addon", "questie"],
+    ["remove_other_addons", undefined],
   ]);
-  expect(names(installed.rows.value)).toEqual(["questie"]);
+  const kept = [
+    { provider: "curse_forge", externalId: "bagnon", name: "Bagnon" },
+    { provider: "curse_forge", externalId: "questie", name: "Questie" },
+  ];
+  expect(changes.at(-1)?.args.kept).toEqual(kept);
+});
+
+test("a clean install that reaches no catalogue removes nothing", async () => {
+  const { core, toast } = await withAddons(addon("Bagnon"));
+  const sharing = await import("../src/state/addons/sharing");
+  core.answers.parse_addon_pack = () => ({ addons: [addon("Questie")] });
+  core.answers.install_addon = () => Promise.reject("Could not reach CurseForge right now.");
+  sharing.cleanFirst.value = true;
+  await sharing.importList();
+  expect(toast.error.value).toBe("Questie failed: Could not reach CurseForge right now.");
+  expect(core.called("remove_other_addons")).toEqual([]);
+  expect(core.called("uninstall_addon")).toEqual([]);
+});
+
+test("an add-on that no catalogue has is removed only after a question", async () => {
+  const { core, installing, overlays } = await withAddons();
+  installing.askToUninstall(addon("My Notes", { provider: "local", externalId: null }));
+  await settled();
+  expect(core.called("uninstall_addon")).toEqual([]);
+  expect(overlays.isOpen("question")).toBe(true);
+  const { agree, question } = await import("../src/state/question");
+  expect(question.value?.text).toContain("its folder is deleted");
+  agree();
+  installing.askToUninstall(addon("Bagnon"));
+  await settled();
+  expect(core.called("uninstall_addon").map(({ folders }) => folders[0])).toEqual(["My Notes", "Bagnon"]);
+});
+
+test("without a key for CurseForge the notice tells of its add-ons, and a message of the others", async () => {
+  const { core, installed, toast, retail } = await withAddons(
+    outdated("A"),
+    outdated("B", { provider: "tuk_ui" }),
+  );
+  const curseforge = await import("../src/state/curseforge");
+  core.answers.scan_installed_addons = () => core.addons[retail.id]!.map(onDiskAlone);
+  core.answers.check_curseforge_key = () => "missing";
+  await installed.checkForUpdates();
+  expect(toast.error.value).toBe("Could not check B for updates. Please try again later.");
+  expect(curseforge.isClosed.value).toBe(true);
 });

@@ -78,6 +78,7 @@ export class FakeCore implements Shell {
     save_config: ({ config }) => void (this.config = structuredClone(config)),
     get_api_key_status: () => ({ configured: true, source: "built-in key" }),
     page_has_drawn: () => null,
+    check_curseforge_key: () => "accepted",
     get_app_version: () => "0.107.5",
     discover_wow_clients: () => this.clients,
     scan_installed_addons: ({ client }) => structuredClone(this.addons[client.id] ?? []),
@@ -88,6 +89,7 @@ export class FakeCore implements Shell {
     uninstall_addon: ({ client, folders }) => {
       this.addons[client.id] = (this.addons[client.id] ?? []).filter((row) => row.folders[0] !== folders[0]);
     },
+    remove_other_addons: () => null,
     toggle_pin_addon: ({ pinned }) => pinned,
   };
 

@@ -5,6 +5,7 @@ export const commands = {
   getConfig: core.get_config,
   saveConfig: core.save_config,
   getApiKeyStatus: core.get_api_key_status,
+  checkCurseforgeKey: core.check_curseforge_key,
   getAppVersion: core.get_app_version,
   checkOtaUiUpdate: core.check_ota_ui_update,
   installOtaUiUpdate: core.install_ota_ui_update,
@@ -25,6 +26,7 @@ export const commands = {
   installAddon: core.install_addon,
   installLocalZip: core.install_local_zip,
   uninstallAddon: core.uninstall_addon,
+  removeOtherAddons: core.remove_other_addons,
   togglePinAddon: core.toggle_pin_addon,
   rollbackAddon: core.rollback_addon,
 

@@ -286,6 +286,8 @@ export interface CooldownProfit {
   reagentsSummary: string;
 }
 
+export type CurseForgeKeyState = "accepted" | "missing" | "refused" | "unknown";
+
 export interface CustomAddonPack {
   id: string;
   name: string;
@@ -1153,6 +1155,8 @@ export const core = {
     invoke<null>("cancel_bnet_oauth_login"),
   catch_up_guide_by_level: (client: WowClient | null, characterId: string, overrideLevel: number | null = null) =>
     invoke<GuideStatePayload>("catch_up_guide_by_level", { client, characterId, overrideLevel }),
+  check_curseforge_key: () =>
+    invoke<CurseForgeKeyState>("check_curseforge_key"),
   check_github_app_update: () =>
     invoke<GithubAppUpdate | null>("check_github_app_update"),
   check_market_auto_sync: (client: WowClient, realm: string | null = null) =>
@@ -1297,6 +1301,8 @@ export const core = {
     invoke<GuideDataset>("refresh_leveling_guide", { client }),
   remove_custom_wow_path: (path: string) =>
     invoke<WowClient[]>("remove_custom_wow_path", { path }),
+  remove_other_addons: (client: WowClient, kept: ExportedAddonEntry[]) =>
+    invoke<null>("remove_other_addons", { client, kept }),
   rename_guide_character: (client: WowClient | null, characterId: string, name: string) =>
     invoke<GuideStatePayload>("rename_guide_character", { client, characterId, name }),
   reset_saved_variable: (client: WowClient, filePath: string, backupFirst: boolean) =>

@@ -5,12 +5,14 @@ import { callbackAddress } from "../bridge/warcraft-logs";
 import { removeFolder, selected } from "../state/clients";
 import { companion, installCompanion, installing } from "../state/companion";
 import { config } from "../state/config";
+import * as curseforge from "../state/curseforge";
 import { goTo } from "../state/page";
 import * as settings from "../state/settings";
 import { checkForUser, checking } from "../state/updates";
 import { openSetup } from "../state/warcraft-logs/connection";
 import { CheckRow, Choice, Field } from "../widgets/field";
 import { StageHeader } from "../widgets/stage";
+import { OpenConsole } from "./addons/key-notice";
 
 const providers = [
   ["curse_forge", "CurseForge"],
@@ -95,18 +97,33 @@ function SourceCard({ current }: { current: AppConfig }) {
   );
 }
 
-function ConnectionCards() {
+function curseforgeLabel() {
   const source = settings.apiKeyStatus.value?.source;
+  if (curseforge.key.loading.value) return "Trying the CurseForge API key…";
+  if (curseforge.key.value === "accepted") return `Connected (${source})`;
+  return curseforge.key.value === "refused" ? (
+    <span class="refused">CurseForge refuses this API key</span>
+  ) : (
+    "CurseForge API key"
+  );
+}
+
+function ConnectionCards() {
   return (
     <>
       <Card title="CurseForge Connection">
         <TextField
           setting="curseforgeApiKey"
           secret
-          // Without a key of the player's own, nobody has tried yet whether there is another.
-          label={source && source !== "built-in key" ? `Connected (${source})` : "CurseForge API key"}
+          label={curseforgeLabel()}
           placeholder="Paste a personal CurseForge API key"
         />
+        {curseforge.isClosed.value && (
+          <div class="settings-actions">
+            <OpenConsole />
+            <span class="meta">A free account is enough. Copy the key under API Keys.</span>
+          </div>
+        )}
       </Card>
       <Card title="Warcraft Logs Connection">
         <TextField

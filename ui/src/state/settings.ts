@@ -4,6 +4,7 @@ import type { ApiKeyStatus, AppConfig } from "../bridge/records";
 import * as installed from "./addons/installed";
 import { selected } from "./clients";
 import { changeConfig, config, saveBeforeUnload } from "./config";
+import { checkKey, key } from "./curseforge";
 import { attempt, showInfo } from "./toast";
 
 const typingPauseMs = 450;
@@ -24,6 +25,7 @@ const followUps: Partial<Record<keyof AppConfig, () => void | Promise<void>>> = 
   defaultChannel: rescan,
   curseforgeApiKey: async () => {
     await readApiKeyStatus();
+    void tryKey();
     rescan();
   },
   wclClientId: syncWarcraftLogs,
@@ -32,6 +34,11 @@ const followUps: Partial<Record<keyof AppConfig, () => void | Promise<void>>> = 
 
 function rescan(): void {
   if (selected.value) void installed.open(selected.value);
+}
+
+async function tryKey(): Promise<void> {
+  await checkKey();
+  if (key.value === "accepted" && config.value?.curseforgeApiKey) showInfo("Connected to CurseForge!");
 }
 
 function syncWarcraftLogs(): void {

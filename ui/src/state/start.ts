@@ -14,6 +14,7 @@ import * as clients from "./clients";
 import { showCodexUpload, syncQuietly, updateCompanions } from "./companion";
 import { config, reloadConfig } from "./config";
 import { loadCooldowns, startCooldownClock } from "./cooldowns";
+import { checkKey } from "./curseforge";
 import { machine } from "./machine";
 import { checkUpload, loadMarket, showUpload } from "./market/prices";
 import * as overlays from "./overlays";
@@ -52,6 +53,7 @@ function loadTheRest(): void {
     () => {},
   );
   readApiKeyStatus().catch(() => {});
+  void checkKey();
   void account.readStatus(true);
 }
 

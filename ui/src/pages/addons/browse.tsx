@@ -12,6 +12,7 @@ import { FilterIcon, GridIcon, ListIcon, SortIcon } from "../../widgets/icons";
 import { IconMenu, MenuChoice, MenuHeader } from "../../widgets/menu";
 import { EmptyCard } from "../../widgets/stage";
 import { AddonsHeader } from "./header";
+import { KeyNotice } from "./key-notice";
 
 const SearchBox = () => (
   <SearchInput
@@ -204,6 +205,7 @@ function ResultsStage() {
   }, [question]);
   return (
     <div ref={stage} class="stage-content" onScroll={() => (place.top = stage.current!.scrollTop)}>
+      <KeyNotice />
       <Results />
     </div>
   );

@@ -46,7 +46,7 @@ export function CloneSetupModal() {
         <SourceAddons />
       </div>
       <CheckRow checked={cleanFirst.value} onChange={(wanted) => (cleanFirst.value = wanted)}>
-        Clean install: clear existing addons in {name} first
+        Clean install: afterwards remove the other addons in {name}
       </CheckRow>
       <footer class="modal-footer">
         <button onClick={() => overlays.close("cloneSetup")}>Cancel</button>

@@ -12,6 +12,7 @@ import { LongList } from "../../widgets/long-list";
 import { IconMenu, Menu, MenuAction, MenuChoice, MenuHeader } from "../../widgets/menu";
 import { EmptyCard } from "../../widgets/stage";
 import { AddonsHeader } from "./header";
+import { KeyNotice } from "./key-notice";
 import { AddonRow } from "./row";
 
 function ToolsMenu() {
@@ -158,6 +159,7 @@ export function InstalledPage() {
         <FilterBar />
       </div>
       <div class="stage-content">
+        <KeyNotice />
         <AddonList />
         <NothingShown />
       </div>

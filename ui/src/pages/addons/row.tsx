@@ -67,7 +67,7 @@ function RowActions({ addon }: { addon: InstalledAddon }) {
         disabled={isBusy}
         title="Uninstall addon"
         aria-label={`Uninstall ${addon.name}`}
-        onClick={() => installing.uninstall(addon)}
+        onClick={() => installing.askToUninstall(addon)}
       >
         <TrashIcon />
       </button>

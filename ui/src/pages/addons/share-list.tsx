@@ -33,7 +33,7 @@ export function ShareListModal() {
         />
       </Field>
       <CheckRow checked={cleanFirst.value} onChange={(checked) => (cleanFirst.value = checked)}>
-        Clean install: clear all existing addons before importing
+        Clean install: afterwards remove the addons that are not in the list
       </CheckRow>
       <footer class="modal-footer">
         <button onClick={() => overlays.close("shareList")}>Close</button>

@@ -3,6 +3,7 @@ import { desktopApi } from "../../bridge/desktop";
 import type { AddonSearchResult, WowClient } from "../../bridge/records";
 import { afterPause, askAloud } from "../answer";
 import { perClient, selected, selectedId } from "../clients";
+import { isClosed } from "../curseforge";
 import * as installed from "./installed";
 import { addonKey, isSame } from "./rows";
 
@@ -42,7 +43,7 @@ export const view = signal<"grid" | "list">("grid");
 
 /** What is searched for, and where. */
 export const question = computed(() =>
-  JSON.stringify([selectedId.value, query.value, sortField.value, chosenCategories.value]),
+  JSON.stringify([selectedId.value, query.value, sortField.value, chosenCategories.value, isClosed.value]),
 );
 
 interface Found {

@@ -16,12 +16,12 @@ export const addons = answer<CatalogueAddon[]>([]);
 export const cleanFirst = signal(false);
 export const cloning = signal(false);
 
-/** What the user ticked or cleared; all else follows from what is installed. */
+/** What the user ticked or cleared; all else is wanted that is not installed, for a clean install all. */
 const choices = signal<Readonly<Record<string, boolean>>>({});
 export const isInstalledHere = (addon: CatalogueAddon): boolean =>
   isAddonInstalled(addon.provider, addon.externalId);
 export const isChecked = (addon: CatalogueAddon): boolean =>
-  choices.value[addonKey(addon)] ?? !isInstalledHere(addon);
+  choices.value[addonKey(addon)] ?? (cleanFirst.value || !isInstalledHere(addon));
 export const checked = computed(() => addons.value.filter(isChecked));
 
 export function check(addon: CatalogueAddon, isWanted: boolean): void {
@@ -47,7 +47,7 @@ export async function loadSource(id: string): Promise<void> {
 
 export async function clone(): Promise<void> {
   const client = selected.value;
-  // Decided now: a clean start changes what is installed.
+  // Decided now: each one that is installed would clear its tick.
   const wanted = checked.value.map(latestOf);
   if (!client || wanted.length === 0 || cloning.value) return;
   cloning.value = true;

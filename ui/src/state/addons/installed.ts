@@ -4,6 +4,7 @@ import type { InstalledAddon, Provider, WowClient } from "../../bridge/records";
 import { readStoredJson, store } from "../../bridge/storage";
 import { firstNames } from "../../format";
 import { perClient, selected, selectedId } from "../clients";
+import * as curseforge from "../curseforge";
 import { attempt, error, showError, telling } from "../toast";
 import { identity, inOrder, isOfCatalogue, merged } from "./rows";
 
@@ -108,6 +109,13 @@ function complain(silent: InstalledAddon[]): void {
   error.value = complaint;
 }
 
+/** Of CurseForge's add-ons the notice about its key tells, while that is what they lack. */
+async function unexplained(silent: InstalledAddon[]): Promise<InstalledAddon[]> {
+  const others = silent.filter(({ provider }) => provider !== "curse_forge");
+  if (others.length < silent.length) await curseforge.checkKey();
+  return curseforge.isClosed.value ? others : silent;
+}
+
 /** The player asked for updates, and hears of the add-ons that could not be checked. */
 export async function checkForUpdates(): Promise<void> {
   const client = selected.value;
@@ -115,7 +123,7 @@ export async function checkForUpdates(): Promise<void> {
   await attempt(() =>
     telling(async (tell) => {
       tell("Checking for updates…");
-      const silent = await open(client);
+      const silent = await unexplained(await open(client));
       if (silent.length > 0) complain(silent);
     }),
   );
@@ -125,7 +133,8 @@ export async function checkForUpdates(): Promise<void> {
 export async function visit(client: WowClient): Promise<void> {
   const silent = await open(client);
   const isOffline = silent.length === addons.of(client).value.filter(isOfCatalogue).length;
-  if (silent.length > 0 && isOffline && client.id === selectedId.value) complain(silent);
+  const told = isOffline ? await unexplained(silent) : [];
+  if (told.length > 0 && client.id === selectedId.value) complain(told);
 }
 
 /** Shows a change that was just made. A scan that began before it is out of date; the next one does its work. */

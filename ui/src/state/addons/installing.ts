@@ -5,10 +5,11 @@ import { countLabel, withVersion } from "../../format";
 import { snapshotBefore } from "../backups/stored";
 import { selected, selectedId } from "../clients";
 import { keyed } from "../keyed";
+import { askFirst } from "../question";
 import { attempt, friendlyError, showError, showInfo, showToast, telling, type Tell } from "../toast";
 import { runWithConcurrency, uninterrupted } from "../work";
 import { change, isPending, open, refresh, rows } from "./installed";
-import { addonKey, identity, isSame, withFactsOf } from "./rows";
+import { addonKey, identity, isOfCatalogue, isSame, withFactsOf } from "./rows";
 
 // The same add-on may be installed in two clients, so what runs is kept by client and key. It shows wherever the add-on
 // does: in its row, on its card and in its drawer, which also has a key for each file.
@@ -212,6 +213,18 @@ export async function uninstall(addon: InstalledAddon): Promise<void> {
   await refresh(client, false);
 }
 
+/** What no catalogue has cannot be fetched again. */
+export function askToUninstall(addon: InstalledAddon): void {
+  if (isOfCatalogue(addon)) return void uninstall(addon);
+  const { length } = addon.folders;
+  askFirst({
+    title: `Uninstall ${addon.name}?`,
+    text: `No catalogue has this addon: once ${length > 1 ? `its ${length} folders are` : "its folder is"} deleted, Tallowick cannot bring it back.`,
+    answer: "Uninstall",
+    run: () => uninstall(addon),
+  });
+}
+
 export async function installFromZip(): Promise<void> {
   const client = selected.value;
   const zipPath = client && (await desktopApi.pickZipFile().catch(showError));
@@ -242,35 +255,30 @@ interface SetupWords {
   where?: string;
 }
 
-/** Brings a list of add-ons into a client, which is emptied before if the user wants a clean start. */
+/**
+ * Brings a list of add-ons into a client. For a clean install the others leave, but only once the new ones are there:
+ * without a connection nothing would be left.
+ */
 export async function installSetup(
   client: WowClient,
   wanted: WantedAddon[],
-  cleanFirst: boolean,
+  isClean: boolean,
   words: SetupWords,
 ): Promise<void> {
   const run = async (tell: Tell) => {
     tell(words.start);
-    if (cleanFirst) {
-      await snapshotBefore(client, words.snapshot);
-      await removeAll(client, tell, words.doing);
-      tell(words.start);
-    }
+    if (isClean) await snapshotBefore(client, words.snapshot);
     const failures = await installCounting(client, wanted, tell, words.doing, "installed");
+    if (isClean && failures.length < wanted.length) {
+      tell("Removing the other addons…");
+      const kept = wanted.map(({ provider, externalId, name }) => ({ provider, externalId, name }));
+      await uninterrupted(() => desktopApi.removeOtherAddons(client, kept));
+    }
     reportRun(words.done, wanted.length, failures, words.where);
   };
   try {
     await telling(run);
   } finally {
     await open(client);
-  }
-}
-
-async function removeAll(client: WowClient, tell: Tell, purpose: string): Promise<void> {
-  const existing = await desktopApi.scanInstalled(client, false);
-  if (existing.length === 0) return;
-  tell(`Removing ${countLabel(existing.length, "existing addon")} before ${purpose.toLowerCase()}...`);
-  for (const { provider, externalId, folders } of existing) {
-    await desktopApi.uninstallAddon(client, provider, externalId, folders);
   }
 }

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <vector>
+
+#include "addon_packs.h"
+#include "catalogues.h"
+#include "clients.h"
+#include "known_fingerprints.h"
+
+namespace tallowick {
+
+// The command that ends a clean install: removes the add-ons that are not among the `kept` ones. What no
+// catalogue has stays, since nobody could bring it back. Throws a Failure.
+void remove_other_addons(AppStore& store, Catalogues& catalogues, KnownFingerprints& fingerprints,
+    const WowClient& client, const std::vector<ExportedAddonEntry>& kept);
+
+}  // namespace tallowick

@@ -1,3 +1,0 @@
-export default {
-  "GET /api": () => ({ token: " stand-in-key\n", expires: null }),
-};
