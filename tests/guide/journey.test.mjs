@@ -107,9 +107,8 @@ test("escorts begin where they are accepted, and what runs against the clock is 
   });
 });
 
-// The levels at which each class has something worth learning.
-const worthwhile = new Map(classPlans().map(({ class: name, specs }) =>
-  [name, [...new Set(specs.flatMap((spec) => spec.training.filter((row) => row.priority !== "skip-visit").map((row) => row.level)))].sort((a, b) => a - b)]));
+// The rows of the class plans that are worth a visit; of the first spec, which the texts are read for, too.
+const plans = new Map(classPlans().map(({ class: name, specs }) => [name, specs.map(({ training }) => training.filter((row) => row.train.length))]));
 
 const isBefore = (town, place) => landmarks.some((one) => one.name === town && one.zone === place.zone && straight(one, place) < 480);
 
@@ -120,13 +119,18 @@ test("nobody passes a trainer who has something new, or a flight master whom the
     way.forEach(({ step, here }, i) => {
       const master = step.locations?.find((one) => one.purpose === "Flight master");
       if (master) known.add(master.entityId);
-      trained = Math.max(trained, +/Train level (\d+)/.exec(step.text)?.[1] || 0);
+      const level = +/(?:Train|up to) level (\d+)/.exec(step.text)?.[1] || 0;
+      const words = step.textVariants?.find(({ audience }) => fits(audience, character))?.text;
+      for (const row of plans.get(character.class)[0]) if (row.level > trained && row.level < level)
+        for (const spell of row.train) if (!words.includes(spell)) complaints.push(`${step.id}: keeps ${spell} from ${character.class}s`);
+      trained = Math.max(trained, level);
       const town = townAt(here), next = way.slice(i + 1).find(({ place }) => place);
       if (!town || !next || townAt(next.place) === town || step.path || isBefore(town, next.place)) return;
+      if (step.targetLevel > 27 && !known.has(4551)) complaints.push(`${step.id}: has been in Tirisfal and does not know the flights of the Undercity`);
       for (const one of flightMasters) if (townAt(one.spot) === town && !known.has(one.id)) complaints.push(`${step.id}: leaves ${town} without the flight path`);
       const hasTrainer = services.some((one) => one.title.toLowerCase() === `${character.class} trainer` && townAt(one.spot) === town)
         || (character.class === "paladin" && town === "Brill");
-      const news = worthwhile.get(character.class).filter((level) => level > trained && level <= step.targetLevel - 2);
+      const news = [...new Set(plans.get(character.class).flat().map((row) => row.level))].filter((one) => one > trained && one <= step.targetLevel - 2);
       if (hasTrainer && news.length) complaints.push(`${step.id}: a ${character.class} leaves ${town} without the lessons of level ${news.join(", ")}`);
     });
     return complaints;

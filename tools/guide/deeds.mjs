@@ -22,7 +22,7 @@ export function accept(book, group, who, { from }) {
     ...ids(group),
     ...(note ? { playerNote: note } : {}),
     locations: [
-      quest.roughFrom
+      quest.rough === "from"
         ? { name: giver.name, zone: group.place.zone, purpose: "Pick up" }
         : book.spot(giver.name, group.place, "Pick up"),
     ],
@@ -70,13 +70,13 @@ export function handIn(book, group, who, { town, moved }) {
   const here = townAt(group.place);
   const isBack = here && here !== town && !moved && who.players.every((one) => one.visited.has(here));
   const [quest] = group.quests;
-  const tip = !hasWork(quest) && quest.roughTo && tips[quest.id];
+  const tip = !hasWork(quest) && quest.rough === "to" && tips[quest.id];
   const text = `${isBack ? `Back ${atTown(here)}, turn` : "Turn"} in ${namesOf(group)} ${ender.thing ? `at ${the(ender.name)}` : `to ${ender.name}`}.`;
   book.add(`t${group.quests[0].id}`, "turn-in", text, who, {
     ...ids(group),
     ...(tip ? { playerNote: tip } : {}),
     locations: [
-      quest.roughTo
+      quest.rough === "to"
         ? { name: ender.name, zone: group.place.zone, purpose: "Turn in" }
         : book.spot(ender.name, group.place, "Turn in"),
     ],
@@ -86,7 +86,7 @@ export function handIn(book, group, who, { town, moved }) {
 export function work(book, group, who, { from }) {
   const { quests, place } = group;
   const needs = quests.map(needsOf);
-  const isKnown = !book.leg.path && quests.some((quest) => quest.at);
+  const isKnown = !book.leg.path && quests.some((quest) => quest.at && quest.rough !== "at");
   if (!book.leg.path) book.clock += quests.reduce((sum, quest) => sum + 25 * kills(quest), 0);
   const [{ phrase, places }] = needs;
   const isTold = quests.length === 1 && phrase.length < 130;
@@ -123,7 +123,7 @@ function workText(book, group, { phrase, told }, way, isTold) {
   if (count > 1) return `${start}do ${names} ${count > 2 ? "in one go" : "together"}.`;
   if (!isTold) return `${start}finish ${name}.`;
   if (!phrase) return `${way ?? "nearby"} is the spot for ${name}.`;
-  if (told) return `${title}: ${phrase}.`;
+  if (told) return `${title}: ${way === "right here" ? "" : start}${phrase}.`;
   if (phrase.includes(title)) return `${start}${phrase}.`;
   return id % 2 && !/^[A-Z ]+:/.test(name) ? `${title}: ${start}${phrase}.` : `${start}${phrase} for ${name}.`;
 }

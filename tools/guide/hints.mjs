@@ -1,6 +1,11 @@
 // What a friend adds at one quest, where a player would otherwise lose time.
 export const tips = {
   // Classes
+  1506: "He is the one who knows how to call a Voidwalker.",
+  2458: "Fire the flare gun close to him, then type /salute. Otherwise he fights you.",
+  2460: "Stand before him and type /salute.",
+  2478: "The tower stands right beside Fizzule. Sneak past what you can; the cache is at the top.",
+  6002: "The Moonkin Stone stands just west of Camp Taurajo. Use the Lunardust there and be ready for a fight.",
   1520: "Kodo Rock is the lone rock east of Camp Narache. Drink the sapta there, and the spirit shows itself.",
   1517: "Drink the sapta up on the rock, and the spirit shows itself.",
   1471: "Use the rune on the summoning circle close to him. Begin with full health and mana.",
@@ -21,7 +26,6 @@ export const tips = {
   766: "All four beasts live all over Mulgore. Collect on the way to everything else.",
   765: "Fizsprocket stands deep inside the mine. Clear your way back before you fight him.",
   776: "Arra'chea is a big kodo that wanders around the north. Look around before you search.",
-  6002: "Use the Lunardust at the Moonkin Stone in the Barrens and be ready for a fight.",
   // Tirisfal
   354: "Three of the family, in three places on the farm. The mills have the fourth for another quest.",
   408: "The crypt is narrow: pull to the stairs.",
@@ -92,6 +96,13 @@ export const tips = {
 // An empty phrase: nothing, the way there is all.
 const escort = (name) => `bring ${name} out alive`;
 export const phrases = {
+  1795: "summon a Felhunter and defeat it", 5441: "wake 5 Lazy Peons",
+  5648: "heal Grunt Kor'ja and cast Power Word: Fortitude on him", 5650: "heal Deathguard Kel and cast Power Word: Fortitude on him", 5727: "talk to Neeru Fireblade", 5930: "talk to the Great Bear Spirit",
+  6002: "defeat Lunaclaw and talk to its spirit", 6129: "cure 10 Sickly Gazelles with the salve", 5211: "talk to 15 Darrowshire Spirits",
+  2478: "take Gallywix's head and what his cache holds", 92484: "use the Humming Recall Crystal", 94438: "use the Symbol of Life on Deathguard Falgan in Venomweb Vale",
+  76156: "collect 5 Seaforium Mining Charges in the Venture Co. mine southeast of Thunder Bluff", 76160: "collect 8 Windfury Cones north of Thunder Bluff and use the Mortar and Pestle",
+  96241: "collect 5 Gloomrise Toxin Samples from the gnawed corpses in Gloomrise", 96260: "collect 3 Crystalline Silk from Gloomrise Spinners", 95774: "collect 4 of Olgra's Adornments from the quilboar",
+  93225: "collect 5 Carved Centaur Totems from centaurs of any clan", 98095: "place 3 Apothecary Vials on the peaks of Hillsbrad",
   590: "fight Calvin Montague until he gives up", 6395: "get the remains of Samuel Fipps and bury them at Marla's grave",
   786: "burn the three attack plans in the camp",
   532: "kill Magistrate Burnside and 5 Hillsbrad Councilmen, destroy the Hillsbrad Proclamation and take the Hillsbrad Town Registry",
@@ -118,3 +129,6 @@ export const phrases = {
   4505: "fill the flasket at the corrupted moonwell", 4921: "find the Beaten Corpse", 5098: "mark the four towers of Andorhal with the torch",
   5561: "use the kombobulator on 5 kodos and walk each one home", 1960: "make the rift spawn visible with the cantation and catch three of them in the coffers", 5534: "get Some Rune from a Spitelash Siren", 3463: "light the four sentry braziers", 92401: "look for Edward Heartweaver in the Ruins of Lordaeron", 94913: "", 92514: "say hello to Illaya Amberwind and Coriella Calmbreeze", 5149: "find the three parts of the doll",
 };
+
+// Quests that are done where another one is, as far as anybody knows.
+export const besides = { 95774: 899 };

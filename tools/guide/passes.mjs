@@ -14,6 +14,7 @@ export const passes = [
   ["Ashenvale", "Azshara", 94, 47, "Follow the road east, past Splintertree Post to its end.", "Follow the road west out of Azshara."],
   ["Felwood", "Winterspring", 64, 8, "Timbermaw Hold, the tunnel in the far north of Felwood, leads there: keep right inside.", "Timbermaw Hold, the tunnel in the west of Winterspring, leads down."],
   ["Felwood", "Moonglade", 64.5, 3, "Timbermaw Hold, the tunnel in the far north of Felwood, leads there: keep left inside.", "The tunnel in the south leads through Timbermaw Hold."],
+  ["Winterspring", "Moonglade", 27.9, 34.5, "Timbermaw Hold, the tunnel in the west of Winterspring, leads there: turn right inside.", "The tunnel in the south leads through Timbermaw Hold: turn left inside."],
   ["Thousand Needles", "Tanaris", 75, 97, "Cross the Shimmering Flats: the way up is at their south end.", "The road north of Gadgetzan leads down to the Shimmering Flats."],
   ["Thousand Needles", "Feralas", 8, 11, "Follow the canyon west to its end.", "Follow the road east, past Camp Mojache and down into the canyon."],
   ["Feralas", "Desolace", 44.5, 8.5, "The road north leads through the mountains.", "The road in the south of Desolace leads through the mountains."],

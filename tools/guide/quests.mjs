@@ -1,6 +1,6 @@
 import { dungeons } from "./dungeons.mjs";
 import { killExperience } from "./experience.mjs";
-import { phrases } from "./hints.mjs";
+import { besides, phrases } from "./hints.mjs";
 import { classesOf, crowd } from "./people.mjs";
 import { readTable } from "./tables.mjs";
 import { place } from "./world.mjs";
@@ -37,9 +37,7 @@ function read(row) {
     from: place(row.gz, row.gx, row.gy),
     to: place(row.ez, row.ex, row.ey),
     at: place(row.oz, row.ox, row.oy),
-    // The end that is known well enough to plan, not to show.
-    roughFrom: row.rough === "1",
-    roughTo: row.rough === "end",
+    rough: row.rough, // which place is known well enough to plan, but not to show: "from", "to" or "at"
     any: ids("any", row.after),
     all: ids("all", row.after),
     best: ids("best", row.after),
@@ -52,6 +50,9 @@ export const quests = new Map(
     .map(read)
     .map((quest) => [quest.id, quest]),
 );
+
+// Quests without a place that are done where another one is.
+for (const [id, other] of Object.entries(besides)) quests.get(+id).at = quests.get(other).at;
 
 const deeds = /^(get|slay|\d|head of|use|find|destroy|free|heal|tame|kill|explore|escort|sit|place|defeat)/;
 
@@ -71,9 +72,8 @@ export const isEscort = ({ id, needs }) =>
   walkers.includes(id) || /^escort|^bring .* out alive$/.test(phrases[id] ?? needs);
 export const runsOut = ({ id }) => id === 812;
 
-// Work that nobody can say the place of: the names in brackets are all that is known.
-export const isVague = (quest) =>
-  hasWork(quest) && !quest.at && !phrases[quest.id] && !/\(|^(sit|use|escort|free|find|place)/.test(quest.needs);
+// Work that nobody can say the place of: a place in brackets is all that is known.
+export const isVague = (quest) => hasWork(quest) && !quest.at && !phrases[quest.id] && !/\((?!from )/.test(quest.needs);
 
 // About how many enemies fall for it: those that are asked for, more where something has to drop, and the ones in the
 // way, of which there are ever more as the lands grow wilder.

@@ -154,16 +154,16 @@ function roomSince(visits, end, log) {
   return since;
 }
 
-// Escorts walk off when the quest is taken, and what runs out is brought straight back.
+// Escorts walk off when the quest is taken, what runs out is brought straight back, and what has no place of its own is
+// done on the spot.
 function atOnce(visits) {
-  for (const work of visits.filter(({ kind, quest }) => kind === "work" && (isEscort(quest) || runsOut(quest)))) {
-    const others = visits.filter(({ quest }) => quest === work.quest && quest !== null);
-    const isMoved = (visit) => others.includes(visit) && (visit.kind === "accept" || runsOut(visit.quest));
+  const isUrgent = ({ kind, quest }) => kind === "work" && (isEscort(quest) || runsOut(quest) || !quest.at);
+  for (const work of visits.filter(isUrgent)) {
     const end = visits.indexOf(work);
-    const before = visits.slice(0, end).filter((visit) => !isMoved(visit));
-    const after = visits.slice(end + 1).filter((visit) => !isMoved(visit));
-    const moved = visits.filter((visit) => visit === work || isMoved(visit));
-    visits = [...before, ...moved, ...after];
+    const isPulled = (visit) =>
+      visit.quest === work.quest && (visit === work || visit.kind === "accept" || runsOut(visit.quest));
+    const others = (some) => some.filter((visit) => !isPulled(visit));
+    visits = [...others(visits.slice(0, end)), ...visits.filter(isPulled), ...others(visits.slice(end))];
   }
   return visits;
 }

@@ -12,7 +12,13 @@ const riding = [
   { race: "orc", teacher: 4752, city: "Orgrimmar", animals: "wolves" },
   { race: "troll", teacher: 7953, city: "Orgrimmar", animals: "raptors" },
   { race: "tauren", teacher: 3690, city: "Thunder Bluff", animals: "kodos" },
-  { race: "undead", teacher: 4773, city: "the Undercity", animals: "skeletal horses" },
+  {
+    race: "undead",
+    teacher: 4773,
+    city: "the Undercity",
+    animals: "skeletal horses",
+    note: "Paladins ask their own trainer about a horse first.",
+  },
   { race: "skyborne", teacher: 265756, city: "Thunder Bluff", animals: "mounts" },
 ];
 
@@ -131,7 +137,7 @@ export function useTown(book, town, who) {
 
 // Warlocks get their mount from a quest.
 function learnToRide(book, town, who) {
-  for (const { race, teacher, animals } of riding.filter(({ city }) => city === town)) {
+  for (const { race, teacher, animals, note } of riding.filter(({ city }) => city === town)) {
     const riders = who.players.filter((one) => one.race === race && one.name !== "warlock");
     const pupils = firstTime("riding", { ...who, players: riders }, 40);
     if (!pupils) continue;
@@ -143,7 +149,12 @@ function learnToRide(book, town, who) {
       "train",
       `You are 40: time for a mount! ${person.name} gives the lesson and sells ${animals}. Not enough gold yet? Skip this, and come back with it.`,
       { ...pupils, section: person.zone },
-      { noteLabel: "Mount", essential: true, locations: [book.person(person, "Trainer")] },
+      {
+        noteLabel: "Mount",
+        essential: true,
+        ...(note ? { playerNote: note } : {}),
+        locations: [book.person(person, "Trainer")],
+      },
     );
   }
 }
@@ -157,13 +168,18 @@ const newsOf = (spec, from, to) =>
 const mentor = (name, x, y) => ({
   name,
   title: "Paladin Trainer",
-  unnamed: `the paladins around ${name}`,
+  asTeacher: `the paladins around ${name}`,
   spot: { zone: "Tirisfal Glades", x, y },
 });
 const trainers = [...services, mentor("Aramis Hammerhand", 31, 66.2), mentor("Shari Stilwell", 60.2, 52.5)];
 
 const findTrainer = (name, town) =>
   trainers.find((one) => one.title.toLowerCase() === `${name} trainer` && townAt(one.spot) === town);
+
+function teacherName(name, town) {
+  const trainer = findTrainer(name, town);
+  return trainer.asTeacher ?? trainer.name;
+}
 
 // The last level up to this one at which a class has something to learn.
 const lastLesson = new Map(
@@ -181,18 +197,22 @@ export function train(book, town, who) {
   const visits = new Map(); // those who learn the same levels
   for (const one of who.players.filter((one) => hasNews(one, town, who))) {
     const level = lastLesson.get(one.name)(who.levels[one.pair]);
-    const key = `${one.trained} ${level}`;
-    const visit = visits.get(key) ?? { level, since: one.trained, players: [], classes: new Set() };
+    // The companion leaves out the training of a level that lies two behind.
+    const isOld = who.levels[one.pair] >= level + 2;
+    const key = `${one.trained} ${level} ${isOld}`;
+    const visit = visits.get(key) ?? { level, isOld, since: one.trained, players: [], classes: new Set() };
     visits.set(key, visit);
     visit.players.push(one);
     visit.classes.add(one.name);
     one.trained = level;
   }
-  for (const { level, since, players, classes } of visits.values())
+  for (const { level, isOld, since, players, classes } of visits.values())
     book.add(
       `train-${level}-${book.leg.key}`,
       "train",
-      `Train level ${level} with your class trainer.`,
+      isOld
+        ? `Learn what your class trainer has up to level ${level}.`
+        : `Train level ${level} with your class trainer.`,
       { ...who, players },
       {
         textVariants: plans
@@ -200,7 +220,9 @@ export function train(book, town, who) {
           .flatMap(({ class: name, specs }) =>
             specs.map((spec) => ({
               audience: { classes: [name], ...(specs.length > 1 ? { specs: [spec.id] } : {}) },
-              text: lessonText(level, findTrainer(name, town), newsOf(spec, since, level - 1)),
+              text: isOld
+                ? `Learn what ${teacherName(name, town)} has up to level ${level}: ${list(newsOf(spec, since, level))}.`
+                : lessonText(level, teacherName(name, town), newsOf(spec, since, level - 1)),
             })),
           ),
         ...(findSmith(town) && !hasShopped(book)
@@ -219,6 +241,6 @@ export function train(book, town, who) {
 
 // The card lists what is new at the level itself; the words add what an earlier visit would have brought.
 function lessonText(level, teacher, missed) {
-  const text = `Train level ${level} with ${teacher.unnamed ?? teacher.name}.`;
+  const text = `Train level ${level} with ${teacher}.`;
   return missed.length ? `${text} Also new since your last visit: ${list(missed)}.` : text;
 }

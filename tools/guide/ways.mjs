@@ -116,7 +116,7 @@ export function unknownMaster(player, from, to, level) {
   for (const [a, b] of walks) {
     const near = flightMasters.find(
       (one) =>
-        one.zone === a.zone &&
+        isNextTo(one.zone, a.zone) &&
         a.zone === b.zone &&
         isNew(one) &&
         straight(a, one.spot) + straight(one.spot, b) < straight(a, b) + besideWay,
@@ -180,11 +180,13 @@ function flight(here, there, from) {
 
 function sail({ ship, from, to }) {
   const [zone, x, y] = ship.ends[0];
-  const [board, land] = isSame({ zone, x, y }, from) ? ship.places : [...ship.places].reverse();
+  const start = isSame({ zone, x, y }, from) ? 0 : 1;
+  const [board, land] = [ship.places[start], ship.places[1 - start]];
+  const near = ship.near?.[start] ? `, ${ship.near[start]},` : "";
   const isZeppelin = ship.by === "zeppelin";
   const text = isZeppelin
     ? `Take the zeppelin to ${inText(to.zone)}. It leaves from ${board}.`
-    : `Take the ${ship.by} from ${board} and travel to ${land}.`;
+    : `Take the ${ship.by} from ${board}${near} and travel to ${land}.`;
   const purpose = isZeppelin ? "Zeppelin boarding point" : "Boarding point";
   return {
     key: text,

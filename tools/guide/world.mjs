@@ -98,6 +98,7 @@ export const ships = [
       ["Mulgore", 33.4, 22.5],
     ],
     places: ["Valanaar", "Skywatcher Plateau"],
+    near: [null, "northwest of Thunder Bluff"],
   },
 ];
 
