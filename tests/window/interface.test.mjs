@@ -270,9 +270,9 @@ test("settings are kept over a restart, also what was typed at the last moment",
     autoBackupWtf: true,
     cloudSyncWtfBackups: false,
     autoUpdateInBackground: true,
-    curseforgeApiKey: "my-key",
+    curseforgeApiKey: "••••••••••••", // the page never sees a secret again
     wclClientId: "my-client",
-    wclClientSecret: "••••••••••••", // the page never sees it again
+    wclClientSecret: "••••••••••••",
     marketServerUrl: "https://market.example",
   };
   const restarted = await startProgram(desktop, { home: program.home });
@@ -393,9 +393,9 @@ test("the leveling guide follows who plays, and keeps what the player marks", as
   await program.click("[data-menu=guideCharacters] > button");
   await program.click(".dropdown-item", "Export JSON");
   await program.sees("Exported guide progress backup.");
-  const saved = readFileSync(backup, "utf8");
-  assert.match(saved, /Torgrimm Ashmere/);
-  writeFileSync(backup, `\uFEFF${saved}`); // as editors on Windows begin a text
+  const exported = readFileSync(backup, "utf8");
+  assert.match(exported, /Torgrimm Ashmere/);
+  writeFileSync(backup, `\uFEFF${exported}`); // as editors on Windows begin a text
   await program.click("[data-menu=guideCharacters] > button");
   await program.click(".dropdown-item", "Import JSON");
   await program.sees("Imported guide progress backup.");

@@ -87,7 +87,8 @@ function leaveOutNulls<Value>(value: Value): Value {
   if (typeof value !== "object" || value === null) return value;
   if (Array.isArray(value)) {
     const rows = value.filter((row) => row !== null);
-    if (rows.length < value.length && typeof rows[0] === "object") value.splice(0, value.length, ...rows);
+    const areNumbers = rows.some((row) => typeof row === "number");
+    if (rows.length < value.length && !areNumbers) value.splice(0, value.length, ...rows);
     value.forEach(leaveOutNulls);
     return value;
   }
@@ -129,7 +130,9 @@ export async function sendOverHttp<Answer>(
   return jsonOf<Answer>(await request(apiBase() + path, { method, ...content }), failure);
 }
 
-export const send = <Answer>(method: Method, path: string, body: unknown = null): Promise<Answer> =>
-  isDesktop()
-    ? invoke<Answer>("server_api_request", { method, relPathAndQuery: path, body })
-    : sendOverHttp<Answer>(method, path, body);
+export const send = async <Answer>(method: Method, path: string, body: unknown = null): Promise<Answer> =>
+  leaveOutNulls(
+    isDesktop()
+      ? await invoke<Answer>("server_api_request", { method, relPathAndQuery: path, body })
+      : await sendOverHttp<Answer>(method, path, body),
+  );

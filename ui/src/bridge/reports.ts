@@ -94,10 +94,10 @@ export interface CharacterParses {
   realm: string;
   className: string;
   specName: string;
-  bestAvgParse: number;
-  medianParse: number;
-  totalKills: number;
-  bosses: BossParse[];
+  bestAvgParse?: number;
+  medianParse?: number;
+  totalKills?: number;
+  bosses?: BossParse[];
 }
 
 /** The fight that a report opens with: the wished one, else the first boss kill, boss fight or fight. */

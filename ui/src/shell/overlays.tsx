@@ -70,7 +70,7 @@ export function Overlays() {
     <>
       {drawn.map(({ id, draw: Dialog }) => (
         <div key={id} inert={id !== topmost.value}>
-          <Boundary instead={() => <NonsenseModal overlay={id} />}>
+          <Boundary instead={<NonsenseModal overlay={id} />}>
             <Dialog />
           </Boundary>
         </div>

@@ -1,4 +1,4 @@
-import type { ComponentChildren, JSX } from "preact";
+import type { ComponentChildren } from "preact";
 import { useErrorBoundary, useLayoutEffect, useRef } from "preact/hooks";
 
 export const nonsense = "The server's answer makes no sense.";
@@ -13,7 +13,7 @@ interface BoundaryProps {
   /** The answer that is drawn, where the children fetch it from a store by themselves. */
   of?: unknown;
   /** Stands there as long as the children cannot be drawn. */
-  instead?: () => JSX.Element;
+  instead?: ComponentChildren;
   children: ComponentChildren;
 }
 
@@ -21,12 +21,12 @@ interface BoundaryProps {
  * What cannot be drawn, because a server answered nonsense, takes nothing around it along. It is tried again when
  * whatever is around is drawn anew, as with the next answer.
  */
-export function Boundary({ children, of = children, instead: Instead = Nonsense }: BoundaryProps) {
+export function Boundary({ children, of = children, instead = <Nonsense /> }: BoundaryProps) {
   const [failure, tryAgain] = useErrorBoundary((problem) => console.warn(problem));
   const tried = useRef(of);
   useLayoutEffect(() => {
     if (failure && tried.current !== of) tryAgain();
     tried.current = of;
   }, [of]);
-  return failure ? <Instead /> : <>{children}</>;
+  return <>{failure ? instead : children}</>;
 }

@@ -11,7 +11,8 @@ interface CommentLine {
 
 const markup = new RegExp(
   [
-    String.raw`\[(?<kind>item|quest|spell|npc|object)=(?<id>\d+)(?::(?<label>[^\]]{0,200}))?\]`, // without an end, many would each look through all of the text
+    // Of many labels without an end, each would look through all of the text.
+    String.raw`\[(?<kind>item|quest|spell|npc|object)=(?<id>\d+)(?::(?<label>[^\]]{0,200}))?\]`,
     String.raw`\`(?<code>[^\`\n]+)\``,
     String.raw`\*\*(?<bold>[^*\n]+)\*\*`,
     // No part of a longer number: "42.55, 68.12" is no place.
@@ -44,7 +45,7 @@ function partsOf(text: string): CommentPart[] {
   return parts;
 }
 
-export const commentLines = (body: string): CommentLine[] =>
+export const commentLines = (body = ""): CommentLine[] =>
   body.split("\n").map((line) => {
     const text = line.trim();
     if (!text) return { type: "space", parts: [] };

@@ -32,7 +32,7 @@ const telling = /^(\+|equip:|use:|armor|speed|\d+\s*-\s*\d+ damage)/i;
 function ComparedItem({ item }: { item: CodexItemDetail }) {
   const { id, name, icon, typeLabel, subtypeLabel, itemLevel, reqLevel, market, sellCopper } = item;
   const drop = item.droppedBy?.[0];
-  const lines = item.tooltipLines.map((line) => line.trim()).filter((line) => telling.test(line));
+  const lines = (item.tooltipLines ?? []).map((line) => line.trim()).filter((line) => telling.test(line));
   return (
     <article>
       <header>

@@ -1,9 +1,9 @@
 import type { JSX } from "preact";
-import { useErrorBoundary } from "preact/hooks";
 import { readEntry } from "../../state/codex/entry";
 import { canGoBack, canGoForward, copyPermalink, go, select } from "../../state/codex/route";
 import type { CodexEntityRef } from "../../state/page";
 import { ShareIcon } from "../../widgets/icons";
+import { Boundary, nonsense } from "../../widgets/boundary";
 import { useAnswer } from "../../widgets/use-answer";
 import { AreaPage } from "./area";
 import { ItemPage } from "./item";
@@ -26,9 +26,8 @@ const pages: Record<string, (props: { entry: any }) => JSX.Element> = {
 /** One entry. Another one begins anew. */
 export function EntityPane({ entity }: { entity: CodexEntityRef }) {
   const entry = useAnswer<unknown>(null, readEntry(entity), []);
-  const [senseless] = useErrorBoundary();
-  const Page = senseless ? undefined : pages[entity.kind];
-  const problem = senseless ? "The server's answer makes no sense." : entry.problem.value;
+  const Page = pages[entity.kind];
+  const problem = entry.problem.value;
   return (
     <>
       <div class="codex-entity-bar">
@@ -40,20 +39,24 @@ export function EntityPane({ entity }: { entity: CodexEntityRef }) {
           Copy Web Link
         </button>
       </div>
-      {problem && (
-        <div class="card empty-card">
-          <p>{problem}</p>
-          <button onClick={() => select(null)}>Back to Search</button>
-        </div>
-      )}
+      {problem && <NoEntry why={problem} />}
       {entry.value && Page ? (
-        <Page entry={entry.value} />
+        <Boundary instead={<NoEntry why={nonsense} />}>
+          <Page entry={entry.value} />
+        </Boundary>
       ) : (
         !problem && <Waiting text={`Loading ${entity.kind}…`} />
       )}
     </>
   );
 }
+
+const NoEntry = ({ why }: { why: string }) => (
+  <div class="card empty-card">
+    <p>{why}</p>
+    <button onClick={() => select(null)}>Back to Search</button>
+  </div>
+);
 
 const Step = ({ step, title, possible }: { step: 1 | -1; title: string; possible: boolean }) => (
   <button class="ghost" title={title} aria-label={title} disabled={!possible} onClick={() => go(step)}>

@@ -2,7 +2,10 @@ import type { DayPrices, ItemMarket } from "../../bridge/codex";
 import type { CandleBar } from "../../widgets/game/chart";
 
 /** The last days of an item's prices. A day opens with what the one before closed with. */
-export function candleBars({ candles, qty }: Pick<ItemMarket, "candles" | "qty">, days: number): CandleBar[] {
+export function candleBars(
+  { candles = [], qty }: Pick<ItemMarket, "candles" | "qty">,
+  days: number,
+): CandleBar[] {
   const first = Math.max(0, candles.length - days);
   return candles.slice(first).map(([day, low, high, close]: DayPrices, index, shown) => ({
     day,

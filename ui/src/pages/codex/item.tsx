@@ -109,7 +109,7 @@ function Sources({ item }: { item: CodexItemDetail }) {
 }
 
 function QuickFacts({ item }: { item: CodexItemDetail }) {
-  const { itemLevel, reqLevel, typeLabel, subtypeLabel, equipLoc, sellCopper, revisions = [] } = item;
+  const { itemLevel, reqLevel, typeLabel, subtypeLabel, equipLoc = "", sellCopper, revisions = [] } = item;
   return (
     <Section title="Quick Facts">
       <Facts
@@ -192,7 +192,7 @@ function Revisions({ item: { revisions = [] } }: { item: CodexItemDetail }) {
   return (
     <Section title={`Patch History (${revisions.length})`}>
       <ul class="codex-revisions">
-        {revisions.map(({ versionNum, patchTag, observedAt, itemLevel, changedFields }) => (
+        {revisions.map(({ versionNum, patchTag, observedAt, itemLevel, changedFields = [] }) => (
           <li key={versionNum}>
             <b>
               v{versionNum} — Patch {patchTag || "unknown"}

@@ -5,6 +5,7 @@ import { formatDurationMs } from "../../format";
 import { openReport } from "../../state/logs/report";
 import { loadProfile, profile } from "../../state/logs/rankings";
 import { flavor, openCharacter, route } from "../../state/logs/route";
+import { Boundary } from "../../widgets/boundary";
 import { ParseBadge } from "../../widgets/game/badges";
 import { parseColor } from "../../widgets/game/colors";
 import { DataTable, Section } from "../../widgets/views";
@@ -49,7 +50,9 @@ export function CharacterParses() {
         active={charName ?? ""}
         onChoose={(character) => openCharacter(character.name, character.realm)}
       />
-      <Found />
+      <Boundary>
+        <Found />
+      </Boundary>
     </Section>
   );
 }
@@ -68,6 +71,10 @@ function Found() {
   );
 }
 
+/** Who has killed no boss yet has none. */
+const Percentile = ({ of, digits }: { of?: number; digits: number }) =>
+  of === undefined ? <>—</> : <span style={{ color: parseColor(of) }}>{of.toFixed(digits)}</span>;
+
 const Parses = ({
   name,
   realm,
@@ -75,22 +82,16 @@ const Parses = ({
   className,
   bestAvgParse,
   medianParse,
-  totalKills,
-  bosses,
+  totalKills = 0,
+  bosses = [],
 }: Profile) => (
   <>
     <p class="logs-character">
       <PlayerName name={name} className={className} /> {realm} • {specName} {className}
     </p>
     <div class="logs-figures">
-      <Figure
-        label="Best Perf. Avg"
-        value={<span style={{ color: parseColor(bestAvgParse) }}>{bestAvgParse.toFixed(1)}</span>}
-      />
-      <Figure
-        label="Median %"
-        value={<span style={{ color: parseColor(medianParse) }}>{medianParse.toFixed(0)}</span>}
-      />
+      <Figure label="Best Perf. Avg" value={<Percentile of={bestAvgParse} digits={1} />} />
+      <Figure label="Median %" value={<Percentile of={medianParse} digits={0} />} />
       <Figure label="Total Kills" value={totalKills} />
     </div>
     <DataTable

@@ -25,7 +25,9 @@ export function BossRankings() {
   const { fastestRuns = [], fastestBossKills = [] } = ranked.speedRuns.value ?? {};
   return (
     <>
-      {fastestRuns.length + fastestBossKills.length > 0 && <Fastest runs={{ fastestRuns, fastestBossKills }} />}
+      {fastestRuns.length + fastestBossKills.length > 0 && (
+        <Fastest runs={{ fastestRuns, fastestBossKills }} />
+      )}
       <Leaderboards />
     </>
   );

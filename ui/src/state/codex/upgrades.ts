@@ -29,7 +29,7 @@ const slots: Record<string, number[]> = {
 };
 
 /** Where a character can wear an item of the game's word for its slot. */
-export const equipLocSlots = (equipLoc: string): number[] =>
+export const equipLocSlots = (equipLoc = ""): number[] =>
   slots[
     equipLoc
       .trim()
@@ -116,7 +116,7 @@ export function upgradeFor(item: Wearable, { equipment = [] }: OwnCharacter): Up
     .sort((one, other) => levelOf(one) - levelOf(other));
   if (worn?.itemId === item.id) return { worn, verdict: "Equipped", look: "same", changes: [] };
 
-  const changes = statChanges(item.tooltipLines, worn?.tooltipLines ?? []);
+  const changes = statChanges(item.tooltipLines ?? [], worn?.tooltipLines ?? []);
   if (!worn) return { worn, verdict: "Empty Slot", look: "better", changes };
   const gap = item.itemLevel > 0 ? item.itemLevel - levelOf(worn) : 0;
   if (gap > 0) return { worn, verdict: `+${gap} ilvl`, look: "better", changes };

@@ -20,7 +20,7 @@ const classes: Record<string, string> = {
   EVOKER: "#33937F",
 };
 const classKey = (name: string): string => name.replace(/\s/g, "").toUpperCase();
-export const classColor = (name: string, unknown = "#d4a853"): string => classes[classKey(name)] ?? unknown;
+export const classColor = (name = "", unknown = "#d4a853"): string => classes[classKey(name)] ?? unknown;
 /** Spells that belong to no class look like those of a mage. */
 export const spellColor = (className = ""): string => classColor(className, "#3fc7eb");
 
