@@ -12,7 +12,7 @@ import { RelationTabs } from "./relations";
 import { placeText } from "./ways";
 
 export function QuestPage({ entry }: { entry: CodexQuestDetail }) {
-  const { startNpcs = [], endNpcs = [], description, zoneName } = entry;
+  const { startNpcs = [], endNpcs = [], description, zoneName = "" } = entry;
   const [start] = startNpcs;
   return (
     <EntityGrid

@@ -166,7 +166,7 @@ const Found = ({ result, size }: { result: CodexSearchResult; size: number }) =>
 const Matched = ({ line }: { line: string }) =>
   line ? <span class="codex-matched">Matched: “{line}”</span> : null;
 
-const Where = ({ result: { subtitle, zone } }: { result: CodexSearchResult }) => (
+const Where = ({ result: { subtitle = "", zone } }: { result: CodexSearchResult }) => (
   <>
     {subtitle}
     {zone && !subtitle.includes(zone) && (

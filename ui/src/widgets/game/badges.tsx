@@ -15,7 +15,7 @@ export function ParseBadge({ pct }: { pct: number }) {
 
 const ofNoSide = ["", "Both", "Hostile"];
 
-export function FactionChip({ faction }: { faction: string }) {
+export function FactionChip({ faction = "" }: { faction?: string }) {
   if (ofNoSide.includes(faction)) return null;
   const side = ["horde", "alliance"].find((name) => faction.toLowerCase().includes(name)) ?? "neutral";
   return <span class={`tw-codex-chip ${side}`}>{faction}</span>;
