@@ -56,6 +56,8 @@ test("a second start brings the window forward and hands over its links", async 
   // The desktop knows by now who opens such links.
   const entry = join(program.home, ".local/share/applications/tallowick.desktop");
   await until("the desktop entry", () => existsSync(entry) && readFileSync(join(program.home, ".config/mimeapps.list"), "utf8").includes("tallowick="));
+  const [, opener] = readFileSync(entry, "utf8").match(/^Exec=(\S+)/m);
+  assert.ok(existsSync(opener)); // small desktops take the first word as it stands, quotes and all
   await program.openLink("curseforge://install?addonId=56");
   assert.deepEqual((await heard(program, 4))[3], ["deep-link-install", { addonId: "56", fileId: null }]);
 });

@@ -41,8 +41,8 @@ fs::path folder_from(const char* variable, const char* belowHome) {
 // The window is drawn without the graphics card. These keep GTK and the web view from starting its driver,
 // which takes as long as all the rest, and from looking for the card, which loads the driver as well. The
 // value tells ours from the player's own: what we start, such as the game, must not have it.
-constexpr const char* cardVariable = "WEBKIT_WEB_RENDER_DEVICE_FILE";
-constexpr std::array withoutDriver = {"GDK_GL", "WEBKIT_DISABLE_DMABUF_RENDERER", cardVariable};
+constexpr std::string_view cardVariable = "WEBKIT_WEB_RENDER_DEVICE_FILE";
+constexpr std::array withoutDriver = {"GDK_GL", "WEBKIT_DISABLE_DMABUF_RENDERER", cardVariable.data()};
 constexpr std::string_view forOurselves = "disable for Tallowick";  // GTK takes it word by word
 
 std::atomic<int> waitingStarter = -1;  // a socket

@@ -49,9 +49,10 @@ std::optional<StartReport> become(const fs::path& program, char** arguments, int
     if (::fork() != 0) ::_exit(0);  // the program would not expect to have a child
     ::close(ends[1]);
     pollfd report{ends[0], POLLIN, 0};
-    if (::poll(&report, 1, patience) == 0) ::kill(starting, SIGKILL);
+    const bool inTime = ::poll(&report, 1, patience) != 0;
+    if (!inTime) ::kill(starting, SIGKILL);
     char byte = 0;
-    const bool reported = ::read(ends[0], &byte, 1) == 1;
+    const bool reported = inTime && ::read(ends[0], &byte, 1) == 1;
     ::close(ends[0]);
     return reported ? std::optional(StartReport(byte)) : std::nullopt;
 }
