@@ -1873,6 +1873,11 @@ function describe.experience(record, unlockedAt)
     return "\n" .. GREY .. ("~%d XP (%d%%) remaining to Lv %d.|r"):format(left, percent, record.level + 1)
 end
 
+function describe.otherSide(race)
+    return ("This guide is for the %s. Choose one for your side in Tallowick, under Leveling Packs.")
+        :format(ALLIANCE_RACES[race] and "Horde" or "Alliance")
+end
+
 -- What to do when nothing on the route is left for this level.
 function describe.ending(journey, record)
     local locked, lowest = 0, math.huge
@@ -2276,6 +2281,8 @@ function window.createRouteDrawer()
     window.addTooltip(drawer.autoSync, "Automatic Quest Sync", "When ON, turning in quests, accepting "
         .. "quests, leveling up, or training automatically aligns and advances the guide.")
     window.layRow(MARGIN, 48, { label, drawer.starts[1], drawer.starts[2], drawer.autoSync })
+    drawer.hordeChoices = { label, unpack(drawer.races) }
+    for _, button in ipairs(drawer.starts) do table.insert(drawer.hordeChoices, button) end
     drawer.specs = window.createSpecRow(drawer)
     drawer.specs:SetPoint("TOPLEFT", MARGIN, -72)
     return drawer
@@ -2414,6 +2421,7 @@ function window.showRouteDrawer(record, isReady)
     local drawer, settings = hud.drawers.route, record.guide.settings or {}
     drawer:SetShown(openDrawer == "route" or not isReady)
     if not drawer:IsShown() then return end
+    for _, choice in ipairs(drawer.hordeChoices) do choice:SetShown(not ALLIANCE_RACES[settings.race]) end
     window.showChosen(drawer.races, settings.race)
     window.showChosen(drawer.starts, settings.start)
     window.showSpecRow(drawer.specs, record)
@@ -2526,10 +2534,12 @@ function window.showRoute(record)
 
     readPlace()
     window.showCharacters(record)
-    window.showRouteDrawer(record, journey ~= nil)
+    local isStranger = not journey and record.raceKey ~= nil and not isForRace(record.raceKey)
+    window.showRouteDrawer(record, journey ~= nil or isStranger)
     window.showBuildDrawer(record)
     hud.card:Hide()
     hud.upcoming:Hide()
+    if isStranger then return window.showMessage(describe.otherSide(record.raceKey)) end
     if not journey then return end
     hud.pending = journey:listPending(record)
     if not hud.pending[1] then return window.showMessage(describe.ending(journey, record), record) end

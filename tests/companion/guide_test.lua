@@ -797,7 +797,21 @@ test("a guide for the other side is no guide", function()
     game:login(16001)
     same("", game:seen():match "Guide" or "")
     game:type("/tc guide")
-    sees(game, "Choose Route")
+    sees(game, "This guide is for the Horde.")
+    sees(game, "Tauren", true)
+end)
+
+test("a human on a guide for the Alliance begins at home", function()
+    local steps = { unpack(valley) }
+    steps[#steps + 1] = 'cat="note",sec="A",txt="For dwarves.",lvl=9,aud={races={"dwarf"}}'
+    local game = remember(guideFiles.install(Game.new(), steps), "hud = { shown = true }, settings = "
+        .. '{ race = "human", class = "warrior", start = "durotar", spec = "arms" }')
+    game.world.player.race, game.world.player.raceFile = "Human", "Human"
+    game:login(16001)
+    same("elwynn", thrall(game).guide.settings.start)
+    game:click("Route")
+    sees(game, "Auto: ON")
+    sees(game, "Mulgore", true)
 end)
 
 ------------------------------------------------------------------------------------------------------------

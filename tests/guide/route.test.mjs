@@ -1,6 +1,7 @@
 // Follows the guide from level 1 to 60 as every kind of character, with the quests' own facts at hand.
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { questChains } from "../../tools/guide/chains.mjs";
 import { exactLevel, killExperience, levelAt, levelStart, questExperience } from "../../tools/guide/experience.mjs";
 import { fightEvery, hasWork, kills, quests } from "../../tools/guide/quests.mjs";
 import { cities, maps, services, straight } from "../../tools/guide/world.mjs";
@@ -143,4 +144,8 @@ test("every class plan can be learned point by point, and visits the trainer eve
   none(complaints);
   assert.deepEqual(plans.map((plan) => plan.class), ["druid", "hunter", "mage", "paladin", "priest", "rogue", "shaman", "warlock", "warrior"]);
   assert.equal(plans.flatMap((plan) => plan.specs).length, 11);
+});
+
+test("the program knows what must be done before each quest", () => {
+  assert.deepEqual(read("guide/quest_chains.json"), JSON.parse(JSON.stringify(questChains())));
 });

@@ -4,7 +4,7 @@
 import { writeFileSync } from "node:fs";
 
 import { Book } from "./book.mjs";
-import "./chains.mjs";
+import { questChains } from "./chains.mjs";
 import { exactLevel } from "./experience.mjs";
 import { legs } from "./itinerary.mjs";
 import { crowd, indices, pairs } from "./people.mjs";
@@ -56,15 +56,18 @@ save(
   half((chapter) => !early(chapter)),
 );
 save("forever_class_guides.json", classPlans());
+save("quest_chains.json", questChains());
 
 function save(name, content) {
   writeFileSync(new URL(`../../data/guide/${name}`, import.meta.url), `${text(content)}\n`);
 }
 
-// JSON with a line for each step and each row of a plan, so that a change reads well.
+// JSON with a line for each step, each row of a plan and each quest's chain, so that a change reads well.
 function text(value, indent = "") {
   const isRow = (one) =>
-    one !== null && typeof one === "object" && ("text" in one || "title" in one || "level" in one || "points" in one);
+    one !== null &&
+    typeof one === "object" &&
+    ("text" in one || "title" in one || "level" in one || "points" in one || Array.isArray(one[0]));
   if (value === null || typeof value !== "object" || (indent && isRow(value))) return JSON.stringify(value);
   const inner = `${indent}  `;
   const [open, close] = Array.isArray(value) ? "[]" : "{}";
