@@ -8,12 +8,14 @@ export function UpdateBanner() {
   const { kind, version, obstacle, failed } = offer.value;
   const mustWait = mustNotBeInterrupted.value && kind !== "fallback";
   const updatingLabel = percent.value === null ? "Updating..." : `Updating (${percent.value}%)...`;
+  const current = appVersion.value && ` (currently v${appVersion.value})`;
+  const news = obstacle
+    ? `is out, but the program cannot be updated. ${obstacle}`
+    : (failed ? "did not start the last time" : "is ready") + current;
   return (
     <div class="stage-banner" role="status">
       <span>
-        Tallowick <b>v{version}</b> {failed ? "did not start the last time" : "is ready"}
-        {appVersion.value && ` (currently v${appVersion.value})`}
-        {obstacle && <>, but cannot be installed. {obstacle}</>}
+        Tallowick <b>v{version}</b> {news}
       </span>
       {!obstacle && (
         <button
