@@ -216,7 +216,7 @@ do
     end
 
     local DESTINATION_MARKERS = { "return to ", "back to ", "directly to ", "pass to ", "zeppelin to ",
-        "travel into ", "travel to ", "fly to " }
+        "travel into ", "travel to ", "fly to ", "teleport: " }
 
     -- Steps and the game's map differ in whether a place has its article: "The Crossroads".
     function dropArticle(place) return (place:gsub("^the ", "")) end

@@ -392,9 +392,10 @@ test("the world moves the route, one step an event", function()
     expect(8, "PLAYER_LEVEL_UP", 11)
 end)
 
-test("whoever lands has flown", function()
+test("whoever lands has flown, by whatever means", function()
     for text, town in pairs { ["Fly to Camp Taurajo; Tal has the wind riders ready."] = "Camp Taurajo",
-        ["Talk to Zarise and fly to the Sepulcher."] = "The Sepulcher" } do
+        ["Talk to Zarise and fly to the Sepulcher."] = "The Sepulcher",
+        ["Cast Teleport: Moonglade."] = "Moonglade" } do
         local game = play { ('cat="travel",sec="A",txt="%s",lvl=10'):format(text) }
         game:login(11509)
         game.world.subZone = town

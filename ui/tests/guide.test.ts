@@ -169,9 +169,8 @@ const stateOf = (lastCharacterId: string, ...characters: GuideCharacterRecord[])
   characters,
 });
 
-async function openGuide(state: GuideStatePayload) {
+async function openGuide(state: GuideStatePayload, steps = [step("one"), step("two")]) {
   const core = new FakeCore();
-  const steps = [step("one"), step("two")];
   Object.assign(core.answers, {
     get_leveling_guide_dataset: () => ({
       id: "",
@@ -228,4 +227,19 @@ test("the character that the player logs in with is shown, and news of nothing d
   await settled();
   expect(guide.character.value?.id).toBe("b");
   expect(guide.settings.value).toBe(before!.characters[1]!.settings);
+});
+
+test("a character of the other side gets no route, and only a planned one may become another", async () => {
+  const hordeSteps = [step("one"), step("two", { audience: { anyOf: [{ races: ["troll", "skyborne"] }] } })];
+  const seen = character("a", 1);
+  const human = { ...seen, settings: null, live: { ...seen.live!, raceKey: "human" } };
+  const planned = { ...seen, settings: { ...orc, race: "human", start: "elwynn" }, live: null };
+  for (const [one, isStranger] of [[human, true], [planned, false]] as const) {
+    const { progress } = await openGuide(stateOf("a", one), hordeSteps);
+    const settings = await import("../src/state/guide/settings");
+    expect([settings.strangersRace.value, settings.isStranger.value]).toEqual(["human", isStranger]);
+    expect(progress.summary.value.steps).toEqual([]);
+  }
+  const { progress } = await openGuide(stateOf("a", planned));
+  expect(progress.summary.value.steps).toHaveLength(2);
 });
