@@ -767,8 +767,9 @@ end
 ------------------------------------------------------------------------------------------------------------
 -- Route settings
 
--- The character's quests vote for the region that it began in.
+-- The character's quests vote for the region that it began in. The skyborne are on both sides.
 local function voteForStart(race, quests)
+    if not isForRace "orc" then return "elwynn" end
     local mulgore, durotar = 0, 0
     for _, step in ipairs(guideData().steps) do
         local quest = step.qids and step.qids[1]

@@ -813,6 +813,11 @@ test("a human on a guide for the Alliance begins at home", function()
     game:click("Route")
     sees(game, "Auto: ON")
     sees(game, "Mulgore", true)
+
+    game = guideFiles.install(Game.new(), steps)
+    game.world.player.race, game.world.player.raceFile = "Skyborne", "Skyborne"
+    game:login(16001)
+    same("elwynn", thrall(game).guide.settings.start)
 end)
 
 ------------------------------------------------------------------------------------------------------------
