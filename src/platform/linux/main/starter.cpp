@@ -57,10 +57,12 @@ std::optional<StartReport> become(const fs::path& program, char** arguments, int
     return reported ? std::optional(StartReport(byte)) : std::nullopt;
 }
 
+// In this order, what a power cut leaves in the folder "update" is not whole and never tried again.
 void keep(const fs::path& update, const fs::path& folder) {
-    if (replace_folder(folder / "program", update / "program")) return;  // the next start tries again
-    std::error_code ignored;
-    fs::rename(update / "tallowick", folder / "tallowick", ignored);
+    std::error_code error;
+    fs::rename(update / "tallowick", folder / "tallowick", error);
+    if (error) return;  // the next start runs it from there again
+    replace_folder(folder / "program", update / "program");
     remove_whole(update);
 }
 
