@@ -1,5 +1,6 @@
 // Leads the players of each step to its place, along the one way that each of them follows.
-import { arrive, hasNews, train } from "./towns.mjs";
+import { arrive } from "./towns.mjs";
+import { hasNews, train } from "./trainers.mjs";
 import { goAlike, isBeside, travel, unknownMaster, useHearthstone } from "./ways.mjs";
 import { isSame, straight, townAt, towns } from "./world.mjs";
 
@@ -8,14 +9,16 @@ const whereNow = (player) => player.aside?.place ?? player.place;
 // Takes the players to the place. Answers the one place where they all were and its town, as far as there is one, and
 // whether it took a step.
 export function lead(book, place, who) {
-  const [first] = who.players;
-  const [from] = new Set(who.players.map(whereNow));
-  const isAt = (spot) => spot && isSame(spot, whereNow(first) ?? spot);
-  const isOne = who.players.every((one) => isAt(one.place) && isAt(whereNow(one)));
-  const town = who.players.every((one) => one.town === first.town) ? first.town : null;
+  const places = who.players.flatMap((one) => [one.place, whereNow(one)]);
+  const isOne = places.every((spot) => spot && isSame(spot, places[0]));
+  const welcomes = new Set(who.players.map((one) => one.town));
   const told = book.steps.length;
   const moved = who.path ? leadAside(book, place, who) : leadOn(book, place, who);
-  return { from: isOne && book.steps.length === told ? from : null, town, moved };
+  return {
+    from: isOne && book.steps.length === told ? places[0] : null,
+    town: welcomes.size === 1 ? [...welcomes][0] : null,
+    moved,
+  };
 }
 
 function leadOn(book, place, who) {
@@ -91,9 +94,12 @@ function endDungeons(book, place, who) {
   }
 }
 
+// From one dungeon's errand to another's, nobody comes back in between if it is just around the corner.
 function leadAside(book, place, who) {
-  const isElsewhere = ({ aside }) => aside && aside.path !== who.path;
-  const others = who.players.filter((one) => isElsewhere(one) && !isBeside(one, one.aside.place, one.place, who.level));
+  const isClose = (one, to) => isBeside(one, one.aside.place, to, who.level);
+  const others = who.players.filter(
+    (one) => one.aside && one.aside.path !== who.path && !isClose(one, one.place) && !isClose(one, place),
+  );
   if (others.length) endDungeons(book, place, { ...who, players: others });
   const moved = travel(book, place, who, whereNow);
   for (const one of who.players) one.aside = { place, path: who.path };

@@ -1,7 +1,7 @@
 // What one does on arriving in a town: the flight path, the inn, the shop, and things to learn.
-import { classPlans } from "./plans.mjs";
+import { findSmith, train } from "./trainers.mjs";
 import { mastersIn, sendTo } from "./ways.mjs";
-import { list, pick } from "./words.mjs";
+import { pick } from "./words.mjs";
 import { services, townAt } from "./world.mjs";
 
 // The game's name of a home, where it differs from how one says it.
@@ -34,18 +34,6 @@ export function arrive(book, town, who) {
   learnFirstAid(book, find(/^First Aid Trainer$/), who);
   learnWeapons(book, find(/^Weapon Master$/), who);
 }
-
-// Who sells weapons or armor repairs them.
-const findSmith = (town) =>
-  services.find(
-    (one) =>
-      one.kind === "vendor" &&
-      /(Armor|Weapon)/.test(one.title) &&
-      !/Suppl/.test(one.title) &&
-      townAt(one.spot) === town,
-  );
-
-const hasShopped = (book) => book.steps.slice(-12).some((step) => step.category === "supplies");
 
 function learnFlight(book, master, who) {
   const players = who.players.filter((one) => !one.flights.has(master.id));
@@ -157,90 +145,4 @@ function learnToRide(book, town, who) {
       },
     );
   }
-}
-
-// What each spec has to learn at a level, as far as it is worth the gold.
-const plans = classPlans();
-const newsOf = (spec, from, to) =>
-  spec.training.filter(({ level, train }) => level > from && level <= to && train.length).flatMap(({ train }) => train);
-
-// No table names the paladins' trainers. These are the people to whom undead paladins are sent to learn.
-const mentor = (name, x, y) => ({
-  name,
-  title: "Paladin Trainer",
-  asTeacher: `the paladins around ${name}`,
-  spot: { zone: "Tirisfal Glades", x, y },
-});
-const trainers = [...services, mentor("Aramis Hammerhand", 31, 66.2), mentor("Shari Stilwell", 60.2, 52.5)];
-
-const findTrainer = (name, town) =>
-  trainers.find((one) => one.title.toLowerCase() === `${name} trainer` && townAt(one.spot) === town);
-
-function teacherName(name, town) {
-  const trainer = findTrainer(name, town);
-  return trainer.asTeacher ?? trainer.name;
-}
-
-// The last level up to this one at which a class has something to learn.
-const lastLesson = new Map(
-  plans.map(({ class: name, specs }) => {
-    const levels = specs.flatMap(({ training }) => training.filter((row) => row.train.length).map((row) => row.level));
-    return [name, (level) => Math.max(0, ...levels.filter((one) => one <= level))];
-  }),
-);
-
-export const hasNews = ({ name, pair, trained }, town, { levels }) =>
-  town !== null && lastLesson.get(name)(levels[pair]) > trained && findTrainer(name, town) !== undefined;
-
-// Sends each class to its trainer when there is something worth learning since the last visit.
-export function train(book, town, who) {
-  const visits = new Map(); // those who learn the same levels
-  for (const one of who.players.filter((one) => hasNews(one, town, who))) {
-    const level = lastLesson.get(one.name)(who.levels[one.pair]);
-    // The companion leaves out the training of a level that lies two behind.
-    const isOld = who.levels[one.pair] >= level + 2;
-    const key = `${one.trained} ${level} ${isOld}`;
-    const visit = visits.get(key) ?? { level, isOld, since: one.trained, players: [], classes: new Set() };
-    visits.set(key, visit);
-    visit.players.push(one);
-    visit.classes.add(one.name);
-    one.trained = level;
-  }
-  for (const { level, isOld, since, players, classes } of visits.values())
-    book.add(
-      `train-${level}-${book.leg.key}`,
-      "train",
-      isOld
-        ? `Learn what your class trainer has up to level ${level}.`
-        : `Train level ${level} with your class trainer.`,
-      { ...who, players },
-      {
-        textVariants: plans
-          .filter((plan) => classes.has(plan.class))
-          .flatMap(({ class: name, specs }) =>
-            specs.map((spec) => ({
-              audience: { classes: [name], ...(specs.length > 1 ? { specs: [spec.id] } : {}) },
-              text: isOld
-                ? `Learn what ${teacherName(name, town)} has up to level ${level}: ${list(newsOf(spec, since, level))}.`
-                : lessonText(level, teacherName(name, town), newsOf(spec, since, level - 1)),
-            })),
-          ),
-        ...(findSmith(town) && !hasShopped(book)
-          ? { playerNote: "Sell what you carry, and have your gear repaired." }
-          : {}),
-        locations: [...classes].map((name) => {
-          const trainer = findTrainer(name, town);
-          const audience = { classes: [name] };
-          return trainer.id
-            ? book.person(trainer, "Trainer", { audience })
-            : book.spot(trainer.name, trainer.spot, "Trainer", { audience });
-        }),
-      },
-    );
-}
-
-// The card lists what is new at the level itself; the words add what an earlier visit would have brought.
-function lessonText(level, teacher, missed) {
-  const text = `Train level ${level} with ${teacher}.`;
-  return missed.length ? `${text} Also new since your last visit: ${list(missed)}.` : text;
 }

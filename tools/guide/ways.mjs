@@ -20,6 +20,8 @@ const besideWay = 350; // yards from a walk to a flight master who is worth the 
 // Druids have a flight of their own from Moonglade to Thunder Bluff.
 const [bunthen, tal] = [11798, 2995].map((id) => services.find((one) => one.id === id));
 
+const enemyLands = ["Wetlands", "Loch Modan", "Duskwood"];
+
 const kept = new Map(); // ways that were asked for before
 function findWay(from, to, flights, level) {
   const key = JSON.stringify([from, to, [...flights].sort(), level]);
@@ -232,7 +234,11 @@ function walk(from, to, borders) {
             ])
           : `Travel to ${name}.`;
       const isKnown = !words || (isBack && isAtGates);
+      const isHostile = borders.some(({ to: beyond }) => enemyLands.includes(beyond.zone));
       book.add(`go-${book.leg.key}`, "travel", isKnown ? text : `${text} ${words}`, who, {
+        ...(isHostile
+          ? { playerNote: "The Alliance lives on the way: follow the road, but walk around its guards." }
+          : {}),
         locations: [book.spot(sentence(town ?? to.zone), to, "Destination")],
       });
     },

@@ -1,0 +1,91 @@
+// Sends each class to its trainer when there is something worth learning since the last visit.
+import { classPlans } from "./plans.mjs";
+import { list } from "./words.mjs";
+import { services, townAt } from "./world.mjs";
+
+const plans = classPlans();
+
+// What a spec has to learn between two levels, as far as it is worth the gold.
+const newsOf = (spec, from, to) =>
+  spec.training.filter(({ level }) => level > from && level <= to).flatMap(({ train }) => train);
+
+// The last level up to this one at which a class has something to learn.
+const lastLesson = new Map(
+  plans.map(({ class: name, specs }) => {
+    const levels = specs.flatMap(({ training }) => training.filter((row) => row.train.length).map((row) => row.level));
+    return [name, (level) => Math.max(0, ...levels.filter((one) => one <= level))];
+  }),
+);
+
+// No table names the paladins' trainers. These are the people to whom undead paladins are sent to learn.
+const mentor = (name, x, y) => ({
+  name,
+  title: "Paladin Trainer",
+  asTeacher: `the paladins around ${name}`,
+  spot: { zone: "Tirisfal Glades", x, y },
+});
+const trainers = [...services, mentor("Aramis Hammerhand", 31, 66.2), mentor("Shari Stilwell", 60.2, 52.5)];
+const findTrainer = (name, town) =>
+  trainers.find((one) => one.title.toLowerCase() === `${name} trainer` && townAt(one.spot) === town);
+
+// Who sells weapons or armor repairs them.
+export const findSmith = (town) =>
+  services.find(
+    (one) =>
+      one.kind === "vendor" &&
+      /(Armor|Weapon)/.test(one.title) &&
+      !/Suppl/.test(one.title) &&
+      townAt(one.spot) === town,
+  );
+
+export const hasNews = ({ name, pair, trained }, town, { levels }) =>
+  town !== null && lastLesson.get(name)(levels[pair]) > trained && findTrainer(name, town) !== undefined;
+
+export function train(book, town, who) {
+  const visits = new Map(); // those who learn the same levels
+  for (const one of who.players.filter((one) => hasNews(one, town, who))) {
+    const have = who.levels[one.pair];
+    const level = lastLesson.get(one.name)(have);
+    // The companion leaves out the training of a level that lies two behind.
+    const isOld = have >= level + 2;
+    const key = `${one.trained} ${level} ${isOld}`;
+    const visit = visits.get(key) ?? { level, isOld, since: one.trained, players: [] };
+    visits.set(key, visit);
+    visit.players.push(one);
+    one.trained = level;
+  }
+  for (const visit of visits.values()) tell(book, town, visit, { ...who, players: visit.players });
+}
+
+function tell(book, town, { level, isOld, since, players }, who) {
+  const classes = plans.filter((plan) => players.some(({ name }) => name === plan.class));
+  const textVariants = [];
+  const locations = [];
+  for (const { class: name, specs } of classes) {
+    const teacher = findTrainer(name, town);
+    const audience = { classes: [name] };
+    locations.push(book.spot(teacher.name, teacher.spot, "Trainer", { ...npc(teacher), audience }));
+    for (const spec of specs)
+      textVariants.push({
+        audience: specs.length > 1 ? { ...audience, specs: [spec.id] } : audience,
+        text: lessonText(teacher.asTeacher ?? teacher.name, level, isOld, (end) => newsOf(spec, since, end)),
+      });
+  }
+  const hasShopped = book.steps.slice(-12).some((step) => step.category === "supplies");
+  book.add(`train-${level}-${book.leg.key}`, "train", lessonText("your class trainer", level, isOld), who, {
+    textVariants,
+    ...(findSmith(town) && !hasShopped ? { playerNote: "Sell what you carry, and have your gear repaired." } : {}),
+    locations,
+  });
+}
+
+const npc = ({ id }) => (id ? { entityId: id, entityType: "npc" } : {});
+
+// The card lists what is new at the level itself; the words add what an earlier visit would have brought.
+function lessonText(teacher, level, isOld, news = () => []) {
+  if (isOld)
+    return `Learn what ${teacher} has up to level ${level}${news(level).length ? `: ${list(news(level))}` : ""}.`;
+  const missed = news(level - 1);
+  const text = `Train level ${level} with ${teacher}.`;
+  return missed.length ? `${text} Also new since your last visit: ${list(missed)}.` : text;
+}
