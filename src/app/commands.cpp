@@ -193,17 +193,18 @@ const Command commands[] = {
     {"codex_delete_comment", started, codex_delete_comment, {"commentId"}},
 
     // The auction market
-    {"read_market_snapshot", started, read_market_snapshot, {"client", "realm", "extraItems"}},
+    {"read_market_snapshot", started, read_market_snapshot, {"client", "realm", "extraItems", "atOnce"}},
     {"search_all_market_items",
         started,
         search_all_market_items,
-        {"client", "realm", "query", "signalFilter", "sortBy", "limit"}},
+        {"client", "realm", "query", "signalFilter", "sortBy", "limit", "atOnce"}},
     {"resolve_market_item_names", started, &ItemNames::resolve_market_item_names, {"itemIds"}},
+    {"learn_market_item_names", started, &ItemNames::learn_market_item_names, {"client", "names"}},
     {"get_market_catalog", now, get_market_catalog},
     {"resolve_market_item", started, &ItemNames::resolve_market_item, {"input"}},
     {"sync_market_to_server", started, sync_market_to_server, {"client", "realm"}},
     {"check_market_auto_sync", started, check_market_auto_sync, {"client", "realm"}},
-    {"get_item_candles", started, get_item_candles, {"client", "realm", "itemId", "days"}},
+    {"get_item_candles", started, get_item_candles, {"client", "realm", "itemId", "days", "atOnce"}},
 
     // The leveling guide. Changes are made in the order of the clicks
     {"get_leveling_guide_dataset", started, get_leveling_guide_dataset},

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client_folders.h"
 #include "failure.h"
 #include "files.h"
 #include "running.h"
@@ -36,10 +37,9 @@ std::string scope_of(const fs::path& below) {
 
 std::vector<SavedVariablesFile> list_saved_variable_files(const WowClient& client) {
     std::vector<SavedVariablesFile> files;
-    const auto accounts = child_ignoring_case(client.path, "WTF/Account");
-    if (!accounts) return files;
+    const auto accounts = accounts_folder(client);
     std::error_code error;
-    fs::recursive_directory_iterator entry(*accounts, fs::directory_options::skip_permission_denied, error),
+    fs::recursive_directory_iterator entry(accounts, fs::directory_options::skip_permission_denied, error),
         end;
     for (; !error && entry != end; entry.increment(error)) {
         if (entry.depth() + 1 == deepest) entry.disable_recursion_pending();
@@ -53,7 +53,7 @@ std::vector<SavedVariablesFile> list_saved_variable_files(const WowClient& clien
         files.push_back({addon_of(name),
             name,
             path.string(),
-            scope_of(path.lexically_relative(*accounts)),
+            scope_of(path.lexically_relative(accounts)),
             size,
             size >= bloatedSize});
     }
@@ -69,7 +69,7 @@ void reset_saved_variable_file(
     const AppStore& store, const WowClient& client, const std::string& filePath, bool backupFirst) {
     constexpr auto inUse = "Could not reset that SavedVariables file — close World of Warcraft first.";
     std::error_code error;
-    const auto settings = fs::canonical(child_ignoring_case(client.path, "WTF").value_or(""), error);
+    const auto settings = fs::canonical(settings_folder(client), error);
     if (error) throw Failure("WTF folder does not exist for this client");
     const auto file = fs::canonical(filePath, error);
     if (error) throw Failure("SavedVariables file not found");

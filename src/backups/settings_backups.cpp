@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "archive.h"
+#include "client_folders.h"
 #include "clock.h"
 #include "digest.h"
 #include "failure.h"
@@ -125,15 +126,15 @@ LocalWtfBackup create_wtf_backup_zip(
     const AppStore& store, const WowClient& client, const std::optional<std::string>& label) {
     const std::lock_guard guard(settings_lock());
     const auto backups = backups_dir(store);
-    const auto settings = child_ignoring_case(client.path, "WTF");
+    const auto settings = settings_folder(client);
     std::error_code error;
-    if (!settings || !fs::is_directory(*settings, error)) {
+    if (!fs::is_directory(settings, error)) {
         throw Failure("No WTF settings folder found yet — log into World of Warcraft once first.");
     }
     auto name = backup_name(client, unix_time_secs(), label.value_or(""));
     if (name.label.empty()) name.label = "snapshot";
     const auto file = backups / name.text();
-    write_backup(*settings, file);
+    write_backup(settings, file);
 
     const auto meta = with_this_machine({.sha256 = checksum_of(file)});
     backups_meta(backups).change([&](BackupsMeta& all) {

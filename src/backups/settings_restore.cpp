@@ -9,6 +9,7 @@
 #include <set>
 
 #include "archive.h"
+#include "client_folders.h"
 #include "failure.h"
 #include "files.h"
 #include "running.h"
@@ -30,7 +31,7 @@ struct StagingFolder {
 // Where the settings lie. Players link the folder, so that several installations share one; after an
 // interrupted restore the link may lead to a place that is empty.
 fs::path settings_of(const WowClient& client) {
-    const auto settings = child_ignoring_case(client.path, "WTF").value_or(fs::path(client.path) / "WTF");
+    const auto settings = settings_folder(client);
     std::error_code error;
     const auto linked = settings.parent_path() / fs::read_symlink(settings, error);
     const bool isLink = !error && fs::is_directory(linked.parent_path(), error);

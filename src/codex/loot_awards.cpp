@@ -13,6 +13,7 @@
 #include "json_file.h"
 #include "lua_fields.h"
 #include "recordings.h"
+#include "region.h"
 #include "session.h"
 
 namespace tallowick {
@@ -184,7 +185,7 @@ void sync_loot_awards(const AppStore& store, HttpClient& http, const Events& eve
     if (awards.empty()) return;
 
     const auto server = server_base_url(store);
-    const auto region = store.read_config().marketRegion;
+    const auto region = region_of(store.read_config(), client);
     const auto guilds = fetch_guilds(http, server, bearer(*token), region);
     if (guilds.empty()) return;
     std::size_t count = 0;

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <initializer_list>
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -12,9 +13,6 @@
 
 // The companion add-on keeps all that it records in one file an account, which the game writes at logout.
 namespace tallowick {
-
-// A client's folders of game accounts that exist, each once.
-std::vector<std::filesystem::path> companion_account_dirs(const WowClient& client);
 
 struct CompanionSavedVariables {
     std::filesystem::path file;
@@ -30,5 +28,8 @@ bool is_whole(std::string_view savedVariables);
 // Of what the companion recorded only these members. Nothing when the file holds none of its tables.
 std::optional<LuaFile> parse_recordings(
     std::string savedVariables, std::initializer_list<std::string_view> members);
+
+// The names of all items that the companion has seen, by id.
+std::map<std::uint32_t, std::string> recorded_item_names(const std::string& savedVariables);
 
 }  // namespace tallowick

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "client_folders.h"
 #include "lua.h"
 #include "quest_log.h"
 #include "recordings.h"
@@ -135,14 +136,12 @@ CompanionGuideCharacter read_character(const LuaValue& entry) {
 // Where a new file of a client can appear: the accounts and the folders in them.
 std::vector<fs::path> folders_of_accounts(const WowClient& client) {
     std::vector<fs::path> folders;
-    for (const auto& accounts : companion_account_dirs(client)) {
-        folders.push_back(accounts);
-        for (const auto& account : entries_of(accounts)) {
-            folders.push_back(account);
-            for (const auto& inside : entries_of(account)) {
-                std::error_code error;
-                if (inside.is_directory(error)) folders.push_back(inside);
-            }
+    folders.push_back(accounts_folder(client));
+    for (const auto& account : entries_of(folders.front())) {
+        folders.push_back(account);
+        for (const auto& inside : entries_of(account)) {
+            std::error_code error;
+            if (inside.is_directory(error)) folders.push_back(inside);
         }
     }
     return folders;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client_folders.h"
 #include "failure.h"
 #include "log_folder.h"
 #include "new_file.h"

@@ -6,6 +6,7 @@
 #include <set>
 
 #include "advanced_logging.h"
+#include "client_folders.h"
 #include "failure.h"
 #include "text.h"
 
@@ -14,22 +15,6 @@ namespace {
 
 constexpr std::size_t mostLogs = 20, mostArchives = 40;
 constexpr std::string_view unnamedLog = "WoWCombatLog";
-
-// A folder of the game, whatever the letter case it has on this disk; as the game writes it when it is not
-// there.
-fs::path game_folder(const fs::path& parent, const char* name) {
-    return child_ignoring_case(parent, name).value_or(parent / name);
-}
-
-// The flavor folder of a client, also where its path leads to the add-ons in it.
-fs::path client_root_dir(const WowClient& client) {
-    const fs::path path(client.path);
-    const auto last = path.filename().native();
-    const bool hasGrandparent = path.parent_path().has_relative_path();
-    if (equal_ignoring_case(last, "addons") && hasGrandparent) return path.parent_path().parent_path();
-    if (equal_ignoring_case(last, "interface")) return path.parent_path();
-    return path;
-}
 
 bool is_combat_log(std::string_view fileName) {
     const auto name = ascii_lower(fileName);
@@ -66,11 +51,9 @@ std::string_view without_ending(std::string_view name, std::initializer_list<std
 
 }  // namespace
 
-fs::path logs_folder(const WowClient& client) { return game_folder(client_root_dir(client), "Logs"); }
+fs::path logs_folder(const WowClient& client) { return game_folder(client, "Logs"); }
 
 fs::path archive_folder(const WowClient& client) { return logs_folder(client) / "TallowickArchive"; }
-
-fs::path settings_folder(const WowClient& client) { return game_folder(client_root_dir(client), "WTF"); }
 
 bool is_packed_log(const fs::path& log) { return has_extension(log, ".gz"); }
 

@@ -14,7 +14,6 @@ namespace tallowick {
 
 fs::path logs_folder(const WowClient& client);     // where the game writes them
 fs::path archive_folder(const WowClient& client);  // where packed ones are kept
-fs::path settings_folder(const WowClient& client);
 
 bool is_packed_log(const fs::path& log);  // as gzip
 

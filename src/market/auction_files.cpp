@@ -6,9 +6,9 @@
 #include <algorithm>
 #include <chrono>
 
+#include "client_folders.h"
 #include "digest.h"
 #include "files.h"
-#include "recordings.h"
 #include "sort.h"
 #include "text.h"
 
@@ -68,14 +68,12 @@ bool is_account_or_realm(const fs::directory_entry& entry) {
 
 std::vector<AuctionSourceFile> find_auction_addon_files(const WowClient& client) {
     std::vector<AuctionSourceFile> sources;
-    for (const auto& accounts : companion_account_dirs(client)) {
-        std::error_code error;
-        auto entry =
-            fs::recursive_directory_iterator(accounts, fs::directory_options::skip_permission_denied, error);
-        for (; !error && entry != fs::recursive_directory_iterator(); entry.increment(error)) {
-            if (entry.depth() + 1 == deepestLevel) entry.disable_recursion_pending();
-            if (auto source = read_entry(*entry)) sources.push_back(std::move(*source));
-        }
+    std::error_code error;
+    auto entry = fs::recursive_directory_iterator(
+        accounts_folder(client), fs::directory_options::skip_permission_denied, error);
+    for (; !error && entry != fs::recursive_directory_iterator(); entry.increment(error)) {
+        if (entry.depth() + 1 == deepestLevel) entry.disable_recursion_pending();
+        if (auto source = read_entry(*entry)) sources.push_back(std::move(*source));
     }
     sort_by(sources, [](const AuctionSourceFile& source) { return std::pair(source.mtime, source.size); });
     return sources;
@@ -101,16 +99,14 @@ std::optional<std::string> hash_market_sources(std::vector<AuctionSourceFile> so
 
 std::vector<std::string> list_wtf_realm_characters(const WowClient& client) {
     std::vector<std::string> realms;
-    for (const auto& accounts : companion_account_dirs(client)) {
-        for (const auto& account : entries_of(accounts)) {
-            if (!is_account_or_realm(account)) continue;
-            for (const auto& realm : entries_of(account.path())) {
-                if (!is_account_or_realm(realm)) continue;
-                const std::string file = realm.path().filename();
-                const auto name = to_utf8(trim(file));
-                if (has_ignoring_case(realms, name)) continue;
-                if (std::ranges::any_of(entries_of(realm.path()), is_wtf_walk_dir)) realms.push_back(name);
-            }
+    for (const auto& account : entries_of(accounts_folder(client))) {
+        if (!is_account_or_realm(account)) continue;
+        for (const auto& realm : entries_of(account.path())) {
+            if (!is_account_or_realm(realm)) continue;
+            const std::string file = realm.path().filename();
+            const auto name = to_utf8(trim(file));
+            if (has_ignoring_case(realms, name)) continue;
+            if (std::ranges::any_of(entries_of(realm.path()), is_wtf_walk_dir)) realms.push_back(name);
         }
     }
     sort_by(realms, ascii_lower);

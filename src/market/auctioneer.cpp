@@ -71,13 +71,13 @@ struct PricedItem {
     std::optional<std::uint32_t> quantity = {};
 };
 
-// What was seen over the last days. Summaries with properties ("0@") have the number of pieces before the
-// means.
+// What was seen over the last days: their number, that of the pieces, and the averages, the newest first. Short
+// ones have no number of pieces.
 PricedItem read_means(std::uint32_t id, std::string_view summary) {
     const auto numbers = parse_price_list(summary);
-    const std::size_t place = contains(summary, "@") ? 2 : 1;
+    constexpr std::size_t newestAverage = 2;
     if (numbers.empty()) return {};
-    return {id, to_copper(numbers[std::min(place, numbers.size() - 1)])};
+    return {id, to_copper(numbers[std::min(newestAverage, numbers.size() - 1)])};
 }
 
 // The whole price, the pieces that it bought, and the lowest for one piece.

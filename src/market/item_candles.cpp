@@ -5,6 +5,7 @@
 #include "app_config.h"
 #include "market_view.h"
 #include "realm_key.h"
+#include "region.h"
 #include "session.h"
 
 namespace tallowick {
@@ -18,19 +19,20 @@ struct ServerItemCandles {
 constexpr auto describe(Type<ServerItemCandles>) { return record(field<&ServerItemCandles::candles>); }
 
 std::vector<OhlcCandle> ask_server_for_candles(
-    HttpClient& http, const RemotePlace& place, std::uint32_t item, std::uint32_t days) {
-    if (place.server.empty() || place.realm.empty()) return {};
+    Market& market, const RemotePlace& place, std::uint32_t item, std::uint32_t days) {
+    if (place.server.empty() || place.realm.empty() || market.community.is_silent()) return {};
     auto query = place.query();
     query.emplace_back("days", std::to_string(std::clamp(days, 1u, 365u)));
     try {
         const auto answer =
-            http.send({.url = place.server + "/api/v1/item/" + std::to_string(item) + "/candles",
+            market.http.send({.url = place.server + "/api/v1/item/" + std::to_string(item) + "/candles",
                 .query = std::move(query),
                 .headers = {{"User-Agent", "Tallowick/1.0"}},
                 .timeLimit = 8s});
         if (!answer.ok()) return {};
         return try_read_json<ServerItemCandles>(answer.body).value_or(ServerItemCandles()).candles;
-    } catch (const HttpFailure&) {
+    } catch (const HttpFailure& failure) {
+        if (failure.cause == HttpFailure::Cause::timeout) market.community.note_silence();
         return {};
     }
 }
@@ -38,32 +40,29 @@ std::vector<OhlcCandle> ask_server_for_candles(
 }  // namespace
 
 ItemCandleHistory get_item_candles(Market& market, const WowClient& client,
-    const std::optional<std::string>& wantedRealm, std::uint32_t itemId, std::optional<std::uint32_t> days) {
+    const std::optional<std::string>& wantedRealm, std::uint32_t itemId, std::optional<std::uint32_t> days,
+    std::optional<bool> atOnce) {
     const auto config = market.store.read_config();
     const auto server = server_base_url(market.store);
     const auto wanted = chosen_realm(config, client, wantedRealm);
+    const auto region = region_of(config, client);
     const auto scans = market.scans.load_market_cache(client);
-    const auto region = chosen_region(config);
-    const auto community =
-        market.community.fetch_remote_market({server, client.flavor, region, wanted, {itemId}});
+    const auto community = market.community.fetch_remote_market(
+        {server, client.flavor, region, wanted, {itemId}, atOnce.value_or(false)});
 
-    const bool hasCommunity = community && !community->realms.empty();
-    const auto realm = wanted         ? *wanted
-                       : scans        ? scans->realms.front()
-                       : hasCommunity ? community->realms.front()->realm
-                                      : "";
+    const auto realm = active_realm(all_realms(client, scans, community), wanted);
     const auto entry = community ? community->find(realm) : nullptr;
-    const RemotePlace place{server,
-        std::string(text_of(client.flavor)),
-        entry ? entry->region : region,
-        entry ? entry->ruleset : realm_ruleset_and_key(client.flavor, realm).ruleset,
-        realm};
-
     const auto window = days.value_or(30);
     ItemCandleHistory history{itemId};
-    history.candles = ask_server_for_candles(market.http, place, itemId, window);
-    if (!history.candles.empty()) return history;
-
+    if (!atOnce.value_or(false)) {
+        const RemotePlace place{server,
+            std::string(text_of(client.flavor)),
+            entry ? entry->region : region,
+            entry ? entry->ruleset : realm_ruleset_and_key(client.flavor, realm).ruleset,
+            realm};
+        history.candles = ask_server_for_candles(market, place, itemId, window);
+        if (!history.candles.empty()) return history;
+    }
     const auto local = items_of_realm(scans, realm);
     if (const auto* item = local ? find_market_item(*local, itemId) : nullptr) {
         return {itemId, "local", candles_of(*item, window, scans->mtime)};

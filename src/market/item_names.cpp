@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "app_config.h"
+#include "files.h"
 #include "market_catalogue.h"
+#include "recordings.h"
 #include "service_answer.h"
 #include "services.h"
 #include "text.h"
@@ -116,6 +118,26 @@ std::map<std::string, std::string> ItemNames::resolve_market_item_names(
     }
     save_item_names_cache(found);
     return names;
+}
+
+bool ItemNames::learn_market_item_names(
+    const WowClient& client, const std::map<std::string, std::string>& names) {
+    const auto known = load_item_names_cache();
+    Names found;
+    const auto learn = [&](std::uint32_t id, std::string_view name) {
+        if (!find_catalogue_item(id) && !known->contains(id) && !name.empty()) found.emplace(id, name);
+    };
+    for (const auto& [id, name] : names) learn(parse_whole<std::uint32_t>(id).value_or(0), trim(name));
+    for (const auto& recording : find_companion_saved_variables(client)) {
+        recorded_.get(recording.file, [&] {
+            for (const auto& [id, name] : recorded_item_names(read_file(recording.file).value_or("")))
+                learn(id, name);
+            return true;
+        });
+    }
+    found.erase(0);
+    save_item_names_cache(found);
+    return !found.empty();
 }
 
 MarketListItem ItemNames::resolve_market_item(const std::string& input) {

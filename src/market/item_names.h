@@ -10,6 +10,8 @@
 #include <unordered_map>
 #include <vector>
 
+#include "clients.h"
+#include "file_stamps.h"
 #include "http.h"
 #include "json_file.h"
 
@@ -32,6 +34,9 @@ public:
     // The names that can be had; at most 30 ids are looked at.
     std::map<std::string, std::string> resolve_market_item_names(const std::vector<std::uint32_t>& itemIds);
 
+    // Takes over names that are known elsewhere: to the caller, and to the client's companion. Tells whether any was new.
+    bool learn_market_item_names(const WowClient& client, const std::map<std::string, std::string>& names);
+
     // The item that a player means by its name, its number or the address of its page. Throws a Failure.
     MarketListItem resolve_market_item(const std::string& input);
 
@@ -40,7 +45,8 @@ private:
 
     JsonFile<std::map<std::string, std::string>> file_;
     HttpClient& http_;
-    std::mutex lock_;  // of the copy in memory, which is replaced whole
+    MadeOfFiles<bool> recorded_;  // the companion's files, once their names are taken
+    std::mutex lock_;             // of the copy in memory, which is replaced whole
     std::shared_ptr<const Names> names_;
 };
 

@@ -7,6 +7,7 @@
 #include "auctioneer.h"
 #include "digest.h"
 #include "files.h"
+#include "large_pages.h"
 #include "sort.h"
 #include "text.h"
 #include "write_later.h"
@@ -74,6 +75,7 @@ std::vector<std::string> realms_in_order(const std::map<std::string, MarketItems
 
 LocalMarket read_sources(const WowClient& client, const std::vector<AuctionSourceFile>& sources,
     const Signature& signature, const std::optional<std::string>& digest) {
+    const ReturnsFreeMemory afterwards;
     auto hashed = digest ? std::future<std::optional<std::string>>()
                          : std::async(std::launch::async, [&] { return hash_market_sources(sources); });
     RealmMap realms;

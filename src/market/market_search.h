@@ -27,7 +27,7 @@ constexpr auto describe(Type<MarketSearchResult>) {
 MarketSearchResult search_all_market_items(Market& market, const WowClient& client,
     const std::optional<std::string>& realm, const std::string& query,
     const std::optional<std::string>& signalFilter, const std::optional<std::string>& sortBy,
-    std::optional<std::uint64_t> limit);
+    std::optional<std::uint64_t> limit, std::optional<bool> atOnce = {});
 
 // The search itself, over the items of one realm.
 struct MarketSearch {

@@ -107,11 +107,12 @@ std::vector<MarketTrendItem> most_traded_items(const MarketItems& items, const I
 }  // namespace
 
 MarketSnapshot read_market_snapshot(Market& market, const WowClient& client,
-    const std::optional<std::string>& realm, const std::optional<std::vector<MarketListItem>>& extraItems) {
+    const std::optional<std::string>& realm, const std::optional<std::vector<MarketListItem>>& extraItems,
+    std::optional<bool> atOnce) {
     const auto extra = extraItems.value_or(std::vector<MarketListItem>());
     std::vector<std::uint32_t> ids;
     for (const auto& item : extra) ids.push_back(item.itemId);
-    const auto view = build_market_view(market, client, realm, ids);
+    const auto view = build_market_view(market, client, realm, ids, atOnce.value_or(false));
 
     MarketSnapshot snapshot{!view.items->empty(),
         view.hasLocalScan,

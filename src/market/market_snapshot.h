@@ -57,6 +57,7 @@ constexpr auto describe(Type<MarketSnapshot>) {
 
 // The staples and the items that the player follows, or the most traded ones where none of them has a price.
 MarketSnapshot read_market_snapshot(Market& market, const WowClient& client,
-    const std::optional<std::string>& realm, const std::optional<std::vector<MarketListItem>>& extraItems);
+    const std::optional<std::string>& realm, const std::optional<std::vector<MarketListItem>>& extraItems,
+    std::optional<bool> atOnce = {});
 
 }  // namespace tallowick

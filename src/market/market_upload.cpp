@@ -9,6 +9,7 @@
 #include "gzip.h"
 #include "market_view.h"
 #include "realm_key.h"
+#include "region.h"
 #include "service_answer.h"
 #include "session.h"
 #include "system.h"
@@ -62,9 +63,9 @@ constexpr auto describe(Type<MarketUploadPayload>) {
 
 // Who sends, and where to.
 struct Sender {
-    explicit Sender(const AppStore& store) : server(server_base_url(store)) {
+    Sender(const AppStore& store, const WowClient& client) : server(server_base_url(store)) {
         const auto config = store.read_config();
-        region = chosen_region(config);
+        region = region_of(config, client);
         if (!config.authSession) return;
         token = trim(config.authSession->token);
         const auto tag = trim(config.authSession->user.battletag);
@@ -143,7 +144,7 @@ std::vector<std::string> upload_order(const std::vector<std::string>& realms, co
 
 MarketSyncResult sync_market_to_server(
     Market& market, const WowClient& client, const std::optional<std::string>& wanted) {
-    const Sender sender(market.store);
+    const Sender sender(market.store, client);
     if (sender.server.empty()) throw Failure("Market Server URL is not configured in Settings.");
     const auto scans = market.scans.load_market_cache(client);
     if (!scans) throw Failure("No local Auctionator scan found to upload.");
@@ -167,7 +168,7 @@ MarketSyncResult sync_market_to_server(
 MarketAutoUpload upload_market_scans(
     Market& market, const WowClient& client, const std::optional<std::string>& wanted) {
     const std::lock_guard guard(market.uploads.lock);
-    const Sender sender(market.store);
+    const Sender sender(market.store, client);
     MarketAutoUpload result{client.id};
     if (sender.server.empty()) return result;
     result.fileSha256 = hash_in_background(client);

@@ -8,6 +8,7 @@
 #include "game_scope.h"
 #include "market_catalogue.h"
 #include "realm_key.h"
+#include "region.h"
 #include "session.h"
 #include "text.h"
 
@@ -21,23 +22,6 @@ void add_realm(std::vector<std::string>& realms, const std::string& realm) {
 // The game's folders name the realm without a faction, as others may without its blanks.
 bool is_market_of(std::string_view key, std::string_view folder) {
     return equal_ignoring_case(without_blanks(strip_faction_suffix(key)), without_blanks(folder));
-}
-
-std::vector<std::string> all_realms(
-    const WowClient& client, const LocalMarket& local, const RemoteMarket& remote) {
-    auto realms = local ? local->realms : std::vector<std::string>();
-    if (remote) {
-        for (const auto& entry : remote->realms) add_realm(realms, entry->realm);
-        for (const auto& name : remote->all_realm_names) add_realm(realms, name);
-    }
-    for (const auto& folder : list_wtf_realm_characters(client)) {
-        // WoW Forever has no realms: its folders have numbers, which say nothing to the player.
-        const bool isNumber = std::ranges::all_of(folder, is_digit);
-        const bool isListed =
-            std::ranges::any_of(realms, [&](const std::string& key) { return is_market_of(key, folder); });
-        if (!isNumber && !isListed) realms.push_back(folder);
-    }
-    return realms;
 }
 
 // Made once for as long as both sources stay what they are.
@@ -57,6 +41,33 @@ std::shared_ptr<const MarketItems> merge(Market& market, const LocalMarket& scan
 
 }  // namespace
 
+std::vector<std::string> all_realms(
+    const WowClient& client, const LocalMarket& local, const RemoteMarket& remote) {
+    auto realms = local ? local->realms : std::vector<std::string>();
+    if (remote) {
+        for (const auto& entry : remote->realms) add_realm(realms, entry->realm);
+        for (const auto& name : remote->all_realm_names) add_realm(realms, name);
+    }
+    for (const auto& folder : list_wtf_realm_characters(client)) {
+        // WoW Forever has no realms: its folders have numbers, which say nothing to the player.
+        const bool isNumber = std::ranges::all_of(folder, is_digit);
+        const bool isListed =
+            std::ranges::any_of(realms, [&](const std::string& key) { return is_market_of(key, folder); });
+        if (!isNumber && !isListed) realms.push_back(folder);
+    }
+    return realms;
+}
+
+std::string active_realm(const std::vector<std::string>& realms, const std::optional<std::string>& wanted) {
+    if (realms.empty()) return "";
+    if (!wanted) return realms.front();
+    auto found = std::ranges::find_if(
+        realms, [&](const std::string& name) { return equal_ignoring_case(name, *wanted); });
+    if (found == realms.end())
+        found = std::ranges::find_if(realms, [&](const auto& name) { return is_market_of(name, *wanted); });
+    return found == realms.end() ? realms.front() : *found;
+}
+
 std::optional<std::string> chosen_realm(
     const AppConfig& config, const WowClient& client, const std::optional<std::string>& realm) {
     if (realm) return realm;
@@ -65,18 +76,13 @@ std::optional<std::string> chosen_realm(
     return chosen->second;
 }
 
-std::string chosen_region(const AppConfig& config) {
-    const auto region = trim(config.marketRegion);
-    return std::string(region.empty() ? "us" : region);
-}
-
 MarketView build_market_view(Market& market, const WowClient& client, const std::optional<std::string>& realm,
-    const std::vector<std::uint32_t>& extraItems) {
+    const std::vector<std::uint32_t>& extraItems, bool atOnce) {
     const auto config = market.store.read_config();
     const auto wanted = chosen_realm(config, client, realm);
     const auto scans = market.scans.load_market_cache(client);
     const auto community = market.community.fetch_remote_market(
-        {server_base_url(market.store), client.flavor, chosen_region(config), wanted, extraItems});
+        {server_base_url(market.store), client.flavor, region_of(config, client), wanted, extraItems, atOnce});
 
     MarketView view;
     view.items = std::make_shared<const MarketItems>();
@@ -86,9 +92,7 @@ MarketView build_market_view(Market& market, const WowClient& client, const std:
     if (view.realms.empty()) return view;
 
     view.hasLocalScan = scans != nullptr;
-    const auto active = std::ranges::find_if(
-        view.realms, [&](const std::string& name) { return wanted && equal_ignoring_case(name, *wanted); });
-    view.activeRealm = active == view.realms.end() ? view.realms.front() : *active;
+    view.activeRealm = active_realm(view.realms, wanted);
     view.activeRuleset = realm_ruleset_and_key(client.flavor, view.activeRealm).ruleset;
 
     const auto local = items_of_realm(scans, view.activeRealm);

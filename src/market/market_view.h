@@ -28,11 +28,17 @@ struct MarketView {
 std::optional<std::string> chosen_realm(
     const AppConfig& config, const WowClient& client, const std::optional<std::string>& realm);
 
-// The region that the player has set: each has markets of its own.
-std::string chosen_region(const AppConfig& config);
+// The realm among these that the player means. Its folder in the game has neither a faction nor, elsewhere, blanks: whoever
+// chose it before its first scan still means it. The first one where none fits; empty when there is none.
+std::string active_realm(const std::vector<std::string>& realms, const std::optional<std::string>& wanted);
 
+// Every realm that somebody knows: the scans, the server, the game's folders.
+std::vector<std::string> all_realms(
+    const WowClient& client, const LocalMarket& local, const RemoteMarket& remote);
+
+// `atOnce` is for what a player waits for: it asks no server.
 MarketView build_market_view(Market& market, const WowClient& client, const std::optional<std::string>& realm,
-    const std::vector<std::uint32_t>& extraItems);
+    const std::vector<std::uint32_t>& extraItems, bool atOnce = false);
 
 // The name and category under which an item is shown.
 MarketListItem market_item_display(std::uint32_t item, const ItemNames::Names& names);

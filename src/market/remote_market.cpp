@@ -32,7 +32,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr auto freshFor = 180s;
+constexpr auto freshFor = 180s, silentFor = 120s;
 constexpr std::size_t fetchedRealms = 12, fetchedAtOnce = 4, itemsOfBatch = 180;
 
 // The realm list did not arrive: what the file has is better than nothing.
@@ -81,18 +81,6 @@ std::optional<CachedMarketItem> market_items_from_server(const ServerMarketItem&
     return compute_market_item(item.id, observation);
 }
 
-// Nothing for whatever is not the expected answer.
-template <class Body>
-std::optional<Body> ask(HttpClient& http, std::string url, std::chrono::seconds limit) {
-    try {
-        const auto answer = http.send(
-            {.url = std::move(url), .headers = {{"User-Agent", "Tallowick/1.0"}}, .timeLimit = limit});
-        return answer.ok() ? try_read_json<Body>(answer.body) : std::nullopt;
-    } catch (const HttpFailure&) {
-        return std::nullopt;
-    }
-}
-
 std::vector<std::uint32_t> wanted_items(const std::vector<std::uint32_t>& extra) {
     std::vector<std::uint32_t> wanted;
     for (const auto& item : market_catalogue()) wanted.push_back(item.itemId);
@@ -133,6 +121,29 @@ RemoteRealm RemoteFlavorCache::find(std::string_view realm) const {
     return found == realms.end() ? nullptr : *found;
 }
 
+bool RemoteMarkets::is_silent() {
+    const std::lock_guard guard(lock_);
+    return std::chrono::steady_clock::now() < silentUntil_;
+}
+
+void RemoteMarkets::note_silence() {
+    const std::lock_guard guard(lock_);
+    silentUntil_ = std::chrono::steady_clock::now() + silentFor;
+}
+
+template <class Body>
+std::optional<Body> RemoteMarkets::ask(std::string url, std::chrono::seconds limit) {
+    if (is_silent()) return std::nullopt;
+    try {
+        const auto answer = http_.send(
+            {.url = std::move(url), .headers = {{"User-Agent", "Tallowick/1.0"}}, .timeLimit = limit});
+        return answer.ok() ? try_read_json<Body>(answer.body) : std::nullopt;
+    } catch (const HttpFailure& failure) {
+        if (failure.cause == HttpFailure::Cause::timeout) note_silence();
+        return std::nullopt;
+    }
+}
+
 QueryPairs RemotePlace::query() const {
     return {{"flavor", flavor}, {"region", region}, {"ruleset", ruleset}, {"realm", realm}};
 }
@@ -145,7 +156,7 @@ MarketItems RemoteMarkets::fetch_item_candles_batch(
         for (std::size_t i = first; i != std::min(items.size(), first + itemsOfBatch); ++i) {
             ids += (ids.empty() ? "" : ",") + std::to_string(items[i]);
         }
-        const auto batch = ask<CandleBatch>(http_,
+        const auto batch = ask<CandleBatch>(
             place.server + "/api/v1/candles?" + form_encode(place.query()) + "&days=30&itemIds=" + ids,
             8s);
         if (!batch) continue;
@@ -170,7 +181,7 @@ RemoteRealm RemoteMarkets::fetch_realm(const RemoteQuestion& question, const Rem
         not_negative(summary.lastUpdated)};
 
     const auto market = ask<ServerMarket>(
-        http_, place.server + "/api/v1/market?" + form_encode(place.query()) + "&days=30", 10s);
+        place.server + "/api/v1/market?" + form_encode(place.query()) + "&days=30", 10s);
     if (market) {
         for (const auto& item : market->items) {
             if (auto known = market_items_from_server(item)) entry.items.push_back(std::move(*known));
@@ -197,6 +208,7 @@ RemoteMarkets::Kept RemoteMarkets::fetch(const RemoteQuestion& question, std::se
             .headers = {{"User-Agent", "Tallowick/1.0"}},
             .timeLimit = 6s});
     } catch (const HttpFailure& failure) {
+        if (failure.cause == HttpFailure::Cause::timeout) note_silence();
         if (!failure.answered) throw Unreachable();
     }
     if (answer.status != 0 && !answer.ok()) throw Unreachable();
@@ -222,6 +234,7 @@ RemoteMarkets::Kept RemoteMarkets::fetch(const RemoteQuestion& question, std::se
         if (realms[i]) market->realms.push_back(realms[i]);
         if (!realms[i]) empty.insert(ascii_lower(normalize_realm_key(summaries[i].realm)));
     }
+    if (market->realms.empty() && is_silent()) throw Unreachable();
     if (!market->realms.empty()) {
         const std::lock_guard guard(lock_);
         lastKnown_[file_of(question)] = market;
@@ -236,11 +249,12 @@ std::filesystem::path RemoteMarkets::file_of(const RemoteQuestion& question) con
 
 SharedFetch<RemoteMarkets::Kept>& RemoteMarkets::kept_market(const RemoteQuestion& question) {
     const std::lock_guard guard(lock_);
-    return markets_[question.server + "|" + std::string(text_of(question.flavor))];
+    return markets_[question.server + "|" + std::string(text_of(question.flavor)) + "|" + question.region];
 }
 
 RemoteMarket RemoteMarkets::fetch_remote_market(const RemoteQuestion& question) {
     if (question.server.empty()) return nullptr;
+    if (question.atOnce || is_silent()) return last_known(question);
     auto& shared = kept_market(question);
     const auto realm = std::string(trim(question.realm.value_or("")));
     std::set<std::string> empty;  // those that a fresh market knows already

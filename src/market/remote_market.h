@@ -71,6 +71,7 @@ struct RemoteQuestion {
     std::string region;
     std::optional<std::string> realm;
     std::vector<std::uint32_t> extraItems;  // beyond the catalogue
+    bool atOnce = false;                    // only what is known already
 };
 
 // Where the market server files a realm, as it names it itself.
@@ -94,6 +95,10 @@ public:
     // What was last known when the server cannot be reached, perhaps nothing.
     RemoteMarket fetch_remote_market(const RemoteQuestion& question);
 
+    // A server that takes questions and does not answer is left alone for a while.
+    bool is_silent();
+    void note_silence();
+
 private:
     struct Kept {
         std::chrono::steady_clock::time_point fetched;
@@ -101,6 +106,9 @@ private:
         std::set<std::string> empty;  // realms that had nothing when they were asked for, in lower case
     };
 
+    // Nothing for whatever is not the expected answer.
+    template <class Body>
+    std::optional<Body> ask(std::string url, std::chrono::seconds limit);
     SharedFetch<Kept>& kept_market(const RemoteQuestion& question);
     Kept fetch(const RemoteQuestion& question, std::set<std::string> empty);
     RemoteRealm fetch_realm(const RemoteQuestion& question, const RemoteRealmSummary& summary);
@@ -111,7 +119,8 @@ private:
 
     std::filesystem::path folder_;
     HttpClient& http_;
-    std::mutex lock_;  // of the three below
+    std::mutex lock_;  // of the four below
+    std::chrono::steady_clock::time_point silentUntil_{};
     std::map<std::string, SharedFetch<Kept>> markets_;
     std::map<std::filesystem::path, RemoteMarket> lastKnown_;  // what the files hold
     std::future<void> writing_;

@@ -34,6 +34,7 @@ struct AppConfig {
     std::vector<MarketListItem> extraStapleItems;
     std::optional<std::string> marketServerUrl = std::string(built_in_address(Service::server));
     std::string marketRegion = "us";
+    bool marketRegionChosen = false;  // until then the player's own region counts
     std::string marketRuleset = "default";
     std::map<std::string, std::string> marketSelectedRealms;
     std::optional<std::string> wclClientId;
@@ -62,6 +63,7 @@ constexpr auto describe(Type<AppConfig>) {
         field<&AppConfig::extraStapleItems>(or_default),
         field<&AppConfig::marketServerUrl>,
         field<&AppConfig::marketRegion>(or_default),
+        field<&AppConfig::marketRegionChosen>(or_default),
         field<&AppConfig::marketRuleset>(or_default),
         field<&AppConfig::marketSelectedRealms>(or_default),
         field<&AppConfig::wclClientId>,

@@ -4,6 +4,7 @@
 #include <tuple>
 
 #include "app_config.h"
+#include "client_folders.h"
 #include "cooldowns.h"
 #include "files.h"
 #include "sort.h"
@@ -44,9 +45,7 @@ CharacterFolder read_folder(const WowClient& client, const fs::path& folder) {
 
 std::vector<CharacterFolder> character_folders(const WowClient& client) {
     std::vector<CharacterFolder> found;
-    const auto accounts = child_ignoring_case(client.path, "WTF/Account");
-    if (!accounts) return found;
-    for (const auto& account : folders_in(*accounts, "")) {
+    for (const auto& account : folders_in(accounts_folder(client), "")) {
         for (const auto& realm : folders_in(account, "macros-cache.txt")) {
             for (const auto& character : folders_in(realm, "Unknown"))
                 found.push_back(read_folder(client, character));

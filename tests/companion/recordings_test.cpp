@@ -4,6 +4,7 @@
 
 #include <cstdlib>
 
+#include "client_folders.h"
 #include "files.h"
 #include "lua.h"
 #include "write_file.h"
@@ -20,7 +21,7 @@ TEST(CompanionSavedVariables, AreFoundOnceInEveryAccount) {
     WowClient client;
     client.path = flavor;
     client.addonsPath = flavor / "Interface/AddOns";
-    EXPECT_THAT(companion_account_dirs(client), ElementsAre());
+    EXPECT_THAT(find_companion_saved_variables(client), ElementsAre());
 
     write_file(accounts / "ONE/SavedVariables/TallowickCompanion.lua", "");
     write_file(accounts / "ONE/SavedVariables/TallowickCompanion.lua.bak", "");
@@ -29,7 +30,7 @@ TEST(CompanionSavedVariables, AreFoundOnceInEveryAccount) {
     fs::create_directory_symlink(accounts / "ONE", accounts / "LINK");
     for (const auto& path : {flavor, flavor / "Interface"}) {
         client.path = path;
-        EXPECT_THAT(companion_account_dirs(client), ElementsAre(accounts));
+        EXPECT_EQ(accounts_folder(client), accounts);
         std::vector<fs::path> files;
         for (const auto& found : find_companion_saved_variables(client)) files.push_back(found.file);
         EXPECT_THAT(files,

@@ -20,6 +20,7 @@ export const defaultConfig: AppConfig = {
   extraStapleItems: [],
   marketServerUrl: "https://tallowick.example",
   marketRegion: "us",
+  marketRegionChosen: false,
   marketRuleset: "default",
   marketSelectedRealms: {},
   wclClientId: null,

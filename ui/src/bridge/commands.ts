@@ -73,6 +73,7 @@ export const commands = {
   readMarketSnapshot: core.read_market_snapshot,
   searchAllMarketItems: core.search_all_market_items,
   resolveMarketItemNames: core.resolve_market_item_names,
+  learnMarketItemNames: core.learn_market_item_names,
   getMarketCatalog: core.get_market_catalog,
   resolveMarketItem: core.resolve_market_item,
   syncMarketToServer: core.sync_market_to_server,

@@ -132,6 +132,7 @@ export interface AppConfig {
   extraStapleItems: MarketListItem[];
   marketServerUrl: string | null;
   marketRegion: string;
+  marketRegionChosen: boolean;
   marketRuleset: string;
   marketSelectedRealms: Record<string, string>;
   wclClientId: string | null;
@@ -1223,8 +1224,8 @@ export const core = {
     invoke<AppConfig>("get_config"),
   get_guide_state: (client: WowClient | null = null, catchUpCharacterId: string | null = null) =>
     invoke<GuideStatePayload>("get_guide_state", { client, catchUpCharacterId }),
-  get_item_candles: (client: WowClient, realm: string | null, itemId: number, days: number | null = null) =>
-    invoke<ItemCandleHistory>("get_item_candles", { client, realm, itemId, days }),
+  get_item_candles: (client: WowClient, realm: string | null, itemId: number, days: number | null = null, atOnce: boolean | null = null) =>
+    invoke<ItemCandleHistory>("get_item_candles", { client, realm, itemId, days, atOnce }),
   get_leveling_guide_dataset: () =>
     invoke<GuideDataset>("get_leveling_guide_dataset"),
   get_machine_info: () =>
@@ -1257,6 +1258,8 @@ export const core = {
     invoke<string>("launch_uninstaller"),
   launch_wow_client: (client: WowClient) =>
     invoke<string>("launch_wow_client", { client }),
+  learn_market_item_names: (client: WowClient, names: Record<string, string>) =>
+    invoke<boolean>("learn_market_item_names", { client, names }),
   list_cloud_wtf_backups: (flavor: string | null = null) =>
     invoke<CloudWtfBackupListResponse>("list_cloud_wtf_backups", { flavor }),
   list_leveling_packs: () =>
@@ -1291,8 +1294,8 @@ export const core = {
     invoke<EventPage>("query_local_combat_log_events", { logPath, startLine, endLine, eventType, actor, q, offset, limit }),
   read_local_fight: (logPath: string, fightId: number) =>
     invoke<FightDetail>("read_local_fight", { logPath, fightId }),
-  read_market_snapshot: (client: WowClient, realm: string | null = null, extraItems: MarketListItem[] | null = null) =>
-    invoke<MarketSnapshot>("read_market_snapshot", { client, realm, extraItems }),
+  read_market_snapshot: (client: WowClient, realm: string | null = null, extraItems: MarketListItem[] | null = null, atOnce: boolean | null = null) =>
+    invoke<MarketSnapshot>("read_market_snapshot", { client, realm, extraItems, atOnce }),
   read_tradeskill_cooldowns: (client: WowClient) =>
     invoke<TradeskillCooldowns>("read_tradeskill_cooldowns", { client }),
   redo_guide_progress: (client: WowClient | null, characterId: string) =>
@@ -1331,8 +1334,8 @@ export const core = {
     invoke<SavedVariablesFile[]>("scan_saved_variables", { client }),
   search_addons: (client: WowClient, query: string, provider: string, sortField: number, categoryIds: number[] | null = null, page: number | null = null, progressKey: string | null = null) =>
     invoke<AddonSearchResult[]>("search_addons", { client, query, provider, sortField, categoryIds, page, progressKey }),
-  search_all_market_items: (client: WowClient, realm: string | null, query: string, signalFilter: string | null = null, sortBy: string | null = null, limit: number | null = null) =>
-    invoke<MarketSearchResult>("search_all_market_items", { client, realm, query, signalFilter, sortBy, limit }),
+  search_all_market_items: (client: WowClient, realm: string | null, query: string, signalFilter: string | null = null, sortBy: string | null = null, limit: number | null = null, atOnce: boolean | null = null) =>
+    invoke<MarketSearchResult>("search_all_market_items", { client, realm, query, signalFilter, sortBy, limit, atOnce }),
   search_community_packs: (kind: string | null, flavor: string | null, faction: string | null, query: string, sort: string, mineOnly: boolean) =>
     invoke<CommunityPackListPayload>("search_community_packs", { kind, flavor, faction, query, sort, mineOnly }),
   select_guide_character: (client: WowClient | null, characterId: string) =>

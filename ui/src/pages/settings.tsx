@@ -192,6 +192,7 @@ function FoldersCard({ paths }: { paths: string[] }) {
 }
 
 function ServerCard({ current }: { current: AppConfig }) {
+  const isRegionChosen = current.marketRegionChosen || !["", "us"].includes(current.marketRegion);
   return (
     <Card title="Community Market Server">
       <p class="meta">
@@ -202,9 +203,11 @@ function ServerCard({ current }: { current: AppConfig }) {
       <TextField setting="marketServerUrl" label="Server URL" placeholder={serviceOrigin} />
       <Choice
         label="Region"
-        value={(current.marketRegion ?? "us") as (typeof regions)[number][0]}
-        options={regions}
-        onChange={(marketRegion) => settings.patchConfig({ marketRegion })}
+        value={isRegionChosen ? current.marketRegion : ""}
+        options={[["", "As in the game"], ...regions]}
+        onChange={(region) =>
+          settings.patchConfig({ marketRegion: region || "us", marketRegionChosen: region !== "" })
+        }
       />
     </Card>
   );

@@ -59,6 +59,19 @@ export function answer<Value>(unknown: Value): Answer<Value> {
   return Object.assign(value, { isKnown, loading, problem, ask, set, forget });
 }
 
+const patienceMs = 300;
+
+/** What is known here is shown while a slow service is asked for the rest. */
+export const ownFirst =
+  <Value>(read: (atOnce: boolean) => Promise<Value>): Question<Value> =>
+  async (showSoFar) => {
+    const whole = read(false);
+    const isThere = whole.then(() => true, () => true); // prettier-ignore
+    const pause = new Promise<boolean>((resolve) => setTimeout(() => resolve(false), patienceMs));
+    if (!(await Promise.race([isThere, pause]))) await read(true).then(showSoFar, () => {});
+    return whole;
+  };
+
 /** Waits until typing has paused. What is typed meanwhile takes the question's place, which then is never asked. */
 export function afterPause() {
   let waiting: ReturnType<typeof setTimeout> | undefined;

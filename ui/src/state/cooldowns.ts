@@ -2,7 +2,7 @@ import { computed, effect, signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
 import type { TradeskillCharacter, TradeskillCooldown, TradeskillCooldowns } from "../bridge/records";
 import { firstNames } from "../format";
-import { perClient, selected, selectedId } from "./clients";
+import { list, perClient, selected } from "./clients";
 
 const clockTickMs = 30_000;
 
@@ -94,7 +94,9 @@ export function newlyReady(
 export function startCooldownClock(): void {
   setInterval(() => (now.value = Math.floor(Date.now() / 1000)), clockTickMs);
   effect(() => {
-    const news = newlyReady(selectedId.value, characters.value, now.value);
+    const news = list.value.flatMap((client) =>
+      newlyReady(client.id, cooldowns.of(client).value?.characters ?? [], now.value),
+    );
     if (news.length > 0)
       void desktopApi.sendDesktopNotification("Tallowick — Tradeskill Cooldown Ready!", firstNames(news));
   });

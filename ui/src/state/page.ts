@@ -37,10 +37,10 @@ export function openInCodex(entity: CodexEntityRef): void {
   goTo("codex");
 }
 
-/** The item that the market looks for, when another page leads there. */
-export const marketItem = signal("");
+/** The item that the market looks for, when another page leads there. It is found by its name once that is known. */
+export const marketItem = signal<{ name: string; id?: number } | null>(null);
 
-export function jumpToMarket(itemName: string): void {
-  marketItem.value = itemName;
+export function jumpToMarket(name: string, id?: number): void {
+  marketItem.value = { name, id };
   goTo("market");
 }

@@ -65,7 +65,6 @@ function openClient(client: WowClient): void {
   void scanFolderHealth(client);
   void backups.loadLocalBackups(client);
   void scanSavedVariablesList(client);
-  void loadCooldowns(client);
   clearTimeout(firstSync);
   firstSync = setTimeout(() => {
     void syncQuietly(client);
@@ -124,6 +123,10 @@ function followChanges(): void {
     },
   );
   onChange(() => config.value?.marketServerUrl ?? null, setServer);
+  onChange(
+    () => clients.list.value,
+    (list) => list.forEach((client) => void loadCooldowns(client)),
+  );
   // The list on the screen comes first.
   onChange(
     () => (installed.isRead.value ? clients.list.value : []),
@@ -177,11 +180,15 @@ function lookAgain(): void {
 }
 
 function startTimers(): void {
-  const rescan = () =>
-    updateInBackground(
+  // Nobody may look at the window for days, and still wants to hear of a cooldown.
+  const rescan = () => {
+    clients.list.value.forEach((client) => void loadCooldowns(client));
+    void loadMarket();
+    void updateInBackground(
       desktopApi.isWowRunning,
       (count, client) => `Automatically updated ${count} for ${client}`,
     );
+  };
   setInterval(rescan, fiveMinutes);
   setInterval(() => updates.checkByItself({ announce: true }), oneHour);
   startCooldownClock();

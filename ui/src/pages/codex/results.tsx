@@ -178,13 +178,13 @@ const Where = ({ result: { subtitle = "", zone } }: { result: CodexSearchResult 
   </>
 );
 
-function Price({ result: { name, marketCopper } }: { result: CodexSearchResult }) {
+function Price({ result: { id, name, marketCopper } }: { result: CodexSearchResult }) {
   if (!marketCopper) return null;
   return (
     <button
       class="tw-text-link"
       title="Latest Auction House Buyout — click to open in Market"
-      onClick={() => jumpToMarket(name)}
+      onClick={() => jumpToMarket(name, id)}
     >
       <CopperPrice copper={marketCopper} />
     </button>

@@ -85,12 +85,19 @@ function Missing() {
 
 function Cooldowns() {
   const count = characters.value.length;
+  const realm = snapshot.value?.activeRealm;
   return (
     <>
       <div class="companion-summary">
         <p>
           <b>{readyCount}</b> ready now • <b>{totalCount.value - readyCount.value}</b> cooling down across{" "}
           <b>{count}</b> {count === 1 ? "character" : "characters"}
+          {realm && (
+            <>
+              {" "}
+              • profits at the prices of <b>{realm}</b>
+            </>
+          )}
         </p>
         <small>
           Run <code>/tc</code> in-game or open your profession window to sync
@@ -143,7 +150,7 @@ function Cooldown({ cooldown }: { cooldown: TradeskillCooldown }) {
             copper={profit.profitCopper}
             title={`Auctionator live profit (${profit.reagentsSummary})`}
           >
-            {" profit"}
+            {profit.profitCopper < 0 ? " loss" : " profit"}
           </ProfitPill>
         )}
         {!ready && <small>Ready {formatUnixDateTime(readyAt)}</small>}

@@ -35,8 +35,8 @@ export function MarketPage() {
         hasTabs
         subtitle={
           <>
+            {market?.lastScannedAt && `Updated ${formatUnixDateTime(market.lastScannedAt)} • `}
             {prices}, cooldown profits & raid shopping for <b>{selected.value?.name}</b>
-            {market?.lastScannedAt && ` • Updated ${formatUnixDateTime(market.lastScannedAt)}`}
           </>
         }
       >

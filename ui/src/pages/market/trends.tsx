@@ -52,16 +52,17 @@ function Toolbar({ market }: { market: MarketSnapshot }) {
       <button class="ghost" title="Create a custom market list" onClick={() => lists.openListDialog()}>
         + New List
       </button>
-      <span class="spacer" />
-      <SearchInput
-        text={lists.filter}
-        label="Filter items"
-        placeholder="Filter items..."
-        clearTitle="Clear filter"
-      />
-      <button class="primary" onClick={lists.openAddDialog}>
-        + Add Item
-      </button>
+      <div class="market-search">
+        <SearchInput
+          text={lists.filter}
+          label="Filter items"
+          placeholder="Filter items..."
+          clearTitle="Clear filter"
+        />
+        <button class="primary" onClick={lists.openAddDialog}>
+          + Add Item
+        </button>
+      </div>
     </div>
   );
 }

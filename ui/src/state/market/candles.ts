@@ -1,7 +1,7 @@
 import { signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { ItemCandleHistory, MarketListItem } from "../../bridge/records";
-import { answer } from "../answer";
+import { answer, ownFirst } from "../answer";
 import { selected } from "../clients";
 import * as overlays from "../overlays";
 import { realm } from "./prices";
@@ -17,5 +17,7 @@ export function openCandles(item: MarketListItem, span = 30): void {
   shownItem.value = item;
   days.value = span;
   if (!overlays.isOpen("marketCandles")) overlays.open("marketCandles", history.forget);
-  void history.ask(() => desktopApi.getItemCandles(client, realm.value, item.itemId, span));
+  void history.ask(
+    ownFirst((atOnce) => desktopApi.getItemCandles(client, realm.value, item.itemId, span, atOnce)),
+  );
 }

@@ -1,8 +1,10 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { MarketSearchResult } from "../../bridge/records";
+import { ownFirst } from "../answer";
 import { perClient, selected, selectedId } from "../clients";
 import { filter, shownList, tab } from "./lists";
+import { askCodex, learned } from "./names";
 import { realm, snapshot } from "./prices";
 import type { MarketRow } from "./rows";
 
@@ -39,6 +41,7 @@ export const question = computed(() =>
         signalFilter.value,
         sort.value,
         snapshot.value?.lastScannedAt,
+        learned.value,
       ])
     : "",
 );
@@ -54,17 +57,22 @@ async function search(): Promise<void> {
   const client = selected.value;
   if (!client) return;
   const results = found.of(client);
-  const isAnswered = await results.ask(() =>
-    desktopApi.searchAllMarketItems(
-      client,
-      realm.value,
-      filter.value,
-      signalFilter.value,
-      sort.value,
-      mostResults,
+  const words = filter.value;
+  const isAnswered = await results.ask(
+    ownFirst((atOnce) =>
+      desktopApi.searchAllMarketItems(
+        client,
+        realm.value,
+        words,
+        signalFilter.value,
+        sort.value,
+        mostResults,
+        atOnce,
+      ),
     ),
   );
   if (!isAnswered) return;
+  void askCodex(words);
   const unnamed = (results.value?.items ?? [])
     .filter(({ itemId, name }) => isUnnamed(name) && !names.value[itemId])
     .map(({ itemId }) => itemId);

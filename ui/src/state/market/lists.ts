@@ -7,6 +7,7 @@ import { changeConfig, config } from "../config";
 import * as overlays from "../overlays";
 import { marketItem } from "../page";
 import { attempt, friendlyError, showInfo } from "../toast";
+import { learnNames } from "./names";
 import { loadMarket, snapshot, watch, watched } from "./prices";
 import { rowsOf, stapleCategories, type MarketRow } from "./rows";
 
@@ -46,11 +47,14 @@ export const categories = ["All", ...stapleCategories] as const;
 /** Another page may have named an item to look for. */
 export function openPage(): void {
   if (!catalogue.isKnown.value) void catalogue.ask(desktopApi.getMarketCatalog);
+  void learnNames();
   if (!marketItem.value) return;
+  const { name, id } = marketItem.value;
+  marketItem.value = null;
   tab.value = "trends";
   shownList.value = "all_ah";
-  filter.value = marketItem.value;
-  marketItem.value = "";
+  if (id) void learnNames({ [id]: name });
+  filter.value = name;
 }
 
 // --- Changing the lists ---

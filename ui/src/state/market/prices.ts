@@ -9,6 +9,7 @@ import type {
 } from "../../bridge/records";
 import { readStoredJson, store } from "../../bridge/storage";
 import { countLabel } from "../../format";
+import { ownFirst } from "../answer";
 import { perClient, selected, selectedId } from "../clients";
 import { changeConfig, config } from "../config";
 import { showError, showInfo } from "../toast";
@@ -35,6 +36,7 @@ export function watch(itemId: number, wanted: boolean): void {
   const others = watched.value.filter((id) => id !== itemId);
   watched.value = wanted ? [...others, itemId] : others;
   store(watchlistKey, JSON.stringify(watched.value));
+  if (wanted) void loadMarket();
 }
 
 /** All that is followed beyond the staples: of two entries for an item the first one holds. */
@@ -54,7 +56,9 @@ function followedItems(settings: AppConfig | null, watchedIds: readonly number[]
 export async function loadMarket(client = selected.value): Promise<void> {
   if (!client) return;
   const followed = followedItems(config.value, watched.value);
-  await snapshot.of(client).ask(() => desktopApi.readMarketSnapshot(client, realmOf(client.id), followed));
+  await snapshot
+    .of(client)
+    .ask(ownFirst((atOnce) => desktopApi.readMarketSnapshot(client, realmOf(client.id), followed, atOnce)));
 }
 
 /** Sends new scans to the server, if there are any. Its event tells of them; a failure waits for the next time. */
