@@ -1,5 +1,7 @@
 #include "settings_backups.h"
 
+#include <sys/stat.h>
+
 #include <algorithm>
 
 #include "archive.h"
@@ -59,9 +61,17 @@ void remove_oldest(
     }
 }
 
+// The age of prices and recordings is that of their files.
+std::uint32_t time_of_change(const fs::path& file) {
+    struct stat status {};
+    return !file.empty() && ::stat(file.c_str(), &status) == 0 ? status.st_mtime : 0;
+}
+
 void write_backup(const fs::path& settings, const fs::path& target) {
     try {
-        write_archive(target, items_below(settings));
+        auto items = items_below(settings);
+        for (auto& item : items) item.modified = time_of_change(item.source);
+        write_archive(target, items);
     } catch (const FileFailure& failure) {
         if (failure.step == FileFailure::Step::read) {
             throw Failure("Failed reading " + failure.file.string() + ": " + failure.what());

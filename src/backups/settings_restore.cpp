@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <stdio.h>
+#include <sys/stat.h>
 
 #include <algorithm>
 #include <chrono>
@@ -10,6 +11,7 @@
 
 #include "archive.h"
 #include "client_folders.h"
+#include "clock.h"
 #include "failure.h"
 #include "files.h"
 #include "running.h"
@@ -75,13 +77,20 @@ std::map<fs::path, const ArchiveEntry*> plan_extraction(const Archive& archive, 
     return files;
 }
 
-void extract_backup_zip(const Archive& archive, const fs::path& folder) {
+// Older backups have no times for their files, which then are as old as the backup.
+void set_time(const fs::path& file, std::uint64_t seconds) {
+    const timespec times[] = {{.tv_nsec = UTIME_OMIT}, {.tv_sec = static_cast<time_t>(seconds)}};
+    ::utimensat(AT_FDCWD, file.c_str(), times, 0);
+}
+
+void extract_backup_zip(const Archive& archive, const fs::path& folder, std::uint64_t madeAt) {
     const auto planned = plan_extraction(archive, folder);
     const std::vector<std::pair<fs::path, const ArchiveEntry*>> files(planned.begin(), planned.end());
     in_parallel(files.size(), [&](std::size_t i) {
         const auto& [target, entry] = files[i];
         try {
             archive.extract(*entry, target);
+            set_time(target, entry->modified != 0 ? entry->modified : madeAt);
         } catch (const FileFailure& failure) {
             throw Failure("Failed writing " + target.string() + ": " + failure.what());
         } catch (const DamagedArchive& failure) {
@@ -132,7 +141,9 @@ void restore_local_wtf_backup(const AppStore& store, const WowClient& client, co
     if (error) throw Failure("Failed creating WTF staging dir: " + error.message());
     const OpenFile held(staging.path, O_RDONLY);
     hold(held);
-    extract_backup_zip(archive, staging.path);
+    const auto name = parse_backup_file_entry(client, backupId);
+    extract_backup_zip(
+        archive, staging.path, name && name->createdAt != 0 ? name->createdAt : unix_time_secs());
     refuse_while_game_runs();
     swap_in(staging.path, settings, folder / (std::string(previousName) + number));
     flush(folder);

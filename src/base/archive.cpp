@@ -22,6 +22,7 @@ using Step = FileFailure::Step;
 constexpr std::uint32_t inWideField = 0xffffffff;
 constexpr std::size_t localHeaderSize = 30, entryHeaderSize = 46, endSize = 22;
 constexpr std::uint16_t stored = 0, deflateMethod = 8;
+constexpr std::uint16_t timeField = 0x5455;  // seconds since 1970, where older fields have the local clock
 constexpr std::uint16_t flagEncrypted = 1, flagUtf8 = 0x800;
 
 // Numbers in archives are little-endian. Reads beyond the end throw, so that callers need no checks.
@@ -107,6 +108,8 @@ ArchiveEntry read_entry(Fields& fields) {
         const auto kind = extra.take<std::uint16_t>();
         const std::size_t size = extra.take<std::uint16_t>();
         Fields wide(extra.take_bytes(std::min(size, extra.left())));
+        if (kind == timeField && wide.left() >= 5 && wide.take<std::uint8_t>() & 1)
+            entry.modified = wide.take<std::uint32_t>();
         if (kind != 1) continue;
         for (auto* value : {&entry.size, &entry.packedSize, &entry.headerOffset})
             if (*value == inWideField) *value = wide.take<std::uint64_t>();

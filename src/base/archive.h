@@ -25,6 +25,7 @@ struct ArchiveEntry {
     std::uint64_t headerOffset = 0;
     std::uint32_t crc = 0;
     std::uint16_t method = 0;
+    std::uint32_t modified = 0;  // in seconds since 1970; 0 where the archive does not say it so
     bool encrypted = false;
 
     bool is_folder() const { return name.ends_with('/') || name.ends_with('\\'); }
@@ -74,6 +75,7 @@ private:
 struct ArchiveItem {
     std::string name;
     fs::path source;
+    std::uint32_t modified = 0;  // kept with it, where it is not 0
 };
 
 // Everything below a folder, each folder before its contents and by name, so that equal folders give equal
@@ -81,8 +83,8 @@ struct ArchiveItem {
 // out. `prefix` goes before each name. Throws FileFailure when a folder cannot be listed.
 std::vector<ArchiveItem> items_below(const fs::path& folder, const std::string& prefix = "");
 
-// Compresses on all processors. Equal items with equal contents give equal archives: no times or rights are
-// kept. The target appears whole or not at all. Throws FileFailure.
+// Compresses on all processors. Equal items with equal contents give equal archives: no rights are kept, and
+// only the times that the items name. The target appears whole or not at all. Throws FileFailure.
 void write_archive(const fs::path& target, const std::vector<ArchiveItem>& items, int level = 6);
 
 }  // namespace tallowick

@@ -31,8 +31,11 @@ class Writer {
 public:
     explicit Writer(const fs::path& target) : file_(target) {}
 
-    void begin(const std::string& name, bool wide) {
-        entry_ = {.name = name, .headerOffset = file_.size(), .method = U16(name.ends_with('/') ? 0 : 8)};
+    void begin(const ArchiveItem& item, bool wide) {
+        entry_ = {.name = item.name,
+            .headerOffset = file_.size(),
+            .method = U16(item.name.ends_with('/') ? 0 : 8),
+            .modified = item.modified};
         wide_ = wide;
     }
 
@@ -84,20 +87,21 @@ private:
         std::string values;
         for (const U64 value : {entry_.size, entry_.packedSize, entry_.headerOffset})
             if (value >= inWideField) values += fields(value);
-        const auto wideFields = values.empty() ? "" : fields(U16(1), U16(values.size())) + values;
+        auto extra = values.empty() ? "" : fields(U16(1), U16(values.size())) + values;
+        if (entry_.modified != 0) extra += fields(U16(0x5455), U16(5), std::uint8_t(1), entry_.modified);
         const U32 rights = entry_.is_folder() ? 040755u << 16 | 0x10 : 0100644u << 16;
         constexpr U16 madeOnUnix = 3 << 8 | 45;
         directory_ += fields(U32(0x02014b50), madeOnUnix) + common_fields() +
                       fields(narrow(entry_.packedSize),
                           narrow(entry_.size),
                           U16(entry_.name.size()),
-                          U16(wideFields.size()),
+                          U16(extra.size()),
                           U16(0),
                           U16(0),
                           U16(0),
                           rights,
                           narrow(entry_.headerOffset)) +
-                      entry_.name + wideFields;
+                      entry_.name + extra;
         ++count_;
     }
 
@@ -159,7 +163,7 @@ void write_archive(const fs::path& target, const std::vector<ArchiveItem>& items
     std::vector<fs::path> sources;
     for (const auto& item : items) sources.push_back(item.source);
     deflate_files(sources, level, [&](const DeflatedPiece& piece) {
-        if (piece.first) writer.begin(items[piece.file].name, piece.fileSize >= 0xff000000);
+        if (piece.first) writer.begin(items[piece.file], piece.fileSize >= 0xff000000);
         writer.add(piece);
     });
     writer.finish();

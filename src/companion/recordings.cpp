@@ -54,8 +54,11 @@ std::map<std::uint32_t, std::string> recorded_item_names(const std::string& save
             return name.has_value();
         });
     };
-    const auto read_codex = [&](const Key& key) { return key == "items" && cursor->read_lua_table(read_item); };
-    cursor->read_lua_table([&](const Key& key) { return key == "codex" && cursor->read_lua_table(read_codex); });
+    const auto read_codex = [&](const Key& key) {
+        return key == "items" && cursor->read_lua_table(read_item);
+    };
+    cursor->read_lua_table(
+        [&](const Key& key) { return key == "codex" && cursor->read_lua_table(read_codex); });
     return names;
 }
 

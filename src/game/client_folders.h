@@ -5,7 +5,8 @@
 
 #include "clients.h"
 
-// What the game keeps beside a client's add-ons. A client that was added by its add-ons' folder has it all, too.
+// What the game keeps beside a client's add-ons. A client that was added by its add-ons' folder has it all,
+// too.
 namespace tallowick {
 
 // A folder of the flavor folder in whatever letter case it has; as the game writes it when it is not there.

@@ -7,8 +7,8 @@
 
 namespace tallowick {
 
-// The region whose markets and guilds a client's players belong to, such as "eu": the one that the player chose,
-// else that of the game's own settings.
+// The region whose markets and guilds a client's players belong to, such as "eu": the one that the player
+// chose, else that of the game's own settings.
 std::string region_of(const AppConfig& config, const WowClient& client);
 
 }  // namespace tallowick

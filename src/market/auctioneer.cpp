@@ -71,8 +71,8 @@ struct PricedItem {
     std::optional<std::uint32_t> quantity = {};
 };
 
-// What was seen over the last days: their number, that of the pieces, and the averages, the newest first. Short
-// ones have no number of pieces.
+// What was seen over the last days: their number, that of the pieces, and the averages, the newest first.
+// Short ones have no number of pieces.
 PricedItem read_means(std::uint32_t id, std::string_view summary) {
     const auto numbers = parse_price_list(summary);
     constexpr std::size_t newestAverage = 2;

@@ -17,7 +17,8 @@ constexpr auto describe(Type<ItemCandleHistory>) {
         field<&ItemCandleHistory::candles>);
 }
 
-// The server's chart of an item; where it has none, what the player's own scans remember. `atOnce` asks no server.
+// The server's chart of an item; where it has none, what the player's own scans remember. `atOnce` asks no
+// server.
 ItemCandleHistory get_item_candles(Market& market, const WowClient& client,
     const std::optional<std::string>& realm, std::uint32_t itemId, std::optional<std::uint32_t> days,
     std::optional<bool> atOnce = {});

@@ -34,7 +34,8 @@ public:
     // The names that can be had; at most 30 ids are looked at.
     std::map<std::string, std::string> resolve_market_item_names(const std::vector<std::uint32_t>& itemIds);
 
-    // Takes over names that are known elsewhere: to the caller, and to the client's companion. Tells whether any was new.
+    // Takes over names that are known elsewhere: to the caller, and to the client's companion. Tells whether
+    // any was new.
     bool learn_market_item_names(const WowClient& client, const std::map<std::string, std::string>& names);
 
     // The item that a player means by its name, its number or the address of its page. Throws a Failure.

@@ -81,8 +81,12 @@ MarketView build_market_view(Market& market, const WowClient& client, const std:
     const auto config = market.store.read_config();
     const auto wanted = chosen_realm(config, client, realm);
     const auto scans = market.scans.load_market_cache(client);
-    const auto community = market.community.fetch_remote_market(
-        {server_base_url(market.store), client.flavor, region_of(config, client), wanted, extraItems, atOnce});
+    const auto community = market.community.fetch_remote_market({server_base_url(market.store),
+        client.flavor,
+        region_of(config, client),
+        wanted,
+        extraItems,
+        atOnce});
 
     MarketView view;
     view.items = std::make_shared<const MarketItems>();

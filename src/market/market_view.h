@@ -28,8 +28,9 @@ struct MarketView {
 std::optional<std::string> chosen_realm(
     const AppConfig& config, const WowClient& client, const std::optional<std::string>& realm);
 
-// The realm among these that the player means. Its folder in the game has neither a faction nor, elsewhere, blanks: whoever
-// chose it before its first scan still means it. The first one where none fits; empty when there is none.
+// The realm among these that the player means. Its folder in the game has neither a faction nor, elsewhere,
+// blanks: whoever chose it before its first scan still means it. The first one where none fits; empty when
+// there is none.
 std::string active_realm(const std::vector<std::string>& realms, const std::optional<std::string>& wanted);
 
 // Every realm that somebody knows: the scans, the server, the game's folders.

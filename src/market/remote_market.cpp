@@ -157,8 +157,7 @@ MarketItems RemoteMarkets::fetch_item_candles_batch(
             ids += (ids.empty() ? "" : ",") + std::to_string(items[i]);
         }
         const auto batch = ask<CandleBatch>(
-            place.server + "/api/v1/candles?" + form_encode(place.query()) + "&days=30&itemIds=" + ids,
-            8s);
+            place.server + "/api/v1/candles?" + form_encode(place.query()) + "&days=30&itemIds=" + ids, 8s);
         if (!batch) continue;
         for (const auto& [id, candles] : batch->items) {
             if (auto item = candles_to_market_item(id, candles)) found.push_back(std::move(*item));
@@ -180,8 +179,8 @@ RemoteRealm RemoteMarkets::fetch_realm(const RemoteQuestion& question, const Rem
         not_negative(summary.itemCount),
         not_negative(summary.lastUpdated)};
 
-    const auto market = ask<ServerMarket>(
-        place.server + "/api/v1/market?" + form_encode(place.query()) + "&days=30", 10s);
+    const auto market =
+        ask<ServerMarket>(place.server + "/api/v1/market?" + form_encode(place.query()) + "&days=30", 10s);
     if (market) {
         for (const auto& item : market->items) {
             if (auto known = market_items_from_server(item)) entry.items.push_back(std::move(*known));

@@ -72,6 +72,26 @@ TEST_F(BackupsTest, BringsTheSettingsBackAsTheyWere) {
     EXPECT_THAT(beside_settings(), ElementsAre("WTF"));
 }
 
+// The age of an auction scan is that of its file.
+TEST_F(BackupsTest, KeepsTheTimesOfFiles) {
+    const auto file = settings / "Config.wtf";
+    const auto old = fs::last_write_time(file) - std::chrono::hours(30 * 24);
+    fs::last_write_time(file, old);
+    const auto backup = create_wtf_backup_zip(store, client, std::nullopt);
+    write_file(file, "SET two");
+    restore_local_wtf_backup(store, client, backup.id);
+    EXPECT_LT(fs::last_write_time(file) - old, std::chrono::seconds(1));
+
+    // Older programs kept no times.
+    const auto older =
+        fs::path(backup.path).parent_path() / backup_name(client, 1'700'000'000, "older").text();
+    write_archive(older, items_below(settings));
+    restore_local_wtf_backup(store, client, older.filename());
+    struct stat status {};
+    ASSERT_EQ(::stat(file.c_str(), &status), 0);
+    EXPECT_EQ(status.st_mtime, 1'700'000'000);
+}
+
 TEST_F(BackupsTest, FollowsLinkedFolders) {
     fs::rename(settings / "Account", folder.path() / "elsewhere");
     fs::create_directory_symlink(folder.path() / "elsewhere", settings / "Account");

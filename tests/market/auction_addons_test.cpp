@@ -125,8 +125,9 @@ TEST(Auctioneer, ReadsEveryFormThatItsModulesHaveWritten) {
             "Pyrewood Village-Alliance\n2589: 95 x12 2509=97(97-97) 2510=95(95-95)\n"},
         {read_auc_stat_simple_file,
             R"(AucAdvancedStatSimpleData = {RealmData={Firemaw={Horde={
-                daily={["1:0:0"]="1000;4", ["2"]="1000;0;300", ["3"]="1000", created=5}, means={["1"]="5;240"}}}}})",
-            "Firemaw-Horde\n1: 250 x4 99=240(240-240) 100=250(250-250)\n2: 300 100=300(300-300)\n"},
+                daily={["1:0:0"]="1000;4", ["2"]="1000;0;300", ["3"]="1000", created=5}, means={["1"]="5;240", ["12360"]="0:4;148;903357.7;901000"}}}}})",
+            "Firemaw-Horde\n1: 250 x4 99=240(240-240) 100=250(250-250)\n2: 300 100=300(300-300)\n"
+            "12360: 903358 99=903358(903358-903358)\n"},
         {read_auc_stat_stddev_file,
             R"(AucAdvancedStatStdDevData = {["RealmData"]={["Firemaw_Alliance"]={[2589]="0:100;2000/20;110"}}})",
             "Firemaw-Alliance\n2589: 110 98=100(100-100) 99=100(100-100) 100=110(110-110)\n"},

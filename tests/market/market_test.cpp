@@ -151,6 +151,14 @@ TEST_F(MarketTest, JoinsTheServersMarketWithTheScansAndAsksOnceInThreeMinutes) {
     EXPECT_EQ(offline.items, build_market_view(market, client, "Firemaw-Horde", {}).items);  // read only once
 }
 
+TEST_F(MarketTest, ShowsARealmThatWasChosenBeforeItsFirstScan) {
+    scan({{"Big", {{1, 1}, {2, 2}}}, {"Area52", {{13468, 900}}}});
+    EXPECT_EQ(build_market_view(market, client, "Area 52", {}).activeRealm, "Area52");
+    EXPECT_EQ(get_item_candles(market, client, "Area 52", 13468, 30).candles.size(), 1u);
+    scan({{"Big", {{1, 1}, {2, 2}}}, {"Firemaw Horde", {{13468, 900}}}});
+    EXPECT_EQ(build_market_view(market, client, "Firemaw", {}).activeRealm, "Firemaw-Horde");
+}
+
 TEST_F(MarketTest, AsksForSingleItemsWhereThereIsNoWholeMarket) {
     answers = {{"GET /api/v1/realms", realmList},
         {"GET /api/v1/candles?flavor=classic_era&region=eu",

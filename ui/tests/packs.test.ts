@@ -44,17 +44,24 @@ test("a pack brings what is missing, and names what could not be had", async () 
   );
 });
 
-test("only one's own pack is renewed on the server; a copy of another's becomes a new one", async () => {
-  const { account, packs, publishing } = await withPacks(
+test("only one's own pack is renewed on the server, with what stands there; a copy of another's becomes a new one", async () => {
+  const { account, core, packs, publishing } = await withPacks(
     pack({ serverId: "s1", author: "Chromie#1" }),
     pack({ id: "community-s2", serverId: "s2", author: "Thrall#2" }),
   );
   account.status.set({ loggedIn: true, user: { battletag: "Chromie#1" } } as never);
-  const targets = packs.cards.value.slice(0, 3).map((card) => {
+  core.answers.fetch_community_pack = ({ packId }) => ({
+    pack: { id: packId, isOwner: packId === "s1", name: "Raids", tagline: "", description: "All of it", version: "2", tags: [] },
+    payload: null,
+  }); // prettier-ignore
+  const forms = [];
+  for (const card of packs.cards.value.slice(0, 3)) {
     publishing.openPublishForm(card);
-    return publishing.form.value!.serverPackId;
-  });
-  expect(targets).toEqual(["s1", null, null]);
+    await vi.advanceTimersByTimeAsync(0);
+    forms.push(publishing.form.value!);
+  }
+  expect(forms.map(({ serverPackId }) => serverPackId)).toEqual(["s1", null, null]);
+  expect(forms[0]).toMatchObject({ name: "Raids", description: "All of it", version: "2" });
 });
 
 test("who turns away from signing in publishes nothing at a later sign-in", async () => {

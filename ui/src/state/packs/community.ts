@@ -4,7 +4,7 @@ import type { CommunityPackSummary } from "../../bridge/records";
 import { changeConfig, reloadConfig } from "../config";
 import { showInfo } from "../toast";
 import { directoryOf } from "./directory";
-import { cardOf, installPack } from "./packs";
+import { cardOf, elsewhere, installPack } from "./packs";
 
 export const segment = signal<"local" | "community">("local");
 export const directory = directoryOf("addon");
@@ -19,7 +19,7 @@ export const pull = (pack: CommunityPackSummary, withInstall: boolean) =>
     await reloadConfig();
     directory.countDownload(pack);
     if (withInstall) await installPack({ ...cardOf(pulled), badge: "Community" });
-    else showInfo(`Pulled "${pulled.name}" to My Packs`);
+    else showInfo(`Pulled "${pulled.name}" to My Packs${elsewhere(pulled)}`);
   });
 
 export const remove = (pack: CommunityPackSummary) =>

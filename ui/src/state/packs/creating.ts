@@ -8,7 +8,7 @@ import { selected } from "../clients";
 import { copyAloud } from "../clipboard";
 import * as overlays from "../overlays";
 import { attempt, showInfo } from "../toast";
-import { cardOf, codeOf, keep } from "./packs";
+import { cardOf, codeOf, elsewhere, keep } from "./packs";
 import { openPublishForm } from "./publishing";
 
 // --- From what is installed ---
@@ -75,6 +75,5 @@ export const importPack = () =>
       addons,
     });
     overlays.close("importPack");
-    const here = flavor === selected.value?.flavor;
-    showInfo(`Saved "${pack.name}" to your Starter Packs${here ? "" : " of another game"}`);
+    showInfo(`Saved "${pack.name}" to your Starter Packs${elsewhere(pack)}`);
   });

@@ -94,6 +94,10 @@ export async function keep(kind: "custom" | "imported", pack: NewPack): Promise<
   return kept;
 }
 
+/** My Packs shows those of the selected game only. */
+export const elsewhere = ({ flavor }: NewPack): string =>
+  flavor === selected.value?.flavor ? "" : " of another game";
+
 export const copyCode = (pack: PackCard) =>
   attempt(async () => {
     const flavor = pack.flavors[0] ?? selected.value!.flavor;

@@ -2,6 +2,7 @@ import { signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { CustomAddonPack, ExportedAddonEntry, Flavor } from "../../bridge/records";
 import { countLabel } from "../../format";
+import { displayNameFromBattletag } from "../../bridge/web";
 import { battletag, loggedIn, openAccountModal } from "../account";
 import { selected } from "../clients";
 import { reloadConfig } from "../config";
@@ -27,9 +28,26 @@ export interface PublishForm {
 export const form = signal<PublishForm | null>(null);
 export const publishing = signal(false);
 
-/** A pack that somebody else has published is only a copy here: it can become a new one, not renew theirs. */
+/**
+ * Whether the pack looks like the player's own: a copy of another's can become a new one, not renew theirs. The server
+ * names authors without the number of their BattleTag, and knows for certain when the pack is sent.
+ */
 export const canRenew = ({ serverId, author }: Pick<CustomAddonPack, "serverId" | "author">): boolean =>
-  Boolean(serverId) && (!author || author === battletag.value);
+  Boolean(serverId) &&
+  (!author || displayNameFromBattletag(author) === displayNameFromBattletag(battletag.value));
+
+/** What the server has of a pack that this player published. A pack that is gone there, or another's, begins anew. */
+async function publishedBefore(own: CustomAddonPack | undefined): Promise<Partial<PublishForm>> {
+  if (!own?.serverId) return {};
+  const isGone = (failure: unknown) => /\b404\b/.test(String(failure));
+  const found = await desktopApi.fetchCommunityPack(own.serverId, true).catch((failure) => {
+    if (isGone(failure)) return null;
+    throw failure;
+  });
+  if (!found?.pack.isOwner) return {};
+  const { id, name, tagline, description, version, tags } = found.pack;
+  return { serverPackId: id, name, tagline, description, version, tags: tags.join(", ") };
+}
 
 export const tagsIn = (text: string): string[] =>
   text
@@ -41,7 +59,7 @@ export function openPublishForm({ own, name, tagline, addons }: PackCard): void 
   const flavor = selected.value!.flavor;
   const values: PublishForm = {
     localPackId: own?.id ?? null,
-    serverPackId: own && canRenew(own) ? own.serverId! : null,
+    serverPackId: null,
     name,
     tagline,
     description: "",
@@ -50,10 +68,11 @@ export function openPublishForm({ own, name, tagline, addons }: PackCard): void 
     tags: own?.tags?.join(", ") || flavor,
     addons: addons.map(({ provider, externalId, name }) => ({ provider, externalId, name })),
   };
-  const open = () => {
-    form.value = values;
-    overlays.open("publishPack");
-  };
+  const open = () =>
+    void attempt(async () => {
+      form.value = { ...values, ...(await publishedBefore(own)) };
+      overlays.open("publishPack");
+    });
   if (loggedIn.value) return open();
   showInfo("Sign in with Battle.net to publish packs under your BattleTag");
   openAccountModal(open);
