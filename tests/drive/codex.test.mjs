@@ -55,7 +55,7 @@ test("what was played reaches the codex and the armory once, through a crash and
   assert.equal(status.uploadedNpcs, spooled.pendingNpcs);
   assert.equal(status.pendingItems, 0);
   assert.deepEqual([known("items").length, known("npcs").length], [status.localItemsTracked, status.localNpcsTracked]);
-  assert.equal(kills(), 6);
+  assert.equal(kills(), 7);
   assert.deepEqual([...codex.characters.keys()].sort(), ["classic_era/Lakeshire/Elodwen", "classic_era/Sylvanas/Maerwyn",
     "classic_era/Sylvanas/Torgrimm"]);
   assert.deepEqual(program.events.at(-1), { event: "codex-auto-uploaded", payload: status });

@@ -10,6 +10,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
 import { createInterface } from "node:readline";
+import { after } from "node:test";
 
 import { startServices } from "../services/frame.mjs";
 
@@ -23,6 +24,10 @@ export const clientAt = (path, flavor = "retail") => ({
   addonsPath: join(path, "Interface/AddOns"),
   manual: false,
 });
+
+/** Those of a failed test would keep it from ending. */
+const left = new Set();
+after(() => Promise.allSettled([...left].map((end) => end())));
 
 const executable = process.env.TALLOWICK_DRIVE ?? "build/release/tallowick-drive";
 
@@ -59,6 +64,7 @@ export async function startProgram({ outside: shared, machine = "desk", crashed 
 
   /** Ends the process in the middle of what it does, and starts it again on what it left behind. */
   async function crash() {
+    left.delete(end);
     core.stdin.on("error", () => {});
     core.kill("SIGKILL");
     await closed;
@@ -66,7 +72,9 @@ export async function startProgram({ outside: shared, machine = "desk", crashed 
     return await startProgram({ outside: shared, machine, crashed: { outside, home } });
   }
 
+  left.add(end);
   async function end() {
+    left.delete(end);
     core.stdin.end();
     await closed;
     if (!shared) await outside.end();
