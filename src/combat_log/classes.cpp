@@ -186,6 +186,16 @@ void set_spec(UnitInfo& player, const ClassSpecRole& spec) {
     player.described = &spec;
 }
 
+void learn_more(UnitInfo& player, const UnitInfo& later, TextStore& store) {
+    if (player.name.empty()) player.name = store.keep(later.name), player.realm = store.keep(later.realm);
+    if (later.described != nullptr) return set_spec(player, *later.described);
+    if (player.className == "Unknown") player.className = later.className;
+    if (player.specLocked || later.specName.empty()) return;
+    player.specName = later.specName;
+    player.role = later.role;
+    player.specLocked = later.specLocked;
+}
+
 ClassSpecRole resolve_player_role(const UnitInfo& player, const FightFigures& figures) {
     ClassSpecRole shown{player.className, player.specName, player.role};
     if (shown.specName.empty()) shown.specName = shown.className;

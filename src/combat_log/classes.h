@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <string_view>
 
+#include "text_table.h"
+
 namespace tallowick {
 
 struct ClassSpecRole {
@@ -43,6 +45,9 @@ const ClassSpecRole* find_spec(std::uint32_t number, std::string_view flavor);
 
 // Ends all guessing from spells.
 void set_spec(UnitInfo& player, const ClassSpecRole& spec);
+
+// Adds what a later part of the log tells on its own.
+void learn_more(UnitInfo& player, const UnitInfo& later, TextStore& store);
 
 // What a player was in one fight: deeds can turn the learned role to tank or healer.
 ClassSpecRole resolve_player_role(const UnitInfo& player, const FightFigures& figures);

@@ -6,6 +6,7 @@
 #include "failure.h"
 #include "files.h"
 #include "log_line.h"
+#include "workers.h"
 
 namespace tallowick {
 namespace {
@@ -29,6 +30,20 @@ LogLines open_lines(const std::string& path, LogPlaces* found = nullptr) {
     auto bytes = open_log(path, error, found);
     if (error) throw Failure("Failed opening combat log: " + error.message());
     return LogLines(std::move(bytes));
+}
+
+// More than there are processors, because some parts take longer than others. One processor reads a log
+// faster from its beginning to its end.
+std::size_t most_parts() {
+    const auto threads = worker_threads();
+    return threads == 1 ? 1 : 3 * threads + 1;
+}
+
+LogLines open_lines(const std::string& path, const LogPart& part) {
+    std::error_code error;
+    auto lines = open_part(path, error, part);
+    if (error) throw Failure("Failed opening combat log: " + error.message());
+    return lines;
 }
 
 std::int64_t last_change(const fs::path& path) {
@@ -64,9 +79,13 @@ CombatLogPreview preview_combat_log(
     LogPlaces places;
     auto analysis = explain_failures("Local combat log preview task failed: ", [&] {
         const auto year = first_year(open_lines(logPath), last_change(logPath));
-        auto lines = open_lines(logPath, &places);
-        auto analysis = analyze_combat_log(lines, {std::string(flavor), "", title.value_or(""), year});
-        places.lines = lines.places();
+        const auto parts = cut_log(logPath, most_parts());
+        const auto open = [&](std::size_t part) {
+            return parts.size() == 1 ? open_lines(logPath, &places) : open_lines(logPath, parts[part]);
+        };
+        auto analysis =
+            analyze_combat_log(open, parts.size(), {std::string(flavor), "", title.value_or(""), year});
+        places.lines = std::move(analysis.places);
         return analysis;
     });
 

@@ -14,7 +14,7 @@ struct CombatLogPreview {
     std::string sourcePath;
     LogReport overview;
     std::vector<FightDetail> fights;
-    std::shared_ptr<const LogNames> names;  // what the texts above point to
+    std::vector<std::shared_ptr<const LogNames>> names;  // what the texts above point to
     LogPlaces places;
 };
 

@@ -182,12 +182,13 @@ bool close_pull(Pull& pull) {
     return true;
 }
 
-FightDetail finish_fight(Pull&& pull, const LogFacts& log, const LogNames& names) {
+FightDetail finish_fight(Pull&& pull, const LogFacts& log, LogNames& names) {
     auto& fight = pull.fight;
     if (log.namesBosses && pull.looksLikeBoss) make_trash(fight.summary, pull.hostileDied);
     for (auto& player : pull.players) {
         auto& summary = player.summary;
-        const UnitInfo info = player.unit->info ? *player.unit->info : UnitInfo();
+        const Unit& unit = names.units[player.unit->text];
+        const UnitInfo info = unit.info ? *unit.info : UnitInfo();
         const auto shown = player.described ? *player.described
                                             : resolve_player_role(info,
                                                   {player.tankSpellUses,
@@ -195,8 +196,8 @@ FightDetail finish_fight(Pull&& pull, const LogFacts& log, const LogNames& names
                                                       summary.healingDone,
                                                       summary.damageTaken,
                                                       fight.summary.totalDamage});
-        summary.guid = player.unit->text;
-        summary.name = name_of(*player.unit);
+        summary.guid = unit.text;
+        summary.name = name_of(unit);
         summary.realm = info.realm.empty() ? log.realm : info.realm;
         summary.className = shown.className;
         summary.specName = shown.specName;

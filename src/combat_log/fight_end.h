@@ -7,6 +7,7 @@ namespace tallowick {
 // What the whole log says about each of its pulls.
 struct LogFacts {
     std::string_view realm;
+    std::int64_t startMs;
     bool namesBosses = false;
 };
 
@@ -16,6 +17,6 @@ bool close_pull(Pull& pull);
 
 // Settles what the rest of the log has a say in: whether this was a boss, who the players are and what their
 // buffs are called.
-FightDetail finish_fight(Pull&& pull, const LogFacts& log, const LogNames& names);
+FightDetail finish_fight(Pull&& pull, const LogFacts& log, LogNames& names);
 
 }  // namespace tallowick

@@ -4,12 +4,12 @@
 #include <optional>
 #include <unordered_map>
 
-#include "combatant.h"
 #include "failure.h"
 #include "fight_end.h"
+#include "knowledge.h"
 #include "log_line.h"
 #include "log_text.h"
-#include "pull.h"
+#include "workers.h"
 
 namespace tallowick {
 namespace {
@@ -44,40 +44,36 @@ std::string make_title(std::string_view wish, const CombatLogAnalysis& analysis)
     return analysis.zoneName + " (" + std::to_string(analysis.bossKills) + " Boss Kills)";
 }
 
-struct LogEvent {
-    std::uint64_t line;
-    std::int64_t time;
-    LogFields fields;
-};
-
-// Reads a log from its first line to its last. At most one pull is open at a time.
+// Reads a log, or a part of one, from its first line to its last. At most one pull is open at a time.
 class Analysis {
 public:
     explicit Analysis(const LogOrigin& origin)
-        : flavor_(origin.flavor), facts_{names_->store.keep(trim(origin.realm))} {}
+        : knowledge_(origin.flavor, trim(origin.realm)), clock_(origin.year) {}
 
-    void read(LogEvent& event);
-    CombatLogAnalysis finish(const LogOrigin& origin);
+    void read(LogLines lines);
+    void take_over(const Knowledge& before) { knowledge_.take_over(before); }
+    const Knowledge& knowledge() const { return knowledge_; }
+
+    // Whether nothing of the part before reaches into this one but what it taught: a boss is pulled here, and
+    // no New Year lies between them.
+    bool begins_anew_after(const Analysis& before) const;
+
+    friend CombatLogAnalysis finish(std::vector<Analysis> parts, const LogOrigin& origin);
 
 private:
+    void read(LogEvent& event);
     void start_encounter(LogEvent& event);
     void end_encounter(LogEvent& event);
-    void describe(const Combatant& combatant, std::int64_t time);
-    void read_units(LogEvent& line, const EventName& name);
-    const UnitMention& meet(std::string_view guidAndName);
-    UnitInfo& info_of(Unit& player);
-    void learn_owner(const EventName& name, LogFields& fields, std::size_t base);
-    void learn(const UnitEvent& event);
-    void follow_buff(const UnitEvent& event);
     void keep_fighting(const UnitEvent& event);
     void open(std::int64_t time, std::uint64_t line, std::uint32_t encounterId, std::string_view name,
         bool isEncounter);
     void close();
 
-    std::string flavor_;
-    std::shared_ptr<LogNames> names_ = std::make_shared<LogNames>();
-    LogFacts facts_;              // its realm is for the players who have none of their own
-    std::string_view zone_;       // kept with the names
+    Knowledge knowledge_;
+    LogClock clock_;
+    std::vector<LinePlace> places_;
+    bool beginsWithBoss_ = false;
+    bool namesBosses_ = false;
     bool playersFought_ = false;  // each other
     std::optional<std::int64_t> first_;
     std::int64_t last_ = 0;
@@ -85,34 +81,53 @@ private:
     std::vector<Pull> closed_;
 };
 
-void Analysis::read(LogEvent& event) {
-    if (!first_) first_ = event.time;
-    last_ = event.time;
-    const auto& name = names_->events[event.fields[0]];
-    switch (name.kind) {
-        case EventKind::heading:
-            return;
-        case EventKind::zone_change:
-            if (const auto zone = trimmed(event.fields[2]); !zone.empty()) zone_ = names_->store.keep(zone);
-            return;
-        case EventKind::combatant:
-            return describe(read_combatant(event.fields), event.time);
-        case EventKind::encounter_start:
-            return start_encounter(event);
-        case EventKind::encounter_end:
-            return end_encounter(event);
-        default:
-            return read_units(event, name);
+// `linesBefore` is how many lines the log has before these.
+template <class Read>
+void read_events(LogLines& lines, LogClock& clock, std::uint64_t linesBefore, Read read) {
+    LogEvent event;
+    for (std::string_view text; lines.next(text);) {
+        const auto line = split_log_line(text);
+        const auto time = line ? clock.read(line->header) : std::nullopt;
+        if (!time) continue;
+        event.line = linesBefore + lines.number();
+        event.time = *time;
+        split_log_fields(line->event, event.fields);
+        read(event);
     }
+}
+
+void Analysis::read(LogLines lines) {
+    const auto before = knowledge_.lines;
+    read_events(lines, clock_, before, [&](LogEvent& event) { read(event); });
+    knowledge_.lines += lines.number();
+    for (const auto& place : lines.places()) places_.push_back({before + place.lines, place.bytes});
+}
+
+void Analysis::read(LogEvent& event) {
+    const auto& name = knowledge_.names->events[event.fields[0]];
+    if (!first_) {
+        first_ = event.time;
+        beginsWithBoss_ = name.kind == EventKind::encounter_start;
+    }
+    last_ = event.time;
+    if (name.kind == EventKind::encounter_start) return start_encounter(event);
+    if (name.kind == EventKind::encounter_end) return end_encounter(event);
+
+    auto deed = knowledge_.read(event, name);
+    if (!deed) return;
+    if (deed->is_combat()) keep_fighting(*deed);
+    playersFought_ = playersFought_ || deed->is_duel();
+    if (open_) add_event(*open_, *deed, *knowledge_.names);
+    knowledge_.follow_buff(*deed);
 }
 
 void Analysis::start_encounter(LogEvent& event) {
     close();
-    facts_.namesBosses = true;
+    namesBosses_ = true;
     const auto id = parse_int_field(event.fields.find(1));
     auto name = std::string(event.fields[2]);
     if (name.empty()) name = "Encounter #" + std::to_string(id);
-    open(event.time, event.line, id, names_->store.keep(name), true);
+    open(event.time, event.line, id, knowledge_.names->store.keep(name), true);
 }
 
 void Analysis::end_encounter(LogEvent& event) {
@@ -123,99 +138,6 @@ void Analysis::end_encounter(LogEvent& event) {
     if (fight.encounterId == 0) fight.encounterId = parse_int_field(event.fields.find(1));
     fight.kill = parse_int_field(event.fields.find(5)) == 1;
     close();
-}
-
-void Analysis::open(std::int64_t time, std::uint64_t line, std::uint32_t encounterId, std::string_view name,
-    bool isEncounter) {
-    open_ = open_pull(time, line, encounterId, name, isEncounter);
-    open_->zone = zone_;
-}
-
-void Analysis::close() {
-    if (open_ && close_pull(*open_)) {
-        if (zone_.empty()) zone_ = open_->zone;
-        closed_.push_back(std::move(*open_));
-    }
-    open_.reset();
-}
-
-void Analysis::describe(const Combatant& combatant, std::int64_t time) {
-    Unit& player = names_->units[combatant.guid];
-    if (!player.player) return;
-    if (const auto* spec = find_spec(combatant.spec, flavor_)) set_spec(info_of(player), *spec);
-    for (const auto spellId : combatant.buffs) hold_buff(player, spellId, time);
-}
-
-// The unit that two fields name. The first mention tells who a player is.
-const UnitMention& Analysis::meet(std::string_view guidAndName) {
-    auto& mention = names_->mentions[guidAndName];
-    if (mention.unit != nullptr) return mention;
-    Unit& unit = names_->units[mention.guid];
-    mention.unit = &unit;
-    if (!unit.player || !mention.named) return mention;
-    if (contains(mention.name, "-")) mention.name = names_->store.keep(shown_name(mention.name));
-
-    if (facts_.realm.empty()) facts_.realm = mention.realm;
-    auto& info = info_of(unit);
-    if (info.name.empty()) info.name = mention.name, info.realm = mention.realm;
-    return mention;
-}
-
-UnitInfo& Analysis::info_of(Unit& player) {
-    if (player.info == nullptr) player.info = &names_->players.emplace_back();
-    return *player.info;
-}
-
-void Analysis::read_units(LogEvent& line, const EventName& name) {
-    const auto block = find_unit_block(line.fields);
-    if (!block) return;
-    const auto& source = meet(line.fields.pair(1));
-    const auto& target = meet(line.fields.pair(block->target));
-    learn_owner(name, line.fields, block->base);
-    if (name.kind == EventKind::summon && source.unit->player && source.named && target.unit->npc) {
-        target.unit->owner = source.unit;
-    }
-    Unit* owner = source.unit->player ? source.unit : source.unit->owner;
-    UnitEvent event{name, line.fields, block->base, line.time, line.line, source, target, owner};
-    event.buff = find_buff(event, *names_);
-    learn(event);
-    if (event.is_combat())
-        keep_fighting(event);
-    else if (event.is_duel())
-        playersFought_ = true;
-    if (open_) add_event(*open_, event, *names_);
-    if (event.buff != nullptr) follow_buff(event);
-}
-
-// Pets that were called before the log began: the unit state has the owner behind the unit.
-void Analysis::learn_owner(const EventName& name, LogFields& fields, std::size_t base) {
-    const bool hasState =
-        name.kind == EventKind::damage || name.kind == EventKind::heal || name.kind == EventKind::cast;
-    if (!hasState) return;
-    const auto state = name.swing ? base : base + 3;
-    const auto owner = fields[state + 1];
-    if (!is_player_guid(owner)) return;
-    Unit& pet = names_->units[fields[state]];
-    if (pet.npc && pet.owner == nullptr) pet.owner = &names_->units[owner];
-}
-
-void Analysis::follow_buff(const UnitEvent& event) {
-    Spell& spell = *event.buff;
-    if (!std::exchange(spell.buff, true))
-        names_->buffs.insert_or_assign(spell.id, Buff{spell.name, spell.aura});
-    Unit& player = *event.target.unit;
-    if (event.name.kind == EventKind::aura_removed) {
-        lose_buff(player, spell.id);
-    } else {
-        hold_buff(player, spell.id, event.time);
-    }
-}
-
-void Analysis::learn(const UnitEvent& event) {
-    const Unit& unit = *event.source.unit;
-    if (!event.name.has_spell || !unit.player || unit.info == nullptr || unit.info->specLocked) return;
-    if (!event.fields.has(event.base + 1)) return;
-    note_signature_spell(*unit.info, names_->spells[event.fields.pair(event.base)].signature);
 }
 
 // A blow keeps the open fight going. After a pause it begins a new one.
@@ -230,53 +152,110 @@ void Analysis::keep_fighting(const UnitEvent& event) {
     open_->lastCombatMs = event.time;
 }
 
-CombatLogAnalysis Analysis::finish(const LogOrigin& origin) {
-    close();
-    if (closed_.empty()) {
+void Analysis::open(std::int64_t time, std::uint64_t line, std::uint32_t encounterId, std::string_view name,
+    bool isEncounter) {
+    open_ = open_pull(time, line, encounterId, name, isEncounter);
+    open_->zone = knowledge_.zone();
+}
+
+void Analysis::close() {
+    if (open_ && close_pull(*open_)) closed_.push_back(std::move(*open_));
+    open_.reset();
+}
+
+bool Analysis::begins_anew_after(const Analysis& before) const {
+    return beginsWithBoss_ && before.first_ && !passes_new_year(before.last_, *first_);
+}
+
+void add_fight(CombatLogAnalysis& analysis, Pull&& pull, const LogFacts& facts, LogNames& names) {
+    const auto zone = pull.zone;
+    const auto startOffsetMs = milliseconds_between(facts.startMs, pull.startMs);
+    auto& fight = analysis.fights.emplace_back(finish_fight(std::move(pull), facts, names)).summary;
+    fight.fightId = static_cast<std::uint32_t>(analysis.fights.size());
+    fight.startOffsetMs = std::max<std::int64_t>(startOffsetMs, 0);
+    if (fight.isBoss) (fight.kill ? analysis.bossKills : analysis.wipes) += 1;
+    // A log is named by where the raid was, and not by where everybody went afterwards.
+    if (!zone.empty() && (fight.isBoss || analysis.zoneName.empty())) analysis.zoneName = zone;
+}
+
+CombatLogAnalysis finish(std::vector<Analysis> parts, const LogOrigin& origin) {
+    const auto& knowledge = parts.back().knowledge_;
+    LogFacts facts{.realm = knowledge.realm(), .startMs = parts.front().first_.value_or(0)};
+    bool playersFought = false;
+    for (auto& part : parts) {
+        part.close();
+        facts.namesBosses = facts.namesBosses || part.namesBosses_;
+        playersFought = playersFought || part.playersFought_;
+    }
+
+    CombatLogAnalysis analysis{.flavor = origin.flavor, .zoneName = std::string(knowledge.zone())};
+    for (auto& part : parts) {
+        for (auto& pull : part.closed_) add_fight(analysis, std::move(pull), facts, *knowledge.names);
+        analysis.names.push_back(part.knowledge_.names);
+        analysis.places.insert(analysis.places.end(), part.places_.begin(), part.places_.end());
+    }
+    if (analysis.fights.empty()) {
         throw Failure(
-            playersFought_
+            playersFought
                 ? "This combat log only has fights between players, which are not analysed."
                 : "No valid combat encounters or damage events were found in this WoWCombatLog file.");
     }
-    CombatLogAnalysis analysis{.flavor = origin.flavor, .names = names_};
-    analysis.startedAt = *first_ / 1'000;
-    analysis.durationMs =
-        static_cast<std::uint64_t>(std::max<std::int64_t>(milliseconds_between(*first_, last_), 0));
-    for (auto& pull : closed_) {
-        const auto zone = pull.zone;
-        const auto startMs = pull.startMs;
-        analysis.fights.push_back(finish_fight(std::move(pull), facts_, *names_));
-        auto& fight = analysis.fights.back().summary;
-        fight.fightId = static_cast<std::uint32_t>(analysis.fights.size());
-        fight.startOffsetMs = std::max<std::int64_t>(milliseconds_between(*first_, startMs), 0);
-        if (fight.isBoss) (fight.kill ? analysis.bossKills : analysis.wipes) += 1;
-        if (fight.isBoss && !zone.empty()) zone_ = zone;  // and not where everybody went afterwards
-    }
+    const auto duration = milliseconds_between(facts.startMs, parts.back().last_);
+    analysis.startedAt = facts.startMs / 1'000;
+    analysis.durationMs = static_cast<std::uint64_t>(std::max<std::int64_t>(duration, 0));
     analysis.participants = merge_players(analysis.fights);
-    analysis.zoneName = zone_.empty() ? zone_by_boss(analysis.fights) : std::string(zone_);
-    analysis.realm = !facts_.realm.empty()        ? std::string(facts_.realm)
+    if (analysis.zoneName.empty()) analysis.zoneName = zone_by_boss(analysis.fights);
+    analysis.realm = !facts.realm.empty()         ? std::string(facts.realm)
                      : origin.flavor == "forever" ? "Forever"
                                                   : "Unknown";
     analysis.title = make_title(origin.title, analysis);
     return analysis;
 }
 
+void learn(Knowledge& knowledge, LogLines lines, std::int64_t year) {
+    LogClock clock(year);
+    read_events(lines, clock, 0, [&](LogEvent& event) {
+        const auto deed = knowledge.read(event, knowledge.names->events[event.fields[0]]);
+        if (deed) knowledge.follow_buff(*deed);
+    });
+    knowledge.lines = lines.number();
+}
+
+// Reads all parts at once: first for what they teach, which is half the work, then with what those before
+// them taught. The first part knows enough, and nobody learns from the last.
+std::vector<Analysis> read_at_once(const OpenPart& open, std::size_t count, const LogOrigin& origin) {
+    std::vector<Analysis> parts;
+    std::vector<Knowledge> taught;
+    for (std::size_t part = 0; part != count; ++part) {
+        parts.emplace_back(origin);
+        taught.emplace_back(origin.flavor, trim(origin.realm));
+    }
+    in_parallel(count - 1, [&](std::size_t at) {
+        if (at != 0) return learn(taught[at], open(at), origin.year);
+        parts[0].read(open(0));
+        taught[0] = parts[0].knowledge();
+    });
+    in_parallel(count - 1, [&](std::size_t before) {
+        auto& part = parts[before + 1];
+        for (std::size_t at = 0; at <= before; ++at) part.take_over(taught[at]);
+        part.read(open(before + 1));
+    });
+    return parts;
+}
+
 }  // namespace
 
-CombatLogAnalysis analyze_combat_log(LogLines& lines, const LogOrigin& origin) {
-    Analysis analysis(origin);
-    LogClock clock(origin.year);
-    LogEvent event;
-    for (std::string_view text; lines.next(text);) {
-        const auto line = split_log_line(text);
-        const auto time = line ? clock.read(line->header) : std::nullopt;
-        if (!time) continue;
-        event.line = lines.number();
-        event.time = *time;
-        split_log_fields(line->event, event.fields);
-        analysis.read(event);
+CombatLogAnalysis analyze_combat_log(const OpenPart& open, std::size_t count, const LogOrigin& origin) {
+    if (count > 1) {
+        auto parts = read_at_once(open, count, origin);
+        const auto joint = std::ranges::adjacent_find(
+            parts, [](const auto& before, const auto& part) { return !part.begins_anew_after(before); });
+        if (joint == parts.end()) return finish(std::move(parts), origin);
     }
-    return analysis.finish(origin);
+    std::vector<Analysis> whole;
+    whole.emplace_back(origin);
+    for (std::size_t part = 0; part != count; ++part) whole[0].read(open(part));
+    return finish(std::move(whole), origin);
 }
 
 }  // namespace tallowick

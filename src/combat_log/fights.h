@@ -1,7 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -22,7 +24,8 @@ struct CombatLogAnalysis {
     std::uint64_t durationMs = 0;
     std::uint32_t bossKills = 0;
     std::uint32_t wipes = 0;
-    std::shared_ptr<const LogNames> names;  // every name above lives here
+    std::vector<std::shared_ptr<const LogNames>> names;  // every name above lives here
+    std::vector<LinePlace> places;                       // to read the log on at
 };
 
 struct LogOrigin {
@@ -32,8 +35,11 @@ struct LogOrigin {
     std::int64_t year;  // of lines that name none
 };
 
-// Cuts a log into boss encounters and trash fights and tells what every player did in them. Throws a Failure
-// when it holds no fight.
-CombatLogAnalysis analyze_combat_log(LogLines& lines, const LogOrigin& origin);
+// Gives the lines of one part of a log. All but the first part begin where a boss is pulled.
+using OpenPart = std::function<LogLines(std::size_t part)>;
+
+// Cuts a log into boss encounters and trash fights and tells what every player did in them. The parts are
+// read at the same time, and the answer is the same for any of them. Throws a Failure when there is no fight.
+CombatLogAnalysis analyze_combat_log(const OpenPart& open, std::size_t parts, const LogOrigin& origin);
 
 }  // namespace tallowick

@@ -22,6 +22,16 @@ struct LogPlaces {
 // grows as long as the bytes live.
 LogBytes open_log(const std::filesystem::path& path, std::error_code& error, LogPlaces* found = nullptr);
 
+// Some of the bytes of a log.
+struct LogPart {
+    std::uint64_t begin = 0;
+    std::uint64_t end = UINT64_MAX;
+};
+
+// Cuts a log where bosses are pulled, into at most so many parts. Packed and short ones stay whole.
+std::vector<LogPart> cut_log(const std::filesystem::path& path, std::size_t most);
+LogLines open_part(const std::filesystem::path& path, std::error_code& error, const LogPart& part);
+
 // Its lines from this one on, and perhaps some before it.
 LogLines open_log_near(
     const std::filesystem::path& path, std::error_code& error, const LogPlaces& places, std::uint64_t line);

@@ -98,8 +98,7 @@ std::optional<std::int64_t> written_time(std::string_view header, std::int64_t d
 }
 
 std::int64_t rolled(std::int64_t time, std::int64_t previous, std::int64_t defaultYear) {
-    const bool passedNewYear = (Wrapping{time} + Wrapping{halfYearMs}).value < previous;
-    if (!passedNewYear) return time;
+    if (!passes_new_year(previous, time)) return time;
     // The January of a leap year is a day further from the next one.
     const auto februaryEnd = days_from_civil(defaultYear, 2, 29);
     const bool leapDayAhead = februaryEnd != days_from_civil(defaultYear, 3, 1) && time / dayMs < februaryEnd;
@@ -122,6 +121,10 @@ std::optional<std::int64_t> parse_log_timestamp(
     std::string_view header, std::int64_t defaultYear, bool rollEnabled, std::int64_t previousMs) {
     const auto time = written_time(header, defaultYear);
     return time && rollEnabled ? rolled(*time, previousMs, defaultYear) : time;
+}
+
+bool passes_new_year(std::int64_t previous, std::int64_t time) {
+    return (Wrapping{time} + Wrapping{halfYearMs}).value < previous;
 }
 
 std::optional<std::int64_t> LogClock::read(std::string_view header) {

@@ -29,6 +29,9 @@ inline std::int64_t milliseconds_between(std::int64_t earlier, std::int64_t late
     return static_cast<std::int64_t>(static_cast<std::uint64_t>(later) - static_cast<std::uint64_t>(earlier));
 }
 
+// Whether a time is so long before the previous one that New Year must lie between them.
+bool passes_new_year(std::int64_t previous, std::int64_t time);
+
 // Reads the headers of one log in their order.
 class LogClock {
 public:

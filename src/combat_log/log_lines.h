@@ -31,6 +31,9 @@ public:
     bool next(std::string_view& line);                // leaves out what is no UTF-8, and does not count it
     std::uint64_t number() const { return number_; }  // of the latest line, from 1
 
+    // Where the next line begins.
+    std::uint64_t place() const { return given_ + begin_; }
+
     // Of some of the lines that were read.
     const std::vector<LinePlace>& places() const { return places_; }
 

@@ -1,7 +1,5 @@
 #include "log_names.h"
 
-#include <algorithm>
-
 #include "consumables.h"
 #include "log_line.h"
 
@@ -90,18 +88,6 @@ UnitMention::UnitMention(std::string_view text, std::uint32_t) : text(text) {
     const auto split = name_of_unit(guid, fields[1]);
     name = split.name;
     realm = split.realm;
-}
-
-void hold_buff(Unit& player, std::uint32_t spellId, std::int64_t time) {
-    const auto held = std::ranges::find(player.buffs, spellId, &HeldBuff::spellId);
-    if (held != player.buffs.end())
-        held->seenMs = time;
-    else
-        player.buffs.push_back({spellId, time});
-}
-
-void lose_buff(Unit& player, std::uint32_t spellId) {
-    std::erase_if(player.buffs, [&](const auto& held) { return held.spellId == spellId; });
 }
 
 Buff LogNames::buff(std::uint32_t spellId) const {

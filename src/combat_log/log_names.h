@@ -64,10 +64,11 @@ struct Buff {
     AuraOrigin aura;
 };
 
-// A buff that a player has, and when the log last said so.
+// A buff that a player got or lost, and when the log last said so.
 struct HeldBuff {
     std::uint32_t spellId;
     std::int64_t seenMs;
+    bool lost = false;
 };
 
 struct Unit {
@@ -101,9 +102,6 @@ struct UnitMention {
     bool named;            // the log writes "nil" for units it has lost sight of
     Unit* unit = nullptr;  // found when the mention is first met
 };
-
-void hold_buff(Unit& player, std::uint32_t spellId, std::int64_t time);
-void lose_buff(Unit& player, std::uint32_t spellId);
 
 struct LogNames {
     TextStore store;

@@ -44,9 +44,9 @@ BuffState& buff_state(Pull& pull, PlayerTotals& player, std::uint32_t spellId) {
 PlayerTotals& player_entry(Pull& pull, Unit& unit) {
     return row_at(place(pull, unit), pull.players, [&] {
         PlayerTotals player{&unit};
-        for (const auto& [spellId, seenMs] : unit.buffs) {
+        for (const auto& [spellId, seenMs, lost] : unit.buffs) {
             const bool mayHaveEnded = milliseconds_between(seenMs, pull.startMs) > longestBuffMs;
-            if (!mayHaveEnded) buff_state(pull, player, spellId).active = true;
+            if (!lost && !mayHaveEnded) buff_state(pull, player, spellId).active = true;
         }
         return player;
     });
@@ -129,7 +129,7 @@ void sample_position(Pull& pull, UnitEvent& event, std::size_t start, std::size_
     ReplayActorSample sample{
         .actorName = mention.name, .role = "dps", .x = state->x, .y = state->y, .hpPct = state->hpPct};
     if (const auto* info = mention.unit->info) sample.className = info->className, sample.role = info->role;
-    sample.isBoss = isSource ? event.by_creature() : event.on_hostile() && !guid.starts_with("Pet-");
+    sample.isBoss = isSource ? event.by_creature() : event.on_hostile();
 
     auto& frames = pull.fight.replayFrames;
     if (frames.size() <= bucket) {

@@ -60,6 +60,9 @@ public:
         }
     }
 
+    auto begin() const { return records_.begin(); }
+    auto end() const { return records_.end(); }
+
 private:
     struct Slot {
         std::uint64_t hash = 0;

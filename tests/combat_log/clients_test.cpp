@@ -116,8 +116,7 @@ std::string fight_of(const Client& client) {
 TEST(Clients, WriteTheSameFightInTheirWays) {
     for (const auto& client : clients) {
         SCOPED_TRACE(client.name);
-        auto lines = lines_of(fight_of(client));
-        const auto log = analyze_combat_log(lines, {"classic_era", "", "", 2026});
+        const auto log = analyze(fight_of(client), {"classic_era", "", "", 2026});
         EXPECT_EQ(log.realm, client.realm);
         EXPECT_EQ(log.durationMs, 13'000u);
         const auto& fight = log.fights.at(0);

@@ -95,6 +95,14 @@ std::vector<std::string> plainly_split(std::string_view text) {
     }
 }
 
+std::string tell(const std::string& log, const std::vector<std::size_t>& cuts) {
+    try {
+        return told(analyze_combat_log(parts_of(log, cuts), cuts.size() + 1, {"forever", "", "", 2026}));
+    } catch (const Failure& failure) {  // no fight was left
+        return failure.what();
+    }
+}
+
 void read(std::string log) {
     current = std::move(log);
     LogFields fields;
@@ -114,15 +122,22 @@ void read(std::string log) {
             expect(fields.find(i) == plain[i], "a field is split wrongly");
         expect(!fields.has(plain.size()), "there are too many fields");
     }
-    try {
-        lines = lines_of(current);
-        write_json(analyze_combat_log(lines, {"forever", "", "", 2026}).fights);
-    } catch (const Failure&) {  // no fight was left
-    }
+    tell(current, {});
     for (const char* filter : {"", "ann"}) {
         lines = lines_of(current);
         write_json(query_combat_log_events(lines, {.actor = filter, .q = filter, .limit = 5}));
     }
+}
+
+// Cuts the log wherever it still looks as if a boss was pulled.
+void read_in_parts() {
+    constexpr std::string_view pull = "  ENCOUNTER_START,";
+    std::vector<std::size_t> cuts;
+    for (auto at = current.find(pull); at != current.npos; at = current.find(pull, at + 1)) {
+        const auto line = current.rfind('\n', at) + 1;
+        if (line > (cuts.empty() ? 0 : cuts.back())) cuts.push_back(line);
+    }
+    expect(tell(current, cuts) == tell(current, {}), "the parts tell something else than the whole");
 }
 
 void damage_everywhere(const std::string& log) {
@@ -200,6 +215,9 @@ int main(int count, char** values) {
     const auto log = sample_log();
     damage_everywhere(log);
     std::size_t logs = 0;
-    for (; std::chrono::steady_clock::now() < end; ++logs) read(damage_at_random(log, random));
+    for (; std::chrono::steady_clock::now() < end; ++logs) {
+        read(damage_at_random(log + log, random));
+        read_in_parts();
+    }
     std::printf("%zu bytes damaged in six ways each, and %zu logs at random\n", log.size(), logs);
 }

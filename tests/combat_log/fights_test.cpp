@@ -16,8 +16,7 @@ using testing::IsEmpty;
 
 CombatLogAnalysis analyze(
     const std::string& log, const std::string& flavor = "classic_era", const std::string& title = "") {
-    auto lines = lines_of(log);
-    return analyze_combat_log(lines, {flavor, "", title, 2026});
+    return analyze(log, LogOrigin{flavor, "", title, 2026});
 }
 
 const PlayerSummary& player(const FightDetail& fight, std::string_view name) {
@@ -385,6 +384,44 @@ TEST(Fights, HappenWhereTheirBossLives) {
                 start(10'000) + stand(10'000) + end(19'000) + zone(20'000, "Kalimdor"));
     EXPECT_EQ(log.zoneName, "Naxxramas");
     EXPECT_EQ(log.fights.at(0).replayBounds->zoneName, "Molten Core");
+}
+
+// Everything that a part has to know of those before it: an owner, a class, a buff, a zone, a time.
+TEST(Fights, AreTheSameHoweverTheLogIsCut) {
+    const auto cast = [](int ms, const char* name) {
+        return spell(ms, "SPELL_CAST_SUCCESS", anna, ragnaros, std::string("1,\"") + name + "\",0x1");
+    };
+    const auto pull = [&](int ms) {
+        return start(ms) + swing(ms, wolf, ragnaros, 70) + swing(ms + 1, anna, ragnaros, 30) +
+               swing(ms + 2, bert, boar, 5) + end(ms + 9'000) + swing(ms + 10'000, anna, boar, 5) +
+               swing(ms + 16'000, anna, boar, 5);
+    };
+    auto log = at(0, "ZONE_CHANGE,409,\"Molten Core\",0") +
+               spell(0, "SPELL_SUMMON", anna, wolf, "883,\"Call Pet\",0x1") +
+               spell(0, "SPELL_AURA_APPLIED", bert, anna, "17538,\"Elixir of the Mongoose\",0x1,BUFF") +
+               pull(1'000) + cast(20'000, "Execute") + pull(30'000) + cast(50'000, "Mortal Strike") +
+               spell(50'000, "SPELL_AURA_REMOVED", bert, anna, "17538,\"Elixir of the Mongoose\",0x1,BUFF") +
+               pull(60'000) + pull(90'000);
+    for (const bool passesNewYear : {false, true}) {
+        if (passesNewYear) {
+            for (const char* time : {"12/31 23:59:00.000", "1/1 0:10:00.000"})
+                log += std::string(time) + "  ENCOUNTER_START,672,\"Ragnaros\",9,40,409\n";
+        }
+        const auto whole = told(analyze(log));
+        std::vector<std::size_t> bosses;
+        for (auto place = log.find("ENCOUNTER_START"); place != log.npos;
+             place = log.find("ENCOUNTER_START", place + 1))
+            bosses.push_back(log.rfind('\n', place) + 1);
+        for (unsigned chosen = 0; chosen != 1u << bosses.size(); ++chosen) {
+            std::vector<std::size_t> cuts;
+            for (std::size_t i = 0; i != bosses.size(); ++i) {
+                if (chosen >> i & 1) cuts.push_back(bosses[i]);
+            }
+            const LogOrigin origin{"classic_era", "", "", 2026};
+            EXPECT_EQ(told(analyze_combat_log(parts_of(log, cuts), cuts.size() + 1, origin)), whole)
+                << chosen;
+        }
+    }
 }
 
 TEST(Fights, ReadOldLogsWithoutRaidFlags) {

@@ -4,7 +4,10 @@
 #include <cstdio>
 #include <cstring>
 #include <string>
+#include <vector>
 
+#include "fights.h"
+#include "json.h"
 #include "log_lines.h"
 
 // Small logs for tests.
@@ -20,6 +23,26 @@ inline LogLines lines_of(std::string text) {
         },
         {},
         64);
+}
+
+// A log in parts that end at these places.
+inline OpenPart parts_of(std::string text, std::vector<std::size_t> cuts) {
+    cuts.insert(cuts.begin(), 0);
+    return [=](std::size_t part) {
+        const auto end = part + 1 == cuts.size() ? text.size() : cuts[part + 1];
+        return lines_of(text.substr(cuts[part], end - cuts[part]));
+    };
+}
+
+inline CombatLogAnalysis analyze(const std::string& log, const LogOrigin& origin) {
+    return analyze_combat_log(parts_of(log, {}), 1, origin);
+}
+
+// Everything that an analysis tells.
+inline std::string told(const CombatLogAnalysis& log) {
+    return write_json(log.fights) + write_json(log.participants) + log.title + log.realm + log.zoneName +
+           " " + std::to_string(log.startedAt) + " " + std::to_string(log.durationMs) + " " +
+           std::to_string(log.bossKills) + " " + std::to_string(log.wipes);
 }
 
 // A line of April 21, 20:00, so many milliseconds later.

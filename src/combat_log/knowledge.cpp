@@ -1,0 +1,116 @@
+#include "knowledge.h"
+
+#include <utility>
+
+namespace tallowick {
+
+std::optional<UnitEvent> Knowledge::read(LogEvent& event, const EventName& name) {
+    switch (name.kind) {
+        case EventKind::heading:
+        case EventKind::encounter_start:
+        case EventKind::encounter_end:
+            return std::nullopt;
+        case EventKind::zone_change:
+            if (const auto zone = trimmed(event.fields[2]); !zone.empty()) zone_ = names->store.keep(zone);
+            return std::nullopt;
+        case EventKind::combatant:
+            learn_from(read_combatant(event.fields), event.time);
+            return std::nullopt;
+        default:
+            const auto block = find_unit_block(event.fields);
+            return block ? std::optional(meet(event, name, *block)) : std::nullopt;
+    }
+}
+
+UnitEvent Knowledge::meet(LogEvent& line, const EventName& name, const UnitBlock& block) {
+    const auto& source = find_unit(line.fields.pair(1));
+    const auto& target = find_unit(line.fields.pair(block.target));
+    const bool hasState =
+        name.kind == EventKind::damage || name.kind == EventKind::heal || name.kind == EventKind::cast;
+    if (hasState) learn_owner(line.fields, name.swing ? block.base : block.base + 3);
+    if (name.kind == EventKind::summon && source.unit->player && source.named && target.unit->npc)
+        target.unit->owner = source.unit;
+
+    Unit* owner = source.unit->player ? source.unit : source.unit->owner;
+    UnitEvent event{name, line.fields, block.base, line.time, line.line, source, target, owner};
+    event.buff = find_buff(event, *names);
+    learn_class(event);
+    return event;
+}
+
+// The unit that two fields name. The first mention tells who a player is.
+const UnitMention& Knowledge::find_unit(std::string_view guidAndName) {
+    auto& mention = names->mentions[guidAndName];
+    if (mention.unit != nullptr) return mention;
+    Unit& unit = names->units[mention.guid];
+    mention.unit = &unit;
+    if (!unit.player || !mention.named) return mention;
+    if (contains(mention.name, "-")) mention.name = names->store.keep(shown_name(mention.name));
+
+    if (realm_.empty()) realm_ = mention.realm;
+    auto& info = info_of(unit);
+    if (info.name.empty()) info.name = mention.name, info.realm = mention.realm;
+    return mention;
+}
+
+UnitInfo& Knowledge::info_of(Unit& player) {
+    if (player.info == nullptr) player.info = &names->players.emplace_back();
+    return *player.info;
+}
+
+// Pets that were called before the log began: their state has the owner behind the pet.
+void Knowledge::learn_owner(LogFields& fields, std::size_t state) {
+    const auto owner = fields[state + 1];
+    if (!is_player_guid(owner)) return;
+    Unit& pet = names->units[fields[state]];
+    if (pet.npc) pet.owner = &names->units[owner];
+}
+
+void Knowledge::learn_class(const UnitEvent& event) {
+    const Unit& unit = *event.source.unit;
+    if (!event.name.has_spell || !unit.player || unit.info == nullptr || unit.info->specLocked) return;
+    if (!event.fields.has(event.base + 1)) return;
+    note_signature_spell(*unit.info, names->spells[event.fields.pair(event.base)].signature);
+}
+
+void Knowledge::learn_from(const Combatant& combatant, std::int64_t time) {
+    Unit& player = names->units[combatant.guid];
+    if (!player.player) return;
+    if (const auto* spec = find_spec(combatant.spec, flavor_)) set_spec(info_of(player), *spec);
+    for (const auto spellId : combatant.buffs) note_buff(player, {spellId, time});
+}
+
+void Knowledge::follow_buff(const UnitEvent& event) {
+    if (event.buff == nullptr) return;
+    Spell& spell = *event.buff;
+    if (!std::exchange(spell.buff, true)) names->buffs.try_emplace(spell.id, spell.name, spell.aura);
+    note_buff(*event.target.unit, {spell.id, event.time, event.name.kind == EventKind::aura_removed});
+}
+
+void Knowledge::note_buff(Unit& player, const HeldBuff& buff) {
+    auto& place = buffs_[std::uint64_t{player.number} << 32 | buff.spellId];
+    if (place == 0) {
+        player.buffs.push_back(buff);
+        place = static_cast<std::uint32_t>(player.buffs.size());
+    }
+    player.buffs[place - 1] = buff;
+}
+
+void Knowledge::take_over(const Knowledge& part) {
+    auto& store = names->store;
+    lines += part.lines;
+    if (realm_.empty()) realm_ = store.keep(part.realm_);
+    if (!part.zone_.empty()) zone_ = store.keep(part.zone_);
+    for (const auto& [id, buff] : part.names->buffs)
+        names->buffs.try_emplace(id, store.keep(buff.name), buff.aura);
+
+    for (const Unit& met : part.names->units) {
+        if (met.info == nullptr && met.owner == nullptr && met.buffs.empty()) continue;
+        Unit& unit = names->units[met.text];
+        if (met.owner != nullptr) unit.owner = &names->units[met.owner->text];
+        if (met.info != nullptr) learn_more(info_of(unit), *met.info, store);
+        for (const auto& buff : met.buffs) note_buff(unit, buff);
+    }
+}
+
+}  // namespace tallowick

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "combatant.h"
+#include "pull.h"
+
+namespace tallowick {
+
+// What the lines of a log teach about everybody in it, in pulls and between them.
+class Knowledge {
+public:
+    Knowledge(std::string_view flavor, std::string_view realm)
+        : flavor_(flavor), realm_(names->store.keep(realm)) {}
+
+    // Who does what to whom, where an event says so.
+    std::optional<UnitEvent> read(LogEvent& event, const EventName& name);
+
+    // Keeps what is on the players, once the open pull has seen the event.
+    void follow_buff(const UnitEvent& event);
+
+    // Goes on behind a part of the log that was read by somebody who knew nothing of what was before it.
+    void take_over(const Knowledge& part);
+
+    std::string_view realm() const { return realm_; }  // of the first player who has one
+    std::string_view zone() const { return zone_; }    // that was entered last
+
+    std::shared_ptr<LogNames> names = std::make_shared<LogNames>();
+    std::uint64_t lines = 0;
+
+private:
+    UnitEvent meet(LogEvent& event, const EventName& name, const UnitBlock& block);
+    const UnitMention& find_unit(std::string_view guidAndName);
+    UnitInfo& info_of(Unit& player);
+    void learn_owner(LogFields& fields, std::size_t state);
+    void learn_class(const UnitEvent& event);
+    void learn_from(const Combatant& combatant, std::int64_t time);
+    void note_buff(Unit& player, const HeldBuff& buff);
+
+    std::string flavor_;
+    std::string_view realm_;
+    std::string_view zone_;
+    PlaceTable buffs_;  // of a player and a spell among the player's buffs
+};
+
+}  // namespace tallowick
