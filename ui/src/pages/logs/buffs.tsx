@@ -63,13 +63,13 @@ interface PrepProps {
 
 function RaidPrepChecker({ flavor: ofReport, realm, players }: PrepProps) {
   useEffect(() => void loadPrices(ofReport, realm), [ofReport, realm]);
-  const { source } = prices.value;
+  const { source, isScanned } = prices.value;
   const restock = restockOf(players, priceOf);
   const state = prices.loading.value
     ? "Loading live Auction House prices..."
     : source
       ? `Live AH prices from ${source}`
-      : "No Market AH scan indexed for this flavor yet";
+      : `No Market AH scan indexed for this ${isScanned ? "realm" : "flavor"} yet`;
   return (
     <div class="logs-prep">
       <header>

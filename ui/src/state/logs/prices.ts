@@ -16,13 +16,15 @@ interface Item {
 }
 
 export interface Prices {
+  /** Somebody scanned an auction house of this flavor, though perhaps not the raid's. */
+  isScanned: boolean;
   /** Whose auction house it is; empty where none is known. */
   source: string;
   /** By name in lower case, in copper. */
   copper: Map<string, number>;
 }
 
-const none: Prices = { source: "", copper: new Map() };
+const none: Prices = { isScanned: false, source: "", copper: new Map() };
 const plain = (text: string): string => text.trim().toLowerCase();
 const withoutBlanks = (name: string): string => name.replace(/[\s-]/g, "");
 
@@ -44,7 +46,7 @@ export const loadPrices = (flavor: string, realmName: string) =>
   prices.ask(async () => {
     const realms = await webApi.listRealms<Realm>(flavor);
     const own = realms.find((realm) => isMarketOf(realmName, realm));
-    if (!own) return none;
+    if (!own) return { ...none, isScanned: realms.length > 0 };
     const [items, catalogue] = await Promise.all([
       webApi.getRealmMarket<Item>({ ...own, days: 7 }),
       desktopApi.getMarketCatalog(),
@@ -52,6 +54,7 @@ export const loadPrices = (flavor: string, realmName: string) =>
     const names = new Map(catalogue.map(({ itemId, name }) => [itemId, name]));
     const { region, ruleset, realm } = own;
     return {
+      isScanned: true,
       source: `${ruleset && ruleset !== "default" ? ruleset : realm} (${region.toUpperCase()})`,
       copper: new Map(
         items.filter(({ c }) => c > 0).map(({ id, name, c }) => [plain(name ?? names.get(id) ?? ""), c]),
@@ -59,4 +62,8 @@ export const loadPrices = (flavor: string, realmName: string) =>
     };
   });
 
-export const priceOf = (name: string): number => prices.value.copper.get(plain(name)) ?? 0;
+/** Of a consumable. Some are only known by what they give, such as the Flask of Supreme Power. */
+export function priceOf(name: string): number {
+  const names = ["", "flask of ", "elixir of "].map((kind) => kind + plain(name));
+  return names.map((item) => prices.value.copper.get(item)).find(Boolean) ?? 0;
+}
