@@ -2,9 +2,12 @@
 
 #include <algorithm>
 
+#include "addon_parts.h"
+#include "files.h"
+#include "fingerprint.h"
 #include "install_plan.h"
 #include "text.h"
-#include "toc.h"
+#include "workers.h"
 
 namespace tallowick {
 namespace {
@@ -14,18 +17,30 @@ bool describes_an_addon(std::string_view path) {
     return std::count(path.begin(), path.end(), '/') == 1 && has_extension(path, ".toc");
 }
 
+// The "Interface" lines of the folder that speaks for the add-on.
+std::vector<std::string> interfaces_of_main(const Archive& archive, const InstallPlan& plan) {
+    std::vector<TocInfo> tocs;
+    for (const auto& file : plan.files) {
+        if (!describes_an_addon(file.path) || file.entry->size > largestToc) continue;
+        tocs.push_back(parse_toc(archive.read(*file.entry), file.path.substr(0, file.path.find('/'))));
+    }
+    if (tocs.empty()) return {};
+    std::vector<const TocInfo*> all;
+    for (const auto& toc : tocs) all.push_back(&toc);
+    const auto& main = main_folder(all, AddonParts(tocs));
+    std::vector<std::string> interfaces;
+    for (const auto& toc : tocs) {
+        if (toc.folder == main.folder && toc.interface) interfaces.push_back(*toc.interface);
+    }
+    return interfaces;
+}
+
 template <class Open>
 std::optional<AddonArchive> look_into(Open open) {
     try {
         const Archive archive = open();
-        auto plan = plan_install(archive.entries());
-        AddonArchive found{std::move(plan.addons)};
-        for (const auto& file : plan.files) {
-            if (!describes_an_addon(file.path) || file.entry->size > largestToc) continue;
-            auto numbers = parse_toc(archive.read(*file.entry), file.path).interface;
-            if (numbers) found.interfaces.push_back(*std::move(numbers));
-        }
-        return found;
+        const auto plan = plan_install(archive.entries());
+        return AddonArchive{plan.addons, interfaces_of_main(archive, plan)};
     } catch (const std::runtime_error&) {
         return std::nullopt;
     }
@@ -45,6 +60,31 @@ std::optional<AddonArchive> look_into_archive(std::string_view bytes) {
 
 std::optional<AddonArchive> look_into_archive_file(const fs::path& file) {
     return look_into([&] { return Archive::open(file); });
+}
+
+bool holds_modules(std::string_view bytes, const std::vector<CfModule>& modules) {
+    constexpr std::string_view loaded[] = {".toc", ".xml", ".lua"};
+    const TemporaryFolder addons;
+    try {
+        const auto archive = Archive::of_bytes(bytes);
+        const auto plan = plan_install(archive.entries());
+        for (const auto& folder : plan.folders) fs::create_directory(addons.path() / folder);
+        in_parallel(plan.files.size(), [&](std::size_t i) {
+            const auto& file = plan.files[i];
+            const auto isThis = [&](std::string_view extension) {
+                return has_extension(file.path, extension);
+            };
+            if (std::ranges::any_of(loaded, isThis)) archive.extract(*file.entry, addons.path() / file.path);
+        });
+    } catch (const std::runtime_error&) {
+        return false;
+    }
+    return std::ranges::all_of(modules, [&](const CfModule& module) {
+        const auto folder = child_ignoring_case(addons.path(), module.name);
+        if (!folder) return false;
+        const auto numbers = compute_folder_fingerprint(*folder).numbers;
+        return std::ranges::find(numbers, module.fingerprint) != numbers.end();
+    });
 }
 
 }  // namespace tallowick

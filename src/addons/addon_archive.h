@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "archive.h"
+#include "curseforge_records.h"
 #include "flavors.h"
 
 namespace tallowick {
@@ -12,7 +13,8 @@ namespace tallowick {
 // What a downloaded archive shows of itself before it replaces anything.
 struct AddonArchive {
     std::vector<std::string> folders;
-    std::vector<std::string> interfaces;  // the "Interface" lines of its `.toc` files
+    // The "Interface" lines of its main folder's `.toc` files: libraries beside it are often for every game.
+    std::vector<std::string> interfaces;
 
     // Whether the flavor's game is among those that it was made for; yes when it names none.
     bool suits(Flavor flavor) const;
@@ -21,5 +23,8 @@ struct AddonArchive {
 // Nothing when it is no archive of an add-on.
 std::optional<AddonArchive> look_into_archive(std::string_view bytes);
 std::optional<AddonArchive> look_into_archive_file(const fs::path& file);
+
+// Whether an archive's folders are these, to what is written in the files that the game loads.
+bool holds_modules(std::string_view bytes, const std::vector<CfModule>& modules);
 
 }  // namespace tallowick

@@ -21,6 +21,13 @@ namespace {
 
 using Answers = CatalogueAnswers;
 
+// As both are compared: Details calls its version "#Details.14012.161".
+std::string bare_version(std::string_view text) {
+    text = strip_version_mark(text);
+    while (text.ends_with(".zip")) text.remove_suffix(4);
+    return ascii_lower(text.substr(text.starts_with('#') ? 1 : 0));
+}
+
 // All questions about one client's add-ons.
 class Questions {
 public:
@@ -39,8 +46,11 @@ public:
         constexpr std::size_t mostAtOnce = 8;
         in_parallel(
             questions_.size(), [this](std::size_t i) { questions_[i](); }, mostAtOnce);
-        take_matches();
+        for (auto& matches : matches_) {
+            for (auto& match : matches) files_.emplace_back(match.id, std::move(match.file));
+        }
         ask_for_mods();
+        take_matches();
         return std::move(answers_);
     }
 
@@ -57,6 +67,7 @@ private:
 
     void find_fingerprints() {
         const auto& folders = findings_.unidentified();
+        unidentified_.insert(folders.begin(), folders.end());
         std::vector<std::vector<std::uint32_t>> found(folders.size());
         in_parallel(folders.size(),
             [&](std::size_t i) { found[i] = known_.of(fs::path(client_.addonsPath) / folders[i]->folder); });
@@ -76,39 +87,76 @@ private:
             plan([this, part] {
                 const auto begin = fingerprints_.begin() + part * mostInOne;
                 const std::vector some(begin, std::min(begin + mostInOne, fingerprints_.end()));
-                matches_[part] = ask_curseforge<CfFingerprintResult>([&](const std::string& key) {
-                    return post_curseforge_fingerprints(some, key);
-                }).exactMatches;
+                const auto answer = ask_curseforge(
+                    [&](const std::string& key) { return post_curseforge_fingerprints(some, key); });
+                matches_[part] = read_data<CfFingerprintResult>(answer).exactMatches;
             });
         }
     }
 
     // A folder that did not change is in several versions. The one that has most of what is there counts.
     void take_matches() {
-        std::vector<const CfFingerprintMatch*> all;
-        for (const auto& matches : matches_) {
-            for (const auto& match : matches) all.push_back(&match);
-        }
-        sort_by(all, [&](const CfFingerprintMatch* match) {
-            return std::ranges::count_if(match->file.modules, [&](const CfModule& module) {
+        sort_by(files_, [&](const ProjectFile& file) {
+            return std::ranges::count_if(file.second.modules, [&](const CfModule& module) {
                 return foldersOf_.contains(static_cast<std::uint32_t>(module.fingerprint));
             });
         });
-        for (const auto* match : all) take(*match);
+        for (const auto& [project, file] : files_) take(project, file);
+        for (const auto& [project, file] : files_) take_names(project, file);
+    }
+
+    bool holds_unidentified(const CfFile& file) const {
+        return std::ranges::any_of(file.modules,
+            [&](const CfModule& module) { return unidentified_.contains(findings_.folder(module.name)); });
+    }
+
+    static Answers::Match match_of(std::uint32_t project, const CfFile& file) {
+        Answers::Match match{project, file.id, file.displayName, file.releaseType};
+        for (const auto& module : file.modules) match.folders.push_back(module.name);
+        return match;
     }
 
     // Two projects may hold the same folder: then it belongs to the one that it names itself.
-    void take(const CfFingerprintMatch& match) {
-        for (const auto& module : match.file.modules) {
+    void take(std::uint32_t project, const CfFile& file) {
+        if (!file.modules.empty()) answers_.comparedFiles.insert(file.id);
+        for (const auto& module : file.modules) {
             const auto folders = foldersOf_.find(static_cast<std::uint32_t>(module.fingerprint));
             if (folders == foldersOf_.end()) continue;
             for (const auto* folder : folders->second) {
                 const auto& own = folder->curseProjectId;
                 const auto [known, isNew] = answers_.matches.try_emplace(ascii_lower(folder->folder));
-                if (!isNew && own == known->second.projectId && own != match.id) continue;
-                known->second = {match.id, match.file.id, match.file.displayName, match.file.releaseType};
+                if (!isNew && own == known->second.projectId && own != project) continue;
+                known->second = match_of(project, file);
             }
         }
+    }
+
+    // A folder that the player has changed, or of a version that nobody knows any more, is known by its name
+    // among the others.
+    void take_names(std::uint32_t project, const CfFile& file) {
+        for (const auto& module : file.modules) {
+            const auto* folder = findings_.folder(module.name);
+            if (!unidentified_.contains(folder) || !is_installed(project, file, *folder)) continue;
+            const auto [known, isNew] = answers_.matches.try_emplace(ascii_lower(folder->folder));
+            if (!isNew && known->second.isExact) continue;
+            known->second = match_of(project, file);
+            known->second.isExact = false;
+        }
+    }
+
+    // Whether another folder shows that the file's project is there; a part of this one where this one says
+    // otherwise.
+    bool is_installed(std::uint32_t project, const CfFile& file, const TocInfo& folder) const {
+        const bool saysOtherwise = folder.curseProjectId && folder.curseProjectId != project;
+        return std::ranges::any_of(file.modules, [&](const CfModule& module) {
+            const auto* other = findings_.folder(module.name);
+            if (other == nullptr) return false;
+            const auto match = answers_.matches.find(ascii_lower(module.name));
+            const bool isMatched = match != answers_.matches.end() && match->second.isExact &&
+                                   match->second.projectId == project;
+            if (saysOtherwise) return isMatched && findings_.parts().whole_of(*other) == &folder;
+            return isMatched || other->curseProjectId == project;
+        });
     }
 
     void plan_other_catalogues() {
@@ -161,22 +209,33 @@ private:
         for (const auto* folder : findings_.unclaimed()) {
             if (folder->curseProjectId) projects.insert(*folder->curseProjectId);
         }
-        for (const auto& [folder, match] : answers_.matches) projects.insert(match.projectId);
+        for (const auto& [project, file] : files_) projects.insert(project);
         if (projects.empty()) return;
         try {
-            auto mods = ask_curseforge<std::vector<CfMod>>([&](const std::string& key) {
+            const auto answer = ask_curseforge([&](const std::string& key) {
                 return post_curseforge_mods({projects.begin(), projects.end()}, key);
             });
-            for (auto& mod : mods) answers_.mods.emplace(mod.id, std::move(mod));
+            for (auto& mod : read_data<std::vector<CfMod>>(answer))
+                answers_.mods.emplace(mod.id, std::move(mod));
+            if (foldersOf_.empty()) return;
+            for (auto& mod : read_data<std::vector<CfModFiles>>(answer)) {
+                for (auto& file : mod.latestFiles) {
+                    if (holds_unidentified(file)) files_.emplace_back(mod.id, std::move(file));
+                }
+            }
         } catch (const std::runtime_error&) {
         }
     }
 
-    template <class Data>
-    Data ask_curseforge(const std::function<HttpRequest(const std::string& key)>& build) {
-        const auto response = send_curseforge_request(configured_curseforge_key(catalogues_), build);
+    std::string ask_curseforge(const std::function<HttpRequest(const std::string& key)>& build) {
+        auto response = send_curseforge_request(configured_curseforge_key(catalogues_), build);
         if (!response.ok()) throw Failure("CurseForge refused the request");
-        return read_json<ApiResponse<Data>>(response.body).data;
+        return std::move(response.body);
+    }
+
+    template <class Data>
+    static Data read_data(std::string_view answer) {
+        return read_json<ApiResponse<Data>>(answer).data;
     }
 
     Catalogues& catalogues_;
@@ -184,9 +243,12 @@ private:
     const WowClient& client_;
     const Findings& findings_;
 
+    std::unordered_set<const TocInfo*> unidentified_;
     std::vector<std::uint32_t> fingerprints_;                                   // each once
     std::unordered_map<std::uint32_t, std::vector<const TocInfo*>> foldersOf_;  // by their fingerprint
     std::vector<std::vector<CfFingerprintMatch>> matches_;                      // for each request
+    using ProjectFile = std::pair<std::uint32_t, CfFile>;
+    std::vector<ProjectFile> files_;  // of the projects that may be installed
     std::vector<std::function<void()>> questions_;
     std::mutex lock_;  // of answers_.newest, which many questions fill
     Answers answers_;
@@ -215,8 +277,9 @@ void check_curseforge(InstalledAddon& row, const std::optional<std::string>& ins
     row.latestVersion = file->filename;
     row.latestFileId = std::to_string(file->fileId);
     row.gameVersion = file->gameVersion;
+    const auto isNamedIn = answers.comparedFiles.contains(file->fileId) ? names_version : matches_zip_asset;
     const bool installed = installedFileId ? installedFileId == row.latestFileId
-                                           : matches_zip_asset(row.installedVersion, file->filename);
+                                           : isNamedIn(row.installedVersion, file->filename);
     row.status = installed ? AddonStatus::up_to_date : AddonStatus::update_available;
     if (installed || mod.allowModDistribution.value_or(true) || is_curated_github_addon(mod.name, flavor))
         return;
@@ -227,16 +290,31 @@ void check_newest_version(InstalledAddon& row, const CatalogueAnswers& answers) 
     const auto newest = answers.newest.find({row.provider, row.externalId.value_or("")});
     if (newest == answers.newest.end()) return;
     row.latestVersion = row.latestFileId = newest->second.version;
-    row.status =
-        row.latestVersion == row.installedVersion ? AddonStatus::up_to_date : AddonStatus::update_available;
+    // What Tukui calls "15.24" is "v15.24" in its own folder.
+    const auto bare = [](std::string_view version) {
+        return version.substr(version.starts_with('v') || version.starts_with('V') ? 1 : 0);
+    };
+    const bool installed = bare(newest->second.version) == bare(row.installedVersion);
+    row.status = installed ? AddonStatus::up_to_date : AddonStatus::update_available;
+}
+
+bool names_version(std::string_view installedVersion, std::string_view fileName) {
+    const auto version = bare_version(installedVersion), file = " " + bare_version(fileName) + " ";
+    const auto isNumber = [](char first, char second) {
+        return is_digit(first) || (first == '.' && is_digit(second));
+    };
+    for (auto at = file.find(version); !version.empty() && at != std::string::npos;
+         at = file.find(version, at + 1)) {
+        const auto end = at + version.size();
+        if (!isNumber(file[at - 1], '0') && !isNumber(file[end], file[std::min(end + 1, file.size() - 1)]))
+            return true;
+    }
+    return false;
 }
 
 bool matches_zip_asset(std::string_view installedVersion, std::string_view fileName) {
-    fileName = trim(fileName);
-    while (fileName.ends_with(".zip")) fileName.remove_suffix(4);
-    const auto installed = ascii_lower(installedVersion), file = ascii_lower(fileName);
-    const auto version = strip_version_mark(installed);
-    return !version.empty() && contains(strip_version_mark(file), version);
+    const auto version = bare_version(installedVersion);
+    return !version.empty() && contains(bare_version(fileName), version);
 }
 
 }  // namespace tallowick

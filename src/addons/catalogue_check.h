@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 
 #include "catalogues.h"
@@ -23,8 +24,11 @@ struct CatalogueAnswers {
         std::uint32_t fileId;
         std::string fileName;
         std::uint32_t releaseType = 1;
+        std::vector<std::string> folders = {};  // all that the file brings
+        bool isExact = true;                    // else it has another content there, and only the same name
     };
-    std::unordered_map<std::string, Match> matches;  // by the folder's lowered name
+    std::unordered_map<std::string, Match> matches;   // by the folder's lowered name
+    std::unordered_set<std::uint32_t> comparedFiles;  // those that would have matched
 
     std::unordered_map<std::uint32_t, CfMod> mods;
     std::uint32_t versionType = 0;  // CurseForge's number for the client's flavor
@@ -49,5 +53,8 @@ void check_newest_version(InstalledAddon& row, const CatalogueAnswers& answers);
 
 // Whether a release's file name holds the installed version.
 bool matches_zip_asset(std::string_view installedVersion, std::string_view fileName);
+
+// The same, but not "4.17" where the name says "4.17.2".
+bool names_version(std::string_view installedVersion, std::string_view fileName);
 
 }  // namespace tallowick

@@ -1,49 +1,145 @@
 #include "findings.h"
 
 #include <algorithm>
-#include <unordered_set>
 
 #include "text.h"
+#include "tukui.h"
 
 namespace tallowick {
+namespace {
+
+bool names(const TocInfo& folder, Provider provider, const std::string& externalId) {
+    switch (provider) {
+        case Provider::curse_forge:
+            return folder.curseProjectId && std::to_string(*folder.curseProjectId) == externalId;
+        case Provider::wow_interface:
+            return folder.wowiId == externalId;
+        case Provider::tuk_ui:
+            return has_ignoring_case(tukuiAddons, folder.folder) &&
+                   equal_ignoring_case(folder.folder, externalId);
+        default:
+            return false;
+    }
+}
+
+}  // namespace
+
+std::vector<std::string> names_of(const Folders& folders) {
+    std::vector<std::string> names;
+    for (const auto* folder : folders) names.push_back(folder->folder);
+    return names;
+}
+
+TrackedAddon record_of(
+    const Folders& folders, const AddonParts& parts, Provider provider, std::string externalId) {
+    const auto& main = main_folder(folders, parts);
+    return {.provider = provider,
+        .externalId = std::move(externalId),
+        .name = main.title,
+        .author = main.author,
+        .installedVersion = main.version,
+        .folders = names_of(folders),
+        .folderVersion = main.version};
+}
 
 Findings::Findings(std::vector<TocInfo> folders, const std::vector<TrackedAddon>& tracked)
-    : folders_(std::move(folders)) {
-    for (const auto& folder : folders_) parts_[ascii_lower(folder.folder)];
-    std::unordered_set<std::string> claimed, identified;
+    : folders_(std::move(folders)), parts_(folders_) {
+    for (const auto& folder : folders_) byName_.emplace(ascii_lower(folder.folder), &folder);
     for (const auto& addon : tracked) {
-        const auto isThere = [&](const std::string& name) { return parts_.contains(ascii_lower(name)); };
-        if (std::none_of(addon.folders.begin(), addon.folders.end(), isThere)) continue;
-        for (const auto& name : addon.folders) {
-            claimed.insert(ascii_lower(name));
-            if (!needs_file(addon)) identified.insert(ascii_lower(name));
-        }
+        const auto isThere = [&](const std::string& name) { return folder(name) != nullptr; };
+        if (std::ranges::none_of(addon.folders, isThere)) continue;
         tracked_.push_back(addon);
     }
+    divide();
+    notice_replaced();
+    if (!replaced_.empty()) divide();
+}
+
+// By hand, or by another program. Records from before the version of folders was kept learn it now.
+void Findings::notice_replaced() {
+    for (auto& addon : tracked_) {
+        const auto own = folders_of(addon);
+        const auto& version = main_folder(own, parts_).version;
+        if (version.empty() || version == addon.folderVersion) continue;
+        const auto before = addon;
+        if (!addon.folderVersion.empty()) {
+            addon.installedVersion = version;
+            addon.installedFileId.reset();
+            for (const auto* part : with_parts(own)) {
+                if (claimant_of(*part) == nullptr) addon.folders.push_back(part->folder);
+            }
+        }
+        addon.folderVersion = version;
+        replaced_.emplace_back(before, addon);
+    }
+}
+
+void Findings::divide() {
+    claimed_.clear(), unclaimed_.clear(), unidentified_.clear();
+    std::unordered_map<const TocInfo*, bool> identified;
+    for (std::size_t i = 0; i != tracked_.size(); ++i) {
+        for (const auto& name : tracked_[i].folders) {
+            const auto* found = folder(name);
+            if (found == nullptr) continue;
+            claimed_.emplace(found, i);
+            identified[found] |= !needs_file(tracked_[i]);
+        }
+    }
     for (const auto& folder : folders_) {
-        const auto name = ascii_lower(folder.folder);
-        if (!claimed.contains(name)) unclaimed_.push_back(&folder);
-        if (!identified.contains(name)) unidentified_.push_back(&folder);
-        if (is_part(folder)) parts_[ascii_lower(*folder.partOf)].push_back(&folder);
+        if (!claimed_.contains(&folder)) unclaimed_.push_back(&folder);
+        if (!identified[&folder]) unidentified_.push_back(&folder);
     }
 }
 
-bool Findings::is_part(const TocInfo& folder) const {
-    return folder.partOf && !equal_ignoring_case(*folder.partOf, folder.folder) &&
-           parts_.contains(ascii_lower(*folder.partOf));
+void Findings::release(const TrackedAddon& addon) {
+    released_.push_back(addon);
+    std::erase(tracked_, released_.back());
+    divide();
 }
 
-std::vector<const TocInfo*> Findings::with_parts(std::vector<const TocInfo*> owners) const {
-    std::vector<const TocInfo*> parts;
+const TocInfo* Findings::folder(std::string_view name) const {
+    const auto found = byName_.find(ascii_lower(name));
+    return found == byName_.end() ? nullptr : found->second;
+}
+
+const TrackedAddon* Findings::claimant_of(const TocInfo& folder) const {
+    const auto found = claimed_.find(&folder);
+    return found == claimed_.end() ? nullptr : &tracked_[found->second];
+}
+
+Folders Findings::folders_of(const TrackedAddon& addon) const {
+    Folders folders;
+    for (const auto& name : addon.folders) {
+        if (const auto* found = folder(name)) folders.push_back(found);
+    }
+    return folders;
+}
+
+Folders Findings::with_parts(Folders owners) const {
+    Folders parts;
     for (const auto* owner : owners) {
-        const auto& own = parts_.at(ascii_lower(owner->folder));
-        parts.insert(parts.end(), own.begin(), own.end());
+        for (const auto* part : parts_.parts_of(*owner)) {
+            if (parts_.came_along(*part)) parts.push_back(part);
+        }
     }
-    std::sort(parts.begin(), parts.end());  // as they stand in the list of all folders
+    std::ranges::sort(parts);  // as they stand in the list of all folders
     for (const auto* part : parts) {
-        if (std::find(owners.begin(), owners.end(), part) == owners.end()) owners.push_back(part);
+        if (std::ranges::find(owners, part) == owners.end()) owners.push_back(part);
     }
     return owners;
+}
+
+Folders Findings::recognised(Provider provider, const std::string& externalId) const {
+    Folders own;
+    for (const auto* folder : unclaimed_) {
+        if (names(*folder, provider, externalId)) own.push_back(folder);
+    }
+    auto all = with_parts(own);
+    std::erase_if(all, [&](const TocInfo* folder) {
+        const bool isOther = folder->curseProjectId || folder->wowiId;
+        return claimant_of(*folder) != nullptr || (isOther && std::ranges::find(own, folder) == own.end());
+    });
+    return all;
 }
 
 }  // namespace tallowick

@@ -1,12 +1,17 @@
 #pragma once
 
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
-#include "toc.h"
+#include "addon_parts.h"
 #include "tracked_addons.h"
 
 namespace tallowick {
+
+using Folders = std::vector<const TocInfo*>;
+
+std::vector<std::string> names_of(const Folders& folders);
 
 // Whether only CurseForge can tell which of its files the add-on is: it was recognised by its number alone,
 // or the player put it there.
@@ -20,27 +25,48 @@ public:
     Findings(std::vector<TocInfo> folders, const std::vector<TrackedAddon>& tracked);
     Findings(const Findings&) = delete;  // its parts point at each other
 
-    // The tracked add-ons that have at least one of their folders left.
+    // The tracked add-ons that have at least one of their folders left, as their folders are now.
     const std::vector<TrackedAddon>& tracked() const { return tracked_; }
 
+    // Those whose folders have another version than the program gave them: as they were, and as they are.
+    const std::vector<std::pair<TrackedAddon, TrackedAddon>>& replaced() const { return replaced_; }
+
+    // Lets go of the folders of an add-on that turned out to be another one.
+    void release(const TrackedAddon& addon);
+    const std::vector<TrackedAddon>& released() const { return released_; }
+
     // The folders that belong to none of them, in their order.
-    const std::vector<const TocInfo*>& unclaimed() const { return unclaimed_; }
+    const Folders& unclaimed() const { return unclaimed_; }
 
     // Those of which nobody knows yet which file of a catalogue they came from.
-    const std::vector<const TocInfo*>& unidentified() const { return unidentified_; }
+    const Folders& unidentified() const { return unidentified_; }
 
-    // Whether the folder says that it is a part of another one that is there.
-    bool is_part(const TocInfo& folder) const;
+    const AddonParts& parts() const { return parts_; }
+    const TocInfo* folder(std::string_view name) const;
+    const TrackedAddon* claimant_of(const TocInfo& folder) const;
+    Folders folders_of(const TrackedAddon& addon) const;  // those that are there
 
-    // These folders and, after them, all that say to be a part of one.
-    std::vector<const TocInfo*> with_parts(std::vector<const TocInfo*> owners) const;
+    // These folders and, after them, the parts that came with them.
+    Folders with_parts(Folders owners) const;
+
+    // The folders that no tracked add-on claims and that name this one, with their parts.
+    Folders recognised(Provider provider, const std::string& externalId) const;
 
 private:
+    void notice_replaced();
+    void divide();
+
     std::vector<TocInfo> folders_;  // by title
-    std::vector<TrackedAddon> tracked_;
-    std::vector<const TocInfo*> unclaimed_, unidentified_;
-    // By the lowered name of each folder, those that say to be a part of it.
-    std::unordered_map<std::string, std::vector<const TocInfo*>> parts_;
+    std::unordered_map<std::string, const TocInfo*> byName_;
+    AddonParts parts_;
+    std::vector<TrackedAddon> tracked_, released_;
+    std::vector<std::pair<TrackedAddon, TrackedAddon>> replaced_;
+    std::unordered_map<const TocInfo*, std::size_t> claimed_;  // by which of the tracked ones
+    Folders unclaimed_, unidentified_;
 };
+
+// A record of an add-on that is known by its folders alone.
+TrackedAddon record_of(
+    const Folders& folders, const AddonParts& parts, Provider provider, std::string externalId);
 
 }  // namespace tallowick

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "files.h"
+#include "scan.h"
 #include "text.h"
 #include "toc.h"
 
@@ -35,19 +36,34 @@ HeldAddon::HeldAddon(
     before_ = std::exchange(turns.last, number_);
 
     const auto claimed = store.tracked_addon_index(client.addonsPath, provider, externalId);
-    for (auto& addon : store.tracked_addons_for_client(client.addonsPath)) {
-        if (!addon.is(provider, externalId)) continue;
-        folders_ = addon.folders;
-        std::erase_if(folders_, [&](const std::string& name) { return claimed.contains(ascii_lower(name)); });
-        tracked_ = std::move(addon);
-        break;
+    auto tracked = store.tracked_addons_for_client(client.addonsPath);
+    const auto own = std::ranges::find_if(
+        tracked, [&](const TrackedAddon& addon) { return addon.is(provider, externalId); });
+    if (own == tracked.end()) {
+        const Findings findings(read_folders(store, client), tracked);
+        folders_ = names_of(findings.recognised(provider, externalId));
+        return;
     }
+    folders_ = own->folders;
+    std::erase_if(folders_, [&](const std::string& name) { return claimed.contains(ascii_lower(name)); });
+    tracked_ = std::move(*own);
+}
+
+std::string version_of_folders(const WowClient& client, const std::vector<std::string>& folders) {
+    std::vector<TocInfo> found;
+    for (const auto& name : folders) {
+        const auto folder = child_ignoring_case(client.addonsPath, name);
+        auto info = folder ? read_addon_folder(*folder, client.flavor) : std::nullopt;
+        if (info) found.push_back(*std::move(info));
+    }
+    if (found.empty()) return "";
+    Folders all;
+    for (const auto& folder : found) all.push_back(&folder);
+    return main_folder(all, AddonParts(found)).version;
 }
 
 void take_version_from_folders(TrackedAddon& addon, const WowClient& client) {
-    const auto folder = child_ignoring_case(client.addonsPath, addon.folders.front());
-    const auto info = folder ? read_addon_folder(*folder, client.flavor) : std::nullopt;
-    addon.installedVersion = info ? info->version : "";
+    addon.installedVersion = addon.folderVersion = version_of_folders(client, addon.folders);
     addon.installedFileId.reset();
 }
 

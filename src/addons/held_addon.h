@@ -16,7 +16,8 @@ public:
     HeldAddon(
         const AppStore& store, const WowClient& client, Provider provider, const std::string& externalId);
 
-    // Its record when it is tracked, and those of its folders that no other add-on lists too.
+    // Its record when it is tracked, and those of its folders that no other add-on lists too. Of an add-on
+    // that is only recognised they are what the scan takes for it.
     const std::optional<TrackedAddon>& tracked() const { return tracked_; }
     const std::vector<std::string>& folders() const { return folders_; }
 
@@ -31,6 +32,9 @@ private:
     std::optional<TrackedAddon> tracked_;
     std::vector<std::string> folders_;
 };
+
+// What the folders of one add-on say of their version.
+std::string version_of_folders(const WowClient& client, const std::vector<std::string>& folders);
 
 // For folders that came from no catalogue: they tell the add-on's version themselves, and are of no known
 // file.

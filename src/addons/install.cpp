@@ -28,13 +28,12 @@ struct PreviousVersion {
 };
 
 // A copy that cannot be made costs the rollback, not the update.
-std::unique_ptr<NewRollbackSnapshot> copy_version(
-    const AppStore& store, const WowClient& client, const HeldAddon& held) {
+std::unique_ptr<NewRollbackSnapshot> copy_version(const AppStore& store, const WowClient& client,
+    Provider provider, const std::string& externalId, const HeldAddon& held) {
     if (held.folders().empty()) return nullptr;
-    const auto& addon = *held.tracked();
     try {
         return std::make_unique<NewRollbackSnapshot>(
-            rollback_snapshot_path(store, client.addonsPath, addon.provider, addon.externalId),
+            rollback_snapshot_path(store, client.addonsPath, provider, externalId),
             client.addonsPath,
             held.folders());
     } catch (const std::exception&) {
@@ -48,10 +47,11 @@ void put_in_place(AppStore& store, const WowClient& client, Release& release, Pr
     auto& addon = release.addon;
     const HeldAddon held(store, client, addon.provider, addon.externalId);
     const bool changed = held.before() == 0 || held.before() != previous.heldAs;
-    if (changed) previous.copy = copy_version(store, client, held);
+    if (changed) previous.copy = copy_version(store, client, addon.provider, addon.externalId, held);
     const auto record = [&](PersistedState& state, const std::vector<std::string>& folders) {
         if (previous.copy) previous.copy->keep();
         addon.folders = folders;
+        addon.folderVersion = version_of_folders(client, folders);
         auto& tracked = client_list(state, client.addonsPath);
         // Asked only now: the player may have pinned it while its files were written.
         addon.pinned = std::any_of(tracked.begin(), tracked.end(), [&](const TrackedAddon& other) {
@@ -107,7 +107,7 @@ InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Even
     ReleaseFinder finder(catalogues, client, reporter);
     auto previous = std::async(std::launch::async, [&] {  // while the new version is on its way
         const HeldAddon held(store, client, provider, externalId);
-        return PreviousVersion{held.number(), copy_version(store, client, held)};
+        return PreviousVersion{held.number(), copy_version(store, client, provider, externalId, held)};
     });
     auto release = finder.fetch(provider, externalId, fileId, installed);
     reporter.report("extracting");

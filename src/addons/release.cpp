@@ -6,6 +6,7 @@
 #include "addon_archive.h"
 #include "addon_names.h"
 #include "browser_download.h"
+#include "catalogue_check.h"
 #include "curated_addons.h"
 #include "curseforge_search.h"
 #include "files.h"
@@ -135,10 +136,8 @@ Release ReleaseFinder::from_curseforge(const std::string& externalId,
     // take them back.
     const auto own = channel_of(file.releaseType);
     if (own != channel && !is_offered(mod, file.id, version_type(), client_.flavor, channel)) channel = own;
-    auto folders = folders_of(file);
-    if (folders.empty() && installed) folders = installed->folders;
     auto archive = file.downloadUrl ? download_curseforge_archive(curseforge(), *file.downloadUrl, &reporter_)
-                                    : download_elsewhere(mod, file, folders);
+                                    : download_elsewhere(mod, file);
     return curseforge_release(mod, file, channel, std::move(archive));
 }
 
@@ -170,10 +169,9 @@ Failure ReleaseFinder::no_build(const std::string& name) const {
                    std::string(traits_of(client_.flavor).label) + " yet.");
 }
 
-std::string ReleaseFinder::download_elsewhere(
-    const CfMod& mod, const CfFile& file, const std::vector<std::string>& folders) {
-    if (auto archive = download_from_github(mod, folders)) return std::move(*archive);
-    if (auto archive = download_from_wowinterface(mod, folders)) return std::move(*archive);
+std::string ReleaseFinder::download_elsewhere(const CfMod& mod, const CfFile& file) {
+    if (auto archive = download_from_github(mod, file)) return std::move(*archive);
+    if (auto archive = download_from_wowinterface(mod, file)) return std::move(*archive);
     const auto page = curseforge_download_page_url(mod.slug, file.id);
     auto archive = read_file(
         download_in_browser({mod.name, mod.slug, file.fileName, page, folders_of(file)}, reporter_));
@@ -182,17 +180,18 @@ std::string ReleaseFinder::download_elsewhere(
 }
 
 std::optional<std::string> ReleaseFinder::download_if_wanted(
-    const std::string& address, const std::vector<std::string>& folders) {
+    const std::string& address, const std::string& version, const CfFile& file) {
+    const bool isKnown = !file.modules.empty();
+    const bool isNamed = names_version(version, file.displayName) || names_version(version, file.fileName);
+    if (!isKnown && !isNamed) return std::nullopt;
     auto bytes = download(address);
     const auto archive = look_into_archive(bytes);
-    const auto isIn = [&](const std::string& folder) { return has_ignoring_case(archive->folders, folder); };
-    const bool isWanted = archive && archive->suits(client_.flavor) &&
-                          (folders.empty() || std::any_of(folders.begin(), folders.end(), isIn));
+    const bool isWanted =
+        archive && archive->suits(client_.flavor) && (!isKnown || holds_modules(bytes, file.modules));
     return isWanted ? std::optional(std::move(bytes)) : std::nullopt;
 }
 
-std::optional<std::string> ReleaseFinder::download_from_github(
-    const CfMod& mod, const std::vector<std::string>& folders) {
+std::optional<std::string> ReleaseFinder::download_from_github(const CfMod& mod, const CfFile& file) {
     std::vector<std::string> repositories;
     const auto source = mod.links ? mod.links->sourceUrl : std::nullopt;
     for (const auto& repository : {source ? parse_github_repo_url(*source) : std::nullopt,
@@ -205,7 +204,7 @@ std::optional<std::string> ReleaseFinder::download_from_github(
         try {
             const auto release = latest_on_github(repository);
             for (const auto& address : release.archives) {
-                if (auto archive = download_if_wanted(address, folders)) return archive;
+                if (auto archive = download_if_wanted(address, release.version, file)) return archive;
             }
         } catch (const Failure&) {
             // The next source may have it.
@@ -214,8 +213,7 @@ std::optional<std::string> ReleaseFinder::download_from_github(
     return std::nullopt;
 }
 
-std::optional<std::string> ReleaseFinder::download_from_wowinterface(
-    const CfMod& mod, const std::vector<std::string>& folders) {
+std::optional<std::string> ReleaseFinder::download_from_wowinterface(const CfMod& mod, const CfFile& file) {
     const auto key = strip_flavor_suffix(mod.name);
     const auto fits = [&](const std::string& version) {
         return flavor_accepts_version(client_.flavor, version);
@@ -230,7 +228,7 @@ std::optional<std::string> ReleaseFinder::download_from_wowinterface(
         if (found == entries->end()) return std::nullopt;
         const auto id = std::to_string(found->id);
         const auto details = fetch_wowinterface_file_details(catalogues_.http, catalogues_.wowinterface, id);
-        return download_if_wanted(details.downloadUri, folders);
+        return download_if_wanted(details.downloadUri, details.version, file);
     } catch (const Failure&) {
         return std::nullopt;
     }

@@ -58,15 +58,12 @@ private:
     std::uint32_t newest_file(const CfMod& mod, ReleaseChannel channel);
 
     // Some authors let CurseForge give their files to browsers only, but publish them elsewhere too. What is
-    // found there must bring one of the add-on's `folders`: many add-ons have names that are much alike.
-    std::string download_elsewhere(
-        const CfMod& mod, const CfFile& file, const std::vector<std::string>& folders);
-    std::optional<std::string> download_from_github(
-        const CfMod& mod, const std::vector<std::string>& folders);
-    std::optional<std::string> download_from_wowinterface(
-        const CfMod& mod, const std::vector<std::string>& folders);
+    // found there may be older, or another add-on with a name that is much alike.
+    std::string download_elsewhere(const CfMod& mod, const CfFile& file);
+    std::optional<std::string> download_from_github(const CfMod& mod, const CfFile& file);
+    std::optional<std::string> download_from_wowinterface(const CfMod& mod, const CfFile& file);
     std::optional<std::string> download_if_wanted(
-        const std::string& address, const std::vector<std::string>& folders);
+        const std::string& address, const std::string& version, const CfFile& file);
 
     std::string download(const std::string& address) {
         return download_addon_archive(catalogues_.http, address, &reporter_);

@@ -12,18 +12,17 @@
 namespace tallowick {
 namespace {
 
-// The parts of an add-on that is only recognised, such as ElvUI, have no row while it is there, and are of no
-// use without it. What has an identifier of its own is another add-on.
-void add_hidden_parts(std::vector<std::string>& folders, const AppStore& store, const WowClient& client,
-    const std::string& externalId) {
-    const Findings findings(read_folders(store, client), store.tracked_addons_for_client(client.addonsPath));
-    std::vector<std::string> parts;
-    for (const auto* folder : findings.unclaimed()) {
-        const bool isOther = folder->curseProjectId || folder->wowiId.value_or(externalId) != externalId;
-        if (!isOther && findings.is_part(*folder) && has_ignoring_case(folders, *folder->partOf))
-            parts.push_back(folder->folder);
-    }
-    folders.insert(folders.end(), parts.begin(), parts.end());
+// One that is only recognised has no record yet.
+void adopt(AppStore& store, const WowClient& client, Provider provider, const std::string& externalId) {
+    const auto tracked = store.tracked_addons_for_client(client.addonsPath);
+    const auto isIt = [&](const TrackedAddon& addon) { return addon.is(provider, externalId); };
+    if (std::ranges::any_of(tracked, isIt)) return;
+    const Findings findings(read_folders(store, client), tracked);
+    const auto folders = findings.recognised(provider, externalId);
+    if (folders.empty()) return;
+    const auto addon = record_of(folders, findings.parts(), provider, externalId);
+    store.update_state(
+        [&](PersistedState& state) { adopt_recognised(client_list(state, client.addonsPath), {addon}); });
 }
 
 }  // namespace
@@ -54,11 +53,9 @@ void uninstall_addon(AppStore& store, const WowClient& client, Provider provider
     std::optional<HeldAddon> held;
     if (externalId) held.emplace(store, client, provider, *externalId);
     const bool tracked = held && held->tracked();
-    if (tracked) {
-        const auto& own = held->tracked()->folders;
+    if (held) {
+        const auto& own = tracked ? held->tracked()->folders : held->folders();
         folders.insert(folders.end(), own.begin(), own.end());
-    } else if (held) {
-        add_hidden_parts(folders, store, client, *externalId);
     }
     const auto claimed = store.tracked_addon_index(client.addonsPath, provider, externalId);
     std::erase_if(folders, [&](const std::string& name) { return claimed.contains(ascii_lower(name)); });
@@ -73,6 +70,7 @@ void uninstall_addon(AppStore& store, const WowClient& client, Provider provider
 
 bool toggle_pin_addon(
     AppStore& store, const WowClient& client, Provider provider, const std::string& externalId, bool pinned) {
+    if (pinned) adopt(store, client, provider, externalId);
     return store.set_addon_pinned(client.addonsPath, provider, externalId, pinned);
 }
 

@@ -14,10 +14,10 @@
 namespace tallowick {
 namespace {
 
-using Folders = std::vector<const TocInfo*>;
-
+// Which add-on each folder belongs to that no record claims.
 struct Groups {
-    std::map<std::uint32_t, Folders> projects;  // of CurseForge
+    std::map<std::uint32_t, Folders> projects;      // of CurseForge
+    std::map<const TrackedAddon*, Folders> joined;  // those that are tracked already
     Folders rest;
 };
 
@@ -33,19 +33,41 @@ std::optional<std::uint32_t> project_of(const TocInfo& folder, const ScanFacts& 
     return folder.curseProjectId;
 }
 
+const TrackedAddon* find_tracked(const Findings& findings, Provider provider, const std::string& externalId) {
+    const auto& tracked = findings.tracked();
+    const auto found = std::ranges::find_if(
+        tracked, [&](const TrackedAddon& addon) { return addon.is(provider, externalId); });
+    return found == tracked.end() ? nullptr : &*found;
+}
+
+// The tracked add-on that a folder belongs to, though its record does not say so.
+const TrackedAddon* joined_addon(const TocInfo& folder, const ScanFacts& facts) {
+    const auto& findings = facts.findings;
+    const auto project = project_of(folder, facts);
+    if (!project)
+        return folder.wowiId ? find_tracked(findings, Provider::wow_interface, *folder.wowiId) : nullptr;
+    if (const auto* addon = find_tracked(findings, Provider::curse_forge, std::to_string(*project)))
+        return addon;
+    // The project of a part may be told while that of the whole is not: the player has changed something
+    // there.
+    const auto* whole = findings.parts().whole_of(folder);
+    const auto* match = match_of(folder.folder, facts.answers);
+    const bool cameWithIt =
+        whole != nullptr && match != nullptr && has_ignoring_case(match->folders, whole->folder);
+    return cameWithIt ? findings.claimant_of(*whole) : nullptr;
+}
+
 Groups group_folders(const ScanFacts& facts) {
     Groups groups;
     for (const auto* folder : facts.findings.unclaimed()) {
         const auto project = project_of(*folder, facts);
-        (project ? groups.projects[*project] : groups.rest).push_back(folder);
+        const auto* addon = joined_addon(*folder, facts);
+        (addon != nullptr ? groups.joined[addon]
+            : project     ? groups.projects[*project]
+                          : groups.rest)
+            .push_back(folder);
     }
     return groups;
-}
-
-std::vector<std::string> names_of(const Folders& folders) {
-    std::vector<std::string> names;
-    for (const auto* folder : folders) names.push_back(folder->folder);
-    return names;
 }
 
 InstalledAddon checked_row_of(const TrackedAddon& addon, const ScanFacts& facts) {
@@ -90,9 +112,18 @@ InstalledAddon row_of_rest(const TocInfo& folder, const ScanFacts& facts) {
         const bool hasPage = release != facts.answers.newest.end() && !release->second.page.empty();
         if (hasPage) row.websiteUrl = release->second.page;
     } else {
-        row.folders = names_of(facts.findings.with_parts({&folder}));
+        const auto& parts = facts.findings.parts().parts_of(folder);
+        for (const auto* part : parts) row.folders.push_back(part->folder);
     }
     return row;
+}
+
+// Several folders may name one number.
+void add_rest(const TocInfo& folder, const ScanFacts& facts, std::vector<InstalledAddon>& rows) {
+    auto row = row_of_rest(folder, facts);
+    const auto same = std::ranges::find(rows, row.id, &InstalledAddon::id);
+    if (same == rows.end()) return rows.push_back(std::move(row));
+    same->folders.push_back(folder.folder);
 }
 
 // Notes which file of its project the add-on is, and follows the channel of that file from now on.
@@ -108,43 +139,62 @@ void identify(TrackedAddon& addon, const CatalogueAnswers::Match& file, const Sc
         addon.releaseChannel);
 }
 
-const CatalogueAnswers::Match* file_of(const TrackedAddon& addon, const CatalogueAnswers& answers) {
-    if (!needs_file(addon)) return nullptr;
-    for (const auto& folder : addon.folders) {
-        const auto* match = match_of(folder, answers);
-        if (match != nullptr && std::to_string(match->projectId) == addon.externalId) return match;
+// The file of its project that the add-on came from. Of a mixture it is the oldest, so that an update mends
+// it.
+const CatalogueAnswers::Match* file_of(
+    const TrackedAddon& addon, const Findings& findings, const CatalogueAnswers& answers) {
+    const auto exact_match = [&](const TocInfo* folder) {
+        const auto* match = match_of(folder->folder, answers);
+        const bool isIt =
+            match != nullptr && match->isExact && std::to_string(match->projectId) == addon.externalId;
+        return isIt ? match : nullptr;
+    };
+    const auto folders = findings.folders_of(addon);
+    const auto& main = main_folder(folders, findings.parts());
+    const bool isMainKnown = exact_match(&main) != nullptr;
+    const CatalogueAnswers::Match* file = nullptr;
+    for (const auto* folder : folders) {
+        const auto* match = exact_match(folder);
+        // The main folder may be older than all that is known, or changed by the player.
+        if (match == nullptr || (!isMainKnown && folder->version != main.version)) continue;
+        if (file == nullptr || match->fileId < file->fileId) file = match;
     }
-    return nullptr;
+    return file;
 }
 
-void add_tracked(const TrackedAddon& addon, const ScanFacts& facts, InstalledList& list) {
+void add_tracked(
+    const TrackedAddon& addon, const Folders& joined, const ScanFacts& facts, InstalledList& list) {
     auto known = addon;
-    if (const auto* file = file_of(addon, facts.answers)) {
-        identify(known, *file, facts);
-        list.identified.emplace_back(addon, known);
-    }
+    for (const auto* folder : joined) known.folders.push_back(folder->folder);
+    const auto* file = needs_file(addon) ? file_of(known, facts.findings, facts.answers) : nullptr;
+    if (file != nullptr) identify(known, *file, facts);
+    if (known != addon) list.identified.emplace_back(addon, known);
     list.rows.push_back(checked_row_of(known, facts));
 }
 
 // Adds the row of a project among the folders, and the record that will track it.
 void recognise(std::uint32_t project, const Folders& folders, const ScanFacts& facts, InstalledList& list) {
-    const auto& first = *folders.front();
-    TrackedAddon addon{.provider = Provider::curse_forge,
-        .externalId = std::to_string(project),
-        .name = first.title,
-        .author = first.author,
-        .installedVersion = first.version,
-        .releaseChannel = facts.config.defaultChannel};
+    const auto& findings = facts.findings;
+    const auto& first = main_folder(folders, findings.parts());
+    auto addon = record_of(folders, findings.parts(), Provider::curse_forge, std::to_string(project));
+    addon.releaseChannel = facts.config.defaultChannel;
     if (const auto mod = facts.answers.mods.find(project); mod != facts.answers.mods.end()) {
         addon.name = mod->second.name;
         if (!mod->second.authors.empty()) addon.author = mod->second.authors.front().name;
     }
-    for (const auto* folder : folders) {
-        const auto* file = match_of(folder->folder, facts.answers);
-        if (file != nullptr && !addon.installedFileId) identify(addon, *file, facts);
-    }
-    auto all = facts.findings.with_parts(folders);
+    if (const auto* file = file_of(addon, findings, facts.answers)) identify(addon, *file, facts);
+    // A plugin with an identifier of its own is listed here where it says that it is a part, but not to be
+    // replaced by an update of the add-on that it extends.
+    const auto isPlugin = [&](const TocInfo* part) {
+        const auto own = project_of(*part, facts);
+        return own ? own != project : part->wowiId && part->wowiId != first.wowiId;
+    };
+    auto all = findings.with_parts(folders);
+    std::erase_if(all, [&](const TocInfo* part) { return !part->partOf && isPlugin(part); });
     addon.folders = names_of(all);
+    addon.pinned = std::ranges::any_of(findings.released(), [&](const TrackedAddon& earlier) {
+        return earlier.pinned && has_ignoring_case(earlier.folders, first.folder);
+    });
 
     auto row = row_of(addon);
     row.id = "cf:" + addon.externalId;
@@ -156,17 +206,25 @@ void recognise(std::uint32_t project, const Folders& folders, const ScanFacts& f
         row.status = AddonStatus::unknown;
         row.manualDownloadUrl.reset();
     }
-    // A plugin with an identifier of its own is not to be replaced by an update of the add-on that it
-    // extends.
-    std::erase_if(all, [&](const TocInfo* part) {
-        const auto own = project_of(*part, facts);
-        return own ? own != project : part->wowiId && part->wowiId != first.wowiId;
-    });
+    if (addon.pinned) row.status = AddonStatus::pinned;
+    std::erase_if(all, isPlugin);
     addon.folders = names_of(all);
     addon.websiteUrl = row.websiteUrl;
     addon.thumbnailUrl = row.thumbnailUrl;
     list.recognised.push_back(std::move(addon));
     list.rows.push_back(std::move(row));
+}
+
+// Whether its number was copied from another add-on: its files are those of a project that it does not name.
+bool is_another_project(
+    const TrackedAddon& addon, const Findings& findings, const CatalogueAnswers& answers) {
+    if (!needs_file(addon) || file_of(addon, findings, answers) != nullptr) return false;
+    return std::ranges::any_of(addon.folders, [&](const std::string& name) {
+        const auto* folder = findings.folder(name);
+        const auto* match = match_of(name, answers);
+        return folder != nullptr && folder->curseProjectId && match != nullptr && match->isExact &&
+               std::to_string(*folder->curseProjectId) == addon.externalId;
+    });
 }
 
 // What a catalogue has shown is there at the next start, before the catalogues answer.
@@ -189,11 +247,11 @@ std::vector<TocInfo> read_folders(const AppStore& store, const WowClient& client
 
 InstalledList list_installed(const ScanFacts& facts) {
     InstalledList list;
-    for (const auto& addon : facts.findings.tracked()) add_tracked(addon, facts, list);
-    const auto groups = group_folders(facts);
+    auto groups = group_folders(facts);
+    for (const auto& addon : facts.findings.tracked()) add_tracked(addon, groups.joined[&addon], facts, list);
     for (const auto& [project, folders] : groups.projects) recognise(project, folders, facts, list);
     for (const auto* folder : groups.rest) {
-        if (!facts.findings.is_part(*folder)) list.rows.push_back(row_of_rest(*folder, facts));
+        if (facts.findings.parts().whole_of(*folder) == nullptr) add_rest(*folder, facts, list.rows);
     }
     sort_installed(list.rows);
     return list;
@@ -222,16 +280,22 @@ std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& c
     KnownFingerprints& fingerprints, const WowClient& client, bool checkRemote) {
     // Read before the folders, so that one that is removed meanwhile is not taken for an untracked one.
     const auto tracked = store.tracked_addons_for_client(client.addonsPath);
-    const Findings findings(read_folders(store, client), tracked);
+    Findings findings(read_folders(store, client), tracked);
     const auto answers =
         checkRemote ? ask_catalogues(catalogues, fingerprints, client, findings) : CatalogueAnswers();
+    for (const auto& addon : std::vector(findings.tracked())) {
+        if (is_another_project(addon, findings, answers)) findings.release(addon);
+    }
     const auto hasRollback = [&](Provider provider, const std::string& externalId) {
         return has_rollback_snapshot(store, client.addonsPath, provider, externalId);
     };
     auto list = list_installed({findings, answers, store.read_config(), client.flavor, hasRollback});
     const auto take_news = [&](std::vector<TrackedAddon>& addons) {
+        for (const auto* changes : {&findings.replaced(), &std::as_const(list.identified)}) {
+            for (const auto& [before, now] : *changes) std::ranges::replace(addons, before, now);
+        }
+        for (const auto& addon : findings.released()) std::erase(addons, addon);
         adopt_recognised(addons, list.recognised);
-        for (const auto& [before, now] : list.identified) std::ranges::replace(addons, before, now);
         keep_pictures(addons, list.rows);
     };
     auto afterwards = tracked;

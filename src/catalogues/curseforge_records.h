@@ -140,6 +140,16 @@ constexpr auto describe(Type<CfMod>) {
         field<&CfMod::latestFilesIndexes>(mayBeNull));
 }
 
+// The newest files of a mod, for whoever looks for the one that is installed.
+struct CfModFiles {
+    std::uint32_t id = 0;
+    std::vector<CfFile> latestFiles;
+};
+
+constexpr auto describe(Type<CfModFiles>) {
+    return record(field<&CfModFiles::id>, field<&CfModFiles::latestFiles>(mayBeNull));
+}
+
 struct CfFingerprintMatch {
     std::uint32_t id = 0;
     CfFile file;

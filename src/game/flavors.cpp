@@ -11,10 +11,10 @@ const FlavorTraits& traits_of(Flavor flavor) {
     using List = std::vector<std::string_view>;
     static const List retailVersions = {"12.", "11."}, classicVersions = {"5.5.", "4.4."};
     static const List mainline = {"_Mainline", "-Mainline", "_Standard", "-Standard"};
-    static const List classic = {
-        "_Mists", "-Mists", "_Cata", "-Cata", "_Wrath", "-Wrath", "_Classic", "-Classic"};
+    static const List classic = {"_Mists", "-Mists"};
+    static const List olderClassic = {"_Cata", "-Cata", "_Wrath", "-Wrath", "_Classic", "-Classic"};
     static const List era = {"_Vanilla", "-Vanilla", "_Classic", "-Classic"};
-    static const List anniversary = {"_TBC", "-TBC", "_BCC", "-BCC", "_Vanilla", "-Vanilla"};
+    static const List anniversary = {"_TBC", "-TBC", "_BCC", "-BCC", "_Classic", "-Classic"};
     static const List forever = {"_Camelot", "-Camelot", "_Forever", "-Forever", "_Mainline", "-Mainline"};
 
     constexpr decltype(FlavorTraits::interfaces) retailInterfaces{60000, 999999},
@@ -23,7 +23,13 @@ const FlavorTraits& traits_of(Flavor flavor) {
     static const std::array<FlavorTraits, 9> traits = {{
         // in the order of Flavor
         {"Retail", "retail", "wow", retailVersions, mainline, retailInterfaces},
-        {"Classic: Mists of Pandaria", "classic", "wow_classic", classicVersions, classic, classicInterfaces},
+        {"Classic: Mists of Pandaria",
+            "classic",
+            "wow_classic",
+            classicVersions,
+            classic,
+            classicInterfaces,
+            olderClassic},
         {"Classic Era", "classic_era", "wow_classic_era", {"1.15."}, era, {10000, 15999}},
         {"Classic: Burning Crusade",
             "classic_anniversary",
@@ -34,7 +40,13 @@ const FlavorTraits& traits_of(Flavor flavor) {
         {"WoW Forever", "forever", "wowf", {"1.60."}, forever, {16000, 19999}},
         {"Retail PTR", "retail", "wowt", retailVersions, mainline, retailInterfaces},
         {"Retail Beta", "retail", "wow_beta", retailVersions, mainline, retailInterfaces},
-        {"Classic PTR", "classic", "wow_classic_ptr", classicVersions, classic, classicInterfaces},
+        {"Classic PTR",
+            "classic",
+            "wow_classic_ptr",
+            classicVersions,
+            classic,
+            classicInterfaces,
+            olderClassic},
         {"World of Warcraft", "retail", "wow", {}, mainline, {0, 999999}},
     }};
     return traits[static_cast<std::size_t>(flavor)];

@@ -18,6 +18,8 @@ struct FlavorTraits {
     struct {
         std::uint32_t first, last;
     } interfaces;  // the numbers of its add-ons, old ones included
+    // The next best where an add-on has a `.toc` file for all of Classic, and its plain one is Retail's.
+    std::vector<std::string_view> olderTocSuffixes = {};
 };
 
 const FlavorTraits& traits_of(Flavor flavor);

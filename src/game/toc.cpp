@@ -12,9 +12,33 @@ namespace tallowick {
 namespace {
 
 // The directives that count, and where their values stand in the list that a file gives.
-enum Key { title, version, author, notes, interface, wowiId, partOf, curseProjectId, keyCount };
-constexpr std::array<std::string_view, keyCount> keys = {
-    "title", "version", "author", "notes", "interface", "x-wowi-id", "x-part-of", "x-curse-project-id"};
+enum Key {
+    title,
+    version,
+    author,
+    notes,
+    interface,
+    wowiId,
+    partOf,
+    curseProjectId,
+    group,
+    dependencies,
+    requiredDeps,
+    projectFolders,
+    keyCount
+};
+constexpr std::array<std::string_view, keyCount> keys = {"title",
+    "version",
+    "author",
+    "notes",
+    "interface",
+    "x-wowi-id",
+    "x-part-of",
+    "x-curse-project-id",
+    "group",
+    "dependencies",
+    "requireddeps",
+    "x-tukui-projectfolders"};
 
 using Values = std::array<std::optional<std::string_view>, keyCount>;
 
@@ -40,6 +64,14 @@ Values read_directives(std::string_view text) {
 std::optional<std::string> unless_empty(const std::optional<std::string_view>& value) {
     if (!value || value->empty()) return std::nullopt;
     return std::string(*value);
+}
+
+std::vector<std::string> names_of(const std::optional<std::string_view>& list) {
+    std::vector<std::string> names;
+    for (const auto name : split(list.value_or(""), ',')) {
+        if (!trim(name).empty()) names.emplace_back(trim(name));
+    }
+    return names;
 }
 
 // A texture is written "|T…|t", with no "|" inside.
@@ -132,21 +164,29 @@ TocInfo parse_toc(std::string_view bytes, std::string_view folder) {
     info.wowiId = unless_empty(values[wowiId]);
     info.partOf = unless_empty(values[partOf]);
     info.curseProjectId = parse_whole<std::uint32_t>(values[curseProjectId].value_or(""));
+    info.group = unless_empty(values[group]);
+    info.needs = names_of(values[dependencies] ? values[dependencies] : values[requiredDeps]);
+    info.projectFolders = names_of(values[projectFolders]);
     return info;
 }
 
 std::string choose_toc(const std::vector<std::string>& tocFiles, std::string_view folder, Flavor flavor) {
-    const auto named = [&](std::string_view suffix) {
-        const auto name = std::string(folder) + std::string(suffix) + ".toc";
-        return std::find_if(tocFiles.begin(), tocFiles.end(), [&](const std::string& file) {
-            return equal_ignoring_case(file, name);
-        });
+    const auto first_of = [&](const std::vector<std::string_view>& suffixes) -> const std::string* {
+        for (const auto suffix : suffixes) {
+            const auto name = std::string(folder) + std::string(suffix) + ".toc";
+            for (const auto& file : tocFiles) {
+                if (equal_ignoring_case(file, name)) return &file;
+            }
+        }
+        return nullptr;
     };
-    for (const auto suffix : traits_of(flavor).tocSuffixes) {
-        if (const auto file = named(suffix); file != tocFiles.end()) return *file;
+    const auto& traits = traits_of(flavor);
+    if (const auto* own = first_of(traits.tocSuffixes)) return *own;
+    if (first_of({"_Classic", "-Classic"}) != nullptr) {
+        if (const auto* older = first_of(traits.olderTocSuffixes)) return *older;
     }
-    const auto plain = named("");
-    return plain != tocFiles.end() ? *plain : tocFiles.front();
+    const auto* plain = first_of({""});
+    return plain != nullptr ? *plain : tocFiles.front();
 }
 
 std::optional<TocInfo> read_addon_folder(const fs::path& folder, Flavor flavor) {

@@ -25,6 +25,9 @@ struct TocInfo {
     std::optional<std::string> wowiId;
     std::optional<std::string> partOf;
     std::optional<std::uint32_t> curseProjectId;
+    std::optional<std::string> group;         // the folder under which the game lists it
+    std::vector<std::string> needs;           // the folders without which it is not loaded
+    std::vector<std::string> projectFolders;  // all of its add-on, as Tukui's say
 };
 
 // The add-on folders with their data for this flavor, sorted by title. What cannot be read is left out.

@@ -45,11 +45,6 @@ std::string trimmed(const std::optional<std::string>& text) {
     return text ? std::string(trim(*text)) : std::string();
 }
 
-// "DBM" of "DBM-Core": what the folders of one add-on have in common.
-std::string family_of(const std::string& folder) {
-    return ascii_lower(folder.substr(0, folder.find_first_of("-_", 1)));
-}
-
 }  // namespace
 
 fs::path open_application_folder() {
@@ -107,13 +102,18 @@ std::vector<TrackedAddon>& client_list(PersistedState& state, std::string_view c
     return list;
 }
 
+bool is_named_after(std::string_view folder, std::string_view other) {
+    const auto family = other.substr(0, other.find_first_of("-_", 1));
+    return equal_ignoring_case(folder.substr(0, family.size()), family);
+}
+
 bool replaces(const TrackedAddon& addon, const TrackedAddon& other) {
     const auto isReplaced = [&](const std::string& folder) {
         return has_ignoring_case(addon.folders, folder);
     };
     const auto isNamedAlike = [&](const std::string& folder) {
         return std::any_of(other.folders.begin(), other.folders.end(), [&](const std::string& own) {
-            return ascii_lower(folder).starts_with(family_of(own));
+            return is_named_after(folder, own);
         });
     };
     return !addon.folders.empty() && std::all_of(other.folders.begin(), other.folders.end(), isReplaced) &&

@@ -75,6 +75,9 @@ std::string strip_verbatim_prefix(std::string_view clientKey);
 // into it.
 std::vector<TrackedAddon>& client_list(PersistedState& state, std::string_view clientKey);
 
+// Whether a folder begins as all of one add-on do: "DBM-GUI" beside "DBM-Core".
+bool is_named_after(std::string_view folder, std::string_view other);
+
 // Whether `addon` is what `other` was, from another catalogue: it has all of its folders, and its further
 // ones are named after them. An add-on that merely brings a library along is another one.
 bool replaces(const TrackedAddon& addon, const TrackedAddon& other);

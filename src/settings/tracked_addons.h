@@ -40,6 +40,7 @@ struct TrackedAddon {
     std::optional<std::string> thumbnailUrl;
     ReleaseChannel releaseChannel = ReleaseChannel::release;
     bool pinned = false;
+    std::string folderVersion;  // what its folders said: with another one, somebody else has replaced them
 
     bool is(Provider otherProvider, std::string_view otherId) const {
         return provider == otherProvider && externalId == otherId;
@@ -58,7 +59,8 @@ constexpr auto describe(Type<TrackedAddon>) {
         field<&TrackedAddon::websiteUrl>,
         field<&TrackedAddon::thumbnailUrl>,
         field<&TrackedAddon::releaseChannel>,
-        field<&TrackedAddon::pinned>(or_default));
+        field<&TrackedAddon::pinned>(or_default),
+        field<&TrackedAddon::folderVersion>(or_default | left_out));
 }
 
 // All of state.json: the tracked add-ons of each client, under the path of its add-ons folder.

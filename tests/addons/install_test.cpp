@@ -6,6 +6,7 @@
 
 #include <future>
 
+#include "addon_archive.h"
 #include "archive.h"
 #include "catalogues/played_services.h"
 #include "failure_of.h"
@@ -196,6 +197,14 @@ TEST_F(Install, LooksThroughAReleaseThatDoesNotSayWhichArchiveIsForWhichGame) {
     release(asset("era"));
     EXPECT_EQ(failure_of([&] { install(Provider::git_hub, "me/my"); }),
         "me/my does not have a compatible release for Retail yet.");
+}
+
+TEST_F(Install, TheMainFolderTellsForWhichGameAnArchiveIs) {
+    const auto found = look_into_archive(archive({{"Fonts/Fonts.toc", "## Interface: 120105, 11509"},
+        {"My/My.toc", "## Interface: 120105\n## X-WoWI-ID: 5"}}));
+    ASSERT_TRUE(found);
+    EXPECT_TRUE(found->suits(Flavor::retail));
+    EXPECT_FALSE(found->suits(Flavor::classic_era));
 }
 
 TEST_F(Install, SaysWhatCannotBeInstalled) {

@@ -67,6 +67,46 @@ TEST(Scan, MakesOneRowOfTheFoldersThatBelongTogether) {
         "local:A unknown A,a_Options\nlocal:Alone unknown Alone\nlocal:Myself unknown Myself\n");
 }
 
+TEST(Scan, FoldersBelongToTheOneThatTheyNeedAndAreNamedAfter) {
+    const auto needing = [](std::string name, std::vector<std::string> needs, std::string version = "1.0") {
+        auto info = folder(std::move(name));
+        info.needs = std::move(needs);
+        info.version = std::move(version);
+        return info;
+    };
+    auto core = needing("DBM-Core", {"DBM-StatusBarTimers"}), timers = folder("DBM-StatusBarTimers");
+    core.curseProjectId = 3358;
+    timers.group = "DBM-Core";
+    auto elvui = needing("ElvUI", {"ElvUI_Libraries"});
+    elvui.projectFolders = {"ElvUI", "ElvUI_Libraries"};
+    struct {
+        std::vector<TocInfo> folders;
+        std::string_view rows;
+    } cases[] = {
+        {{folder("LittleWigs"), needing("LittleWigs_Legion", {"LittleWigs"})},
+            "local:LittleWigs unknown LittleWigs,LittleWigs_Legion\n"},
+        {{core, timers, needing("DBM-GUI", {"DBM-Core"}), needing("DBM-Test", {"DBM-Core"}, "")},
+            "cf:3358 unknown DBM-Core,DBM-StatusBarTimers,DBM-GUI\n"},
+        {{elvui, folder("ElvUI_Libraries")}, "tukui:elvui unknown ElvUI\n"},
+        {{folder("Auctionator"), needing("Journalator", {"Auctionator"})},
+            "local:Auctionator unknown Auctionator\nlocal:Journalator unknown Journalator\n"},
+        {{folder("HandyNotes"), needing("HandyNotes_Caves", {"HandyNotes"}, "7")},  // somebody else's
+            "local:HandyNotes unknown HandyNotes\nlocal:HandyNotes_Caves unknown HandyNotes_Caves\n"},
+    };
+    for (const auto& [folders, rows] : cases) EXPECT_EQ(list(folders).rows, rows);
+}
+
+TEST(Scan, FoldersOfATrackedProjectJoinItsRow) {
+    CatalogueAnswers answers;
+    answers.matches["a_data"] = {7, 70, "A 1.0"};
+    answers.matches["b_data"] = {8, 80, "B 1.0", 1, {"B", "B_Data"}};  // B itself was changed by the player
+    const auto lists = list({folder("A"), folder("A_Data"), folder("B"), folder("B_Data", {}, "B")},
+        {tracked(Provider::curse_forge, "7", {"A"}), tracked(Provider::git_hub, "me/b", {"B"})},
+        answers);
+    EXPECT_EQ(lists.rows, "CurseForge:7 unknown A,A_Data\nGitHub:me/b unknown B,B_Data\n");
+    EXPECT_THAT(lists.recognised, IsEmpty());
+}
+
 TEST(Scan, APluginWithAnIdentifierOfItsOwnIsNotTrackedWithTheAddon) {
     auto skin = folder("A_Skin", {}, "A");
     skin.wowiId = "5";
@@ -150,6 +190,13 @@ TEST(Scan, MatchesVersionsInFileNames) {
     };
     for (const auto& [version, file, matches] : cases)
         EXPECT_EQ(matches_zip_asset(version, file), matches) << version;
+}
+
+TEST(Scan, TellsVersionsApartThatBeginAlike) {
+    EXPECT_TRUE(names_version("v4.17", "Bartender4-4.17.zip"));
+    EXPECT_TRUE(names_version("#Details.14012.161", "Details.14012.161.zip"));
+    for (const auto* version : {"4.17", "17.2", "7.2", ""})
+        EXPECT_FALSE(names_version(version, "Bartender4-4.17.2.zip")) << version;
 }
 
 TEST(Scan, SortsByStatusAndName) {

@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { after, afterEach, before, test } from "node:test";
 
-import { filesOf, findAddon } from "../services/addons.mjs";
+import { addons, complete, filesOf, findAddon } from "../services/addons.mjs";
 import { zip } from "../services/zip.mjs";
 import { clientAt, startProgram } from "./program.mjs";
 
@@ -176,6 +176,50 @@ test("a folder belongs to the project that it names, also where another one copi
   for (const [path, content] of Object.entries(files)) client.write(path, content);
   const { externalId, status, installedVersion } = await client.row("LanternBars");
   assert.deepEqual([externalId, status, installedVersion], ["700004", "update_available", "Lantern Bars 2.0"]);
+});
+
+test("an add-on that was made from another one, and still has its number, is not replaced by it", async () => {
+  const copy = complete({
+    ...findAddon("name", "Lantern Clock"),
+    name: "Lantern Hourglass",
+    folders: ["LanternHourglass"],
+    tocs: { LanternHourglass: ["X-Curse-Project-ID: 700001"] },
+    numbered: false,
+    curseforge: 700009,
+    betas: [],
+  });
+  addons.push(copy);
+  const client = newClient();
+  for (const [path, content] of Object.entries(filesOf(copy, "5.2"))) client.write(path, content);
+  await client.call("scan_installed_addons", { checkRemote: false });
+  await client.call("toggle_pin_addon", { provider: "curse_forge", externalId: "700001", pinned: true });
+  for (let scan = 0; scan < 2; ++scan) {
+    const { externalId, status, installedVersion } = await client.row("LanternHourglass");
+    assert.deepEqual([externalId, status, installedVersion], ["700009", "pinned", "Lantern Hourglass 5.2"]);
+  }
+});
+
+test("ElvUI, which is only recognised, can be pinned, updated, rolled back and removed whole", async () => {
+  const client = newClient();
+  const elvui = { provider: "tuk_ui", externalId: "elvui" };
+  const write = (version) => {
+    for (const [path, content] of Object.entries(filesOf(findAddon("name", "ElvUI"), version)))
+      client.write(path, content);
+  };
+  write("14.07");
+  assert.deepEqual([(await client.row("ElvUI")).status, await client.row("ElvUI_Options")], ["up_to_date", undefined]);
+  write("14.06");
+  await client.install("elvui", "tuk_ui");
+  assert.match(client.toc("ElvUI"), /v14\.07/);
+  await client.call("rollback_addon", elvui);
+  assert.match(client.toc("ElvUI"), /v14\.06/);
+  await client.call("uninstall_addon", { ...elvui, folders: ["ElvUI"] });
+
+  write("14.06");
+  await client.call("toggle_pin_addon", { ...elvui, pinned: true });
+  assert.equal((await client.row("ElvUI")).status, "pinned");
+  await client.call("uninstall_addon", { ...elvui, folders: ["ElvUI"] });
+  assert.ok(!client.has("ElvUI_Libraries") && !client.has("ElvUI_Options"));
 });
 
 test("a share code holds what Tallowick installed and what is known by its folder alone", async () => {

@@ -56,6 +56,10 @@ TEST(Toc, ChoosesTheFileMeantForTheFlavor) {
         {{"My.toc", "My_Mainline.toc", "My-Forever.toc"}, Flavor::forever, "My-Forever.toc"},
         {{"My.toc", "My_Mainline.toc", "My_Vanilla.toc"}, Flavor::forever, "My_Mainline.toc"},
         {{"Core.toc", "Other.toc"}, Flavor::retail, "Core.toc"},
+        // BigWigs and Auctionator have nothing of their own for these games.
+        {{"My.toc", "My_TBC.toc", "My_Vanilla.toc", "My_Wrath.toc"}, Flavor::classic, "My.toc"},
+        {{"My.toc", "My_Cata.toc", "My_Vanilla.toc", "My_Wrath.toc"}, Flavor::classic_anniversary, "My.toc"},
+        {{"My.toc", "My_Classic.toc"}, Flavor::classic_anniversary, "My_Classic.toc"},
     };
     for (const auto& [files, flavor, chosen] : cases) EXPECT_EQ(choose_toc(files, "My", flavor), chosen);
 }

@@ -33,19 +33,32 @@ const defaults = {
   lines: 400,
   distribution: true,
   channel: 1,
+  numbered: true,
+  versioned: true,
+  tocs: {},
+  mark: "",
 };
 
 /** Newest versions first. `lines` says how large the code is, so that a download can be watched. */
-export const addons = JSON.parse(readFileSync(new URL("addons.json", import.meta.url))).map((addon) => ({
+export const complete = (addon) => ({
   ...defaults,
   ...addon,
   slug: addon.name
     .toLowerCase()
     .replace(/[^a-z0-9]+/g, "-")
     .replace(/^-|-$/g, ""),
-}));
+});
+
+/** A test may add more, and give them new versions. */
+export const addons = JSON.parse(readFileSync(new URL("addons.json", import.meta.url))).map(complete);
 
 export const findAddon = (key, value) => addons.find((addon) => String(addon[key]) === String(value));
+
+/** Authors add folders, rename them and give them up: `foldersOf` an add-on has those of versions with others. */
+export const foldersIn = (addon, version) => addon.foldersOf?.[version] ?? addon.folders;
+
+/** What other places than CurseForge have: some authors publish there later, or no more. */
+export const newestElsewhere = (addon) => addon.elsewhere ?? addon.versions[0];
 export const nameOfArchive = (addon, version) => `${addon.folders[0]}-${version}.zip`;
 
 /** Days before the last day of 2026, so that dates and versions agree. */
@@ -55,6 +68,15 @@ export const dateOf = (addon, version) =>
       (addon.versions.indexOf(version) * 17 + (addon.name.length % 23)) * 86_400_000,
   );
 
+const numbersOf = ({ curseforge, wowinterface }) => [
+  ...(curseforge ? [`## X-Curse-Project-ID: ${curseforge}`] : []),
+  ...(wowinterface ? [`## X-WoWI-ID: ${wowinterface}`] : []),
+];
+
+/**
+ * As packagers leave it: the main folder alone names the project's numbers, and the others only need it. `tocs` has the
+ * lines of folders that do it in another way.
+ */
 function tocOf(addon, folder, version) {
   const main = folder === addon.folders[0];
   const title = main
@@ -65,11 +87,10 @@ function tocOf(addon, folder, version) {
     `## Title: ${title}`,
     `## Notes: ${addon.summary}`,
     `## Author: ${addon.author}`,
-    `## Version: ${version}`,
+    ...(main || addon.versioned ? [`## Version: ${addon.mark}${version}`] : []),
     `## SavedVariables: ${folder.replace(/\W/g, "")}DB`,
-    ...(main ? [] : [`## Dependencies: ${addon.folders[0]}`, `## X-Part-Of: ${addon.folders[0]}`]),
-    ...(addon.curseforge ? [`## X-Curse-Project-ID: ${addon.curseforge}`] : []),
-    ...(addon.wowinterface ? [`## X-WoWI-ID: ${addon.wowinterface}`] : []),
+    ...(addon.tocs[folder] ?? (main ? [] : [`Dependencies: ${addon.folders[0]}`])).map((line) => `## ${line}`),
+    ...(main && addon.numbered ? numbersOf(addon) : []),
     "",
     "Core.lua",
     "Data.lua",
@@ -90,7 +111,7 @@ function codeOf(folder, version, lines) {
 /** The files of one version by their paths below the game's add-ons folder. */
 export function filesOf(addon, version) {
   const files = {};
-  for (const folder of addon.folders) {
+  for (const folder of foldersIn(addon, version)) {
     files[`${folder}/${folder}.toc`] = tocOf(addon, folder, version);
     files[`${folder}/Core.lua`] =
       `local name, addon = ...\n\n${folder.replace(/\W/g, "")} = addon\naddon.name = name\n`;

@@ -4,6 +4,7 @@ import {
   findAddon,
   fingerprintOf,
   flavors,
+  foldersIn,
   logoOf,
   nameOfArchive,
   notesOf,
@@ -11,7 +12,7 @@ import {
 } from "./addons.mjs";
 import { Reply } from "./reply.mjs";
 
-const projects = addons.filter((addon) => addon.curseforge);
+const projects = () => addons.filter((addon) => addon.curseforge);
 
 const categories = [
   [1001, "Chat & Communication"],
@@ -56,7 +57,7 @@ function fileOf(addon, version, address) {
       { modId, relationType: 3 },
       { modId, relationType: 3 },
     ]),
-    modules: addon.folders.map((folder) => ({
+    modules: foldersIn(addon, version).map((folder) => ({
       name: folder,
       fingerprint: fingerprintOf(madeBy(addon), version, folder),
     })),
@@ -120,7 +121,7 @@ function search({ query, address }) {
   const wanted = [query.get("categoryId"), ...(query.get("categoryIds") ?? "").split(/[[\],]/)]
     .filter(Boolean)
     .map(Number);
-  const found = projects
+  const found = projects()
     .filter((addon) => !query.has("slug") || addon.slug === query.get("slug"))
     .filter((addon) =>
       words.every((word) => `${addon.name} ${addon.summary} ${addon.author}`.toLowerCase().includes(word)),
@@ -143,7 +144,7 @@ function search({ query, address }) {
 
 function matches({ body, address }) {
   const asked = new Set(JSON.parse(body).fingerprints);
-  const exactMatches = projects.flatMap((addon) =>
+  const exactMatches = projects().flatMap((addon) =>
     addon.versions
       .map((version) => fileOf(addon, version, address))
       .filter((file) => file.modules.some(({ fingerprint }) => asked.has(fingerprint)))
@@ -209,7 +210,7 @@ export default {
   "POST /v1/mods": withKey(({ body, address }) => {
     const { modIds } = JSON.parse(body);
     return {
-      data: projects
+      data: projects()
         .filter(({ curseforge }) => modIds.includes(curseforge))
         .map((addon) => modOf(addon, address)),
     };

@@ -8,6 +8,7 @@ export function archivesOf(addon, version) {
     nolib,
     flavors: addon.flavors.filter((name) => games.includes(name)),
   });
+  if (addon.oneFile) return [archive("", Object.keys(flavors))];
   const others = Object.keys(flavors).filter((name) => name !== "classic_era");
   return [
     archive("-classic", ["classic_era"]),

@@ -1,4 +1,4 @@
-import { addons, dateOf, findAddon, notesOf } from "./addons.mjs";
+import { addons, dateOf, findAddon, newestElsewhere, notesOf } from "./addons.mjs";
 import { archivesOf } from "./github.mjs";
 import { Reply, redirect } from "./reply.mjs";
 
@@ -13,7 +13,8 @@ function latestRelease({ params, address }) {
     return redirect(address("github_api", `/repos/${renamed[repository]}/releases/latest`));
   const addon = findAddon("github", repository);
   if (!addon) return undefined;
-  const [{ version, notes }] = notesOf(addon);
+  const newest = newestElsewhere(addon);
+  const { version, notes } = notesOf(addon).find((change) => change.version === newest);
   const asset = (name) => ({
     name,
     content_type: name.endsWith(".zip") ? "application/zip" : "application/json",

@@ -1,4 +1,4 @@
-import { addons, archiveOf, dateOf, findAddon, flavors, logoOf, nameOfArchive, notesOf } from "./addons.mjs";
+import { addons, archiveOf, dateOf, findAddon, flavors, logoOf, nameOfArchive, newestElsewhere, notesOf } from "./addons.mjs";
 
 const categories = {
   Quests: 18,
@@ -18,8 +18,8 @@ const gamesOfMainFile = ({ flavors, oneFile }) =>
 const published = (addon) => ({
   id: addon.wowinterface,
   categoryId: categories[addon.category],
-  version: addon.versions[0],
-  lastUpdate: dateOf(addon, addon.versions[0]).getTime(),
+  version: newestElsewhere(addon),
+  lastUpdate: dateOf(addon, newestElsewhere(addon)).getTime(),
   title: addon.name,
   author: addon.author,
 });
@@ -55,7 +55,7 @@ const fileList = () => [
 function fileDetails({ params, address }) {
   const addon = findAddon("wowinterface", params.id);
   if (!addon) return [];
-  const archive = nameOfArchive(addon, addon.versions[0]);
+  const archive = nameOfArchive(addon, newestElsewhere(addon));
   const changes = notesOf(addon).map(
     ({ version, notes }) => `[b]${version}[/b][list][*]${notes.join("[*]")}[/list]`,
   );
@@ -77,6 +77,6 @@ export default {
   "GET /v4/game/WOW/filedetails/:id.json": fileDetails,
   "GET /files/:id/:name": ({ params }) => {
     const addon = findAddon("wowinterface", params.id);
-    return addon && archiveOf({ ...addon, flavors: gamesOfMainFile(addon) }, addon.versions[0]);
+    return addon && archiveOf({ ...addon, flavors: gamesOfMainFile(addon) }, newestElsewhere(addon));
   },
 };

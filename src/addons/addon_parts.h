@@ -1,0 +1,43 @@
+#pragma once
+
+#include <unordered_map>
+#include <vector>
+
+#include "toc.h"
+
+namespace tallowick {
+
+// Which of the folders that lie together are parts of one add-on. Hardly any says so: most only need the
+// folder after which they are named, and only that one names the catalogues' numbers.
+class AddonParts {
+public:
+    explicit AddonParts(const std::vector<TocInfo>& folders);  // which must stay where they are
+
+    // What a folder is a part of, itself a part of none. Nothing for a folder that stands for itself.
+    const TocInfo* whole_of(const TocInfo& folder) const;
+
+    // The other way round, in the order of all folders.
+    const std::vector<const TocInfo*>& parts_of(const TocInfo& whole) const;
+
+    // Whether a part certainly came with the whole. One without a version may hold the player's own sounds.
+    bool came_along(const TocInfo& part) const;
+
+private:
+    struct Link {
+        const TocInfo* whole = nullptr;
+        bool cameAlong = true;
+    };
+    Link link_of(const TocInfo& folder) const;
+    const TocInfo* other_folder(const TocInfo& folder, std::string_view name) const;
+
+    std::unordered_map<std::string, const TocInfo*> folders_;   // by lowered name
+    std::unordered_map<std::string, const TocInfo*> projects_;  // by the lowered folders that they list
+    std::unordered_map<const TocInfo*, Link> links_;
+    std::unordered_map<const TocInfo*, std::vector<const TocInfo*>> parts_;
+};
+
+// The folder that speaks for an add-on: it names a catalogue's number, or the others need it. There must be
+// one.
+const TocInfo& main_folder(const std::vector<const TocInfo*>& folders, const AddonParts& parts);
+
+}  // namespace tallowick

@@ -1,0 +1,266 @@
+// A player's season: authors publish, the player updates, pins, rolls back, removes and meddles, and a plain model says
+// after each step what should lie in the add-ons folder.
+//
+//     node tests/drive/season.mjs 50 [first world]
+
+import assert from "node:assert/strict";
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { pathToFileURL } from "node:url";
+
+import { addons, complete, filesOf, foldersIn } from "../services/addons.mjs";
+import { clientAt, startProgram } from "./program.mjs";
+
+/** The same numbers for the same world. */
+function randomOf(seed) {
+  let state = seed * 7919 + 1;
+  const next = () => (state = (state * 48271) % 2147483647) / 2147483647;
+  const below = (count) => Math.floor(next() * count);
+  return { chance: (part) => next() < part, below, pick: (list) => list[below(list.length)] };
+}
+
+/** How well-known add-ons come, by their names: what their folders are called, and what those say of each other. */
+const shapes = {
+  bigwigs: (name) => ({ folders: [name, `${name}_Core`, `${name}_Plugins`], wowinterface: true }),
+  dbm: (name) => ({
+    folders: [`${name}-Core`, `${name}-GUI`, `${name}-StatusBarTimers`],
+    tocs: {
+      [`${name}-Core`]: [`Group: ${name}-Core`, `Dependencies: ${name}-StatusBarTimers`],
+      [`${name}-StatusBarTimers`]: [`Group: ${name}-Core`],
+    },
+  }),
+  details: (name) => ({ folders: [name, `${name}_Streamer`], versioned: false, mark: "#" }),
+  weakauras: (name) => ({ folders: [name, `${name}Options`, `${name}Templates`] }),
+  auctionator: (name) => ({ folders: [name], numbered: false }),
+  bartender: (name) => ({ folders: [name], wowinterface: true }),
+  /** Its author lets CurseForge give it to browsers only, and publishes on WoWInterface when there is time. */
+  withheld: (name) => ({
+    folders: [name, `${name}_Config`],
+    distribution: false,
+    wowinterface: true,
+    oneFile: true,
+  }),
+  /** Only WoWInterface has it. */
+  herald: (name) => ({ folders: [name, `${name}_Voices`], curseforge: false, wowinterface: true, oneFile: true }),
+};
+
+function makeAddon(world, number, shape) {
+  const name = `W${world}Lamp${String(number).padStart(2, "0")}`;
+  const made = shapes[shape](name);
+  const id = 5_000_000 + world * 100 + number;
+  return complete({
+    name,
+    shape,
+    author: "Wick",
+    category: "UI & Misc",
+    downloads: 100,
+    summary: `Like ${shape}.`,
+    lines: 5,
+    ...made,
+    curseforge: made.curseforge === false ? undefined : id,
+    wowinterface: made.wowinterface && id,
+    versions: ["4.9", "4.1"],
+    foldersOf: { 4.9: made.folders, 4.1: made.folders },
+  });
+}
+
+/** What a folder holds: the files of a version, and perhaps a line that the player wrote. */
+function contentOf({ addon, version, edit = "" }, folder) {
+  const files = Object.entries(filesOf(addon, version)).filter(([path]) => path.startsWith(`${folder}/`));
+  return Object.fromEntries(files.map(([path, text]) => [path, path.endsWith("Core.lua") ? text + edit : text]));
+}
+
+class World {
+  constructor(world, program, hasFingerprints) {
+    this.random = randomOf(world);
+    this.world = world;
+    this.program = program;
+    this.hasFingerprints = hasFingerprints;
+    this.client = clientAt(join(program.home, "game"), this.random.pick(["retail", "classic_era"]));
+    this.story = [];
+    const names = Object.keys(shapes);
+    this.all = Array.from({ length: 12 }, (_, at) => makeAddon(world, at, names[at % names.length]));
+    addons.push(...this.all);
+    /** The model: for each add-on that is there its folders, and whether it is pinned and known. */
+    this.installed = new Map();
+    this.before = new Map(); // the folders to which each can be rolled back, also after it was removed
+    for (const addon of this.all.slice(0, 9)) {
+      const version = this.random.pick(addon.versions);
+      const isKnown = addon.numbered || hasFingerprints;
+      this.installed.set(addon, { folders: this.foldersOf(addon, version), pinned: false, isKnown });
+    }
+    for (const { folders } of this.installed.values()) this.write(folders);
+    // As the program of a media pack leaves it: without a version, and in need of an add-on whose name it bears.
+    this.own = `${this.all[0].name}_MyMedia`;
+    this.ownFiles = { [`${this.own}/${this.own}.toc`]: `## Dependencies: ${this.all[0].name}\n`, [`${this.own}/a.ogg`]: "la" };
+    this.writeFiles(this.ownFiles);
+  }
+
+  foldersOf = (addon, version) => new Map(foldersIn(addon, version).map((name) => [name, { addon, version }]));
+  call = (command, more) => this.program.call(command, { client: this.client, ...more });
+
+  writeFiles(files) {
+    for (const [path, text] of Object.entries(files)) {
+      const file = join(this.client.addonsPath, path);
+      mkdirSync(dirname(file), { recursive: true });
+      writeFileSync(file, text);
+    }
+  }
+  write(folders) {
+    for (const [name, state] of folders) {
+      rmSync(join(this.client.addonsPath, name), { recursive: true, force: true });
+      this.writeFiles(contentOf(state, name));
+    }
+  }
+
+  identityOf = ({ curseforge, wowinterface }) =>
+    curseforge
+      ? { provider: "curse_forge", externalId: String(curseforge) }
+      : { provider: "wow_interface", externalId: String(wowinterface) };
+
+  /** The newest version that can be had without a browser. */
+  canUpdate = (addon) => addon.distribution || !addon.elsewhere || addon.elsewhere === addon.versions[0];
+  /** Whether a folder was left over from an older version, only CurseForge can tell. */
+  isNewest({ folders }, addon) {
+    const newest = this.foldersOf(addon, addon.versions[0]);
+    const isWhole = folders.size === newest.size || !addon.curseforge || !this.hasFingerprints;
+    return isWhole && [...newest].every(([name, { version }]) => folders.get(name)?.version === version);
+  }
+
+  publish() {
+    for (const addon of this.all) {
+      if (!this.random.chance(0.3)) continue;
+      const [major, minor] = addon.versions[0].split(".").map(Number);
+      const version = `${major}.${minor + 1}`;
+      let folders = [...foldersIn(addon, addon.versions[0])];
+      if (this.random.chance(0.2)) folders.push(`${addon.name}_Part${minor}`);
+      else if (this.random.chance(0.2) && folders.length > 1 && !(folders.at(-1) in addon.tocs)) folders.pop();
+      if (!addon.distribution) addon.elsewhere = this.random.chance(0.5) ? version : (addon.elsewhere ?? addon.versions[0]);
+      addon.foldersOf[version] = folders;
+      addon.versions.unshift(version);
+    }
+  }
+
+  /** Looks at the catalogues, and holds the list against the model. */
+  async scan() {
+    await this.call("scan_installed_addons", { checkRemote: false }); // as the page does first
+    const rows = await this.call("scan_installed_addons", { checkRemote: true });
+    for (const [addon, state] of this.installed) {
+      const main = [...state.folders.keys()][0];
+      const own = rows.filter(({ folders }) => folders.some((name) => state.folders.has(name)));
+      assert.equal(own.length, 1, `${main} has ${own.length} rows: ${own.map(({ id }) => id)}`);
+      if (!state.isKnown) continue;
+      const status = state.pinned ? "pinned" : this.isNewest(state, addon) ? "up_to_date" : "update_available";
+      assert.equal(own[0].status, status, `${main} ${own[0].installedVersion} of ${addon.versions[0]}`);
+      assert.equal(own[0].hasRollback, this.before.has(addon), `${main} can be rolled back`);
+    }
+    return rows;
+  }
+
+  async updateAll() {
+    const rows = await this.scan();
+    const updates = rows.filter(({ status, externalId }) => status === "update_available" && externalId);
+    for (const { provider, externalId, latestFileId: fileId, id: progressKey } of updates)
+      await this.call("install_addon", { provider, externalId, fileId, progressKey }).catch(({ message }) =>
+        assert.match(message, /browser/),
+      );
+    for (const [addon, state] of this.installed) {
+      if (state.pinned || !state.isKnown || !this.canUpdate(addon) || this.isNewest(state, addon)) continue;
+      this.before.set(addon, state.folders);
+      state.folders = this.foldersOf(addon, addon.versions[0]);
+    }
+  }
+
+  pin = async (addon, state) =>
+    void (state.pinned = await this.call("toggle_pin_addon", { ...this.identityOf(addon), pinned: !state.pinned }));
+
+  async rollBack(addon, state) {
+    if (!this.before.has(addon)) return;
+    await this.call("rollback_addon", this.identityOf(addon));
+    Object.assign(state, { folders: this.before.get(addon), pinned: true });
+  }
+
+  async remove(addon) {
+    const rows = await this.scan();
+    const [main] = this.installed.get(addon).folders.keys();
+    const { provider, externalId, folders } = rows.find((row) => row.folders.includes(main));
+    await this.call("uninstall_addon", { provider, externalId, folders });
+    this.installed.delete(addon);
+  }
+
+  async install() {
+    const addon = this.all.find((one) => !this.installed.has(one) && this.canUpdate(one));
+    if (!addon) return;
+    await this.call("install_addon", { ...this.identityOf(addon), fileId: null, progressKey: null });
+    this.installed.set(addon, { folders: this.foldersOf(addon, addon.versions[0]), pinned: false, isKnown: true });
+  }
+
+  /** Over what is there: an older archive may have fewer folders. */
+  unpackOlder(addon, state) {
+    const older = this.foldersOf(addon, this.random.pick(addon.versions));
+    this.write(older);
+    state.folders = new Map([...state.folders, ...older]);
+  }
+
+  edit(addon, state) {
+    const [[name, content]] = state.folders;
+    state.folders = new Map(state.folders).set(name, { ...content, edit: "-- mine\n" });
+    this.write(state.folders);
+  }
+
+  compare() {
+    const expected = { ...this.ownFiles };
+    for (const { folders } of this.installed.values())
+      for (const [name, state] of folders) Object.assign(expected, contentOf(state, name));
+    const found = {};
+    for (const folder of readdirSync(this.client.addonsPath))
+      for (const file of readdirSync(join(this.client.addonsPath, folder)))
+        found[`${folder}/${file}`] = readFileSync(join(this.client.addonsPath, folder, file), "utf8");
+    assert.deepEqual(Object.keys(found).sort(), Object.keys(expected).sort());
+    for (const [path, text] of Object.entries(expected)) assert.equal(found[path], text, path);
+  }
+
+  async live(days) {
+    const meddling = ["pin", "rollBack", "remove", "install", "unpackOlder", "edit"];
+    for (let day = 1; day <= days; ++day) {
+      this.publish();
+      this.program = await this.program.crash(); // it has the lists of yesterday
+      for (const step of ["updateAll", this.random.pick(meddling), this.random.pick(meddling)]) {
+        const known = [...this.installed].filter(([, { isKnown }]) => isKnown);
+        const [addon, state] = this.random.pick(known) ?? [];
+        if (!addon && step !== "updateAll") continue;
+        this.story.push(`day ${day}: ${step} ${step === "updateAll" ? "" : `${addon.name} (${addon.shape}) ${[...state.folders].map(([name, { version }]) => `${name} ${version}`)}`}`);
+        await this[step](addon, state);
+        this.compare();
+      }
+    }
+  }
+}
+
+/** Plays one world, and tells its story where it differs from the model. */
+export async function playSeason(world, days) {
+  const program = await startProgram();
+  const before = addons.length;
+  const hasFingerprints = world % 3 !== 0; // CurseForge may no longer tell them
+  if (!hasFingerprints) program.outside.misbehave({ service: "curseforge", path: "/v1/fingerprints", status: 404 });
+  const life = new World(world, program, hasFingerprints);
+  try {
+    await life.live(days);
+  } catch (error) {
+    error.message = `world ${world}: ${error.message}\n${life.story.slice(-(process.env.STORY ?? 12)).join("\n")}`;
+    throw error;
+  } finally {
+    addons.length = before;
+    await life.program.end();
+  }
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1]).href) {
+  const [count = 50, first = 1] = process.argv.slice(2).map(Number);
+  let differences = 0;
+  for (let world = first; world < first + count; ++world) {
+    await playSeason(world, 20).catch((error) => (++differences, console.log(error.message, "\n")));
+  }
+  console.log(`${count} worlds, ${differences} with a difference`);
+  process.exitCode = differences ? 1 : 0;
+}
