@@ -40,13 +40,15 @@ const shapes = {
     wowinterface: true,
     oneFile: true,
   }),
+  /** Somebody else's, for the add-on that every world begins with. */
+  plugin: (name, first) => ({ folders: [`${first}_${name}`], tocs: { [`${first}_${name}`]: [`Dependencies: ${first}`] } }),
   /** Only WoWInterface has it. */
   herald: (name) => ({ folders: [name, `${name}_Voices`], curseforge: false, wowinterface: true, oneFile: true }),
 };
 
 function makeAddon(world, number, shape) {
   const name = `W${world}Lamp${String(number).padStart(2, "0")}`;
-  const made = shapes[shape](name);
+  const made = shapes[shape](name, `W${world}Lamp00`);
   const id = 5_000_000 + world * 100 + number;
   return complete({
     name,
@@ -79,12 +81,12 @@ class World {
     this.client = clientAt(join(program.home, "game"), this.random.pick(["retail", "classic_era"]));
     this.story = [];
     const names = Object.keys(shapes);
-    this.all = Array.from({ length: 12 }, (_, at) => makeAddon(world, at, names[at % names.length]));
+    this.all = Array.from({ length: 14 }, (_, at) => makeAddon(world, at, names[at % names.length]));
     addons.push(...this.all);
     /** The model: for each add-on that is there its folders, and whether it is pinned and known. */
     this.installed = new Map();
     this.before = new Map(); // the folders to which each can be rolled back, also after it was removed
-    for (const addon of this.all.slice(0, 9)) {
+    for (const addon of this.all.slice(0, 10)) {
       const version = this.random.pick(addon.versions);
       const isKnown = addon.numbered || hasFingerprints;
       this.installed.set(addon, { folders: this.foldersOf(addon, version), pinned: false, isKnown });
@@ -127,6 +129,10 @@ class World {
     return isWhole && [...newest].every(([name, { version }]) => folders.get(name)?.version === version);
   }
 
+  /** What has no version and no fingerprint may be the player's own, and stays. */
+  canDrop = (addon, folders) =>
+    folders.length > 1 && !(folders.at(-1) in addon.tocs) && (addon.versioned || this.hasFingerprints);
+
   publish() {
     for (const addon of this.all) {
       if (!this.random.chance(0.3)) continue;
@@ -134,17 +140,21 @@ class World {
       const version = `${major}.${minor + 1}`;
       let folders = [...foldersIn(addon, addon.versions[0])];
       if (this.random.chance(0.2)) folders.push(`${addon.name}_Part${minor}`);
-      else if (this.random.chance(0.2) && folders.length > 1 && !(folders.at(-1) in addon.tocs)) folders.pop();
+      else if (this.random.chance(0.2) && this.canDrop(addon, folders)) folders.pop();
       if (!addon.distribution) addon.elsewhere = this.random.chance(0.5) ? version : (addon.elsewhere ?? addon.versions[0]);
       addon.foldersOf[version] = folders;
       addon.versions.unshift(version);
     }
   }
 
-  /** Looks at the catalogues, and holds the list against the model. */
-  async scan() {
+  async look() {
     await this.call("scan_installed_addons", { checkRemote: false }); // as the page does first
-    const rows = await this.call("scan_installed_addons", { checkRemote: true });
+    return this.call("scan_installed_addons", { checkRemote: true });
+  }
+
+  /** Holds the list against the model. */
+  async scan() {
+    const rows = await this.look();
     for (const [addon, state] of this.installed) {
       const main = [...state.folders.keys()][0];
       const own = rows.filter(({ folders }) => folders.some((name) => state.folders.has(name)));
@@ -159,16 +169,36 @@ class World {
 
   async updateAll() {
     const rows = await this.scan();
-    const updates = rows.filter(({ status, externalId }) => status === "update_available" && externalId);
-    for (const { provider, externalId, latestFileId: fileId, id: progressKey } of updates)
-      await this.call("install_addon", { provider, externalId, fileId, progressKey }).catch(({ message }) =>
-        assert.match(message, /browser/),
-      );
+    if (this.random.chance(0.2)) await this.dieWhileUpdating(rows);
+    const refused = await this.update(await this.look());
+    for (const message of refused) assert.match(message, /browser/);
     for (const [addon, state] of this.installed) {
       if (state.pinned || !state.isKnown || !this.canUpdate(addon) || this.isNewest(state, addon)) continue;
       this.before.set(addon, state.folders);
       state.folders = this.foldersOf(addon, addon.versions[0]);
     }
+  }
+
+  /** Gives the failures. */
+  async update(rows) {
+    const refused = [];
+    const updates = rows.filter(({ status, externalId }) => status === "update_available" && externalId);
+    await Promise.all(
+      updates.map(({ provider, externalId, latestFileId: fileId, id: progressKey }) =>
+        this.call("install_addon", { provider, externalId, fileId, progressKey }).catch(({ message }) =>
+          refused.push(message),
+        ),
+      ),
+    );
+    return refused;
+  }
+
+  /** Each add-on is then the old one or the new one, and the next update sees to the others. */
+  async dieWhileUpdating(rows) {
+    const updating = this.update(rows);
+    await new Promise((resolve) => setTimeout(resolve, this.random.below(300)));
+    this.program = await this.program.crash();
+    await updating;
   }
 
   pin = async (addon, state) =>
@@ -196,10 +226,11 @@ class World {
   }
 
   /** Over what is there: an older archive may have fewer folders. */
-  unpackOlder(addon, state) {
+  async unpackOlder(addon, state) {
     const older = this.foldersOf(addon, this.random.pick(addon.versions));
     this.write(older);
     state.folders = new Map([...state.folders, ...older]);
+    await this.look(); // the page does so every few minutes
   }
 
   edit(addon, state) {
