@@ -106,6 +106,9 @@ InstalledAddon row_of_rest(const TocInfo& folder, const ScanFacts& facts) {
     if (has_ignoring_case(tukuiAddons, folder.folder)) {
         identify(Provider::tuk_ui, "tukui:", ascii_lower(folder.folder));
         row.websiteUrl = "https://tukui.org";
+        for (const auto* part : facts.findings.parts().parts_of(folder)) {
+            if (has_ignoring_case(folder.projectFolders, part->folder)) row.folders.push_back(part->folder);
+        }
     } else if (folder.wowiId) {
         identify(Provider::wow_interface, "wowi:", *folder.wowiId);
         const auto release = facts.answers.newest.find({row.provider, *row.externalId});

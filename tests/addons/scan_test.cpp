@@ -87,7 +87,7 @@ TEST(Scan, FoldersBelongToTheOneThatTheyNeedAndAreNamedAfter) {
             "local:LittleWigs unknown LittleWigs,LittleWigs_Legion\n"},
         {{core, timers, needing("DBM-GUI", {"DBM-Core"}), needing("DBM-Test", {"DBM-Core"}, "")},
             "cf:3358 unknown DBM-Core,DBM-StatusBarTimers,DBM-GUI\n"},
-        {{elvui, folder("ElvUI_Libraries")}, "tukui:elvui unknown ElvUI\n"},
+        {{elvui, folder("ElvUI_Libraries")}, "tukui:elvui unknown ElvUI,ElvUI_Libraries\n"},
         {{folder("Auctionator"), needing("Journalator", {"Auctionator"})},
             "local:Auctionator unknown Auctionator\nlocal:Journalator unknown Journalator\n"},
         {{folder("HandyNotes"), needing("HandyNotes_Caves", {"HandyNotes"}, "7")},  // somebody else's

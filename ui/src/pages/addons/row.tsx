@@ -2,7 +2,7 @@ import type { InstalledAddon } from "../../bridge/records";
 import { bareVersion, countLabel, providerLabel } from "../../format";
 import { openInstalledAddonDetails } from "../../state/addons/details";
 import * as installing from "../../state/addons/installing";
-import { identity, isOfCatalogue, isOnlyRecognised } from "../../state/addons/rows";
+import { identity, isOfCatalogue } from "../../state/addons/rows";
 import { InstallProgressBar, Thumb } from "../../widgets/addon";
 import { PinIcon, TrashIcon, UndoIcon } from "../../widgets/icons";
 
@@ -25,7 +25,6 @@ function RowActions({ addon }: { addon: InstalledAddon }) {
   const isBusy = installing.busy(identity(addon)).value;
   const [update] = installing.updatesOf([addon]);
   const isTracked = isOfCatalogue(addon);
-  const canPin = !isOnlyRecognised(addon);
   const pinTitle = addon.pinned ? "Unpin version (allow updates)" : "Pin version (ignore updates)";
   return (
     <div class="actions">
@@ -53,8 +52,8 @@ function RowActions({ addon }: { addon: InstalledAddon }) {
       {isTracked && (
         <button
           class={addon.pinned ? "icon-btn" : "icon-btn ghost"}
-          disabled={isBusy || !canPin}
-          title={canPin ? pinTitle : "Reinstall this addon with Tallowick to pin its version"}
+          disabled={isBusy}
+          title={pinTitle}
           aria-label={`${pinTitle}: ${addon.name}`}
           aria-pressed={addon.pinned}
           onClick={() => installing.togglePin(addon)}

@@ -10,9 +10,6 @@ export type CatalogueAddon = InstalledAddon & { externalId: string };
 export const isOfCatalogue = (addon: InstalledAddon): addon is CatalogueAddon =>
   addon.provider !== "local" && addon.externalId !== null;
 
-/** The core knows it by its folder alone, and keeps no record of it that could be pinned. */
-export const isOnlyRecognised = ({ id }: InstalledAddon): boolean => /^(wowi|tukui):/.test(id);
-
 export const addonKey = (addon: { provider: Provider; externalId: string }): string =>
   `${addon.provider}:${addon.externalId}`;
 
