@@ -1,6 +1,8 @@
 #include "addon_archive.h"
 
 #include <algorithm>
+#include <functional>
+#include <map>
 
 #include "addon_parts.h"
 #include "files.h"
@@ -17,16 +19,22 @@ bool describes_an_addon(std::string_view path) {
     return std::count(path.begin(), path.end(), '/') == 1 && has_extension(path, ".toc");
 }
 
+std::string_view top_folder(std::string_view path) { return path.substr(0, path.find('/')); }
+
 // The "Interface" lines of the folder that speaks for the add-on.
 std::vector<std::string> interfaces_of_main(const Archive& archive, const InstallPlan& plan) {
     std::vector<TocInfo> tocs;
     for (const auto& file : plan.files) {
         if (!describes_an_addon(file.path) || file.entry->size > largestToc) continue;
-        tocs.push_back(parse_toc(archive.read(*file.entry), file.path.substr(0, file.path.find('/'))));
+        tocs.push_back(parse_toc(archive.read(*file.entry), top_folder(file.path)));
     }
     if (tocs.empty()) return {};
     std::vector<const TocInfo*> all;
     for (const auto& toc : tocs) all.push_back(&toc);
+    // Where nothing else tells which one it is, it has the most files.
+    std::map<std::string_view, std::size_t> files;
+    for (const auto& file : plan.files) ++files[top_folder(file.path)];
+    std::ranges::stable_sort(all, std::greater(), [&](const TocInfo* toc) { return files[toc->folder]; });
     const auto& main = main_folder(all, AddonParts(tocs));
     std::vector<std::string> interfaces;
     for (const auto& toc : tocs) {

@@ -52,6 +52,7 @@ void put_in_place(AppStore& store, const WowClient& client, Release& release, Pr
         if (previous.copy) previous.copy->keep();
         addon.folders = folders;
         addon.folderVersion = version_of_folders(client, folders);
+        if (!addon.installedFileId) addon.installedVersion = addon.folderVersion;
         auto& tracked = client_list(state, client.addonsPath);
         // Asked only now: the player may have pinned it while its files were written.
         addon.pinned = std::any_of(tracked.begin(), tracked.end(), [&](const TrackedAddon& other) {

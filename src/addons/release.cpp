@@ -138,7 +138,12 @@ Release ReleaseFinder::from_curseforge(const std::string& externalId,
     if (own != channel && !is_offered(mod, file.id, version_type(), client_.flavor, channel)) channel = own;
     auto archive = file.downloadUrl ? download_curseforge_archive(curseforge(), *file.downloadUrl, &reporter_)
                                     : download_elsewhere(mod, file);
-    return curseforge_release(mod, file, channel, std::move(archive));
+    auto release = curseforge_release(mod, file, channel, std::move(archive));
+    // Who downloads by hand may take another version.
+    const bool isCertain =
+        file.downloadUrl || file.modules.empty() || holds_modules(release.archive, file.modules);
+    if (!isCertain) release.addon.installedFileId.reset();
+    return release;
 }
 
 std::optional<Release> ReleaseFinder::fetch_needed(std::uint32_t project) {

@@ -83,7 +83,8 @@ test("of what the browser downloads, only the add-on itself is taken", async () 
   write("ready/MythicDungeonLanterns-1.1.zip", archive("MythicDungeonLanterns"));
 
   const client = newClient("retail", player);
-  assert.deepEqual((await client.install("700006")).folders, ["MythicDungeonLanterns"]);
+  const { folders, installedVersion } = await client.install("700006");
+  assert.deepEqual([folders, installedVersion], [["MythicDungeonLanterns"], "1.1"]); // what it says itself
   const address = readFileSync(join(player.home, "address"), "utf8").trim();
   assert.equal(address, "https://www.curseforge.com/wow/addons/mythic-dungeon-lanterns/download/70000602");
   await player.end();
@@ -207,7 +208,8 @@ test("ElvUI, which is only recognised, can be pinned, updated, rolled back and r
       client.write(path, content);
   };
   write("14.07");
-  assert.deepEqual([(await client.row("ElvUI")).status, await client.row("ElvUI_Options")], ["up_to_date", undefined]);
+  const { id, status } = await client.row("ElvUI_Options");
+  assert.deepEqual([id, status], ["tukui:elvui", "up_to_date"]);
   write("14.06");
   await client.install("elvui", "tuk_ui");
   assert.match(client.toc("ElvUI"), /v14\.07/);
