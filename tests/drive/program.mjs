@@ -72,8 +72,10 @@ export async function startProgram({ outside: shared, machine = "desk", crashed 
     return await startProgram({ outside: shared, machine, crashed: { outside, home } });
   }
 
+  let ending;
+  const end = () => (ending ??= finish()); // a test file may do so, too
   left.add(end);
-  async function end() {
+  async function finish() {
     left.delete(end);
     core.stdin.end();
     await closed;
