@@ -101,11 +101,11 @@ function curseforgeLabel() {
   const source = settings.apiKeyStatus.value?.source;
   if (curseforge.key.loading.value) return "Trying the CurseForge API key…";
   if (curseforge.key.value === "accepted") return `Connected (${source})`;
-  return curseforge.key.value === "refused" ? (
-    <span class="refused">CurseForge refuses this API key</span>
-  ) : (
-    "CurseForge API key"
-  );
+  if (curseforge.key.value === "refused") {
+    return <span class="refused">CurseForge refuses this API key</span>;
+  }
+  const isUntried = curseforge.key.isKnown.value && curseforge.key.value === "unknown";
+  return `CurseForge API key${isUntried ? " (not tried yet: CurseForge can't be reached)" : ""}`;
 }
 
 function ConnectionCards() {
