@@ -49,6 +49,7 @@ public:
         for (auto& matches : matches_) {
             for (auto& match : matches) files_.emplace_back(match.id, std::move(match.file));
         }
+        mark_foreign_releases();
         ask_for_mods();
         take_matches();
         return std::move(answers_);
@@ -172,24 +173,33 @@ private:
             if (provider == Provider::wow_interface) wowinterface = true;
             if (provider == Provider::tuk_ui) {
                 plan([this, id] {
-                    put(Provider::tuk_ui, id, {fetch_tukui_addon(catalogues_.http, id).version});
+                    const auto addon = fetch_tukui_addon(catalogues_.http, id);
+                    put(Provider::tuk_ui, id, {addon.version, addon.name});
                 });
             }
             if (provider == Provider::git_hub) {
                 plan([this, id] {
-                    const auto release =
-                        github_latest_release_asset(catalogues_.http, catalogues_.github, id, client_.flavor);
-                    put(Provider::git_hub, id, {release.version});
+                    try {
+                        const auto release = github_latest_release_asset(
+                            catalogues_.http, catalogues_.github, id, client_.flavor);
+                        put(Provider::git_hub, id, {release.version});
+                    } catch (const NoGithubRelease& none) {
+                        put(Provider::git_hub, id, {.notice = none.notice});
+                    }
                 });
             }
         }
         if (!wowinterface) return;
         plan([this, wanted] {
             const auto entries = fetch_wowinterface_catalog(catalogues_.http, catalogues_.wowinterface);
+            for (const auto& [provider, id] : wanted) {
+                if (provider == Provider::wow_interface)
+                    put(provider, id, {.notice = "No longer at WoWInterface"});
+            }
             for (const auto& entry : *entries) {
                 const auto id = std::to_string(entry.id);
                 if (!wanted.contains({Provider::wow_interface, id})) continue;
-                put(Provider::wow_interface, id, {entry.version, entry.fileInfoUri});
+                put(Provider::wow_interface, id, {entry.version, entry.title, entry.fileInfoUri});
             }
         });
     }
@@ -197,6 +207,16 @@ private:
     void put(Provider provider, const std::string& id, Answers::Release release) {
         const std::lock_guard guard(lock_);
         answers_.newest[{provider, id}] = std::move(release);
+    }
+
+    // What was downloaded in vain is not offered again.
+    void mark_foreign_releases() {
+        const auto foreign = catalogues_.store.read_state().foreignReleases;
+        for (auto& [addon, release] : answers_.newest) {
+            const auto known = foreign.find(foreign_release(client_.flavor, addon.first, addon.second));
+            if (known != foreign.end() && known->second == release.version)
+                release.notice = no_build_notice(client_.flavor);
+        }
     }
 
     // All projects in one request, once it is known which folders belong to which.
@@ -217,6 +237,9 @@ private:
             });
             for (auto& mod : read_data<std::vector<CfMod>>(answer))
                 answers_.mods.emplace(mod.id, std::move(mod));
+            for (const auto project : projects) {
+                if (!answers_.mods.contains(project)) answers_.gone.insert(project);
+            }
             if (foldersOf_.empty()) return;
             for (auto& mod : read_data<std::vector<CfModFiles>>(answer)) {
                 for (auto& file : mod.latestFiles) {
@@ -264,16 +287,18 @@ CatalogueAnswers ask_catalogues(
 void check_curseforge(InstalledAddon& row, const std::optional<std::string>& installedFileId,
     ReleaseChannel channel, Flavor flavor, const CatalogueAnswers& answers) {
     const auto project = parse_whole<std::uint32_t>(row.externalId.value_or(""));
+    if (project && answers.gone.contains(*project)) row.notice = "No longer at CurseForge";
     const auto found = project ? answers.mods.find(*project) : answers.mods.end();
     if (found == answers.mods.end()) return;
     const auto& mod = found->second;
+    row.name = mod.name;
     row.summary = mod.summary;
     row.thumbnailUrl = mod.logo ? mod.logo->thumbnailUrl : std::nullopt;
     row.websiteUrl = mod.links ? mod.links->websiteUrl : std::nullopt;
 
     const auto* file =
         pick_file_index_for_flavor(mod.latestFilesIndexes, answers.versionType, flavor, channel);
-    if (file == nullptr) return;
+    if (file == nullptr) return void(row.notice = no_build_notice(flavor));
     row.latestVersion = file->filename;
     row.latestFileId = std::to_string(file->fileId);
     row.gameVersion = file->gameVersion;
@@ -289,12 +314,15 @@ void check_curseforge(InstalledAddon& row, const std::optional<std::string>& ins
 void check_newest_version(InstalledAddon& row, const CatalogueAnswers& answers) {
     const auto newest = answers.newest.find({row.provider, row.externalId.value_or("")});
     if (newest == answers.newest.end()) return;
-    row.latestVersion = row.latestFileId = newest->second.version;
+    const auto& release = newest->second;
+    if (!release.name.empty()) row.name = release.name;
     // What Tukui calls "15.24" is "v15.24" in its own folder.
     const auto bare = [](std::string_view version) {
         return version.substr(version.starts_with('v') || version.starts_with('V') ? 1 : 0);
     };
-    const bool installed = bare(newest->second.version) == bare(row.installedVersion);
+    const bool installed = bare(release.version) == bare(row.installedVersion);
+    if (!release.notice.empty() && !installed) return void(row.notice = release.notice);
+    row.latestVersion = row.latestFileId = release.version;
     row.status = installed ? AddonStatus::up_to_date : AddonStatus::update_available;
 }
 

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <map>
+#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -31,11 +32,13 @@ struct CatalogueAnswers {
     std::unordered_set<std::uint32_t> comparedFiles;  // those that would have matched
 
     std::unordered_map<std::uint32_t, CfMod> mods;
+    std::set<std::uint32_t> gone;   // projects that CurseForge no longer has
     std::uint32_t versionType = 0;  // CurseForge's number for the client's flavor
 
     struct Release {
         std::string version;
-        std::string page;  // where the catalogue names one
+        std::string name, page;  // where the catalogue tells them
+        std::string notice;      // why there is nothing to install
     };
     std::map<std::pair<Provider, std::string>, Release> newest;  // of the other catalogues, by identifier
 };

@@ -87,6 +87,20 @@ std::vector<std::string> install_needed(AppStore& store, const WowClient& client
     return names;
 }
 
+// What is there for other games only is remembered, so that it is not offered every day.
+Release fetch_release(AppStore& store, const WowClient& client, ReleaseFinder& finder, Provider provider,
+    const std::string& externalId, const std::optional<std::string>& fileId,
+    const std::optional<TrackedAddon>& installed) {
+    try {
+        return finder.fetch(provider, externalId, fileId, installed);
+    } catch (const ForeignRelease& release) {
+        store.update_state([&](PersistedState& state) {
+            state.foreignReleases[foreign_release(client.flavor, provider, externalId)] = release.version;
+        });
+        throw;
+    }
+}
+
 Archive open_own_archive(const std::string& zipPath) {
     try {
         return Archive::open(zipPath);
@@ -110,7 +124,7 @@ InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Even
         const HeldAddon held(store, client, provider, externalId);
         return PreviousVersion{held.number(), copy_version(store, client, provider, externalId, held)};
     });
-    auto release = finder.fetch(provider, externalId, fileId, installed);
+    auto release = fetch_release(store, client, finder, provider, externalId, fileId, installed);
     reporter.report("extracting");
     put_in_place(store, client, release, previous.get());
     const auto also = install_needed(store, client, finder, release.needed);

@@ -35,6 +35,7 @@ struct InstalledAddon {
     std::optional<std::string> gameVersion;
     bool pinned = false;
     bool hasRollback = false;
+    std::optional<std::string> notice;  // why no catalogue will bring an update, in a few words
 };
 
 constexpr auto describe(Type<InstalledAddon>) {
@@ -54,7 +55,8 @@ constexpr auto describe(Type<InstalledAddon>) {
         field<&InstalledAddon::thumbnailUrl>,
         field<&InstalledAddon::gameVersion>,
         field<&InstalledAddon::pinned>,
-        field<&InstalledAddon::hasRollback>);
+        field<&InstalledAddon::hasRollback>,
+        field<&InstalledAddon::notice>);
 }
 
 // The row of a tracked add-on, as far as its record tells.

@@ -90,31 +90,35 @@ Release ReleaseFinder::fetch(Provider provider, const std::string& externalId,
 Release ReleaseFinder::from_wowinterface(const std::string& externalId) {
     const auto found =
         fetch_wowinterface_file_details(catalogues_.http, catalogues_.wowinterface, externalId);
-    Release release{record_of(wowinterface_addon(found)), download_build({found.downloadUri}, found.title)};
+    Release release{record_of(wowinterface_addon(found)),
+        download_build({found.downloadUri}, found.title, found.version)};
     release.addon.websiteUrl = wowinterface_page(found.id);
     return release;
 }
 
 Release ReleaseFinder::from_tukui(const std::string& externalId) {
     const auto found = fetch_tukui_addon(catalogues_.http, externalId);
-    return {record_of(tukui_addon(externalId, found)), download_build({found.url}, found.name)};
+    return {
+        record_of(tukui_addon(externalId, found)), download_build({found.url}, found.name, found.version)};
 }
 
 Release ReleaseFinder::from_github(const std::string& externalId) {
     const auto found = latest_on_github(externalId);
-    return {record_of(github_addon(found)), download_build(found.archives, externalId), found.title};
+    return {record_of(github_addon(found)),
+        download_build(found.archives, externalId, found.version),
+        found.title};
 }
 
 // Where an add-on has an archive for each game, a service may give the one for Retail to everybody.
 std::string ReleaseFinder::download_build(
-    const std::vector<std::string>& addresses, const std::string& name) {
+    const std::vector<std::string>& addresses, const std::string& name, const std::string& version) {
     for (const auto& address : addresses) {
         auto bytes = download(address);
         const auto archive = look_into_archive(bytes);
         const bool isLast = &address == &addresses.back();
         if (archive ? archive->suits(client_.flavor) : isLast) return bytes;
     }
-    throw no_build(name);
+    throw ForeignRelease(no_build(name), version);
 }
 
 Release ReleaseFinder::from_curseforge(const std::string& externalId,

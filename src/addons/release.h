@@ -23,6 +23,13 @@ struct Release {
     std::vector<std::uint32_t> needed;  // projects of CurseForge without which it does not work
 };
 
+// The newest version was downloaded, and is for other games only.
+struct ForeignRelease : Failure {
+    ForeignRelease(const Failure& failure, std::string version)
+        : Failure(failure), version(std::move(version)) {}
+    std::string version;
+};
+
 // Finds releases for one client and downloads them. Throws a Failure with the sentence for the player.
 class ReleaseFinder {
 public:
@@ -69,7 +76,8 @@ private:
         return download_addon_archive(catalogues_.http, address, &reporter_);
     }
     // The first that is for the client's game.
-    std::string download_build(const std::vector<std::string>& addresses, const std::string& name);
+    std::string download_build(
+        const std::vector<std::string>& addresses, const std::string& name, const std::string& version);
     Failure no_build(const std::string& name) const;
 
     Catalogues& catalogues_;

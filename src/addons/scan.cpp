@@ -230,12 +230,13 @@ bool is_another_project(
     });
 }
 
-// What a catalogue has shown is there at the next start, before the catalogues answer.
-void keep_pictures(std::vector<TrackedAddon>& tracked, const std::vector<InstalledAddon>& rows) {
+// The catalogue's names and pictures are there at the next start, before it answers.
+void keep_looks(std::vector<TrackedAddon>& tracked, const std::vector<InstalledAddon>& rows) {
     for (const auto& row : rows) {
-        if (!row.thumbnailUrl) continue;
         for (auto& addon : tracked) {
-            if (addon.is(row.provider, row.externalId.value_or(""))) addon.thumbnailUrl = row.thumbnailUrl;
+            if (!addon.is(row.provider, row.externalId.value_or(""))) continue;
+            addon.name = row.name;
+            if (row.thumbnailUrl) addon.thumbnailUrl = row.thumbnailUrl;
         }
     }
 }
@@ -299,7 +300,7 @@ std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& c
         }
         for (const auto& addon : findings.released()) std::erase(addons, addon);
         adopt_recognised(addons, list.recognised);
-        keep_pictures(addons, list.rows);
+        keep_looks(addons, list.rows);
     };
     auto afterwards = tracked;
     take_news(afterwards);

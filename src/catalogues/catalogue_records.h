@@ -54,6 +54,9 @@ constexpr auto describe(Type<AddonFileEntry>) {
         field<&AddonFileEntry::releaseType>);
 }
 
+// What the list says of an add-on whose newest release has nothing for the client's game.
+std::string no_build_notice(Flavor flavor);
+
 // What hits and details have in common.
 struct CatalogueAddon {
     Provider provider = Provider::curse_forge;

@@ -118,8 +118,10 @@ std::optional<std::string> choose_by_manifest(
         });
         if (found != entries.end()) return found->filename;
     }
-    throw Failure("'" + repository + "' does not include a build for " +
-                  std::string(traits_of(flavor).label) + " in its latest release.");
+    const std::string label(traits_of(flavor).label);
+    throw NoGithubRelease(
+        "'" + repository + "' does not include a build for " + label + " in its latest release.",
+        no_build_notice(flavor));
 }
 
 struct GhRepoOwner {
@@ -235,7 +237,7 @@ std::optional<GhRelease> fetch_latest_release(HttpClient& http, std::string_view
 GithubReleaseAsset github_latest_release_asset(HttpClient& http, GithubAnswers& answers,
     const std::string& repository, Flavor flavor, std::chrono::seconds age) {
     const auto answer = latest_answer(http, answers, repository, age);
-    if (!answer.release) throw Failure(no_release(repository));
+    if (!answer.release) throw NoGithubRelease(no_release(repository), "No longer at GitHub");
     const auto& release = *answer.release;
     const auto manifest = try_read_json<PackagerReleaseJson>(answer.manifest);
     const auto named = choose_by_manifest(manifest.value_or(PackagerReleaseJson()), repository, flavor);

@@ -51,6 +51,13 @@ struct GithubReleaseAsset {
     std::string notes;  // in Markdown
 };
 
+// There is nothing to install. The list of add-ons tells it in a few words.
+struct NoGithubRelease : Failure {
+    NoGithubRelease(const std::string& sentence, std::string notice)
+        : Failure(sentence), notice(std::move(notice)) {}
+    std::string notice;
+};
+
 // The repository's latest release, if it has any, read for the program `userAgent`. Throws a Failure: one of
 // the sentences, or how long GitHub wants us to wait.
 std::optional<GhRelease> fetch_latest_release(HttpClient& http, std::string_view repository,

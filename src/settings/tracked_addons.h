@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "flavor.h"
 #include "record.h"
 
 namespace tallowick {
@@ -67,11 +68,20 @@ constexpr auto describe(Type<TrackedAddon>) {
 struct PersistedState {
     std::map<std::string, std::vector<TrackedAddon>> clients;
     std::string lastInstallation;  // the number of the last one that these records know
+    // Versions that turned out to be for other games once they were downloaded, by foreign_release.
+    std::map<std::string, std::string> foreignReleases;
 };
 
+// The name of an add-on's newest release among those that have nothing for the flavor.
+inline std::string foreign_release(Flavor flavor, Provider provider, std::string_view externalId) {
+    return std::string(text_of(flavor)) + " " + std::string(text_of(provider)) + " " +
+           std::string(externalId);
+}
+
 constexpr auto describe(Type<PersistedState>) {
-    return record(
-        field<&PersistedState::clients>, field<&PersistedState::lastInstallation>(or_default | left_out));
+    return record(field<&PersistedState::clients>,
+        field<&PersistedState::lastInstallation>(or_default | left_out),
+        field<&PersistedState::foreignReleases>(or_default | left_out));
 }
 
 }  // namespace tallowick

@@ -113,15 +113,28 @@ test("a hit of the mirror, which knows no channels, brings the release", async (
   assert.equal(installedVersion, "Lantern Clock 5.0");
 });
 
-test("a clean install leaves the list's add-ons and what no catalogue has", async () => {
+test("what will never come is not offered every day", async () => {
+  const era = newClient("classic_era");
+  era.write("AdiBags/AdiBags.toc", "## Title: AdiBags\n## Version: 1.0\n## X-WoWI-ID: 18027\n");
+  era.write("OldLamp/OldLamp.toc", "## Title: Old Lamp\n## Version: 1.0\n## X-Curse-Project-ID: 799999\n");
+  assert.equal((await era.row("AdiBags")).status, "update_available");
+  await assert.rejects(era.install("18027", "wow_interface"));
+  const said = async (folder) => [(await era.row(folder)).status, (await era.row(folder)).notice];
+  assert.deepEqual(await said("AdiBags"), ["unknown", "No build for Classic Era"]);
+  assert.deepEqual(await said("OldLamp"), ["unknown", "No longer at CurseForge"]);
+});
+
+test("a clean install leaves the list's add-ons, what these need, and what no catalogue has", async () => {
   const client = newClient();
-  client.write("MyNotes/MyNotes.toc", "## Title: My Notes\n");
+  client.write("MyNotes/MyNotes.toc", "## Title: My Notes\n## Dependencies: LibLantern\n");
   await client.install("700001");
   await client.install("13501");
+  await client.install("70002", "wow_interface");
   await client.call("remove_other_addons", {
     kept: [{ provider: "curse_forge", externalId: "13501", name: "Bartender4" }],
   });
-  assert.deepEqual(["MyNotes", "Bartender4", "LanternClock"].map(client.has), [true, true, false]);
+  const folders = ["MyNotes", "LibLantern", "Bartender4", "LanternClock"];
+  assert.deepEqual(folders.map(client.has), [true, true, true, false]);
 });
 
 test("a beta that another program installed is not taken back to an older release", async () => {

@@ -55,6 +55,7 @@ export function addon(name: string, changes: Partial<InstalledAddon> = {}): Inst
     gameVersion: null,
     pinned: false,
     hasRollback: false,
+    notice: null,
     ...changes,
   };
 }

@@ -651,6 +651,7 @@ export interface InstalledAddon {
   gameVersion: string | null;
   pinned: boolean;
   hasRollback: boolean;
+  notice: string | null;
 }
 
 export interface ItemCandleHistory {

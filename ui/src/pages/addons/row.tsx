@@ -91,6 +91,7 @@ export function AddonRow({ addon }: { addon: InstalledAddon }) {
           )}
           <span class="pill">{providerLabel(addon.provider)}</span>
           {pill && <span class={`pill ${pill[0]}`}>{pill[1]}</span>}
+          {addon.notice && <span class="pill">{addon.notice}</span>}
         </div>
         <div class="meta">{versionLine(addon)}</div>
         <InstallProgressBar id={identity(addon)} />

@@ -80,7 +80,9 @@ export async function refresh(
 function unanswered(answered: InstalledAddon[], onDisk: InstalledAddon[]): InstalledAddon[] {
   const notes = new Map(onDisk.map((addon) => [identity(addon), addon.summary]));
   const isSilent = (addon: InstalledAddon) =>
-    addon.latestVersion === null && (!addon.summary || addon.summary === notes.get(identity(addon)));
+    addon.latestVersion === null &&
+    !addon.notice &&
+    (!addon.summary || addon.summary === notes.get(identity(addon)));
   return answered.filter((addon) => isOfCatalogue(addon) && isSilent(addon));
 }
 

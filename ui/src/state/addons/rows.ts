@@ -28,17 +28,19 @@ function withKnownFacts(found: InstalledAddon[], known: InstalledAddon[]): Insta
 
 /** The catalogues' facts of a row, where the new one has none. */
 export function withFactsOf(before: InstalledAddon, addon: InstalledAddon): InstalledAddon {
+  const isAnswered = addon.latestVersion !== null || Boolean(addon.notice);
   const same = {
     ...addon,
+    name: isAnswered ? addon.name : before.name,
     summary: addon.summary || before.summary,
     websiteUrl: addon.websiteUrl ?? before.websiteUrl,
     thumbnailUrl: addon.thumbnailUrl ?? before.thumbnailUrl,
     gameVersion: addon.gameVersion ?? before.gameVersion,
   };
-  if (addon.latestVersion !== null || addon.installedVersion !== before.installedVersion) return same;
-  const { latestVersion, latestFileId, manualDownloadUrl } = before;
+  if (isAnswered || addon.installedVersion !== before.installedVersion) return same;
+  const { latestVersion, latestFileId, manualDownloadUrl, notice } = before;
   const status = addon.status === "unknown" && before.status !== "pinned" ? before.status : addon.status;
-  return { ...same, status, latestVersion, latestFileId, manualDownloadUrl };
+  return { ...same, status, latestVersion, latestFileId, manualDownloadUrl, notice };
 }
 
 // --- The order of the rows ---
