@@ -27,14 +27,14 @@ void keep_owners(const std::vector<std::string>& folders, Rows& staying, Rows& o
 void remove_other_addons(AppStore& store, Catalogues& catalogues, KnownFingerprints& fingerprints,
     const WowClient& client, const std::vector<ExportedAddonEntry>& kept) {
     const auto stays = [&](const InstalledAddon& row) {
-        return row.provider == Provider::local || !row.externalId ||
+        return row.provider == Provider::local || !row.externalId || row.notice ||
                std::ranges::any_of(kept, [&](const ExportedAddonEntry& entry) {
                    return entry.provider == row.provider &&
                           equal_ignoring_case(entry.externalId, *row.externalId);
                });
     };
     Rows staying, others;
-    for (auto& row : scan_installed_addons(store, catalogues, fingerprints, client, false))
+    for (auto& row : scan_installed_addons(store, catalogues, fingerprints, client, true))
         (stays(row) ? staying : others).push_back(std::move(row));
 
     const auto folders = read_folders(store, client);

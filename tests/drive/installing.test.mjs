@@ -127,14 +127,15 @@ test("what will never come is not offered every day", async () => {
 test("a clean install leaves the list's add-ons, what these need, and what no catalogue has", async () => {
   const client = newClient();
   client.write("MyNotes/MyNotes.toc", "## Title: My Notes\n## Dependencies: LibLantern\n");
+  client.write("OldLamp/OldLamp.toc", "## X-Curse-Project-ID: 799999\n"); // deleted there
   await client.install("700001");
   await client.install("13501");
   await client.install("70002", "wow_interface");
   await client.call("remove_other_addons", {
     kept: [{ provider: "curse_forge", externalId: "13501", name: "Bartender4" }],
   });
-  const folders = ["MyNotes", "LibLantern", "Bartender4", "LanternClock"];
-  assert.deepEqual(folders.map(client.has), [true, true, true, false]);
+  const folders = ["MyNotes", "LibLantern", "OldLamp", "Bartender4", "LanternClock"];
+  assert.deepEqual(folders.map(client.has), [true, true, true, true, false]);
 });
 
 test("a beta that another program installed is not taken back to an older release", async () => {

@@ -60,7 +60,8 @@ export async function attempt(action: () => Promise<void>, about = ""): Promise<
     await action();
     return true;
   } catch (problem) {
-    error.value = `${about && `${about}: `}${friendlyError(problem)}`;
+    const sentence = friendlyError(problem);
+    error.value = about && !sentence.includes(about) ? `${about}: ${sentence}` : sentence;
     return false;
   }
 }

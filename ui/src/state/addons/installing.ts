@@ -213,9 +213,9 @@ export async function uninstall(addon: InstalledAddon): Promise<void> {
   await refresh(client, false);
 }
 
-/** What no catalogue has cannot be fetched again. */
+/** What no catalogue has, or has no more, cannot be fetched again. */
 export function askToUninstall(addon: InstalledAddon): void {
-  if (isOfCatalogue(addon)) return void uninstall(addon);
+  if (isOfCatalogue(addon) && !addon.notice) return void uninstall(addon);
   const { length } = addon.folders;
   askFirst({
     title: `Uninstall ${addon.name}?`,
