@@ -29,12 +29,12 @@ afterEach(async () => {
 });
 after(() => desktop.end());
 
-/** The program with the sample game, started with these words. */
-function startWithGame(...words) {
+/** The program with the sample game. */
+function startWithGame(settings) {
   folder = mkdtempSync(join(tmpdir(), "tallowick-game-"));
   game = makeSampleGame(folder);
   const config = { customPaths: [game], defaultChannel: "release", closeToTray: false };
-  return startProgram(desktop, { config, arguments: words });
+  return startProgram(desktop, { config, ...settings });
 }
 
 /** The same, showing the add-ons of the client with this name. */
@@ -65,6 +65,18 @@ const rowSays = (program, name, ...words) =>
 const answered = (program) =>
   until("the catalogues", () => program.evaluate(() => !document.querySelector(".header-actions button:disabled")));
 const press = (program, label) => program.click(`button[aria-label="${label}"]`);
+
+test("on the first evening the list leads to a key for CurseForge, and tells whether it is taken", async () => {
+  const program = await startWithGame({ curseforgeKey: "" });
+  await program.sees("CurseForge needs an API key");
+  desktop.outside.misbehave({ service: "curseforge", status: 403 });
+  await program.paste(".key-notice input", "a part of");
+  await program.sees("CurseForge refuses your API key");
+  desktop.outside.forgive();
+  await program.paste(".key-notice input", "the whole key");
+  await program.sees("Connected to CurseForge!");
+  await rowSays(program, "Postal", "Update available");
+});
 
 test("add-ons are updated, one and all, then pinned, rolled back and removed", async () => {
   const program = await openClient("Retail");
@@ -199,7 +211,9 @@ test("add-ons are found, read about and installed, from a catalogue and from a f
 });
 
 test("a link that starts the program installs its add-on", async () => {
-  const program = await startWithGame(`curseforge://install?addonId=${findAddon("name", "Dominos").curseforge}`);
+  const program = await startWithGame({
+    arguments: [`curseforge://install?addonId=${findAddon("name", "Dominos").curseforge}`],
+  });
   await rowSays(program, "Dominos", "Up to date");
 });
 
