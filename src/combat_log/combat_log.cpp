@@ -25,11 +25,11 @@ auto explain_failures(const char* complaint, Work work) {
     }
 }
 
-LogLines open_lines(const std::string& path, LogPlaces* found = nullptr) {
+LogLines open_lines(const std::string& path, const LogPart& part = {}, LogPlaces* found = nullptr) {
     std::error_code error;
-    auto bytes = open_log(path, error, found);
+    auto lines = open_part(path, error, part, found);
     if (error) throw Failure("Failed opening combat log: " + error.message());
-    return LogLines(std::move(bytes));
+    return lines;
 }
 
 // More than there are processors, because some parts take longer than others. One processor reads a log
@@ -37,13 +37,6 @@ LogLines open_lines(const std::string& path, LogPlaces* found = nullptr) {
 std::size_t most_parts() {
     const auto threads = worker_threads();
     return threads == 1 ? 1 : 3 * threads + 1;
-}
-
-LogLines open_lines(const std::string& path, const LogPart& part) {
-    std::error_code error;
-    auto lines = open_part(path, error, part);
-    if (error) throw Failure("Failed opening combat log: " + error.message());
-    return lines;
 }
 
 std::int64_t last_change(const fs::path& path) {
@@ -80,9 +73,7 @@ CombatLogPreview preview_combat_log(
     auto analysis = explain_failures("Local combat log preview task failed: ", [&] {
         const auto year = first_year(open_lines(logPath), last_change(logPath));
         const auto parts = cut_log(logPath, most_parts());
-        const auto open = [&](std::size_t part) {
-            return parts.size() == 1 ? open_lines(logPath, &places) : open_lines(logPath, parts[part]);
-        };
+        const auto open = [&](std::size_t part) { return open_lines(logPath, parts[part], &places); };
         auto analysis =
             analyze_combat_log(open, parts.size(), {std::string(flavor), "", title.value_or(""), year});
         places.lines = std::move(analysis.places);

@@ -87,7 +87,7 @@ void Knowledge::follow_buff(const UnitEvent& event) {
     note_buff(*event.target.unit, {spell.id, event.time, event.name.kind == EventKind::aura_removed});
 }
 
-void Knowledge::note_buff(Unit& player, const HeldBuff& buff) {
+void Knowledge::note_buff(Unit& player, const BuffNews& buff) {
     auto& place = buffs_[std::uint64_t{player.number} << 32 | buff.spellId];
     if (place == 0) {
         player.buffs.push_back(buff);

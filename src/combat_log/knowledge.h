@@ -39,7 +39,7 @@ private:
     void learn_owner(LogFields& fields, std::size_t state);
     void learn_class(const UnitEvent& event);
     void learn_from(const Combatant& combatant, std::int64_t time);
-    void note_buff(Unit& player, const HeldBuff& buff);
+    void note_buff(Unit& player, const BuffNews& buff);
 
     std::string flavor_;
     std::string_view realm_;

@@ -146,8 +146,8 @@ std::uint64_t find_boss(const std::filesystem::path& path, const LogPart& part) 
 
 }  // namespace
 
-LogBytes open_log(const std::filesystem::path& path, std::error_code& error, LogPlaces* found) {
-    return open_at(path, error, {}, 0, found);
+LogBytes open_log(const std::filesystem::path& path, std::error_code& error) {
+    return open_at(path, error, {}, 0, nullptr);
 }
 
 std::vector<LogPart> cut_log(const std::filesystem::path& path, std::size_t most) {
@@ -167,8 +167,9 @@ std::vector<LogPart> cut_log(const std::filesystem::path& path, std::size_t most
     return parts;
 }
 
-LogLines open_part(const std::filesystem::path& path, std::error_code& error, const LogPart& part) {
-    auto bytes = open_at(path, error, {}, part.begin, nullptr);
+LogLines open_part(
+    const std::filesystem::path& path, std::error_code& error, const LogPart& part, LogPlaces* found) {
+    auto bytes = open_at(path, error, {}, part.begin, found);
     return LogLines(
         [bytes = std::move(bytes), left = part.end - part.begin](char* to, std::size_t room) mutable {
             const auto size = bytes(to, std::min<std::uint64_t>(room, left));

@@ -18,9 +18,8 @@ struct LogPlaces {
     std::vector<std::shared_ptr<const InflatedPlace>> inflated;  // only of a packed log
 };
 
-// A log on disk, inflated when its name ends in ".gz". A damaged file ends where the damage begins. `found`
-// grows as long as the bytes live.
-LogBytes open_log(const std::filesystem::path& path, std::error_code& error, LogPlaces* found = nullptr);
+// A log on disk, inflated when its name ends in ".gz". A damaged file ends where the damage begins.
+LogBytes open_log(const std::filesystem::path& path, std::error_code& error);
 
 // Some of the bytes of a log.
 struct LogPart {
@@ -30,7 +29,10 @@ struct LogPart {
 
 // Cuts a log where bosses are pulled, into at most so many parts. Packed and short ones stay whole.
 std::vector<LogPart> cut_log(const std::filesystem::path& path, std::size_t most);
-LogLines open_part(const std::filesystem::path& path, std::error_code& error, const LogPart& part);
+
+// The lines of a part. `found` grows as long as they live.
+LogLines open_part(const std::filesystem::path& path, std::error_code& error, const LogPart& part,
+    LogPlaces* found = nullptr);
 
 // Its lines from this one on, and perhaps some before it.
 LogLines open_log_near(

@@ -52,6 +52,13 @@ private:
     std::int64_t secondMs_ = 0;
 };
 
+// What one line tells, and when.
+struct LogEvent {
+    std::uint64_t line;  // its number
+    std::int64_t time;
+    LogFields fields;
+};
+
 struct NameRealm {
     std::string_view name;
     std::string_view realm;

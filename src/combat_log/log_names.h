@@ -65,7 +65,7 @@ struct Buff {
 };
 
 // A buff that a player got or lost, and when the log last said so.
-struct HeldBuff {
+struct BuffNews {
     std::uint32_t spellId;
     std::int64_t seenMs;
     bool lost = false;
@@ -82,13 +82,13 @@ struct Unit {
     bool pet;                     // of some player, also when the log does not tell whose
     UnitInfo* info = nullptr;     // of players who were named or described
     Unit* owner = nullptr;        // the player whom it serves
-    std::vector<HeldBuff> buffs;  // of players
-
-    bool hostile() const { return npc && !pet && owner == nullptr; }
+    std::vector<BuffNews> buffs;  // of players
 
     // The first line of the latest pull that the unit was met in, and its place in that pull's list.
     std::uint64_t pull = 0;
     std::uint32_t place = 0;
+
+    bool hostile() const { return npc && !pet && owner == nullptr; }
 };
 
 // A unit as events name it: GUID and name.
@@ -110,10 +110,10 @@ struct LogNames {
     TextTable<Unit> units{store};
     TextTable<UnitMention> mentions{store};
     std::unordered_map<std::uint32_t, Buff> buffs;  // that events named, by the spell's id
-
-    Buff buff(std::uint32_t spellId) const;  // without a name where nobody knows it
     std::deque<UnitInfo> players;
     Spell& melee = spells["1,Melee"];
+
+    Buff buff(std::uint32_t spellId) const;  // without a name where nobody knows it
 };
 
 }  // namespace tallowick

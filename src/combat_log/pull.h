@@ -14,12 +14,6 @@ namespace tallowick {
 constexpr std::uint64_t bucketMs = 2'000;
 constexpr std::uint64_t mostBuckets = 1'800;  // of a timeline
 
-struct LogEvent {
-    std::uint64_t line;
-    std::int64_t time;
-    LogFields fields;
-};
-
 // An event between two units, and what they are to each other.
 struct UnitEvent {
     const EventName& name;
