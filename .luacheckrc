@@ -13,7 +13,7 @@ stds.game = {
         "setmetatable", "tonumber", "tostring", "type", "unpack", "math", "string", "table", "print",
         "time", "date", "wipe", "coroutine", "_G",
         -- what the desktop and other add-ons put beside ours
-        "TallowickCodexQueue", "TallowickGuideData", "TallowickDesktopSync", "TomTom", "Auctionator",
+        "TallowickCodexQueue", "TallowickCodexLedger", "TallowickGuideData", "TallowickDesktopSync", "TomTom", "Auctionator",
         "AUCTIONATOR_PRICE_DATABASE", "aux_items",
         -- frames and timers
         "C_Timer", "CreateFrame", "Enum", "GameTooltip", "GetCursorPosition", "GetTime", "IsShiftKeyDown",

@@ -81,6 +81,8 @@ local function ensureCodexStore()
     openStore = ensureTable(core.ensureDB(), "codex")
     openStore.flavor, openStore.toc = client.flavor, client.toc
     openStore.realm = client.realm or openStore.realm or ""
+    -- Tells which desktop counts what is recorded from now on.
+    openStore.ledger = textOr(TallowickCodexLedger)
     for kind in pairs(caps) do ensureTable(openStore, kind) end
     return openStore
 end
@@ -510,7 +512,10 @@ local function recordCodexWorldObjectUnit(unit)
     return id, guid, record
 end
 
--- Herbs, veins and chests have no unit: the player's cast names them.
+-- The herb, vein or chest that the player is opening, until its loot is taken.
+local openedNode
+
+-- They have no unit: the player's cast names them.
 local function recordCastTarget(unit, target)
     if not core.isSafeString(unit) or unit ~= "player" or isInCombat() or areUnitsHidden() then return end
     -- The player and the group are units under their names.
@@ -523,6 +528,11 @@ local function recordCastTarget(unit, target)
     record.zone = record.zone or zone
     recordSpawnPin(record, zone, x, y)
     store("objects", key, record)
+    openedNode = { key = key, at = GetTime() }
+end
+
+local function closeNode(unit)
+    if unit == nil or core.isSafeString(unit) and unit == "player" then openedNode = nil end
 end
 
 ------------------------------------------------------------------------------------------------------------
@@ -550,26 +560,32 @@ end
 
 local QUEST_ITEM_CLASS = 12
 local lootCounters = { npcs = { "kills", "qKills" }, objects = { "opens", "qOpens" } }
-local lootedGuids = {}
+local looted = {}
 
--- Adds a loot slot to the creature or object it came from; `window` holds what this loot window has met.
-local function creditLoot(window, guid, itemId, isQuestItem)
-    local kind, id = entityOf(guid)
+-- Adds a loot slot to the creature or object it came from, which is given by its GUID or as the opened node;
+-- `window` holds what this loot window has met.
+local function creditLoot(window, source, itemId, isQuestItem)
+    if not source then return false end
+    local isNode = source == openedNode
+    local kind, id = "objects", isNode and source.key
+    if not isNode then kind, id = entityOf(source) end
     if not kind then return false end
+    -- A picked pocket is no kill, and the corpse is still to come.
+    if source == window.living then return true end
     local record = findOrNew(kind, id)
     local total, forQuests = unpack(lootCounters[kind])
-    if not lootedGuids[guid] then
-        if not window.met[guid] then
-            window.met[guid] = true
+    if not looted[source] then
+        if not window.met[source] then
+            window.met[source] = true
             tickUp(record, total)
-            if kind == "objects" then
+            if kind == "objects" and not isNode then
                 local isRecent = GetTime() - lastObject.at <= 12
                 if not isFilled(record.name) and isRecent then record.name = lastObject.name or "" end
                 recordPlace(record)
             end
         end
-        if not window.wanted[guid] and (isQuestItem or isWanted(record.name)) then
-            window.wanted[guid] = true
+        if not window.wanted[source] and (isQuestItem or isWanted(record.name)) then
+            window.wanted[source] = true
             tickUp(record, forQuests)
         end
         if itemId then tickUp(ensureTable(record, "drops"), tostring(itemId)) end
@@ -579,16 +595,22 @@ local function creditLoot(window, guid, itemId, isQuestItem)
     return true
 end
 
--- Clients that do not tell where loot comes from leave the dead target as the corpse.
-local function fallbackCorpse()
-    if areUnitsHidden() or not ask(UnitExists, "target") or not ask(UnitIsDead, "target") then return nil end
+-- Tells the GUID of the target when it is a dead creature, or else when it is a living one.
+local function lootTarget()
+    if areUnitsHidden() or not ask(UnitExists, "target") then return nil end
     local guid = ask(UnitGUID, "target")
     if entityOf(guid) ~= "npcs" then return nil end
+    if not ask(UnitIsDead, "target") then return nil, guid end
     recordCodexNpcUnit("target")
     return guid
 end
 
-local function scanLootSlot(window, slot, corpse)
+-- Where the client does not tell the source of loot: the node that the player has opened, or the corpse.
+local function unnamedSource(corpse)
+    return openedNode and GetTime() - openedNode.at <= 12 and openedNode or corpse
+end
+
+local function scanLootSlot(window, slot, source)
     local link = textOr(ask(GetLootSlotLink, slot), "")
     local itemId = collectItem(link)
     local class = itemId and select(6, core.getItemInfoInstant(itemId))
@@ -597,19 +619,19 @@ local function scanLootSlot(window, slot, corpse)
     local credited = creditLoot(window, first, itemId, isQuestItem)
     credited = creditLoot(window, second, itemId, isQuestItem) or credited
     -- What comes out of a clam, or of an item that is disenchanted, tells that item as its source.
-    if credited or not corpse or first or lootedGuids[corpse] then return end
-    creditLoot(window, corpse, itemId, isQuestItem)
+    if credited or not source or first or looted[source] then return end
+    creditLoot(window, source, itemId, isQuestItem)
 end
 
 -- One window raises two events; the second finds every GUID counted.
 local function scanCodexLoot()
     local slots = numberOr(ask(GetNumLootItems), 0)
     if slots == 0 then return end
-    local corpse = fallbackCorpse()
-    local window = { met = {}, wanted = {} }
-    for slot = 1, slots do scanLootSlot(window, slot, corpse) end
-    for guid in pairs(window.met) do lootedGuids[guid] = true end
-    if corpse and not GetLootSourceInfo then lootedGuids[corpse] = true end
+    local corpse, living = lootTarget()
+    local window = { met = {}, wanted = {}, living = living }
+    local source = unnamedSource(corpse)
+    for slot = 1, slots do scanLootSlot(window, slot, source) end
+    for met in pairs(window.met) do looted[met] = true end
 end
 
 ------------------------------------------------------------------------------------------------------------
@@ -902,11 +924,15 @@ local function questTurnedIn(id, experience, money)
     C_Timer.After(2.0, function() pcall(harvestCharacterCompletedQuests) end)
 end
 
+-- The client tells objectives with the player's progress: "Boar slain: 3/10". The quest asks for the 10.
+local PROGRESS = "%d+/(%d+)"
+local function withoutProgress(text) return (text:gsub(PROGRESS, "%1")) end
+
 -- The stripped texts of a quest's objectives.
 local function objectiveTexts(id, most)
     local texts = {}
     for _, objective in ipairs(C_QuestLog and ask(C_QuestLog.GetQuestObjectives, id) or {}) do
-        local text = strip(objective.text)
+        local text = withoutProgress(strip(objective.text))
         if text ~= "" and #texts < most then texts[#texts + 1] = text end
     end
     return texts
@@ -915,7 +941,7 @@ end
 local function leaderBoardTexts(index, most)
     local texts = {}
     for number = 1, min(most, numberOr(ask(GetNumQuestLeaderBoards, index), 0)) do
-        local text = strip((ask(GetQuestLogLeaderBoard, number, index)))
+        local text = withoutProgress(strip((ask(GetQuestLogLeaderBoard, number, index))))
         if text ~= "" then texts[#texts + 1] = text end
     end
     return texts
@@ -951,7 +977,9 @@ local function scanQuestLogUpdate()
         if level > 0 then fill(record, "qlvl", level) end
         if hasRecords then fill(record, "zone", zone) end
         local texts = hasRecords and objectiveTexts(record.id, math.huge) or leaderBoardTexts(index, 10)
-        if texts[1] then record.obj = table.concat(texts, "\n") end
+        -- Older versions wrote the progress over the quest's own text.
+        local isKnown = isFilled(record.obj) and not record.obj:find(PROGRESS)
+        if texts[1] and not isKnown then record.obj = table.concat(texts, "\n") end
     end)
 end
 
@@ -1528,6 +1556,9 @@ for event, action in pairs {
         if isDue("mouseover", 0.35) then recordCodexNpcUnit("mouseover") end
     end,
     UNIT_SPELLCAST_SENT = recordCastTarget,
+    UNIT_SPELLCAST_FAILED = closeNode,
+    UNIT_SPELLCAST_INTERRUPTED = closeNode,
+    LOOT_CLOSED = function() closeNode() end,
 } do events[event] = action end
 
 core.registerModule("codex", {

@@ -6,6 +6,7 @@
 #include "loot_awards.h"
 #include "market_upload.h"
 #include "ota_ui.h"
+#include "settings_restore.h"
 #include "system.h"
 
 namespace tallowick {
@@ -22,6 +23,10 @@ void sync_all_clients(Market& market, const Events& events) {
     }
 }
 
+void sync_in_background(Market& market, const Events& events, const WowClient& client) {
+    in_background([&market, &events, client] { sync_codex_from_client(market, events, client); });
+}
+
 }  // namespace
 
 CodexSyncStatus sync_codex_from_client(Market& market, const Events& events, const WowClient& client) {
@@ -29,6 +34,19 @@ CodexSyncStatus sync_codex_from_client(Market& market, const Events& events, con
     const auto status = sync_codex(market.store, market.http, client, marketItems);
     if (status.has_uploaded()) events.emit("codex-auto-uploaded", status);
     return status;
+}
+
+void restore_settings(
+    Market& market, const Events& events, const WowClient& client, const std::string& backupId) {
+    restore_local_wtf_backup(market.store, client, backupId);
+    sync_in_background(market, events, client);
+}
+
+LocalWtfBackup restore_cloud_settings(Market& market, const Events& events, const WowClient& client,
+    const CloudWtfBackupSummary& cloudBackup, std::optional<bool> restoreNow) {
+    auto backup = restore_cloud_wtf_backup(market.store, market.http, client, cloudBackup, restoreNow);
+    if (restoreNow == true) sync_in_background(market, events, client);
+    return backup;
 }
 
 void start_auto_sync(Market& market, const Events& events) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "cloud_backups.h"
 #include "events.h"
 #include "market.h"
 #include "sync.h"
@@ -8,6 +9,13 @@ namespace tallowick {
 
 // Sends what is new in the companion's recordings, and tells the page when something was uploaded.
 CodexSyncStatus sync_codex_from_client(Market& market, const Events& events, const WowClient& client);
+
+// The commands that put a backup of the settings in their place. What it brings back was counted when it was
+// new: the codex takes note of that before the player goes on from there.
+void restore_settings(
+    Market& market, const Events& events, const WowClient& client, const std::string& backupId);
+LocalWtfBackup restore_cloud_settings(Market& market, const Events& events, const WowClient& client,
+    const CloudWtfBackupSummary& cloudBackup, std::optional<bool> restoreNow);
 
 // Sends what is new in every client of the game to the server from now on every ten minutes, behind
 // everything else on the machine, and tells the page of it.

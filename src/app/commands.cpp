@@ -36,7 +36,6 @@
 #include "running.h"
 #include "saved_variables.h"
 #include "scan.h"
-#include "settings_restore.h"
 #include "share_codes.h"
 #include "shell_functions.h"
 #include "updater.h"
@@ -68,11 +67,11 @@ const Command commands[] = {
     {"create_wtf_backup", started, create_wtf_backup, {"client", "label"}},
     {"get_machine_info", started, read_machine_info},
     {"list_wtf_backups", started, list_local_wtf_backups, {"client"}},
-    {"restore_wtf_backup", started, restore_local_wtf_backup, {"client", "backupId"}},
+    {"restore_wtf_backup", started, restore_settings, {"client", "backupId"}},
     {"delete_wtf_backup", started, delete_local_wtf_backup, {"backupId"}},
     {"list_cloud_wtf_backups", started, list_cloud_wtf_backups, {"flavor"}},
     {"upload_wtf_backup_to_cloud", started, upload_wtf_backup_to_cloud, {"client", "backupId"}},
-    {"restore_cloud_wtf_backup", started, restore_cloud_wtf_backup, {"client", "cloudBackup", "restoreNow"}},
+    {"restore_cloud_wtf_backup", started, restore_cloud_settings, {"client", "cloudBackup", "restoreNow"}},
     {"delete_cloud_wtf_backup", started, delete_cloud_wtf_backup, {"cloudBackupId"}},
     {"scan_saved_variables", started, list_saved_variable_files, {"client"}},
     {"reset_saved_variable", started, reset_saved_variable_file, {"client", "filePath", "backupFirst"}},

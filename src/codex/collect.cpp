@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "clock.h"
 #include "content_hash.h"
 #include "lua_fields.h"
 #include "news.h"
@@ -109,6 +110,25 @@ void collect_records(const LuaTable& entries, KnownTexts& hashes,
     collect_records(entries, never, hashes, read, found);
 }
 
+struct Kind {
+    std::string_view name;
+    KnownTimes FileSyncCursor::*times;
+};
+constexpr Kind kinds[] = {{"items", &FileSyncCursor::itemTs},
+    {"quests", &FileSyncCursor::questTs},
+    {"npcs", &FileSyncCursor::npcTs},
+    {"objects", &FileSyncCursor::objectTs},
+    {"spells", &FileSyncCursor::spellTs}};
+
+// Most records stay as they were first written. A file in which all are newer than what was known of it was
+// deleted by the player, and the companion has begun an empty one.
+bool has_begun_anew(const LuaTable& codex, std::uint64_t newest) {
+    return std::ranges::all_of(kinds, [&](const Kind& kind) {
+        return std::ranges::all_of(codex.table(kind.name),
+            [&](const LuaValue& entry) { return change_time(entry.table()) > newest; });
+    });
+}
+
 // The beginning of a digest as a number: another one for each content of a file.
 std::size_t number_of(std::string_view digest) {
     std::size_t number = 0;
@@ -125,20 +145,26 @@ void collect_codex_records(const LuaTable& codex, FileSyncCursor& cursor, CodexR
         return table;
     };
     const auto start = number_of(cursor.lastFileSha256);
+    const auto newest = newest_time(cursor);
+    const bool hasBegunAnew = has_begun_anew(codex, newest);
     const Sightings npcs{cursor.npcTs,
         cursor.npcHashes,
         cursor.npcSpawnCells,
         cursor.npcKills,
         cursor.npcQKills,
         cursor.npcDrops,
-        cursor.npcQDrops};
+        cursor.npcQDrops,
+        newest,
+        hasBegunAnew};
     const Sightings objects{cursor.objectTs,
         cursor.objectHashes,
         cursor.objectSpawnCells,
         cursor.objectOpens,
         cursor.objectQOpens,
         cursor.objectDrops,
-        cursor.objectQDrops};
+        cursor.objectQDrops,
+        newest,
+        hasBegunAnew};
 
     collect_records(
         entries("items", cursor.cachedLocalItems), cursor.itemTs, cursor.itemHashes, read_item, found.items);
@@ -156,6 +182,33 @@ void collect_codex_records(const LuaTable& codex, FileSyncCursor& cursor, CodexR
         found.spells);
     collect_records(codex.table("recipes"), cursor.recipeHashes, read_recipe, found.recipes);
     collect_records(codex.table("zoneMaps"), cursor.zoneMapHashes, read_zone_map, found.zoneMaps);
+}
+
+std::uint64_t newest_time(const FileSyncCursor& cursor) {
+    const auto now = unix_time_secs();
+    std::uint64_t newest = 0;
+    for (const auto& kind : kinds) {
+        for (const auto& [key, time] : cursor.*kind.times) {
+            if (time <= now) newest = std::max(newest, time);
+        }
+    }
+    return newest;
+}
+
+bool is_copy(const LuaTable& codex, const FileSyncCursor& cursor) {
+    std::size_t same = 0, known = 0, held = 0;
+    for (const auto& kind : kinds) {
+        const auto& times = cursor.*kind.times;
+        const auto& entries = codex.table(kind.name);
+        known += times.size();
+        held += entries.size();
+        for (const auto& entry : entries) {
+            const auto found = times.find(entry.key());
+            const auto time = change_time(entry.table());
+            if (found != times.end() && time > 1 && time == found->second) ++same;
+        }
+    }
+    return same > 0 && 10 * same >= std::min(known, held);
 }
 
 }  // namespace tallowick

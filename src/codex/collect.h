@@ -25,4 +25,11 @@ struct CodexRecords {
 // Adds to `found` and brings the cursor up to date; its `lastFileSha256` is that of the file already.
 void collect_codex_records(const LuaTable& codex, FileSyncCursor& cursor, CodexRecords& found);
 
+// The time up to which the file was known. One that is still to come is from a clock that was wrong.
+std::uint64_t newest_time(const FileSyncCursor& cursor);
+
+// Tells whether the file is a copy of the cursor's, older or newer: a tenth of the records were written in
+// the very same seconds, which other players' are not.
+bool is_copy(const LuaTable& codex, const FileSyncCursor& cursor);
+
 }  // namespace tallowick

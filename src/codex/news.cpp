@@ -28,6 +28,7 @@ bool is_news(const LuaValue& entry, std::string hash, KnownTimes& times, KnownTe
     auto& knownTime = entry_of(times, entry.key());
     auto& knownHash = entry_of(hashes, entry.key());
     const auto time = change_time(entry.table());
+    if (time > 1 && time < knownTime) return false;
     const bool isNews = knownHash.empty() ? time > knownTime : hash != knownHash;
     knownTime = time;
     knownHash = std::move(hash);

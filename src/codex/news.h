@@ -12,14 +12,14 @@ Value& entry_of(Known<Value>& known, std::string_view key) {
     return found != known.end() ? found->second : known.emplace(key, Value{}).first->second;
 }
 
-std::int64_t entry_id(const LuaValue& entry);  // 0 when it has none
-std::uint64_t change_time(const LuaTable& entry);
+std::int64_t entry_id(const LuaValue& entry);      // 0 when it has none
+std::uint64_t change_time(const LuaTable& entry);  // 1 when it has none
 
 // The entries of a table whose value is above 0, by their keys.
 Amounts positive_amounts(const LuaTable& table);
 
 // Notes the entry's time and content; tells whether they are news. Where the content was not known, the time
-// decides.
+// decides; what is older than that is an old copy.
 bool is_news(const LuaValue& entry, std::string hash, KnownTimes& times, KnownTexts& hashes);
 
 }  // namespace tallowick

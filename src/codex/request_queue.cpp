@@ -2,6 +2,7 @@
 
 #include <chrono>
 
+#include "digest.h"
 #include "files.h"
 #include "text.h"
 
@@ -10,6 +11,17 @@ namespace {
 
 using namespace std::chrono_literals;
 using ItemIds = std::set<std::uint32_t>;
+
+// The collector's folder; nothing when it is not installed.
+std::optional<fs::path> collector_folder(const WowClient& client) {
+    auto folder = fs::path(client.addonsPath) / "TallowickCompanion_Codex";
+    std::error_code error;
+    return fs::is_directory(folder, error) ? std::optional(std::move(folder)) : std::nullopt;
+}
+
+void replace_if_changed(const fs::path& file, const std::string& text) {
+    if (read_file(file) != text) replace_file(file, text);
+}
 
 ItemIds missing_items(HttpClient& http, const std::string& server, const std::string& flavor) {
     constexpr std::uint64_t lastItem = 4'999'999;
@@ -74,14 +86,25 @@ std::string queue_text(const std::string& flavor, const ItemIds& wanted, const I
 
 void write_codex_queue(HttpClient& http, const std::string& server, const WowClient& client,
     const std::string& flavor, const CodexSyncLedger& ledger, const MarketItemIds& marketItems) {
-    const auto folder = fs::path(client.addonsPath) / "TallowickCompanion_Codex";
-    std::error_code error;
-    if (!fs::is_directory(folder, error)) return;
+    const auto folder = collector_folder(client);
+    if (!folder) return;
     auto wanted = missing_items(http, server, flavor);
     if (marketItems) wanted.merge(marketItems());
     const auto text = queue_text(flavor, wanted, wanted.empty() ? ItemIds() : recorded_items(ledger, flavor));
-    const auto file = folder / "TallowickCodexQueue.lua";
-    if (read_file(file) != text) replace_file(file, text);
+    replace_if_changed(*folder / "TallowickCodexQueue.lua", text);
+}
+
+bool name_ledger(const WowClient& client, CodexSyncLedger& ledger) {
+    if (!ledger.id.empty() || !collector_folder(client)) return false;
+    ledger.id = to_hex(random_bytes(8));
+    return true;
+}
+
+void write_codex_ledger_name(const WowClient& client, const CodexSyncLedger& ledger) {
+    const auto folder = collector_folder(client);
+    if (folder && !ledger.id.empty())
+        replace_if_changed(
+            *folder / "TallowickCodexLedger.lua", "TallowickCodexLedger = " + lua_quoted(ledger.id) + "\n");
 }
 
 }  // namespace tallowick

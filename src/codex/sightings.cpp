@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "content_hash.h"
 #include "lua_fields.h"
@@ -22,25 +23,105 @@ std::vector<std::int64_t> ids_among_keys(const LuaTable& table) {
     return ids;
 }
 
-// How much a counter has grown. One that is lower than before began anew; what a damaged file says must not
-// overflow the sums.
-std::int64_t growth(std::int64_t& known, std::optional<double> number) {
-    constexpr std::int64_t most = 1'000'000'000;
-    const auto count = lua_count(number);
-    const auto before = std::exchange(known, count);
-    return std::min(before <= count ? count - before : count, most);
+// What a record has counted.
+struct Tally {
+    std::int64_t count = 0, questCount = 0;
+    KnownCounts drops, questDrops;
+};
+
+KnownCounts read_drops(const LuaTable& table) {
+    KnownCounts counts;
+    counts.reserve(table.size());
+    for (const auto& drop : table) counts.emplace(drop.key(), lua_count(drop.number()));
+    return counts;
 }
 
-Amounts drop_growth(const LuaValue* drops, Known<KnownCounts>& known, std::string_view key) {
+std::int64_t count_of(const KnownCounts& counts, std::string_view key) {
+    const auto found = counts.find(key);
+    return found == counts.end() ? 0 : found->second;
+}
+
+bool is_less(const KnownCounts& counts, const KnownCounts& before) {
+    return std::ranges::any_of(
+        before, [&](const auto& known) { return count_of(counts, known.first) < known.second; });
+}
+
+bool is_less(const Tally& tally, const Tally& before) {
+    return tally.count < before.count || tally.questCount < before.questCount ||
+           is_less(tally.drops, before.drops) || is_less(tally.questDrops, before.questDrops);
+}
+
+// What a damaged file says must not overflow the sums.
+std::int64_t growth(std::int64_t count, std::int64_t before) {
+    constexpr std::int64_t most = 1'000'000'000;
+    return std::min(count - before, most);
+}
+
+Amounts growth(const KnownCounts& drops, const KnownCounts& before) {
     Amounts grown;
-    if (drops == nullptr || !drops->is_table()) return grown;
-    auto& counts = entry_of(known, key);
-    for (const auto& drop : drops->table()) {
-        const auto more = growth(entry_of(counts, drop.key()), drop.number());
-        if (more > 0) grown.emplace(drop.key(), more);
+    for (const auto& [item, count] : drops) {
+        const auto more = growth(count, count_of(before, item));
+        if (more > 0) grown.emplace(item, more);
     }
     return grown;
 }
+
+// The counters of one kind of records. They follow the file, so that a record that has left it begins at
+// nothing when it comes again.
+class Counters {
+public:
+    explicit Counters(const Sightings& known)
+        : known_(known),
+          count_(std::exchange(known.count, {})),
+          questCount_(std::exchange(known.questCount, {})),
+          drops_(std::exchange(known.drops, {})),
+          questDrops_(std::exchange(known.questDrops, {})) {}
+
+    // Puts what the record has counted anew into its fields; tells whether that is anything.
+    template <class Record>
+    bool take_growth(const LuaValue& entry, std::string_view count, std::string_view questCount,
+        std::int64_t Record::*delta, std::int64_t Record::*questDelta, Record& record) {
+        const auto& table = entry.table();
+        const Tally tally{lua_count(table.number(count)),
+            lua_count(table.number(questCount)),
+            read_drops(table.table("drops")),
+            read_drops(table.table("qDrops"))};
+        if (const auto before = held_against(entry, tally)) {
+            record.*delta = growth(tally.count, before->count);
+            record.*questDelta = growth(tally.questCount, before->questCount);
+            record.dropDeltas = growth(tally.drops, before->drops);
+            record.questDropDeltas = growth(tally.questDrops, before->questDrops);
+        }
+        known_.count.emplace(entry.key(), tally.count);
+        known_.questCount.emplace(entry.key(), tally.questCount);
+        if (!tally.drops.empty()) known_.drops.emplace(entry.key(), tally.drops);
+        if (!tally.questDrops.empty()) known_.questDrops.emplace(entry.key(), tally.questDrops);
+        return record.*delta + record.*questDelta > 0 || !record.dropDeltas.empty() ||
+               !record.questDropDeltas.empty();
+    }
+
+private:
+    // What the record had counted before. Nothing when it holds no news, or comes from an old copy in which
+    // the player went on: how much of that is new cannot be told.
+    std::optional<Tally> held_against(const LuaValue& entry, const Tally& tally) {
+        const auto key = entry.key();
+        const auto time = change_time(entry.table());
+        const bool hasTime = time > 1;
+        if (hasTime && time <= known_.newest) return std::nullopt;
+        if (known_.hasBegunAnew) return Tally{};
+        Tally before{count_of(count_, key), count_of(questCount_, key)};
+        if (const auto drops = drops_.find(key); drops != drops_.end())
+            before.drops = std::move(drops->second);
+        if (const auto drops = questDrops_.find(key); drops != questDrops_.end())
+            before.questDrops = std::move(drops->second);
+        if (!is_less(tally, before)) return before;
+        return hasTime ? std::nullopt : std::optional(Tally{});
+    }
+
+    const Sightings& known_;
+    KnownCounts count_, questCount_;
+    Known<KnownCounts> drops_, questDrops_;
+};
 
 std::optional<OutgoingSpawnPin> read_pin(const LuaTable& place) {
     auto zone = lua_trimmed_string(place.text("zone"));
@@ -72,27 +153,23 @@ std::vector<OutgoingSpawnPin> select_new_spawn_pins(
     return pins;
 }
 
-// The fields that creatures and objects share; tells whether any of them is news.
+// Takes the places that are news; tells whether there are any.
 template <class Record>
-bool take_sightings(const LuaValue& entry, const Sightings& known, std::size_t start, Record& record) {
+bool take_places(const LuaValue& entry, const Sightings& known, std::size_t start, Record& record) {
     const auto key = entry.key();
     const auto& table = entry.table();
-    record.dropDeltas = drop_growth(table.find("drops"), known.drops, key);
-    record.questDropDeltas = drop_growth(table.find("qDrops"), known.questDrops, key);
-
     auto& cells = entry_of(known.cells, key);
     const auto knownTime = entry_of(known.times, key);
     const bool areOld = cells.empty() && knownTime != 0 && change_time(table) <= knownTime;
     record.spawns = select_new_spawn_pins(read_spawn_pins(table, start), cells, areOld);
-    if (!record.spawns.empty()) {
-        const auto place = [&](std::string_view name) -> std::optional<double> {
-            const auto number = table.number(name);
-            return number && std::isfinite(*number) ? number : std::nullopt;
-        };
-        record.x = place("x");
-        record.y = place("y");
-    }
-    return !record.spawns.empty() || !record.dropDeltas.empty() || !record.questDropDeltas.empty();
+    if (record.spawns.empty()) return false;
+    const auto place = [&](std::string_view name) -> std::optional<double> {
+        const auto number = table.number(name);
+        return number && std::isfinite(*number) ? number : std::nullopt;
+    };
+    record.x = place("x");
+    record.y = place("y");
+    return true;
 }
 
 std::optional<std::int64_t> first_number(
@@ -102,7 +179,7 @@ std::optional<std::int64_t> first_number(
     return found ? std::optional(to_whole(*found)) : std::nullopt;
 }
 
-// What a creature teaches and asks for is only read when it is sent whole.
+// What a creature does, teaches and asks for. It is sent whole, or not at all.
 void take_trade(const LuaTable& table, OutgoingIngestNpc& npc) {
     npc.casts = ids_among_keys(table.table("casts"));
     npc.startsQuests = ids_among_keys(table.table("startsQuests"));
@@ -122,18 +199,35 @@ void take_trade(const LuaTable& table, OutgoingIngestNpc& npc) {
     }
 }
 
+void clear_trade(OutgoingIngestNpc& npc) {
+    npc.vendorPrices.clear();
+    npc.casts.clear();
+    npc.teaches.clear();
+    npc.startsQuests.clear();
+    npc.endsQuests.clear();
+    npc.currencyCosts.clear();
+}
+
 std::string content_hash_npc(const OutgoingIngestNpc& npc) {
-    return content_hash_of(npc.id,
-        npc.name,
-        npc.subName,
-        npc.creatureType,
-        npc.maxHealth,
-        npc.faction,
-        npc.minLevel,
-        npc.maxLevel,
-        npc.rank,
-        npc.zone,
-        npc.vendorPrices);
+    const auto hash = [&](const auto&... more) {
+        return content_hash_of(npc.id,
+            npc.name,
+            npc.subName,
+            npc.creatureType,
+            npc.maxHealth,
+            npc.faction,
+            npc.minLevel,
+            npc.maxLevel,
+            npc.rank,
+            npc.zone,
+            npc.vendorPrices,
+            more...);
+    };
+    // Older versions made it without these, so that most creatures are still known by it.
+    const bool hasMore = !npc.casts.empty() || !npc.teaches.empty() || !npc.startsQuests.empty() ||
+                         !npc.endsQuests.empty() || !npc.currencyCosts.empty();
+    return hasMore ? hash(npc.casts, npc.teaches, npc.startsQuests, npc.endsQuests, npc.currencyCosts)
+                   : hash();
 }
 
 // Objects that the companion knows by their name alone have ids made of it.
@@ -154,6 +248,7 @@ std::int64_t object_id(const LuaValue& entry, const std::string& name) {
 
 void collect_npc_records(const LuaTable& entries, const Sightings& known, std::size_t start,
     std::vector<OutgoingIngestNpc>& found) {
+    Counters counters(known);
     for (const auto& entry : entries) {
         OutgoingIngestNpc npc{.id = entry.is_table() ? entry_id(entry) : 0};
         if (npc.id < 1) continue;
@@ -167,21 +262,21 @@ void collect_npc_records(const LuaTable& entries, const Sightings& known, std::s
         take(table, "zone", npc.zone);
         npc.minLevel = first_number(table, "minL", "minLvl");
         npc.maxLevel = first_number(table, "maxL", "maxLvl");
-        npc.killDelta = growth(entry_of(known.count, entry.key()), table.number("kills"));
-        npc.questKillDelta = growth(entry_of(known.questCount, entry.key()), table.number("qKills"));
         npc.vendorPrices = positive_amounts(table.table("vendor"));
-        const bool hasGrown =
-            take_sightings(entry, known, start, npc) || npc.killDelta + npc.questKillDelta > 0;
+        take_trade(table, npc);
+        const bool hasGrown = counters.take_growth(
+            entry, "kills", "qKills", &OutgoingIngestNpc::killDelta, &OutgoingIngestNpc::questKillDelta, npc);
+        const bool hasPlaces = take_places(entry, known, start, npc);
 
         const bool isChanged = is_news(entry, content_hash_npc(npc), known.times, known.hashes);
-        if (isChanged) take_trade(table, npc);
-        if (!isChanged) npc.vendorPrices.clear();
-        if (isChanged || hasGrown) found.push_back(std::move(npc));
+        if (!isChanged) clear_trade(npc);
+        if (isChanged || hasGrown || hasPlaces) found.push_back(std::move(npc));
     }
 }
 
 void collect_object_records(const LuaTable& entries, const Sightings& known, std::size_t start,
     std::vector<OutgoingIngestObject>& found) {
+    Counters counters(known);
     for (const auto& entry : entries) {
         if (!entry.is_table()) continue;
         const auto& table = entry.table();
@@ -190,13 +285,17 @@ void collect_object_records(const LuaTable& entries, const Sightings& known, std
         object.id = object_id(entry, object.name);
         if (object.id < 1) continue;
         take(table, "zone", object.zone);
-        object.openDelta = growth(entry_of(known.count, entry.key()), table.number("opens"));
-        object.questOpenDelta = growth(entry_of(known.questCount, entry.key()), table.number("qOpens"));
-        const bool hasGrown =
-            take_sightings(entry, known, start, object) || object.openDelta + object.questOpenDelta > 0;
+        const bool hasGrown = counters.take_growth(entry,
+            "opens",
+            "qOpens",
+            &OutgoingIngestObject::openDelta,
+            &OutgoingIngestObject::questOpenDelta,
+            object);
+        const bool hasPlaces = take_places(entry, known, start, object);
 
         const auto hash = content_hash_of(object.id, object.name, object.zone);
-        if (is_news(entry, hash, known.times, known.hashes) || hasGrown) found.push_back(std::move(object));
+        const bool isChanged = is_news(entry, hash, known.times, known.hashes);
+        if (isChanged || hasGrown || hasPlaces) found.push_back(std::move(object));
     }
 }
 

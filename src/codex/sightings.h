@@ -3,7 +3,8 @@
 #include "lua.h"
 #include "sync_records.h"
 
-// Creatures and objects count up with every play, and new places come to them. Only the growth is sent.
+// Creatures and objects count up with every play, and new places come to them. Only the growth is sent. What
+// an old copy of the file brings back was counted when it was new.
 namespace tallowick {
 
 // What is known of one kind of them.
@@ -15,6 +16,8 @@ struct Sightings {
     KnownCounts& questCount;
     Known<KnownCounts>& drops;
     Known<KnownCounts>& questDrops;
+    std::uint64_t newest;  // the time up to which the file was known
+    bool hasBegunAnew;     // the companion, with an empty file
 };
 
 // Adds what is new to `found` and notes it. `start` tells where to begin with the places of a record: a run

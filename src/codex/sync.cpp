@@ -1,5 +1,6 @@
 #include "sync.h"
 
+#include <algorithm>
 #include <mutex>
 
 #include "app_config.h"
@@ -32,8 +33,8 @@ public:
         return isEmpty_ ? std::nullopt : std::optional(digest_.finish_hex());
     }
 
-    // Tells whether a file has changed since the last run.
-    bool has_changes() const { return !digests_.empty(); }
+    // Tells whether a file has changed or moved since the last run.
+    bool has_changes() const { return !digests_.empty() || hasMoved_; }
 
     void spool_into(CodexLocalSpool& spool) {
         if (!records_.empty()) {
@@ -57,11 +58,37 @@ private:
         digest_.update(*bytes);
         digest_.update("\n");
 
+        const auto isSame = [&](const FileSyncCursor& cursor) { return cursor.lastFileSha256 == fileDigest; };
+        take_over(name, [&](const auto& file) { return isSame(file.second); });
         const auto known = ledger_.files.find(name);
-        const bool isUnchanged = known != ledger_.files.end() && known->second.lastFileSha256 == fileDigest;
+        const bool isUnchanged = known != ledger_.files.end() && isSame(known->second);
         if (isUnchanged && !known->second.cachedFlavor.empty()) flavor_ = known->second.cachedFlavor;
         if (!isUnchanged && !collect(std::move(*bytes), name, fileDigest)) return;
         count(ledger_.files[name]);
+    }
+
+    // The player moves the game's folder, and copies settings from one account to another. A file at a new
+    // place goes on from the cursor that knows it; of several the one that has seen most.
+    template <class IsKnown>
+    void take_over(const std::string& name, const IsKnown& is_known) {
+        if (ledger_.files.contains(name)) return;
+        auto known = ledger_.files.end();
+        for (auto file = ledger_.files.begin(); file != ledger_.files.end(); ++file) {
+            if (!is_known(*file)) continue;
+            const bool isBest =
+                known == ledger_.files.end() || newest_time(known->second) < newest_time(file->second);
+            if (isBest) known = file;
+        }
+        if (known == ledger_.files.end()) return;
+        auto cursor = is_there(known->first) ? known->second : std::move(known->second);
+        if (!is_there(known->first)) ledger_.files.erase(known);
+        ledger_.files.emplace(name, std::move(cursor));
+        hasMoved_ = true;
+    }
+
+    static bool is_there(const fs::path& file) {
+        std::error_code error;
+        return fs::exists(file, error);
     }
 
     // False when the file holds nothing of the companion's.
@@ -73,12 +100,18 @@ private:
         if (!flavor.empty()) flavor_ = normalize_codex_flavor(client_.flavor, flavor);
         if (!realm_) realm_ = lua_trimmed_string(codex.text("realm"));
 
+        // The player may have played since the move.
+        take_over(
+            name, [&](const auto& file) { return !is_there(file.first) && is_copy(codex, file.second); });
         auto& cursor = ledger_.files[name];
         cursor.lastFileSha256 = fileDigest;
         cursor.cachedFlavor = flavor_;
         digests_.push_back(fileDigest);
         collect_armory_characters((*database)->table("characters"), realm_, cursor, characters_);
-        collect_codex_records(codex, cursor, records_);
+        const auto ledger = codex.text("ledger");
+        CodexRecords sentElsewhere;
+        collect_codex_records(
+            codex, cursor, ledger.empty() || ledger == ledger_.id ? records_ : sentElsewhere);
         return true;
     }
 
@@ -94,6 +127,7 @@ private:
     CodexSyncLedger& ledger_;
     Sha256 digest_;
     bool isEmpty_ = true;
+    bool hasMoved_ = false;
     std::string flavor_ = normalize_codex_flavor(client_.flavor, "");
     std::optional<std::string> realm_;
     CodexRecords records_;
@@ -123,8 +157,10 @@ CodexSyncStatus sync_codex(
         const ReturnsFreeMemory beforeSending;
         if (reading.has_changes()) reading.spool_into(files.spool());
         const bool isClosed = token && close_batches(files.spool());
-        if (reading.has_changes() || isClosed) files.save();
+        const bool isNamed = name_ledger(client, files.ledger());
+        if (reading.has_changes() || isClosed || isNamed) files.save();
     }
+    write_codex_ledger_name(client, files.ledger());
     const auto server = server_base_url(store);
     const auto flavor = reading.flavor();
     write_codex_queue(http, server, client, flavor, files.ledger(), marketItems);

@@ -20,7 +20,8 @@ using KnownTimes = Known<std::uint64_t>;
 using KnownTexts = Known<std::string>;
 using KnownPlaces = Known<std::set<std::string, std::less<>>>;
 
-// How far one of the companion's files was read. Creatures and objects only ever count up there.
+// How far one of the companion's files was read. The times are the newest ever seen, and the counters those
+// of the file as it is: they go back when an old copy takes its place.
 struct FileSyncCursor {
     std::string lastFileSha256;
     std::string cachedFlavor;
@@ -91,12 +92,14 @@ struct CodexSyncLedger {
     Known<FileSyncCursor> files;         // by their path
     KnownTexts lastUploadedBatchSha256;  // by the flavor's key, as the next one
     KnownTimes lastUploadedAt;
+    std::string id;  // names it to the companion, once that is there
 };
 
 constexpr auto describe(Type<CodexSyncLedger>) {
     return record(field<&CodexSyncLedger::files>(or_default),
         field<&CodexSyncLedger::lastUploadedBatchSha256>(or_default),
-        field<&CodexSyncLedger::lastUploadedAt>(or_default));
+        field<&CodexSyncLedger::lastUploadedAt>(or_default),
+        field<&CodexSyncLedger::id>(whenFilled));
 }
 
 // The records of one flavor that wait for the server.

@@ -37,6 +37,8 @@ struct Stub {
 constexpr Stub stubs[] = {
     {"TallowickCompanion_Codex/TallowickCodexQueue.lua",
         "TallowickCodexQueue = TallowickCodexQueue or nil\n"},
+    {"TallowickCompanion_Codex/TallowickCodexLedger.lua",
+        "TallowickCodexLedger = TallowickCodexLedger or nil\n"},
 };
 
 // Older versions had the guide's files here.

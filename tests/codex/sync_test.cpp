@@ -5,14 +5,17 @@
 
 #include <csignal>
 #include <cstdlib>
+#include <list>
 #include <mutex>
 #include <random>
+#include <sstream>
 
 #include "app_config.h"
 #include "failure_of.h"
 #include "gzip.h"
 #include "loopback_server.h"
 #include "lua.h"
+#include "text.h"
 #include "write_file.h"
 
 namespace tallowick {
@@ -190,6 +193,131 @@ TEST_F(CodexSync, CountsEveryKillOnceWhateverTheServerDoes) {
     std::erase_if(drops, [](const auto& drop) { return drop.second == 0; });
     EXPECT_EQ(accepted.kills, kills);
     EXPECT_EQ(accepted.drops, drops);
+}
+
+// What the companion holds in its file, as far as counting goes.
+struct Recorded {
+    struct Creature {
+        std::int64_t kills = 0, time = 0;
+        std::map<int, std::int64_t> drops;
+    };
+    std::map<int, Creature> creatures;
+    std::map<int, std::int64_t> items;  // when each was seen: that never changes
+    std::string ledger;
+
+    std::string text() const {
+        std::ostringstream text;
+        text << "TallowickCompanionDB = { codex = { ledger = \"" << ledger << "\", items = {";
+        for (const auto& [id, time] : items)
+            text << "[\"" << id << "\"] = { name = \"Item\", ts = " << time << " },";
+        text << "}, npcs = {";
+        for (const auto& [id, creature] : creatures) {
+            text << "[\"" << id << "\"] = { name = \"Wolf " << id << "\", ts = " << creature.time
+                 << ", kills = " << creature.kills << ", drops = {";
+            for (const auto& [item, count] : creature.drops)
+                text << "[\"" << item << "\"] = " << count << ",";
+            text << "} },";
+        }
+        text << "} } }\n";
+        return text.str();
+    }
+};
+
+// A month of evenings on two machines. Whatever the player does with the files, what was played counts once.
+TEST_F(CodexSync, CountsAMonthOnceThroughRestoredBackupsMovedFoldersAResetAndASecondMachine) {
+    struct Machine {
+        AppStore store;
+        fs::path game;
+        Recorded file;
+        std::vector<Recorded> backups;
+    };
+    for (const unsigned seed : {3, 7}) {
+        std::mt19937 random(seed);
+        const auto chance = [&](unsigned most) { return random() % most; };
+        accepted = {};
+        std::map<std::string, std::int64_t> kills, drops;
+        std::int64_t time = 1'790'000'000;
+        std::string story;
+        std::list<Machine> machines;
+        for (const auto* name : {"one", "two"}) {
+            const auto home = folder.path() / std::to_string(seed) / name;
+            auto& machine = machines.emplace_back(AppStore(home / "app"), home / "game 0");
+            fs::create_directories(home / "app");
+            fs::create_directories(machine.game / "Interface/AddOns/TallowickCompanion_Codex");
+            machine.store.update_config([&](AppConfig& config) {
+                config.marketServerUrl = server.address();
+                config.authSession = {"token", {1, "sub", "Player#1234", 0}, 5};
+            });
+        }
+        const auto place = [&](const Machine& machine) {
+            client.id = client.path = machine.game;
+            client.addonsPath = machine.game / "Interface/AddOns";
+        };
+        const auto save = [&](Machine& machine, Recorded file) {
+            machine.file = std::move(file);
+            place(machine);
+            write_file(saved(), machine.file.text());
+        };
+        const auto sync = [&](Machine& machine) {
+            place(machine);
+            sync_codex(machine.store, http, client);
+        };
+        const auto play = [&](Machine& machine) {
+            auto file = machine.file;
+            place(machine);
+            const auto ledger =
+                read_file(client.addonsPath / fs::path("TallowickCompanion_Codex/TallowickCodexLedger.lua"));
+            file.ledger = ledger ? split(*ledger, '"')[1] : "";
+            for (int met = 0; met != 6; ++met) file.items.try_emplace(1 + chance(40), time += 60);
+            for (int met = 0; met != 5; ++met) {
+                const int id = 1 + chance(8), item = 100 + chance(12);
+                auto& creature = file.creatures[id];
+                creature.time = time += 60;
+                ++creature.kills, ++kills["Wolf " + std::to_string(id)];
+                ++creature.drops[item], ++drops[std::to_string(item)];
+            }
+            save(machine, std::move(file));
+        };
+
+        for (auto& machine : machines) sync(machine);
+        for (int evening = 0; evening != 30; ++evening) {
+            auto& here = machines.front();
+            auto& there = machines.back();
+            time += 80'000;
+            play(here);
+            if (chance(3) == 0) continue;  // the program is not always there
+            sync(here);
+            here.backups.push_back(here.file);
+            switch (chance(6)) {
+                case 0:
+                    story += " restore";
+                    save(here, here.backups[chance(here.backups.size())]);
+                    sync(here);
+                    break;
+                case 1: {
+                    story += " move";
+                    const auto moved = here.game.parent_path() / ("game " + std::to_string(evening + 1));
+                    fs::rename(here.game, moved);
+                    here.game = moved;
+                    break;
+                }
+                case 2:
+                    story += " reset";
+                    save(here, {});
+                    fs::remove(saved());
+                    break;
+                case 3:
+                    story += " other";
+                    save(there, here.file);
+                    sync(there);
+                    machines.reverse();
+                    break;
+            }
+        }
+        for (auto& machine : machines) sync(machine);
+        ASSERT_EQ(accepted.kills, kills) << seed << story;
+        ASSERT_EQ(accepted.drops, drops) << seed << story;
+    }
 }
 
 TEST_F(CodexSync, KeepsBothFilesOrNeitherWhenTheDiskIsFull) {

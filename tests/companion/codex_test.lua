@@ -84,6 +84,7 @@ test("a corpse counts once, and a slot with two sources for both", function()
     game.world.quests[6] = { title = "Meat", objectives = { { text = "Elder Mottled Boar slain: 0/10" } } }
     game.world.questLog = { "Durotar", 6 }
     game.world.items[5052] = { name = "Quest Tusk", class = 12 }
+    game.world.units.target.dead = true
     game.world.loot = {
         { item = 769, from = { first, second } }, { item = 5052, from = { first } }, { from = { first } },
     }
@@ -103,6 +104,42 @@ test("clients that do not tell the source of loot credit the dead target", funct
     game:fire("LOOT_READY")
     game:fire("LOOT_OPENED")
     same({ kills = 1, drops = { ["769"] = 1 } }, pick(codex(game).npcs["3100"], "kills drops"))
+end)
+
+test("a picked pocket is no kill, and the corpse counts later", function()
+    for interface in pairs(Game.clients) do
+        local game = play(interface)
+        local boar = game.world.units.target
+        for _, slot in ipairs { { item = 774 }, { item = 769 } } do
+            slot.from = { boar.guid }
+            game.world.loot = { slot }
+            game:fire("LOOT_READY")
+            game:fire("LOOT_OPENED")
+            game:fire("LOOT_CLOSED")
+            boar.dead = true
+        end
+        same({ kills = 1, drops = { ["769"] = 1 } }, pick(codex(game).npcs["3100"], "kills drops"), interface)
+    end
+end)
+
+test("what a herb holds is not the loot of the corpse beside it", function()
+    local game = play(11509)
+    game.world.units.target.dead = true
+    local function gather(ending)
+        game:fire("UNIT_SPELLCAST_SENT", "player", "Peacebloom", "Cast-1", 2366)
+        if ending then game:fire(ending, "player", "Cast-1", 2366) end
+        game.world.loot = { { item = 774 } }
+        game:fire("LOOT_READY")
+        game:fire("LOOT_OPENED")
+        game:fire("LOOT_CLOSED")
+    end
+    gather()
+    game:advance(3)
+    gather()
+    gather("UNIT_SPELLCAST_INTERRUPTED")
+    local store = codex(game)
+    same({ opens = 2, drops = { ["774"] = 2 } }, pick(store.objects["n:peacebloom"], "opens drops"))
+    same({ kills = 1, drops = { ["774"] = 1 } }, pick(store.npcs["3100"], "kills drops"))
 end)
 
 test("what an opened item holds is no creature's loot", function()
@@ -327,6 +364,22 @@ test("a quest knows who gives it, who takes it, and what it pays", function()
     same("x" .. ("é"):rep(249), codex(game).quests["788"].obj)
 end)
 
+test("a quest's text stays, and nobody's progress is in it", function()
+    for interface in pairs(Game.clients) do
+        local game = play(interface)
+        game.world.quests[788] = { title = "Teeth", objectives = { { text = "Mottled Boar slain: 3/10" } } }
+        game.world.quests[789] = { title = "Sting", objectives = { { text = "4/8 Scorpid Tail" } } }
+        game.world.questLog = { "Durotar", 788, 789 }
+        game.world.questDialog = { id = 788, title = "Cutting Teeth", objectives = "Kill 10 Mottled Boars." }
+        game:fire("QUEST_DETAIL")
+        game:advance(10)
+        game:fire("QUEST_LOG_UPDATE")
+        local quests = codex(game).quests
+        same({ "Kill 10 Mottled Boars.", "8 Scorpid Tail" }, { quests["788"].obj, quests["789"].obj },
+            interface)
+    end
+end)
+
 test("a quest from a poster has no creature as its giver", function()
     local game = play(11509)
     game.world.units.questnpc = { name = "Wanted Poster", guid = guid("GameObject", 55) }
@@ -348,7 +401,7 @@ test("the completed quests only grow, and are looked up", function()
     local saved = game:logout().TallowickCompanionDB
     local quests = saved.characters[game:characterKey()].quests
     same({ "12,788,4402", 3 }, { quests.completedCsv, quests.completedCount })
-    same("Boars slain: 10/10", saved.codex.quests["788"].obj)
+    same("Boars slain: 10", saved.codex.quests["788"].obj)
 end)
 
 test("the log, the spell book and the zone map are swept", function()

@@ -47,6 +47,7 @@ Game.clients = {
 
 -- The only globals that the add-ons may set themselves.
 local ownGlobals = { TallowickCompanionDB = true, TallowickCompanionCore = true, TallowickCodexQueue = true,
+    TallowickCodexLedger = true,
     TallowickGuideData = true, TallowickDesktopSync = true }
 
 local addonsFolder = "companion/"

@@ -170,7 +170,7 @@ play("Lakeshire", {
     world.spellBook = { 17187 }
     world.spellCooldowns[17187] = { start = game.uptime - HOUR, duration = 20 * HOUR }
     login()
-    meet("target", 11502, "Ragnaros", -1, { classification = "worldboss", reaction = 1 })
+    meet("target", 11502, "Ragnaros", -1, { classification = "worldboss", reaction = 1, dead = true })
     loot(18832, world.units.target.guid)
     game:click("BiS")
     game:click("Award")
