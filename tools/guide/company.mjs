@@ -1,7 +1,7 @@
 // Leads the players of each step to its place, along the one way that each of them follows.
 import { arrive } from "./towns.mjs";
-import { hasNews, train } from "./trainers.mjs";
-import { goAlike, isBeside, travel, unknownMaster, useHearthstone } from "./ways.mjs";
+import { hasNews, teaches, train } from "./trainers.mjs";
+import { goAlike, isBeside, sendTo, travel, unknownMaster, useHearthstone } from "./ways.mjs";
 import { isSame, straight, townAt, towns } from "./world.mjs";
 
 const whereNow = (player) => player.aside?.place ?? player.place;
@@ -55,17 +55,26 @@ function leaves({ town }, place) {
   return !center || center.zone !== place.zone || straight(center, place) > 480;
 }
 
-// Who leaves a town has learned what its trainers teach.
+// Who leaves a town has learned what its trainers teach, or those of the village outside the gates.
 function takeLeave(book, place, who) {
   const leaving = who.players.filter((one) => one.town && leaves(one, place));
   for (const town of new Set(leaving.map((one) => one.town))) {
-    const players = leaving.filter((one) => one.town === town && hasNews(one, town, who));
-    if (!players.length) continue;
-    const [{ place: last }] = players;
-    const pupils = { ...who, section: last.zone, players };
-    endDungeons(book, last, pupils);
-    train(book, town, pupils);
+    const players = leaving.filter((one) => one.town === town);
+    study(book, town, { ...who, players: players.filter((one) => hasNews(one, town, who)) });
+    const village = towns.find((one) => one.name === villages[town]);
+    const others = players.filter((one) => village && !teaches(one, town) && hasNews(one, village.name, who, 4));
+    study(book, village?.name, { ...who, players: others }, village);
   }
+}
+
+const villages = { "the Undercity": "Brill" };
+
+function study(book, town, who, place) {
+  if (!who.players.length) return;
+  const [{ place: last }] = who.players;
+  endDungeons(book, last, who);
+  if (place) sendTo(book, place, who);
+  train(book, town, { ...who, section: (place ?? last).zone });
 }
 
 // A town welcomes those who come from elsewhere.

@@ -38,8 +38,11 @@ export const findSmith = (town) =>
       townAt(one.spot) === town,
   );
 
-export const hasNews = ({ name, pair, trained }, town, { levels }) =>
-  town !== null && lastLesson.get(name)(levels[pair]) > trained && findTrainer(name, town) !== undefined;
+export const teaches = ({ name }, town) => findTrainer(name, town) !== undefined;
+
+// Whether a trainer in the town has something for a player that is worth the visit, and so many levels newer.
+export const hasNews = (player, town, { levels }, least = 1) =>
+  town !== null && lastLesson.get(player.name)(levels[player.pair]) >= player.trained + least && teaches(player, town);
 
 export function train(book, town, who) {
   const visits = new Map(); // those who learn the same levels
