@@ -96,6 +96,8 @@ export const tips = {
 // An empty phrase: nothing, the way there is all.
 const escort = (name) => `bring ${name} out alive`;
 export const phrases = {
+  1858: "pick the lock of Tazan's Satchel and take the logbook", 1961: "collect 10 Linen Cloth and 6 Dalaran Mana Gems from the wizards of Dalaran",
+  2480: "drink what Serge Hinott has brewed for you",
   1795: "summon a Felhunter and defeat it", 5441: "wake 5 Lazy Peons",
   5648: "heal Grunt Kor'ja and cast Power Word: Fortitude on him", 5650: "heal Deathguard Kel and cast Power Word: Fortitude on him", 5727: "talk to Neeru Fireblade", 5930: "talk to the Great Bear Spirit",
   6002: "defeat Lunaclaw and talk to its spirit", 6129: "cure 10 Sickly Gazelles with the salve", 5211: "talk to 15 Darrowshire Spirits",
@@ -131,4 +133,4 @@ export const phrases = {
 };
 
 // Quests that are done where another one is, as far as anybody knows.
-export const besides = { 95774: 899 };
+export const besides = { 1961: 1999, 95774: 899 };

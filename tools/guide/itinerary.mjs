@@ -36,8 +36,8 @@ const opening = [
   { name: "Crossroads", who: everyone, zones: ["The Barrens", "Orgrimmar"], home: "the Crossroads", upTo: 14 },
   { lessons: 16, who: everyone },
   { name: "Camp Taurajo", who: everyone, zones: ["The Barrens", "Thunder Bluff", "Stonetalon Mountains"], home: "the Crossroads", upTo: 18, keep: [1489, 1490] },
-  { lessons: 20, who: everyone, classes: classes.filter((name) => name !== "shaman") },
-  { lessons: 20, who: everyone, classes: ["shaman"], zones: ["The Barrens", "Orgrimmar", "Thunder Bluff"] }, // the rest lies on the way
+  { lessons: 20, who: everyone, classes: classes.filter((name) => !["rogue", "shaman"].includes(name)) },
+  { lessons: 20, who: everyone, classes: ["rogue", "shaman"], zones: ["The Barrens", "Orgrimmar", "Thunder Bluff"] }, // the rest lies on the way
 ];
 
 const to30 = [

@@ -15,7 +15,7 @@ export const lessons = [
   lesson("priest", "Hex of Weakness", 10, 5652, 5654, 5655, 5656, 5657),
   lesson("priest", "Devouring Plague", 20, 5644, 5646, 5679),
   lesson("priest", "Shadowguard", 20, 5642, 5643, 5680),
-  lesson("rogue", "Poisons", 20, 2478),
+  lesson("rogue", "Poisons", 20, 2480),
   lesson("shaman", "the earth totem", 4, 1518, 1521, 92468),
   lesson("shaman", "the fire totem", 10, 1527, 97257),
   lesson("shaman", "the water totem", 20, 96),
