@@ -1,8 +1,9 @@
 // The quest log holds twenty quests, and whoever comes by a full one has to leave something behind.
 import { classesOf, indices, pairs } from "./people.mjs";
 
-export const room = 20;
+const room = 20;
 const spare = 2; // for quests of a class
+export const sharedRoom = room - spare;
 const carried = 12; // as many may stay open from one leg to the next
 
 const change = { accept: 1, "hand in": -1, work: 0 };
@@ -12,7 +13,7 @@ export function logOf(leg, journey) {
   const open = [...journey.open.values()].filter(({ quest }) => !quest.own);
   return {
     held: Math.max(...indices(leg.who).map((i) => open.filter(({ crowd }) => crowd & (1 << i)).length)),
-    room: room - spare,
+    room: sharedRoom,
   };
 }
 export const loadOf = ({ quest, kind }) => (quest.own ? 0 : change[kind]);

@@ -1,6 +1,6 @@
 // Finds each dungeon its place in everyone's way. Those who go come back to where they left, so that the way is the same
 // for those who do not: it should lie close by.
-import { loadOf, room } from "./log.mjs";
+import { loadOf, sharedRoom } from "./log.mjs";
 import { isEscort } from "./quests.mjs";
 import { isSame, roads, townAt } from "./world.mjs";
 
@@ -58,7 +58,8 @@ function withRoom(part, around, gaps) {
     return Math.max(...all.flatMap((one) => one.dungeon?.visits ?? one).map((visit) => (held += loadOf(visit))));
   };
   const crowds = gaps.map(crowd);
-  const most = Math.max(room - 1, Math.min(...crowds));
+  // Some classes have three quests of their own by then.
+  const most = Math.max(sharedRoom - 1, Math.min(...crowds));
   return gaps.filter((_, i) => crowds[i] <= most);
 }
 
