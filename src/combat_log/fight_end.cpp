@@ -144,6 +144,20 @@ void finish_player(PlayerTotals& player, const FightSummary& fight) {
     let_go(player.activeSeconds, player.recap);
 }
 
+// What a player turned out to be later also holds for what was noted before.
+void fill_in_classes(FightDetail& fight) {
+    const auto fill_in = [&](std::string_view player, std::string_view& className) {
+        if (className != "Unknown") return;
+        const auto known = std::ranges::find(fight.players, player, &PlayerSummary::name);
+        if (known != fight.players.end()) className = known->className;
+    };
+    for (auto& death : fight.deaths) fill_in(death.playerName, death.playerClass);
+    for (auto& event : fight.mechanics) fill_in(event.actorName, event.actorClass);
+    for (auto& frame : fight.replayFrames) {
+        for (auto& sample : frame.samples) fill_in(sample.actorName, sample.className);
+    }
+}
+
 bool took_part(const PlayerTotals& player) {
     const auto& summary = player.summary;
     return summary.damageDone != 0 || summary.healingDone != 0 || summary.damageTaken != 0 ||
@@ -206,6 +220,7 @@ FightDetail finish_fight(Pull&& pull, const LogFacts& log, LogNames& names) {
         fight.players.push_back(std::move(summary));
     }
     std::ranges::stable_sort(fight.players, std::ranges::greater(), &PlayerSummary::damageDone);
+    fill_in_classes(fight);
     fight.coachTips =
         build_coach_tips(fight.players, fight.deaths, fight.summary.durationMs, fight.summary.isBoss);
     return std::move(fight);

@@ -361,6 +361,13 @@ TEST(Fights, BelieveTheGameWhoIsWhat) {
     EXPECT_EQ(log.participants.at(0).className, "Mage");
 }
 
+TEST(Fights, TellWhoDiedBeforeAnythingWasKnown) {
+    const auto log =
+        analyze(start(0) + swing(0, ragnaros, anna, 1) + death(1'000, anna) +
+                spell(5'000, "SPELL_CAST_SUCCESS", anna, ragnaros, "116,\"Frostbolt\",0x10") + end(9'000));
+    EXPECT_EQ(log.fights.at(0).deaths.at(0).playerClass, "Mage");
+}
+
 TEST(Fights, HealNothingOnALineThatWasCut) {
     const auto heal = [](const std::string& state) {
         return spell(1'000, "SPELL_HEAL", bert, anna, "10917,\"Flash Heal\",0x2," + state);

@@ -69,6 +69,9 @@ TEST(GameTables, TellWhereAnAuraComesFrom) {
         {"Well Fed", consumable},
         {"Juju Power", consumable},
         {"Fire Protection Potion", consumable},
+        {"Supreme Power", consumable},
+        {"Shadow Power", consumable},
+        {"Greater Firepower", consumable},
         {"Elixirof", neither},
         {"Arcane Intellect", neither}};
     for (const auto& [aura, origin] : cases) {
