@@ -19,7 +19,7 @@ function randomOf(seed) {
   return { chance: (part) => next() < part, below, pick: (list) => list[below(list.length)] };
 }
 
-/** How well-known add-ons come, by their names: what their folders are called, and what those say of each other. */
+/** How well-known add-ons come: what their folders are called, and what those say of each other. */
 const shapes = {
   bigwigs: (name) => ({ folders: [name, `${name}_Core`, `${name}_Plugins`], wowinterface: true }),
   dbm: (name) => ({
@@ -41,9 +41,17 @@ const shapes = {
     oneFile: true,
   }),
   /** Somebody else's, for the add-on that every world begins with. */
-  plugin: (name, first) => ({ folders: [`${first}_${name}`], tocs: { [`${first}_${name}`]: [`Dependencies: ${first}`] } }),
+  plugin: (name, first) => ({
+    folders: [`${first}_${name}`],
+    tocs: { [`${first}_${name}`]: [`Dependencies: ${first}`] },
+  }),
   /** Only WoWInterface has it. */
-  herald: (name) => ({ folders: [name, `${name}_Voices`], curseforge: false, wowinterface: true, oneFile: true }),
+  herald: (name) => ({
+    folders: [name, `${name}_Voices`],
+    curseforge: false,
+    wowinterface: true,
+    oneFile: true,
+  }),
 };
 
 function makeAddon(world, number, shape) {
@@ -69,8 +77,13 @@ function makeAddon(world, number, shape) {
 /** What a folder holds: the files of a version, and perhaps a line that the player wrote. */
 function contentOf({ addon, version, edit = "" }, folder) {
   const files = Object.entries(filesOf(addon, version)).filter(([path]) => path.startsWith(`${folder}/`));
-  return Object.fromEntries(files.map(([path, text]) => [path, path.endsWith("Core.lua") ? text + edit : text]));
+  return Object.fromEntries(
+    files.map(([path, text]) => [path, path.endsWith("Core.lua") ? text + edit : text]),
+  );
 }
+
+const describe = ({ name, shape }, { folders }) =>
+  `${name} (${shape}) ${[...folders].map(([folder, { version }]) => `${folder} ${version}`)}`;
 
 class World {
   constructor(world, program, hasFingerprints) {
@@ -94,7 +107,10 @@ class World {
     for (const { folders } of this.installed.values()) this.write(folders);
     // As the program of a media pack leaves it: without a version, and in need of an add-on whose name it bears.
     this.own = `${this.all[0].name}_MyMedia`;
-    this.ownFiles = { [`${this.own}/${this.own}.toc`]: `## Dependencies: ${this.all[0].name}\n`, [`${this.own}/a.ogg`]: "la" };
+    this.ownFiles = {
+      [`${this.own}/${this.own}.toc`]: `## Dependencies: ${this.all[0].name}\n`,
+      [`${this.own}/a.ogg`]: "la",
+    };
     this.writeFiles(this.ownFiles);
   }
 
@@ -141,7 +157,8 @@ class World {
       let folders = [...foldersIn(addon, addon.versions[0])];
       if (this.random.chance(0.2)) folders.push(`${addon.name}_Part${minor}`);
       else if (this.random.chance(0.2) && this.canDrop(addon, folders)) folders.pop();
-      if (!addon.distribution) addon.elsewhere = this.random.chance(0.5) ? version : (addon.elsewhere ?? addon.versions[0]);
+      if (!addon.distribution && this.random.chance(0.5)) addon.elsewhere = version;
+      else if (!addon.distribution) addon.elsewhere ??= addon.versions[0];
       addon.foldersOf[version] = folders;
       addon.versions.unshift(version);
     }
@@ -260,7 +277,7 @@ class World {
         const known = [...this.installed].filter(([, { isKnown }]) => isKnown);
         const [addon, state] = this.random.pick(known) ?? [];
         if (!addon && step !== "updateAll") continue;
-        this.story.push(`day ${day}: ${step} ${step === "updateAll" ? "" : `${addon.name} (${addon.shape}) ${[...state.folders].map(([name, { version }]) => `${name} ${version}`)}`}`);
+        this.story.push(`day ${day}: ${step} ${step === "updateAll" ? "" : describe(addon, state)}`);
         await this[step](addon, state);
         this.compare();
       }
@@ -273,12 +290,13 @@ export async function playSeason(world, days) {
   const program = await startProgram();
   const before = addons.length;
   const hasFingerprints = world % 3 !== 0; // CurseForge may no longer tell them
-  if (!hasFingerprints) program.outside.misbehave({ service: "curseforge", path: "/v1/fingerprints", status: 404 });
+  if (!hasFingerprints)
+    program.outside.misbehave({ service: "curseforge", path: "/v1/fingerprints", status: 404 });
   const life = new World(world, program, hasFingerprints);
   try {
     await life.live(days);
   } catch (error) {
-    error.message = `world ${world}: ${error.message}\n${life.story.slice(-(process.env.STORY ?? 12)).join("\n")}`;
+    error.message = `world ${world}: ${error.message}\n${life.story.slice(-12).join("\n")}`;
     throw error;
   } finally {
     addons.length = before;
