@@ -117,7 +117,42 @@ end
 -- The evening
 
 play("Sylvanas", {
-    name = "Torgrimm", class = "Warrior", classFile = "WARRIOR", race = "Orc", raceFile = "Orc",
+    name = "Maerwyn", class = "Mage", classFile = "MAGE", race = "Undead", raceFile = "Scourge", level = 60,
+    secondName = "Vale", health = 3120, power = 5400, powerType = 0, guild = "Last Lantern",
+    pvpRank = 7, pvpRankName = "Sergeant",
+    skills = { { name = "Tailoring", rank = 300, max = 300 } },
+    talents = {
+        { name = "Arcane", icon = 135932, points = 31 }, { name = "Frost", icon = 135846, points = 20 },
+    },
+}, function(login)
+    world.spellBook = { 133, 18560 }
+    world.equipment[5] = world.link(14152)
+    login()
+    goTo("Orgrimmar", "The Drag", 1454, 63.5, 49.9)
+    local cloth = { { item = 2589, count = 2 } }
+    world.profession = { name = "Tailoring", rank = 300, recipes = {
+        { name = "Mooncloth", spell = 18560, item = 14342, cooldown = 66 * HOUR, reagents = cloth },
+        { name = "Bolt of Linen Cloth", spell = 2963, item = 2589, reagents = cloth },
+    } }
+    game:fire("TRADE_SKILL_SHOW")
+end)
+
+play("Sylvanas", {
+    name = "Elodwen", class = "Priest", classFile = "PRIEST", race = "Troll", raceFile = "Troll", level = 60,
+    secondName = "Birchwell", health = 2980, power = 6100, powerType = 0, guild = "Last Lantern",
+    skills = { { name = "Alchemy", rank = 300, max = 300 } },
+}, function(login)
+    world.spellBook = { 17187 }
+    world.spellCooldowns[17187] = { start = game.uptime - HOUR, duration = 20 * HOUR }
+    login()
+    meet("target", 11502, "Ragnaros", -1, { classification = "worldboss", reaction = 1, dead = true })
+    loot(18832, world.units.target.guid)
+    game:click("BiS")
+    game:click("Award")
+end)
+
+play("Sylvanas", {
+    name = "Thokk", class = "Warrior", classFile = "WARRIOR", race = "Orc", raceFile = "Orc",
     secondName = "Ashmere", level = 9, xp = 2100, xpMax = 6500, health = 289,
     skills = { { name = "Mining", rank = 62, max = 75 } },
     talents = { { name = "Arms", icon = 132292 }, { name = "Fury", icon = 132347 } },
@@ -139,41 +174,6 @@ play("Sylvanas", {
         objectives = "Bring Grimtak's Boar Meat to Gryshka in Orgrimmar." }
     game:fire("QUEST_DETAIL")
     game:fire("QUEST_ACCEPTED", 6365)
-end)
-
-play("Sylvanas", {
-    name = "Maerwyn", class = "Mage", classFile = "MAGE", race = "Undead", raceFile = "Scourge", level = 60,
-    secondName = "Vale", health = 3120, power = 5400, powerType = 0, guild = "Last Lantern",
-    pvpRank = 7, pvpRankName = "Sergeant",
-    skills = { { name = "Tailoring", rank = 300, max = 300 } },
-    talents = {
-        { name = "Arcane", icon = 135932, points = 31 }, { name = "Frost", icon = 135846, points = 20 },
-    },
-}, function(login)
-    world.spellBook = { 133, 18560 }
-    world.equipment[5] = world.link(14152)
-    login()
-    goTo("Orgrimmar", "The Drag", 1454, 63.5, 49.9)
-    local cloth = { { item = 2589, count = 2 } }
-    world.profession = { name = "Tailoring", rank = 300, recipes = {
-        { name = "Mooncloth", spell = 18560, item = 14342, cooldown = 66 * HOUR, reagents = cloth },
-        { name = "Bolt of Linen Cloth", spell = 2963, item = 2589, reagents = cloth },
-    } }
-    game:fire("TRADE_SKILL_SHOW")
-end)
-
-play("Lakeshire", {
-    name = "Elodwen", class = "Priest", classFile = "PRIEST", race = "Troll", raceFile = "Troll", level = 60,
-    secondName = "Birchwell", health = 2980, power = 6100, powerType = 0, guild = "Last Lantern",
-    skills = { { name = "Alchemy", rank = 300, max = 300 } },
-}, function(login)
-    world.spellBook = { 17187 }
-    world.spellCooldowns[17187] = { start = game.uptime - HOUR, duration = 20 * HOUR }
-    login()
-    meet("target", 11502, "Ragnaros", -1, { classification = "worldboss", reaction = 1, dead = true })
-    loot(18832, world.units.target.guid)
-    game:click("BiS")
-    game:click("Award")
 end)
 
 Game.endTest()

@@ -56,8 +56,8 @@ test("what was played reaches the codex and the armory once, through a crash and
   assert.equal(status.pendingItems, 0);
   assert.deepEqual([known("items").length, known("npcs").length], [status.localItemsTracked, status.localNpcsTracked]);
   assert.equal(kills(), 7);
-  assert.deepEqual([...codex.characters.keys()].sort(), ["classic_era/Lakeshire/Elodwen", "classic_era/Sylvanas/Maerwyn",
-    "classic_era/Sylvanas/Torgrimm"]);
+  assert.deepEqual([...codex.characters.keys()].sort(), ["classic_era/Sylvanas/Elodwen", "classic_era/Sylvanas/Maerwyn",
+    "classic_era/Sylvanas/Thokk"]);
   assert.deepEqual(program.events.at(-1), { event: "codex-auto-uploaded", payload: status });
 
   const before = program.outside.requests.length;
@@ -82,9 +82,9 @@ test("cooldowns are listed by the time at which they end", async () => {
   const { companionInstalled, hasData, characters } = await program.call("read_tradeskill_cooldowns", { client });
   assert.deepEqual([companionInstalled, hasData], [false, true]);
   assert.deepEqual(characters.map(({ name, realm, account, cooldowns }) => [name, realm, account, cooldowns.map(({ name }) => name)]), [
-    ["Elodwen", "Lakeshire", "PLAYER#1", ["Transmute: Arcanite"]],
+    ["Elodwen", "Sylvanas", "PLAYER#1", ["Transmute: Arcanite"]],
     ["Maerwyn", "Sylvanas", "PLAYER#1", ["Mooncloth"]],
-    ["Torgrimm", "Sylvanas", "PLAYER#1", []],
+    ["Thokk", "Sylvanas", "PLAYER#1", []],
   ]);
   await program.end();
 });

@@ -94,7 +94,7 @@ test("a raid night with trash, wipes, a reload and a pull that the log's end cut
   for (const { summary, players, replayFrames } of fights) {
     const bosses = replayFrames.flatMap(({ samples }) => samples.filter(({ isBoss }) => isBoss));
     assert.deepEqual([...new Set(bosses.map(({ actorName }) => actorName))], [summary.name]);
-    const hunter = players.find(({ name }) => name === "Elodwen");
+    const hunter = players.find(({ name }) => name === "Beldric");
     assert.ok(hunter.damageAbilities.some(({ name }) => name === "Pet: Bite"));
     assert.deepEqual([hunter.className, hunter.specName], ["Hunter", "Marksmanship"]);
   }

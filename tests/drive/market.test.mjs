@@ -12,12 +12,12 @@ test("the scans of both auction add-ons and the server's market are one, and are
   const path = join(program.home, "_classic_era_");
   const saved = join(path, "WTF/Account/PLAYER#1/SavedVariables");
   mkdirSync(saved, { recursive: true });
-  writeFileSync(join(saved, "Auctionator.lua"), auctionatorFile(["Lakeshire Alliance"]));
-  writeFileSync(join(saved, "Auc-Stat-Simple.lua"), auctioneerFile("Lakeshire", "Alliance"));
+  writeFileSync(join(saved, "Auctionator.lua"), auctionatorFile(["Sylvanas Horde"]));
+  writeFileSync(join(saved, "Auc-Stat-Simple.lua"), auctioneerFile("Sylvanas", "Horde"));
   const client = clientAt(path, "classic_era");
 
   const snapshot = await program.call("read_market_snapshot", { client });
-  assert.deepEqual([snapshot.source, snapshot.activeRealm], ["hybrid", "Lakeshire-Alliance"]);
+  assert.deepEqual([snapshot.source, snapshot.activeRealm], ["hybrid", "Sylvanas-Horde"]);
   assert.ok(snapshot.items.length > 50 && snapshot.items.every(({ history }) => history.length >= 20));
   assert.equal(snapshot.cooldownProfits.length, 8);
   const dips = await program.call("search_all_market_items", { client, query: "", signalFilter: "buy", limit: 5 });
@@ -32,7 +32,7 @@ test("the scans of both auction add-ons and the server's market are one, and are
   await signIn(program);
   const sent = () => program.outside.requests.filter((request) => request.path === "/api/v1/upload").length;
   const first = await program.call("check_market_auto_sync", { client });
-  assert.deepEqual([first.uploadedRealms, sent()], [["Lakeshire-Alliance"], 1]);
+  assert.deepEqual([first.uploadedRealms, sent()], [["Sylvanas-Horde"], 1]);
   assert.deepEqual(program.events.at(-1), { event: "market-auto-uploaded", payload: first });
   const second = await program.call("check_market_auto_sync", { client });
   assert.deepEqual([second.uploaded, sent()], [false, 1]);

@@ -79,7 +79,7 @@ const seeds = [
 const slug = (text) => text.trim().toLowerCase().replace(/\s+/g, "-");
 
 function characters(flavor) {
-  const realm = flavor === "forever" ? "PvP" : "Lakeshire";
+  const realm = flavor === "forever" ? "PvP" : "Sylvanas";
   const known = seeds.map(({ equipment, build, ...seed }) => ({
     level: 60,
     faction: "Horde",

@@ -1,8 +1,13 @@
 // An auction house whose prices wander from day to day, the same in every run: for the server, which knows everybody's,
 // and for the files of the auction add-ons, which know the player's own scans.
 
+import { readTable } from "../../tools/guide/tables.mjs";
+
+const things = readTable(new URL("./codex_things.tsv", import.meta.url)).filter(({ market }) => Number(market) > 0);
+
 /** What an item costs on most days, in copper. Some are not in the program's own list of items. */
 const usualPrices = {
+  ...Object.fromEntries(things.map(({ id, market }) => [id, Number(market)])),
   12360: 251000, 12363: 182000, 12359: 11800, 14342: 139000, 14256: 52000, 15407: 68000, 8171: 29000, 15409: 31000,
   8150: 4100, 7076: 61000, 7078: 88000, 7080: 79000, 7082: 214000, 12808: 36000, 12803: 31000, 7068: 9100, 7077: 33000,
   12811: 148000, 14344: 49000, 16203: 92000, 13468: 946000, 13463: 10900, 13465: 14200, 13466: 16900, 13467: 12100,
@@ -47,5 +52,18 @@ export function auctionHouse(realm, days = 30, today = marketDay()) {
     };
   });
 }
+
+/** Where the sample game's characters trade. */
+export const homeRealm = "Sylvanas-Horde";
+
+const scanned = new Map();
+
+/** An item of a realm as it stands today; undefined where nobody sells it. */
+export function onSale(id, realm = homeRealm) {
+  const key = `${realm}/${marketDay()}`;
+  if (!scanned.has(key)) scanned.set(key, new Map(auctionHouse(realm).map((item) => [item.id, item])));
+  return scanned.get(key).get(id);
+}
+export const priceOf = (id, realm) => onSale(id, realm)?.days.at(-1).low ?? 0;
 
 export const dateOf = (day) => new Date((day * secondsPerDay + marketEpoch) * 1000).toISOString().slice(0, 10);

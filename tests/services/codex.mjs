@@ -65,7 +65,7 @@ export const codexRoutes = (forPlayers) => ({
   "GET /api/v1/db/missing-market-items": () => ({ itemIds: [2589, 2592, 4306, 14047] }),
   "GET /api/v1/guilds": forPlayers(() => ({
     guilds: [
-      { id: 7, name: "Last Lantern", flavor: "classic_era", ruleset: "", realm: "Lakeshire" },
+      { id: 7, name: "Last Lantern", flavor: "classic_era", ruleset: "", realm: "Sylvanas" },
       { id: 8, name: "Last Lantern", flavor: "forever", ruleset: "pvp", realm: "" },
     ],
   })),

@@ -1,5 +1,6 @@
 // What players have found out about the game, as the server's codex tells it.
 
+import { dateOf, homeRealm, onSale, priceOf } from "./auction_house.mjs";
 import { commentsOn } from "./codex_comments.mjs";
 import { between, chance, frostbolt, otherSpells, recipes, round, world } from "./codex_world.mjs";
 
@@ -48,34 +49,22 @@ function dropOf(npc, { pct, isQuestOnly = false }) {
   return { dropPct: pct, dropCount, killSamples, isQuestOnly, ...quest };
 }
 
-/** Day by day, the oldest first. */
-function candlesOf(item, realm = "", count = 45) {
-  return Array.from({ length: count }, (_, n) => {
-    const day = new Date(Date.UTC(2026, 10, 17 + n)).toISOString().slice(0, 10);
-    const close = Math.round(item.market * (0.85 + 0.3 * chance(item.id, realm, n) + 0.1 * Math.sin(n / 6)));
-    return [day, Math.round(close * 0.93), Math.round(close * 1.08), close];
-  });
-}
-const realms = [
-  { realm: "Lakeshire", ruleset: "normal" },
-  { realm: "Sylvanas", ruleset: "pvp" },
-  { realm: "Emberfall", ruleset: "rp" },
-];
-const priceOn = (item, realm) => candlesOf(item, realm).at(-1)[3];
+const realms = [homeRealm, "Firemaw-Horde", "Whitemane-Horde"];
 
-function marketOf(item) {
-  if (!item.market) return null;
-  const candles = candlesOf(item, "Lakeshire");
+function marketOf({ id }) {
+  const item = onSale(id);
+  if (!item) return null;
+  const candles = item.days.map(({ day, low, high }) => [dateOf(day), low, high, low]); // the oldest first
   const [day, lowCopper, highCopper, latestCopper] = candles.at(-1);
   return {
     latestCopper,
-    realm: "Lakeshire",
+    realm: homeRealm,
     day,
-    qty: between(3, 900, item.id),
+    qty: item.quantity,
     lowCopper,
     highCopper,
     candles,
-    realms: realms.map((one) => ({ ...one, latestCopper: priceOn(item, one.realm) })),
+    realms: realms.map((realm) => ({ realm, ruleset: "default", latestCopper: priceOf(id, realm) })),
   };
 }
 

@@ -3,6 +3,7 @@
 // wrote down are the same at every start.
 
 import { readTable } from "../../tools/guide/tables.mjs";
+import { priceOf } from "./auction_house.mjs";
 
 const texts = (text, separator) => (text ? text.split(separator) : []);
 export const round = (number) => Math.round(number * 10) / 10;
@@ -156,9 +157,10 @@ function build() {
 
   for (const { id, lines, ...thing } of readTable(new URL("./codex_things.tsv", import.meta.url))) {
     const numbers = Object.fromEntries(
-      ["quality", "level", "needs", "sell", "market"].map((key) => [key, Number(thing[key])]),
+      ["quality", "level", "needs", "sell"].map((key) => [key, Number(thing[key])]),
     );
-    addItem({ ...thing, ...numbers, id: Number(id), lines: withDamage(texts(lines, ";")) });
+    const market = priceOf(Number(id));
+    addItem({ ...thing, ...numbers, market, id: Number(id), lines: withDamage(texts(lines, ";")) });
   }
 
   for (const [id, name, type, places] of nodes) {

@@ -9,7 +9,7 @@ const now = () => Math.floor(Date.now() / 1000);
 /** Realms that players have scanned, by flavor: region, ruleset, realm. */
 const scannedRealms = {
   classic_era: [
-    ["eu", "default", "Lakeshire-Alliance"],
+    ["eu", "default", "Sylvanas-Horde"],
     ["eu", "default", "Firemaw-Horde"],
     ["us", "default", "Whitemane-Horde"],
   ],

@@ -63,9 +63,9 @@ const auras = {
 };
 
 const raiders =
-  `Torgrimm Steinfaust Guard, Brannoc Ashmere Guard, Maerwyn Fernhollow Warrior, Hestia Birchwell Warrior,
-  Corin Ashmere Rogue, Corin Birchwell Rogue, Arvenna Fernhollow Mage, Quill Emberly Mage, Isolde Thorne Mage,
-  Zarek Duskwood Warlock, Vexa Marrow Warlock, Elodwen Reed Hunter, Fenris Stormgate Hunter, Beldric Ashmere Priest,
+  `Torgrimm Steinfaust Guard, Brannoc Ashmere Guard, Quill Fernhollow Warrior, Hestia Birchwell Warrior,
+  Corin Ashmere Rogue, Corin Birchwell Rogue, Arvenna Fernhollow Mage, Maerwyn Vale Mage, Isolde Thorne Mage,
+  Zarek Duskwood Warlock, Vexa Marrow Warlock, Beldric Reed Hunter, Fenris Stormgate Hunter, Elodwen Birchwell Priest,
   Liora Dawnmore Priest, Oswin Hale Priest, Sorrel Briar Druid, Tamsin Oakes Druid`
     .split(",")
     .map((raider) => raider.trim().split(" "));

@@ -56,9 +56,9 @@ const installed = {
   _forever_: { flavor: "forever", addons: { Questie: 0, "Attune Notes": 0, "Leatrix Plus": 1 } },
 };
 
-const characters = { Sylvanas: ["Maerwyn", "Torgrimm"], Lakeshire: ["Elodwen"] };
+const characters = { Sylvanas: ["Maerwyn", "Thokk", "Elodwen"] };
 /** WoW Forever has no realms: a number stands in their place, and characters have two names. */
-const foreverCharacters = { 70: ["Maerwyn-Vale", "Torgrimm-Ashmere", "Elodwen-Birchwell"] };
+const foreverCharacters = { 70: ["Maerwyn-Vale", "Thokk-Ashmere", "Elodwen-Birchwell"] };
 
 function write(path, content) {
   mkdirSync(dirname(path), { recursive: true });
@@ -92,9 +92,9 @@ function savedVariables(name, entries) {
 
 /** Each auction add-on has its own name for a market. */
 function writeScans(folder, flavor) {
-  const realms = { retail: ["Sylvanas"], classic_era: ["Lakeshire Alliance"], forever: ["PvP Horde"] };
+  const realms = { retail: ["Sylvanas"], classic_era: ["Sylvanas Horde"], forever: ["PvP Horde"] };
   if (realms[flavor]) write(join(folder, "Auctionator.lua"), auctionatorFile(realms[flavor]));
-  if (flavor === "classic_era") write(join(folder, "Auc-Stat-Simple.lua"), auctioneerFile("Lakeshire", "Alliance"));
+  if (flavor === "classic_era") write(join(folder, "Auc-Stat-Simple.lua"), auctioneerFile("Sylvanas", "Horde"));
 }
 
 /** What the companion recorded while the characters played, on the client that the game's stand-in has for a flavor. */

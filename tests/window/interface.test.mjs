@@ -387,13 +387,13 @@ test("the leveling guide follows who plays, and keeps what the player marks", as
   const program = await openClient("Forever");
   await program.click(".nav-item", "Leveling Guide");
   await program.click("button", "Install Companion Addon");
-  await program.find(".guide-pill.active", "Elodwen Birchwell");
+  await program.find(".guide-pill.active", "Thokk Ashmere");
 
   const saved = join(game, "_forever_/WTF/Account/PLAYER#1/SavedVariables/TallowickCompanion.lua");
   const session = readFileSync(saved, "utf8");
   const played = [...session.matchAll(/\["lastSeen"\] = (\d+)/g)].map(([, time]) => Number(time));
   writeFileSync(saved, session.replaceAll(`${Math.min(...played)}`, `${Math.max(...played) + 60}`));
-  await program.find(".guide-pill.active", "Torgrimm Ashmere");
+  await program.find(".guide-pill.active", "Maerwyn Vale");
 
   const next = () => program.look(() => document.querySelector(".guide-next h2")?.textContent);
   const first = await next();
@@ -408,7 +408,7 @@ test("the leveling guide follows who plays, and keeps what the player marks", as
   await program.click(".dropdown-item", "Export JSON");
   await program.sees("Exported guide progress backup.");
   const exported = readFileSync(backup, "utf8");
-  assert.match(exported, /Torgrimm Ashmere/);
+  assert.match(exported, /Maerwyn Vale/);
   writeFileSync(backup, `\uFEFF${exported}`); // as editors on Windows begin a text
   await program.click("[data-menu=guideCharacters] > button");
   await program.click(".dropdown-item", "Import JSON");
