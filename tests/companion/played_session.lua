@@ -153,12 +153,15 @@ end)
 
 play("Sylvanas", {
     name = "Thokk", class = "Warrior", classFile = "WARRIOR", race = "Orc", raceFile = "Orc",
-    secondName = "Ashmere", level = 9, xp = 2100, xpMax = 6500, health = 289,
-    skills = { { name = "Mining", rank = 62, max = 75 } },
+    secondName = "Ashmere", level = 4, xp = 1100, xpMax = 2100, health = 109,
+    skills = { { name = "Mining", rank = 22, max = 75 } },
     talents = { { name = "Arms", icon = 132292 }, { name = "Fury", icon = 132347 } },
 }, function(login)
     world.spellBook = { 78 }
-    world.questLog, world.completedQuests = { "Durotar", 6365 }, { [788] = true, [4641] = true }
+    world.questLog = { "Durotar", 6365 }
+    for _, quest in ipairs { 4641, 788, 97279, 790, 792, 2383, 4402, 5441 } do
+        world.completedQuests[quest] = true
+    end
     world.factions = {
         { id = 76, name = "Orgrimmar", standing = 5, lowest = 3000, highest = 9000, value = 4120 },
     }

@@ -1,16 +1,22 @@
 // Opens the program in a world of its own: a home with a sample game, and stand-ins for everything outside.
 
 import { spawn } from "node:child_process";
-import { mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { cpSync, mkdirSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { fileURLToPath } from "node:url";
 
 import { startServices } from "./frame.mjs";
 import { makeSampleGame } from "./sample_game.mjs";
 
+const companion = fileURLToPath(new URL("../../companion", import.meta.url));
 const [program, home] = process.argv.slice(2);
 rmSync(home, { recursive: true, force: true });
 mkdirSync(home, { recursive: true });
 const game = makeSampleGame(home);
+for (const folder of readdirSync(game).filter((name) => name.startsWith("_"))) {
+  const addons = join(game, folder, "Interface/AddOns");
+  for (const part of readdirSync(companion)) cpSync(join(companion, part), join(addons, part), { recursive: true });
+}
 const outside = await startServices();
 console.log(`The sample game is in ${game}`);
 

@@ -8,7 +8,7 @@ const layouts = {
   retail: { ...modern, build: "12.0.7", project: 1, realm: "Sylvanas-EU" },
   forever: { ...modern, build: "1.60.1", project: 18, realm: "Normal-EU", surnames: true },
   classic: { ...older, build: "5.5.4", project: 19, realm: "Sylvanas-EU" },
-  classic_era: { ...older, build: "1.15.8", project: 2, realm: "Lakeshire-EU" },
+  classic_era: { ...older, build: "1.15.8", project: 2, realm: "Sylvanas-EU" },
 };
 
 /** `spec` is the number that Retail's clients write. */
