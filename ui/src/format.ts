@@ -73,6 +73,13 @@ export function withVersion(name: string, version: string | null): string {
 /** The two letters that stand where an add-on has no picture. */
 export const initials = (name: string): string => name.slice(0, 2).toUpperCase();
 
+/** The colour below them: the same name always has the same, as an angle on the colour wheel. */
+export function hueOf(name: string): number {
+  let hash = 0;
+  for (const letter of name) hash = (hash * 31 + letter.codePointAt(0)!) % 360;
+  return hash;
+}
+
 /** When something was said, by its seconds since 1970. */
 export function relativeTime(seconds: number): string {
   if (!seconds) return "";

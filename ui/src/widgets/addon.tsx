@@ -1,6 +1,6 @@
 import { useSignal } from "@preact/signals";
 import type { AddonProgress } from "../bridge/records";
-import { initials } from "../format";
+import { hueOf, initials } from "../format";
 import { progress } from "../state/addons/installing";
 
 export function Thumb({ url, name }: { url: string | null; name: string }) {
@@ -8,7 +8,7 @@ export function Thumb({ url, name }: { url: string | null; name: string }) {
   return url && missing.value !== url ? (
     <img class="thumb" src={url} alt="" loading="lazy" onError={() => (missing.value = url)} />
   ) : (
-    <span class="thumb thumb-placeholder" aria-hidden="true">
+    <span class="thumb thumb-placeholder named" style={{ "--hue": hueOf(name) }} aria-hidden="true">
       {initials(name)}
     </span>
   );

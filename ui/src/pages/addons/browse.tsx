@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef } from "preact/hooks";
 import type { AddonSearchResult } from "../../bridge/records";
-import { countLabel, formatDownloads, initials, providerLabel, relativeAge } from "../../format";
+import { countLabel, formatDownloads, hueOf, initials, providerLabel, relativeAge } from "../../format";
 import * as browse from "../../state/addons/browse";
 import { openAddonDetails } from "../../state/addons/details";
 import { busy, install } from "../../state/addons/installing";
@@ -88,7 +88,7 @@ function Banner({ result }: { result: AddonSearchResult }) {
   const picture = cover ?? result.thumbnailUrl;
   const downloads = formatDownloads(result.downloadCount);
   return (
-    <div class="card-banner">
+    <div class="card-banner" style={{ "--hue": hueOf(result.name) }}>
       {picture ? (
         <img class={cover ? "cover" : "logo-bg"} src={picture} alt="" loading="lazy" />
       ) : (

@@ -1,4 +1,5 @@
 import { signal } from "@preact/signals";
+import type { ComponentChildren } from "preact";
 import { useEffect } from "preact/hooks";
 import type { AreaSummary, CodexSearchResult, FactionSummary, ZoneOverview } from "../../bridge/codex";
 import { serviceFlavor as flavor } from "../../state/clients";
@@ -155,11 +156,21 @@ const isOnlyInFiles = ({ kind, crowdsourced }: CodexSearchResult): boolean =>
 const levelText = ({ kind, level }: CodexSearchResult): string =>
   level > 0 ? `${kind === "item" ? "iLvl" : "Lv"} ${level}` : "";
 
-const Found = ({ result, size }: { result: CodexSearchResult; size: number }) => {
+const Found = ({
+  result,
+  size,
+  children,
+}: {
+  result: CodexSearchResult;
+  size: number;
+  children?: ComponentChildren;
+}) => {
   const { kind, id, name, icon, quality, level, reqLevel, subtitle, marketCopper } = result;
   const seed = { quality, itemLevel: level, reqLevel, typeLabel: subtitle, marketCopper };
   return (
-    <ThingLink kind={kind} id={id} name={name} icon={icon} size={size} seed={kind === "item" ? seed : {}} />
+    <ThingLink kind={kind} id={id} name={name} icon={icon} size={size} seed={kind === "item" ? seed : {}}>
+      {children}
+    </ThingLink>
   );
 };
 
@@ -196,21 +207,20 @@ const columns: Column<CodexSearchResult>[] = [
   {
     label: "Name",
     cell: (result) => (
-      <>
-        <span class="codex-line">
-          <Found result={result} size={26} />
-          <FactionChip faction={result.faction} />
-          {isOnlyInFiles(result) && (
-            <span
-              class="tw-codex-chip neutral"
-              title="Present in client files, not yet confirmed in-game by a player"
-            >
-              Datamined
-            </span>
-          )}
-        </span>
-        <Matched line={result.matchedLine} />
-      </>
+      <span class="codex-line">
+        <Found result={result} size={result.matchedLine ? 34 : 26}>
+          <Matched line={result.matchedLine} />
+        </Found>
+        <FactionChip faction={result.faction} />
+        {isOnlyInFiles(result) && (
+          <span
+            class="tw-codex-chip neutral"
+            title="Present in client files, not yet confirmed in-game by a player"
+          >
+            Datamined
+          </span>
+        )}
+      </span>
     ),
   },
   { label: "Category / Zone", cell: (result) => <Where result={result} /> },

@@ -41,7 +41,7 @@ export function CompanionPage() {
           <InstallButton>Install Companion Suite</InstallButton>
         )}
       </StageHeader>
-      <div class="stage-content companion-page">
+      <div class="stage-content shell-colors companion-page">
         <Spool />
         <Modules />
       </div>

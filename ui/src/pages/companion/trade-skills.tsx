@@ -38,7 +38,7 @@ export function TradeSkillsPage() {
       >
         <button onClick={() => loadCooldowns()}>Refresh</button>
       </StageHeader>
-      <div class="stage-content companion-page">
+      <div class="stage-content shell-colors companion-page">
         {cooldowns.value?.hasData && <Cooldowns />}
         <Missing />
       </div>

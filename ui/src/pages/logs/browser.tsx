@@ -65,7 +65,7 @@ export function CombatLogsBrowser({ children }: { children: ComponentChildren })
         {children}
       </StageHeader>
       <StageTabs label="Combat logs" tabs={tabs} active={mode} onChoose={(id) => modes[id].open()} />
-      <div class="stage-content logs-page">
+      <div class={`stage-content logs-page ${mode === "reports" && reportCode ? "wide" : ""}`}>
         {mode === "rankings" && <BossRankings />}
         {mode === "character" && <CharacterParses />}
         {mode === "reports" && (reportCode ? <ReportPage /> : <Start />)}

@@ -47,7 +47,7 @@ export function MarketPage() {
         </button>
       </StageHeader>
       <StageTabs label="Market" tabs={tabs} active={tab.value} onChoose={(id) => (tab.value = id)} />
-      <div class="stage-content market-page">
+      <div class="stage-content shell-colors market-page">
         {market?.hasData ? <Shown market={market} /> : <NoPrices />}
       </div>
     </>

@@ -89,19 +89,19 @@ function Quantity({ preset, row: { itemId, name, quantity } }: { preset: string;
 }
 
 const ShoppingItem = ({ row: { itemId, name, unit, trend } }: { row: ShoppingRow }) => (
-  <div class="market-item">
-    <ItemLink
-      itemId={itemId}
-      flavor={selected.value?.flavor ?? "forever"}
-      seed={{ name, marketCopper: unit }}
-      showIcon
-      iconSize={24}
-    />
-    <small>
-      {trend ? `30d avg: ${formatCopper(trend.avg30dCopper)}` : "Not in recent scan"} •{" "}
-      <CodexLink itemId={itemId} />
-    </small>
-  </div>
+  <ItemLink
+    itemId={itemId}
+    flavor={selected.value?.flavor ?? "forever"}
+    seed={{ name, marketCopper: unit }}
+    showIcon
+    iconSize={34}
+    below={
+      <small>
+        {trend ? `30d avg: ${formatCopper(trend.avg30dCopper)}` : "Not in recent scan"} •{" "}
+        <CodexLink itemId={itemId} />
+      </small>
+    }
+  />
 );
 
 function Advice({ isDip, quantity, trend }: ShoppingRow) {

@@ -100,7 +100,6 @@ function SubFilters() {
         onChoose={(id) => (everything.signalFilter.value = id)}
       />
       <select
-        class="tw-select"
         aria-label="Sort"
         value={everything.sort}
         onChange={(event) => (everything.sort.value = event.currentTarget.value)}
@@ -206,7 +205,7 @@ function Star({ itemId, name }: MarketRow) {
   const title = isWatched ? "Remove from Watchlist" : "Pin to Watchlist";
   return (
     <button
-      class={`icon-btn market-star ${isWatched ? "active" : ""}`}
+      class={`icon-btn ghost market-star ${isWatched ? "active" : ""}`}
       title={title}
       aria-label={`${title}: ${name}`}
       onClick={() => watch(itemId, !isWatched)}
@@ -218,22 +217,22 @@ function Star({ itemId, name }: MarketRow) {
 
 function Item({ row: { itemId, name, category, trend } }: { row: MarketRow }) {
   return (
-    <div class="market-item">
-      <ItemLink
-        itemId={itemId}
-        flavor={selected.value?.flavor ?? "forever"}
-        seed={{ name, marketCopper: trend?.currentCopper }}
-        showIcon
-        iconSize={26}
-        onResolved={(item) => name.startsWith("Item #") && everything.learnName(itemId, item.name)}
-      />
-      <small>
-        {category}
-        {!trend && " • Not in recent AH scan"}
-        {typeof trend?.availableQty === "number" && ` • ${trend.availableQty.toLocaleString()} posted`} •{" "}
-        <CodexLink itemId={itemId} />
-      </small>
-    </div>
+    <ItemLink
+      itemId={itemId}
+      flavor={selected.value?.flavor ?? "forever"}
+      seed={{ name, marketCopper: trend?.currentCopper }}
+      showIcon
+      iconSize={34}
+      onResolved={(item) => name.startsWith("Item #") && everything.learnName(itemId, item.name)}
+      below={
+        <small>
+          {category}
+          {!trend && " • Not in recent AH scan"}
+          {typeof trend?.availableQty === "number" &&
+            ` • ${trend.availableQty.toLocaleString()} posted`} • <CodexLink itemId={itemId} />
+        </small>
+      }
+    />
   );
 }
 
@@ -279,7 +278,7 @@ function ListButton({ row }: { row: MarketRow }) {
     void lists.addItem(row);
   };
   return (
-    <button class="icon-btn" title={title} aria-label={`${title}: ${row.name}`} onClick={press}>
+    <button class="icon-btn ghost" title={title} aria-label={`${title}: ${row.name}`} onClick={press}>
       {isEverything ? "+" : "✕"}
     </button>
   );

@@ -114,6 +114,8 @@ interface ItemLinkProps extends ItemProps {
   showIcon?: boolean;
   iconSize?: number;
   className?: string;
+  /** Stands below the name, beside the icon. */
+  below?: ComponentChildren;
   /** Stands in place of the name. */
   children?: ComponentChildren;
   /** Hears of the item when it was read for this link. */
@@ -125,6 +127,7 @@ export function ItemLink({
   showIcon,
   iconSize = 24,
   className,
+  below,
   children,
   onResolved,
   ...props
@@ -146,8 +149,11 @@ export function ItemLink({
     <Hoverable card={() => <ItemTooltip {...props} />} onEnter={load} className={className}>
       {showIcon && <GameIcon icon={icon} quality={quality} size={iconSize} />}
       {children ?? (
-        <span class="tw-wow-trigger-name" style={{ color: qualityColor(quality) }}>
-          {name}
+        <span class="tw-wow-trigger-text">
+          <span class="tw-wow-trigger-name" style={{ color: qualityColor(quality) }}>
+            {name}
+          </span>
+          {below}
         </span>
       )}
     </Hoverable>
