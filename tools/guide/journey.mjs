@@ -15,6 +15,7 @@ export class Journey {
   experience = pairs.map(() => 0);
   eager = pairs.map(() => 0); // the same for players who leave no quest out
   lessons = pairs.map(() => new Map()); // what the quests of each class add to that
+  dungeons = pairs.map(() => 0); // and those of the dungeons
   where = pairs.map(() => null);
   done = new Crowds(); // quests handed in
   extra = new Crowds(); // the same for those of dungeons, which no other quest may rely on
@@ -32,10 +33,14 @@ export class Journey {
 
   // The level to write beside a step: whoever is two above it is taken for someone who outgrew it.
   shownLevel(crowd) {
-    const most = Math.max(
-      ...indices(crowd).map((i) => exactLevel(this.eager[i] + Math.max(0, ...this.lessons[i].values()))),
-    );
-    return Math.max(this.level(crowd), Math.floor(most - 0.25));
+    const least = this.level(crowd);
+    const most = (extra) =>
+      Math.max(
+        ...indices(crowd).map((i) => exactLevel(this.eager[i] + Math.max(0, ...this.lessons[i].values()) + extra[i])),
+      );
+    const shown = Math.max(least, Math.floor(most(pairs.map(() => 0)) - 0.25));
+    // Whoever does all the dungeons is not to outgrow it either, as long as the others may take it by then.
+    return Math.max(shown, Math.min(least + 2, Math.floor(most(this.dungeons)) - 1));
   }
 
   // The crowd that has the quest behind it, as far as `quest` may care.
@@ -73,8 +78,12 @@ export class Journey {
   }
 
   earn({ quest, kind, crowd }) {
-    if (quest.dungeon || kind === "accept") return;
+    if (kind === "accept") return;
     const gain = kind === "work" ? killsExperience : questExperience;
+    if (quest.dungeon) {
+      for (const i of indices(crowd)) this.dungeons[i] += gain(quest, levelAt(this.eager[i]));
+      return;
+    }
     if (quest.own) {
       for (const i of indices(crowd))
         for (const name of quest.classes)
