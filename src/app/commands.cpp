@@ -30,6 +30,7 @@
 #include "ota_ui.h"
 #include "pack_commands.h"
 #include "pack_exchange.h"
+#include "region.h"
 #include "relays.h"
 #include "report_analysis.h"
 #include "rollback.h"
@@ -192,6 +193,7 @@ const Command commands[] = {
     {"codex_delete_comment", started, codex_delete_comment, {"commentId"}},
 
     // The auction market
+    {"read_market_region", started, read_market_region, {"client"}},
     {"read_market_snapshot", started, read_market_snapshot, {"client", "realm", "extraItems", "atOnce"}},
     {"search_all_market_items",
         started,

@@ -37,4 +37,8 @@ std::string region_of(const AppConfig& config, const WowClient& client) {
     return played.empty() ? std::string(standard) : played;
 }
 
+std::string read_market_region(const AppStore& store, const WowClient& client) {
+    return region_of(store.read_config(), client);
+}
+
 }  // namespace tallowick

@@ -2,7 +2,7 @@ import { effect } from "@preact/signals";
 import { expect, test, vi } from "vitest";
 import { chatText, itemLinkCommand } from "../src/format";
 import { candleBars, priceRange } from "../src/pages/codex/item-prices";
-import { parseStatBonuses, upgradeFor } from "../src/state/codex/upgrades";
+import { canWear, parseStatBonuses, upgradeFor } from "../src/state/codex/upgrades";
 import { atMost } from "../src/state/work";
 import { wayTo } from "../src/widgets/game/pins";
 import { FakeCore } from "./fake-core";
@@ -37,6 +37,52 @@ test("the way through the codex leads back and forward, and a new turn ends what
   expect(seen).toEqual([null, 1, 2, 1, null, 1, 3, 1]);
 });
 
+test("who comes back finds what was chosen there, and a new visit begins anew", async () => {
+  const { page, route } = await openCodex();
+  page.openInCodex({ kind: "npc", id: 1 });
+  route.keptHere("tab", "first").value = "second";
+  route.select({ kind: "item", id: 2 });
+  expect(route.keptHere("tab", "first").value).toBe("first");
+  route.go(-1);
+  expect(route.keptHere("tab", "first").value).toBe("second");
+  route.select({ kind: "item", id: 2 });
+  route.select({ kind: "npc", id: 1 });
+  expect(route.keptHere("tab", "first").value).toBe("first");
+});
+
+test("Enter opens what has the name, or what is found first, once that is known", async () => {
+  const results = [
+    { kind: "item", id: 7718, name: "Herod's Shoulder" },
+    { kind: "npc", id: 3975, name: "Herod" },
+  ];
+  const { search, page } = await openCodex(() => ({ results }));
+  for (const [text, id] of [["hero", 7718], [" herod ", 3975]] as const) {
+    search.query.value = text;
+    const opened = search.openFirst();
+    expect(page.codexEntity.value).toBeNull();
+    await opened;
+    expect(page.codexEntity.value?.id).toBe(id);
+  }
+});
+
+test("an upgrade is for those who can wear it", () => {
+  const who = (item: object, flavor = "classic_era") =>
+    ["Warrior 60", "Warrior 39", "Shaman 60", "Mage 60", "Rogue 60", "Gambler 60"].filter((character) => {
+      const [className, level] = character.split(" ");
+      const gear = { flavor, reqLevel: 0, typeLabel: "Armor", subtypeLabel: "", ...item };
+      return canWear({ name: "", realm: "", specName: "", className: className!, level: Number(level) }, gear);
+    });
+  const everybody = who({});
+  expect(everybody).toHaveLength(6);
+  expect(who({ subtypeLabel: "Plate" })).toEqual(["Warrior 60", "Gambler 60"]);
+  expect(who({ subtypeLabel: "Plate" }, "retail")).toContain("Warrior 39");
+  expect(who({ subtypeLabel: "Cloth" })).toEqual(everybody);
+  expect(who({ subtypeLabel: "Cloth", reqLevel: 56 })).not.toContain("Warrior 39");
+  expect(who({ subtypeLabel: "Shields" })).toEqual(["Warrior 60", "Warrior 39", "Shaman 60", "Gambler 60"]);
+  expect(who({ typeLabel: "Weapon", subtypeLabel: "Wands" })).toEqual(["Mage 60", "Gambler 60"]);
+  expect(who({ tooltipLines: ["Classes: Mage, Rogue"] })).toEqual(["Mage 60", "Rogue 60"]);
+});
+
 test("items and spells belong to no zone; a zone's name leads to everything there, and new words to results", async () => {
   const { page, search } = await openCodex();
   search.chooseKind("quest");
@@ -45,8 +91,9 @@ test("items and spells belong to no zone; a zone's name leads to everything ther
   expect(search.zone.value).toBe("Durotar");
   search.chooseKind("item");
   expect(search.zone.value).toBe("");
+  search.query.value = "wolf";
   search.openZone(" Westfall ");
-  expect([search.kind.value, search.zone.value]).toEqual(["all", "Westfall"]);
+  expect([search.kind.value, search.zone.value, search.query.value]).toEqual(["all", "Westfall", ""]);
   search.openZone("  ");
   expect(search.zone.value).toBe("Westfall");
   search.chooseKind("area");

@@ -71,6 +71,7 @@ export const commands = {
   readTradeskillCooldowns: core.read_tradeskill_cooldowns,
   syncCodexFromClient: core.sync_codex_from_client,
 
+  readMarketRegion: core.read_market_region,
   readMarketSnapshot: core.read_market_snapshot,
   searchAllMarketItems: core.search_all_market_items,
   resolveMarketItemNames: core.resolve_market_item_names,

@@ -1295,6 +1295,8 @@ export const core = {
     invoke<EventPage>("query_local_combat_log_events", { logPath, startLine, endLine, eventType, actor, q, offset, limit }),
   read_local_fight: (logPath: string, fightId: number) =>
     invoke<FightDetail>("read_local_fight", { logPath, fightId }),
+  read_market_region: (client: WowClient) =>
+    invoke<string>("read_market_region", { client }),
   read_market_snapshot: (client: WowClient, realm: string | null = null, extraItems: MarketListItem[] | null = null, atOnce: boolean | null = null) =>
     invoke<MarketSnapshot>("read_market_snapshot", { client, realm, extraItems, atOnce }),
   read_tradeskill_cooldowns: (client: WowClient) =>

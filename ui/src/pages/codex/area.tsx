@@ -1,4 +1,3 @@
-import { useSignal } from "@preact/signals";
 import type { AreaNpc, AreaObject, AreaQuest, CodexAreaDetail, Named, SubZone } from "../../bridge/codex";
 import { levelRange } from "../../format";
 import { zoneEntityId } from "../../state/codex/comments";
@@ -6,13 +5,15 @@ import { select } from "../../state/codex/route";
 import { showInfo } from "../../state/toast";
 import { ZoneMinimap } from "../../widgets/game/zone-map";
 import { Tabs } from "../../widgets/tabs";
-import { DataTable, Section, type Column } from "../../widgets/views";
+import { Section, type Column } from "../../widgets/views";
 import { CodexComments } from "./comments";
 import { GuideLinks } from "./guides";
 import { EntityLink } from "./links";
+import { LongTable } from "./long-table";
 import { EntityGrid, EntityHead, Facts } from "./parts";
 import { RankChip } from "./ranks";
 import { RelationTabs } from "./relations";
+import { useKept } from "./use-kept";
 import { isPlaced, placeText } from "./ways";
 
 /** A zone, a dungeon or a part of one. */
@@ -89,8 +90,8 @@ function Inhabitants({ area }: { area: CodexAreaDetail }) {
     { id: "quests", label: "Quests", rows: quests },
     { id: "zones", label: "Sub-Zones", rows: subZones },
   ];
-  const tab = useSignal<TabId>(tabs.find(({ rows }) => rows.length > 0)?.id ?? "zones");
-  const filter = useSignal("");
+  const tab = useKept<TabId>("inhabitants", tabs.find(({ rows }) => rows.length > 0)?.id ?? "zones");
+  const filter = useKept("inhabitants filter", "");
   const wanted = filter.value.trim().toLowerCase();
   const matching = <Row extends Named>(rows: Row[]): Row[] =>
     rows.filter((row) => row.name.toLowerCase().includes(wanted));
@@ -156,15 +157,13 @@ function Entries<Row extends Named>({ kind, what, area, columns, rows }: Entries
     );
   }
   return (
-    <div class="codex-long">
-      <DataTable
-        label={what}
-        columns={columns}
-        rows={rows}
-        keyOf={({ id }) => id}
-        onOpen={({ id }) => select({ kind, id })}
-      />
-    </div>
+    <LongTable
+      label={what}
+      columns={columns}
+      rows={rows}
+      keyOf={({ id }) => id}
+      onOpen={({ id }) => select({ kind, id })}
+    />
   );
 }
 

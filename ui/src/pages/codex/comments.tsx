@@ -154,8 +154,7 @@ function Entry({ text, label, placeholder, send, words, hint, onCancel }: EntryP
 }
 
 function Composer({ thread, name }: { thread: CommentThread; name: string }) {
-  const text = useSignal("");
-  const { kind, id } = thread;
+  const { kind, id, draft: text } = thread;
   const insert = (addition: string) => {
     const before = text.value;
     text.value = before + (before && !before.endsWith(" ") ? " " : "") + addition;

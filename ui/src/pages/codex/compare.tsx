@@ -27,7 +27,7 @@ export const CompareDrawer = () => (
 );
 
 /** What tells two items apart. */
-const telling = /^(\+|equip:|use:|armor|speed|\d+\s*-\s*\d+ damage)/i;
+const telling = /^(\+|equip:|use:|\d* ?armor|speed|\d+\s*-\s*\d+ damage)/i;
 
 function ComparedItem({ item }: { item: CodexItemDetail }) {
   const { id, name, icon, typeLabel, subtypeLabel, itemLevel, reqLevel, market, sellCopper } = item;

@@ -26,6 +26,7 @@ export function CodexItemPicker({
   const text = useSignal("");
   const isOpen = useSignal(false);
   const box = useRef<HTMLDivElement>(null);
+  const field = useRef<HTMLInputElement>(null);
   const wanted = text.value.trim();
   const isSearched = isOpen.value && wanted.length >= leastLetters;
   const whenTyped = useMemo(afterPause, []);
@@ -56,10 +57,12 @@ export function CodexItemPicker({
     isOpen.value = false;
     found.forget();
     onPick(item);
+    field.current!.focus(); // for the next one
   };
   return (
     <div ref={box} class="codex-picker" onKeyDown={press}>
       <input
+        ref={field}
         type="text"
         role="combobox"
         aria-expanded={found.value.length > 0}

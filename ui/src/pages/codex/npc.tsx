@@ -1,4 +1,3 @@
-import { useSignal } from "@preact/signals";
 import { useMemo } from "preact/hooks";
 import type { CodexNpcDetail, LootEntry, VendorItem } from "../../bridge/codex";
 import { levelRange } from "../../format";
@@ -15,6 +14,7 @@ import { QuestList } from "./quest-list";
 import { pinCategory, RankChip } from "./ranks";
 import { RelationTabs } from "./relations";
 import { SpawnMaps } from "./spawn-maps";
+import { useKept } from "./use-kept";
 import { DropShare, itemColumn, marketColumn, openItem, typeColumn } from "./wares";
 import { pinsByZone, spotsOf, wayMacro } from "./ways";
 
@@ -121,7 +121,7 @@ const lootColumns: Column<LootEntry>[] = [
 ];
 
 function Loot({ loot }: { loot: LootEntry[] }) {
-  const sort = useSignal<LootSort>("drop");
+  const sort = useKept<LootSort>("loot", "drop");
   return (
     <Section
       title={`Loot Table (${loot.length})`}

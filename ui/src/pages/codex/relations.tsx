@@ -1,4 +1,3 @@
-import { useSignal } from "@preact/signals";
 import { useMemo } from "preact/hooks";
 import type { CodexEdge, CodexItemDetail } from "../../bridge/codex";
 import { readEdges } from "../../state/codex/relations";
@@ -7,10 +6,12 @@ import { FactionChip } from "../../widgets/game/badges";
 import { CopperPrice } from "../../widgets/game/price";
 import { Tabs } from "../../widgets/tabs";
 import { useAnswer } from "../../widgets/use-answer";
-import { DataTable, type Column } from "../../widgets/views";
+import type { Column } from "../../widgets/views";
 import { Thing, ThingLink } from "./links";
+import { LongTable } from "./long-table";
 import { RankChip } from "./ranks";
 import { isLinkable, relationTabs, typeText, type RelationRow } from "./relation-rows";
+import { useKept } from "./use-kept";
 import { DropShare } from "./wares";
 
 interface RelationTabsProps {
@@ -26,8 +27,8 @@ const fewRows = 8;
 /** How an entry hangs together with others. */
 export function RelationTabs({ kind, id, item }: RelationTabsProps) {
   const edges = useAnswer<CodexEdge[]>([], () => readEdges(kind, id), []);
-  const chosen = useSignal("");
-  const filter = useSignal("");
+  const chosen = useKept("relations", "");
+  const filter = useKept("relations filter", "");
   const tabs = useMemo(() => relationTabs(edges.value, item), [edges.value, item]);
   const tab = tabs.find((one) => one.id === chosen.value) ?? tabs[0];
   if (!tab) return null;
@@ -58,15 +59,13 @@ export function RelationTabs({ kind, id, item }: RelationTabsProps) {
           onInput={(event) => (filter.value = event.currentTarget.value)}
         />
       )}
-      <div class="codex-long">
-        <DataTable
-          label={tab.label}
-          columns={columnsFor(tab.rows)}
-          rows={rows}
-          keyOf={({ entityType, entityId }) => `${entityType}:${entityId}`}
-          onOpen={(row) => isLinkable(row) && select({ kind: row.entityType, id: row.entityId })}
-        />
-      </div>
+      <LongTable
+        label={tab.label}
+        columns={columnsFor(tab.rows)}
+        rows={rows}
+        keyOf={({ entityType, entityId }) => `${entityType}:${entityId}`}
+        onOpen={(row) => isLinkable(row) && select({ kind: row.entityType, id: row.entityId })}
+      />
     </section>
   );
 }

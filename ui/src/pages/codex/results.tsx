@@ -2,6 +2,7 @@ import { signal } from "@preact/signals";
 import type { ComponentChildren } from "preact";
 import { useEffect } from "preact/hooks";
 import type { AreaSummary, CodexSearchResult, FactionSummary, ZoneOverview } from "../../bridge/codex";
+import { flavorInfo } from "../../bridge/flavors";
 import { serviceFlavor as flavor } from "../../state/clients";
 import { tellCopied } from "../../state/clipboard";
 import { zoneEntityId } from "../../state/codex/comments";
@@ -87,7 +88,7 @@ function NothingFound() {
       <GlobeIcon />
       <p>
         No {withAll ? "matching" : "in-game verified"} entries found for{" "}
-        <b>{query.value.trim() || zone.value}</b> in <b>{flavor.value}</b>.
+        <b>{query.value.trim() || zone.value}</b> in <b>{flavorInfo(flavor.value).label}</b>.
       </p>
       <p>
         {withAll
@@ -130,7 +131,8 @@ function Caption() {
   return (
     <div class="codex-caption">
       <span>
-        Showing {count.toLocaleString()} {includeUnverified.value ? "" : "in-game verified "}
+        Showing {count === search.resultsAtMost && "the first "}
+        {count.toLocaleString()} {includeUnverified.value ? "" : "in-game verified "}
         {count === 1 ? "match" : "matches"}
         {zone.value && ` in ${zone.value}`}
       </span>

@@ -1,4 +1,3 @@
-import { useSignal } from "@preact/signals";
 import { useMemo } from "preact/hooks";
 import type { SpawnZone } from "../../bridge/codex";
 import { countLabel } from "../../format";
@@ -10,6 +9,7 @@ import { Segmented } from "../../widgets/segmented";
 import { useAnswer } from "../../widgets/use-answer";
 import { Section } from "../../widgets/views";
 import { EntityLink } from "./links";
+import { useKept } from "./use-kept";
 import { gatherSpawns } from "./ways";
 
 interface SpawnMapsProps {
@@ -23,10 +23,13 @@ interface SpawnMapsProps {
 /** More than this many pins can be filtered. */
 const fewPins = 6;
 
+/** Their maps show themselves: a pin leads nowhere, and its place can be copied. */
+const isOwnPin = (kind: string): boolean => kind === "npc" || kind === "object";
+
 /** Where an entry is found, zone by zone. */
 export function SpawnMaps({ kind, id, name, known }: SpawnMapsProps) {
   const seen = useAnswer<SpawnZone[]>([], () => readSpawns(kind, id), []);
-  const chosen = useSignal("");
+  const chosen = useKept("spawn zone", "");
   const zones = useMemo(() => gatherSpawns([...seen.value, ...known]), [seen.value, known]);
   const zone = zones.find(({ zoneName }) => zoneName === chosen.value) ?? zones[0];
   if (!zone) return null;
@@ -54,7 +57,7 @@ export function SpawnMaps({ kind, id, name, known }: SpawnMapsProps) {
         zoneName={zoneName}
         pins={pins}
         showFilterBar={pins.length > fewPins}
-        onSelectEntity={select}
+        onSelectEntity={isOwnPin(kind) ? undefined : select}
         onCopyWay={tellCopied}
       />
     </Section>

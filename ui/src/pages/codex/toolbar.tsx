@@ -3,6 +3,7 @@ import type { QuickSearch, ZoneSummary } from "../../bridge/codex";
 import { levelRange } from "../../format";
 import { serviceFlavor as flavor } from "../../state/clients";
 import * as search from "../../state/codex/search";
+import { codexEntity } from "../../state/page";
 import { SearchInput } from "../../widgets/field";
 import { useAnswer } from "../../widgets/use-answer";
 import { KindPills } from "../../widgets/views";
@@ -19,6 +20,7 @@ const kinds: [id: search.SearchKind, label: string][] = [
 ];
 const withZones: search.SearchKind[] = ["quest", "npc", "object"];
 const zonesAtMost = 14;
+const shownZones = (): ZoneSummary[] => search.zones.value.slice(0, zonesAtMost);
 
 export function Toolbar() {
   const { query, kind, zone, zones } = search;
@@ -35,11 +37,13 @@ export function Toolbar() {
           label="Search the codex"
           placeholder="Search item names, tooltip stats (+hit, spell power), spells, quests, NPCs, nodes, or #ID..."
           clearTitle="Clear the search"
+          isFocused={codexEntity.peek() === null}
+          onSubmit={search.openFirst}
         />
       </div>
       <KindPills label="Kind" options={kinds} chosen={kind.value} onChoose={search.chooseKind} />
       {!query.value.trim() && !zone.value && <Popular />}
-      {withZones.includes(kind.value) && zones.value.length > 0 && <Zones />}
+      {withZones.includes(kind.value) && zones.value.length > 0 ? <Zones /> : zone.value && <ChosenZone />}
     </div>
   );
 }
@@ -63,9 +67,26 @@ const Zones = () => (
   <div class="codex-line" role="group" aria-label="Zones">
     <span class="codex-line-name">Zones:</span>
     <ZonePill name="" />
-    {search.zones.value.slice(0, zonesAtMost).map((zone) => (
+    {search.zone.value && !shownZones().some(({ zoneName }) => zoneName === search.zone.value) && (
+      <ZonePill name={search.zone.value} />
+    )}
+    {shownZones().map((zone) => (
       <ZonePill key={zone.zoneName} name={zone.zoneName} zone={zone} />
     ))}
+  </div>
+);
+
+/** Stands where the other zones are not offered. */
+const ChosenZone = () => (
+  <div class="codex-line">
+    <span class="codex-line-name">Zone:</span>
+    <button
+      class="tw-kind-pill active"
+      title="Search everywhere"
+      onClick={() => search.chooseZone(search.zone.value)}
+    >
+      {search.zone.value} ✕
+    </button>
   </div>
 );
 

@@ -1,6 +1,7 @@
 import type { CodexItemDetail } from "../../bridge/codex";
 import { loggedIn, userId } from "../../state/account";
 import {
+  canWear,
   equipLocSlots,
   readOwnCharacters,
   upgradeFor,
@@ -19,7 +20,8 @@ export function UpgradeForMyCharacters({ item }: { item: CodexItemDetail }) {
 
 function Upgrades({ item }: { item: CodexItemDetail }) {
   const characters = useAnswer<OwnCharacter[]>([], () => readOwnCharacters(item.flavor), []);
-  if (characters.value.length === 0) return null;
+  const wearers = characters.value.filter((character) => canWear(character, item));
+  if (wearers.length === 0) return null;
   return (
     <Section
       title="Upgrade for My Characters"
@@ -33,7 +35,7 @@ function Upgrades({ item }: { item: CodexItemDetail }) {
       }
     >
       <ul class="codex-upgrades">
-        {characters.value.map((character) => (
+        {wearers.map((character) => (
           <UpgradeRow
             key={`${character.realm}/${character.name}`}
             character={character}

@@ -1,14 +1,17 @@
+import { signal, type Signal } from "@preact/signals";
+import type { RefObject } from "preact";
 import { useEffect, useLayoutEffect, useRef } from "preact/hooks";
 import { flavorInfo } from "../../bridge/flavors";
 import { loggedIn, userId } from "../../state/account";
 import { isRead as areAddonsRead } from "../../state/addons/installed";
 import { selectedId, serviceFlavor as flavor } from "../../state/clients";
 import { compared } from "../../state/codex/compare";
-import { go, webAddressOf } from "../../state/codex/route";
+import { go, keptHere, webAddressOf } from "../../state/codex/route";
 import * as sync from "../../state/codex/sync";
 import { companion, installCompanion, installing } from "../../state/companion";
 import { codexEntity, goTo } from "../../state/page";
 import { RefreshIcon, UploadIcon, UserIcon } from "../../widgets/icons";
+import { stepOf } from "../../widgets/menu";
 import { StageHeader } from "../../widgets/stage";
 import "./codex.css";
 import { CompareDrawer } from "./compare";
@@ -38,6 +41,49 @@ function useBackAndForward(): void {
   }, []);
 }
 
+/** The search, what was found, and the tables of an entry. */
+const stops = [
+  "[role=search] input",
+  "a.codex-card, .codex-card header a",
+  "[role=tab][aria-selected=true]",
+  "tbody tr[tabindex]",
+].join();
+
+/** Up and Down lead from the search through the page, and back. */
+function walk(event: KeyboardEvent & { currentTarget: HTMLElement }): void {
+  const step = stepOf(event);
+  const all = [...event.currentTarget.querySelectorAll<HTMLElement>(stops)];
+  const next = all.findIndex((stop) => stop.contains(document.activeElement)) + step;
+  if (!step || next - step < 0 || !all[next]) return;
+  event.preventDefault();
+  all[next].focus();
+}
+
+/** How far down the results were. */
+const resultsPlace = signal(0);
+
+/** Scrolls to the place. What is still being read has to grow first; then the player may have gone elsewhere. */
+function useScrollPlace(content: RefObject<HTMLElement | null>, place: Signal<number>): void {
+  useLayoutEffect(() => {
+    const page = content.current!;
+    const wanted = place.peek();
+    const reach = () => {
+      page.scrollTop = wanted;
+      if (page.scrollTop >= wanted - 1) stop();
+    };
+    const growth = new MutationObserver(reach);
+    const moves = ["wheel", "pointerdown", "keydown"];
+    const stop = () => {
+      growth.disconnect();
+      for (const move of moves) page.removeEventListener(move, stop);
+    };
+    growth.observe(page, { childList: true, subtree: true });
+    for (const move of moves) page.addEventListener(move, stop);
+    reach();
+    return stop;
+  }, [place]);
+}
+
 /** Everything that players have seen in the game. */
 export function CodexView() {
   const entity = codexEntity.value;
@@ -46,11 +92,10 @@ export function CodexView() {
   useBackAndForward();
   useEffect(sync.followSyncs, []);
   useEffect(() => void sync.syncQuietly(), [selectedId.value, userId.value]);
-  // An entry begins at its top; the results are where they were left.
-  const scrolled = useRef(0);
+  const place = entity ? keptHere("place", 0) : resultsPlace;
+  useScrollPlace(content, place);
   const left = useRef(entity);
   useLayoutEffect(() => {
-    content.current!.scrollTop = key ? 0 : scrolled.current;
     // The keyboard goes on from where it was, too, though the link that it pressed is gone.
     const way = entity
       ? ".codex-entity-bar > button"
@@ -60,9 +105,6 @@ export function CodexView() {
       content.current!.querySelector<HTMLElement>(way)?.focus({ preventScroll: true });
     }
   }, [key]);
-  const keepPlace = () => {
-    if (!key) scrolled.current = content.current!.scrollTop;
-  };
   return (
     <>
       <StageHeader
@@ -72,7 +114,12 @@ export function CodexView() {
         {areAddonsRead.value && <CompanionButton />}
         <SyncButton />
       </StageHeader>
-      <div ref={content} class="stage-content codex-page" onScroll={keepPlace}>
+      <div
+        ref={content}
+        class="stage-content codex-page"
+        onScroll={(event) => (place.value = event.currentTarget.scrollTop)}
+        onKeyDown={walk}
+      >
         <Toolbar />
         {entity ? <EntityPane key={key} entity={entity} /> : <SearchPane />}
       </div>

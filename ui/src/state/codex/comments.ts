@@ -1,3 +1,4 @@
+import { signal, type Signal } from "@preact/signals";
 import type { CodexComment } from "../../bridge/codex";
 import { flavorInfo } from "../../bridge/flavors";
 import { webApi } from "../../bridge/web";
@@ -63,6 +64,15 @@ export function buildCommentTree(comments: readonly CodexComment[], sort: Commen
 }
 
 // --- One thread ---
+
+/** What the player is writing in each thread. It stays until it is posted. */
+const drafts = new Map<string, Signal<string>>();
+
+function draftOf(kind: string, id: number): Signal<string> {
+  const thread = `${flavor.value}:${kind}:${id}`;
+  if (!drafts.has(thread)) drafts.set(thread, signal(""));
+  return drafts.get(thread)!;
+}
 
 const emptied = {
   isDeleted: true,
@@ -136,7 +146,7 @@ export function commentThread(kind: string, id: number, known: CodexComment[] = 
     });
   }
 
-  return { kind, id, comments, load, post, edit, remove, vote };
+  return { kind, id, draft: draftOf(kind, id), comments, load, post, edit, remove, vote };
 }
 
 export type CommentThread = ReturnType<typeof commentThread>;

@@ -1,7 +1,8 @@
 import { signal } from "@preact/signals";
 import type { DayPrices } from "../../bridge/codex";
+import { desktopApi } from "../../bridge/desktop";
 import { webApi } from "../../bridge/web";
-import { serviceFlavor as flavor } from "../clients";
+import { selected, serviceFlavor as flavor } from "../clients";
 import { runWithConcurrency } from "../work";
 
 export interface Realm {
@@ -32,9 +33,15 @@ const regionOf = ({ region }: Realm): string => (region || defaultRegion).toLowe
 
 export const realmKey = ({ realm, ruleset }: Realm): string => `${realm}|${ruleset}`;
 
-/** The realms of the region, or all where it has none. */
-export async function readRealms(region = defaultRegion): Promise<Realm[]> {
-  const all = await webApi.listRealms<Realm>();
+/** Where the player is at home. */
+async function readRegion(): Promise<string> {
+  const client = selected.value;
+  return client ? desktopApi.readMarketRegion(client).catch(() => defaultRegion) : defaultRegion;
+}
+
+/** The realms of the player's region, or all where it has none. */
+export async function readRealms(): Promise<Realm[]> {
+  const [region, all] = await Promise.all([readRegion(), webApi.listRealms<Realm>()]);
   const ofFlavor = all.filter((realm) => realm.flavor === flavor.value);
   const near = ofFlavor.filter((realm) => regionOf(realm) === region);
   return near.length > 0 ? near : ofFlavor;

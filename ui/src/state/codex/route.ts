@@ -1,4 +1,4 @@
-import { computed, effect, signal } from "@preact/signals";
+import { computed, effect, signal, type Signal } from "@preact/signals";
 import { codexWebPath, siteAddress } from "../../bridge/web";
 import { serviceFlavor } from "../clients";
 import { copyAloud } from "../clipboard";
@@ -11,18 +11,22 @@ export function select(entity: CodexEntityRef | null): void {
 
 // --- Back and forward ---
 
-type Stop = CodexEntityRef | null;
-const isSame = (one: Stop | undefined, other: Stop): boolean =>
+/** What was open, and what the player had chosen there. */
+interface Stop {
+  entity: CodexEntityRef | null;
+  kept: Map<string, Signal<any>>;
+}
+const isSame = (one: Stop["entity"] | undefined, other: Stop["entity"]): boolean =>
   one && other ? one.id === other.id && one.kind === other.kind : one === other;
 
 /** Everything that was open, however it was reached, and the place in it. */
 const way = signal<{ stops: Stop[]; place: number }>({ stops: [], place: -1 });
 
 effect(() => {
-  const stop = codexEntity.value;
+  const entity = codexEntity.value;
   const { stops, place } = way.peek();
-  if (!isSame(stops[place], stop))
-    way.value = { stops: [...stops.slice(0, place + 1), stop], place: place + 1 };
+  if (isSame(stops[place]?.entity, entity)) return;
+  way.value = { stops: [...stops.slice(0, place + 1), { entity, kept: new Map() }], place: place + 1 };
 });
 
 const canGo = (step: number): boolean => way.value.stops[way.value.place + step] !== undefined;
@@ -33,7 +37,15 @@ export function go(step: 1 | -1): void {
   const { stops, place } = way.value;
   if (!canGo(step)) return;
   way.value = { stops, place: place + step };
-  codexEntity.value = stops[place + step]!;
+  codexEntity.value = stops[place + step]!.entity;
+}
+
+/** A choice of the player's that is found again by who comes back. */
+export function keptHere<Value>(name: string, first: Value): Signal<Value> {
+  const { stops, place } = way.peek();
+  const { kept } = stops[place]!;
+  if (!kept.has(name)) kept.set(name, signal(first));
+  return kept.get(name)!;
 }
 
 // --- The same on the web site ---

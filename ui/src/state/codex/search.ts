@@ -14,6 +14,7 @@ import { select } from "./route";
 /** What is looked for. Factions have a list of their own, as zones do, and open nothing. */
 export type SearchKind = EntityKind | "all" | "faction";
 
+export const resultsAtMost = 60;
 const typingPauseMs = 140;
 const zonePauseMs = 10;
 
@@ -58,12 +59,13 @@ export function chooseZone(name: string): void {
   select(null);
 }
 
-/** Leads from the name of a zone to everything that is known there. */
+/** Leads from the name of a zone to everything that is known there, whatever was looked for. */
 export function openZone(name: string): void {
   if (!name.trim()) return;
   batch(() => {
     if (!withPlaces.includes(kind.value)) kind.value = "all";
     zone.value = name.trim();
+    query.value = "";
     select(null);
   });
 }
@@ -71,6 +73,7 @@ export function openZone(name: string): void {
 const whenTyped = afterPause();
 /** What the results answer, or will. */
 let asked = "";
+let arriving: Promise<unknown> = Promise.resolve();
 
 export function search(): void {
   const text = query.value.trim();
@@ -79,7 +82,7 @@ export function search(): void {
     kind: kind.value,
     flavor: flavor.value,
     zone: zone.value,
-    limit: 60,
+    limit: resultsAtMost,
     includeUnverified: includeUnverified.value,
   };
   // Who comes back from an entry finds the results as they were.
@@ -88,9 +91,24 @@ export function search(): void {
   asked = question;
   whenTyped.stop();
   if (!text && !zone.value) return results.forget();
-  void askAloud(results, () =>
+  arriving = askAloud(results, () =>
     whenTyped.ask(text ? typingPauseMs : zonePauseMs, async () => webApi.searchCodex(wanted)),
   );
+}
+
+/** Opens what has the wanted name, or else what is found first, as soon as that is known. */
+export async function openFirst(): Promise<void> {
+  if (kind.value === "faction" || !query.value.trim()) return;
+  if (kind.value === "area") {
+    const [area] = await readAreas();
+    return area && select({ kind: "area", id: area.areaId });
+  }
+  search();
+  const wanted = asked;
+  await arriving;
+  const named = query.value.trim().toLowerCase();
+  const first = results.value.find(({ name }) => name.toLowerCase() === named) ?? results.value[0];
+  if (first && asked === wanted) select({ kind: first.kind, id: first.id });
 }
 
 export const findItems = async (text: string): Promise<CodexSearchResult[]> => {

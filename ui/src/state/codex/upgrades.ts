@@ -92,6 +92,50 @@ export function parseStatBonuses(lines: readonly string[]): Map<string, number> 
   return sums;
 }
 
+// --- Who can wear it ---
+
+const armor = ["Cloth", "Leather", "Mail", "Plate"];
+
+/** The heaviest armor of each class, and what it fights with. Whatever is not named anywhere is for everybody. */
+const classes: Record<string, [armor: string, weapons: RegExp]> = {
+  Warrior: ["Plate", /^(?!wand)/i],
+  Paladin: ["Plate", /axe|sword|mace|polearm|shield/i],
+  "Death Knight": ["Plate", /axe|sword|mace|polearm/i],
+  Hunter: ["Mail", /axe|sword|polearm|sta(ff|ves)|dagger|fist|bow|gun|thrown/i],
+  Shaman: ["Mail", /axe|mace|sta(ff|ves)|dagger|fist|shield/i],
+  Evoker: ["Mail", /axe|sword|mace|sta(ff|ves)|dagger|fist/i],
+  Rogue: ["Leather", /one-handed|dagger|fist|bow|gun|thrown/i],
+  Druid: ["Leather", /mace|polearm|sta(ff|ves)|dagger|fist/i],
+  Monk: ["Leather", /one-handed|polearm|sta(ff|ves)|fist/i],
+  "Demon Hunter": ["Leather", /one-handed|dagger|fist|warglaive/i],
+  Priest: ["Cloth", /one-handed mace|sta(ff|ves)|dagger|wand/i],
+  Mage: ["Cloth", /one-handed sword|sta(ff|ves)|dagger|wand/i],
+  Warlock: ["Cloth", /one-handed sword|sta(ff|ves)|dagger|wand/i],
+};
+/** Everywhere but in Retail, the heaviest armor of these is learnt. */
+const learnt = ["Plate", "Mail"];
+const learntAt = 40;
+
+interface Gear {
+  flavor: string;
+  reqLevel: number;
+  typeLabel: string;
+  subtypeLabel: string;
+  tooltipLines?: readonly string[];
+}
+
+export function canWear({ level, className }: OwnCharacter, item: Gear): boolean {
+  if (level < item.reqLevel) return false;
+  const forClasses = item.tooltipLines?.find((line) => line.startsWith("Classes:"));
+  if (forClasses && !forClasses.includes(className)) return false;
+  const [heaviest, weapons] = classes[className] ?? [];
+  if (!heaviest || !weapons) return true;
+  const type = item.subtypeLabel;
+  if (item.typeLabel === "Weapon" || /^shield/i.test(type)) return weapons.test(type);
+  if (type === heaviest && learnt.includes(type) && item.flavor !== "retail") return level >= learntAt;
+  return armor.indexOf(type) <= armor.indexOf(heaviest);
+}
+
 interface Wearable {
   id: number;
   itemLevel: number;

@@ -7,6 +7,7 @@ import { copyText } from "../../state/clipboard";
 import { loadMapFloors } from "../../state/codex/zone-maps";
 import { showError } from "../../state/toast";
 import { CopyIcon, MapIcon } from "../icons";
+import { walkWithArrows } from "../menu";
 import { Segmented } from "../segmented";
 import { useAnswer } from "../use-answer";
 import { useFirstOf } from "./pictures";
@@ -120,7 +121,7 @@ function ZoneMap({ zone, pins, copy, select }: ZoneMapProps) {
       )}
       <div
         class="tw-minimap-viewport"
-        title="Click anywhere on map to copy /way coordinates"
+        onKeyDown={walkWithArrows}
         onMouseMove={(event) => (pointer.value = placeOf(event))}
         onMouseLeave={leave}
         onClick={(event) => copy(pinning.wayTo(zone, placeOf(event)))}
@@ -141,7 +142,12 @@ const Coordinates = ({
 }: {
   pointer: Signal<pinning.Point | null>;
   otherwise?: pinning.Point;
-}) => <span class="tw-minimap-coord-hud">{pinning.coordinates(pointer.value ?? otherwise)}</span>;
+}) => (
+  <span class="tw-minimap-coord-hud">
+    {pinning.coordinates(pointer.value ?? otherwise)}
+    {pointer.value && " · click to copy /way"}
+  </span>
+);
 
 function Art({ zone, floor }: { zone: string; floor?: number }) {
   const [address, next] = useFirstOf(zoneMapImageUrls(zone, floor));
@@ -193,30 +199,35 @@ interface PinsProps {
   press: (pin: pinning.MapPin) => void;
 }
 
-const Pins = ({ pins, pointed, isClickable, press }: PinsProps) => (
-  <>
-    {pins.map((pin, index) => {
-      const { glyph, class: look } = pinning.mapPinKind(pin.category);
-      const point = () => (pointed.value = pin);
-      return (
-        <button
-          key={index}
-          class={`tw-minimap-pin ${look} ${isClickable(pin) ? "is-clickable" : ""}`}
-          style={pinning.pinPlace(pin)}
-          aria-label={`${pin.name} (${pinning.coordinates(pin)})`}
-          onMouseEnter={point}
-          onFocus={point}
-          onClick={(event) => {
-            event.stopPropagation(); // the map below copies the place that was clicked
-            press(pin);
-          }}
-        >
-          {glyph}
-        </button>
-      );
-    })}
-  </>
-);
+/** For the keyboard they are one stop; the arrows lead from pin to pin. */
+function Pins({ pins, pointed, isClickable, press }: PinsProps) {
+  const stop = pointed.value && pins.includes(pointed.value) ? pointed.value : pins[0];
+  return (
+    <>
+      {pins.map((pin, index) => {
+        const { glyph, class: look } = pinning.mapPinKind(pin.category);
+        const point = () => (pointed.value = pin);
+        return (
+          <button
+            key={index}
+            class={`tw-minimap-pin ${look} ${isClickable(pin) ? "is-clickable" : ""}`}
+            style={pinning.pinPlace(pin)}
+            aria-label={`${pin.name} (${pinning.coordinates(pin)})`}
+            tabIndex={pin === stop ? 0 : -1}
+            onMouseEnter={point}
+            onFocus={point}
+            onClick={(event) => {
+              event.stopPropagation(); // the map below copies the place that was clicked
+              press(pin);
+            }}
+          >
+            {glyph}
+          </button>
+        );
+      })}
+    </>
+  );
+}
 
 /** A button each would take the web view half a second: the pins of a kind are dots of one line. */
 function Crowd({ pins, pointed, press }: PinsProps) {
