@@ -21,7 +21,8 @@ inline std::optional<std::uint64_t> to_whole_amount(double value) {
 
 inline std::string in_decimals(double value, int decimals) {
     char digits[400];
-    const auto rounded = decimals == 0 ? std::round(value) : one_decimal(value);
+    const auto scale = std::pow(10, decimals);
+    const auto rounded = std::round(value * scale) / scale;
     const auto end =
         std::to_chars(digits, digits + sizeof digits, rounded, std::chars_format::fixed, decimals).ptr;
     return {digits, end};

@@ -7,13 +7,14 @@
 
 #include "app_config.h"
 #include "failure.h"
+#include "fill.h"
 #include "profile_answers.h"
 #include "remembered_logs.h"
 #include "sort.h"
 #include "spec_benchmarks.h"
 #include "wcl_links.h"
+#include "wcl_names.h"
 #include "wcl_status.h"
-#include "wcl_text.h"
 
 namespace tallowick {
 namespace {

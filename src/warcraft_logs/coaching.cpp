@@ -4,15 +4,15 @@
 #include <set>
 
 #include "consumables.h"
+#include "fill.h"
 #include "pull_notes.h"
 #include "text.h"
-#include "wcl_text.h"
 
 namespace tallowick {
 namespace {
 
 // "Shadow Bolt: 3, Corruption: 1".
-std::string list_counts(const Tally& tally, std::string_view form) {
+std::string list_counts(const Tally& tally, TextToFill<2> form) {
     std::vector<std::string> counts;
     for (const auto& [name, count] : tally.sorted()) counts.push_back(fill(form, name, count));
     return join(counts, ", ");

@@ -9,7 +9,7 @@
 #include "files.h"
 #include "sort.h"
 #include "text.h"
-#include "wcl_text.h"
+#include "wcl_names.h"
 
 namespace tallowick {
 namespace {

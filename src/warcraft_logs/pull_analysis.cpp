@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "fill.h"
 #include "pull_tables.h"
 #include "sort.h"
-#include "wcl_text.h"
 
 namespace tallowick {
 namespace {

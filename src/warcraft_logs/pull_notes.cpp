@@ -3,8 +3,9 @@
 #include <algorithm>
 
 #include "consumables.h"
+#include "fill.h"
+#include "rounding.h"
 #include "text.h"
-#include "wcl_text.h"
 
 namespace tallowick {
 namespace {
@@ -82,8 +83,8 @@ void note_lost_analyzers(ReportNotes& notes, AnalysedPull& pull) {
         begun = nullptr;
         if (seconds <= 0.5 || seconds >= 17.5) continue;
         ++notes.analyzersLost;
-        pull.fight.pullNotes.push_back(
-            fill("Weakness Analyzer consumed early after {}s / 20s by a direct crit", in_text(seconds, 1)));
+        pull.fight.pullNotes.push_back(fill(
+            "Weakness Analyzer consumed early after {}s / 20s by a direct crit", in_decimals(seconds, 1)));
     }
 }
 
@@ -96,7 +97,7 @@ void note_warlock_kill(ReportNotes& notes, const AnalysedPull& pull) {
     const auto& fight = pull.fight;
     if (fight.durationSec >= 198 && pull.auraIds.contains(amplifyCurse) &&
         count(pull.casts, amplifyCurse, "cast") < 2)
-        notes.amplifyCurse.push_back(fill("{} ({}s)", fight.bossName, in_text(fight.durationSec, 0)));
+        notes.amplifyCurse.push_back(fill("{} ({}s)", fight.bossName, in_decimals(fight.durationSec, 0)));
 }
 
 void note_mistakes(ReportNotes& notes, AnalysedPull& pull) {
@@ -116,12 +117,12 @@ void note_mistakes(ReportNotes& notes, AnalysedPull& pull) {
     notes.deaths.push_back(fill("{} (#{} at {}s to {})",
         fight.bossName,
         fight.fightId,
-        in_text(*fight.deathTimeSec, 0),
+        in_decimals(*fight.deathTimeSec, 0),
         *fight.deathAbility));
     if (fight.estimatedDeathDpsLoss)
         fight.pullNotes.push_back(fill("Died {}s before kill (~{} DPS lost)",
-            in_text(fight.durationSec - *fight.deathTimeSec, 0),
-            in_text(*fight.estimatedDeathDpsLoss, 0)));
+            in_decimals(fight.durationSec - *fight.deathTimeSec, 0),
+            in_decimals(*fight.estimatedDeathDpsLoss, 0)));
 }
 
 void note_cleave(ReportNotes& notes, const AnalysedPull& pull) {
@@ -131,14 +132,14 @@ void note_cleave(ReportNotes& notes, const AnalysedPull& pull) {
     std::vector<std::string> unused;
     for (const auto& ability : pull.top->abilities) {
         if (ability.sharePct >= 10 && !pull.usedNames.contains(ability.name))
-            unused.push_back(fill("{} ({}% of top parse)", ability.name, in_text(ability.sharePct, 0)));
+            unused.push_back(fill("{} ({}% of top parse)", ability.name, in_decimals(ability.sharePct, 0)));
     }
     notes.cleave.push_back(fill("{}: top {} dealt {}% multi-target/cleave damage{} vs. your {}%",
         fight.bossName,
         pull.top->player,
-        in_text(top, 0),
+        in_decimals(top, 0),
         unused.empty() ? "" : " + " + join(unused, ", "),
-        in_text(fight.offTargetDamagePct, 0)));
+        in_decimals(fight.offTargetDamagePct, 0)));
 }
 
 void note_channels(ReportNotes& notes, const AnalysedPull& pull) {
@@ -151,8 +152,8 @@ void note_channels(ReportNotes& notes, const AnalysedPull& pull) {
         notes.channels.push_back(fill("{} on {} ({} ticks/cast vs. {} on #1 benchmark)",
             ability.name,
             pull.fight.bossName,
-            in_text(*ability.ticksPerCast, 2),
-            in_text(*top->ticksPerCast, 2)));
+            in_decimals(*ability.ticksPerCast, 2),
+            in_decimals(*top->ticksPerCast, 2)));
     }
 }
 
@@ -175,7 +176,7 @@ void take_notes(
     if (fight.kill) note_cleave(notes, pull);
     note_channels(notes, pull);
     if (fight.kill && !fight.died && fight.activePct < 95)
-        notes.downtime.push_back(fill("{} ({}% active)", fight.bossName, in_text(fight.activePct, 1)));
+        notes.downtime.push_back(fill("{} ({}% active)", fight.bossName, in_decimals(fight.activePct, 1)));
 }
 
 std::vector<std::string> find_enchant_gaps(

@@ -4,8 +4,9 @@
 #include <map>
 #include <unordered_map>
 
+#include "fill.h"
+#include "rounding.h"
 #include "sort.h"
-#include "wcl_text.h"
 
 namespace tallowick {
 namespace {
@@ -18,7 +19,7 @@ std::string summarize_targets(const report_answers::Row& row) {
     std::vector<std::string> shares;
     for (const auto& [name, total] : targets) {
         const auto share = percent(double(total.value_or(0)), double(row.total.value_or(0)));
-        shares.push_back(fill("{}: {}%", name.value_or("Target"), in_text(share, 0)));
+        shares.push_back(fill("{}: {}%", name.value_or("Target"), in_decimals(share, 0)));
     }
     return join(shares, ", ");
 }

@@ -4,9 +4,10 @@
 #include <functional>
 
 #include "failure.h"
+#include "fill.h"
 #include "report_answers.h"
 #include "sort.h"
-#include "wcl_text.h"
+#include "wcl_names.h"
 
 namespace tallowick {
 namespace {

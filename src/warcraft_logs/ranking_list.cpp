@@ -1,6 +1,7 @@
 #include "ranking_list.h"
 
-#include "wcl_text.h"
+#include "fill.h"
+#include "wcl_names.h"
 
 namespace tallowick {
 

@@ -4,13 +4,13 @@
 #include <future>
 
 #include "coaching.h"
+#include "fill.h"
 #include "raid_report.h"
 #include "remembered_logs.h"
 #include "spec_benchmarks.h"
 #include "top_logs.h"
 #include "wcl_links.h"
 #include "wcl_status.h"
-#include "wcl_text.h"
 
 namespace tallowick {
 namespace {
@@ -32,7 +32,7 @@ struct Subject {
 PlayerEvents fetch_events(const Subject& subject, const std::vector<BossPull>& pulls) {
     std::vector<std::string> numbers;
     for (const auto& pull : pulls) numbers.push_back(std::to_string(pull.id));
-    const auto json = subject.ask(fill_names(R"(
+    const auto json = subject.ask(fill(R"(
         query($code: String!, $pid: Int!) {
           reportData {
             report(code: $code) {
@@ -45,7 +45,7 @@ PlayerEvents fetch_events(const Subject& subject, const std::vector<BossPull>& p
           }
         }
         )",
-        {{"fights", join(numbers, ",")}}));
+        join(numbers, ",")));
     auto reports = report_answers::read_reports<report_answers::PlayerEvents>(json);
     return PlayerEvents(std::move(reports["report"]).value_or(report_answers::PlayerEvents()));
 }
@@ -53,13 +53,14 @@ PlayerEvents fetch_events(const Subject& subject, const std::vector<BossPull>& p
 report_answers::Tables fetch_tables(const Subject& subject, std::span<const BossPull> pulls) {
     std::vector<std::string> tables;
     for (const auto& pull : pulls) {
-        tables.push_back(fill_names(R"(
+        tables.push_back(fill(R"(
                 f{fight}_raid: table(fightIDs: [{fight}], dataType: {output})
                 f{fight}_pdmg: table(fightIDs: [{fight}], dataType: {output}, sourceID: $pid)
                 f{fight}_pcasts: table(fightIDs: [{fight}], dataType: Casts, sourceID: $pid)
                 f{fight}_pbuffs: table(fightIDs: [{fight}], dataType: Buffs, sourceID: $pid)
                 )",
-            {{"fight", pull.id}, {"output", pull.isHealing() ? "Healing" : "DamageDone"}}));
+            pull.id,
+            pull.isHealing() ? "Healing" : "DamageDone"));
     }
     const auto json =
         subject.ask(fill("query($code: String!, $pid: Int!) { reportData { report(code: $code) { {} } } }",

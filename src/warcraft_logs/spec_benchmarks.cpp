@@ -5,8 +5,8 @@
 #include <cmath>
 #include <set>
 
+#include "fill.h"
 #include "loose_values.h"
-#include "wcl_text.h"
 
 namespace tallowick {
 

@@ -4,8 +4,9 @@
 #include <set>
 
 #include "consumables.h"
+#include "fill.h"
 #include "pull_tables.h"
-#include "wcl_text.h"
+#include "wcl_names.h"
 
 namespace tallowick {
 
@@ -127,14 +128,16 @@ void read_report(TopLog& log, Choice& choice, const report_answers::TopReport& r
 void fetch_reports(const WclConnection& connection, std::vector<TopLog>& logs, std::vector<Choice>& choices) {
     std::vector<std::string> queries;
     for (std::size_t i = 0; i != choices.size(); ++i) {
-        queries.push_back(fill_names(R"(
+        queries.push_back(fill(R"(
             r{place}: report(code: "{code}") {
               masterData { actors(type: "Player") { id name } }
               fights(fightIDs: [{fight}]) { id startTime endTime }
               ci: events(fightIDs: [{fight}], dataType: CombatantInfo, limit: 50) { data }
             }
             )",
-            {{"place", i}, {"code", plain_code(choices[i].code)}, {"fight", choices[i].fight}}));
+            i,
+            plain_code(choices[i].code),
+            choices[i].fight));
     }
     const auto json =
         wcl_graphql_details(connection, fill("query { reportData { {} } }", join(queries, "\n")));
@@ -150,18 +153,18 @@ void fetch_tables(
     for (std::size_t i = 0; i != choices.size(); ++i) {
         const auto& [player, code, fight, ofHealing, actor] = choices[i];
         if (!actor) continue;
-        queries.push_back(fill_names(R"(
+        queries.push_back(fill(R"(
             d{place}: report(code: "{code}") {
               pdmg: table(fightIDs: [{fight}], dataType: {output}, sourceID: {actor})
               pcasts: table(fightIDs: [{fight}], dataType: Casts, sourceID: {actor})
               pbuffs: table(fightIDs: [{fight}], dataType: Buffs, sourceID: {actor})
             }
             )",
-            {{"place", i},
-                {"code", plain_code(code)},
-                {"fight", fight},
-                {"output", ofHealing ? "Healing" : "DamageDone"},
-                {"actor", *actor}}));
+            i,
+            plain_code(code),
+            fight,
+            ofHealing ? "Healing" : "DamageDone",
+            *actor));
     }
     if (queries.empty()) return;
     const auto json =

@@ -4,7 +4,7 @@
 #include "failure.h"
 #include "hidden_secret.h"
 #include "loose_values.h"
-#include "wcl_text.h"
+#include "wcl_names.h"
 
 namespace tallowick {
 

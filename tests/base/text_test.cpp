@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "fill.h"
+
 namespace tallowick {
 
 TEST(Text, KnowsUtf8) {
@@ -29,6 +31,12 @@ TEST(Text, LowersAsciiOrUnicode) {
     EXPECT_EQ(lower("ÄB"), "äb");
     EXPECT_TRUE(equal_ignoring_case("AddOns", "addons"));
     EXPECT_FALSE(equal_ignoring_case("Ä", "ä"));
+}
+
+TEST(Text, IsFilledAtItsPlaces) {
+    EXPECT_EQ(fill("{} ({}/{} pulls)", "Flask", 2u, std::string("3")), "Flask (2/3 pulls)");
+    EXPECT_EQ(fill("f{fight}: {}, [{fight}] { data }", 7, "{}"), "f7: {}, [7] { data }");
+    EXPECT_EQ(count_places("{} {} {a} {b} {a} { } {1} {"), 4);
 }
 
 }  // namespace tallowick

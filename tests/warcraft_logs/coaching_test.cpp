@@ -148,10 +148,10 @@ TEST(Coaching, TellsADeathAndWhatWentWithTheDemon) {
     ASSERT_EQ(findings.size(), 2u);
     EXPECT_THAT(findings[0].detail,
         testing::HasSubstr("Burning Shadow (Demonic Sacrifice +15%) (missed on 1/1 pulls)"));
-    EXPECT_EQ(findings[1].detail, "Died 1 time(s): Gravemaw (#0 at 120s to Inferno)");
+    EXPECT_EQ(findings[1].detail, "Died 1 time(s): Gravemaw (#0 at 121s to Inferno)");
     EXPECT_THAT(night.notes,
         ElementsAre(
-            "Missing Burning Shadow (+15% Shadow) & no active pet!", "Died 80s before kill (~250 DPS lost)"));
+            "Missing Burning Shadow (+15% Shadow) & no active pet!", "Died 80s before kill (~251 DPS lost)"));
 
     night.cast(688, 1);  // the imp was called again
     EXPECT_EQ(night.findings().size(), 1u);

@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "failure_of.h"
+#include "wcl_names.h"
 #include "wcl_status.h"
-#include "wcl_text.h"
 
 namespace tallowick {
 namespace {

@@ -1,15 +1,14 @@
-#include "wcl_text.h"
+#include "wcl_names.h"
 
 #include <algorithm>
-#include <charconv>
 
 #include "letters.h"
 #include "text.h"
 
 namespace tallowick {
 
-std::optional<std::string> filled(const std::optional<std::string>& text) {
-    const auto trimmed = trim(text ? std::string_view(*text) : "");
+std::optional<std::string> filled(const std::optional<std::string>& name) {
+    const auto trimmed = trim(name ? std::string_view(*name) : "");
     return trimmed.empty() ? std::nullopt : std::optional<std::string>(trimmed);
 }
 
@@ -44,31 +43,6 @@ std::string character_key(std::string_view name) { return replace_all(ascii_lowe
 
 bool is_same_character(std::string_view one, std::string_view other) {
     return character_key(one) == character_key(other);
-}
-
-std::string in_text(double value, int decimals) {
-    char digits[400];
-    const auto end =
-        std::to_chars(digits, digits + sizeof digits, value, std::chars_format::fixed, decimals).ptr;
-    return {digits, end};
-}
-
-std::string fill_pieces(std::string_view text, const std::vector<std::string>& pieces) {
-    std::string filled;
-    for (const auto& piece : pieces) {
-        const auto place = text.find("{}");
-        filled += text.substr(0, place);
-        filled += piece;
-        text.remove_prefix(place + 2);
-    }
-    return filled += text;
-}
-
-std::string fill_names(std::string_view text, std::initializer_list<NamedPiece> pieces) {
-    std::string filled(text);
-    for (const auto& piece : pieces)
-        filled = replace_all(filled, '{' + std::string(piece.name) + '}', piece.text);
-    return filled;
 }
 
 }  // namespace tallowick
