@@ -488,6 +488,22 @@ std::optional<double> parse_lua_number(std::string_view literal) {
     return read.ec == std::errc() ? number : out_of_range(literal);
 }
 
+std::string escape_lua_string(std::string_view text) {
+    std::string escaped = "\"";
+    for (std::size_t i = 0; i != text.size(); ++i) {
+        const auto byte = static_cast<unsigned char>(text[i]);
+        const bool isControl = byte < 0x20 || byte == 0x7F;
+        const bool isHighControl =  // U+0080 to U+009F
+            byte == 0xC2 && i + 1 != text.size() && static_cast<unsigned char>(text[i + 1]) < 0xA0;
+        if (byte == '\t') escaped += ' ';
+        if (byte == '\n') escaped += "\\n";
+        if (byte == '"' || byte == '\\') escaped += '\\';
+        if (isHighControl) ++i;
+        if (!isControl && !isHighControl) escaped += text[i];
+    }
+    return escaped + '"';
+}
+
 std::int64_t to_whole(double number) {
     constexpr double limit = 9223372036854775808.0;
     if (std::isnan(number)) return 0;

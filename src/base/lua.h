@@ -96,6 +96,9 @@ std::optional<LuaFile> parse_lua_global_table(
 // A number as Lua writes it; beyond the range of its type it is infinite or zero. Nothing for any other text.
 std::optional<double> parse_lua_number(std::string_view literal);
 
+// The text as a Lua string with its quotes. Control characters do not get through.
+std::string escape_lua_string(std::string_view text);
+
 // Without the fraction, within the limits of the type; not-a-number is 0.
 std::int64_t to_whole(double number);
 

@@ -4,6 +4,7 @@
 
 #include "digest.h"
 #include "files.h"
+#include "lua.h"
 #include "text.h"
 
 namespace tallowick {
@@ -53,22 +54,6 @@ ItemIds recorded_items(const CodexSyncLedger& ledger, const std::string& flavor)
     return ids;
 }
 
-// A text that the game reads as Lua.
-std::string lua_quoted(std::string_view text) {
-    std::string quoted = "\"";
-    for (const char character : text) {
-        const auto code = static_cast<unsigned char>(character);
-        if (code < 0x20 || code == 0x7F) {
-            const auto digits = std::to_string(code);
-            quoted += "\\" + std::string(3 - digits.size(), '0') + digits;
-            continue;
-        }
-        if (character == '"' || character == '\\') quoted += '\\';
-        quoted += character;
-    }
-    return quoted + '"';
-}
-
 std::string queue_text(const std::string& flavor, const ItemIds& wanted, const ItemIds& recorded) {
     constexpr std::size_t mostItems = 20000;
     std::string ids;
@@ -78,8 +63,8 @@ std::string queue_text(const std::string& flavor, const ItemIds& wanted, const I
         ids += (ids.empty() ? "" : ",") + std::to_string(id);
         if (++count == mostItems) break;
     }
-    return "TallowickCodexQueue = { flavor = " + lua_quoted(flavor) + ", count = " + std::to_string(count) +
-           ", itemIds = {" + ids + "} }\n";
+    return "TallowickCodexQueue = { flavor = " + escape_lua_string(flavor) +
+           ", count = " + std::to_string(count) + ", itemIds = {" + ids + "} }\n";
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <charconv>
 
 #include "build_settings.h"
+#include "lua.h"
 #include "official_guide.h"
 #include "quest_log.h"
 #include "route.h"
@@ -263,22 +264,6 @@ void write_character(LuaWriter& lua, const GuideCharacterRecord& character, std:
 }
 
 }  // namespace
-
-std::string escape_lua_string(std::string_view text) {
-    std::string escaped = "\"";
-    for (std::size_t i = 0; i != text.size(); ++i) {
-        const auto byte = static_cast<unsigned char>(text[i]);
-        const bool isControl = byte < 0x20 || byte == 0x7F;
-        const bool isHighControl =  // U+0080 to U+009F
-            byte == 0xC2 && i + 1 != text.size() && static_cast<unsigned char>(text[i + 1]) < 0xA0;
-        if (byte == '\t') escaped += ' ';
-        if (byte == '\n') escaped += "\\n";
-        if (byte == '"' || byte == '\\') escaped += '\\';
-        if (isHighControl) ++i;
-        if (!isControl && !isHighControl) escaped += text[i];
-    }
-    return escaped + '"';
-}
 
 std::string pack_marker(std::string_view packId) {
     std::string id(packId);

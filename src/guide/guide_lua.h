@@ -10,9 +10,6 @@
 // source.
 namespace tallowick {
 
-// The text as a Lua string with its quotes. Control characters do not get through.
-std::string escape_lua_string(std::string_view text);
-
 // The line of a data file that tells which pack and which version of the program it was made for.
 std::string pack_marker(std::string_view packId);
 

@@ -126,5 +126,9 @@ TEST(Lua, SurvivesAnyCutAndAnyDepth) {
     EXPECT_EQ(read("DB = " + deep.substr(0, 200) + "1" + std::string(200, '}')).size(), 200 * 4 - 2 + 3);
 }
 
+TEST(Lua, LetsNoTextOutOfItsQuotes) {
+    EXPECT_EQ(escape_lua_string("a\tb\r\n\"c\\\x01\x7F\u0085é"), R"("a b\n\"c\\é")");
+}
+
 }  // namespace
 }  // namespace tallowick

@@ -8,8 +8,7 @@
 namespace tallowick {
 namespace {
 
-TEST(GuideLua, LetsNoTextOutOfItsQuotes) {
-    EXPECT_EQ(escape_lua_string("a\tb\r\n\"c\\\x01\x7F\u0085é"), R"("a b\n\"c\\é")");
+TEST(GuideLua, LetsNoPackOutOfItsMarker) {
     EXPECT_EQ(
         pack_marker("a\nos.exit()"), "-- TallowickPackMarker: aos.exit():" + std::string(programVersion));
 }
