@@ -5,7 +5,10 @@
 // A file of the player's that does not parse is never lost, and never put aside in silence.
 namespace tallowick {
 
-// Writes a file in the place of one that did not parse: see `keep_damaged_file`. On failure that one stays.
+// Renames the file to "<name>.bad", so that the next write does not destroy it.
+std::error_code keep_damaged_file(const fs::path& path);
+
+// Writes a file in the place of one that did not parse, which is kept as above. On failure that one stays.
 std::error_code replace_damaged_file(const fs::path& path, std::string_view bytes);
 
 // What was kept since the last call, under the names that it has now: the player has to hear of it.

@@ -55,9 +55,6 @@ std::error_code flush_disk_of(const fs::path& folder);
 // Renames a finished file so that after a power cut, too, it has its new name and everything in it.
 std::error_code rename_for_good(const fs::path& file, const fs::path& target);
 
-// Renames a file whose content did not parse to "<name>.bad", so that the next write does not destroy it.
-std::error_code keep_damaged_file(const fs::path& path);
-
 // What lies in a folder, by name. Nothing when it cannot be listed; `error` tells why.
 std::vector<fs::directory_entry> entries_of(const fs::path& folder, std::error_code& error);
 std::vector<fs::directory_entry> entries_of(const fs::path& folder);

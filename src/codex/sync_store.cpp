@@ -1,5 +1,6 @@
 #include "sync_store.h"
 
+#include "damaged_files.h"
 #include "failure.h"
 #include "file_stamps.h"
 #include "new_file.h"
