@@ -10,7 +10,7 @@
 
 namespace tallowick {
 
-// How far an installation is: the payload of `addon-progress`.
+// How far an installation is.
 struct AddonProgress {
     std::string key;
     std::string stage;  // "downloading", "browser_download", "extracting" or "done"
@@ -21,13 +21,15 @@ constexpr auto describe(Type<AddonProgress>) {
     return record(field<&AddonProgress::key>, field<&AddonProgress::stage>, field<&AddonProgress::percent>);
 }
 
+constexpr Event<AddonProgress> addonProgress{"addon-progress"};
+
 // Tells the page about one installation, under the key by which it knows it.
 class AddonProgressReporter {
 public:
     AddonProgressReporter(const Events& events, std::string key) : events_(events), key_(std::move(key)) {}
 
     void report(std::string_view stage, std::optional<std::uint8_t> percent = std::nullopt) const {
-        events_.emit("addon-progress", AddonProgress{key_, std::string(stage), percent});
+        events_.emit(addonProgress, {key_, std::string(stage), percent});
     }
 
 private:

@@ -50,12 +50,12 @@ const AppRelease::Archive* archive_for_this_system(const AppRelease& release) {
 std::string download(HttpClient& http, const std::string& address, const Events& events) {
     std::uint64_t before = 0;
     const auto report = [&](std::uint64_t received, std::optional<std::uint64_t> length) {
-        if (before == 0) events.emit("updater-progress", UpdaterProgress{"started", length});
-        events.emit("updater-progress", UpdaterProgress{"progress", length, received - before});
+        if (before == 0) events.emit(updaterProgress, {UpdaterStage::started, length});
+        events.emit(updaterProgress, {UpdaterStage::progress, length, received - before});
         before = received;
     };
     auto archive = download_package(http, address, report);
-    events.emit("updater-progress", UpdaterProgress{"finished"});
+    events.emit(updaterProgress, {UpdaterStage::finished});
     return archive;
 }
 

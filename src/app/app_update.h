@@ -44,18 +44,26 @@ constexpr auto describe(Type<AppUpdate>) {
         field<&AppUpdate::version>, field<&AppUpdate::notes>, field<&AppUpdate::obstacle>(left_out));
 }
 
-// What the page hears as "updater-progress" while the archive arrives.
+// What the page hears while the archive arrives.
+enum class UpdaterStage { started, progress, finished };  // "progress" comes for each piece
+
 struct UpdaterProgress {
-    std::string stage;  // "started", then "progress" for each piece, then "finished"
+    UpdaterStage stage = UpdaterStage::started;
     std::optional<std::uint64_t> totalBytes;
     std::uint64_t chunkBytes = 0;
 };
+
+constexpr auto describe(Type<UpdaterStage>) {
+    return choices<UpdaterStage>("started", "progress", "finished");
+}
 
 constexpr auto describe(Type<UpdaterProgress>) {
     return record(field<&UpdaterProgress::stage>,
         field<&UpdaterProgress::totalBytes>,
         field<&UpdaterProgress::chunkBytes>);
 }
+
+constexpr Event<UpdaterProgress> updaterProgress{"updater-progress"};
 
 // A newer version for the place of this one. Nothing where the program was built without a release key or
 // does not come from a release.

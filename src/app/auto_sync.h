@@ -7,6 +7,8 @@
 
 namespace tallowick {
 
+constexpr Event<CodexSyncStatus> codexUploaded{"codex-auto-uploaded"};
+
 // Sends what is new in the companion's recordings, and tells the page when something was uploaded.
 CodexSyncStatus sync_codex_from_client(Market& market, const Events& events, const WowClient& client);
 

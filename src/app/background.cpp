@@ -39,7 +39,7 @@ bool UpdateClock::minute_passed(std::uint32_t interval) {
 void start_update_clock(const AppStore& store, const Events& events) {
     repeat(1min, 1min, [&store, &events, clock = UpdateClock()]() mutable {
         if (clock.minute_passed(store.read_config().backgroundCheckMinutes))
-            events.emit("background-update-tick", wow_process_running());
+            events.emit(updateTick, wow_process_running());
     });
 }
 

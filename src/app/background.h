@@ -28,7 +28,12 @@ private:
     std::uint32_t minutes_ = 0;
 };
 
-// From now on the page is told when to look for updates, and whether the game runs.
+// The page has to look for updates: because it is time, with whether the game runs, or because the player
+// wants it.
+constexpr Event<bool> updateTick{"background-update-tick"};
+constexpr Event<std::nullptr_t> checkFromTray{"tray-check-updates"};
+
+// From now on the page is told when it is time.
 void start_update_clock(const AppStore& store, const Events& events);
 
 }  // namespace tallowick

@@ -15,7 +15,7 @@ namespace {
 // Any command may meet a damaged file.
 void tell_of_kept_files(const Events& events) {
     for (const auto& file : take_kept_files())
-        events.emit("file-kept",
+        events.emit(fileKept,
             "A damaged file was found: what could be read of it is in use, and the file itself is kept as " +
                 file.native() + ".");
 }

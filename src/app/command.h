@@ -173,6 +173,9 @@ private:
     }
 };
 
+// A file could not be read as a whole; the sentence for the player names where it is kept.
+constexpr Event<std::string> fileKept{"file-kept"};
+
 // Runs the command to its end. Whatever goes wrong becomes the answer.
 Answer answer_call(Program& program, const Command& command, std::string_view arguments);
 

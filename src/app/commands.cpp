@@ -7,6 +7,7 @@
 #include "app_config.h"
 #include "app_update.h"
 #include "auto_sync.h"
+#include "background.h"
 #include "catalogue_search.h"
 #include "character_profile.h"
 #include "clean_install.h"
@@ -14,6 +15,7 @@
 #include "cooldowns.h"
 #include "core_commands.h"
 #include "discovery.h"
+#include "download.h"
 #include "guide_commands.h"
 #include "health.h"
 #include "install.h"
@@ -23,6 +25,7 @@
 #include "local_characters.h"
 #include "log_archive.h"
 #include "log_upload.h"
+#include "loot_awards.h"
 #include "market_catalogue.h"
 #include "market_search.h"
 #include "market_snapshot.h"
@@ -245,9 +248,25 @@ const Command commands[] = {
     {"plugin:updater|download_and_install", started, install_app_update},
 };
 
+constexpr KnownEvent events[] = {
+    addonProgress,
+    addonSearchProgress,
+    checkFromTray,
+    codexUploaded,
+    fileKept,
+    installLink,
+    linksOpened,
+    lootAwardsUploaded,
+    marketUploaded,
+    signedIn,
+    updateTick,
+    updaterProgress,
+};
+
 }  // namespace
 
 std::span<const Command> all_commands() { return commands; }
+std::span<const KnownEvent> all_events() { return events; }
 
 const Command* find_command(std::string_view name) {
     static const auto byName = [] {

@@ -9,6 +9,17 @@ namespace tallowick {
 
 std::span<const Command> all_commands();
 
+// What the page can hear of, and the shape of what it carries.
+struct KnownEvent {
+    template <class Payload>
+    constexpr KnownEvent(const Event<Payload>& event) : name(event.name), payload(&shape_of<Payload>) {}
+
+    std::string_view name;
+    const Shape* payload;
+};
+
+std::span<const KnownEvent> all_events();
+
 // The command of that name, nullptr when there is none.
 const Command* find_command(std::string_view name);
 

@@ -78,7 +78,7 @@ BnetLoginStart start_bnet_oauth_login(
     AppStore& store, HttpClient& http, BnetSignIn& signIn, Shell& shell, const Events& events) {
     return signIn.start(store, http, [&shell, &events](const AccountAuthStatus& status) {
         shell.show();
-        events.emit("tallowick-auth-updated", status);
+        events.emit(signedIn, status);
     });
 }
 
@@ -88,7 +88,7 @@ std::optional<AccountAuthStatus> handle_auth_deeplink_url(AppStore& store, HttpC
     if (!callback) return std::nullopt;
     auto status = signIn.complete(store, http, *callback);
     shell.show();
-    events.emit("tallowick-auth-updated", status);
+    events.emit(signedIn, status);
     return status;
 }
 

@@ -28,6 +28,8 @@ void install_companion_addon(HttpClient& http, GuideStore& guide, const WowClien
 std::string export_addon_list(
     AppStore& store, Catalogues& catalogues, KnownFingerprints& fingerprints, const WowClient& client);
 
+constexpr Event<AccountAuthStatus> signedIn{"tallowick-auth-updated"};
+
 BnetLoginStart start_bnet_oauth_login(
     AppStore& store, HttpClient& http, BnetSignIn& signIn, Shell& shell, const Events& events);
 

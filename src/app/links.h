@@ -3,8 +3,10 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "callback_listener.h"
+#include "events.h"
 #include "record.h"
 
 namespace tallowick {
@@ -19,6 +21,9 @@ struct DeepLinkInstall {
 constexpr auto describe(Type<DeepLinkInstall>) {
     return record(field<&DeepLinkInstall::addonId>, field<&DeepLinkInstall::fileId>);
 }
+
+constexpr Event<DeepLinkInstall> installLink{"deep-link-install"};
+constexpr Event<std::vector<std::string>> linksOpened{"deep-link://new-url"};
 
 struct GuideDeepLink {
     std::string id;

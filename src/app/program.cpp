@@ -88,16 +88,16 @@ private:
     void choose(const std::string& item) {
         if (item == "tray_quit") return program_.shell->quit(0);
         program_.shell->show();
-        if (item == "tray_check") events_.emit("tray-check-updates", nullptr);
+        if (item == "tray_check") events_.emit(checkFromTray, nullptr);
     }
 
     void take_over(const std::vector<std::string>& arguments) {
         const auto links = links_among(arguments, linkSchemes_);
-        if (!links.empty()) events_.emit("deep-link://new-url", links);
+        if (!links.empty()) events_.emit(linksOpened, links);
         program_.shell->show();
         for (const auto& link : links) {
             if (parse_auth_callback_url(link)) in_background([this, link] { sign_in(link); });
-            if (const auto install = parse_deeplink(link)) events_.emit("deep-link-install", *install);
+            if (const auto install = parse_deeplink(link)) events_.emit(installLink, *install);
         }
     }
 

@@ -3,11 +3,19 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <type_traits>
 #include <utility>
 
 #include "record.h"
 
 namespace tallowick {
+
+// What can be told: its name, and the type of what it carries. Each stands beside that type, and all of them
+// in the table beside the commands.
+template <class Payload>
+struct Event {
+    std::string_view name;
+};
 
 // Tells whoever shows the program that something happened: the page, or a test that reads lines.
 class Events {
@@ -18,8 +26,8 @@ public:
 
     // Sends the event with its payload as compact JSON. May be called from any thread; never fails.
     template <class Payload>
-    void emit(std::string_view name, const Payload& payload) const {
-        sink_(name, write_json(payload));
+    void emit(const Event<Payload>& event, const std::type_identity_t<Payload>& payload) const {
+        sink_(event.name, write_json(payload));
     }
 
 private:

@@ -176,8 +176,7 @@ std::vector<AddonSearchResult> search_addons(Catalogues& catalogues, const Event
         return rank_search_matches(marked(std::move(hits)), query, sortField);
     };
     return ranked(search_everywhere(catalogues, search, [&](Hits hits) {
-        if (progressKey)
-            events.emit("addon-search-progress", AddonSearchProgress{*progressKey, ranked(std::move(hits))});
+        if (progressKey) events.emit(addonSearchProgress, {*progressKey, ranked(std::move(hits))});
     }));
 }
 

@@ -17,6 +17,8 @@ constexpr auto describe(Type<AddonSearchProgress>) {
     return record(field<&AddonSearchProgress::key>, field<&AddonSearchProgress::results>);
 }
 
+constexpr Event<AddonSearchProgress> addonSearchProgress{"addon-search-progress"};
+
 // Finds add-ons by name, or the one whose GitHub or CurseForge address was pasted. `provider` is "all",
 // "tukui", "github" or "wowinterface"; any other text means CurseForge. With "all", a catalogue that fails,
 // or does not answer within four seconds, only costs its own hits; with a key, the others' are told

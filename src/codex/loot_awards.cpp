@@ -200,7 +200,7 @@ void sync_loot_awards(const AppStore& store, HttpClient& http, const Events& eve
     }
     if (count == 0) return;
     synced.change([&](AwardKeys& keys) { forget_old(keys, clients); });
-    events.emit("loot-council-auto-uploaded", count);
+    events.emit(lootAwardsUploaded, count);
 }
 
 }  // namespace tallowick

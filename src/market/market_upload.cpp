@@ -207,7 +207,7 @@ MarketAutoUpload upload_market_scans(
 MarketAutoUpload check_market_auto_sync(
     Market& market, const Events& events, const WowClient& client, const std::optional<std::string>& realm) {
     auto result = upload_market_scans(market, client, realm);
-    if (result.uploaded) events.emit("market-auto-uploaded", result);
+    if (result.uploaded) events.emit(marketUploaded, result);
     return result;
 }
 

@@ -41,6 +41,8 @@ constexpr auto describe(Type<MarketAutoUpload>) {
         field<&MarketAutoUpload::lastUploadedAt>);
 }
 
+constexpr Event<MarketAutoUpload> marketUploaded{"market-auto-uploaded"};
+
 // Sends one realm, changed or not.
 MarketSyncResult sync_market_to_server(
     Market& market, const WowClient& client, const std::optional<std::string>& realm);

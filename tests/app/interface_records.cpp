@@ -1,10 +1,8 @@
-// Prints ui/src/bridge/records.ts: what the interface has to know of the core's records and commands.
+// Prints ui/src/bridge/records.ts: what the interface has to know of the core's records, events and commands.
 #include <iostream>
 #include <map>
 
-#include "catalogue_search.h"
 #include "commands.h"
-#include "download.h"
 
 using namespace tallowick;
 
@@ -85,13 +83,16 @@ int main() {
         // What the window itself can do has its place in the interface's own layer.
         if (!command.name.starts_with("plugin:")) functions[command.name] = function_of(command);
     }
-    type_of(shape_of<AddonProgress>);  // these come with events only
-    type_of(shape_of<AddonSearchProgress>);
+    std::string events;
+    for (const auto& event : all_events())
+        events += "  \"" + std::string(event.name) + "\": " + type_of(*event.payload) + ";\n";
 
-    std::cout << "// Made from the core's records and commands. When they change, this writes it anew:\n"
+    std::cout << "// Made from the core's records, events and commands. To renew it when they change:\n"
                  "// cmake --build --preset release --target records\n"
                  "import { invoke } from \"./shell\";\n\n";
     for (const auto& [name, declaration] : declarations) std::cout << declaration << '\n';
+    std::cout << "/** Every event of the core, with what it carries. */\nexport interface CoreEvents {\n"
+              << events << "}\n\n";
     std::cout << "/** Every command of the core, under its own name. */\nexport const core = {\n";
     for (const auto& [name, function] : functions) std::cout << function;
     std::cout << "};\n";

@@ -121,9 +121,9 @@ test("a download reaches 100 only when it is finished", async () => {
   const percentages = (totalBytes: number | null) => {
     const reported: number[] = [];
     const hear = updates.downloadPercent((percent) => reported.push(percent));
-    hear({ stage: "started", totalBytes });
-    for (const chunkBytes of [400, 400, 200]) hear({ stage: "progress", chunkBytes });
-    hear({ stage: "finished" });
+    hear({ stage: "started", totalBytes, chunkBytes: 0 });
+    for (const chunkBytes of [400, 400, 200]) hear({ stage: "progress", totalBytes, chunkBytes });
+    hear({ stage: "finished", totalBytes, chunkBytes: 0 });
     return reported;
   };
   expect(percentages(1000)).toEqual([0, 40, 80, 99, 100]);

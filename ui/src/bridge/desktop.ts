@@ -1,33 +1,25 @@
 import { commands } from "./commands";
-import type {
-  AccountAuthStatus,
-  AddonProgress,
-  AddonSearchProgress,
-  CodexSyncStatus,
-  DeepLinkInstall,
-  MarketAutoUpload,
-} from "./records";
+import type { CoreEvents, DeepLinkInstall } from "./records";
 import { invoke, listen } from "./shell";
 
 type Unsubscribe = () => void;
 
 const event =
-  <Payload>(name: string) =>
-  (callback: (payload: Payload) => void): Unsubscribe =>
+  <Name extends keyof CoreEvents>(name: Name) =>
+  (callback: (payload: CoreEvents[Name]) => void): Unsubscribe =>
     listen(name, callback);
 
 const events = {
-  onTrayCheckUpdates: event<null>("tray-check-updates"),
-  onAddonProgress: event<AddonProgress>("addon-progress"),
-  onAddonSearchProgress: event<AddonSearchProgress>("addon-search-progress"),
-  onCodexUploaded: event<CodexSyncStatus>("codex-auto-uploaded"),
+  onTrayCheckUpdates: event("tray-check-updates"),
+  onAddonProgress: event("addon-progress"),
+  onAddonSearchProgress: event("addon-search-progress"),
+  onCodexUploaded: event("codex-auto-uploaded"),
   /** The payload tells whether the game runs. */
-  onBackgroundUpdateTick: event<boolean>("background-update-tick"),
+  onBackgroundUpdateTick: event("background-update-tick"),
   /** A file could not be read as a whole; the sentence names where it is kept. */
-  onFileKept: event<string>("file-kept"),
-  onMarketAutoUploaded: event<MarketAutoUpload>("market-auto-uploaded"),
-  subscribeTallowickAuth: (callback: (status: AccountAuthStatus) => void): Unsubscribe =>
-    listen<AccountAuthStatus | null>("tallowick-auth-updated", (status) => status && callback(status)),
+  onFileKept: event("file-kept"),
+  onMarketAutoUploaded: event("market-auto-uploaded"),
+  subscribeTallowickAuth: event("tallowick-auth-updated"),
 };
 
 async function pick(options: object): Promise<string | null> {
@@ -83,10 +75,7 @@ function subscribeDeeplinks(install: (link: DeepLinkInstall) => void): Unsubscri
   };
 
   invoke<string[] | null>("plugin:deep-link|get_current").then(handle, () => {});
-  const subscriptions = [
-    listen<string[]>("deep-link://new-url", handle),
-    listen<DeepLinkInstall | null>("deep-link-install", (link) => link?.addonId && installOnce(link)),
-  ];
+  const subscriptions = [listen("deep-link://new-url", handle), listen("deep-link-install", installOnce)];
   return () => subscriptions.forEach((unsubscribe) => unsubscribe());
 }
 

@@ -1,4 +1,4 @@
-// Made from the core's records and commands. When they change, this writes it anew:
+// Made from the core's records, events and commands. To renew it when they change:
 // cmake --build --preset release --target records
 import { invoke } from "./shell";
 
@@ -936,6 +936,14 @@ export interface TradeskillCooldowns {
   characters: TradeskillCharacter[];
 }
 
+export interface UpdaterProgress {
+  stage: UpdaterStage;
+  totalBytes: number | null;
+  chunkBytes: number;
+}
+
+export type UpdaterStage = "started" | "progress" | "finished";
+
 export interface WclAbilityBreakdown {
   abilityId: number;
   name: string;
@@ -1139,6 +1147,22 @@ export interface WtfCharacter {
   level: number;
   account: string;
   wclCharacterId: number | null;
+}
+
+/** Every event of the core, with what it carries. */
+export interface CoreEvents {
+  "addon-progress": AddonProgress;
+  "addon-search-progress": AddonSearchProgress;
+  "tray-check-updates": null;
+  "codex-auto-uploaded": CodexSyncStatus;
+  "file-kept": string;
+  "deep-link-install": DeepLinkInstall;
+  "deep-link://new-url": string[];
+  "loot-council-auto-uploaded": number;
+  "market-auto-uploaded": MarketAutoUpload;
+  "tallowick-auth-updated": AccountAuthStatus;
+  "background-update-tick": boolean;
+  "updater-progress": UpdaterProgress;
 }
 
 /** Every command of the core, under its own name. */

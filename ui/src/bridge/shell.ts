@@ -1,3 +1,5 @@
+import type { CoreEvents } from "./records";
+
 /** What the window puts into the page before any script runs: the only way to the program. */
 export interface Shell {
   /** Calls a command or a function of the window. Rejects with one sentence for the user. */
@@ -21,6 +23,10 @@ export async function invoke<Result>(name: string, args?: object): Promise<Resul
   return (await shell.invoke(name, args)) as Result;
 }
 
-export function listen<Payload>(event: string, callback: (payload: Payload) => void): () => void {
-  return window.__TALLOWICK_SHELL__?.listen(event, (payload) => callback(payload as Payload)) ?? (() => {});
+export function listen<Name extends keyof CoreEvents>(
+  event: Name,
+  callback: (payload: CoreEvents[Name]) => void,
+): () => void {
+  const hear = (payload: unknown) => callback(payload as CoreEvents[Name]);
+  return window.__TALLOWICK_SHELL__?.listen(event, hear) ?? (() => {});
 }

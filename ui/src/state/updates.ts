@@ -1,9 +1,9 @@
 import { signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
-import type { GithubAppUpdate } from "../bridge/records";
+import type { GithubAppUpdate, UpdaterProgress } from "../bridge/records";
 import { invoke, listen } from "../bridge/shell";
 import { attempt, friendlyError, showInfo, showToast } from "./toast";
-import { idle, mustNotBeInterrupted } from "./work";
+import { during, idle, mustNotBeInterrupted } from "./work";
 
 export type AppUpdateOffer = {
   version: string;
@@ -13,12 +13,6 @@ export type AppUpdateOffer = {
   failed?: boolean;
 } & ({ kind: "binary_ota" | "ota_ui" } | { kind: "fallback"; fallback: GithubAppUpdate });
 
-/** What the window tells while it downloads a signed update. */
-type UpdaterProgress =
-  | { stage: "started"; totalBytes: number | null }
-  | { stage: "progress"; chunkBytes: number }
-  | { stage: "finished" };
-
 export const appVersion = signal("");
 /** The offer in the banner. */
 export const offer = signal<AppUpdateOffer | null>(null);
@@ -27,7 +21,7 @@ export const checking = signal(false);
 export const updating = signal(false);
 export const percent = signal<number | null>(null);
 
-let applying = false;
+const applying = signal(false);
 let announced = "";
 
 const appliedKey = "tw:appliedUpdate";
@@ -103,7 +97,7 @@ async function installSigned(report: (percent: number) => void): Promise<void> {
 /** Waits until nothing is cut off. The next start has the update, too, so it can wait for the end of a game. */
 async function readyToBeginAnew(update: AppUpdateOffer): Promise<void> {
   await idle();
-  if (applying && (await isPlaying())) throw new Error("The game has started.");
+  if (applying.value && (await isPlaying())) throw new Error("The game has started.");
   rememberApplied(update);
 }
 
@@ -128,24 +122,18 @@ export async function installAppUpdate(
 
 /** Applies what a timer found. What would disturb the player or was tried before is only offered. */
 async function applyByItself(update: AppUpdateOffer): Promise<void> {
-  if (applying || updating.value || update.obstacle) return;
+  if (applying.value || updating.value || update.obstacle) return;
   const failed = wasApplied(update);
   if (failed || mustNotBeInterrupted.value || (await isPlaying())) {
     offer.value = { ...update, failed };
     return;
   }
-  applying = true;
   showInfo(
     update.kind === "ota_ui"
       ? `Applying Tallowick v${update.version}...`
       : `Updating Tallowick to v${update.version} and restarting...`,
   );
-  try {
-    await installAppUpdate(update, () => {});
-  } catch {
-    offer.value = update;
-  }
-  applying = false;
+  await during(applying, true, () => installAppUpdate(update, () => {}).catch(() => (offer.value = update)));
 }
 
 export async function checkByItself({ announce }: { announce: boolean }): Promise<void> {
@@ -160,26 +148,27 @@ export async function checkByItself({ announce }: { announce: boolean }): Promis
 }
 
 export async function checkForUser(): Promise<void> {
-  checking.value = true;
-  await attempt(async () => {
-    const failures: unknown[] = [];
-    const found = await checkAppUpdate((problem) => failures.push(problem));
-    if (found) offer.value = found;
-    else if (failures.length > 0) throw failures[0];
-    else showInfo("Tallowick is up to date.");
+  await during(checking, true, async () => {
+    await attempt(async () => {
+      const failures: unknown[] = [];
+      const found = await checkAppUpdate((problem) => failures.push(problem));
+      if (found) offer.value = found;
+      else if (failures.length > 0) throw failures[0];
+      else showInfo("Tallowick is up to date.");
+    });
   });
-  checking.value = false;
 }
 
 export async function applyOffer(): Promise<void> {
-  if (!offer.value || updating.value) return;
-  updating.value = true;
-  percent.value = 0;
-  try {
-    await installAppUpdate(offer.value, (reached) => (percent.value = reached));
-  } catch (problem) {
-    showToast(`Could not install update: ${friendlyError(problem)}`, true);
-  }
-  updating.value = false;
-  percent.value = null;
+  const update = offer.value;
+  if (!update) return;
+  await during(updating, true, async () => {
+    percent.value = 0;
+    try {
+      await installAppUpdate(update, (reached) => (percent.value = reached));
+    } catch (problem) {
+      showToast(`Could not install update: ${friendlyError(problem)}`, true);
+    }
+    percent.value = null;
+  });
 }

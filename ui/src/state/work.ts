@@ -1,4 +1,4 @@
-import { computed, signal } from "@preact/signals";
+import { computed, signal, type Signal } from "@preact/signals";
 
 const running = signal(0);
 
@@ -11,6 +11,22 @@ export async function uninterrupted<Result>(work: () => Promise<Result>): Promis
     return await work();
   } finally {
     running.value--;
+  }
+}
+
+/** The mark tells what runs for as long as the work does. Who asks for more meanwhile is not heard. */
+export async function during<Mark extends boolean | string>(
+  mark: Signal<Mark>,
+  running: Mark,
+  work: () => Promise<unknown>,
+): Promise<void> {
+  const resting = mark.value;
+  if (resting) return;
+  mark.value = running;
+  try {
+    await work();
+  } finally {
+    mark.value = resting;
   }
 }
 
