@@ -7,6 +7,7 @@ import { config, reloadConfig } from "./config";
 import { openInBrowser } from "./machine";
 import * as overlays from "./overlays";
 import { attempt, friendlyError, showError, showInfo } from "./toast";
+import { during } from "./work";
 
 const pollEveryMs = 1500;
 
@@ -40,20 +41,19 @@ export function openAccountModal(next?: () => void): void {
 }
 
 export async function startLogin(isWanted = () => overlays.isOpen("account")): Promise<void> {
-  if (starting.value || pendingLogin.value) return;
-  starting.value = true;
-  problem.value = "";
-  try {
-    const login = await desktopApi.startBnetOAuthLogin();
-    if (!isWanted()) return await cancelLogin();
-    pendingLogin.value = login;
-    poll(login);
-    await desktopApi.openExternal(login.authorizeUrl);
-  } catch (failure) {
-    problem.value = friendlyError(failure);
-  } finally {
-    starting.value = false;
-  }
+  if (pendingLogin.value) return;
+  await during(starting, true, async () => {
+    problem.value = "";
+    try {
+      const login = await desktopApi.startBnetOAuthLogin();
+      if (!isWanted()) return await cancelLogin();
+      pendingLogin.value = login;
+      poll(login);
+      await desktopApi.openExternal(login.authorizeUrl);
+    } catch (failure) {
+      problem.value = friendlyError(failure);
+    }
+  });
 }
 
 /** Asks until the sign-in ends or another one takes its place. */

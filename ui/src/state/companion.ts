@@ -5,7 +5,7 @@ import { refresh, rows } from "./addons/installed";
 import { perClient, selected, selectedId } from "./clients";
 import { loadCooldowns } from "./cooldowns";
 import { attempt, showInfo } from "./toast";
-import { uninterrupted } from "./work";
+import { during, uninterrupted } from "./work";
 
 const core = "tallowickcompanion";
 /** Every folder of the companion add-on that runs in the game. */
@@ -23,17 +23,17 @@ export const installing = signal(false);
 
 export async function installCompanion(): Promise<void> {
   const client = selected.value;
-  if (!client || installing.value) return;
-  installing.value = true;
-  await attempt(async () => {
-    await uninterrupted(() => desktopApi.installCompanionAddon(client));
-    showInfo(
-      `Installed Tallowick Companion suite in ${client.name} ` +
-        "(Codex Collector, Leveling Guide HUD & Cooldowns). Type /reload or /tc in-game.",
-    );
+  if (!client) return;
+  await during(installing, true, async () => {
+    await attempt(async () => {
+      await uninterrupted(() => desktopApi.installCompanionAddon(client));
+      showInfo(
+        `Installed Tallowick Companion suite in ${client.name} ` +
+          "(Codex Collector, Leveling Guide HUD & Cooldowns). Type /reload or /tc in-game.",
+      );
+    });
+    await Promise.all([refresh(client, false), loadCooldowns(client)]);
   });
-  await Promise.all([refresh(client, false), loadCooldowns(client)]);
-  installing.value = false;
 }
 
 /** A module runs in the game when its folder is there. */

@@ -1,3 +1,4 @@
+import { signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { InstalledAddon, WowClient } from "../../bridge/records";
 import { countLabel, firstNames } from "../../format";
@@ -5,7 +6,7 @@ import { snapshotBefore } from "../backups/stored";
 import { selected, selectedId } from "../clients";
 import { config } from "../config";
 import { showInfo } from "../toast";
-import { mustNotBeInterrupted } from "../work";
+import { during, mustNotBeInterrupted } from "../work";
 import { isPending, putInOrder, refresh, rows, scanning } from "./installed";
 import { installAll, updatesOf } from "./installing";
 
@@ -15,7 +16,7 @@ const versionOf = (addon: InstalledAddon): string => `${addon.id}:${addon.latest
 const failedVersions = new Set<string>();
 const ignore = () => {};
 let announced = "";
-let busy = false;
+const busy = signal(false);
 
 function announceUpdates(client: WowClient, ready: InstalledAddon[]): void {
   const key = ready.map(versionOf).sort().join("|");
@@ -49,10 +50,9 @@ export async function updateInBackground(
   gameRuns: () => Promise<boolean>,
   wording: (count: string, client: string) => string,
 ): Promise<void> {
-  const client = selected.value;
-  if (!client || !config.value || busy || scanning.value || mustNotBeInterrupted.value) return;
-  busy = true;
-  try {
+  const [client, settings] = [selected.value, config.value];
+  if (!client || !settings || scanning.value || mustNotBeInterrupted.value) return;
+  const work = async () => {
     await refresh(client, true, ignore);
     // While the player is at another window, what is new may come to the top.
     if (!document.hasFocus()) putInOrder(client);
@@ -61,15 +61,12 @@ export async function updateInBackground(
     const installable = ready.filter(
       (addon) => !addon.manualDownloadUrl && !failedVersions.has(versionOf(addon)),
     );
-    const mayInstall = config.value.autoUpdateInBackground && installable.length > 0;
+    const mayInstall = settings.autoUpdateInBackground && installable.length > 0;
     if (mayInstall && !(await gameRuns().catch(() => true))) {
       await installQuietly(client, installable, (count) => wording(count, client.name));
     } else if (ready.length > 0) {
       announceUpdates(client, ready);
     }
-  } catch {
-    // The next run tries again.
-  } finally {
-    busy = false;
-  }
+  };
+  await during(busy, true, () => work().catch(ignore)); // the next run tries again
 }

@@ -5,7 +5,7 @@ import { answer, askAloud } from "../answer";
 import { list, selected } from "../clients";
 import * as overlays from "../overlays";
 import { attempt, showInfo } from "../toast";
-import { uninterrupted } from "../work";
+import { during, uninterrupted } from "../work";
 import { isAddonInstalled } from "./installed";
 import { installSetup, latestOf } from "./installing";
 import { addonKey, isOfCatalogue, type CatalogueAddon } from "./rows";
@@ -49,15 +49,15 @@ export async function clone(): Promise<void> {
   const client = selected.value;
   // Decided now: each one that is installed would clear its tick.
   const wanted = checked.value.map(latestOf);
-  if (!client || wanted.length === 0 || cloning.value) return;
-  cloning.value = true;
-  overlays.close("cloneSetup");
+  if (!client || wanted.length === 0) return;
   const words = {
     snapshot: "pre-clone",
     doing: "Cloning",
     start: `Cloning ${countLabel(wanted.length, "addon")} into ${client.name}...`,
     done: "Cloned",
   };
-  await attempt(() => uninterrupted(() => installSetup(client, wanted, cleanFirst.value, words)));
-  cloning.value = false;
+  await during(cloning, true, async () => {
+    overlays.close("cloneSetup");
+    await attempt(() => uninterrupted(() => installSetup(client, wanted, cleanFirst.value, words)));
+  });
 }

@@ -6,7 +6,7 @@ import { askAloud } from "../answer";
 import { perClient, selected } from "../clients";
 import * as overlays from "../overlays";
 import { attempt, showInfo } from "../toast";
-import { uninterrupted } from "../work";
+import { during, uninterrupted } from "../work";
 import { refresh } from "./installed";
 
 export const issues = perClient<AddonHealthIssue[]>([]);
@@ -25,11 +25,11 @@ export function openFolderDoctor(): void {
 export async function clean(folders: string[]): Promise<void> {
   const client = selected.value;
   if (!client || folders.length === 0) return;
-  cleaning.value = true;
-  await attempt(async () => {
-    const removed = await uninterrupted(() => desktopApi.cleanAddonFolders(client, folders));
-    showInfo(`Removed ${countLabel(removed.length, "unused folder")}`);
+  await during(cleaning, true, async () => {
+    await attempt(async () => {
+      const removed = await uninterrupted(() => desktopApi.cleanAddonFolders(client, folders));
+      showInfo(`Removed ${countLabel(removed.length, "unused folder")}`);
+    });
+    await Promise.all([scanFolderHealth(client), refresh(client, false)]);
   });
-  await Promise.all([scanFolderHealth(client), refresh(client, false)]);
-  cleaning.value = false;
 }

@@ -7,7 +7,7 @@ import { selected, selectedId } from "../clients";
 import { keyed } from "../keyed";
 import { askFirst } from "../question";
 import { attempt, friendlyError, showError, showInfo, showToast, telling, type Tell } from "../toast";
-import { runWithConcurrency, uninterrupted } from "../work";
+import { during, runWithConcurrency, uninterrupted } from "../work";
 import { change, isPending, open, refresh, rows } from "./installed";
 import { addonKey, identity, isOfCatalogue, isSame, withFactsOf } from "./rows";
 
@@ -161,19 +161,18 @@ export const updatesOf = (outdated: InstalledAddon[]): WantedAddon[] =>
 export async function updateAll(): Promise<void> {
   const client = selected.value;
   const wanted = updatesOf(rows.value).filter((addon) => !busy(addonKey(addon)).value);
-  if (!client || wanted.length === 0 || updatingAll.value) return;
-
-  updatingAll.value = true;
-  await attempt(() =>
-    telling(async (tell) => {
-      tell(`Updating 0/${wanted.length} addons in parallel…`);
-      await snapshotBefore(client, "pre-update");
-      const failures = await installCounting(client, wanted, tell, "Updating", "updated");
-      reportRun("Updated", wanted.length, failures);
-    }),
-  );
-  updatingAll.value = false;
-  await refresh(client, true);
+  if (!client || wanted.length === 0) return;
+  await during(updatingAll, true, async () => {
+    await attempt(() =>
+      telling(async (tell) => {
+        tell(`Updating 0/${wanted.length} addons in parallel…`);
+        await snapshotBefore(client, "pre-update");
+        const failures = await installCounting(client, wanted, tell, "Updating", "updated");
+        reportRun("Updated", wanted.length, failures);
+      }),
+    );
+    await refresh(client, true);
+  });
 }
 
 // --- What a row offers ---

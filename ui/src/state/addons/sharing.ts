@@ -7,7 +7,7 @@ import { selected } from "../clients";
 import { copyAloud } from "../clipboard";
 import * as overlays from "../overlays";
 import { attempt, showInfo } from "../toast";
-import { uninterrupted } from "../work";
+import { during, uninterrupted } from "../work";
 import { installSetup, latestOf } from "./installing";
 
 export const exportCode = answer("");
@@ -29,10 +29,8 @@ export const copyCode = () => copyAloud(exportCode.value, "Copied share code to 
 
 export async function importList(): Promise<void> {
   const client = selected.value;
-  if (!client || importing.value) return;
-  importing.value = true;
-  await attempt(() => uninterrupted(() => importInto(client)));
-  importing.value = false;
+  if (!client) return;
+  await during(importing, true, () => attempt(() => uninterrupted(() => importInto(client))));
 }
 
 async function importInto(client: WowClient): Promise<void> {

@@ -8,7 +8,7 @@ import { config } from "../config";
 import * as overlays from "../overlays";
 import { patchConfig } from "../settings";
 import { attempt, showInfo } from "../toast";
-import { uninterrupted } from "../work";
+import { during, uninterrupted } from "../work";
 import { cloud, loadLocalBackups, local } from "./stored";
 
 /** One snapshot: on this disk, in the cloud, or both. */
@@ -85,11 +85,11 @@ export const uploadingAll = signal(false);
 
 async function change(work: (client: WowClient) => Promise<void>): Promise<void> {
   const client = selected.value;
-  if (!client || busy.value) return;
-  busy.value = true;
-  await attempt(() => uninterrupted(() => work(client)));
-  void loadLocalBackups(client);
-  busy.value = false;
+  if (!client) return;
+  await during(busy, true, async () => {
+    await attempt(() => uninterrupted(() => work(client)));
+    void loadLocalBackups(client);
+  });
 }
 
 export const createSnapshot = (): Promise<void> =>
@@ -107,39 +107,39 @@ export const createSnapshot = (): Promise<void> =>
 
 export async function upload(backup: LocalWtfBackup): Promise<void> {
   const client = selected.value;
-  if (!client || uploading.value) return;
+  if (!client) return;
   if (!loggedIn.value) {
     showInfo("Sign in with Battle.net to save WTF backups to Tallowick Cloud");
     return openAccountModal(() => void upload(backup));
   }
-  uploading.value = backup.id;
-  await attempt(async () => {
-    const label = `"${inWords(backup.label)}"`;
-    const stored = await uninterrupted(() => desktopApi.uploadWtfBackupToCloud(client, backup.id));
-    showInfo(
-      stored.deduplicated
-        ? `Snapshot ${label} is already up to date in Tallowick Cloud`
-        : `Saved ${label} (${formatBytes(stored.sizeBytes)}) to Tallowick Cloud`,
-    );
+  await during(uploading, backup.id, async () => {
+    await attempt(async () => {
+      const label = `"${inWords(backup.label)}"`;
+      const stored = await uninterrupted(() => desktopApi.uploadWtfBackupToCloud(client, backup.id));
+      showInfo(
+        stored.deduplicated
+          ? `Snapshot ${label} is already up to date in Tallowick Cloud`
+          : `Saved ${label} (${formatBytes(stored.sizeBytes)}) to Tallowick Cloud`,
+      );
+    });
+    await loadLocalBackups(client);
   });
-  uploading.value = "";
-  await loadLocalBackups(client);
 }
 
 export async function uploadUnsynced(): Promise<void> {
   const client = selected.value;
-  if (!client || uploadingAll.value) return;
+  if (!client) return;
   if (!loggedIn.value) return openAccountModal(() => void uploadUnsynced());
-  uploadingAll.value = true;
-  await attempt(async () => {
-    const waiting = unsynced.value;
-    await uninterrupted(async () => {
-      for (const backup of waiting) await desktopApi.uploadWtfBackupToCloud(client, backup.id);
+  await during(uploadingAll, true, async () => {
+    await attempt(async () => {
+      const waiting = unsynced.value;
+      await uninterrupted(async () => {
+        for (const backup of waiting) await desktopApi.uploadWtfBackupToCloud(client, backup.id);
+      });
+      showInfo(`Synced ${countLabel(waiting.length, "WTF snapshot")} to Tallowick Cloud`);
     });
-    showInfo(`Synced ${countLabel(waiting.length, "WTF snapshot")} to Tallowick Cloud`);
+    await loadLocalBackups(client);
   });
-  uploadingAll.value = false;
-  await loadLocalBackups(client);
 }
 
 export async function setCloudSync(isOn: boolean): Promise<void> {

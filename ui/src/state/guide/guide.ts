@@ -14,6 +14,7 @@ import { perClient, selected } from "../clients";
 import { installCompanion } from "../companion";
 import { attempt, showInfo } from "../toast";
 import { keepUnchanged } from "../unchanged";
+import { during } from "../work";
 import { normalizeSpec } from "./route";
 
 const pollEveryMs = 4000;
@@ -165,22 +166,15 @@ export function followGame(): () => void {
 export const syncing = signal(false);
 export const refreshing = signal(false);
 
-async function during(flag: { value: boolean }, work: () => Promise<unknown>): Promise<void> {
-  if (flag.value) return;
-  flag.value = true;
-  await work();
-  flag.value = false;
-}
-
 const readWithCatchUp = (client: WowClient) => desktopApi.getGuideState(client, character.value?.id ?? null);
 
 export const syncCompanion = () =>
-  during(syncing, () =>
+  during(syncing, true, () =>
     change(readWithCatchUp, "Synced with Tallowick Companion SavedVariables & updated WoW sync file."),
   );
 
 export const updateGuide = () =>
-  during(refreshing, async () => {
+  during(refreshing, true, async () => {
     const isRead = await askAloud(dataset, () => desktopApi.refreshLevelingGuide(selected.value));
     const count = dataset.value?.steps.length.toLocaleString();
     if (isRead)

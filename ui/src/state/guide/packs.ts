@@ -9,6 +9,7 @@ import { directoryOf } from "../packs/directory";
 import { canRenew, tagsIn } from "../packs/publishing";
 import { askFirst } from "../question";
 import { attempt, showInfo } from "../toast";
+import { during } from "../work";
 import { faction, load, loadPacks } from "./guide";
 import { packFlavorOf, packTemplate } from "./template";
 
@@ -20,19 +21,14 @@ export const directory = directoryOf("leveling", packFlavorOf);
 /** What is being done, and to which pack: "activate:7". */
 export const busy = signal("");
 
-async function during(key: string, work: () => Promise<unknown>): Promise<void> {
-  if (busy.value) return;
-  busy.value = key;
-  await attempt(async () => void (await work()));
-  busy.value = "";
-}
+const whileBusy = (key: string, work: () => Promise<void>) => during(busy, key, () => attempt(work));
 
 const quoted = ({ name }: { name: string }): string => `"${name}"`;
 const withSteps = (pack: LevelingPackSummary): string =>
   `${quoted(pack)} (${pack.stepCount.toLocaleString()} steps)`;
 
 export const activate = (pack: LevelingPackSummary) =>
-  during(`activate:${pack.id}`, async () => {
+  whileBusy(`activate:${pack.id}`, async () => {
     await desktopApi.activateLevelingPack(selected.value, pack.id);
     if (await load(true)) showInfo(`Activated ${withSteps(pack)} & synced to Tallowick Companion.`);
   });
@@ -46,13 +42,13 @@ export function fileNameOf({ name, version }: Pick<LevelingPackSummary, "name" |
 }
 
 export const exportJson = (pack: LevelingPackSummary) =>
-  during(`export:${pack.id}`, async () => {
+  whileBusy(`export:${pack.id}`, async () => {
     const text = await desktopApi.exportLevelingPackJson(pack.id);
     if (await desktopApi.saveTextFile(fileNameOf(pack), text)) showInfo(`Exported ${quoted(pack)} as JSON.`);
   });
 
 export const copyShareCode = (pack: LevelingPackSummary) =>
-  during(`share:${pack.id}`, async () => {
+  whileBusy(`share:${pack.id}`, async () => {
     const code = await desktopApi.encodeLevelingPackShareCode(pack.id);
     await copyAloud(code, `Copied TWG1 share code for ${quoted(pack)} to clipboard.`);
   });
@@ -63,7 +59,7 @@ export const askToRemove = (pack: LevelingPackSummary) =>
     text: `Delete local leveling pack ${quoted(pack)}?`,
     answer: "Delete",
     run: () =>
-      during(`delete:${pack.id}`, async () => {
+      whileBusy(`delete:${pack.id}`, async () => {
         await desktopApi.deleteLocalLevelingPack(selected.value, pack.id);
         if (await load(true)) showInfo(`Deleted local pack ${quoted(pack)}.`);
       }),
@@ -90,7 +86,7 @@ export const saveTemplate = () =>
 export const pasted = signal<string | null>(null);
 
 export const importText = (text: string, isActivated: boolean) =>
-  during("import", async () => {
+  whileBusy("import", async () => {
     const pack = await desktopApi.importLevelingPackInput(selected.value, text, isActivated);
     pasted.value = null;
     if (!(await load(isActivated))) return;
@@ -178,23 +174,23 @@ export function write(change: Partial<PublishForm>): void {
 
 export async function publish(): Promise<void> {
   const values = form.value;
-  if (!values?.name.trim() || publishing.value) return;
-  publishing.value = true;
-  await attempt(async () => {
-    const published = await desktopApi.publishLevelingPack(
-      values.localPackId,
-      values.name.trim(),
-      values.tagline.trim(),
-      values.description.trim(),
-      values.flavor,
-      values.faction,
-      values.version.trim() || "1.0.0",
-      tagsIn(values.tags),
-    );
-    overlays.close("publishGuide");
-    showInfo(`Published ${quoted(published)} (v${published.version})!`);
-    await loadPacks(); // the core has linked the pack with its copy on the server
-    if (tab.value === "community") await directory.search();
+  if (!values?.name.trim()) return;
+  await during(publishing, true, async () => {
+    await attempt(async () => {
+      const published = await desktopApi.publishLevelingPack(
+        values.localPackId,
+        values.name.trim(),
+        values.tagline.trim(),
+        values.description.trim(),
+        values.flavor,
+        values.faction,
+        values.version.trim() || "1.0.0",
+        tagsIn(values.tags),
+      );
+      overlays.close("publishGuide");
+      showInfo(`Published ${quoted(published)} (v${published.version})!`);
+      await loadPacks(); // the core has linked the pack with its copy on the server
+      if (tab.value === "community") await directory.search();
+    });
   });
-  publishing.value = false;
 }

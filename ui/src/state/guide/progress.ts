@@ -2,6 +2,7 @@ import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { GuidePath, GuideRouteSettings, GuideStep } from "../../bridge/records";
 import { showError } from "../toast";
+import { during } from "../work";
 import { change, changeCharacter, character, dataset, live, settings, state } from "./guide";
 import {
   buildGuideRoute,
@@ -110,9 +111,9 @@ export const catchingUp = signal(false);
 
 /** Without a level, the one that the game tells. */
 export async function catchUp(level: number | null = null): Promise<void> {
-  catchingUp.value = true;
-  await changeCharacter((client, id) => desktopApi.catchUpGuideByLevel(client, id, level));
-  catchingUp.value = false;
+  await during(catchingUp, true, () =>
+    changeCharacter((client, id) => desktopApi.catchUpGuideByLevel(client, id, level)),
+  );
 }
 
 export async function catchUpTo(text: string): Promise<void> {

@@ -6,6 +6,7 @@ import { askAloud } from "../answer";
 import { perClient, selected } from "../clients";
 import { askFirst } from "../question";
 import { attempt, showInfo } from "../toast";
+import { during } from "../work";
 import { preview, showReport } from "./report";
 import { localCode, route } from "./route";
 
@@ -50,17 +51,17 @@ export async function archiveLog(): Promise<void> {
   const client = selected.value;
   const path = selectedPath.value;
   if (!client || !path) return;
-  archiving.value = true;
-  await attempt(async () => {
-    const { fileName, sizeBytes } = await desktopApi
-      .archiveDesktopCombatLog(client, path, true)
-      .finally(rescan);
-    const isKept = logs.of(client).value?.files.some((file) => file.path === path);
-    const done = isKept ? "Archived a copy (the game still writes to the log)" : "Archived & rotated";
-    showInfo(`${done} to TallowickArchive/${fileName} (${formatFileSize(sizeBytes)})!`);
-    showsArchives.value = true;
+  await during(archiving, true, async () => {
+    await attempt(async () => {
+      const { fileName, sizeBytes } = await desktopApi
+        .archiveDesktopCombatLog(client, path, true)
+        .finally(rescan);
+      const isKept = logs.of(client).value?.files.some((file) => file.path === path);
+      const done = isKept ? "Archived a copy (the game still writes to the log)" : "Archived & rotated";
+      showInfo(`${done} to TallowickArchive/${fileName} (${formatFileSize(sizeBytes)})!`);
+      showsArchives.value = true;
+    });
   });
-  archiving.value = false;
 }
 
 export const askToDelete = ({ path, fileName }: ArchivedLogFile) =>

@@ -4,6 +4,7 @@ import { countLabel } from "../../format";
 import { loggedIn, openAccountModal } from "../account";
 import { selected } from "../clients";
 import { friendlyError, showError, showInfo } from "../toast";
+import { during } from "../work";
 import { rescan, selectedLog } from "./files";
 import { renewReport } from "./report";
 import { loadReports } from "./reports";
@@ -53,10 +54,12 @@ async function sendNews(isFirst: boolean): Promise<void> {
 /** Begins when the sync before has ended. */
 function sync(isFirst = false): Promise<void> {
   const before = latest;
-  const own = before.catch(() => {}).then(() => {
-    syncing.value = true;
-    return sendNews(isFirst).finally(() => (syncing.value = false));
-  });
+  const own = before
+    .catch(() => {})
+    .then(() => {
+      syncing.value = true;
+      return sendNews(isFirst).finally(() => (syncing.value = false));
+    });
   latest = own;
   return own;
 }
@@ -81,16 +84,17 @@ export function start(): void {
 
 /** Ends live mode once everything that the log holds is in the report. */
 export async function stop(): Promise<void> {
-  if (!live.value || stopping.value) return;
+  const ending = live.value;
+  if (!ending) return;
   clearInterval(timer);
-  stopping.value = true;
-  const problem = await sync().then(() => "", friendlyError);
-  const { code } = live.value;
-  live.value = null;
-  stopping.value = false;
-  const ended = code ? `Stopped Live Logging for ${code}.` : "Stopped Live Logging.";
-  if (problem) showError(`${ended} What came last was not sent: ${problem}`);
-  else showInfo(code ? `${ended} You can archive or rotate the local file now.` : ended);
+  await during(stopping, true, async () => {
+    const problem = await sync().then(() => "", friendlyError);
+    const { code } = live.value ?? ending;
+    live.value = null;
+    const ended = code ? `Stopped Live Logging for ${code}.` : "Stopped Live Logging.";
+    if (problem) showError(`${ended} What came last was not sent: ${problem}`);
+    else showInfo(code ? `${ended} You can archive or rotate the local file now.` : ended);
+  });
 }
 
 export const toggle = () => (live.value ? void stop() : start());

@@ -7,7 +7,7 @@ import { loggedIn, openAccountModal } from "../account";
 import { answer } from "../answer";
 import { selected } from "../clients";
 import { attempt, showError, showInfo } from "../toast";
-import { uninterrupted } from "../work";
+import { during, uninterrupted } from "../work";
 import { reportTitle, rescan, selectedPath } from "./files";
 import { showReport } from "./report";
 
@@ -79,15 +79,15 @@ export async function uploadLog(path = selectedPath.value): Promise<void> {
     );
     return openAccountModal(() => void uploadLog(path));
   }
-  uploading.value = true;
-  await attempt(() =>
-    uninterrupted(async () => {
-      const result = await send(client, path, { archive: archivesAfterUpload.value });
-      reportTitle.value = "";
-      showInfo(describeUpload(result));
-      if (selected.value?.id === client.id) showReport(result.overview);
-    }),
-  );
-  uploading.value = false;
-  await rescan();
+  await during(uploading, true, async () => {
+    await attempt(() =>
+      uninterrupted(async () => {
+        const result = await send(client, path, { archive: archivesAfterUpload.value });
+        reportTitle.value = "";
+        showInfo(describeUpload(result));
+        if (selected.value?.id === client.id) showReport(result.overview);
+      }),
+    );
+    await rescan();
+  });
 }

@@ -7,6 +7,7 @@ import { changeConfig, config } from "../config";
 import * as overlays from "../overlays";
 import { marketItem } from "../page";
 import { attempt, friendlyError, showInfo } from "../toast";
+import { during } from "../work";
 import { learnNames } from "./names";
 import { loadMarket, snapshot, watch, watched } from "./prices";
 import { rowsOf, stapleCategories, type MarketRow } from "./rows";
@@ -155,19 +156,18 @@ export function openAddDialog(): void {
 }
 
 export async function lookUpItem(): Promise<void> {
-  if (!itemInput.value.trim() || lookingUp.value) return;
+  if (!itemInput.value.trim()) return;
   const client = selectedId.value;
-  lookingUp.value = true;
-  lookupProblem.value = "";
-  try {
-    const item = await desktopApi.resolveMarketItem(itemInput.value);
-    // Whoever closed the dialog meanwhile, or looks at another game, no longer wants it.
-    if (!overlays.isOpen("marketAddItem") || client !== selectedId.value) return;
-    overlays.close("marketAddItem");
-    await addItem(item);
-  } catch (failure) {
-    lookupProblem.value = friendlyError(failure);
-  } finally {
-    lookingUp.value = false;
-  }
+  await during(lookingUp, true, async () => {
+    lookupProblem.value = "";
+    try {
+      const item = await desktopApi.resolveMarketItem(itemInput.value);
+      // Whoever closed the dialog meanwhile, or looks at another game, no longer wants it.
+      if (!overlays.isOpen("marketAddItem") || client !== selectedId.value) return;
+      overlays.close("marketAddItem");
+      await addItem(item);
+    } catch (failure) {
+      lookupProblem.value = friendlyError(failure);
+    }
+  });
 }

@@ -13,6 +13,7 @@ import { ownFirst } from "../answer";
 import { perClient, selected, selectedId } from "../clients";
 import { changeConfig, config } from "../config";
 import { showError, showInfo } from "../toast";
+import { during } from "../work";
 
 export const snapshot = perClient<MarketSnapshot | null>(null);
 export const refreshing = signal(false);
@@ -78,11 +79,11 @@ export async function chooseRealm(chosen: string): Promise<void> {
 
 export async function refresh(): Promise<void> {
   const client = selected.value;
-  if (!client || refreshing.value) return;
-  refreshing.value = true;
-  await checkUpload(client, realm.value);
-  await loadMarket(client);
-  refreshing.value = false;
+  if (!client) return;
+  await during(refreshing, true, async () => {
+    await checkUpload(client, realm.value);
+    await loadMarket(client);
+  });
 }
 
 export function showUpload({ clientId, uploaded, uploadedRealms, totalAccepted }: MarketAutoUpload): void {

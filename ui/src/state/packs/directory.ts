@@ -5,6 +5,7 @@ import { answer, askAloud } from "../answer";
 import { selected } from "../clients";
 import { keyed } from "../keyed";
 import { attempt } from "../toast";
+import { during } from "../work";
 
 export type Scope = "client" | "all";
 export type Order = "popular" | "recent" | "name";
@@ -46,11 +47,8 @@ export function directoryOf(kind: "addon" | "leveling", flavorOf = (flavor: stri
       total: Math.max(0, found.value.total - 1),
     });
 
-  async function whileBusy(pack: CommunityPackSummary, work: () => Promise<void>): Promise<void> {
-    busy(pack.id).value = true;
-    await attempt(work, pack.name);
-    busy(pack.id).value = false;
-  }
+  const whileBusy = (pack: CommunityPackSummary, work: () => Promise<void>) =>
+    during(busy(pack.id), true, () => attempt(work, pack.name));
 
   return { query, scope, faction, order, mineOnly, found, busy, search, countDownload, drop, whileBusy };
 }

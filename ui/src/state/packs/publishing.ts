@@ -8,6 +8,7 @@ import { selected } from "../clients";
 import { reloadConfig } from "../config";
 import * as overlays from "../overlays";
 import { attempt, showInfo } from "../toast";
+import { during } from "../work";
 import { searchAgain } from "./community";
 import type { PackCard } from "./packs";
 
@@ -84,26 +85,26 @@ export function write(change: Partial<PublishForm>): void {
 
 export async function publish(): Promise<void> {
   const values = form.value;
-  if (!values || publishing.value) return;
-  publishing.value = true;
-  await attempt(async () => {
-    const name = values.name.trim();
-    if (!name) throw "Pack name is required.";
-    const published = await desktopApi.publishAddonPack(
-      values.localPackId,
-      values.serverPackId,
-      name,
-      values.tagline.trim() || `${countLabel(values.addons.length, "addon")} for ${values.flavor}`,
-      values.description.trim(),
-      values.flavor,
-      values.version.trim() || "1.0.0",
-      tagsIn(values.tags),
-      values.addons,
-    );
-    overlays.close("publishPack");
-    showInfo(`Published "${published.name}" (v${published.version})`);
-    await reloadConfig(); // the core has linked the pack with its copy on the server
-    searchAgain();
+  if (!values) return;
+  await during(publishing, true, async () => {
+    await attempt(async () => {
+      const name = values.name.trim();
+      if (!name) throw "Pack name is required.";
+      const published = await desktopApi.publishAddonPack(
+        values.localPackId,
+        values.serverPackId,
+        name,
+        values.tagline.trim() || `${countLabel(values.addons.length, "addon")} for ${values.flavor}`,
+        values.description.trim(),
+        values.flavor,
+        values.version.trim() || "1.0.0",
+        tagsIn(values.tags),
+        values.addons,
+      );
+      overlays.close("publishPack");
+      showInfo(`Published "${published.name}" (v${published.version})`);
+      await reloadConfig(); // the core has linked the pack with its copy on the server
+      searchAgain();
+    });
   });
-  publishing.value = false;
 }

@@ -9,6 +9,7 @@ import { config, reloadConfig } from "../config";
 import * as overlays from "../overlays";
 import { goTo } from "../page";
 import { attempt, showInfo, showToast } from "../toast";
+import { during } from "../work";
 
 const copiedShownMs = 2000;
 
@@ -56,13 +57,13 @@ async function save(clientId: string | null, clientSecret: string | null): Promi
 export async function saveCredentials(): Promise<void> {
   const [id, secret] = [textOf("wclClientId").trim(), textOf("wclClientSecret").trim()];
   if (!id || !secret) return showToast("Paste both your Client ID and Client Secret first.", true);
-  saving.value = true;
-  await attempt(async () => {
-    const { verified, error } = await save(id, secret);
-    if (verified) showInfo("Connected to Warcraft Logs v2 API!");
-    else if (error) throw error;
+  await during(saving, true, async () => {
+    await attempt(async () => {
+      const { verified, error } = await save(id, secret);
+      if (verified) showInfo("Connected to Warcraft Logs v2 API!");
+      else if (error) throw error;
+    });
   });
-  saving.value = false;
 }
 
 export const clearCredentials = () =>
