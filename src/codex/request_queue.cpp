@@ -88,8 +88,8 @@ bool name_ledger(const WowClient& client, CodexSyncLedger& ledger) {
 void write_codex_ledger_name(const WowClient& client, const CodexSyncLedger& ledger) {
     const auto folder = collector_folder(client);
     if (folder && !ledger.id.empty())
-        replace_if_changed(
-            *folder / "TallowickCodexLedger.lua", "TallowickCodexLedger = " + lua_quoted(ledger.id) + "\n");
+        replace_if_changed(*folder / "TallowickCodexLedger.lua",
+            "TallowickCodexLedger = " + escape_lua_string(ledger.id) + "\n");
 }
 
 }  // namespace tallowick
