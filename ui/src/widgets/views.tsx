@@ -38,7 +38,9 @@ export function DataTable<Row>({ label, rows, keyOf, onOpen, below, lookOf, ...p
     if (!control) onOpen?.(row);
   };
   const press = (row: Row) => (event: KeyboardEvent) => {
-    if (event.key === "Enter" && event.target === event.currentTarget) onOpen?.(row);
+    if (event.key !== "Enter" || event.target !== event.currentTarget) return;
+    event.preventDefault(); // or the same press also clicks what has the keyboard then
+    onOpen?.(row);
   };
   return (
     <table class={`tw-data-table ${onOpen ? "clickable" : ""}`} aria-label={label}>
