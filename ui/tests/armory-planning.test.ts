@@ -3,9 +3,9 @@ import type { ArmoryBuildSave, EquippedItem } from "../src/bridge/armory";
 import { checklist, codeIn, sourceOf } from "../src/state/armory/checklist";
 import { rankGear, scorer } from "../src/state/armory/picking";
 import * as spending from "../src/state/armory/spending";
-import { itemStatTotals, statSet } from "../src/state/armory/stats";
 import { normalizeTalents } from "../src/state/armory/talents";
 import { nodeAt, presetsOf, treesOf } from "../src/state/armory/trees";
+import { itemStatTotals, statSet } from "../src/state/item-stats";
 import { freshStores, settled } from "./interface";
 
 const worn = (slot: number, itemId: number, enchantText = "") =>

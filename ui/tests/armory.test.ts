@@ -3,16 +3,10 @@ import { laterClasses } from "../../data/armory.json";
 import classicTrees from "../../data/talents.json";
 import type { EquippedItem, Ranks } from "../src/bridge/armory";
 import { averageItemLevel, classesFor, raceOptions, talentPointsFor } from "../src/state/armory/gear";
-import {
-  estimateCharacterStats,
-  gearTotals,
-  itemStatTotals,
-  statSet,
-  weightedScore,
-  type GearTotals,
-} from "../src/state/armory/stats";
+import { estimateCharacterStats, weightedScore } from "../src/state/armory/stats";
 import { enchantSuggestions } from "../src/state/armory/picking";
 import * as talents from "../src/state/armory/talents";
+import { gearTotals, itemStatTotals, statSet, type GearTotals } from "../src/state/item-stats";
 import {
   legacyPerkPresets,
   legacyPerkTrees,

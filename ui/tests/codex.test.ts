@@ -2,7 +2,7 @@ import { effect } from "@preact/signals";
 import { expect, test, vi } from "vitest";
 import { chatText, itemLinkCommand } from "../src/format";
 import { candleBars, priceRange } from "../src/pages/codex/item-prices";
-import { canWear, parseStatBonuses, upgradeFor } from "../src/state/codex/upgrades";
+import { canWear, upgradeFor } from "../src/state/codex/upgrades";
 import { atMost } from "../src/state/work";
 import { wayTo } from "../src/widgets/game/pins";
 import { FakeCore } from "./fake-core";
@@ -56,7 +56,10 @@ test("Enter opens what has the name, or what is found first, once that is known"
     { kind: "npc", id: 3975, name: "Herod" },
   ];
   const { search, page } = await openCodex(() => ({ results }));
-  for (const [text, id] of [["hero", 7718], [" herod ", 3975]] as const) {
+  for (const [text, id] of [
+    ["hero", 7718],
+    [" herod ", 3975],
+  ] as const) {
     search.query.value = text;
     const opened = search.openFirst();
     expect(page.codexEntity.value).toBeNull();
@@ -70,7 +73,10 @@ test("an upgrade is for those who can wear it", () => {
     ["Warrior 60", "Warrior 39", "Shaman 60", "Mage 60", "Rogue 60", "Gambler 60"].filter((character) => {
       const [className, level] = character.split(" ");
       const gear = { flavor, reqLevel: 0, typeLabel: "Armor", subtypeLabel: "", ...item };
-      return canWear({ name: "", realm: "", specName: "", className: className!, level: Number(level) }, gear);
+      return canWear(
+        { name: "", realm: "", specName: "", className: className!, level: Number(level) },
+        gear,
+      );
     });
   const everybody = who({});
   expect(everybody).toHaveLength(6);
@@ -174,12 +180,6 @@ test("prices are those of the last days, and a day opens where the one before cl
 });
 
 test("an item is compared with the weaker of what a character wears there", () => {
-  expect([...parseStatBonuses(["+12  stamina", "+3 Stamina", "+5 Attack Power", "+4 Stamina more"])]).toEqual(
-    [
-      ["Stamina", 15],
-      ["Attack Power", 5],
-    ],
-  );
   const ring = (slot: number, itemId: number, itemLevel: number) => ({
     slot,
     itemId,
@@ -193,18 +193,18 @@ test("an item is compared with the weaker of what a character wears there", () =
     id: 9,
     itemLevel: 50,
     equipLoc: " invtype_finger",
-    tooltipLines: ["+7 Stamina", "+4 Spirit"],
+    tooltipLines: ["+7 Stamina", "+4 Spirit", "Equip: Improves your chance to hit by 1%."],
   };
   const verdictFor = (...equipment: ReturnType<typeof ring>[]) => {
     const { worn, verdict, changes } = upgradeFor(item, { ...hero, equipment });
-    return [worn?.itemId, verdict, changes];
+    return [worn?.itemId, verdict, changes.map(({ label, delta }) => `${label} ${delta}`)];
   };
   expect(verdictFor(ring(11, 1, 60), ring(12, 2, 45), ring(13, 3, 10))).toEqual([
     2,
     "+5 ilvl",
-    [["Stamina", 7]],
+    ["Stamina 7", "Hit 1"],
   ]);
-  expect(verdictFor(ring(11, 1, 60))).toEqual([1, "-10 ilvl", [["Stamina", 7]]]);
+  expect(verdictFor(ring(11, 1, 60))).toEqual([1, "-10 ilvl", ["Stamina 7", "Hit 1"]]);
   expect(verdictFor(ring(11, 9, 50))).toEqual([9, "Equipped", []]);
   expect(verdictFor()[1]).toBe("Empty Slot");
 });

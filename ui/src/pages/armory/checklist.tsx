@@ -5,7 +5,7 @@ import * as checklist from "../../state/armory/checklist";
 import type { ChecklistRow } from "../../state/armory/checklist";
 import { openBuild, openItem } from "../../state/armory/route";
 import { readBuild, type Sheet, type Shown } from "../../state/armory/sheet";
-import { statDeltas } from "../../state/armory/stats";
+import { statDeltas } from "../../state/item-stats";
 import { classColor, qualityColor } from "../../widgets/game/colors";
 import { GameIcon } from "../../widgets/game/icon";
 import { ItemLink } from "../../widgets/game/item";

@@ -13,7 +13,7 @@ import {
   type Ranked,
 } from "../../state/armory/picking";
 import * as planner from "../../state/armory/planner";
-import { itemStatTotals, statKeys, type StatSet } from "../../state/armory/stats";
+import { itemStatTotals, statKeys, type StatSet } from "../../state/item-stats";
 import { loadStatWeights, saveStatWeights, weightPresetsFor } from "../../state/armory/weights";
 import * as overlays from "../../state/overlays";
 import { CheckRow, NumberInput, SearchInput } from "../../widgets/field";

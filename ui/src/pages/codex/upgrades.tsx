@@ -69,10 +69,11 @@ function UpgradeRow({ character, upgrade }: { character: OwnCharacter; upgrade: 
         )}
       </span>
       <b class={`codex-verdict ${look}`}>{verdict}</b>
-      {changes.map(([stat, difference]) => (
-        <small key={stat} class={difference > 0 ? "codex-good" : "codex-bad"}>
-          {difference > 0 && "+"}
-          {difference} {stat}
+      {changes.map(({ label, delta, suffix }) => (
+        <small key={label} class={delta > 0 ? "codex-good" : "codex-bad"}>
+          {delta > 0 && "+"}
+          {delta}
+          {suffix} {label}
         </small>
       ))}
     </li>

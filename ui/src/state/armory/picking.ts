@@ -2,7 +2,8 @@ import type { EquippedItem } from "../../bridge/armory";
 import type { CodexItem, CodexSearchResult } from "../../bridge/codex";
 import { webApi } from "../../bridge/web";
 import { itemCachePut } from "../codex/entries";
-import { itemStatTotals, tenths, weightedScore, type GearTotals, type StatSet } from "./stats";
+import { itemStatTotals, tenths, type GearTotals, type StatSet } from "../item-stats";
+import { weightedScore } from "./stats";
 
 // Finds gear for the planner, the best first.
 

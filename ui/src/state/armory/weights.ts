@@ -1,5 +1,5 @@
 import { readStoredJson, store } from "../../bridge/storage";
-import { statSet, type StatSet } from "./stats";
+import { statSet, type StatSet } from "../item-stats";
 
 // How much each statistic is worth to a specialisation. Players change the weights, and this machine keeps them.
 

@@ -1,4 +1,5 @@
 import { webApi } from "../../bridge/web";
+import { itemStatTotals, statDeltas, type StatDelta } from "../item-stats";
 
 // What an item would change for the player's own characters.
 
@@ -75,23 +76,6 @@ export async function readOwnCharacters(flavor: string): Promise<OwnCharacter[]>
   return (await Promise.all(loads)).filter((character) => character !== null);
 }
 
-const stats =
-  /^\+(\d+)\s+(Strength|Agility|Stamina|Intellect|Spirit|Armor|Attack Power|Spell Power|Healing|Defense|Crit|Hit)$/i;
-const capitalised = (words: string): string =>
-  words.toLowerCase().replace(/\b[a-z]/g, (letter) => letter.toUpperCase());
-
-/** The stats that tooltip lines such as "+12 Stamina" add, each with its sum. */
-export function parseStatBonuses(lines: readonly string[]): Map<string, number> {
-  const sums = new Map<string, number>();
-  for (const line of lines) {
-    const [, amount, stat] = stats.exec(line.replace(/\s+/g, " ").trim()) ?? [];
-    if (!stat) continue;
-    const name = capitalised(stat);
-    sums.set(name, (sums.get(name) ?? 0) + Number(amount));
-  }
-  return sums;
-}
-
 // --- Who can wear it ---
 
 const armor = ["Cloth", "Leather", "Mail", "Plate"];
@@ -136,6 +120,8 @@ export function canWear({ level, className }: OwnCharacter, item: Gear): boolean
   return armor.indexOf(type) <= armor.indexOf(heaviest);
 }
 
+const changesAtMost = 4;
+
 interface Wearable {
   id: number;
   itemLevel: number;
@@ -148,7 +134,7 @@ export interface Upgrade {
   worn: Equipped | undefined;
   verdict: string;
   look: "same" | "better" | "worse" | "even";
-  changes: [stat: string, difference: number][];
+  changes: StatDelta[];
 }
 
 const levelOf = ({ itemLevel }: Equipped): number => itemLevel ?? 0;
@@ -160,18 +146,11 @@ export function upgradeFor(item: Wearable, { equipment = [] }: OwnCharacter): Up
     .sort((one, other) => levelOf(one) - levelOf(other));
   if (worn?.itemId === item.id) return { worn, verdict: "Equipped", look: "same", changes: [] };
 
-  const changes = statChanges(item.tooltipLines ?? [], worn?.tooltipLines ?? []);
+  const [then, now] = [worn, item].map((one) => itemStatTotals(one?.tooltipLines));
+  const changes = statDeltas(then!, now!).slice(0, changesAtMost);
   if (!worn) return { worn, verdict: "Empty Slot", look: "better", changes };
   const gap = item.itemLevel > 0 ? item.itemLevel - levelOf(worn) : 0;
   if (gap > 0) return { worn, verdict: `+${gap} ilvl`, look: "better", changes };
   if (gap < 0) return { worn, verdict: `${gap} ilvl`, look: "worse", changes };
   return { worn, verdict: "Even ilvl", look: "even", changes };
-}
-
-function statChanges(lines: readonly string[], before: readonly string[]): Upgrade["changes"] {
-  const [now, then] = [parseStatBonuses(lines), parseStatBonuses(before)];
-  return [...new Set([...now.keys(), ...then.keys()])]
-    .map((stat): [string, number] => [stat, (now.get(stat) ?? 0) - (then.get(stat) ?? 0)])
-    .filter(([, difference]) => difference !== 0)
-    .slice(0, 4);
 }
