@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { CodexComment } from "../src/bridge/codex";
-import { commentLines } from "../src/pages/codex/comment-text";
+import { commentLines } from "../src/pages/codex/comment-markup";
 import { buildCommentTree, zoneEntityId, type CommentNode } from "../src/state/codex/comments";
 import { FakeCore } from "./fake-core";
 import { freshStores, later, settled } from "./interface";
