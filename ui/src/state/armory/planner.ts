@@ -21,7 +21,7 @@ import {
   raceOptions,
   type Race,
 } from "./gear";
-import { armoryRoute, buildWebPath, copyLink } from "./route";
+import { armoryRoute, buildWebPath, copyLink, type PlannerSeed } from "./route";
 import type { Sheet } from "./sheet";
 import { estimateCharacterStats } from "./stats";
 import {
@@ -32,9 +32,6 @@ import {
   talentsOf,
 } from "./talents";
 import { hasTreesFor } from "./trees";
-
-/** What the planner begins with: a character, or a build of the player's own or of somebody else. */
-export type PlannerSeed = Partial<Draft>;
 
 type Draft = Omit<ArmoryBuildSave, "stats">;
 

@@ -1,10 +1,13 @@
 import { computed, signal } from "@preact/signals";
+import type { ArmoryBuildSave } from "../../bridge/armory";
 import { flavorSlug, normalizeFlavor } from "../../bridge/flavors";
 import { siteAddress } from "../../bridge/web";
 import { serviceFlavor } from "../clients";
 import { copyAloud } from "../clipboard";
 import { openInCodex } from "../page";
-import type { PlannerSeed } from "./planner";
+
+/** What the planner begins with: a character, or a build of the player's own or of somebody else. */
+export type PlannerSeed = Partial<Omit<ArmoryBuildSave, "stats">>;
 
 interface ArmoryRoute {
   mode: "hub" | "character" | "build" | "planner";
@@ -12,7 +15,6 @@ interface ArmoryRoute {
   realm?: string;
   name?: string;
   code?: string;
-  /** What the planner begins with. */
   seed?: PlannerSeed;
 }
 
