@@ -22,47 +22,7 @@ export const totalCount = computed(() => all.value.length);
 
 export async function loadCooldowns(client = selected.value): Promise<void> {
   if (!client) return;
-  await cooldowns.of(client).ask(() =>
-    desktopApi.readTradeskillCooldowns(client).then(
-      (read) => corrected(read, Date.now() / 1000),
-      () => null,
-    ),
-  );
-}
-
-// --- What the game's clock got wrong ---
-
-const day = 86_400;
-const longestCooldown = 14 * day;
-/** The game counts milliseconds in 32 bits: a time that went round is this many seconds too late. */
-const clockRound = 4_294_967;
-
-function readyTime({ readyAt, recordedAt }: TradeskillCooldown, lastSeen: number, now: number): number {
-  const anchor = recordedAt > 0 ? recordedAt : lastSeen > 0 ? lastSeen : Math.floor(now);
-  if (readyAt <= anchor + longestCooldown) return readyAt;
-  const rounded = readyAt - clockRound;
-  const isLikely = rounded >= anchor - 90 * day && rounded <= anchor + longestCooldown;
-  return isLikely ? rounded : anchor;
-}
-
-function correctedCharacter(character: TradeskillCharacter, now: number): TradeskillCharacter {
-  const byName = new Map<string, TradeskillCooldown>();
-  for (const cooldown of character.cooldowns) {
-    const name = cooldown.name.trim().toLowerCase();
-    const readyAt = readyTime(cooldown, character.lastSeen, now);
-    if (readyAt > (byName.get(name)?.readyAt ?? -Infinity)) byName.set(name, { ...cooldown, readyAt });
-  }
-  const sorted = [...byName.values()].sort((a, b) => a.readyAt - b.readyAt || a.name.localeCompare(b.name));
-  return { ...character, cooldowns: sorted };
-}
-
-/** Before a character has a name, the game calls it "Unknown". */
-const isNamed = ({ name, key }: TradeskillCharacter) =>
-  !["", "unknown"].includes(name.trim().toLowerCase()) && !key.endsWith(" - Unknown");
-
-export function corrected(read: TradeskillCooldowns, now: number): TradeskillCooldowns {
-  const characters = read.characters.filter(isNamed).map((character) => correctedCharacter(character, now));
-  return { ...read, characters, hasData: characters.some((character) => character.cooldowns.length > 0) };
+  await cooldowns.of(client).ask(() => desktopApi.readTradeskillCooldowns(client).catch(() => null));
 }
 
 // --- Telling that something is ready, once ---

@@ -1,0 +1,59 @@
+#include "cooldowns.h"
+
+#include <gmock/gmock.h>
+
+#include "files.h"
+#include "write_file.h"
+
+namespace tallowick {
+namespace {
+
+using testing::ElementsAre;
+
+constexpr std::uint64_t day = 86'400, recorded = 1'790'000'000;
+
+// A cooldown as the companion writes it.
+std::string noted(const std::string& name, std::uint64_t readyAt) {
+    return "[\"" + name + "\"] = { name = \"" + name + "\", readyAt = " + std::to_string(readyAt) +
+           ", recordedAt = " + std::to_string(recorded) + " }, ";
+}
+
+std::vector<std::string> cooldowns_of(const std::string& characters) {
+    const TemporaryFolder folder;
+    const WowClient client{.path = folder.path(), .addonsPath = folder.path() / "Interface/AddOns"};
+    write_file(folder.path() / "WTF/Account/ONE/SavedVariables/TallowickCompanion.lua",
+        "TallowickCompanionDB = { characters = { " + characters + " } }");
+    std::vector<std::string> found;
+    for (const auto& character : read_tradeskill_cooldowns(client).characters) {
+        for (const auto& cooldown : character.cooldowns) {
+            const auto left = static_cast<std::int64_t>(cooldown.readyAt - recorded);
+            found.push_back(character.name + ": " + cooldown.name + " " + std::to_string(left));
+        }
+    }
+    return found;
+}
+
+std::string character(const std::string& name, const std::string& cooldowns) {
+    return "[\"Hill - " + name + "\"] = { name = \"" + name + "\", cooldowns = { " + cooldowns + "} }, ";
+}
+
+TEST(Cooldowns, AreRightWhereTheGamesClockWentRound) {
+    const std::pair<std::uint64_t, std::uint64_t> cases[] = {
+        {14 * day, 14 * day},
+        {4'294'967 + 3 * day, 3 * day},
+        {200 * day, 0},
+    };
+    for (const auto& [written, left] : cases)
+        EXPECT_THAT(cooldowns_of(character("Anna", noted("Salt", recorded + written))),
+            ElementsAre("Anna: Salt " + std::to_string(left)));
+}
+
+TEST(Cooldowns, AreListedOnceTheSoonestFirstAndForNobodyWithoutAName) {
+    const auto anna =
+        noted("Mooncloth", recorded + 9) + noted("mooncloth ", recorded + 5) + noted("Salt", recorded + 7);
+    EXPECT_THAT(cooldowns_of(character("Anna", anna) + character("Unknown", noted("Salt", recorded))),
+        ElementsAre("Anna: Salt 7", "Anna: Mooncloth 9"));
+}
+
+}  // namespace
+}  // namespace tallowick
