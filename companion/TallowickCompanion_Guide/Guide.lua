@@ -7,7 +7,7 @@
 local core = TallowickCompanionCore
 if not core then return end
 
--- The private table of this add-on: what the window and the events below use of the engine.
+-- The private table of this add-on: what is used before its place below, and by the tests.
 local guide = select(2, ...) or {}
 
 local ask = core.ask

@@ -6,9 +6,9 @@
 #include "http.h"
 #include "item_names.h"
 #include "market_cache.h"
-#include "market_uploads.h"
 #include "remote_market.h"
 #include "store.h"
+#include "upload_records.h"
 
 namespace tallowick {
 

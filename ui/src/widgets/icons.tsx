@@ -30,7 +30,6 @@ const cog = Array.from({ length: 8 }, (_, tooth) => {
 }).join("L");
 
 export const PackageIcon = icon(15, "M12 3l8 4.5v9L12 21l-8-4.5v-9zM4 7.5l8 4.5 8-4.5M12 12v9M8 5.3l8 4.5");
-export const CompassIcon = icon(15, `${circle(12, 12, 9)}M15.5 8.5l-2 5-5 2 2-5z`);
 export const SettingsIcon = icon(15, `M${cog}z${circle(12, 12, 3)}`);
 export const SearchIcon = icon(14, `${circle(11, 11, 7)}M21 21l-5-5`);
 export const RefreshIcon = icon(14, "M20 5v5h-5M20 10a8.5 8.5 0 1 0 .4 4.5");
@@ -65,10 +64,6 @@ export const BarChartIcon = icon(15, "M6 20v-6M12 20V4M18 20V10");
 export const HelpIcon = icon(
   14,
   `${circle(12, 12, 9)}M9.3 9.2a2.8 2.8 0 0 1 5.4 1c0 1.8-2.7 2.3-2.7 4M12 17.5h.01`,
-);
-export const ExternalLinkIcon = icon(
-  13,
-  "M19 14v5a2 2 0 0 1-2 2H5a2 2 0 0 1-2-2V7a2 2 0 0 1 2-2h5M14 3h7v7M21 3L11 13",
 );
 export const MapIcon = icon(15, "M3 6l6-3 6 3 6-3v15l-6 3-6-3-6 3zM9 3v15M15 6v15");
 export const UserIcon = icon(15, `${circle(12, 8, 4)}M4 21c.5-4.5 3.5-7 8-7s7.5 2.5 8 7`);
