@@ -17,9 +17,9 @@ struct RemoteAuthConfig {
 };
 
 constexpr auto describe(Type<RemoteAuthConfig>) {
-    return record(field<&RemoteAuthConfig::bnetConfigured>,
-        field<&RemoteAuthConfig::loginUrl>(or_default),
-        field<&RemoteAuthConfig::callbackUrl>);
+    return record(field<&RemoteAuthConfig::bnetConfigured>(mayBeNull),
+        field<&RemoteAuthConfig::loginUrl>(mayBeNull),
+        field<&RemoteAuthConfig::callbackUrl>(mayBeNull));
 }
 
 // The answer's record, or nothing when there is no usable one.
@@ -110,7 +110,7 @@ AccountAuthStatus fetch_auth_status(AppStore& store, HttpClient& http, bool veri
     if (const auto config = usable_answer<RemoteAuthConfig>(wait_for(std::move(configAnswer)))) {
         status.serverBnetConfigured = config->bnetConfigured;
         if (!config->loginUrl.empty()) status.loginUrl = config->loginUrl;
-        status.callbackUrl = config->callbackUrl;
+        if (!config->callbackUrl.empty()) status.callbackUrl = config->callbackUrl;
     }
     if (const auto current = store.read_config().authSession) status.user = current->user;
     status.loggedIn = status.user.has_value();

@@ -32,19 +32,19 @@ struct CloudWtfBackupSummary {
 constexpr auto describe(Type<CloudWtfBackupSummary>) {
     return record(field<&CloudWtfBackupSummary::id>,
         field<&CloudWtfBackupSummary::flavor>,
-        field<&CloudWtfBackupSummary::flavorDir>,
-        field<&CloudWtfBackupSummary::clientName>,
-        field<&CloudWtfBackupSummary::label>,
+        field<&CloudWtfBackupSummary::flavorDir>(mayBeNull),
+        field<&CloudWtfBackupSummary::clientName>(mayBeNull),
+        field<&CloudWtfBackupSummary::label>(mayBeNull),
         field<&CloudWtfBackupSummary::sha256>,
         field<&CloudWtfBackupSummary::sizeBytes>,
-        field<&CloudWtfBackupSummary::machineName>,
-        field<&CloudWtfBackupSummary::machineOs>,
-        field<&CloudWtfBackupSummary::machineArch>,
-        field<&CloudWtfBackupSummary::machineId>,
-        field<&CloudWtfBackupSummary::appVersion>,
-        field<&CloudWtfBackupSummary::originalTs>,
-        field<&CloudWtfBackupSummary::uploadedAt>,
-        field<&CloudWtfBackupSummary::deduplicated>(or_default));
+        field<&CloudWtfBackupSummary::machineName>(mayBeNull),
+        field<&CloudWtfBackupSummary::machineOs>(mayBeNull),
+        field<&CloudWtfBackupSummary::machineArch>(mayBeNull),
+        field<&CloudWtfBackupSummary::machineId>(mayBeNull),
+        field<&CloudWtfBackupSummary::appVersion>(mayBeNull),
+        field<&CloudWtfBackupSummary::originalTs>(mayBeNull),
+        field<&CloudWtfBackupSummary::uploadedAt>(mayBeNull),
+        field<&CloudWtfBackupSummary::deduplicated>(mayBeNull));
 }
 
 struct CloudWtfBackupListResponse {
@@ -56,9 +56,9 @@ struct CloudWtfBackupListResponse {
 
 constexpr auto describe(Type<CloudWtfBackupListResponse>) {
     return record(field<&CloudWtfBackupListResponse::backups>,
-        field<&CloudWtfBackupListResponse::totalBytes>(or_default),
-        field<&CloudWtfBackupListResponse::maxBackupsPerFlavor>(or_default),
-        field<&CloudWtfBackupListResponse::maxBytesPerBackup>(or_default));
+        field<&CloudWtfBackupListResponse::totalBytes>(mayBeNull),
+        field<&CloudWtfBackupListResponse::maxBackupsPerFlavor>(mayBeNull),
+        field<&CloudWtfBackupListResponse::maxBytesPerBackup>(mayBeNull));
 }
 
 // Backs up the settings, and sends the copy to the server when the player is signed in and wants that.

@@ -22,10 +22,10 @@ struct RemoteRealmSummary {
 };
 constexpr auto describe(Type<RemoteRealmSummary>) {
     return record(field<&RemoteRealmSummary::region>,
-        field<&RemoteRealmSummary::ruleset>,
+        field<&RemoteRealmSummary::ruleset>(mayBeNull),
         field<&RemoteRealmSummary::realm>,
-        field<&RemoteRealmSummary::itemCount>,
-        field<&RemoteRealmSummary::lastUpdated>);
+        field<&RemoteRealmSummary::itemCount>(mayBeNull),
+        field<&RemoteRealmSummary::lastUpdated>(mayBeNull));
 }
 
 namespace {
@@ -46,9 +46,9 @@ struct ServerMarketItem {
 };
 constexpr auto describe(Type<ServerMarketItem>) {
     return record(field<&ServerMarketItem::id>,
-        field<&ServerMarketItem::c>,
+        field<&ServerMarketItem::c>(mayBeNull),
         field<&ServerMarketItem::q>,
-        field<&ServerMarketItem::candles>(or_default));
+        field<&ServerMarketItem::candles>(mayBeNull));
 }
 
 struct ServerMarket {
@@ -56,7 +56,7 @@ struct ServerMarket {
     std::int64_t lastUpdated = 0;
 };
 constexpr auto describe(Type<ServerMarket>) {
-    return record(field<&ServerMarket::items>, field<&ServerMarket::lastUpdated>);
+    return record(field<&ServerMarket::items>, field<&ServerMarket::lastUpdated>(mayBeNull));
 }
 
 struct ItemCandles {
@@ -64,7 +64,7 @@ struct ItemCandles {
     std::vector<OhlcCandle> candles;
 };
 constexpr auto describe(Type<ItemCandles>) {
-    return record(field<&ItemCandles::itemId>, field<&ItemCandles::candles>);
+    return record(field<&ItemCandles::itemId>, field<&ItemCandles::candles>(mayBeNull));
 }
 
 struct CandleBatch {

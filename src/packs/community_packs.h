@@ -29,21 +29,21 @@ struct CommunityPackSummary {
 constexpr auto describe(Type<CommunityPackSummary>) {
     return record(field<&CommunityPackSummary::id>,
         field<&CommunityPackSummary::kind>,
-        field<&CommunityPackSummary::slug>,
-        field<&CommunityPackSummary::authorUserId>,
-        field<&CommunityPackSummary::authorName>,
+        field<&CommunityPackSummary::slug>(mayBeNull),
+        field<&CommunityPackSummary::authorUserId>(mayBeNull),
+        field<&CommunityPackSummary::authorName>(mayBeNull),
         field<&CommunityPackSummary::name>,
-        field<&CommunityPackSummary::tagline>,
-        field<&CommunityPackSummary::description>,
-        field<&CommunityPackSummary::flavor>,
-        field<&CommunityPackSummary::faction>,
-        field<&CommunityPackSummary::version>,
-        field<&CommunityPackSummary::tags>(or_default),
-        field<&CommunityPackSummary::itemCount>,
-        field<&CommunityPackSummary::downloads>,
-        field<&CommunityPackSummary::createdAt>,
-        field<&CommunityPackSummary::updatedAt>,
-        field<&CommunityPackSummary::isOwner>(or_default));
+        field<&CommunityPackSummary::tagline>(mayBeNull),
+        field<&CommunityPackSummary::description>(mayBeNull),
+        field<&CommunityPackSummary::flavor>(mayBeNull),
+        field<&CommunityPackSummary::faction>(mayBeNull),
+        field<&CommunityPackSummary::version>(mayBeNull),
+        field<&CommunityPackSummary::tags>(mayBeNull),
+        field<&CommunityPackSummary::itemCount>(mayBeNull),
+        field<&CommunityPackSummary::downloads>(mayBeNull),
+        field<&CommunityPackSummary::createdAt>(mayBeNull),
+        field<&CommunityPackSummary::updatedAt>(mayBeNull),
+        field<&CommunityPackSummary::isOwner>(mayBeNull));
 }
 
 struct CommunityPackListPayload {
@@ -52,7 +52,8 @@ struct CommunityPackListPayload {
 };
 
 constexpr auto describe(Type<CommunityPackListPayload>) {
-    return record(field<&CommunityPackListPayload::total>, field<&CommunityPackListPayload::packs>);
+    return record(
+        field<&CommunityPackListPayload::total>(mayBeNull), field<&CommunityPackListPayload::packs>);
 }
 
 struct CommunityPackDetailPayload {

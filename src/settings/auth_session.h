@@ -16,9 +16,9 @@ struct TallowickAuthUser {
 
 constexpr auto describe(Type<TallowickAuthUser>) {
     return record(field<&TallowickAuthUser::id>,
-        field<&TallowickAuthUser::bnetSub>,
+        field<&TallowickAuthUser::bnetSub>(mayBeNull),
         field<&TallowickAuthUser::battletag>,
-        field<&TallowickAuthUser::createdAt>(or_default));
+        field<&TallowickAuthUser::createdAt>(mayBeNull));
 }
 
 struct TallowickAuthSession {

@@ -102,7 +102,7 @@ export const levelRange = (least: number, most: number): string =>
 // --- Texts for the game's chat ---
 
 /** A part of one line. Names are written by strangers, and a line break would begin a command of its own. */
-export const chatText = (text: string): string =>
+export const chatText = (text = ""): string =>
   text.replace(/[\u0000-\u001f\u007f\u2028\u2029]+/g, " ").trim();
 
 /** Writes an item as a link into the game's chat. There a bar is written by its number. */

@@ -51,7 +51,22 @@ test("who looks for something while the server is away is not told that there is
 });
 
 test("an entry that makes no sense is told, and leaves the way back", async () => {
-  const { EntityPane } = await open(() => ({ id: 1, name: "Herod", loot: null }));
-  const text = await textOf(<EntityPane entity={{ kind: "npc", id: 1 }} />);
-  expect(text).toMatch(/^← Back to Results.*The server's answer makes no sense\.Back to Search$/);
+  let answer: unknown = null;
+  const { EntityPane } = await open(() => answer);
+  const text = () => textOf(<EntityPane key={`${answer}`} entity={{ kind: "npc", id: 1 }} />);
+  expect(await text()).toMatch(/^← Back to Results.*The server's answer makes no sense\.Back to Search$/);
+  answer = { id: 1, name: "Herod", zoneName: null, startsQuests: "none" };
+  expect(await text(), "the rest is there").toMatch(/Herod.*Community Notes.*makes no sense\.$/);
+});
+
+test("a search whose answer makes no sense can be asked again", async () => {
+  let subtitle: unknown = 7;
+  const { codex, SearchPane } = await open(() => ({
+    results: [{ kind: "npc", id: 1, name: "Herod", subtitle, zone: "Tirisfal Glades" }],
+  }));
+  codex.query.value = "herod";
+  expect(await textOf(<SearchPane />)).toBe("The server's answer makes no sense.Try again");
+  subtitle = "Boss";
+  place.querySelector("button")!.click();
+  expect(await textOf(<SearchPane />)).toContain("Showing 1 match");
 });

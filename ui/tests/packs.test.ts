@@ -48,19 +48,18 @@ test("only one's own pack is renewed on the server, with what stands there; a co
   const { account, core, packs, publishing } = await withPacks(
     pack({ serverId: "s1", author: "Chromie#1" }),
     pack({ id: "community-s2", serverId: "s2", author: "Thrall#2" }),
+    pack({ id: "deleted-there", serverId: "s3", author: "Chromie#1" }),
   );
   account.status.set({ loggedIn: true, user: { battletag: "Chromie#1" } } as never);
-  core.answers.fetch_community_pack = ({ packId }) => ({
-    pack: { id: packId, isOwner: packId === "s1", name: "Raids", tagline: "", description: "All of it", version: "2", tags: [] },
-    payload: null,
-  }); // prettier-ignore
+  const published = { tagline: "", description: "All of it", version: "2", tags: [], isOwner: true };
+  core.answers.search_community_packs = () => ({ total: 1, packs: [{ id: "s1", name: "Raids", ...published }] });
   const forms = [];
-  for (const card of packs.cards.value.slice(0, 3)) {
+  for (const card of packs.cards.value.slice(0, 4)) {
     publishing.openPublishForm(card);
     await vi.advanceTimersByTimeAsync(0);
     forms.push(publishing.form.value!);
   }
-  expect(forms.map(({ serverPackId }) => serverPackId)).toEqual(["s1", null, null]);
+  expect(forms.map(({ serverPackId }) => serverPackId)).toEqual(["s1", null, null, null]);
   expect(forms[0]).toMatchObject({ name: "Raids", description: "All of it", version: "2" });
 });
 

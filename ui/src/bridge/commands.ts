@@ -37,7 +37,6 @@ export const commands = {
   exportAddonList: core.export_addon_list,
   encodeAddonPack: core.encode_addon_pack,
   parseAddonPack: core.parse_addon_pack,
-  fetchCommunityPack: core.fetch_community_pack,
   searchCommunityPacks: core.search_community_packs,
   publishAddonPack: core.publish_addon_pack_to_server,
   pullCommunityAddonPack: core.pull_community_addon_pack,

@@ -49,6 +49,9 @@ export function webAuthHeaders(): Record<string, string> {
 
 // --- Requests ---
 
+/** What the player is told of an answer that can be neither read nor drawn. */
+export const nonsense = "The server's answer makes no sense.";
+
 export function request(address: string, options: RequestInit = {}): Promise<Response> {
   const headers = { Accept: "application/json", ...webAuthHeaders(), ...options.headers };
   return fetch(address, { credentials: "same-origin", ...options, headers });
@@ -100,8 +103,11 @@ function leaveOutNulls<Value>(value: Value): Value {
 }
 
 /** Reads from the service: in the window through the core, which knows the session. */
-export const getJson = async <Answer>(path: string): Promise<Answer> =>
-  leaveOutNulls(await readJson<Answer>(path));
+export async function getJson<Answer>(path: string): Promise<Answer> {
+  const answer = await readJson<Answer | null>(path);
+  if (answer === null) throw new Error(nonsense);
+  return leaveOutNulls(answer);
+}
 
 async function readJson<Answer>(path: string): Promise<Answer> {
   const relay = (command: string) => invoke<Answer>(command, { relPathAndQuery: path });

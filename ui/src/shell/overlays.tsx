@@ -1,4 +1,5 @@
 import { useEffect } from "preact/hooks";
+import { nonsense } from "../bridge/http";
 import { AccountModal } from "../pages/account";
 import { CloneSetupModal } from "../pages/addons/clone-setup";
 import { FolderDoctorModal } from "../pages/addons/folder-doctor";
@@ -7,7 +8,7 @@ import { ConfirmBackupModal } from "../pages/backups/confirm";
 import { CreatePackModal, ImportPackModal, PublishPackModal } from "../pages/packs/dialogs";
 import { QuestionModal } from "../pages/question";
 import { arrange, returnFocus, stack, topmost, type Layer } from "../state/overlays";
-import { Boundary, nonsense } from "../widgets/boundary";
+import { Boundary } from "../widgets/boundary";
 import { lazy, type View } from "../widgets/lazy";
 import { Modal } from "../widgets/modal";
 import { CommandPalette } from "./palette";

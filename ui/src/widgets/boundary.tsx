@@ -1,7 +1,6 @@
 import type { ComponentChildren } from "preact";
 import { useErrorBoundary, useLayoutEffect, useRef } from "preact/hooks";
-
-export const nonsense = "The server's answer makes no sense.";
+import { nonsense } from "../bridge/http";
 
 const Nonsense = () => (
   <p class="stage-loading" role="alert">

@@ -10,7 +10,7 @@ import { CodexComments } from "./comments";
 import { GuideLinks } from "./guides";
 import { EntityLink } from "./links";
 import { LongTable } from "./long-table";
-import { EntityGrid, EntityHead, Facts } from "./parts";
+import { EntityGrid, EntityHead, Facts, Parts } from "./parts";
 import { RankChip } from "./ranks";
 import { RelationTabs } from "./relations";
 import { useKept } from "./use-kept";
@@ -23,7 +23,7 @@ export function AreaPage({ entry }: { entry: CodexAreaDetail }) {
   return (
     <EntityGrid
       main={
-        <>
+        <Parts>
           <EntityHead
             name={name}
             chips={<span class="tw-codex-chip">ZONE / AREA</span>}
@@ -47,10 +47,10 @@ export function AreaPage({ entry }: { entry: CodexAreaDetail }) {
           <Inhabitants area={entry} />
           <RelationTabs kind="area" id={entry.id} />
           <CodexComments kind="zone" id={zoneEntityId(name)} name={name} />
-        </>
+        </Parts>
       }
       side={
-        <>
+        <Parts>
           <GuideLinks kind="area" id={entry.id} name={name} zoneNames={[name, parentName]} />
           <Section title="Quick Facts">
             <Facts
@@ -73,7 +73,7 @@ export function AreaPage({ entry }: { entry: CodexAreaDetail }) {
               ))}
             </Section>
           )}
-        </>
+        </Parts>
       }
     />
   );

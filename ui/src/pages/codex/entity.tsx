@@ -1,9 +1,10 @@
 import type { JSX } from "preact";
+import { nonsense } from "../../bridge/http";
 import { readEntry } from "../../state/codex/entry";
 import { canGoBack, canGoForward, copyPermalink, go, select } from "../../state/codex/route";
 import type { CodexEntityRef } from "../../state/page";
 import { ShareIcon } from "../../widgets/icons";
-import { Boundary, nonsense } from "../../widgets/boundary";
+import { Boundary } from "../../widgets/boundary";
 import { useAnswer } from "../../widgets/use-answer";
 import { AreaPage } from "./area";
 import { ItemPage } from "./item";

@@ -12,7 +12,7 @@ import { RelatedGuides } from "./guides";
 import { candleBars, priceRange } from "./item-prices";
 import { EntityLink } from "./links";
 import { MyListsBox } from "./lists";
-import { CopyButton, DataminedNote, EntityGrid, Facts, MarketPeriods } from "./parts";
+import { CopyButton, DataminedNote, EntityGrid, Facts, MarketPeriods, Parts } from "./parts";
 import { pinCategory } from "./ranks";
 import { RelationTabs } from "./relations";
 import { SpawnMaps } from "./spawn-maps";
@@ -22,7 +22,7 @@ import { pinsByZone } from "./ways";
 export const ItemPage = ({ entry }: { entry: CodexItemDetail }) => (
   <EntityGrid
     main={
-      <>
+      <Parts>
         {!entry.crowdsourced && <DataminedNote />}
         <ItemDetailCard {...entry} />
         <UpgradeForMyCharacters item={entry} />
@@ -37,10 +37,10 @@ export const ItemPage = ({ entry }: { entry: CodexItemDetail }) => (
         />
         <Revisions item={entry} />
         <CodexComments kind="item" id={entry.id} name={entry.name} known={entry.comments} />
-      </>
+      </Parts>
     }
     side={
-      <>
+      <Parts>
         <QuickFacts item={entry} />
         <Market item={entry} />
         <MyListsBox item={entry} />
@@ -58,7 +58,7 @@ export const ItemPage = ({ entry }: { entry: CodexItemDetail }) => (
             Copy In-Game Item Link
           </CopyButton>
         </Section>
-      </>
+      </Parts>
     }
   />
 );

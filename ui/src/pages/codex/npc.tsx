@@ -9,7 +9,7 @@ import { CodexComments } from "./comments";
 import { RelatedGuides } from "./guides";
 import { ZoneLink } from "./links";
 import { dropSamples, lootSorts, outOf, sortLoot, type LootSort } from "./loot";
-import { CopyButton, EntityGrid, EntityHead } from "./parts";
+import { CopyButton, EntityGrid, EntityHead, Parts } from "./parts";
 import { QuestList } from "./quest-list";
 import { pinCategory, RankChip } from "./ranks";
 import { RelationTabs } from "./relations";
@@ -29,7 +29,7 @@ export function NpcPage({ entry }: { entry: CodexNpcDetail }) {
   return (
     <EntityGrid
       main={
-        <>
+        <Parts>
           <Head npc={entry} />
           <SpawnMaps kind="npc" id={id} name={name} known={places} />
           {loot.length > 0 && <Loot loot={loot} />}
@@ -37,13 +37,13 @@ export function NpcPage({ entry }: { entry: CodexNpcDetail }) {
           <RelationTabs kind="npc" id={id} />
           <RelatedGuides kind="npc" id={id} name={name} zoneNames={[entry.zoneName]} />
           <CodexComments kind="npc" id={id} name={name} known={entry.comments} />
-        </>
+        </Parts>
       }
       side={
-        <>
+        <Parts>
           <QuestList title={`Starts Quests (${startsQuests.length})`} mark="!" quests={startsQuests} />
           <QuestList title={`Ends Quests (${endsQuests.length})`} mark="?" quests={endsQuests} />
-        </>
+        </Parts>
       }
     />
   );

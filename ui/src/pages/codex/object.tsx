@@ -4,7 +4,7 @@ import { DataTable, Section, type Column } from "../../widgets/views";
 import { CodexComments } from "./comments";
 import { RelatedGuides } from "./guides";
 import { outOf } from "./loot";
-import { EntityGrid, EntityHead } from "./parts";
+import { EntityGrid, EntityHead, Parts } from "./parts";
 import { QuestList } from "./quest-list";
 import { RelationTabs } from "./relations";
 import { SpawnMaps } from "./spawn-maps";
@@ -30,7 +30,7 @@ export function ObjectPage({ entry }: { entry: CodexObjectDetail }) {
   return (
     <EntityGrid
       main={
-        <>
+        <Parts>
           <EntityHead
             name={name}
             chips={objectType && <span class="tw-codex-chip">{objectType.toUpperCase()}</span>}
@@ -59,13 +59,13 @@ export function ObjectPage({ entry }: { entry: CodexObjectDetail }) {
           <RelationTabs kind="object" id={id} />
           <RelatedGuides kind="object" id={id} name={name} zoneNames={[zoneName]} />
           <CodexComments kind="object" id={id} name={name} known={entry.comments} />
-        </>
+        </Parts>
       }
       side={
-        <>
+        <Parts>
           <QuestList title="Starts Quests" mark="!" quests={startsQuests} />
           <QuestList title="Ends Quests" mark="?" quests={endsQuests} />
-        </>
+        </Parts>
       }
     />
   );

@@ -1,6 +1,7 @@
 import type { ComponentChildren } from "preact";
 import { copyAloud } from "../../state/clipboard";
 import { chooseMarketDays, marketDays, marketPeriods } from "../../state/codex/market-days";
+import { Boundary } from "../../widgets/boundary";
 import { RefreshIcon } from "../../widgets/icons";
 import { Segmented } from "../../widgets/segmented";
 
@@ -26,8 +27,17 @@ export function Facts({ rows }: { rows: Record<string, ComponentChildren> }) {
   );
 }
 
-export const KindTag = ({ kind }: { kind: string }) => (
+export const KindTag = ({ kind = "" }: { kind?: string }) => (
   <span class={`codex-kind ${kind}`}>{kind.toUpperCase()}</span>
+);
+
+/** What stands below each other in a column. Each part can fail alone. */
+export const Parts = ({ children }: { children: ComponentChildren[] }) => (
+  <>
+    {children.map((part, place) => (
+      <Boundary key={place}>{part}</Boundary>
+    ))}
+  </>
 );
 
 /** Two columns: what the entry is, and what belongs to it. */

@@ -7,7 +7,7 @@ import { Section } from "../../widgets/views";
 import { CodexComments } from "./comments";
 import { RelatedGuides } from "./guides";
 import { EntityLink, ItemPills, ThingLink, ZoneLink } from "./links";
-import { EntityGrid, EntityHead, KindTag } from "./parts";
+import { EntityGrid, EntityHead, KindTag, Parts } from "./parts";
 import { RelationTabs } from "./relations";
 import { placeText } from "./ways";
 
@@ -17,7 +17,7 @@ export function QuestPage({ entry }: { entry: CodexQuestDetail }) {
   return (
     <EntityGrid
       main={
-        <>
+        <Parts>
           <Head quest={entry} />
           <Objectives quest={entry} />
           {description && (
@@ -44,10 +44,10 @@ export function QuestPage({ entry }: { entry: CodexQuestDetail }) {
             npcNames={[...startNpcs, ...endNpcs].map(({ name }) => name)}
           />
           <CodexComments kind="quest" id={entry.id} name={entry.name} known={entry.comments} />
-        </>
+        </Parts>
       }
       side={
-        <>
+        <Parts>
           {startNpcs.length + endNpcs.length > 0 && (
             <Section title="Quest Givers & Turn-In">
               <People title="Starts at:" people={startNpcs} />
@@ -55,7 +55,7 @@ export function QuestPage({ entry }: { entry: CodexQuestDetail }) {
             </Section>
           )}
           <Chain quest={entry} />
-        </>
+        </Parts>
       }
     />
   );
@@ -142,7 +142,7 @@ function People({ title, people }: { title: string; people: NonNullable<CodexQue
 }
 
 function Chain({ quest }: { quest: CodexQuestDetail }) {
-  const { chain = [], preQuests = [], nextQuest, chainTotalXp, chainTotalCopper } = quest;
+  const { chain = [], preQuests = [], nextQuest, chainTotalXp = 0, chainTotalCopper = 0 } = quest;
   if (chain.length <= 1 && preQuests.length === 0 && !nextQuest) return null;
   const total = (chainTotalXp > 0 || chainTotalCopper > 0) && (
     <small>

@@ -33,9 +33,9 @@ const relations: Record<string, [out: string, into: string, order: number]> = {
   in_map: ["Instance / Map", "Areas", 90],
 };
 
-const spaced = (words: string): string => words.replaceAll("_", " ");
+const spaced = (words = ""): string => words.replaceAll("_", " ");
 
-function relationLabel(direction: CodexEdge["direction"], rel: string): { label: string; order: number } {
+function relationLabel(direction: CodexEdge["direction"], rel = "related"): { label: string; order: number } {
   const known = entryOf(relations, rel);
   if (known) return { label: known[direction === "out" ? 0 : 1], order: known[2] };
   const name = spaced(rel).replace(/(^|\s)\S/g, (letter) => letter.toUpperCase());

@@ -3,6 +3,7 @@ import type { ComponentChildren } from "preact";
 import { useEffect } from "preact/hooks";
 import type { AreaSummary, CodexSearchResult, FactionSummary, ZoneOverview } from "../../bridge/codex";
 import { flavorInfo } from "../../bridge/flavors";
+import { nonsense } from "../../bridge/http";
 import { serviceFlavor as flavor } from "../../state/clients";
 import { tellCopied } from "../../state/clipboard";
 import { zoneEntityId } from "../../state/codex/comments";
@@ -27,7 +28,7 @@ import { KindTag, Waiting } from "./parts";
 
 /** What was found, or what there is before anything is looked for. */
 export function SearchPane() {
-  const { query, kind, zone, includeUnverified } = search;
+  const { query, kind, zone, includeUnverified, results } = search;
   const hasList = kind.value === "area" || kind.value === "faction";
   useEffect(() => {
     if (!hasList) search.search();
@@ -36,7 +37,7 @@ export function SearchPane() {
   if (kind.value === "faction") return <Factions />;
   if (query.value.trim() || zone.value) {
     return (
-      <Boundary of={search.results.value}>
+      <Boundary of={results.loading.value || results.value} instead={<Failure why={nonsense} />}>
         <Results />
       </Boundary>
     );
@@ -48,17 +49,17 @@ export function SearchPane() {
   );
 }
 
+const Failure = ({ why }: { why: string }) => (
+  <div class="card empty-card">
+    <p>{why}</p>
+    <button onClick={search.searchAgain}>Try again</button>
+  </div>
+);
+
 function Results() {
   const { results, zone } = search;
   if (results.loading.value) return <Waiting text="Searching Tallowick Codex..." />;
-  if (results.problem.value) {
-    return (
-      <div class="card empty-card">
-        <p>{results.problem.value}</p>
-        <button onClick={search.search}>Try again</button>
-      </div>
-    );
-  }
+  if (results.problem.value) return <Failure why={results.problem.value} />;
   if (!results.isKnown.value) return null;
   return (
     <>

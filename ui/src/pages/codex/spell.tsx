@@ -6,7 +6,7 @@ import { DataTable, Section, type Column } from "../../widgets/views";
 import { CodexComments } from "./comments";
 import { RelatedGuides } from "./guides";
 import { EntityLink, ThingLink } from "./links";
-import { CopyButton, DataminedNote, EntityGrid, Facts } from "./parts";
+import { CopyButton, DataminedNote, EntityGrid, Facts, Parts } from "./parts";
 import { RelationTabs } from "./relations";
 
 export function SpellPage({ entry }: { entry: CodexSpellDetail }) {
@@ -15,7 +15,7 @@ export function SpellPage({ entry }: { entry: CodexSpellDetail }) {
   return (
     <EntityGrid
       main={
-        <>
+        <Parts>
           {entry.crowdsourced === false && <DataminedNote />}
           <SpellDetailCard {...entry} />
           {ranks.length > 1 && <Ranks ranks={ranks} />}
@@ -23,7 +23,7 @@ export function SpellPage({ entry }: { entry: CodexSpellDetail }) {
           <RelationTabs kind="spell" id={entry.id} />
           <RelatedGuides kind="spell" id={entry.id} name={name} classHint={className} />
           <CodexComments kind="spell" id={entry.id} name={name} known={entry.comments} />
-        </>
+        </Parts>
       }
       side={
         <Section title="Spell Metadata">

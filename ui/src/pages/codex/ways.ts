@@ -74,7 +74,7 @@ function sightings() {
 /** One zone's pins for each name, with the fullest zone first. Sightings of one thing at one place are one pin. */
 export function gatherSpawns(zones: readonly SpawnZone[]): SpawnZone[] {
   const groups = new Map<string, { zone: SpawnZone; isNew: (pin: MapPin) => boolean }>();
-  for (const { zoneName, areaId, pins } of zones) {
+  for (const { zoneName = "", areaId, pins = [] } of zones) {
     const name = zoneName.trim();
     const placed = pins.filter(isPlaced);
     if (!name || placed.length === 0) continue;

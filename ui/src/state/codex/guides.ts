@@ -29,7 +29,7 @@ export interface GuideQuery {
 const linksAtMost = 6;
 const shortestAbility = 4;
 
-const plain = (text: string): string => text.trim().toLowerCase();
+const plain = (text = ""): string => text.trim().toLowerCase();
 const overlap = (one: string, other: string): boolean => one.includes(other) || other.includes(one);
 
 /** All texts are compared in small letters. An entry without a name matches none. */

@@ -111,6 +111,12 @@ export async function openFirst(): Promise<void> {
   if (first && asked === wanted) select({ kind: first.kind, id: first.id });
 }
 
+/** Asks the same question once more. */
+export function searchAgain(): void {
+  asked = "";
+  search();
+}
+
 export const findItems = async (text: string): Promise<CodexSearchResult[]> => {
   const wanted = { q: text, kind: "item", flavor: flavor.value, limit: 8 };
   return webApi.searchCodex(wanted);

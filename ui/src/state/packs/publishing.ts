@@ -1,8 +1,8 @@
 import { signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { CustomAddonPack, ExportedAddonEntry, Flavor } from "../../bridge/records";
-import { countLabel } from "../../format";
 import { displayNameFromBattletag } from "../../bridge/web";
+import { countLabel } from "../../format";
 import { battletag, loggedIn, openAccountModal } from "../account";
 import { selected } from "../clients";
 import { reloadConfig } from "../config";
@@ -40,13 +40,10 @@ export const canRenew = ({ serverId, author }: Pick<CustomAddonPack, "serverId" 
 /** What the server has of a pack that this player published. A pack that is gone there, or another's, begins anew. */
 async function publishedBefore(own: CustomAddonPack | undefined): Promise<Partial<PublishForm>> {
   if (!own?.serverId) return {};
-  const isGone = (failure: unknown) => /\b404\b/.test(String(failure));
-  const found = await desktopApi.fetchCommunityPack(own.serverId, true).catch((failure) => {
-    if (isGone(failure)) return null;
-    throw failure;
-  });
-  if (!found?.pack.isOwner) return {};
-  const { id, name, tagline, description, version, tags } = found.pack;
+  const { packs } = await desktopApi.searchCommunityPacks("addon", null, null, "", "recent", true);
+  const found = packs.find((pack) => pack.isOwner && pack.id === own.serverId);
+  if (!found) return {};
+  const { id, name, tagline, description, version, tags } = found;
   return { serverPackId: id, name, tagline, description, version, tags: tags.join(", ") };
 }
 

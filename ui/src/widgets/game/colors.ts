@@ -60,5 +60,5 @@ const slots: Record<string, string> = {
   THROWN: "Ranged",
   BAG: "Bag",
 };
-export const equipSlotLabel = (equipLoc: string): string =>
+export const equipSlotLabel = (equipLoc = ""): string =>
   slots[equipLoc.toUpperCase().replace(/^INVTYPE_/, "")] ?? "";
