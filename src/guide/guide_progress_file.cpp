@@ -15,7 +15,7 @@ GuidePersistedState& GuideProgressFile::open() {
 }
 
 void GuideProgressFile::save() {
-    if (const auto error = replace_file(path_, write_pretty_json(*state_)))
+    if (const auto error = file_.change([&](GuidePersistedState& kept) { kept = *state_; }))
         throw Failure("Failed writing guide progress: " + error.message());
     stamps_ = {};
     stamps_.add(path_);

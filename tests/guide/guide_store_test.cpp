@@ -56,21 +56,36 @@ TEST_F(Guide, BeginsAfreshOnlyWhereThereWasNothing) {
         HasSubstr("Failed reading guide progress: "));
 }
 
+// Runs it where nothing can be written.
+std::string failure_on_full_disk(const std::function<void()>& work) {
+    rlimit limit;
+    getrlimit(RLIMIT_FSIZE, &limit);
+    const rlimit full{0, limit.rlim_max};
+    signal(SIGXFSZ, SIG_IGN);  // writing beyond the limit then fails, as on a full disk
+    setrlimit(RLIMIT_FSIZE, &full);
+    const auto failure = failure_of(work);
+    setrlimit(RLIMIT_FSIZE, &limit);
+    return failure;
+}
+
 TEST_F(Guide, IsShownWhereTheDiskIsFull) {
     const auto game = folder.path() / "game";
     write_file(game / "WTF/Account/ONE/SavedVariables/TallowickCompanion.lua",
         "TallowickCompanionDB = {\n[\"characters\"] = {\n"
         "[\"X - Thrall\"] = { [\"name\"] = \"Thrall\", [\"realm\"] = \"X\" },\n},\n}\n");
     const WowClient client{.id = "c", .path = game, .addonsPath = game / "Interface/AddOns"};
-    rlimit limit;
-    getrlimit(RLIMIT_FSIZE, &limit);
-    const rlimit full{0, limit.rlim_max};
-    signal(SIGXFSZ, SIG_IGN);  // writing beyond the limit then fails, as on a full disk
-    setrlimit(RLIMIT_FSIZE, &full);
     std::string shown;
-    const auto failure = failure_of([&] { shown = get_guide_state(guide, client, std::nullopt).json; });
-    setrlimit(RLIMIT_FSIZE, &limit);
+    const auto failure =
+        failure_on_full_disk([&] { shown = get_guide_state(guide, client, std::nullopt).json; });
     EXPECT_THAT(shown, HasSubstr("Thrall")) << failure;
+}
+
+TEST_F(Guide, KeepsADamagedFileThatWasReadWhileTheDiskWasFull) {
+    write_file(folder.path() / "guide_progress.json", "{\"version\":1,");
+    failure_on_full_disk([&] { get_guide_state(guide, std::nullopt, std::nullopt); });
+    add_guide_character(guide, std::nullopt, "Thrall");
+    EXPECT_EQ(progress().characters.size(), 1);
+    EXPECT_EQ(read_file(folder.path() / "guide_progress.json.bad"), "{\"version\":1,");
 }
 
 TEST_F(Guide, SeesWhatOthersWriteIntoItsFile) {
