@@ -218,6 +218,7 @@ RemoteMarkets::Kept RemoteMarkets::fetch(const RemoteQuestion& question, std::se
     auto market = std::make_shared<RemoteFlavorCache>();
     market->server_url = question.server;
     market->flavor = text_of(question.flavor);
+    market->region = question.region;
     for (const auto& summary : summaries) {
         auto name = normalize_realm_key(summary.realm);
         auto& names = market->all_realm_names;
@@ -274,7 +275,8 @@ RemoteMarket RemoteMarkets::fetch_remote_market(const RemoteQuestion& question) 
     }
 }
 
-// Without the server each search comes here: a file of many megabytes is read once.
+// Without the server each search comes here: a file of many megabytes is read once. Regions have realms of
+// the same name, so that one's prices say nothing to the other.
 RemoteMarket RemoteMarkets::last_known(const RemoteQuestion& question) {
     const std::lock_guard guard(lock_);
     auto& known = lastKnown_[file_of(question)];
@@ -282,7 +284,8 @@ RemoteMarket RemoteMarkets::last_known(const RemoteQuestion& question) {
         auto read = try_read_json<RemoteFlavorCache>(read_file(file_of(question)).value_or(""));
         if (read) known = std::make_shared<const RemoteFlavorCache>(std::move(*read));
     }
-    return known;
+    const bool isOwn = known && (known->region.empty() || known->region == question.region);
+    return isOwn ? known : nullptr;
 }
 
 // Realms of which only some items are known are asked for the others that the player wants.

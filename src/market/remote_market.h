@@ -50,6 +50,7 @@ void write_value(JsonWriter& writer, const RemoteRealm& realm);
 struct RemoteFlavorCache {
     std::string server_url;
     std::string flavor;
+    std::string region;  // whose realms come first; older versions did not note it
     std::vector<std::string> all_realm_names;
     std::vector<RemoteRealm> realms;
 
@@ -59,6 +60,7 @@ struct RemoteFlavorCache {
 constexpr auto describe(Type<RemoteFlavorCache>) {
     return record(field<&RemoteFlavorCache::server_url>,
         field<&RemoteFlavorCache::flavor>,
+        field<&RemoteFlavorCache::region>(or_default),
         field<&RemoteFlavorCache::all_realm_names>,
         field<&RemoteFlavorCache::realms>);
 }

@@ -151,6 +151,26 @@ TEST_F(MarketTest, JoinsTheServersMarketWithTheScansAndAsksOnceInThreeMinutes) {
     EXPECT_EQ(offline.items, build_market_view(market, client, "Firemaw-Horde", {}).items);  // read only once
 }
 
+TEST_F(MarketTest, ShowsNoPricesOfAnotherRegionAtOnce) {
+    answers = {
+        {"GET /api/v1/realms",
+            R"([{"region":"eu","ruleset":"default","realm":"Firemaw Horde","itemCount":5,"lastUpdated":9},
+                   {"region":"us","ruleset":"default","realm":"Firemaw Horde","itemCount":5,"lastUpdated":9}])"},
+        {"GET /api/v1/market?flavor=classic_era&region=eu", firemaw}};
+    const auto choose_region = [&](const std::string& region) {
+        store.update_config([&](AppConfig& config) {
+            config.marketRegion = region;
+            config.marketRegionChosen = true;
+        });
+    };
+    const auto source = [&] { return build_market_view(market, client, "Firemaw-Horde", {}, true).source; };
+    choose_region("eu");
+    build_market_view(market, client, "Firemaw-Horde", {});
+    EXPECT_EQ(source(), "community");
+    choose_region("us");
+    EXPECT_EQ(source(), "");
+}
+
 TEST_F(MarketTest, ShowsARealmThatWasChosenBeforeItsFirstScan) {
     scan({{"Big", {{1, 1}, {2, 2}}}, {"Area52", {{13468, 900}}}});
     EXPECT_EQ(build_market_view(market, client, "Area 52", {}).activeRealm, "Area52");
