@@ -196,12 +196,12 @@ bool close_pull(Pull& pull) {
     return true;
 }
 
-FightDetail finish_fight(Pull&& pull, const LogFacts& log, LogNames& names) {
+void finish_fight(Pull& pull, const LogFacts& log, const LogNames& names) {
     auto& fight = pull.fight;
     if (log.namesBosses && pull.looksLikeBoss) make_trash(fight.summary, pull.hostileDied);
     for (auto& player : pull.players) {
         auto& summary = player.summary;
-        const Unit& unit = names.units[player.unit->text];
+        const Unit& unit = *player.unit;
         const UnitInfo info = unit.info ? *unit.info : UnitInfo();
         const auto shown = player.described ? *player.described
                                             : resolve_player_role(info,
@@ -223,7 +223,6 @@ FightDetail finish_fight(Pull&& pull, const LogFacts& log, LogNames& names) {
     fill_in_classes(fight);
     fight.coachTips =
         build_coach_tips(fight.players, fight.deaths, fight.summary.durationMs, fight.summary.isBoss);
-    return std::move(fight);
 }
 
 }  // namespace tallowick

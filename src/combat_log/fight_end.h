@@ -17,6 +17,6 @@ bool close_pull(Pull& pull);
 
 // Settles what the rest of the log has a say in: whether this was a boss, who the players are and what their
 // buffs are called.
-FightDetail finish_fight(Pull&& pull, const LogFacts& log, LogNames& names);
+void finish_fight(Pull& pull, const LogFacts& log, const LogNames& names);
 
 }  // namespace tallowick

@@ -1,6 +1,7 @@
 #include "fights.h"
 
 #include <algorithm>
+#include <iterator>
 #include <optional>
 #include <unordered_map>
 
@@ -167,30 +168,36 @@ bool Analysis::begins_anew_after(const Analysis& before) const {
     return beginsWithBoss_ && before.first_ && !passes_new_year(before.last_, *first_);
 }
 
-void add_fight(CombatLogAnalysis& analysis, Pull&& pull, const LogFacts& facts, LogNames& names) {
-    const auto zone = pull.zone;
-    const auto startOffsetMs = milliseconds_between(facts.startMs, pull.startMs);
-    auto& fight = analysis.fights.emplace_back(finish_fight(std::move(pull), facts, names)).summary;
+void add_fight(CombatLogAnalysis& analysis, Pull&& pull, std::int64_t logStartMs) {
+    auto& fight = analysis.fights.emplace_back(std::move(pull.fight)).summary;
     fight.fightId = static_cast<std::uint32_t>(analysis.fights.size());
-    fight.startOffsetMs = std::max<std::int64_t>(startOffsetMs, 0);
+    fight.startOffsetMs = std::max<std::int64_t>(milliseconds_between(logStartMs, pull.startMs), 0);
     if (fight.isBoss) (fight.kill ? analysis.bossKills : analysis.wipes) += 1;
     // A log is named by where the raid was, and not by where everybody went afterwards.
-    if (!zone.empty() && (fight.isBoss || analysis.zoneName.empty())) analysis.zoneName = zone;
+    if (!pull.zone.empty() && (fight.isBoss || analysis.zoneName.empty())) analysis.zoneName = pull.zone;
 }
 
 CombatLogAnalysis finish(std::vector<Analysis> parts, const LogOrigin& origin) {
     const auto& knowledge = parts.back().knowledge_;
+    auto& names = *knowledge.names;
     LogFacts facts{.realm = knowledge.realm(), .startMs = parts.front().first_.value_or(0)};
     bool playersFought = false;
+    std::vector<Pull> pulls;
     for (auto& part : parts) {
         part.close();
         facts.namesBosses = facts.namesBosses || part.namesBosses_;
         playersFought = playersFought || part.playersFought_;
+        std::ranges::move(part.closed_, std::back_inserter(pulls));
     }
+    // The end of the log knows best who the players are.
+    for (auto& pull : pulls) {
+        for (auto& player : pull.players) player.unit = &names.units[player.unit->text];
+    }
+    in_parallel(pulls.size(), [&](std::size_t at) { finish_fight(pulls[at], facts, names); });
 
     CombatLogAnalysis analysis{.flavor = origin.flavor, .zoneName = std::string(knowledge.zone())};
-    for (auto& part : parts) {
-        for (auto& pull : part.closed_) add_fight(analysis, std::move(pull), facts, *knowledge.names);
+    for (auto& pull : pulls) add_fight(analysis, std::move(pull), facts.startMs);
+    for (const auto& part : parts) {
         analysis.names.push_back(part.knowledge_.names);
         analysis.places.insert(analysis.places.end(), part.places_.begin(), part.places_.end());
     }
