@@ -96,7 +96,7 @@ export function relativeTime(seconds: number): string {
 }
 
 /** The levels that something has, where they are known. */
-export const levelRange = (least: number, most: number): string =>
+export const levelRange = (least: number, most = least): string =>
   most <= 0 ? "" : least > 0 && least !== most ? `${least}–${most}` : `${most}`;
 
 // --- Texts for the game's chat ---

@@ -16,7 +16,7 @@ import {
   formatFileSize,
   formatOffsetMs,
 } from "../src/format";
-import { comparePlayers } from "../src/pages/logs/compared-players";
+import { comparePlayers, otherPulls } from "../src/pages/logs/compared-players";
 import { clock, replayOf, stepMs, trailsTo } from "../src/pages/logs/replay-frames";
 import { restockOf } from "../src/pages/logs/restock";
 import { chart, deathsNear, pinX, timelineOf } from "../src/pages/logs/timeline-lines";
@@ -99,6 +99,12 @@ const player = (name: string, changes: Partial<PlayerSummary> = {}): PlayerSumma
     worldBuffs: [],
     ...changes,
   }) as PlayerSummary;
+
+test("a pull is held against the same boss first, and against trash last", () => {
+  const named = ["Core Hound", "Vask", "Cindra", "Vask"];
+  const fights = named.map((name, fightId) => ({ fightId, name, isBoss: name !== "Core Hound" }) as FightSummary);
+  expect(otherPulls(fights[3]!, fights).map(({ fightId }) => fightId)).toEqual([1, 2, 0]);
+});
 
 test("two pulls are compared by the greatest change", () => {
   const now = Array.from({ length: 30 }, (_, dps) => player(`P${dps}`, { dps }));

@@ -1,6 +1,15 @@
 // Two pulls side by side: plain data in, plain data out.
 
-import type { FightDetail } from "../../bridge/records";
+import type { FightDetail, FightSummary } from "../../bridge/records";
+
+/** What a pull can be held against, the same enemy's first: a boss beside trash tells nothing. */
+export function otherPulls(current: FightSummary, fights: readonly FightSummary[]): FightSummary[] {
+  const likeness = ({ name, isBoss }: FightSummary) =>
+    name === current.name ? 2 : Number(isBoss === current.isBoss);
+  return fights
+    .filter(({ fightId }) => fightId !== current.fightId)
+    .sort((one, other) => likeness(other) - likeness(one));
+}
 
 interface ComparedPlayer {
   name: string;

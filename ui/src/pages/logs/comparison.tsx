@@ -6,7 +6,7 @@ import { answer } from "../../state/answer";
 import { readFight } from "../../state/logs/report";
 import { classColor } from "../../widgets/game/colors";
 import { DataTable, Section } from "../../widgets/views";
-import { comparePlayers, signed } from "./compared-players";
+import { comparePlayers, otherPulls, signed } from "./compared-players";
 import { Figure, Missing } from "./parts";
 
 const outcome = ({ kill }: FightSummary): string => (kill ? "Kill" : "Wipe");
@@ -15,7 +15,7 @@ const look = (isGood: boolean): string => (isGood ? "logs-good" : "logs-bad");
 /** What changed from one pull to another of the same report. */
 export function PullComparison({ fight, fights }: { fight: FightDetail; fights: readonly FightSummary[] }) {
   const { summary } = fight;
-  const others = fights.filter(({ fightId }) => fightId !== summary.fightId);
+  const others = otherPulls(summary, fights);
   const wished = useSignal<number | null>(null);
   const chosen = others.find(({ fightId }) => fightId === wished.value) ?? others[0];
   const other = useMemo(() => answer<FightDetail | null>(null), []);

@@ -100,7 +100,7 @@ export function search(): void {
 export async function openFirst(): Promise<void> {
   if (kind.value === "faction" || !query.value.trim()) return;
   if (kind.value === "area") {
-    const [area] = await readAreas();
+    const [area] = await readAreas().catch(() => []); // the list tells why there are none
     return area && select({ kind: "area", id: area.areaId });
   }
   search();
