@@ -1,7 +1,9 @@
 #include "clean_install.h"
 
 #include <algorithm>
+#include <optional>
 
+#include "failure.h"
 #include "rollback.h"
 #include "scan.h"
 #include "text.h"
@@ -22,20 +24,29 @@ void keep_owners(const std::vector<std::string>& folders, Rows& staying, Rows& o
     others.erase(owners.begin(), owners.end());
 }
 
+// Whether a catalogue can bring the add-on back; nothing where none could be asked.
+std::optional<bool> comes_back(const InstalledAddon& row) {
+    if (row.provider == Provider::local || !row.externalId || row.notice) return false;
+    return row.latestVersion ? std::optional(true) : std::nullopt;
+}
+
 }  // namespace
 
 void remove_other_addons(AppStore& store, Catalogues& catalogues, KnownFingerprints& fingerprints,
     const WowClient& client, const std::vector<ExportedAddonEntry>& kept) {
-    const auto stays = [&](const InstalledAddon& row) {
-        return row.provider == Provider::local || !row.externalId || row.notice ||
-               std::ranges::any_of(kept, [&](const ExportedAddonEntry& entry) {
-                   return entry.provider == row.provider &&
-                          equal_ignoring_case(entry.externalId, *row.externalId);
-               });
+    const auto isKept = [&](const InstalledAddon& row) {
+        return std::ranges::any_of(kept, [&](const ExportedAddonEntry& entry) {
+            return entry.provider == row.provider &&
+                   equal_ignoring_case(entry.externalId, row.externalId.value_or(""));
+        });
     };
     Rows staying, others;
-    for (auto& row : scan_installed_addons(store, catalogues, fingerprints, client, true))
-        (stays(row) ? staying : others).push_back(std::move(row));
+    bool isAllKnown = true;
+    for (auto& row : scan_installed_addons(store, catalogues, fingerprints, client, true)) {
+        const auto leaves = isKept(row) ? false : comes_back(row);
+        isAllKnown &= leaves.has_value();
+        (leaves == true ? others : staying).push_back(std::move(row));
+    }
 
     const auto folders = read_folders(store, client);
     for (std::size_t i = 0; i != staying.size(); ++i) {  // grows by what each one needs
@@ -45,6 +56,9 @@ void remove_other_addons(AppStore& store, Catalogues& catalogues, KnownFingerpri
         }
     }
     for (const auto& row : others) uninstall_addon(store, client, row.provider, row.externalId, row.folders);
+    if (!isAllKnown)
+        throw Failure(
+            "Some of the other addons stay: their catalogue could not be asked whether it has them.");
 }
 
 }  // namespace tallowick

@@ -131,10 +131,14 @@ test("a clean install leaves the list's add-ons, what these need, and what no ca
   await client.install("700001");
   await client.install("13501");
   await client.install("70002", "wow_interface");
-  await client.call("remove_other_addons", {
-    kept: [{ provider: "curse_forge", externalId: "13501", name: "Bartender4" }],
-  });
+  const kept = [{ provider: "curse_forge", externalId: "13501", name: "Bartender4" }];
   const folders = ["MyNotes", "LibLantern", "OldLamp", "Bartender4", "LanternClock"];
+
+  program.outside.misbehave({ service: "curseforge", path: "/v1/mods", status: 503 });
+  await assert.rejects(client.call("remove_other_addons", { kept }), /catalogue could not be asked/);
+  assert.deepEqual(folders.map(client.has), [true, true, true, true, true]);
+  program.outside.forgive();
+  await client.call("remove_other_addons", { kept });
   assert.deepEqual(folders.map(client.has), [true, true, true, true, false]);
 });
 
