@@ -118,7 +118,10 @@ class RaidNight {
     this.roll = dice(7);
     this.players = raiders.map(([first, surname, kit], at) => {
       const guid = `Player-5821-${hex(0x0b3c51d7 + at * 977, 8)}`;
-      const name = [first, ...(this.layout.surnames ? [surname] : []), this.layout.realm].join("-");
+      // Without surnames no two on a realm have the same name.
+      const isNamesake = raiders.findIndex(([name]) => name === first) < at;
+      const names = this.layout.surnames ? [first, surname] : [isNamesake ? surname : first];
+      const name = [...names, this.layout.realm].join("-");
       const text = `${guid},"${name}",0x51${at ? 4 : 1},0x80000000`;
       // Flasks, world buffs and pets are older than the log.
       const held = new Set(at % 4 ? [auras.dragonslayer] : []);

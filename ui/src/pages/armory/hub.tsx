@@ -24,7 +24,7 @@ import { ClassPill, Hero, ItemLevel, Portrait } from "./parts";
 /** Finds the characters that players have brought here. */
 export function Hub() {
   const { shortLabel } = flavorInfo(flavor.value);
-  useEffect(hub.search, [hub.query.value, hub.className.value, hub.isOwn.value, flavor.value]);
+  useEffect(hub.search, [hub.query.value, hub.className.value, hub.isOwn.value, loggedIn.value, flavor.value]);
   return (
     <>
       <Hero
@@ -33,7 +33,11 @@ export function Hub() {
         text="Search live synced characters by name, realm, or guild to inspect equipment, talents, reputations, and raid history."
       >
         {loggedIn.value ? (
-          <button aria-pressed={hub.isOwn.value} onClick={hub.showOwn}>
+          <button
+            class={hub.isOwn.value ? "active" : ""}
+            aria-pressed={hub.isOwn.value}
+            onClick={() => (hub.isOwn.value ? (hub.isOwn.value = false) : hub.showOwn())}
+          >
             My Characters
           </button>
         ) : (

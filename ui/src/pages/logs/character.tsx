@@ -106,7 +106,8 @@ const Parses = ({
         {
           label: "Best DPS",
           right: true,
-          cell: ({ bestDps, bestHps }) => Math.max(bestDps, bestHps).toFixed(1),
+          cell: ({ bestDps = 0, bestHps = 0 }) =>
+            bestHps > bestDps ? `${bestHps.toFixed(1)} HPS` : bestDps.toFixed(1),
         },
         { label: "Kills", right: true, cell: ({ kills }) => kills },
         { label: "Fastest", right: true, cell: ({ fastestMs }) => formatDurationMs(fastestMs) },

@@ -1,6 +1,7 @@
 import { computed, signal } from "@preact/signals";
 import type { CharacterSummary } from "../../bridge/armory";
 import { webApi } from "../../bridge/web";
+import { loggedIn } from "../account";
 import { afterPause, answer } from "../answer";
 import { classesFor, findClass } from "./gear";
 import { flavor, openHub } from "./route";
@@ -38,8 +39,8 @@ export function search(): void {
   const q = query.value.trim();
   const wanted = { flavor: flavor.value, q, className: className.value, limit: atMost };
   whenTyped.stop();
-  if (q || wanted.className) isOwn.value = false;
-  else if (isOwn.value) return void results.ask(readOwn);
-  else return results.forget();
+  if (q || wanted.className || !loggedIn.value) isOwn.value = false;
+  if (isOwn.value) return void results.ask(readOwn);
+  if (!q && !wanted.className) return results.forget();
   void results.ask(() => whenTyped.ask(q ? typingPauseMs : 0, () => webApi.listArmoryCharacters(wanted)));
 }
