@@ -1,4 +1,4 @@
-import type { AppConfig, Flavor, InstalledAddon, WowClient } from "../src/bridge/records";
+import type { AppConfig, CoreEvents, Flavor, InstalledAddon, WowClient } from "../src/bridge/records";
 import type { Shell } from "../src/bridge/shell";
 
 export const defaultConfig: AppConfig = {
@@ -107,7 +107,7 @@ export class FakeCore implements Shell {
     return () => (this.listeners[event] = this.listeners[event]!.filter((other) => other !== callback));
   };
 
-  emit(event: string, payload: unknown = null): void {
+  emit(event: keyof CoreEvents, payload: unknown = null): void {
     this.listeners[event]?.forEach((callback) => callback(payload));
   }
 
