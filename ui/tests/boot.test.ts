@@ -44,7 +44,9 @@ test("without a downloaded interface the embedded one mounts, and says that it h
 
 test("a downloaded interface that throws or draws nothing is removed, and the page begins anew", async () => {
   const message = vi.spyOn(console, "error").mockImplementation(() => {});
-  vi.spyOn(globalThis, "setTimeout").mockImplementation((soon) => queueMicrotask(soon as () => void) as never);
+  vi.spyOn(globalThis, "setTimeout").mockImplementation(
+    (soon) => queueMicrotask(soon as () => void) as never,
+  );
   for (const js of ["throw 1", "window.__TALLOWICK_MOUNT__=()=>{}"]) {
     await bootWith({ get_active_ota_ui: downloaded(js), clear_ota_ui: null });
     expect(calls.splice(0)).toEqual(["get_active_ota_ui", "clear_ota_ui"]);

@@ -234,7 +234,10 @@ test("a character of the other side gets no route, and only a planned one may be
   const seen = character("a", 1);
   const human = { ...seen, settings: null, live: { ...seen.live!, raceKey: "human" } };
   const planned = { ...seen, settings: { ...orc, race: "human", start: "elwynn" }, live: null };
-  for (const [one, isStranger] of [[human, true], [planned, false]] as const) {
+  for (const [one, isStranger] of [
+    [human, true],
+    [planned, false],
+  ] as const) {
     const { progress } = await openGuide(stateOf("a", one), hordeSteps);
     const settings = await import("../src/state/guide/settings");
     expect([settings.strangersRace.value, settings.isStranger.value]).toEqual(["human", isStranger]);

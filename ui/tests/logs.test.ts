@@ -102,7 +102,9 @@ const player = (name: string, changes: Partial<PlayerSummary> = {}): PlayerSumma
 
 test("a pull is held against the same boss first, and against trash last", () => {
   const named = ["Core Hound", "Vask", "Cindra", "Vask"];
-  const fights = named.map((name, fightId) => ({ fightId, name, isBoss: name !== "Core Hound" }) as FightSummary);
+  const fights = named.map(
+    (name, fightId) => ({ fightId, name, isBoss: name !== "Core Hound" }) as FightSummary,
+  );
   expect(otherPulls(fights[3]!, fights).map(({ fightId }) => fightId)).toEqual([1, 2, 0]);
 });
 

@@ -52,7 +52,10 @@ test("only one's own pack is renewed on the server, with what stands there; a co
   );
   account.status.set({ loggedIn: true, user: { battletag: "Chromie#1" } } as never);
   const published = { tagline: "", description: "All of it", version: "2", tags: [], isOwner: true };
-  core.answers.search_community_packs = () => ({ total: 1, packs: [{ id: "s1", name: "Raids", ...published }] });
+  core.answers.search_community_packs = () => ({
+    total: 1,
+    packs: [{ id: "s1", name: "Raids", ...published }],
+  });
   const forms = [];
   for (const card of packs.cards.value.slice(0, 4)) {
     publishing.openPublishForm(card);
