@@ -26,15 +26,7 @@ JsonValue relay(const AppStore& store, HttpClient& http, const ServiceWording& w
     const std::string& path, HttpRequest request = {}) {
     if (!path.starts_with('/')) throw Failure("The server path must begin with a slash (/).");
     const auto answer = ask_server(store, http, wording, path, std::move(request));
-    try {
-        JsonReader reader(answer.body, nullptr, JsonReader::Source::loose);
-        JsonValue value;
-        read_value(reader, value);
-        reader.finish();
-        return value;
-    } catch (const JsonError& error) {
-        throw worded(wording.invalid, error.what());
-    }
+    return read_answer<JsonValue>(wording, answer, JsonReader::Source::loose);
 }
 
 struct HandoffResp {

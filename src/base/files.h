@@ -24,8 +24,8 @@ struct OpenFile {
     const int number;
 };
 
-// Takes a folder for whoever opened it, until it is closed again or the process ends. False while another
-// thread or process has it.
+// Takes a file or folder until it is closed again or the process ends. False while another thread or process
+// has it.
 bool hold(const OpenFile& folder);
 
 // The whole file, or nothing when it cannot be read; `error` tells why.

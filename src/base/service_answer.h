@@ -32,9 +32,14 @@ HttpResponse take_answer(const ServiceWording& wording, const std::function<Http
 HttpResponse take_granted_answer(const ServiceWording& wording, const std::function<HttpResponse()>& send);
 
 template <class Data>
-Data read_answer(const ServiceWording& wording, const HttpResponse& answer) {
+Data read_answer(const ServiceWording& wording, const HttpResponse& answer,
+    JsonReader::Source source = JsonReader::Source::text) {
     try {
-        return read_json<Data>(answer.body);
+        JsonReader reader(answer.body, nullptr, source);
+        Data data{};
+        read_value(reader, data);
+        reader.finish();
+        return data;
     } catch (const JsonError& error) {
         throw worded(wording.invalid, error.what());
     }
