@@ -259,7 +259,7 @@ test("an analysis takes four answers' time and leaves alone what changed meanwhi
   const program = await startProgram();
   const client = clientOf(program);
   await connect(program);
-  const delay = 400;
+  const delay = 1000; // so long that a busy machine adds little
   program.outside.misbehave({ service: "warcraft_logs", path: "/api", delay });
   const started = performance.now();
   const analysis = program.call("analyze_wcl_report", { client, reportInput: "EmberVaultNight1" });
