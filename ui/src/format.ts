@@ -80,6 +80,13 @@ export function hueOf(name: string): number {
   return hash;
 }
 
+/** A line of Markdown without its marks, for places that show one line of text. */
+export const withoutMarks = (line: string): string =>
+  line
+    .replace(/^[\s#>*+-]+/, "")
+    .replace(/!?\[([^[\]]*)\]\([^()]*\)/g, "$1")
+    .replace(/\*\*|__|~~|`/g, "");
+
 /** When something was said, by its seconds since 1970. */
 export function relativeTime(seconds: number): string {
   if (!seconds) return "";
@@ -168,13 +175,27 @@ export function formatAmount(amount: number): string {
 /** Even the smallest file has a kilobyte. */
 export const formatFileSize = (bytes: number): string => formatBytes(Math.max(bytes, 1024));
 
+const dayForm = { year: "numeric", month: "short", day: "numeric" } as const;
+const timeForm = { hour: "2-digit", minute: "2-digit" } as const;
+
+/** "Dec 31, 2026", of seconds since 1970 or of a day as ISO 8601 writes it, which is the same day everywhere. */
+export function formatDay(when: number | string): string {
+  if (typeof when === "number") return when > 0 ? new Date(when * 1000).toLocaleDateString([], dayForm) : "";
+  const time = Date.parse(when);
+  return Number.isNaN(time) ? when : new Date(time).toLocaleDateString([], { ...dayForm, timeZone: "UTC" });
+}
+
+/** The same with the time, of what may be kept for years. */
+export const formatDayTime = (seconds: number): string =>
+  new Date(seconds * 1000).toLocaleString([], { ...dayForm, ...timeForm });
+
+/** The same without the year, of what is new. */
 export const formatUnixDateTime = (seconds: number): string =>
   seconds > 0
     ? new Date(seconds * 1000).toLocaleString([], {
         month: "short",
         day: "numeric",
-        hour: "2-digit",
-        minute: "2-digit",
+        ...timeForm,
       })
     : "";
 

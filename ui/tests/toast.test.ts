@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { freshStores } from "./interface";
 
 test("an error leaves with the next action, page or client, and news that it hid does not come back", async () => {
@@ -19,4 +19,15 @@ test("an error leaves with the next action, page or client, and news that it hid
   toast.showInfo("Removed OmniCC");
   page.goTo("installed");
   expect(toast.text.value).toBe("Removed OmniCC");
+});
+
+test("what comes almost at once is told together, and what comes later alone", async () => {
+  const { toast } = await freshStores();
+  vi.useFakeTimers();
+  for (const news of ["Signed in", "Sent 3 scans", "Sent 3 scans"]) toast.showInfo(news);
+  expect(toast.lines.value).toEqual(["Signed in", "Sent 3 scans"]);
+  vi.advanceTimersByTime(1000);
+  toast.showInfo("Removed OmniCC");
+  expect(toast.lines.value).toEqual(["Removed OmniCC"]);
+  vi.useRealTimers();
 });

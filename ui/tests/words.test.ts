@@ -4,10 +4,12 @@ import {
   countLabel,
   displayVersion,
   formatBytes,
+  formatDay,
   formatDownloads,
   gameVersions,
   relativeAge,
   withVersion,
+  withoutMarks,
 } from "../src/format";
 import * as toast from "../src/state/toast";
 import { later } from "./interface";
@@ -50,6 +52,13 @@ test("numbers, sizes, versions and ages", () => {
   expect(bareVersion("-".repeat(200_000), ["BigWigs"])).toBe("-".repeat(200_000)); // not after many seconds
   expect([0, 1, 29, 60, 800].map(daysAgo)).toEqual(["Today", "1d ago", "29d ago", "2mo ago", "2y ago"]);
   expect(relativeAge("whenever")).toBe("");
+  expect([formatDay("2026-12-31"), formatDay("lately"), formatDay(0)]).toEqual([
+    "Dec 31, 2026",
+    "lately",
+    "",
+  ]);
+  const lines = ["## 5.21.2", "- **Fixed** `x` in [Details](https://x.y/z)", "a - b"];
+  expect(lines.map(withoutMarks)).toEqual(["5.21.2", "Fixed x in Details", "a - b"]);
 });
 
 test("a long job tells how far it is until it ends, also after other news came and went", async () => {

@@ -9,6 +9,7 @@
 #include <atomic>
 #include <future>
 #include <mutex>
+#include <optional>
 #include <stdexcept>
 #include <thread>
 #include <utility>
@@ -97,6 +98,8 @@ private:
     std::vector<std::string> startLinks_;
     WebPage page_;
     GtkWindow* window_ = nullptr;
+    std::optional<GdkPoint> place_;  // where the player left it before it was hidden
+    bool wasSeen_ = !startsHidden_;
     std::unique_ptr<Tray> tray_;
     std::atomic<bool> trayShown_ = false;
 };
@@ -145,6 +148,10 @@ void Window::open() {
 
 void Window::come_forward(const std::string& startupId) {
     if (!startupId.empty()) gtk_window_set_startup_id(window_, startupId.c_str());
+    // Without being asked, window managers find a new place for a window that comes back.
+    if (place_) gtk_window_move(window_, place_->x, place_->y);
+    place_.reset();
+    wasSeen_ = true;
     gtk_widget_show(GTK_WIDGET(window_));
     gtk_window_deiconify(window_);
     // Window managers keep a window back that asks for the focus without a moment of the user's doing.
@@ -164,6 +171,10 @@ void Window::hide() {
         return G_SOURCE_REMOVE;
     };
     on_window_thread([this, minimiseInstead] {
+        if (wasSeen_ && gtk_widget_get_visible(GTK_WIDGET(window_))) {
+            place_.emplace();
+            gtk_window_get_position(window_, &place_->x, &place_->y);
+        }
         gtk_widget_hide(GTK_WIDGET(window_));
         tray_->renew_icon();
         g_timeout_add(panelsTime, minimiseInstead, this);

@@ -1,4 +1,4 @@
-import { dismiss, error, text } from "../state/toast";
+import { dismiss, error, lines, text } from "../state/toast";
 
 /** One bar for news and troubles. The live region is always there, or a screen reader would miss its first text. */
 export function Toast() {
@@ -6,7 +6,11 @@ export function Toast() {
     <div role="status" aria-live="polite">
       {text.value && (
         <div class={`toast ${error.value ? "error" : ""}`}>
-          <span>{text}</span>
+          <span>
+            {lines.value.map((line) => (
+              <p key={line}>{line}</p>
+            ))}
+          </span>
           <button class="ghost" title="Dismiss" aria-label="Dismiss message" onClick={dismiss}>
             ✕
           </button>

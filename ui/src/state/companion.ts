@@ -1,6 +1,7 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
 import type { CodexSyncStatus, InstalledAddon, WowClient } from "../bridge/records";
+import { countLabel } from "../format";
 import { refresh, rows } from "./addons/installed";
 import { perClient, selected, selectedId } from "./clients";
 import { loadCooldowns } from "./cooldowns";
@@ -83,7 +84,8 @@ function syncNews(status: CodexSyncStatus, waiting: number): string {
       : "Synced local Companion SavedVariables on disk.";
   }
   if (items + quests + npcs + drops === 0) return "Companion local data & Cloud sync are up to date.";
-  return `Synced Companion: uploaded ${items} items, ${quests} quests, ${npcs} NPCs & ${drops} drop samples!`;
+  const told = [countLabel(items, "item"), countLabel(quests, "quest"), countLabel(npcs, "NPC")].join(", ");
+  return `Synced Companion: uploaded ${told} & ${countLabel(drops, "drop sample")}!`;
 }
 
 /** The background has sent something. */
@@ -94,8 +96,8 @@ export function showCodexUpload(status: CodexSyncStatus): void {
   const entities = uploadedItems + uploadedQuests + uploadedNpcs + uploadedObjects + uploadedSpells;
   const drops = status.uploadedDropSamples;
   if (entities + drops === 0) return;
-  const samples = drops > 0 ? `, ${drops.toLocaleString()} drop samples` : "";
-  showInfo(`Auto-uploaded Codex discoveries (${entities.toLocaleString()} entities${samples})`);
+  const samples = drops > 0 ? `, ${countLabel(drops, "drop sample")}` : "";
+  showInfo(`Auto-uploaded Codex discoveries (${countLabel(entities, "entity", "entities")}${samples})`);
 }
 
 const numbersOf = (version: string): number[] => {

@@ -11,7 +11,18 @@ export const text = computed(() => error.value || info.value || job.value);
 
 let fading: ReturnType<typeof setTimeout> | undefined;
 
+/** What comes almost at once, such as all that follows a sign-in, is told together. */
+const togetherMs = 400;
+let toldAt = 0;
+const toldBefore = signal<string[]>([]);
+export const lines = computed(() =>
+  info.value && !error.value ? [...new Set([...toldBefore.value, info.value])] : [text.value],
+);
+
 export function showInfo(text: string): void {
+  const isTogether = Date.now() - toldAt < togetherMs && info.value !== "";
+  toldBefore.value = isTogether ? [...toldBefore.value, info.value] : [];
+  toldAt = Date.now();
   clearTimeout(fading);
   info.value = text;
   fading = setTimeout(() => (info.value = ""), infoLifetimeMs);

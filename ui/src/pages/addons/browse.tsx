@@ -1,6 +1,14 @@
 import { useLayoutEffect, useRef } from "preact/hooks";
 import type { AddonSearchResult } from "../../bridge/records";
-import { countLabel, formatDownloads, hueOf, initials, providerLabel, relativeAge } from "../../format";
+import {
+  countLabel,
+  formatDownloads,
+  hueOf,
+  initials,
+  providerLabel,
+  relativeAge,
+  withoutMarks,
+} from "../../format";
 import * as browse from "../../state/addons/browse";
 import { openAddonDetails } from "../../state/addons/details";
 import { busy, install } from "../../state/addons/installing";
@@ -83,6 +91,10 @@ const openDetails = (result: AddonSearchResult) => (event: MouseEvent) => {
   if (!(event.target as Element).closest(".actions")) void openAddonDetails(result);
 };
 
+/** GitHub's is the first line of the release notes. */
+const summaryOf = ({ provider, summary }: AddonSearchResult): string =>
+  provider === "git_hub" ? withoutMarks(summary) : summary;
+
 function Banner({ result }: { result: AddonSearchResult }) {
   const cover = result.screenshots[0]?.thumbnailUrl;
   const picture = cover ?? result.thumbnailUrl;
@@ -112,7 +124,7 @@ function GridCard({ result }: { result: AddonSearchResult }) {
       <div class="card-body">
         <button class="card-title">{result.name}</button>
         <div class="meta">{about}</div>
-        <p class="card-summary">{result.summary}</p>
+        <p class="card-summary">{summaryOf(result)}</p>
         <div class="card-tags">
           {[...categories.slice(0, 2), ...gameVersions.slice(0, 2)].map((tag) => (
             <span key={tag} class="pill">
@@ -150,7 +162,7 @@ function ListRow({ result }: { result: AddonSearchResult }) {
         </div>
         <div class="meta">
           {result.author && `by ${result.author} — `}
-          {result.summary}
+          {summaryOf(result)}
         </div>
         <InstallProgressBar id={addonKey(result)} />
       </div>

@@ -2,7 +2,7 @@ import { useSignal } from "@preact/signals";
 import { useMemo } from "preact/hooks";
 import type { BossKills, BossParse, SharedString } from "../../bridge/armory";
 import { flavorSlug } from "../../bridge/flavors";
-import { formatDurationMs } from "../../format";
+import { formatDay, formatDurationMs } from "../../format";
 import { answer } from "../../state/answer";
 import * as extras from "../../state/armory/extras";
 import type { CharacterPlace } from "../../state/armory/extras";
@@ -127,8 +127,6 @@ const LootItem = ({ id, name }: { id: number; name: string }) =>
     <b>{name}</b>
   );
 
-const dayOf = (seconds: number): string => (seconds > 0 ? new Date(seconds * 1000).toLocaleDateString() : "");
-
 function Loot(place: CharacterPlace) {
   const loot = useKnown(extras.noLoot, extras.readLoot, place);
   if (!loot.isKnown.value) return <Loading />;
@@ -151,7 +149,7 @@ function Loot(place: CharacterPlace) {
       {awards.map(({ id, itemId, itemName, bossName, note, awardedAt }) => (
         <p key={id}>
           <LootItem id={itemId} name={itemName} /> {bossName && `(${bossName})`} {note}{" "}
-          <small>{dayOf(awardedAt)}</small>
+          <small>{formatDay(awardedAt)}</small>
         </p>
       ))}
     </div>

@@ -97,11 +97,13 @@ function Results({ shortLabel }: { shortLabel: string }) {
   if (problem.value) return <p class="armory-waiting">{problem.value}</p>;
   if (found.length === 0) {
     return (
-      <p class="armory-waiting">
-        {wanted
-          ? `No characters found in ${shortLabel} for ${wanted}.`
-          : `None of your ${shortLabel} characters is here yet. They come by themselves once you have played with Tallowick Companion.`}
-      </p>
+      <div class="card empty-card">
+        <p>
+          {wanted
+            ? `No characters found in ${shortLabel} for ${wanted}.`
+            : `None of your ${shortLabel} characters is here yet. They come by themselves once you have played with Tallowick Companion.`}
+        </p>
+      </div>
     );
   }
   if (hub.viewMode.value === "cards") {

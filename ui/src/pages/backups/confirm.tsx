@@ -1,5 +1,5 @@
 import { flavorInfo } from "../../bridge/flavors";
-import { formatBytes } from "../../format";
+import { formatBytes, formatDayTime } from "../../format";
 import * as snapshots from "../../state/backups/snapshots";
 import { selected } from "../../state/clients";
 import * as overlays from "../../state/overlays";
@@ -8,30 +8,38 @@ import { isForeign, originOf, originText } from "./snapshots";
 
 type Row = snapshots.BackupRow;
 
+/** Which one it is, also where several have one label or none. */
+function Which({ row }: { row: Row }) {
+  const told = [row.createdAt > 0 && formatDayTime(row.createdAt), formatBytes(snapshots.sizeOf(row))];
+  return (
+    <>
+      <b>{snapshots.labelOf(row)}</b> ({told.filter(Boolean).join(" • ")})
+    </>
+  );
+}
+
 function RestoreText({ row }: { row: Row }) {
   return (
     <p>
       This will overwrite your current <code>WTF/</code> folder for <b>{selected.value?.name}</b> with
-      snapshot <b>{snapshots.labelOf(row)}</b> ({formatBytes(snapshots.sizeOf(row))})
+      snapshot <Which row={row} />
       {!row.local && " downloaded from Tallowick Cloud"}.
     </p>
   );
 }
 
 function DeleteText({ row }: { row: Row }) {
-  const name = snapshots.labelOf(row);
-  const size = formatBytes(snapshots.sizeOf(row));
   if (row.local && row.cloud) {
     return (
       <p>
-        Snapshot <b>{name}</b> ({size}) is stored both on local disk and in Tallowick Cloud. Choose where to
+        Snapshot <Which row={row} /> is stored both on local disk and in Tallowick Cloud. Choose where to
         remove it:
       </p>
     );
   }
   return (
     <p>
-      Permanently delete snapshot <b>{name}</b> ({size}) from{" "}
+      Permanently delete snapshot <Which row={row} /> from{" "}
       {row.cloud ? "Tallowick Cloud?" : "local disk? This cannot be undone."}
     </p>
   );
@@ -104,7 +112,7 @@ export function ConfirmBackupModal() {
   const origin = originOf(row);
   const title = titleOf(kind, row);
   return (
-    <Modal overlay="confirmBackup" class="share-modal confirm-modal" title={title}>
+    <Modal overlay="confirmBackup" class="share-modal" title={title}>
       <h2>{title}</h2>
       {kind === "restore" ? <RestoreText row={row} /> : <DeleteText row={row} />}
       {(origin.name || origin.os) && <span class="pill">Originally saved on {originText(origin)}</span>}

@@ -1,5 +1,5 @@
 import { flavorInfo } from "../../bridge/flavors";
-import { formatBytes } from "../../format";
+import { formatBytes, formatDayTime } from "../../format";
 import { loggedIn } from "../../state/account";
 import * as snapshots from "../../state/backups/snapshots";
 import { local } from "../../state/backups/stored";
@@ -10,8 +10,6 @@ import { EmptyCard } from "../../widgets/stage";
 import { CloudBanner } from "./cloud-banner";
 
 type Row = snapshots.BackupRow;
-
-const dateTime = (seconds: number): string => new Date(seconds * 1000).toLocaleString();
 
 /** The computer that a snapshot comes from, as far as it is known. */
 export function originOf({ local, cloud }: Row) {
@@ -35,7 +33,7 @@ export const isForeign = ({ local, cloud }: Row): boolean =>
 function StoragePills({ row }: { row: Row }) {
   const { local, cloud } = row;
   const uploaded = cloud?.uploadedAt
-    ? `Synced to Tallowick Cloud ${dateTime(cloud.uploadedAt)}`
+    ? `Synced to Tallowick Cloud ${formatDayTime(cloud.uploadedAt)}`
     : "Stored in Tallowick Cloud";
   if (local && snapshots.isInCloud(row)) {
     return (
@@ -146,7 +144,7 @@ function SnapshotRow({ row }: { row: Row }) {
           <StoragePills row={row} />
         </div>
         <div class="meta whole">
-          {row.createdAt ? dateTime(row.createdAt) : "Unknown date"} <Origin row={row} />
+          {row.createdAt ? formatDayTime(row.createdAt) : "Unknown date"} <Origin row={row} />
         </div>
       </div>
       <RowActions row={row} />

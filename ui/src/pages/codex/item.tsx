@@ -1,6 +1,6 @@
 import { useMemo } from "preact/hooks";
 import type { CodexItemDetail, ItemMarket } from "../../bridge/codex";
-import { itemLinkCommand } from "../../format";
+import { formatDay, itemLinkCommand } from "../../format";
 import { isCompared, toggleCompared } from "../../state/codex/compare";
 import { marketDays } from "../../state/codex/market-days";
 import { ItemDetailCard } from "../../widgets/game/item";
@@ -161,13 +161,13 @@ function Prices({ market }: { market: ItemMarket }) {
         <CopperPrice copper={latestCopper} />
       </b>
       <small>
-        Realm: {realm} • {day}
+        Realm: {realm} • {formatDay(day)}
         {typeof qty === "number" && ` • ${qty.toLocaleString()} listed`}
       </small>
       <p>
         {marketDays.value}d Range: <CopperPrice copper={low} />–<CopperPrice copper={high} />
       </p>
-      {bars.length >= 2 && <PriceCandles candles={bars} />}
+      {bars.length >= 2 && <PriceCandles candles={bars} isNarrow />}
       {realms.length > 1 && (
         <>
           <h3>Realm Breakdown</h3>
@@ -197,7 +197,7 @@ function Revisions({ item: { revisions = [] } }: { item: CodexItemDetail }) {
             <b>
               v{versionNum} — Patch {patchTag || "unknown"}
             </b>
-            <small>{new Date(observedAt * 1000).toLocaleDateString()}</small>
+            <small>{formatDay(observedAt)}</small>
             <p>
               iLvl {itemLevel}
               {changedFields.length > 0 && (

@@ -2,7 +2,7 @@ import type { ComponentChildren } from "preact";
 import { countLabel, formatUnixDateTime } from "../../format";
 import { loggedIn, openAccountModal } from "../../state/account";
 import { filterText } from "../../state/addons/installed";
-import { selected } from "../../state/clients";
+import * as clients from "../../state/clients";
 import * as companion from "../../state/companion";
 import { cooldowns, readyCount } from "../../state/cooldowns";
 import { tab } from "../../state/market/lists";
@@ -21,8 +21,8 @@ export function CompanionPage() {
         title="Tallowick Companion"
         subtitle={
           <>
-            Modular in-game WoW addon suite for <b>{selected.value?.name}</b> — Codex Collector, 1–60 Leveling
-            HUD, Character Telemetry & Tradeskill Cooldowns
+            Modular in-game WoW addon suite for <b>{clients.selected.value?.name}</b> — Codex Collector, 1–60
+            Leveling HUD, Character Telemetry & Tradeskill Cooldowns
           </>
         }
       >
@@ -157,7 +157,11 @@ function CoreHub() {
 
 function CodexCollector() {
   const seen = companion.syncStatus.value;
-  const tracked = (count = 0) => <b>{count.toLocaleString()}</b>;
+  const tracked = (count = 0, word: string) => (
+    <>
+      <b>{count.toLocaleString()}</b> {count === 1 ? word : `${word}s`}
+    </>
+  );
   const waiting = companion.waiting.value;
   return (
     <Module
@@ -166,9 +170,10 @@ function CodexCollector() {
       about="Passively collects item tooltips, spells, quests, multi-pin NPC & object spawn coordinates, vendor inventories, and real loot drop counts out of combat."
     >
       <p>
-        Local DB: {tracked(seen?.localItemsTracked)} items • {tracked(seen?.localQuestsTracked)} quests •{" "}
-        {tracked(seen?.localNpcsTracked)} NPCs tracked
-        {waiting > 0 && ` (${waiting.toLocaleString()} queued in local spool)`}
+        Local DB: {tracked(seen?.localItemsTracked, "item")} • {tracked(seen?.localQuestsTracked, "quest")} •{" "}
+        {tracked(seen?.localNpcsTracked, "NPC")} tracked
+        {waiting > 0 &&
+          ` (${waiting.toLocaleString()} ${clients.list.value.length > 1 ? "of all clients " : ""}queued in local spool)`}
       </p>
       <button onClick={() => goTo("codex")}>Open Codex DB</button>
     </Module>

@@ -115,32 +115,34 @@ function LogControls({ logs }: { logs: CombatLogsOverview }) {
         value={files.reportTitle}
         onInput={(event) => (files.reportTitle.value = event.currentTarget.value)}
       />
-      <button
-        disabled={isBusy}
-        title="Read the log on this computer, without uploading it"
-        onClick={() => files.previewLog()}
-      >
-        {isParsing ? "Parsing..." : "Preview Locally"}
-      </button>
-      <button
-        class="primary"
-        disabled={isBusy}
-        title={
-          loggedIn.value
-            ? "Compress and upload raw WoWCombatLog.txt to Tallowick Cloud"
-            : "Battle.net login required to upload combat logs to Tallowick Cloud"
-        }
-        onClick={() => sharing.uploadLog()}
-      >
-        {isUploading ? "Uploading Raw to Cloud..." : uploadLabel}
-      </button>
-      <button
-        disabled={isUploading || isArchiving}
-        title="Compress WoWCombatLog.txt into Logs/TallowickArchive/*.txt.gz and rotate the active file locally without uploading"
-        onClick={files.archiveLog}
-      >
-        {isArchiving ? "Archiving..." : "Archive Locally (.txt.gz)"}
-      </button>
+      <span class="logs-line">
+        <button
+          disabled={isBusy}
+          title="Read the log on this computer, without uploading it"
+          onClick={() => files.previewLog()}
+        >
+          {isParsing ? "Parsing..." : "Preview Locally"}
+        </button>
+        <button
+          class="primary"
+          disabled={isBusy}
+          title={
+            loggedIn.value
+              ? "Compress and upload raw WoWCombatLog.txt to Tallowick Cloud"
+              : "Battle.net login required to upload combat logs to Tallowick Cloud"
+          }
+          onClick={() => sharing.uploadLog()}
+        >
+          {isUploading ? "Uploading Raw to Cloud..." : uploadLabel}
+        </button>
+        <button
+          disabled={isUploading || isArchiving}
+          title="Compress WoWCombatLog.txt into Logs/TallowickArchive/*.txt.gz and rotate the active file locally without uploading"
+          onClick={files.archiveLog}
+        >
+          {isArchiving ? "Archiving..." : "Archive Locally (.txt.gz)"}
+        </button>
+      </span>
     </div>
   );
 }

@@ -28,8 +28,10 @@ export interface CandleBar {
   qty?: number | null;
 }
 
-export const plot = { left: 62, right: 624, top: 14, bottom: 202 };
-const height = plot.bottom - plot.top;
+/** The picture's size, and where in it the candles lie. */
+export const wideChart = { width: 640, height: 230, left: 62, right: 624, top: 14, bottom: 202 };
+/** For a column beside a text: drawn smaller, its words could not be read. */
+export const narrowChart = { width: 268, height: 180, left: 42, right: 266, top: 8, bottom: 156 };
 
 interface CandleChart {
   /** Each candle's share of the width. */
@@ -48,7 +50,8 @@ interface CandleChart {
   days: { x: number; text: string }[];
 }
 
-export function candleChart(bars: readonly CandleBar[]): CandleChart {
+export function candleChart(bars: readonly CandleBar[], plot = wideChart): CandleChart {
+  const height = plot.bottom - plot.top;
   const lowest = Math.min(...bars.map(({ low }) => low));
   const highest = Math.max(...bars.map(({ high }) => high));
   const span = highest - lowest || Math.max(1, Math.round(highest * 0.05));

@@ -1,7 +1,7 @@
 import { useSignal } from "@preact/signals";
 import type { CooldownProfit } from "../../bridge/records";
-import { coinsOf, countLabel, formatCopper, signOf } from "../../format";
-import { candleChart, plot, trendLine, type CandleBar, type PricePoint } from "./chart";
+import { coinsOf, countLabel, formatCopper, formatCopperShort, formatDay, signOf } from "../../format";
+import { candleChart, narrowChart, trendLine, wideChart, type CandleBar, type PricePoint } from "./chart";
 import "./price.css";
 
 const rising = "#34d399";
@@ -50,7 +50,7 @@ function ReadOut({ candle }: { candle: CandleBar }) {
   const prices = { O: open, H: high, L: low, C: close };
   return (
     <div class="candle-read-out">
-      <b>{day}</b>
+      <b>{formatDay(day)}</b>
       {Object.entries(prices).map(([name, copper]) => (
         <span key={name}>
           {name}: <CopperPrice copper={copper} />
@@ -65,27 +65,29 @@ function ReadOut({ candle }: { candle: CandleBar }) {
 }
 
 /** An item's price day by day. */
-export function PriceCandles({ candles }: { candles: readonly CandleBar[] }) {
+export function PriceCandles({ candles, isNarrow }: { candles: readonly CandleBar[]; isNarrow?: boolean }) {
   const hovered = useSignal<number | null>(null);
   if (candles.length === 0) {
     return <p class="no-candles">No candlestick history available yet for this item.</p>;
   }
-  const chart = candleChart(candles);
+  const plot = isNarrow ? narrowChart : wideChart;
+  const priceText = isNarrow ? formatCopperShort : formatCopper;
+  const chart = candleChart(candles, plot);
   const shown = candles[hovered.value ?? -1] ?? candles.at(-1)!;
   return (
-    <div class="price-candles" onMouseLeave={() => (hovered.value = null)}>
+    <div class={`price-candles ${isNarrow ? "narrow" : ""}`} onMouseLeave={() => (hovered.value = null)}>
       <ReadOut candle={shown} />
-      <svg viewBox="0 0 640 230" role="img" aria-label="Daily prices">
+      <svg viewBox={`0 0 ${plot.width} ${plot.height}`} role="img" aria-label="Daily prices">
         {chart.grid.map(({ y, copper }) => (
           <g key={y}>
             <line x1={plot.left} x2={plot.right} y1={y} y2={y} stroke="#fff" stroke-opacity="0.06" />
             <text x={plot.left - 8} y={y + 3.5} text-anchor="end">
-              {formatCopper(copper)}
+              {priceText(copper)}
             </text>
           </g>
         ))}
         {chart.days.map(({ x, text }) => (
-          <text key={x} x={x} y="222" text-anchor="middle">
+          <text key={x} x={x} y={plot.height - 8} text-anchor="middle">
             {text}
           </text>
         ))}
