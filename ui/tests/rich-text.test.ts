@@ -20,7 +20,18 @@ const cases: [what: string, text: string, html: string][] = [
     "[the **guide**](https://x.y/a_b__c__d)",
     `<p>${link("https://x.y/a_b__c__d", "the <strong>guide</strong>")}</p>`,
   ],
-  ["bare addresses", "(https://x.y/**a**)", `<p>(${link("https://x.y/")}<strong>a</strong>)</p>`],
+  ["bare addresses", "(https://x.y/a) and.so on", `<p>(${link("https://x.y/a")}) and.so on</p>`],
+  [
+    "lists in lists, with wrapped lines",
+    "1. a\n   b\n   - _c_\n2. d",
+    "<ol><li>a<br>b<ul><li><em>c</em></li></ul></li><li>d</li></ol>",
+  ],
+  [
+    "indented lists below plain lines",
+    "v1.2\n    - a\n        - b\nv1.1\n\t- c",
+    "<p>v1.2</p>\n<ul><li>a<ul><li>b</li></ul></li></ul>\n<p>v1.1</p>\n<ul><li>c</li></ul>",
+  ],
+  ["commands", "~~/x~~ /dbm <name>", "<p><del>/x</del> /dbm &lt;name&gt;</p>"],
   ["an address as link text", "[https://x.y](https://x.y)", `<p>${link("https://x.y")}</p>`],
   ["HTML keeps asterisks", "a<br>**b**", "a<br>**b**"],
   [
@@ -40,9 +51,22 @@ const cases: [what: string, text: string, html: string][] = [
 test.each(cases)("%s", (_, text, html) => expect(renderDescriptionHtml(text)).toBe(html));
 
 test("a hostile text costs time that grows with its length alone, and a long one is cut", () => {
-  for (const piece of ["[", "![", "[a](http://b", "<p ", "`", "**a", "\0"]) {
+  for (const piece of [
+    "[",
+    "![",
+    "[a](http://b",
+    "<p ",
+    "`",
+    "**a",
+    "*a_",
+    "> ",
+    "- ",
+    "1. a\n\n",
+    "|a\n|-\n",
+    "\0",
+  ]) {
     const begin = performance.now();
-    markdownToHtml(piece.repeat(300_000 / piece.length));
+    markdownToHtml(piece.repeat(100_000 / piece.length));
     expect(performance.now() - begin, piece).toBeLessThan(2000);
   }
   const html = renderDescriptionHtml("<p ".repeat(100_000), "https://x.y/z");

@@ -1,4 +1,5 @@
 import DOMPurify from "dompurify";
+import MarkdownIt from "markdown-it";
 
 const allowedRichTags = [
   ..."p br div span h1 h2 h3 h4 h5 h6 strong b em i u s del code pre blockquote".split(" "),
@@ -74,85 +75,47 @@ export function renderDescriptionHtml(text: string, page?: string | null): strin
 
 // --- Markdown ---
 
-const fence = /^\s*```/;
-const rule = /^\s*(-{3,}|\*{3,}|_{3,})\s*$/;
-const heading = /^\s*(#{1,6})\s+(.*)$/;
-const quote = /^\s*>\s?/;
-const bullet = /^\s*[-*+]\s+/;
-const numbered = /^\s*\d+\.\s+/;
-const notParagraph = [fence, rule, heading, quote, bullet, numbered, /^\s*$/];
+// With hard-wrapped lines and one address or command beside another, changelogs are looser than the standard.
+const markdown = new MarkdownIt({ breaks: true, linkify: true }).disable(["code", "lheading", "reference"]);
+markdown.linkify.set({ fuzzyLink: false, fuzzyEmail: false });
+const { rules } = markdown.renderer;
+rules.softbreak = rules.hardbreak = () => "<br>";
+rules.s_open = () => "<del>";
+rules.s_close = () => "</del>";
+rules.fence = (tokens, at) =>
+  `<pre><code>${escapeHtml(tokens[at]!.content.replace(/\n$/, ""))}</code></pre>\n`;
 
-/** Blocks whose lines each begin with the same mark. */
-const runs: [mark: RegExp, wrap: (lines: string[]) => string][] = [
-  [quote, (lines) => `<blockquote>${lines.join("<br />")}</blockquote>`],
-  [bullet, (lines) => `<ul>${lines.map((line) => `<li>${line}</li>`).join("")}</ul>`],
-  [numbered, (lines) => `<ol>${lines.map((line) => `<li>${line}</li>`).join("")}</ol>`],
-];
-
-export function markdownToHtml(text: string): string {
-  const lines = text.replace(/\r\n/g, "\n").split("\n");
-  const blocks: string[] = [];
-  let at = 0;
-  const takeWhile = (belongs: (line: string) => boolean): string[] => {
-    const first = at;
-    while (at < lines.length && belongs(lines[at]!)) at++;
-    return lines.slice(first, at);
-  };
-
-  while (at < lines.length) {
-    const line = lines[at]!;
-    const title = heading.exec(line);
-    const run = runs.find(([mark]) => mark.test(line));
-    if (fence.test(line)) {
-      at++;
-      blocks.push(`<pre><code>${escapeHtml(takeWhile((next) => !fence.test(next)).join("\n"))}</code></pre>`);
-      at++;
-    } else if (!line.trim()) {
-      at++;
-    } else if (rule.test(line)) {
-      blocks.push("<hr />");
-      at++;
-    } else if (title) {
-      const level = title[1]!.length;
-      blocks.push(`<h${level}>${renderInlineMarkdown(title[2]!.trim())}</h${level}>`);
-      at++;
-    } else if (run) {
-      const [mark, wrap] = run;
-      const items = takeWhile((next) => mark.test(next) && !rule.test(next));
-      blocks.push(wrap(items.map((item) => renderInlineMarkdown(item.replace(mark, "")))));
-    } else {
-      const words = takeWhile((next) => !notParagraph.some((other) => other.test(next)));
-      blocks.push(`<p>${words.map(renderInlineMarkdown).join("<br />")}</p>`);
-    }
+// No line breaks within lists.
+markdown.core.ruler.push("lists", ({ tokens }) => {
+  for (const token of tokens) {
+    if (/list/.test(token.type)) token.block = token.level === 0 && token.nesting < 0;
   }
-  return blocks.join("\n");
+});
+
+// A single mark within a word is a part of it, as in "snake*case*d".
+const inline = markdown.inline.State.prototype;
+const { scanDelims } = inline;
+inline.scanDelims = function (start, canSplitWord) {
+  const isDouble = this.src[start] === this.src[start + 1];
+  return scanDelims.call(this, start, canSplitWord && isDouble);
+};
+
+/** Authors indent whole lists below a plain line, and go on after a list without an empty line. */
+function straighten(text: string): string {
+  let edge: number | null = null; // how far the list is indented, within one
+  let isCode = false;
+  const lines = text.split(/\r?\n/).map((line) => {
+    const words = line.trimStart();
+    if (words.startsWith("```")) isCode = !isCode;
+    else if (isCode || !words) return line;
+    const indent = line.slice(0, line.length - words.length).replaceAll("\t", "    ").length;
+    const isItem = /^([-*+]|\d+\.)\s/.test(words);
+    const endsList = edge !== null && indent === 0 && !isItem;
+    if (indent === 0) edge = isItem ? 0 : null;
+    else if (isItem) edge ??= indent;
+    return (endsList ? "\n" : "") + " ".repeat(Math.max(0, indent - (edge ?? indent))) + words;
+  });
+  return lines.join("\n");
 }
 
-function renderInlineMarkdown(line: string): string {
-  // Finished tags are put aside, so that the later steps find only the text between them.
-  const aside: string[] = [];
-  const keep = (html: string): string => `\0${aside.push(html) - 1}\0`;
-  const link = (address: string) => keep(`<a href="${address}">`);
-
-  const marked = escapeHtml(
-    line
-      .replace(/\0/g, "")
-      .replace(/`([^`]+)`/g, (_, code: string) => keep(`<code>${escapeHtml(code)}</code>`)),
-  )
-    .replace(/!\[([^[\]]*)\]\((https?:\/\/[^\s)[]+)\)/g, (_, alt, src) =>
-      keep(`<img src="${src}" alt="${alt}" />`),
-    )
-    .replace(
-      /\[([^[\]]+)\]\((https?:\/\/[^\s)[]+)\)/g,
-      (_, text, href) => `${link(href)}${text}${keep("</a>")}`,
-    )
-    .replace(/\*\*([^*]+)\*\*/g, "<strong>$1</strong>")
-    .replace(/__([^_]+)__/g, "<strong>$1</strong>")
-    .replace(/~~([^~]+)~~/g, "<del>$1</del>")
-    .replace(/(^|[\s(])\*([^*\n]+)\*(?=$|[\s).,!?:;])/g, "$1<em>$2</em>")
-    .replace(
-      /(^|[\s(>])(https?:\/\/[^\s<)"'\0]+)/g,
-      (_, before, href) => `${before}${link(href)}${href}${keep("</a>")}`,
-    );
-  return marked.replace(/\0(\d+)\0/g, (_, index) => aside[Number(index)] ?? "");
-}
+export const markdownToHtml = (text: string): string => markdown.render(straighten(text)).trim();
