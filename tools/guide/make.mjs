@@ -1,6 +1,5 @@
 #!/usr/bin/env node
 // Writes data/guide from the tables and the itinerary beside this file, and prints the levels at the end of each leg.
-// That takes a few minutes; `make.mjs quick` makes a rougher plan in seconds, to try something out.
 import { writeFileSync } from "node:fs";
 
 import { Book } from "./book.mjs";
@@ -27,7 +26,7 @@ const titles = {
 
 const skyborne = crowd((pair) => pair.race === "skyborne");
 const book = new Book((leg) => (!early(leg.chapter) ? "s1-3-" : leg.who & ~skyborne ? "s1-" : "s1-sky-"));
-for (const part of weave(plan(legs, process.argv[2] === "quick" ? 0.05 : 1))) {
+for (const part of weave(plan(legs))) {
   writeLeg(book, part);
   if (part.leg.chains) continue;
   const level = (_, i) =>

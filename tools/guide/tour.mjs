@@ -58,7 +58,7 @@ export function visitsOf(leg, journey, choice, dropped) {
 const inside = (leg, quest) =>
   leg.path ? { ...quest, from: quest.from ?? leg.at, to: quest.to ?? leg.at, at: quest.needs ? leg.at : null } : quest;
 
-export function tourOf(leg, journey, { visits, order }, random, rounds) {
+export function tourOf(leg, journey, { visits, order }, chance, rounds) {
   if (!visits.length) return { visits, seconds: [] };
   const experience = journey.least(leg.who);
   const level = journey.level(leg.who);
@@ -74,7 +74,7 @@ export function tourOf(leg, journey, { visits, order }, random, rounds) {
   const pairs = order.map(([earlier, later]) => [visits.indexOf(earlier), visits.indexOf(later)]);
   const perLevel = levelStart[Math.min(60, level + 2)] - levelStart[Math.min(59, level + 1)];
   const log = logOf(leg, journey);
-  const limits = { experience, perLevel, log, rounds, random };
+  const limits = { experience, perLevel, log, rounds, chance };
   const found = arrange(visits, pairs, seconds, walkersOf(leg, visits), limits).map((i) => visits[i]);
   const together = arriveTogether(pullForward(leg, found, order, limits), order);
   return { visits: atOnce(leg.path ? together : besideWay(together, order, seconds, experience)), begin, seconds };

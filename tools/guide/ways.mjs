@@ -22,14 +22,27 @@ const [bunthen, tal] = [11798, 2995].map((id) => services.find((one) => one.id =
 
 const enemyLands = ["Wetlands", "Loch Modan", "Duskwood"];
 
+// Players only ever learn flights: as long as there are as many, they are the same.
+const flightKeys = new WeakMap();
+function keyOf(flights) {
+  let known = flightKeys.get(flights);
+  if (known?.count !== flights.size) {
+    known = { count: flights.size, key: [...flights].sort((a, b) => a - b).join() };
+    flightKeys.set(flights, known);
+  }
+  return known.key;
+}
+
 const kept = new Map(); // ways that were asked for before
 function findWay(from, to, flights, level) {
-  const key = JSON.stringify([from, to, [...flights].sort(), level]);
-  if (!kept.has(key)) {
+  const key = [from.zone, from.x, from.y, to.zone, to.x, to.y, level, keyOf(flights)].join();
+  let found = kept.get(key);
+  if (!found) {
     const way = roads([from, to], flights, level);
-    kept.set(key, { seconds: way.seconds(0, 1), legs: way.legs(0, 1) });
+    found = { seconds: way.seconds(0, 1), legs: way.legs(0, 1) };
+    kept.set(key, found);
   }
-  return kept.get(key);
+  return found;
 }
 
 // Leads the players from where `whereIs` finds each to the place, with a step for each part that is more than a short

@@ -188,14 +188,62 @@ export const flightMasters = services.filter(
   (one) => one.kind === "flight master" && !/Darnassus|Thunder Bluff Flight/.test(one.title) && townAt(one.spot),
 );
 
-// The quickest way from every spot to every other: on foot through the passes, between known flight masters, by ship.
-// From level 40 on one rides. `seconds` answers for two spots, and `legs` tells the flights, the ships and the borders on the way.
-export function roads(spots, knownFlights, level) {
-  const speed = level >= 40 ? 11 : 7; // yards a second
-  const stops = [];
-  const stop = (spot, kind, at) => stops.push({ spot, kind, at }) - 1;
-  const joins = [];
-  const join = (a, b, seconds, leg) => joins.push([a, b, seconds, leg]);
+// Seconds on foot between two stops of one map. From level 40 on one rides, and nobody hurries through a land whose
+// beasts are far above them.
+function walk({ spot, at: [ax, ay] }, { at: [bx, by] }, level) {
+  const care = 1 + Math.max(0, maps.get(spot.zone).level - level - 2) / 5;
+  return ((Math.hypot(ax - bx, ay - by) * 1.15) / (level >= 40 ? 11 : 7)) * care;
+}
+
+// Stops that roads lead to: `ways` has for each the stops that one gets to from there, as [stop, seconds, leg].
+class Network {
+  constructor(level, { stops, ways } = { stops: [], ways: [] }) {
+    this.level = level;
+    this.stops = [...stops];
+    this.ways = ways.map((some) => [...some]);
+  }
+
+  add(spot) {
+    const stop = { spot, at: yards(spot) };
+    const index = this.stops.push(stop) - 1;
+    this.ways.push([]);
+    for (let i = 0; i < index; i++)
+      if (this.stops[i].spot.zone === spot.zone) this.join(i, index, walk(stop, this.stops[i], this.level), null);
+    return index;
+  }
+
+  join(a, b, seconds, leg) {
+    this.ways[a].push([b, seconds, leg]);
+    this.ways[b].push([a, seconds, leg]);
+  }
+
+  // What each stop costs from here, and the stop and the leg before it.
+  search(from) {
+    const count = this.stops.length;
+    const cost = new Float64Array(count).fill(Infinity);
+    const before = new Array(count);
+    const done = new Uint8Array(count);
+    cost[from] = 0;
+    for (;;) {
+      let best = -1;
+      let least = Infinity;
+      for (let i = 0; i < count; i++) if (cost[i] < least && !done[i]) ((best = i), (least = cost[i]));
+      if (best < 0) return { cost, before };
+      done[best] = 1;
+      for (const [to, seconds, leg] of this.ways[best])
+        if (least + seconds < cost[to]) ((cost[to] = least + seconds), (before[to] = [best, leg]));
+    }
+  }
+}
+
+// The passes, the ships and the flights between known masters, as far as they were asked for before.
+const networks = new Map();
+function networkOf(knownFlights, level) {
+  const masters = flightMasters.filter((one) => knownFlights.has(one.id));
+  const key = [level, ...masters.map((one) => one.id)].join();
+  if (networks.has(key)) return networks.get(key);
+
+  const network = new Network(level);
   for (const [from, to, x, y, there, back] of passes) {
     const here = { zone: from, x, y };
     const [wx, wy] = yards(here);
@@ -205,58 +253,38 @@ export function roads(spots, knownFlights, level) {
       x: ((map.left - wx) / map.width) * 100,
       y: ((map.top - wy) / ((map.width * 2) / 3)) * 100,
     };
-    join(stop(here), stop(beyond), 1, { pass: { [to]: there, [from]: back } });
+    network.join(network.add(here), network.add(beyond), 1, { pass: { [to]: there, [from]: back } });
   }
   for (const ship of ships) {
-    const [a, b] = ship.ends.map(([zone, x, y]) => stop({ zone, x, y }));
-    join(a, b, 200, { ship });
+    const [a, b] = ship.ends.map(([zone, x, y]) => network.add({ zone, x, y }));
+    network.join(a, b, 200, { ship });
   }
-  const masters = flightMasters.filter((one) => knownFlights.has(one.id));
-  const ports = masters.map((one) => stop(one.spot));
+  const ports = masters.map((one) => network.add(one.spot));
   masters.forEach((a, i) =>
     masters.forEach((b, j) => {
       if (i < j && maps.get(a.zone).continent === maps.get(b.zone).continent)
-        join(ports[i], ports[j], 25 + (straight(a.spot, b.spot) * 1.25) / 32, { flight: [a, b] });
+        network.join(ports[i], ports[j], 25 + (straight(a.spot, b.spot) * 1.25) / 32, { flight: [a, b] });
     }),
   );
-  const first = stops.length;
-  for (const spot of spots) stop(spot);
+  networks.set(key, network);
+  return network;
+}
 
-  const count = stops.length;
-  const ways = stops.map(() => []);
-  // Nobody hurries through a land whose beasts are far above them.
-  const care = (zone) => 1 + Math.max(0, maps.get(zone).level - level - 2) / 5;
-  stops.forEach((a, i) =>
-    stops.forEach((b, j) => {
-      if (i !== j && a.spot.zone === b.spot.zone)
-        ways[i].push([j, ((straight(a.spot, b.spot) * 1.15) / speed) * care(a.spot.zone), null]);
-    }),
-  );
-  for (const [a, b, seconds, leg] of joins) (ways[a].push([b, seconds, leg]), ways[b].push([a, seconds, leg]));
-
-  const search = (from) => {
-    const cost = new Float64Array(count).fill(Infinity);
-    const before = new Array(count);
-    const done = new Uint8Array(count);
-    cost[from] = 0;
-    for (;;) {
-      let best = -1;
-      for (let i = 0; i < count; i++)
-        if (!done[i] && cost[i] < Infinity && (best < 0 || cost[i] < cost[best])) best = i;
-      if (best < 0) return { cost, before };
-      done[best] = 1;
-      for (const [to, seconds, leg] of ways[best])
-        if (cost[best] + seconds < cost[to]) ((cost[to] = cost[best] + seconds), (before[to] = [best, leg]));
-    }
-  };
-  const found = spots.map((_, i) => search(first + i));
+// The quickest way from every spot to every other: on foot through the passes, between known flight masters, by ship.
+// `seconds` answers for two spots, and `legs` tells the flights, the ships and the borders on the way.
+export function roads(spots, knownFlights, level) {
+  const network = new Network(level, networkOf(knownFlights, level));
+  const stops = spots.map((spot) => network.add(spot));
+  const found = [];
+  const searchFrom = (a) => (found[a] ??= network.search(stops[a]));
   return {
-    seconds: (a, b) => found[a].cost[first + b],
+    seconds: (a, b) => searchFrom(a).cost[stops[b]],
     legs(a, b) {
+      const { before } = searchFrom(a);
       const legs = [];
-      for (let at = first + b; found[a].before[at]; at = found[a].before[at][0]) {
-        const [from, leg] = found[a].before[at];
-        if (leg) legs.unshift({ ...leg, from: stops[from].spot, to: stops[at].spot });
+      for (let at = stops[b]; before[at]; at = before[at][0]) {
+        const [last, leg] = before[at];
+        if (leg) legs.unshift({ ...leg, from: network.stops[last].spot, to: network.stops[at].spot });
       }
       return legs;
     },
