@@ -24,7 +24,13 @@ import { ClassPill, Hero, ItemLevel, Portrait } from "./parts";
 /** Finds the characters that players have brought here. */
 export function Hub() {
   const { shortLabel } = flavorInfo(flavor.value);
-  useEffect(hub.search, [hub.query.value, hub.className.value, hub.isOwn.value, loggedIn.value, flavor.value]);
+  useEffect(hub.search, [
+    hub.query.value,
+    hub.className.value,
+    hub.isOwn.value,
+    loggedIn.value,
+    flavor.value,
+  ]);
   return (
     <>
       <Hero
