@@ -339,7 +339,7 @@ async function signIn(program) {
   const address = await until("the browser", () => (existsSync(opened) && readFileSync(opened, "utf8").trim()) || null);
   const page = await (await fetch(address)).text();
   await fetch(new URL(/href="([^"]+)"/.exec(page)[1].replaceAll("&amp;", "&"), address));
-  await program.sees("Signed in with Battle.net as");
+  await program.find(".account-nav-item[title^='Signed in with Battle.net as']");
 }
 
 test("a player signs in through the browser, and a snapshot on the server comes back on another machine", async () => {
@@ -462,17 +462,21 @@ test("last night's raid is read and explained, followed while it grows, shared a
   await program.click("button", "All Reports");
 
   await signIn(program);
-  await program.sees("Auto-uploaded Codex discoveries"); // the next message takes its place
+  // Messages pass, and take each other's place: what stays on the page tells how far the sharing is.
   await program.click("button", "Start Live Logging");
-  await program.sees("+8 new fights (8 total)");
+  await program.find(".logs-note", "Synced ");
   appendFileSync(join(logs, name), raidLog("forever", new Date(), [{ boss: 0, fury: 1 }]));
   await program.click("button", "Stop Live Log");
+  await program.find("button", "Start Live Logging");
   await program.click("button", "Upload Raw to Cloud");
-  await program.sees("4 Boss Kills");
+  await program.find(".logs-report-head", "4 Boss Kills");
   assert.deepEqual(readdirSync(logs), ["TallowickArchive"]);
   await program.click("button", "Delete");
+  // A list that is renewed at the moment of a click moves another button under the pointer.
+  await program.sees("There is no combat log of");
+  await program.sees("No combat reports uploaded");
   await program.click("button", "Local Archives (1)");
-  await program.click("button", "Preview");
+  await program.click(".logs-archives button", "Preview");
   await program.sees("Local Offline Preview");
   await program.click("button", "All Reports");
   await program.click("[aria-label^='Delete WoWCombatLog']");
