@@ -9,14 +9,17 @@ import { startDesktop, startProgram } from "../../tests/window/harness.mjs";
 
 const [file, runs = 7] = process.argv.slice(2);
 
-/** From the click to the drawn fight, in milliseconds. */
+/** From the click to the drawn list of fights, and to the drawn fight, in milliseconds. */
 async function openLog() {
+  const drawn = async (selector) => {
+    while (!document.querySelector(selector)) await new Promise(requestAnimationFrame);
+    await new Promise((resolve) => setTimeout(resolve));
+    return performance.now() - begin;
+  };
   const button = [...document.querySelectorAll("button")].find(({ textContent }) => textContent === "Preview Locally");
   const begin = performance.now();
   button.click();
-  while (!document.querySelector(".logs-tab")) await new Promise(requestAnimationFrame);
-  await new Promise((resolve) => setTimeout(resolve));
-  return performance.now() - begin;
+  return [await drawn("[aria-label=Pulls] button"), await drawn(".logs-tab")];
 }
 
 /** Chooses the last pull that took minutes. */
@@ -92,7 +95,9 @@ try {
   rmSync(folder, { recursive: true });
 }
 
-const [opened, analysed] = [Math.min(...seen.opened), Math.min(...seen.analysed)];
-console.log(`opened in ${opened.toFixed(0)} ms, ${(opened / analysed).toFixed(2)} times the analysis; the program took at most ${most.toFixed(0)} MB`);
+const [listed, opened] = [0, 1].map((at) => Math.min(...seen.opened.map((times) => times[at])));
+const analysed = Math.min(...seen.analysed);
+console.log(`listed the fights in ${listed.toFixed(0)} ms and opened one in ${opened.toFixed(0)} ms; the analysis took ${analysed.toFixed(0)} ms`);
+console.log(`the program took at most ${most.toFixed(0)} MB`);
 console.log(`searched a late pull in ${Math.max(...seen.searched).toFixed(0)} ms at most; the program takes ${kept.toFixed(0)} MB now`);
 console.log(`replayed with ${picture.toFixed(1)} ms from picture to picture`);
