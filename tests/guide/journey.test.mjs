@@ -152,7 +152,7 @@ test("what lies north of a place lies north of it", () => {
   }));
 });
 
-test("long walks are described, and dungeons and shops say what they are", () => {
+test("dungeons say that they are optional, and shops remember the repairs", () => {
   const complaints = [];
   for (const step of steps) {
     const complain = (text) => complaints.push(`${step.id}: ${text}: ${step.text}`);

@@ -1,6 +1,7 @@
 // Follows the guide from level 1 to 60 as every kind of character, with the quests' own facts at hand.
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { arrange, Chance } from "../../tools/guide/arrange.mjs";
 import { questChains } from "../../tools/guide/chains.mjs";
 import { exactLevel, killExperience, levelAt, levelStart, questExperience } from "../../tools/guide/experience.mjs";
 import { fightEvery, hasWork, kills, quests } from "../../tools/guide/quests.mjs";
@@ -148,4 +149,22 @@ test("every class plan can be learned point by point, and visits the trainer eve
 
 test("the program knows what must be done before each quest", () => {
   assert.deepEqual(read("guide/quest_chains.json"), JSON.parse(JSON.stringify(questChains())));
+});
+
+test("of all the orders that keep what must come first, a tour has the shortest", () => {
+  const spots = [[0, 0], [90, 10], [20, 70], [60, 60], [10, 30], [80, 90], [40, 5], [55, 35]];
+  const seconds = spots.map(([ax, ay]) => spots.map(([bx, by]) => 10 * Math.hypot(ax - bx, ay - by)));
+  const seen = [3, 3, 1, 3, 2, 3, 2]; // the first walker stands for all and weighs as much as six
+  const visits = seen.map((seen, i) => ({ spot: i + 1, seen, gain: 0, least: 0, load: 0, urgent: 0 }));
+  const pairs = [[4, 0], [2, 6], [5, 3]];
+  const length = (order) => [6, 1].reduce((sum, weight, walker) => {
+    const way = [0, ...order.filter((i) => seen[i] & (1 << walker)).map((i) => i + 1)];
+    return sum + weight * way.slice(1).reduce((all, spot, i) => all + seconds[way[i]][spot], 0);
+  }, 0);
+  const orders = (some) => some.length ? some.flatMap((one) => orders(some.filter((other) => other !== one)).map((rest) => [one, ...rest])) : [[]];
+  const allowed = orders([...visits.keys()]).filter((order) => pairs.every(([before, after]) => order.indexOf(before) < order.indexOf(after)));
+  const limits = { experience: 0, perLevel: 1, log: { held: 0, room: 20 }, rounds: 20000, chance: new Chance(1) };
+  const found = arrange(visits, pairs, seconds, 2, limits);
+  assert.ok(allowed.some((order) => order.join() === found.join()));
+  assert.ok(length(found) < Math.min(...allowed.map(length)) + 1e-6);
 });

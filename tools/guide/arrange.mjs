@@ -32,9 +32,10 @@ export function arrange(visits, pairs, seconds, walkers, { experience, perLevel,
   const haves = new Float64Array(count + 1).fill(experience);
   const helds = new Int32Array(count + 1).fill(log.held);
   const [trialSums, trialHaves, trialHelds] = [sums.slice(), haves.slice(), helds.slice()];
-  const trial = order.slice();
+  const trial = order.slice(); // the tour with a piece moved, or as it is
   const last = new Int32Array(walkers); // where each walker stands
 
+  // Puts the walkers where they are in front of a visit.
   const standBefore = (first) => {
     last.fill(0);
     let missed = (1 << walkers) - 1;
@@ -82,6 +83,7 @@ export function arrange(visits, pairs, seconds, walkers, { experience, perLevel,
     return sum;
   };
 
+  // Makes the trial, which differs from `first` on, the tour.
   const keep = (first) => {
     order.set(trial);
     sums.set(trialSums.subarray(first + 1), first + 1);
@@ -122,7 +124,7 @@ export function arrange(visits, pairs, seconds, walkers, { experience, perLevel,
     if (from === to) continue;
     const flip = length > 1 && chance.next() < 0.2;
     if (breaksPair(from, length, to, flip)) {
-      chance.next(); // the luck that does not help
+      chance.next(); // like any other move that is refused
       continue;
     }
     const heat = 400 * (1 - round / rounds) ** 2 + 0.5;

@@ -12,7 +12,7 @@ const soon = 8; // legs that something can wait
 const besideDungeon = 2400; // yards to a dungeon's gate that count as being there
 const atGate = 1200; // and those that are a short walk
 
-const chains = lessons.map((one) => ({ ends: one.quests, quests: chainOf(one) }));
+const chains = lessons.map(chainOf);
 const isIn = (circles, spot) =>
   circles.some(([zone, x, y, yards]) => zone === spot.zone && straight({ zone, x, y }, spot) < yards);
 const leadsTo = (leg, spot) => leg.zones.includes(spot.zone) && (!leg.near || isIn(leg.near, spot));
@@ -112,8 +112,8 @@ export class Choice {
   // Who comes by the places of the quest, in this leg or soon after it.
   served(quest, leg) {
     if (quest.dungeon) return leg.who;
-    const soon = [leg, ...this.next(leg, (leg.ahead ?? ahead) - 1)].filter((one) => !one.path);
-    const crowd = (fits) => soon.reduce((bits, one) => (fits(one) ? bits | one.who : bits), 0);
+    const coming = [leg, ...this.next(leg, (leg.ahead ?? ahead) - 1)].filter((one) => !one.path);
+    const crowd = (fits) => coming.reduce((bits, one) => (fits(one) ? bits | one.who : bits), 0);
     return (
       crowd((one) => endsIn(one, quest)) & (quest.at ? crowd((one) => one.zones.includes(quest.at.zone)) : leg.who)
     );

@@ -15,7 +15,7 @@ export function levelAt(experience) {
   return level;
 }
 
-// A level as a number with a fraction, to print curves.
+// A level with the part of the next one that is done.
 export function exactLevel(experience) {
   const level = levelAt(experience);
   return level === 60 ? 60 : level + (experience - levelStart[level]) / (levelStart[level + 1] - levelStart[level]);

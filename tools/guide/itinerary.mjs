@@ -97,7 +97,7 @@ export const legs = Object.entries(chapters).flatMap(([chapter, some]) => some.f
 // A way of its own for each class that can learn something from quests by then.
 function lessonLegs({ lessons: level, who, zones = everywhere, classes: some = classes }) {
   return some.flatMap((name) => {
-    const chains = lessons.filter((one) => one.class === name && one.level <= level).map((one) => ({ ends: one.quests, quests: chainOf(one) }));
+    const chains = lessons.filter((one) => one.class === name && one.level <= level).map(chainOf);
     const keep = chains.flatMap(({ quests }) => [...quests]);
     return chains.length ? [{ name: `${name} lessons`, chains, keep, who: playing(who, name), zones, upTo: level + 5 }] : [];
   });

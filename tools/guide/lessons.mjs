@@ -29,10 +29,10 @@ export const lessons = [
   lesson("warrior", "Berserker Stance", 30, 1719),
 ];
 
-// The quests that lead to an ability, the last ones among them.
+// The quests that lead to an ability, and those of them that end with it.
 export function chainOf({ quests: ends }) {
   const chain = new Set(ends);
   for (const id of chain)
     for (const one of [...quests.get(id).any, ...quests.get(id).all]) if (quests.has(one)) chain.add(one);
-  return chain;
+  return { ends, quests: chain };
 }

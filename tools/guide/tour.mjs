@@ -4,7 +4,7 @@ import { continues, endsIn, reach, workplace, works } from "./choice.mjs";
 import { levelStart, questExperience } from "./experience.mjs";
 import { counts } from "./journey.mjs";
 import { loadOf, logOf } from "./log.mjs";
-import { classesOf, members } from "./people.mjs";
+import { classesOf, indices, members } from "./people.mjs";
 import { hasWork, isEscort, killsExperience, quests, runsOut } from "./quests.mjs";
 import { isSame, roads, townAt } from "./world.mjs";
 
@@ -63,7 +63,7 @@ export function tourOf(leg, journey, { visits, order }, chance, rounds) {
   const experience = journey.least(leg.who);
   const level = journey.level(leg.who);
   for (const visit of visits) measure(visit, leg, level + 1);
-  const begin = leg.from ?? journey.where[firstOf(leg.who)] ?? visits[0]?.place;
+  const begin = leg.from ?? journey.where[indices(leg.who)[0]] ?? visits[0]?.place;
   const places = [begin];
   for (const visit of visits) {
     visit.spot = places.findIndex((place) => isSame(place, visit.place));
@@ -79,7 +79,6 @@ export function tourOf(leg, journey, { visits, order }, chance, rounds) {
   const together = arriveTogether(pullForward(leg, found, order, limits), order);
   return { visits: atOnce(leg.path ? together : besideWay(together, order, seconds, experience)), begin, seconds };
 }
-const firstOf = (bits) => 31 - Math.clz32(bits & -bits);
 
 // What a visit gives, and the experience that one should have by then.
 function measure(visit, leg, level) {

@@ -9,11 +9,11 @@ const plans = classPlans();
 const newsOf = (spec, from, to) =>
   spec.training.filter(({ level }) => level > from && level <= to).flatMap(({ train }) => train);
 
-// The last level up to this one at which a class has something to learn.
+// For each level, the last one up to it at which a class has something to learn.
 const lastLesson = new Map(
   plans.map(({ class: name, specs }) => {
     const levels = specs.flatMap(({ training }) => training.filter((row) => row.train.length).map((row) => row.level));
-    return [name, (level) => Math.max(0, ...levels.filter((one) => one <= level))];
+    return [name, Array.from({ length: 61 }, (_, level) => Math.max(0, ...levels.filter((one) => one <= level)))];
   }),
 );
 
@@ -42,13 +42,13 @@ export const teaches = ({ name }, town) => findTrainer(name, town) !== undefined
 
 // Whether a trainer in the town has something for a player that is worth the visit, and so many levels newer.
 export const hasNews = (player, town, { levels }, least = 1) =>
-  town !== null && lastLesson.get(player.name)(levels[player.pair]) >= player.trained + least && teaches(player, town);
+  town !== null && lastLesson.get(player.name)[levels[player.pair]] >= player.trained + least && teaches(player, town);
 
 export function train(book, town, who) {
   const visits = new Map(); // those who learn the same levels
   for (const one of who.players.filter((one) => hasNews(one, town, who))) {
     const have = who.levels[one.pair];
-    const level = lastLesson.get(one.name)(have);
+    const level = lastLesson.get(one.name)[have];
     // The companion leaves out the training of a level that lies two behind.
     const isOld = have >= level + 2;
     const key = `${one.trained} ${level} ${isOld}`;

@@ -33,7 +33,7 @@ const irregular = {
   shaman: "shamans",
 };
 
-export function plural(name) {
+function plural(name) {
   const of = /^(.+?)( (?:of|from|in|with) .+)$/.exec(name);
   if (of) return plural(of[1]) + of[2];
   if (unchanging.test(name) || name.includes(":")) return name;
@@ -70,7 +70,7 @@ const isKind = (name) =>
   (kinds.has(name) || (name.includes(" ") && !/ (of|the) /.test(name) && lastWords.has(name.split(" ").at(-1))));
 export const the = (name) =>
   /^(the|an?) /i.test(name) ? `the${name.slice(name.indexOf(" "))}` : /'s |s' |^\d/.test(name) ? name : `the ${name}`;
-export const article = (name) =>
+const article = (name) =>
   /^(the|an?|some) |^[A-Z]\S*'s? /i.test(name) ? name : `${/^[aeiou]/i.test(name) ? "an" : "a"} ${name}`;
 export const someone = (name) => (isKind(name) ? article(name) : name);
 const isPerson = (name) =>
