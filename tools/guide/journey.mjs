@@ -105,6 +105,6 @@ export class Journey {
   }
 
   learnFlights(crowd, town) {
-    if (town) for (const master of flightMasters) if (townAt(master.spot) === town) this.flights.add(master.id, crowd);
+    if (town) for (const master of flightMasters) if (master.town === town) this.flights.add(master.id, crowd);
   }
 }

@@ -2,7 +2,7 @@
 import { findSmith, train } from "./trainers.mjs";
 import { mastersIn, sendTo } from "./ways.mjs";
 import { pick } from "./words.mjs";
-import { services, townAt } from "./world.mjs";
+import { services } from "./world.mjs";
 
 // The game's name of a home, where it differs from how one says it.
 const bindName = { "the Undercity": "Undercity" };
@@ -23,7 +23,7 @@ const riding = [
 ];
 
 export function arrive(book, town, who) {
-  const here = services.filter((one) => townAt(one.spot) === town);
+  const here = services.filter((one) => one.town === town);
   const find = (title) => here.find((one) => title.test(one.title));
   for (const master of mastersIn(town)) learnFlight(book, master, who);
   if (book.leg.home === town) {

@@ -1,7 +1,7 @@
 // Sends each class to its trainer when there is something worth learning since the last visit.
 import { classPlans } from "./plans.mjs";
 import { list } from "./words.mjs";
-import { services, townAt } from "./world.mjs";
+import { services } from "./world.mjs";
 
 const plans = classPlans();
 
@@ -18,24 +18,25 @@ const lastLesson = new Map(
 );
 
 // No table names the paladins' trainers. These are the people to whom undead paladins are sent to learn.
-const mentor = (name, x, y) => ({
+const mentor = (name, town, x, y) => ({
   name,
   title: "Paladin Trainer",
   asTeacher: `the paladins around ${name}`,
   spot: { zone: "Tirisfal Glades", x, y },
+  town,
 });
-const trainers = [...services, mentor("Aramis Hammerhand", 31, 66.2), mentor("Shari Stilwell", 60.2, 52.5)];
+const trainers = [
+  ...services,
+  mentor("Aramis Hammerhand", "Deathknell", 31, 66.2),
+  mentor("Shari Stilwell", "Brill", 60.2, 52.5),
+];
 const findTrainer = (name, town) =>
-  trainers.find((one) => one.title.toLowerCase() === `${name} trainer` && townAt(one.spot) === town);
+  trainers.find((one) => one.town === town && one.title.toLowerCase() === `${name} trainer`);
 
 // Who sells weapons or armor repairs them.
 export const findSmith = (town) =>
   services.find(
-    (one) =>
-      one.kind === "vendor" &&
-      /(Armor|Weapon)/.test(one.title) &&
-      !/Suppl/.test(one.title) &&
-      townAt(one.spot) === town,
+    (one) => one.kind === "vendor" && /(Armor|Weapon)/.test(one.title) && !/Suppl/.test(one.title) && one.town === town,
   );
 
 export const teaches = ({ name }, town) => findTrainer(name, town) !== undefined;

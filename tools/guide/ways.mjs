@@ -127,7 +127,7 @@ export function unknownMaster(player, from, to, level) {
     here = leg.to;
   }
   walks.push([here, to]);
-  const isNew = (one) => !player.flights.has(one.id) && ![from, to].some((end) => townAt(end) === townAt(one.spot));
+  const isNew = (one) => !player.flights.has(one.id) && ![from, to].some((end) => townAt(end) === one.town);
   for (const [a, b] of walks) {
     const near = flightMasters.find(
       (one) =>
@@ -280,4 +280,4 @@ function aroundTown(to) {
   return straight(mark, to) > 350 ? `${direction(yards(mark), yards(to))} of ${mark.name}` : `close to ${mark.name}`;
 }
 
-export const mastersIn = (town) => flightMasters.filter((one) => townAt(one.spot) === town);
+export const mastersIn = (town) => flightMasters.filter((one) => one.town === town);

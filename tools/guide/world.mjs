@@ -183,9 +183,10 @@ export const nearestLandmark = (spot) =>
 
 export const services = readTable("services.tsv")
   .map((row) => ({ ...row, id: +row.id, spot: place(row.zone, row.x, row.y) }))
-  .filter((one) => one.spot);
+  .filter((one) => one.spot)
+  .map((one) => ({ ...one, town: townAt(one.spot) }));
 export const flightMasters = services.filter(
-  (one) => one.kind === "flight master" && !/Darnassus|Thunder Bluff Flight/.test(one.title) && townAt(one.spot),
+  (one) => one.kind === "flight master" && !/Darnassus|Thunder Bluff Flight/.test(one.title) && one.town,
 );
 
 // Seconds on foot between two stops of one map. From level 40 on one rides, and nobody hurries through a land whose
