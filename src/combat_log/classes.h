@@ -13,7 +13,8 @@ struct ClassSpecRole {
     std::string_view role;  // "tank", "healer" or "dps"
 };
 
-// What a log tells about a player. Where the game does not write the spec, it follows from the spells seen.
+// What a log tells about a player. Where the game does not write the specialization, it follows from the
+// spells seen.
 struct UnitInfo {
     std::string_view name;
     std::string_view realm;

@@ -4,8 +4,8 @@
 
 namespace tallowick {
 
-// Numbers, the last of which is the spec; then lists of talents and gear, whose number and form differ by
-// client; then one of everybody who cast a buff, each followed by its spell.
+// Numbers, the last of which is the specialization; then lists of talents and gear, whose number and form
+// differ by client; then one of everybody who cast a buff, each followed by its spell.
 Combatant read_combatant(LogFields& fields) {
     Combatant combatant{fields[1]};
     std::size_t at = 2;
