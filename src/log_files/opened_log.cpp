@@ -1,5 +1,6 @@
 #include "opened_log.h"
 
+#include <chrono>
 #include <thread>
 
 #include "failure.h"
@@ -59,9 +60,10 @@ OpenedLog::Kept OpenedLog::keep(CombatLogPreview preview) {
     return log;
 }
 
-// The player reads the first fight meanwhile.
+// The player reads the first fight meanwhile, which the page has to draw before.
 void OpenedLog::pack(Kept log) {
     yield_to_other_programs();
+    std::this_thread::sleep_for(std::chrono::seconds(1));
     const ReturnsFreeMemory afterwards;
     const auto whole = std::move(log);
     const auto packed = std::make_shared<Log>();
