@@ -146,10 +146,6 @@ std::uint64_t find_boss(const std::filesystem::path& path, const LogPart& part) 
 
 }  // namespace
 
-LogBytes open_log(const std::filesystem::path& path, std::error_code& error) {
-    return open_at(path, error, {}, 0, nullptr);
-}
-
 std::vector<LogPart> cut_log(const std::filesystem::path& path, std::size_t most) {
     std::error_code error;
     const auto size = std::filesystem::file_size(path, error);

@@ -18,10 +18,8 @@ struct LogPlaces {
     std::vector<std::shared_ptr<const InflatedPlace>> inflated;  // only of a packed log
 };
 
-// A log on disk, inflated when its name ends in ".gz". A damaged file ends where the damage begins.
-LogBytes open_log(const std::filesystem::path& path, std::error_code& error);
-
-// Some of the bytes of a log.
+// Some of the bytes of a log on disk, which is inflated when its name ends in ".gz". A damaged file ends
+// where the damage begins.
 struct LogPart {
     std::uint64_t begin = 0;
     std::uint64_t end = UINT64_MAX;

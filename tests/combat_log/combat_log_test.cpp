@@ -60,11 +60,10 @@ TEST_F(CombatLog, ReadsZippedFilesOfSeveralMembersAsFarAsTheyGo) {
 TEST_F(CombatLog, ReadsADamagedZippedFileToTheDamage) {
     const auto text_of = [&](const std::string& content) {
         std::error_code error;
-        const auto read = open_log(write("log.gz", content), error);
+        auto lines = open_part(write("log.gz", content), error, {});
         std::string text;
-        char part[1'000];
-        while (const auto size = read(part, sizeof part)) text.append(part, size);
-        return text;
+        for (std::string_view line; lines.next(line);) text.append(line) += '\n';
+        return text.substr(0, lines.place());  // the last line may lack its end
     };
     const auto whole = zipped(fight);
     for (std::size_t i = 0; i < whole.size(); i += 5) {
