@@ -76,9 +76,8 @@ void compare_packing(const std::string& path) {
 
 void search_line_ends(const std::string& path) {
     std::vector<char> buffer(256 * 1024);
-    std::error_code error;
-    const auto read = open_log(path, error);
-    while (const auto size = read(buffer.data(), buffer.size())) {
+    std::ifstream file(path, std::ios::binary);
+    while (const auto size = file.rdbuf()->sgetn(buffer.data(), buffer.size())) {
         const char* end = buffer.data() + size;
         for (const void* at = buffer.data(); at != nullptr;) {
             const auto* next = static_cast<const char*>(at) + 1;
@@ -89,7 +88,7 @@ void search_line_ends(const std::string& path) {
 
 void read_lines(const std::string& path) {
     std::error_code error;
-    LogLines lines(open_log(path, error));
+    auto lines = open_part(path, error, {});
     for (std::string_view line; lines.next(line);) continue;
 }
 
