@@ -25,9 +25,9 @@ auto explain_failures(const char* complaint, Work work) {
     }
 }
 
-LogLines open_lines(const std::string& path, const LogPart& part = {}, LogPlaces* found = nullptr) {
+LogLines open_lines(const std::string& path, std::uint64_t begin = 0, LogPlaces* found = nullptr) {
     std::error_code error;
-    auto lines = open_part(path, error, part, found);
+    auto lines = open_log(path, error, begin, found);
     if (error) throw Failure("Failed opening combat log: " + error.message());
     return lines;
 }
@@ -36,7 +36,7 @@ LogLines open_lines(const std::string& path, const LogPart& part = {}, LogPlaces
 // faster from its beginning to its end.
 std::size_t most_parts() {
     const auto threads = worker_threads();
-    return threads == 1 ? 1 : 3 * threads + 1;
+    return threads == 1 ? 1 : 5 * threads + 1;
 }
 
 std::int64_t last_change(const fs::path& path) {
@@ -72,10 +72,9 @@ CombatLogPreview preview_combat_log(
     LogPlaces places;
     auto analysis = explain_failures("Local combat log preview task failed: ", [&] {
         const auto year = first_year(open_lines(logPath), last_change(logPath));
-        const auto parts = cut_log(logPath, most_parts());
-        const auto open = [&](std::size_t part) { return open_lines(logPath, parts[part], &places); };
-        auto analysis =
-            analyze_combat_log(open, parts.size(), {std::string(flavor), "", title.value_or(""), year});
+        const auto open = [&](std::uint64_t begin) { return open_lines(logPath, begin, &places); };
+        auto analysis = analyze_combat_log(
+            open, cut_log(logPath, most_parts()), {std::string(flavor), "", title.value_or(""), year});
         places.lines = std::move(analysis.places);
         return analysis;
     });

@@ -1,6 +1,7 @@
 #include "fights.h"
 
 #include <algorithm>
+#include <future>
 #include <iterator>
 #include <optional>
 #include <unordered_map>
@@ -45,24 +46,26 @@ std::string make_title(std::string_view wish, const CombatLogAnalysis& analysis)
     return analysis.zoneName + " (" + std::to_string(analysis.bossKills) + " Boss Kills)";
 }
 
+constexpr std::uint64_t wholeLog = UINT64_MAX;
+
 // Reads a log, or a part of one, from its first line to its last. At most one pull is open at a time.
 class Analysis {
 public:
     explicit Analysis(const LogOrigin& origin)
         : knowledge_(origin.flavor, trim(origin.realm)), clock_(origin.year) {}
 
-    void read(LogLines lines);
     void take_over(const Knowledge& before) { knowledge_.take_over(before); }
-    const Knowledge& knowledge() const { return knowledge_; }
 
-    // Whether nothing of the part before reaches into this one but what it taught: a boss is pulled here, and
-    // no New Year lies between them.
-    bool begins_anew_after(const Analysis& before) const;
+    // Ends where the first boss behind this byte is pulled.
+    void read(LogLines lines, std::uint64_t end = wholeLog);
+
+    // Whether New Year lies before this part, or nothing tells.
+    bool may_begin_a_year(const Analysis& before) const;
 
     friend CombatLogAnalysis finish(std::vector<Analysis> parts, const LogOrigin& origin);
 
 private:
-    void read(LogEvent& event);
+    void read(LogEvent& event, const EventName& name);
     void start_encounter(LogEvent& event);
     void end_encounter(LogEvent& event);
     void keep_fighting(const UnitEvent& event);
@@ -73,7 +76,6 @@ private:
     Knowledge knowledge_;
     LogClock clock_;
     std::vector<LinePlace> places_;
-    bool beginsWithBoss_ = false;
     bool namesBosses_ = false;
     bool playersFought_ = false;  // each other
     std::optional<std::int64_t> first_;
@@ -82,34 +84,38 @@ private:
     std::vector<Pull> closed_;
 };
 
-// `linesBefore` is how many lines the log has before these.
+// Reads the lines that begin before `end`, until `read` has enough, and tells how many they were.
+// `linesBefore` is how many the log has before them.
 template <class Read>
-void read_events(LogLines& lines, LogClock& clock, std::uint64_t linesBefore, Read read) {
+std::uint64_t read_events(
+    LogLines& lines, LogClock& clock, std::uint64_t linesBefore, std::uint64_t end, Read read) {
     LogEvent event;
-    for (std::string_view text; lines.next(text);) {
+    std::uint64_t count = 0;
+    for (std::string_view text; lines.next(text) && lines.place() < end; count = lines.number()) {
         const auto line = split_log_line(text);
         const auto time = line ? clock.read(line->header) : std::nullopt;
         if (!time) continue;
         event.line = linesBefore + lines.number();
         event.time = *time;
         split_log_fields(line->event, event.fields);
-        read(event);
+        if (!read(event)) break;
     }
+    return count;
 }
 
-void Analysis::read(LogLines lines) {
+void Analysis::read(LogLines lines, std::uint64_t end) {
     const auto before = knowledge_.lines;
-    read_events(lines, clock_, before, [&](LogEvent& event) { read(event); });
-    knowledge_.lines += lines.number();
+    read_events(lines, clock_, before, wholeLog, [&](LogEvent& event) {
+        const auto& name = knowledge_.names->events[event.fields[0]];
+        if (name.kind == EventKind::encounter_start && lines.place() >= end) return false;
+        read(event, name);
+        return true;
+    });
     for (const auto& place : lines.places()) places_.push_back({before + place.lines, place.bytes});
 }
 
-void Analysis::read(LogEvent& event) {
-    const auto& name = knowledge_.names->events[event.fields[0]];
-    if (!first_) {
-        first_ = event.time;
-        beginsWithBoss_ = name.kind == EventKind::encounter_start;
-    }
+void Analysis::read(LogEvent& event, const EventName& name) {
+    if (!first_) first_ = event.time;
     last_ = event.time;
     if (name.kind == EventKind::encounter_start) return start_encounter(event);
     if (name.kind == EventKind::encounter_end) return end_encounter(event);
@@ -164,8 +170,8 @@ void Analysis::close() {
     open_.reset();
 }
 
-bool Analysis::begins_anew_after(const Analysis& before) const {
-    return beginsWithBoss_ && before.first_ && !passes_new_year(before.last_, *first_);
+bool Analysis::may_begin_a_year(const Analysis& before) const {
+    return !first_ || !before.first_ || passes_new_year(before.last_, *first_);
 }
 
 void add_fight(CombatLogAnalysis& analysis, Pull&& pull, std::int64_t logStartMs) {
@@ -219,49 +225,82 @@ CombatLogAnalysis finish(std::vector<Analysis> parts, const LogOrigin& origin) {
     return analysis;
 }
 
-void learn(Knowledge& knowledge, LogLines lines, std::int64_t year) {
-    LogClock clock(year);
-    read_events(lines, clock, 0, [&](LogEvent& event) {
-        const auto deed = knowledge.read(event, knowledge.names->events[event.fields[0]]);
-        if (deed) knowledge.follow_buff(*deed);
+// What the lines between two cuts teach those behind them. Where they pull their first boss, a part begins
+// that can be read for itself; what is before still belongs to the part before.
+struct Lesson {
+    Knowledge before, behind;
+    std::optional<std::uint64_t> start = {};
+};
+
+Lesson learn(const OpenLog& open, std::uint64_t begin, std::uint64_t end, const LogOrigin& origin) {
+    const auto realm = trim(origin.realm);
+    Lesson lesson{{origin.flavor, realm}, {origin.flavor, realm}};
+    auto lines = open(begin == 0 ? 0 : begin - 1);
+    if (begin == 0)
+        lesson.start = 0;
+    else
+        lines.skip_rest_of_line();
+    auto* knowledge = lesson.start ? &lesson.behind : &lesson.before;
+    LogClock clock(origin.year);
+    const auto count = read_events(lines, clock, 0, end, [&](LogEvent& event) {
+        const auto& name = knowledge->names->events[event.fields[0]];
+        if (name.kind == EventKind::encounter_start && !lesson.start) {
+            lesson.start = lines.place();
+            lesson.before.lines = event.line - 1;
+            knowledge = &lesson.behind;
+            return end != wholeLog;  // nobody learns from the rest of the last
+        }
+        if (const auto deed = knowledge->read(event, name)) knowledge->follow_buff(*deed);
+        return true;
     });
-    knowledge.lines = lines.number();
+    knowledge->lines = count - lesson.before.lines;
+    return lesson;
 }
 
 // Reads all parts at once: first for what they teach, which is half the work, then with what those before
-// them taught. The first part knows enough, and nobody learns from the last.
-std::vector<Analysis> read_at_once(const OpenPart& open, std::size_t count, const LogOrigin& origin) {
-    std::vector<Analysis> parts;
-    std::vector<Knowledge> taught;
-    for (std::size_t part = 0; part != count; ++part) {
-        parts.emplace_back(origin);
-        taught.emplace_back(origin.flavor, trim(origin.realm));
+// them taught.
+std::vector<Analysis> read_at_once(
+    const OpenLog& open, const std::vector<std::uint64_t>& cuts, const LogOrigin& origin) {
+    const auto count = cuts.size() + 1;
+    const auto begin_of = [&](std::size_t at) { return at == 0 ? 0 : at == count ? wholeLog : cuts[at - 1]; };
+    std::vector<std::shared_future<Lesson>> lessons;
+    for (std::size_t at = 0; at != count; ++at) {
+        lessons.push_back(std::async(
+            std::launch::deferred, [&, at] { return learn(open, begin_of(at), begin_of(at + 1), origin); }));
     }
-    in_parallel(count - 1, [&](std::size_t at) {
-        if (at != 0) return learn(taught[at], open(at), origin.year);
-        parts[0].read(open(0));
-        taught[0] = parts[0].knowledge();
+    std::vector<std::optional<Analysis>> read(count);
+    in_parallel(2 * count, [&](std::size_t turn) {
+        if (turn < count) return lessons[turn].wait();
+        const auto at = turn - count;
+        const auto& lesson = lessons[at].get();
+        if (!lesson.start) return;
+        auto& part = read[at].emplace(origin);
+        for (std::size_t earlier = 0; earlier != at; ++earlier) {
+            part.take_over(lessons[earlier].get().before);
+            part.take_over(lessons[earlier].get().behind);
+        }
+        part.take_over(lesson.before);
+        part.read(open(*lesson.start), begin_of(at + 1));
     });
-    in_parallel(count - 1, [&](std::size_t before) {
-        auto& part = parts[before + 1];
-        for (std::size_t at = 0; at <= before; ++at) part.take_over(taught[at]);
-        part.read(open(before + 1));
-    });
+    std::vector<Analysis> parts;
+    for (auto& part : read) {
+        if (part) parts.push_back(std::move(*part));
+    }
     return parts;
 }
 
 }  // namespace
 
-CombatLogAnalysis analyze_combat_log(const OpenPart& open, std::size_t count, const LogOrigin& origin) {
-    if (count > 1) {
-        auto parts = read_at_once(open, count, origin);
-        const auto joint = std::ranges::adjacent_find(
-            parts, [](const auto& before, const auto& part) { return !part.begins_anew_after(before); });
-        if (joint == parts.end()) return finish(std::move(parts), origin);
+CombatLogAnalysis analyze_combat_log(
+    const OpenLog& open, const std::vector<std::uint64_t>& cuts, const LogOrigin& origin) {
+    if (!cuts.empty()) {
+        auto parts = read_at_once(open, cuts, origin);
+        const auto newYear = std::ranges::adjacent_find(
+            parts, [](const auto& before, const auto& part) { return part.may_begin_a_year(before); });
+        if (newYear == parts.end()) return finish(std::move(parts), origin);
     }
     std::vector<Analysis> whole;
-    whole.emplace_back(origin);
-    for (std::size_t part = 0; part != count; ++part) whole[0].read(open(part));
+    whole.emplace_back(origin).read(open(0));
     return finish(std::move(whole), origin);
 }
 

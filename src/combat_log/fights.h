@@ -35,11 +35,13 @@ struct LogOrigin {
     std::int64_t year;  // of lines that name none
 };
 
-// Gives the lines of one part of a log. All but the first part begin where a boss is pulled.
-using OpenPart = std::function<LogLines(std::size_t part)>;
+// Gives the lines of a log from this byte on.
+using OpenLog = std::function<LogLines(std::uint64_t begin)>;
 
-// Cuts a log into boss encounters and trash fights and tells what every player did in them. The parts are
-// read at the same time, and the answer is the same for any of them. Throws a Failure when there is no fight.
-CombatLogAnalysis analyze_combat_log(const OpenPart& open, std::size_t parts, const LogOrigin& origin);
+// Cuts a log into boss encounters and trash fights and tells what every player did in them. What lies between
+// the cuts is read at the same time; the answer is the same wherever they are. Throws a Failure when there is
+// no fight.
+CombatLogAnalysis analyze_combat_log(
+    const OpenLog& open, const std::vector<std::uint64_t>& cuts, const LogOrigin& origin);
 
 }  // namespace tallowick

@@ -10,7 +10,6 @@
 
 #include "read_ahead.h"
 #include "text.h"
-#include "workers.h"
 
 namespace tallowick {
 
@@ -131,48 +130,21 @@ LogBytes open_at(const std::filesystem::path& path, std::error_code& error, cons
     return [log](char* to, std::size_t room) { return log->read(to, room); };
 }
 
-// Where the first boss is pulled in these bytes, which may begin in the midst of a line; 0 when there is
-// none.
-std::uint64_t find_boss(const std::filesystem::path& path, const LogPart& part) {
-    std::error_code error;
-    auto lines = open_part(path, error, part);
-    std::string_view line;
-    if (error || !lines.next(line)) return 0;
-    for (auto place = lines.place(); lines.next(line); place = lines.place()) {
-        if (contains(line, "  ENCOUNTER_START,")) return place;
-    }
-    return 0;
-}
-
 }  // namespace
 
-std::vector<LogPart> cut_log(const std::filesystem::path& path, std::size_t most) {
+std::vector<std::uint64_t> cut_log(const std::filesystem::path& path, std::size_t most) {
     std::error_code error;
     const auto size = std::filesystem::file_size(path, error);
-    const auto count = error || is_packed(path) ? 1 : std::clamp<std::size_t>(size / shortestPart, 1, most);
-    std::vector<std::uint64_t> bosses(count - 1);
-    in_parallel(bosses.size(), [&](std::size_t at) {
-        bosses[at] = find_boss(path, {size / count * (at + 1), size / count * (at + 2)});
-    });
-    std::vector<LogPart> parts(1);
-    for (const auto boss : bosses) {
-        if (boss == 0) continue;
-        parts.back().end = boss;
-        parts.push_back({boss});
-    }
-    return parts;
+    if (error || is_packed(path)) return {};
+    const auto count = std::clamp<std::uint64_t>(size / shortestPart, 1, most);
+    std::vector<std::uint64_t> cuts;
+    for (std::uint64_t part = 1; part != count; ++part) cuts.push_back(size / count * part);
+    return cuts;
 }
 
-LogLines open_part(
-    const std::filesystem::path& path, std::error_code& error, const LogPart& part, LogPlaces* found) {
-    auto bytes = open_at(path, error, {}, part.begin, found);
-    return LogLines(
-        [bytes = std::move(bytes), left = part.end - part.begin](char* to, std::size_t room) mutable {
-            const auto size = bytes(to, std::min<std::uint64_t>(room, left));
-            left -= size;
-            return size;
-        },
-        {0, part.begin});
+LogLines open_log(
+    const std::filesystem::path& path, std::error_code& error, std::uint64_t begin, LogPlaces* found) {
+    return LogLines(open_at(path, error, {}, begin, found), {0, begin});
 }
 
 LogLines open_log_near(

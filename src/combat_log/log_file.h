@@ -18,18 +18,13 @@ struct LogPlaces {
     std::vector<std::shared_ptr<const InflatedPlace>> inflated;  // only of a packed log
 };
 
-// Some of the bytes of a log on disk, which is inflated when its name ends in ".gz". A damaged file ends
-// where the damage begins.
-struct LogPart {
-    std::uint64_t begin = 0;
-    std::uint64_t end = UINT64_MAX;
-};
+// Cuts a log into at most so many parts of one size, and tells where all but the first begin. Packed and
+// short ones stay whole.
+std::vector<std::uint64_t> cut_log(const std::filesystem::path& path, std::size_t most);
 
-// Cuts a log where bosses are pulled, into at most so many parts. Packed and short ones stay whole.
-std::vector<LogPart> cut_log(const std::filesystem::path& path, std::size_t most);
-
-// The lines of a part. `found` grows as long as they live.
-LogLines open_part(const std::filesystem::path& path, std::error_code& error, const LogPart& part,
+// The lines of a log on disk from this byte on. It is inflated when its name ends in ".gz", and a damaged
+// file ends where the damage begins. `found` grows as long as the lines live.
+LogLines open_log(const std::filesystem::path& path, std::error_code& error, std::uint64_t begin = 0,
     LogPlaces* found = nullptr);
 
 // Its lines from this one on, and perhaps some before it.

@@ -21,18 +21,25 @@ bool LogLines::next(std::string_view& line) {
     return false;
 }
 
+void LogLines::skip_rest_of_line() {
+    std::string_view rest;
+    next_raw(rest);
+}
+
 bool LogLines::next_raw(std::string_view& line) {
     for (searched_ = begin_;;) {
         const char* begin = buffer_.data() + begin_;
         const char* from = buffer_.data() + searched_;
         if (const void* lineEnd = std::memchr(from, '\n', end_ - searched_)) {
             line = {begin, static_cast<const char*>(lineEnd)};
+            place_ = given_ + begin_;
             begin_ += line.size() + 1;
             if (line.ends_with('\r')) line.remove_suffix(1);
             return true;
         }
         if (read_more()) continue;
         line = {buffer_.data() + begin_, end_ - begin_};  // the last line may lack its end
+        place_ = given_ + begin_;
         begin_ = end_;
         allText_ = false;  // it was not looked at yet
         return !line.empty();

@@ -30,9 +30,10 @@ public:
 
     bool next(std::string_view& line);                // leaves out what is no UTF-8, and does not count it
     std::uint64_t number() const { return number_; }  // of the latest line, from 1
+    std::uint64_t place() const { return place_; }    // where it begins
 
-    // Where the next line begins.
-    std::uint64_t place() const { return given_ + begin_; }
+    // For bytes that begin in the midst of a line.
+    void skip_rest_of_line();
 
     // Of some of the lines that were read.
     const std::vector<LinePlace>& places() const { return places_; }
@@ -49,6 +50,7 @@ private:
     std::uint64_t given_;   // bytes of the log before the buffer
     bool allText_ = false;  // every whole line in the buffer is UTF-8
     std::uint64_t number_;
+    std::uint64_t place_ = 0;
     std::vector<LinePlace> places_;
 };
 

@@ -60,10 +60,11 @@ TEST_F(CombatLog, ReadsZippedFilesOfSeveralMembersAsFarAsTheyGo) {
 TEST_F(CombatLog, ReadsADamagedZippedFileToTheDamage) {
     const auto text_of = [&](const std::string& content) {
         std::error_code error;
-        auto lines = open_part(write("log.gz", content), error, {});
+        auto lines = open_log(write("log.gz", content), error);
         std::string text;
-        for (std::string_view line; lines.next(line);) text.append(line) += '\n';
-        return text.substr(0, lines.place());  // the last line may lack its end
+        for (std::string_view line; lines.next(line);)
+            text.append(lines.number() == 1 ? "" : "\n").append(line);
+        return text;
     };
     const auto whole = zipped(fight);
     for (std::size_t i = 0; i < whole.size(); i += 5) {
@@ -74,7 +75,8 @@ TEST_F(CombatLog, ReadsADamagedZippedFileToTheDamage) {
     }
     // Wherever the members meet the blocks that the log is inflated in.
     const std::string before(512 * 1024 - 10, '\n');
-    EXPECT_TRUE(text_of(zipped(before) + whole.substr(0, whole.size() - 8)) == before + fight);
+    EXPECT_TRUE(text_of(zipped(before) + whole.substr(0, whole.size() - 8)) ==
+                before + fight.substr(0, fight.size() - 1));
 }
 
 // A long log is read on from the places that its first reading found, and its parts are searched at once.

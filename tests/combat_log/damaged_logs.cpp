@@ -11,6 +11,7 @@
 #include <fstream>
 #include <iterator>
 #include <random>
+#include <set>
 
 #include "event_query.h"
 #include "failure.h"
@@ -95,9 +96,9 @@ std::vector<std::string> plainly_split(std::string_view text) {
     }
 }
 
-std::string tell(const std::string& log, const std::vector<std::size_t>& cuts) {
+std::string tell(const std::string& log, const std::vector<std::uint64_t>& cuts) {
     try {
-        return told(analyze_combat_log(parts_of(log, cuts), cuts.size() + 1, {"forever", "", "", 2026}));
+        return told(analyze(log, {"forever", "", "", 2026}, cuts));
     } catch (const Failure& failure) {  // no fight was left
         return failure.what();
     }
@@ -129,15 +130,11 @@ void read(std::string log) {
     }
 }
 
-// Cuts the log wherever it still looks as if a boss was pulled.
-void read_in_parts() {
-    constexpr std::string_view pull = "  ENCOUNTER_START,";
-    std::vector<std::size_t> cuts;
-    for (auto at = current.find(pull); at != current.npos; at = current.find(pull, at + 1)) {
-        const auto line = current.rfind('\n', at) + 1;
-        if (line > (cuts.empty() ? 0 : cuts.back())) cuts.push_back(line);
-    }
-    expect(tell(current, cuts) == tell(current, {}), "the parts tell something else than the whole");
+void read_in_parts(std::mt19937_64& random) {
+    std::set<std::uint64_t> cuts;
+    for (auto count = 1 + random() % 6; count != 0; --count) cuts.insert(1 + random() % (current.size() + 9));
+    expect(tell(current, {cuts.begin(), cuts.end()}) == tell(current, {}),
+        "the parts tell something else than the whole");
 }
 
 void damage_everywhere(const std::string& log) {
@@ -217,7 +214,7 @@ int main(int count, char** values) {
     std::size_t logs = 0;
     for (; std::chrono::steady_clock::now() < end; ++logs) {
         read(damage_at_random(log + log, random));
-        read_in_parts();
+        read_in_parts(random);
     }
     std::printf("%zu bytes damaged in six ways each, and %zu logs at random\n", log.size(), logs);
 }

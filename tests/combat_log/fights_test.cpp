@@ -415,18 +415,10 @@ TEST(Fights, AreTheSameHoweverTheLogIsCut) {
                 log += std::string(time) + "  ENCOUNTER_START,672,\"Ragnaros\",9,40,409\n";
         }
         const auto whole = told(analyze(log));
-        std::vector<std::size_t> bosses;
-        for (auto place = log.find("ENCOUNTER_START"); place != log.npos;
-             place = log.find("ENCOUNTER_START", place + 1))
-            bosses.push_back(log.rfind('\n', place) + 1);
-        for (unsigned chosen = 0; chosen != 1u << bosses.size(); ++chosen) {
-            std::vector<std::size_t> cuts;
-            for (std::size_t i = 0; i != bosses.size(); ++i) {
-                if (chosen >> i & 1) cuts.push_back(bosses[i]);
-            }
+        for (std::uint64_t cut = 1; cut < log.size() + 40; cut += 31) {
             const LogOrigin origin{"classic_era", "", "", 2026};
-            EXPECT_EQ(told(analyze_combat_log(parts_of(log, cuts), cuts.size() + 1, origin)), whole)
-                << chosen;
+            for (const auto& cuts : {std::vector{cut}, {cut, cut + 1}, {cut, cut + 300, cut + 1'500}})
+                EXPECT_EQ(told(analyze(log, origin, cuts)), whole) << cut;
         }
     }
 }

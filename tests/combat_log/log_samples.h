@@ -13,29 +13,26 @@
 // Small logs for tests.
 namespace tallowick {
 
-inline LogLines lines_of(std::string text) {
+inline LogLines lines_of(std::string text, std::uint64_t begin = 0) {
     return LogLines(
-        [text = std::move(text), given = std::size_t{0}](char* to, std::size_t room) mutable {
+        [given = std::min<std::uint64_t>(begin, text.size()), text = std::move(text)](
+            char* to, std::size_t room) mutable {
             const auto size = std::min(room, text.size() - given);
             std::memcpy(to, text.data() + given, size);
             given += size;
             return size;
         },
-        {},
+        {0, begin},
         64);
 }
 
-// A log in parts that end at these places.
-inline OpenPart parts_of(std::string text, std::vector<std::size_t> cuts) {
-    cuts.insert(cuts.begin(), 0);
-    return [=](std::size_t part) {
-        const auto end = part + 1 == cuts.size() ? text.size() : cuts[part + 1];
-        return lines_of(text.substr(cuts[part], end - cuts[part]));
-    };
+inline OpenLog opener_of(const std::string& text) {
+    return [&text](std::uint64_t begin) { return lines_of(text, begin); };
 }
 
-inline CombatLogAnalysis analyze(const std::string& log, const LogOrigin& origin) {
-    return analyze_combat_log(parts_of(log, {}), 1, origin);
+inline CombatLogAnalysis analyze(
+    const std::string& log, const LogOrigin& origin, const std::vector<std::uint64_t>& cuts = {}) {
+    return analyze_combat_log(opener_of(log), cuts, origin);
 }
 
 // Everything that an analysis tells.
