@@ -25,20 +25,6 @@ auto explain_failures(const char* complaint, Work work) {
     }
 }
 
-LogLines open_lines(const std::string& path, std::uint64_t begin = 0, LogPlaces* found = nullptr) {
-    std::error_code error;
-    auto lines = open_log(path, error, begin, found);
-    if (error) throw Failure("Failed opening combat log: " + error.message());
-    return lines;
-}
-
-// More than there are processors, because some parts take longer than others. One processor reads a log
-// faster from its beginning to its end.
-std::size_t most_parts() {
-    const auto threads = worker_threads();
-    return threads == 1 ? 1 : 5 * threads + 1;
-}
-
 std::int64_t last_change(const fs::path& path) {
     std::error_code error;
     const auto time = std::chrono::file_clock::to_sys(fs::last_write_time(path, error));
@@ -71,11 +57,17 @@ CombatLogPreview preview_combat_log(
 
     LogPlaces places;
     auto analysis = explain_failures("Local combat log preview task failed: ", [&] {
-        const auto year = first_year(open_lines(logPath), last_change(logPath));
-        const auto open = [&](std::uint64_t begin) { return open_lines(logPath, begin, &places); };
-        auto analysis = analyze_combat_log(
-            open, cut_log(logPath, most_parts()), {std::string(flavor), "", title.value_or(""), year});
-        places.lines = std::move(analysis.places);
+        SharedLog log(logPath, worker_threads());
+        const auto open = [&](std::uint64_t begin) {
+            std::error_code error;
+            auto lines = log.open(begin, error);
+            if (error) throw Failure("Failed opening combat log: " + error.message());
+            return lines;
+        };
+        const auto year = first_year(open(0), last_change(logPath));
+        auto analysis =
+            analyze_combat_log(open, log.cuts(), {std::string(flavor), "", title.value_or(""), year});
+        places = {std::move(analysis.places), log.places()};
         return analysis;
     });
 

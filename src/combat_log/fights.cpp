@@ -269,9 +269,7 @@ std::vector<Analysis> read_at_once(
             std::launch::deferred, [&, at] { return learn(open, begin_of(at), begin_of(at + 1), origin); }));
     }
     std::vector<std::optional<Analysis>> read(count);
-    in_parallel(2 * count, [&](std::size_t turn) {
-        if (turn < count) return lessons[turn].wait();
-        const auto at = turn - count;
+    const auto read_part = [&](std::size_t at) {
         const auto& lesson = lessons[at].get();
         if (!lesson.start) return;
         auto& part = read[at].emplace(origin);
@@ -281,7 +279,15 @@ std::vector<Analysis> read_at_once(
         }
         part.take_over(lesson.before);
         part.read(open(*lesson.start), begin_of(at + 1));
-    });
+    };
+    // Nobody should have to wait for a lesson, nor all of them for the last.
+    const auto ahead = std::min(worker_threads(), count);
+    std::vector<std::function<void()>> turns;
+    for (std::size_t at = 0; at != count + ahead; ++at) {
+        if (at < count) turns.push_back([&, at] { lessons[at].wait(); });
+        if (at >= ahead) turns.push_back([&, at] { read_part(at - ahead); });
+    }
+    in_parallel(turns.size(), [&](std::size_t turn) { turns[turn](); });
     std::vector<Analysis> parts;
     for (auto& part : read) {
         if (part) parts.push_back(std::move(*part));

@@ -22,15 +22,18 @@ struct InflatedPlace {
 namespace {
 
 constexpr std::uint64_t shortestPart = 4 * 1024 * 1024;
+constexpr std::uint64_t packedBy = 10;     // times, and seldom twice as much
+constexpr std::size_t leastToInflate = 4;  // readers: each part of a packed log is inflated three times
 
+using TellPlace = std::function<void(std::shared_ptr<const InflatedPlace>)>;
 using File = std::unique_ptr<std::FILE, decltype([](std::FILE* file) { std::fclose(file); })>;
 
 // Inflates a file on another thread, ahead of its reader.
 class InflatedLog {
 public:
-    // The file is open at the place.
-    InflatedLog(File file, const InflatedPlace& from, LogPlaces* found)
-        : file_(std::move(file)), at_(from), found_(found) {}
+    // The file is open at the place. Others to begin at are told on that thread.
+    InflatedLog(File file, const InflatedPlace& from, TellPlace tell)
+        : file_(std::move(file)), at_(from), tell_(std::move(tell)) {}
 
     std::size_t read(char* to, std::size_t room) {
         if (given_ == block_->size && block_->size != 0) {
@@ -61,7 +64,7 @@ private:
     }
 
     bool inflate(Block& block) {
-        if (found_ != nullptr) note_place();
+        if (tell_ && at_.text / betweenLogPlaces > told_) tell_place();
         auto& inflater = at_.inflater;
         inflater.next_out = block.bytes.get();
         inflater.avail_out = Block::room;
@@ -79,18 +82,18 @@ private:
         return block.size != 0;
     }
 
-    void note_place() {
-        auto& places = found_->inflated;
-        if (at_.text / betweenLogPlaces <= places.size()) return;
+    void tell_place() {
         auto place = std::make_shared<InflatedPlace>(at_);
         place->packed -= std::exchange(place->inflater.avail_in, 0);  // what is at hand will be read again
-        places.push_back(std::move(place));
+        tell_(std::move(place));
+        ++told_;
     }
 
     File file_;
     std::vector<std::uint8_t> input_ = std::vector<std::uint8_t>(128 * 1024);
     InflatedPlace at_;
-    LogPlaces* found_;
+    TellPlace tell_;
+    std::uint64_t told_ = 0;
     bool damaged_ = false;
     ReadAhead<Block> blocks_{[this](Block& block) { return inflate(block); }};
     Block* block_ = &blocks_.next();
@@ -109,12 +112,12 @@ void skip(InflatedLog& log, std::uint64_t bytes) {
 bool is_packed(const std::filesystem::path& path) { return ascii_lower(path.native()).ends_with(".gz"); }
 
 // The text of a log from this byte on.
-LogBytes open_at(const std::filesystem::path& path, std::error_code& error, const LogPlaces& places,
-    std::uint64_t begin, LogPlaces* found) {
+LogBytes open_at(const std::filesystem::path& path, std::error_code& error, const InflatedPlaces& places,
+    std::uint64_t begin, TellPlace tell = {}) {
     const bool packed = is_packed(path);
     const auto after =
-        std::ranges::upper_bound(places.inflated, begin, {}, [](const auto& place) { return place->text; });
-    const auto from = after == places.inflated.begin() ? InflatedPlace() : **std::prev(after);
+        std::ranges::upper_bound(places, begin, {}, [](const auto& place) { return place->text; });
+    const auto from = after == places.begin() ? InflatedPlace() : **std::prev(after);
     File file(std::fopen(path.c_str(), "rb"));
     if (!file || fseeko(file.get(), static_cast<off_t>(packed ? from.packed : begin), SEEK_SET) != 0) {
         error.assign(errno, std::generic_category());
@@ -125,26 +128,15 @@ LogBytes open_at(const std::filesystem::path& path, std::error_code& error, cons
         return [file = std::shared_ptr(std::move(file))](
                    char* to, std::size_t room) { return std::fread(to, 1, room, file.get()); };
     }
-    const auto log = std::make_shared<InflatedLog>(std::move(file), from, found);
+    const auto log = std::make_shared<InflatedLog>(std::move(file), from, std::move(tell));
     skip(*log, begin - from.text);
     return [log](char* to, std::size_t room) { return log->read(to, room); };
 }
 
 }  // namespace
 
-std::vector<std::uint64_t> cut_log(const std::filesystem::path& path, std::size_t most) {
-    std::error_code error;
-    const auto size = std::filesystem::file_size(path, error);
-    if (error || is_packed(path)) return {};
-    const auto count = std::clamp<std::uint64_t>(size / shortestPart, 1, most);
-    std::vector<std::uint64_t> cuts;
-    for (std::uint64_t part = 1; part != count; ++part) cuts.push_back(size / count * part);
-    return cuts;
-}
-
-LogLines open_log(
-    const std::filesystem::path& path, std::error_code& error, std::uint64_t begin, LogPlaces* found) {
-    return LogLines(open_at(path, error, {}, begin, found), {0, begin});
+LogLines open_log(const std::filesystem::path& path, std::error_code& error) {
+    return LogLines(open_at(path, error, {}, 0));
 }
 
 LogLines open_log_near(
@@ -152,7 +144,59 @@ LogLines open_log_near(
     const auto& lines = places.lines;
     const auto after = std::ranges::lower_bound(lines, line, {}, &LinePlace::lines);
     const auto from = after == lines.begin() ? LinePlace() : *std::prev(after);
-    return LogLines(open_at(path, error, places, from.bytes, nullptr), from);
+    return LogLines(open_at(path, error, places.inflated, from.bytes), from);
+}
+
+SharedLog::SharedLog(std::filesystem::path path, std::size_t readers) : path_(std::move(path)) {
+    const bool packed = is_packed(path_);
+    if (readers < (packed ? leastToInflate : 2)) return;
+    std::error_code error;
+    const auto size = std::filesystem::file_size(path_, error) * (packed ? packedBy : 1);
+    if (error) return;
+    // More parts than readers, because some take longer than others.
+    auto step = std::max<std::uint64_t>(size / (5 * readers), shortestPart);
+    if (packed) step = (step / betweenLogPlaces + 1) * betweenLogPlaces;
+    for (auto cut = step; cut < (packed ? 2 * size : size); cut += step) cuts_.push_back(cut + 1);
+    if (packed && !cuts_.empty())
+        scout_ = std::jthread([this](const std::stop_token& stop) { find_places(stop); });
+}
+
+LogLines SharedLog::open(std::uint64_t begin, std::error_code& error) {
+    InflatedPlaces places;
+    TellPlace tell = [this](auto place) { keep(std::move(place)); };
+    if (scout_.joinable()) {
+        std::unique_lock guard(lock_);
+        found_.wait(guard, [&] { return size_ || places_.size() >= begin / betweenLogPlaces; });
+        if (begin != 0 && size_ && begin >= *size_)
+            return LogLines([](char*, std::size_t) { return 0; }, {0, begin});
+        places = places_;
+        tell = {};
+    }
+    return LogLines(open_at(path_, error, places, begin, std::move(tell)), {0, begin});
+}
+
+InflatedPlaces SharedLog::places() {
+    if (scout_.joinable()) scout_.join();
+    return places_;
+}
+
+void SharedLog::keep(std::shared_ptr<const InflatedPlace> place) {
+    const std::lock_guard guard(lock_);
+    if (!places_.empty() && places_.back()->text >= place->text) return;  // the log is read once more
+    places_.push_back(std::move(place));
+    found_.notify_all();
+}
+
+void SharedLog::find_places(const std::stop_token& stop) {
+    std::error_code error;
+    const auto bytes = open_at(path_, error, {}, 0, [this](auto place) { keep(std::move(place)); });
+    std::vector<char> unread(256 * 1024);
+    std::uint64_t seen = 0;
+    for (std::size_t more = 1; !error && !stop.stop_requested() && more != 0; seen += more)
+        more = bytes(unread.data(), unread.size());
+    const std::lock_guard guard(lock_);
+    size_ = seen;
+    found_.notify_all();
 }
 
 }  // namespace tallowick

@@ -1,9 +1,13 @@
 #pragma once
 
+#include <condition_variable>
 #include <cstdint>
 #include <filesystem>
 #include <memory>
+#include <mutex>
+#include <optional>
 #include <system_error>
+#include <thread>
 #include <vector>
 
 #include "log_lines.h"
@@ -11,24 +15,45 @@
 namespace tallowick {
 
 struct InflatedPlace;  // all it takes to go on inflating a packed log
+using InflatedPlaces = std::vector<std::shared_ptr<const InflatedPlace>>;
 
 // Where a log can be read on without what comes before. Who reads it to its end finds these places.
 struct LogPlaces {
     std::vector<LinePlace> lines;
-    std::vector<std::shared_ptr<const InflatedPlace>> inflated;  // only of a packed log
+    InflatedPlaces inflated;  // only of a packed log
 };
 
-// Cuts a log into at most so many parts of one size, and tells where all but the first begin. Packed and
-// short ones stay whole.
-std::vector<std::uint64_t> cut_log(const std::filesystem::path& path, std::size_t most);
-
-// The lines of a log on disk from this byte on. It is inflated when its name ends in ".gz", and a damaged
-// file ends where the damage begins. `found` grows as long as the lines live.
-LogLines open_log(const std::filesystem::path& path, std::error_code& error, std::uint64_t begin = 0,
-    LogPlaces* found = nullptr);
+// The lines of a log on disk. It is inflated when its name ends in ".gz", and a damaged file ends where the
+// damage begins.
+LogLines open_log(const std::filesystem::path& path, std::error_code& error);
 
 // Its lines from this one on, and perhaps some before it.
 LogLines open_log_near(
     const std::filesystem::path& path, std::error_code& error, const LogPlaces& places, std::uint64_t line);
+
+// A log on disk that several read at once. A packed one is inflated ahead of them, to find places where they
+// can begin.
+class SharedLog {
+public:
+    SharedLog(std::filesystem::path path, std::size_t readers);
+
+    // Where it is worth while to begin reading it in parts. Some may lie behind its end.
+    const std::vector<std::uint64_t>& cuts() const { return cuts_; }
+
+    LogLines open(std::uint64_t begin, std::error_code& error);  // from this byte on
+    InflatedPlaces places();                                     // once all was read
+
+private:
+    void keep(std::shared_ptr<const InflatedPlace> place);
+    void find_places(const std::stop_token& stop);
+
+    std::filesystem::path path_;
+    std::vector<std::uint64_t> cuts_;
+    std::mutex lock_;
+    std::condition_variable found_;
+    InflatedPlaces places_;
+    std::optional<std::uint64_t> size_;  // once it is known
+    std::jthread scout_;                 // the last member: it uses the others
+};
 
 }  // namespace tallowick

@@ -90,7 +90,7 @@ private:
 
     TextStore& store_;
     std::deque<Record> records_;
-    std::vector<Slot> slots_ = std::vector<Slot>(1024);
+    std::vector<Slot> slots_ = std::vector<Slot>(256);
 };
 
 // Places in a list by a number that says what stands there. Places count from 1; 0 means that the caller is

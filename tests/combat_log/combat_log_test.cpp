@@ -107,6 +107,21 @@ TEST_F(CombatLog, KnowsItsLinesWhereverReadingBegins) {
     }
 }
 
+// Long ones are read in parts, which begin elsewhere in each.
+TEST_F(CombatLog, TellsTheSameOfAPackedLog) {
+    std::string log;
+    for (int i = 0; i != 300'000; ++i) {
+        if (i % 60'000 == 30'000) log += at(i, "ENCOUNTER_START,672,\"Ragnaros\",9,40,409");
+        log += swing(i, i % 7 == 0 ? bert : anna, ragnaros, i);
+    }
+    const auto fights_in = [&](const std::string& name, const std::string& content) {
+        return write_json(preview_combat_log("retail", write(name, content), {}).fights);
+    };
+    const auto plain = fights_in("log.txt", log);
+    EXPECT_TRUE(fights_in("log.txt.gz", zipped(log)) == plain);
+    EXPECT_TRUE(fights_in("cut.gz", zipped(log) + zipped("cut").substr(0, 12)) == plain);
+}
+
 TEST_F(CombatLog, TakesTheYearFromTheFile) {
     const auto changed_in = [&](const std::string& log, int year, int month) {
         const auto path = write("log.txt", log);
