@@ -161,9 +161,12 @@ EventDescription describe_event_row(std::string_view event, LogFields& fields, s
     return {};
 }
 
-bool names_actor(const FoldedSearch& actor, std::string_view event, LogFields& fields) {
+// Namesakes are asked for with their realms.
+bool names_actor(const FoldedSearch& actor, bool withRealm, std::string_view event, LogFields& fields) {
     const auto units = read_units(event, fields);
-    return actor.found_in(units.source) || actor.found_in(units.target);
+    if (actor.found_in(units.source) || actor.found_in(units.target)) return true;
+    const auto block = withRealm ? find_unit_block(fields) : std::nullopt;
+    return block && (actor.found_in(fields[2]) || actor.found_in(fields[block->target + 1]));
 }
 
 std::uint64_t page_size(const EventQuery& query) {
@@ -228,6 +231,7 @@ EventPage query_combat_log_events(LogLines& lines, const EventQuery& query) {
     const FoldedSearch text(ascii_lower(trim(query.q)));
     const auto wantedActor = ascii_lower(trim(query.actor));
     const FoldedSearch actor(wantedActor);
+    const bool withRealm = contains(wantedActor, "-");
     const FoldedSearch actorsFirstName(wantedActor.substr(0, wantedActor.find(' ')));
     const auto& type = filter_for(query.eventType);
     const auto [first, last] = range_of(query);
@@ -246,7 +250,7 @@ EventPage query_combat_log_events(LogLines& lines, const EventQuery& query) {
         split_log_fields(parts->event, fields);
         const auto event = fields[0];
         if (event == "COMBATANT_INFO" || event == "COMBAT_LOG_VERSION" || !type.keeps(event)) continue;
-        if (!actor.is_empty() && !names_actor(actor, event, fields)) continue;
+        if (!actor.is_empty() && !names_actor(actor, withRealm, event, fields)) continue;
 
         ++page.totalMatched;
         if (page.totalMatched > query.offset && page.events.size() < page.limit) {

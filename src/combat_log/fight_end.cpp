@@ -144,6 +144,20 @@ void finish_player(PlayerTotals& player, const FightSummary& fight) {
     let_go(player.activeSeconds, player.recap);
 }
 
+void call_in_full(
+    FightDetail& fight, const std::unordered_map<std::string_view, std::string_view>& fullNames) {
+    if (fullNames.empty()) return;
+    const auto call = [&](std::string_view guid, std::string_view& name) {
+        if (const auto full = fullNames.find(guid); full != fullNames.end()) name = full->second;
+    };
+    for (auto& player : fight.players) call(player.guid, player.name);
+    for (auto& death : fight.deaths) call(death.guid, death.playerName);
+    for (auto& event : fight.mechanics) call(event.guid, event.actorName);
+    for (auto& frame : fight.replayFrames) {
+        for (auto& sample : frame.samples) call(sample.guid, sample.actorName);
+    }
+}
+
 // What a player turned out to be later also holds for what was noted before.
 void fill_in_classes(FightDetail& fight) {
     const auto fill_in = [&](std::string_view player, std::string_view& className) {
@@ -220,6 +234,7 @@ void finish_fight(Pull& pull, const LogFacts& log, const LogNames& names) {
         fight.players.push_back(std::move(summary));
     }
     std::ranges::stable_sort(fight.players, std::ranges::greater(), &PlayerSummary::damageDone);
+    call_in_full(fight, log.fullNames);
     fill_in_classes(fight);
     fight.coachTips =
         build_coach_tips(fight.players, fight.deaths, fight.summary.durationMs, fight.summary.isBoss);

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <string_view>
+#include <unordered_map>
+
 #include "pull.h"
 
 namespace tallowick {
@@ -9,6 +12,7 @@ struct LogFacts {
     std::string_view realm;
     std::int64_t startMs;
     bool namesBosses = false;
+    std::unordered_map<std::string_view, std::string_view> fullNames = {};  // of namesakes, by GUID
 };
 
 // Works out everything that the pull alone decides and lets go of what only its events needed. False: the

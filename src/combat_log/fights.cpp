@@ -4,6 +4,7 @@
 #include <future>
 #include <iterator>
 #include <optional>
+#include <set>
 #include <unordered_map>
 
 #include "failure.h"
@@ -33,6 +34,27 @@ std::vector<Participant> merge_players(const std::vector<FightDetail>& fights) {
     }
     std::ranges::stable_sort(participants, std::ranges::greater(), &Participant::totalDamage);
     return participants;
+}
+
+// Players who share a name are called by their realms as well, as the game does it.
+std::unordered_map<std::string_view, std::string_view> tell_namesakes_apart(
+    const std::vector<Pull>& pulls, TextStore& store) {
+    std::unordered_map<std::string_view, std::set<std::string_view>> realms;
+    for (const auto& pull : pulls) {
+        for (const auto& player : pull.players) {
+            if (const auto* info = player.unit->info) realms[info->name].insert(info->realm);
+        }
+    }
+    std::unordered_map<std::string_view, std::string_view> fullNames;
+    for (const auto& pull : pulls) {
+        for (const auto& player : pull.players) {
+            const auto* info = player.unit->info;
+            if (info == nullptr || info->realm.empty() || realms[info->name].size() == 1) continue;
+            fullNames[player.unit->text] =
+                store.keep(std::string(info->name).append("-").append(info->realm));
+        }
+    }
+    return fullNames;
 }
 
 std::string zone_by_boss(const std::vector<FightDetail>& fights) {
@@ -199,6 +221,7 @@ CombatLogAnalysis finish(std::vector<Analysis> parts, const LogOrigin& origin) {
     for (auto& pull : pulls) {
         for (auto& player : pull.players) player.unit = &names.units[player.unit->text];
     }
+    facts.fullNames = tell_namesakes_apart(pulls, names.store);
     in_parallel(pulls.size(), [&](std::size_t at) { finish_fight(pulls[at], facts, names); });
 
     CombatLogAnalysis analysis{.flavor = origin.flavor, .zoneName = std::string(knowledge.zone())};

@@ -86,6 +86,8 @@ TEST(EventQuery, KeepsWhatTheFiltersAskFor) {
         {"interrupt", "", "", {10}},
         {"", "BERT", "", {11}},
         {"", "emberfall", "", {}},  // a realm, not a name
+        {"", "Bert-Emberfall", "", {11}},
+        {"", "Bert-Stormwatch", "", {}},
         {"", "ragna", "", {2}},
         {"damage", "anna", "miss", {4}},
         {"", "", "FROSTbolt\",0X10", {7}},

@@ -368,6 +368,38 @@ TEST(Fights, TellWhoDiedBeforeAnythingWasKnown) {
     EXPECT_EQ(log.fights.at(0).deaths.at(0).playerClass, "Mage");
 }
 
+TEST(Fights, TellPlayersOfOneNameApart) {
+    const std::string other = "Player-2-0A,\"Anna-Stormwatch\",0x512,0x0";
+    const auto cast = [](int ms, const std::string& from, const char* name) {
+        return spell(ms, "SPELL_CAST_SUCCESS", from, ragnaros, std::string("1,\"") + name + "\",0x1");
+    };
+    const auto stand = [](const std::string& unit, const char* guid, const char* place) {
+        return at(2'000,
+            "SWING_DAMAGE," + unit + "," + ragnaros + "," + state_of(guid, "50,100", place) +
+                "10,10,-1,1,0,0,0,nil,nil,nil");
+    };
+    const auto log =
+        analyze(start(0) + swing(0, anna, ragnaros, 90) + swing(0, other, ragnaros, 40) +
+                swing(0, bert, ragnaros, 5) + stand(anna, "Player-1-0A", "1.5,2.5,409") +
+                stand(other, "Player-2-0A", "3.5,4.5,409") + death(3'000, other) +
+                spell(3'500, "SPELL_INTERRUPT", other, ragnaros, "1,\"Kick\",0x1,2,\"Inferno\",4") +
+                cast(4'000, anna, "Frostbolt") + cast(4'000, other, "Mortal Strike") + end(9'000));
+    std::vector<std::string> participants;
+    for (const auto& [name, className, spec, role, damage, healing, deaths] : log.participants)
+        participants.push_back(std::string(name) + " " + std::string(className) + " " +
+                               std::to_string(damage) + " " + std::to_string(deaths));
+    EXPECT_THAT(participants,
+        ElementsAre("Anna-Emberfall Mage 100 0", "Anna-Stormwatch Warrior 50 1", "Bert Unknown 5 0"));
+
+    const auto& fight = log.fights.at(0);
+    EXPECT_EQ(fight.deaths.at(0).playerName, "Anna-Stormwatch");
+    EXPECT_EQ(fight.deaths.at(0).playerClass, "Warrior");
+    EXPECT_EQ(fight.mechanics.at(0).actorName, "Anna-Stormwatch");
+    EXPECT_EQ(fight.mechanics.at(0).actorClass, "Warrior");
+    for (const auto& sample : fight.replayFrames.at(0).samples)
+        EXPECT_EQ(sample.className, sample.x < 2 ? "Mage" : "Warrior") << sample.actorName;
+}
+
 TEST(Fights, HealNothingOnALineThatWasCut) {
     const auto heal = [](const std::string& state) {
         return spell(1'000, "SPELL_HEAL", bert, anna, "10917,\"Flash Heal\",0x2," + state);

@@ -88,7 +88,7 @@ const Player = ({ player }: { player: PlayerSummary }) => (
       class="icon-btn ghost"
       title="Open Character Parse Profile"
       aria-label={`Open the parses of ${player.name}`}
-      onClick={() => openCharacter(player.name, player.realm)}
+      onClick={() => openCharacter(player.name.replace(`-${player.realm}`, ""), player.realm)}
     >
       <UserIcon />
     </button>
