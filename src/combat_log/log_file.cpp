@@ -28,6 +28,13 @@ constexpr std::size_t leastToInflate = 4;  // readers: each part of a packed log
 using TellPlace = std::function<void(std::shared_ptr<const InflatedPlace>)>;
 using File = std::unique_ptr<std::FILE, decltype([](std::FILE* file) { std::fclose(file); })>;
 
+// A disk that fails is no end of the log.
+std::size_t read_from(std::FILE* file, void* to, std::size_t room) {
+    const auto size = std::fread(to, 1, room, file);
+    if (std::ferror(file)) throw std::system_error(errno, std::generic_category());
+    return size;
+}
+
 // Inflates a file on another thread, ahead of its reader.
 class InflatedLog {
 public:
@@ -56,7 +63,7 @@ private:
     // Whether compressed bytes are at hand.
     bool feed() {
         if (at_.inflater.avail_in != 0) return true;
-        const auto size = std::fread(input_.data(), 1, input_.size(), file_.get());
+        const auto size = read_from(file_.get(), input_.data(), input_.size());
         at_.inflater.next_in = input_.data();
         at_.inflater.avail_in = static_cast<std::uint32_t>(size);
         at_.packed += size;
@@ -126,7 +133,7 @@ LogBytes open_at(const std::filesystem::path& path, std::error_code& error, cons
     std::setvbuf(file.get(), nullptr, _IONBF, 0);
     if (!packed) {
         return [file = std::shared_ptr(std::move(file))](
-                   char* to, std::size_t room) { return std::fread(to, 1, room, file.get()); };
+                   char* to, std::size_t room) { return read_from(file.get(), to, room); };
     }
     const auto log = std::make_shared<InflatedLog>(std::move(file), from, std::move(tell));
     skip(*log, begin - from.text);
@@ -188,14 +195,20 @@ void SharedLog::keep(std::shared_ptr<const InflatedPlace> place) {
 }
 
 void SharedLog::find_places(const std::stop_token& stop) {
-    std::error_code error;
-    const auto bytes = open_at(path_, error, {}, 0, [this](auto place) { keep(std::move(place)); });
-    std::vector<char> unread(256 * 1024);
-    std::uint64_t seen = 0;
-    for (std::size_t more = 1; !error && !stop.stop_requested() && more != 0; seen += more)
-        more = bytes(unread.data(), unread.size());
+    std::uint64_t size = UINT64_MAX;  // should this fail, the others read on from the places there are
+    try {
+        std::error_code error;
+        const auto bytes = open_at(path_, error, {}, 0, [this](auto place) { keep(std::move(place)); });
+        if (error) throw std::system_error(error);
+        std::vector<char> unread(256 * 1024);
+        std::uint64_t seen = 0;
+        for (std::size_t more = 1; !stop.stop_requested() && more != 0; seen += more)
+            more = bytes(unread.data(), unread.size());
+        size = seen;
+    } catch (const std::exception&) {  // and meet with the same
+    }
     const std::lock_guard guard(lock_);
-    size_ = seen;
+    size_ = size;
     found_.notify_all();
 }
 

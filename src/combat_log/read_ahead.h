@@ -2,6 +2,7 @@
 
 #include <array>
 #include <atomic>
+#include <exception>
 #include <functional>
 #include <semaphore>
 #include <thread>
@@ -10,7 +11,7 @@
 namespace tallowick {
 
 // Fills batches on another thread, ahead of whoever uses them. The batches take turns, so that their memory
-// is used again. `fill` tells whether there is more; it must not throw.
+// is used again. `fill` tells whether there is more; what it throws comes in place of its batch.
 template <class Batch>
 class ReadAhead {
 public:
@@ -27,7 +28,9 @@ public:
     Batch& next() {
         if (used_ != 0) free_.release();
         filled_.acquire();
-        return batches_[used_++ % ahead];
+        const auto at = used_++ % ahead;
+        if (failures_[at]) std::rethrow_exception(failures_[at]);
+        return batches_[at];
     }
 
 private:
@@ -38,13 +41,19 @@ private:
         for (std::size_t turn = 0; more; ++turn) {
             free_.acquire();
             if (stopped_) return;
-            more = fill_(batches_[turn % ahead]);
+            try {
+                more = fill_(batches_[turn % ahead]);
+            } catch (...) {
+                failures_[turn % ahead] = std::current_exception();
+                more = false;
+            }
             filled_.release();
         }
     }
 
     std::function<bool(Batch&)> fill_;
     std::array<Batch, ahead> batches_;
+    std::array<std::exception_ptr, ahead> failures_;
     std::size_t used_ = 0;
     std::counting_semaphore<2 * ahead> free_{ahead};
     std::counting_semaphore<2 * ahead> filled_{0};

@@ -7,6 +7,7 @@
 #include "failure_of.h"
 #include "gzip.h"
 #include "log_samples.h"
+#include "read_ahead.h"
 #include "write_file.h"
 
 namespace tallowick {
@@ -135,6 +136,26 @@ TEST_F(CombatLog, TakesTheYearFromTheFile) {
     const auto new_year = "12/31 23:59:58.000" + fight.substr(17, fight.find('\n') - 16) + "1/1 0:00:04.000" +
                           fight.substr(fight.find('\n') + 18);
     EXPECT_EQ(changed_in(new_year, 2031, 1), 2030);
+}
+
+TEST_F(CombatLog, SaysWhenItsDiskFails) {
+    for (const char* name : {"log.txt", "log.txt.gz"}) {
+        const auto path = folder.path() / name;
+        fs::create_symlink("/proc/self/mem", path);  // a file that opens and cannot be read
+        EXPECT_EQ(failure_of([&] { preview_combat_log("retail", path, {}); }),
+            "Local combat log preview task failed: Input/output error");
+    }
+}
+
+TEST(ReadAhead, TellsItsReaderWhatWentWrong) {
+    ReadAhead<int> numbers([last = 0](int& number) mutable {
+        if (last == 2) throw std::bad_alloc();
+        number = ++last;
+        return true;
+    });
+    EXPECT_EQ(numbers.next(), 1);
+    EXPECT_EQ(numbers.next(), 2);
+    EXPECT_THROW(numbers.next(), std::bad_alloc);
 }
 
 TEST_F(CombatLog, SaysWhichFileIsMissing) {
