@@ -89,10 +89,10 @@ std::vector<std::string> install_needed(AppStore& store, const WowClient& client
 
 // What is there for other games only is remembered, so that it is not offered every day.
 Release fetch_release(AppStore& store, const WowClient& client, ReleaseFinder& finder, Provider provider,
-    const std::string& externalId, const std::optional<std::string>& fileId,
+    const std::string& externalId, const std::optional<std::string>& fileId, bool isChoice,
     const std::optional<TrackedAddon>& installed) {
     try {
-        return finder.fetch(provider, externalId, fileId, installed);
+        return finder.fetch(provider, externalId, fileId, isChoice, installed);
     } catch (const ForeignRelease& release) {
         store.update_state([&](PersistedState& state) {
             state.foreignReleases[foreign_release(client.flavor, provider, externalId)] = release.version;
@@ -115,7 +115,8 @@ Archive open_own_archive(const std::string& zipPath) {
 
 InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Events& events,
     const WowClient& client, Provider provider, const std::string& externalId,
-    const std::optional<std::string>& fileId, const std::optional<std::string>& progressKey) {
+    const std::optional<std::string>& fileId, const std::optional<std::string>& progressKey,
+    std::optional<bool> isChoice) {
     const AddonProgressReporter reporter(
         events, progressKey.value_or(std::string(provider_label(provider)) + ":" + externalId));
     const auto installed = HeldAddon(store, client, provider, externalId).tracked();
@@ -124,7 +125,8 @@ InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Even
         const HeldAddon held(store, client, provider, externalId);
         return PreviousVersion{held.number(), copy_version(store, client, provider, externalId, held)};
     });
-    auto release = fetch_release(store, client, finder, provider, externalId, fileId, installed);
+    auto release = fetch_release(
+        store, client, finder, provider, externalId, fileId, isChoice.value_or(false), installed);
     reporter.report("extracting");
     put_in_place(store, client, release, previous.get());
     const auto also = install_needed(store, client, finder, release.needed);

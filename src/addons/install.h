@@ -12,10 +12,12 @@
 namespace tallowick {
 
 // The command: installs or updates an add-on from its catalogue, with the add-ons that it needs, and gives
-// its row. Without a file it is the newest one for the client. Throws a Failure.
+// its row. Without a file it is the newest one for the client. One that is the player's own choice sets the
+// add-on's channel, where an update keeps it. Throws a Failure.
 InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Events& events,
     const WowClient& client, Provider provider, const std::string& externalId,
-    const std::optional<std::string>& fileId, const std::optional<std::string>& progressKey);
+    const std::optional<std::string>& fileId, const std::optional<std::string>& progressKey,
+    std::optional<bool> isChoice = {});
 
 // The command: installs the player's own archive and gives its folders. They are not tracked, the next scan
 // finds them; but a tracked add-on that they replace has their version from now on.

@@ -71,10 +71,10 @@ Release curseforge_release(CfMod mod, const CfFile& file, ReleaseChannel channel
 }  // namespace
 
 Release ReleaseFinder::fetch(Provider provider, const std::string& externalId,
-    const std::optional<std::string>& fileId, const std::optional<TrackedAddon>& installed) {
+    const std::optional<std::string>& fileId, bool isChoice, const std::optional<TrackedAddon>& installed) {
     switch (provider) {
         case Provider::curse_forge:
-            return from_curseforge(externalId, fileId, installed);
+            return from_curseforge(externalId, fileId, isChoice, installed);
         case Provider::wow_interface:
             return from_wowinterface(externalId);
         case Provider::tuk_ui:
@@ -122,7 +122,7 @@ std::string ReleaseFinder::download_build(
 }
 
 Release ReleaseFinder::from_curseforge(const std::string& externalId,
-    const std::optional<std::string>& fileId, const std::optional<TrackedAddon>& installed) {
+    const std::optional<std::string>& fileId, bool isChoice, const std::optional<TrackedAddon>& installed) {
     const auto project = parse_whole<std::uint32_t>(externalId);
     if (!project) throw Failure("Could not look up that CurseForge addon.");
     // A known file is asked for beside its project, whose failure is told first.
@@ -137,9 +137,12 @@ Release ReleaseFinder::from_curseforge(const std::string& externalId,
                           ? chosenFile.get()
                           : fetch_curseforge_file(curseforge(), *project, newest_file(mod, channel));
     // Who chooses another file than the one that is offered chooses its channel, too: the next update would
-    // take them back.
+    // take them back. A release that is offered may be an update of somebody who follows the betas.
     const auto own = channel_of(file.releaseType);
-    if (own != channel && !is_offered(mod, file.id, version_type(), client_.flavor, channel)) channel = own;
+    const bool leavesChannel = isChoice && own < channel;
+    if (leavesChannel ||
+        (own != channel && !is_offered(mod, file.id, version_type(), client_.flavor, channel)))
+        channel = own;
     auto archive = file.downloadUrl ? download_curseforge_archive(curseforge(), *file.downloadUrl, &reporter_)
                                     : download_elsewhere(mod, file);
     auto release = curseforge_release(mod, file, channel, std::move(archive));

@@ -42,7 +42,7 @@ public:
     // For an add-on that may be `installed` already. Only CurseForge has a choice of files; without one it is
     // the newest that fits.
     Release fetch(Provider provider, const std::string& externalId, const std::optional<std::string>& fileId,
-        const std::optional<TrackedAddon>& installed);
+        bool isChoice, const std::optional<TrackedAddon>& installed);
 
     // The newest release of a project that another one needs; nothing when its folders are there, wherever
     // they came from. The player hears nothing of it.
@@ -50,7 +50,7 @@ public:
 
 private:
     Release from_curseforge(const std::string& externalId, const std::optional<std::string>& fileId,
-        const std::optional<TrackedAddon>& installed);
+        bool isChoice, const std::optional<TrackedAddon>& installed);
     Release from_wowinterface(const std::string& externalId);
     Release from_tukui(const std::string& externalId);
     Release from_github(const std::string& externalId);

@@ -169,7 +169,10 @@ const Command commands[] = {
 
     // Installed add-ons
     {"scan_installed_addons", started, scan_installed_addons, {"client", "checkRemote"}},
-    {"install_addon", started, install_addon, {"client", "provider", "externalId", "fileId", "progressKey"}},
+    {"install_addon",
+        started,
+        install_addon,
+        {"client", "provider", "externalId", "fileId", "progressKey", "isChoice"}},
     {"install_local_zip", started, install_local_zip, {"client", "zipPath"}},
     {"rollback_addon", started, rollback_addon, {"client", "provider", "externalId"}},
     {"uninstall_addon", started, uninstall_addon, {"client", "provider", "externalId", "folders"}},

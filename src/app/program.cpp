@@ -52,6 +52,7 @@ public:
 
     void start(Shell& shell) {
         program_.shell = &shell;
+        in_background([this] { state_.store.protect_plain_secrets(); });
         in_background([this] { finish_interrupted_work(); });
         start_update_clock(state_.store, events_);
         start_auto_sync(state_.market, events_);

@@ -31,6 +31,15 @@ std::vector<AddonFileEntry> curseforge_details_files(
     return files;
 }
 
+// An installed add-on has a channel of its own.
+ReleaseChannel channel_in(
+    const Catalogues& catalogues, const WowClient& client, const std::string& externalId) {
+    for (const auto& addon : catalogues.store.tracked_addons_for_client(client.addonsPath)) {
+        if (addon.is(Provider::curse_forge, externalId)) return addon.releaseChannel;
+    }
+    return catalogues.store.read_config().defaultChannel;
+}
+
 // The one file of what has no others, called by its version.
 std::vector<AddonFileEntry> only_file(
     const std::string& version, std::string displayName, std::string_view gameVersion = {}) {
@@ -49,7 +58,7 @@ AddonDetails curseforge_addon_details(
     auto mod = fetch_curseforge_mod(access, *modId);
     const auto versionType = typeRequest.get();
     const auto& files = mod.latestFilesIndexes;
-    const auto channel = catalogues.store.read_config().defaultChannel;
+    const auto channel = channel_in(catalogues, client, externalId);
 
     AddonDetails details{
         curseforge_addon(mod, pick_file_index_for_flavor(files, versionType, client.flavor, channel))};
@@ -99,7 +108,7 @@ std::string curseforge_changelog(Catalogues& catalogues, const WowClient& client
     const auto* file = pick_file_index_for_flavor(mod.latestFilesIndexes,
         curseforge_version_type_id(access, client.flavor),
         client.flavor,
-        catalogues.store.read_config().defaultChannel);
+        channel_in(catalogues, client, externalId));
     if (file == nullptr) throw Failure("No release notes found for this WoW version.");
     return fetch_curseforge_changelog(access, *modId, file->fileId);
 }

@@ -128,6 +128,9 @@ WowiEntries fetch_wowinterface_catalog(HttpClient& http, WowInterfaceCatalogue& 
         try {
             std::vector<WowiEntry> entries = read_answer<LooseList<WowiEntry>>(
                 sentences, [&] { return http.send(wowinterface_request("filelist.json")); });
+            // What is not listed counts as given up, so a list that has lost half of its add-ons is no
+            // answer.
+            if (entries.size() <= (before ? before->size() / 2 : 0)) throw Failure(sentences.refused);
             prepare_wowinterface_search(entries);
             before = std::make_shared<const std::vector<WowiEntry>>(std::move(entries));
             return List{before, catalogue.now() + std::chrono::hours(3)};

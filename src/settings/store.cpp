@@ -72,6 +72,15 @@ void AppStore::update_config(const std::function<void(AppConfig&)>& change) {
     change_file(config_path, "config", change);
 }
 
+void AppStore::protect_plain_secrets() {
+    const auto isProtected = [](std::string_view kept, std::string&) {
+        return kept.empty() || kept.starts_with(protectedMark);
+    };
+    Secrets secrets{nullptr, isProtected};
+    const auto config = try_read_json<AppConfig>(read_file(config_path).value_or(""), &secrets);
+    if (config && !secrets.unread.empty()) update_config([](AppConfig&) {});
+}
+
 PersistedState AppStore::read_state() const { return JsonFile<PersistedState>(state_path).read(); }
 
 void AppStore::update_state(const std::function<void(PersistedState&)>& change) {

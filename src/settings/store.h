@@ -45,6 +45,7 @@ public:
 
     AppConfig read_config() const;  // the defaults when the file is missing or does not read
     void update_config(const std::function<void(AppConfig&)>& change);
+    void protect_plain_secrets();  // of a configuration that an older program wrote
 
     PersistedState read_state() const;  // empty when the file is missing or does not read
     void update_state(const std::function<void(PersistedState&)>& change);

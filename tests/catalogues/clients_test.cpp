@@ -328,6 +328,18 @@ TEST_F(Clients, KeepTheWowInterfaceCatalogueUpToDate) {
     EXPECT_EQ(later(4), "2");
     EXPECT_EQ(later(2), "1");
 
+    // A list that has lost half of its add-ons is no answer, and is asked for again soon.
+    const auto options = wowi_list.substr(1, wowi_list.size() - 2);
+    const auto listed = [&](int minutes, const std::string& entries) {
+        services.play({{"GET /wowinterface/v4/game/WOW/filelist.json", ok("[" + entries + "]")}});
+        later(minutes);
+        return fetch_wowinterface_catalog(http, catalogues.wowinterface)->size();
+    };
+    EXPECT_EQ(listed(180, options + R"(,{"id":8},{"id":9})"), 3u);
+    EXPECT_EQ(listed(180, ""), 3u);
+    EXPECT_EQ(listed(5, options), 3u);
+    EXPECT_EQ(listed(5, options + R"(,{"id":8})"), 2u);
+
     // What cannot be read costs only itself, and numbers are numbers with or without quotes.
     services.play({{"GET /wowinterface/v4/game/WOW/filelist.json",
         ok(R"([{"id": null}, {"id": "8", "version": 1.50, "downloads": "12", "lastUpdate": "9"}, {"id": 9, "title": []}])")}});
@@ -337,6 +349,10 @@ TEST_F(Clients, KeepTheWowInterfaceCatalogueUpToDate) {
     EXPECT_EQ(entries->front().id, 8u);
     EXPECT_EQ(entries->front().version, "1.50");
     EXPECT_EQ(entries->front().downloads, 12u);
+
+    services.play({{"GET /wowinterface/v4/game/WOW/filelist.json", ok("[]")}});
+    WowInterfaceCatalogue unread;
+    EXPECT_THROW(fetch_wowinterface_catalog(http, unread), Failure);
 }
 
 TEST(WowInterface, RanksAndPagesItsCatalogue) {

@@ -22,8 +22,8 @@ function newClient(flavor = "retail", player = program) {
   const call = (command, more) => player.call(command, { client, ...more });
   return {
     call,
-    install: (externalId, provider = "curse_forge", fileId = null) =>
-      call("install_addon", { provider, externalId, fileId, progressKey: null }),
+    install: (externalId, provider = "curse_forge", fileId = null, isChoice = false) =>
+      call("install_addon", { provider, externalId, fileId, progressKey: null, isChoice }),
     /** Looks into the catalogues too, and gives the row of one folder. */
     async row(folder) {
       const rows = await call("scan_installed_addons", { checkRemote: true });
@@ -103,6 +103,35 @@ test("an update keeps the channel, and a file chosen by hand sets it, up and dow
   await client.install("700001", "curse_forge", "70000101"); // enough of betas
   const { status: now, latestVersion } = await client.row("LanternClock");
   assert.deepEqual([now, latestVersion], ["up_to_date", "LanternClock-5.0.zip"]);
+});
+
+test("who follows the betas is offered them everywhere, until a release is chosen by hand", async (t) => {
+  const clock = findAddon("name", "Lantern Clock");
+  const { versions, betas } = clock;
+  t.after(() => Object.assign(clock, { versions, betas }));
+  const publish = (version, isBeta) => {
+    clock.versions = [version, ...clock.versions];
+    if (isBeta) clock.betas = [version, ...clock.betas];
+  };
+  const client = newClient();
+  const latest = async () => {
+    const { status, latestFileId } = await client.row("LanternClock");
+    const details = await client.call("get_addon_details", { provider: "curse_forge", externalId: "700001" });
+    assert.equal(details.latestFileId, latestFileId);
+    return [status, latestFileId];
+  };
+  await client.install("700001", "curse_forge", "70000103", true);
+  assert.deepEqual(await latest(), ["up_to_date", "70000103"]);
+  publish("5.5");
+  assert.deepEqual(await latest(), ["update_available", "70000104"]);
+  await client.install("700001", "curse_forge", "70000104"); // an update
+  publish("5.6", true);
+  assert.deepEqual(await latest(), ["update_available", "70000105"]);
+  await client.install("700001", "curse_forge", "70000105");
+  publish("5.7");
+  await client.install("700001", "curse_forge", "70000106", true); // by hand, though it is offered
+  publish("5.8", true);
+  assert.deepEqual(await latest(), ["up_to_date", "70000106"]);
 });
 
 test("a hit of the mirror, which knows no channels, brings the release", async () => {

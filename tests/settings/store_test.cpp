@@ -123,6 +123,32 @@ TEST_F(StoreTest, HoldsSecretsProtected) {
     EXPECT_THAT(read_file(store.config_path).value(), testing::Not(testing::HasSubstr("authSession")));
 }
 
+TEST_F(StoreTest, ProtectsAtTheStartWhatAnOlderProgramKeptPlain) {
+    const auto left = [&](const std::string& before) {
+        replace_file(store.config_path, before);
+        store.protect_plain_secrets();
+        return read_file(store.config_path).value();
+    };
+    const std::string old =
+        R"({"curseforgeApiKey":"costly","customPaths":["/games"],"selectedClientId":null,"defaultChannel":"beta"})";
+    const auto locked = folder.path() / "tallowick" / "secret.key";
+    fs::create_directories(locked);  // no key can be kept there
+    EXPECT_THROW(left(old), Failure);
+    EXPECT_EQ(read_file(store.config_path), old);
+    fs::remove_all(locked);
+
+    const auto text = left(old);
+    EXPECT_THAT(text, testing::Not(testing::HasSubstr("costly")));
+    EXPECT_EQ(store.read_config().curseforgeApiKey, "costly");
+    EXPECT_THAT(store.read_config().customPaths, ElementsAre("/games"));
+
+    for (const std::string fine : {text, std::string("{ damaged"), std::string(R"({"curseforgeApiKey":""})")})
+        EXPECT_EQ(left(fine), fine);
+    fs::remove(store.config_path);
+    store.protect_plain_secrets();
+    EXPECT_FALSE(fs::exists(store.config_path));
+}
+
 TEST_F(StoreTest, LosesNoChangeOfWritersAtTheSameTime) {
     std::vector<std::thread> writers;
     for (int writer = 0; writer != 8; ++writer) {

@@ -35,7 +35,7 @@ test("a method sends every argument, the absent ones as null or their default", 
   await desktopApi.installAddon(client!, "git_hub", "a/b", null);
   await desktopApi.getTallowickAuthStatus();
   expect(core.calls.map(({ args }) => args)).toEqual([
-    { client, provider: "git_hub", externalId: "a/b", fileId: null, progressKey: null },
+    { client, provider: "git_hub", externalId: "a/b", fileId: null, progressKey: null, isChoice: null },
     { verify: false },
   ]);
 });

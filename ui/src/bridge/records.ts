@@ -1269,8 +1269,8 @@ export const core = {
     invoke<LevelingPackSummary>("import_leveling_pack_input", { client, rawInput, activate }),
   inspect_local_combat_logs: (client: WowClient) =>
     invoke<CombatLogsOverview>("inspect_local_combat_logs", { client }),
-  install_addon: (client: WowClient, provider: Provider, externalId: string, fileId: string | null = null, progressKey: string | null = null) =>
-    invoke<InstalledAddon>("install_addon", { client, provider, externalId, fileId, progressKey }),
+  install_addon: (client: WowClient, provider: Provider, externalId: string, fileId: string | null = null, progressKey: string | null = null, isChoice: boolean | null = null) =>
+    invoke<InstalledAddon>("install_addon", { client, provider, externalId, fileId, progressKey, isChoice }),
   install_companion_addon: (client: WowClient) =>
     invoke<null>("install_companion_addon", { client }),
   install_local_zip: (client: WowClient, zipPath: string) =>

@@ -79,7 +79,7 @@ function InstallButton({ result, again }: { result: AddonSearchResult; again: st
       class={label === again ? "" : "primary"}
       disabled={isBusy}
       aria-label={`${label} ${result.name}`}
-      onClick={() => install({ ...result, fileId: result.latestFileId, key })}
+      onClick={() => install({ ...result, fileId: browse.latestFileOf(result), key })}
     >
       {isBusy ? "Installing..." : label}
     </button>

@@ -1,7 +1,7 @@
 import { useMemo } from "preact/hooks";
 import type { AddonFileEntry, AddonSearchResult, ReleaseChannel } from "../../bridge/records";
 import { bareVersion, formatDownloads, providerLabel, relativeAge } from "../../format";
-import { installWord } from "../../state/addons/browse";
+import { installWord, latestFileOf } from "../../state/addons/browse";
 import * as drawer from "../../state/addons/details";
 import { busy, install } from "../../state/addons/installing";
 import { addonKey } from "../../state/addons/rows";
@@ -129,7 +129,7 @@ function FileRow({ file, addon }: { file: AddonFileEntry; addon: drawer.OpenAddo
       <button
         disabled={isBusy || busy(addonKey(result)).value}
         aria-label={`Install ${file.displayName}`}
-        onClick={() => install({ ...result, fileId: file.fileId, key }, client)}
+        onClick={() => install({ ...result, fileId: file.fileId, key, isChoice: true }, client)}
       >
         {isBusy ? "Installing..." : "Install"}
       </button>
@@ -227,7 +227,7 @@ export function AddonDetailsDrawer() {
         <button
           class="primary"
           disabled={isBusy}
-          onClick={() => install({ ...result, fileId: drawer.latestFileId.value, key }, client)}
+          onClick={() => install({ ...result, fileId: latestFileOf(result), key }, client)}
         >
           {isBusy ? "Installing..." : installWord(result, "Reinstall")}
         </button>

@@ -79,6 +79,10 @@ const isInstalled = (result: AddonSearchResult): boolean =>
     ? installed.rows.value.some((addon) => isSame(addon, result.provider, result.externalId))
     : result.installed;
 
+/** An installed add-on has a channel of its own, which the search does not know. */
+export const latestFileOf = (result: AddonSearchResult): string | null =>
+  isInstalled(result) ? null : result.latestFileId;
+
 /** What installing it again would do. */
 export function installWord(result: AddonSearchResult, again: string): string {
   if (!isInstalled(result)) return "Install";

@@ -33,6 +33,8 @@ interface WantedAddon {
   name: string;
   /** Null is the latest file. */
   fileId: string | null;
+  /** The player chose this file among others, and with it the channel of further updates. */
+  isChoice?: boolean;
   key: string;
 }
 
@@ -62,8 +64,8 @@ async function whileBusy<Result>(
 }
 
 async function installInto(client: WowClient, wanted: WantedAddon): Promise<InstalledAddon> {
-  const { provider, externalId, fileId, key } = wanted;
-  const work = () => desktopApi.installAddon(client, provider, externalId, fileId, key);
+  const { provider, externalId, fileId, key, isChoice } = wanted;
+  const work = () => desktopApi.installAddon(client, provider, externalId, fileId, key, isChoice);
   const addon = await whileBusy(client, addonKey(wanted), work, key);
   change(client, (known) => withInstalled(known, wanted, addon));
   return addon;
