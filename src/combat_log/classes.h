@@ -29,6 +29,9 @@ struct UnitInfo {
 const ClassSpecRole* infer_class_spec(std::string_view spell);
 bool is_tank_spell(std::string_view spell);
 
+// What the two above call a spell that a classic client names in another language; empty for most.
+std::string_view english_name(std::uint32_t spellId);
+
 // The first spell fixes the class, the first spell of a real spec fixes spec and role for the rest of the
 // log.
 void note_signature_spell(UnitInfo& player, const ClassSpecRole* signature);

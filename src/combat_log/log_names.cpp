@@ -64,11 +64,13 @@ Spell::Spell(std::string_view text, std::uint32_t number) : text(text), number(n
     split_log_fields(text, fields);
     id = parse_int_field(fields.find(0));
     name = fields[1];
+    const auto english = english_name(id);
     signature = infer_class_spec(name);
+    if (signature == nullptr) signature = infer_class_spec(english);
     const auto known = name_of_preparation(id);
     aura = classify_aura_buff(known.empty() ? name : known);
     activeConsumable = classify_active_consumable(name);
-    tankSpell = is_tank_spell(name);
+    tankSpell = is_tank_spell(name) || is_tank_spell(english);
 }
 
 Unit::Unit(std::string_view guid, std::uint32_t number)

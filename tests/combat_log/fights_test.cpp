@@ -361,6 +361,21 @@ TEST(Fights, BelieveTheGameWhoIsWhat) {
     EXPECT_EQ(log.participants.at(0).className, "Mage");
 }
 
+TEST(Fights, KnowClassesInEveryLanguage) {
+    const auto cast = [](const std::string& from, const char* what) {
+        return spell(1'000, "SPELL_CAST_SUCCESS", from, ragnaros, std::string(what) + ",0x1");
+    };
+    const auto sunder = cast(bert, "11597,\"Rüstung zerreißen\"");
+    const auto log =
+        analyze(start(0) + cast(anna, "10181,\"Frostblitz\"") + swing(1'000, anna, ragnaros, 50) + sunder +
+                sunder + sunder + sunder + sunder + swing(1'000, ragnaros, bert, 50) + end(9'000));
+    const auto& fight = log.fights.at(0);
+    EXPECT_EQ(player(fight, "Anna").className, "Mage");
+    EXPECT_EQ(player(fight, "Anna").specName, "Frost");
+    EXPECT_EQ(player(fight, "Bert").className, "Warrior");
+    EXPECT_EQ(player(fight, "Bert").specName, "Protection");
+}
+
 TEST(Fights, TellWhoDiedBeforeAnythingWasKnown) {
     const auto log =
         analyze(start(0) + swing(0, ragnaros, anna, 1) + death(1'000, anna) +
