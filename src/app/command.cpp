@@ -18,6 +18,11 @@ void tell_of_kept_files(const Events& events) {
         events.emit(fileKept,
             "A damaged file was found: what could be read of it is in use, and the file itself is kept as " +
                 file.native() + ".");
+    for (const auto& file : take_closed_files())
+        events.emit(fileKept,
+            "Tallowick cannot open " + file.native() +
+                " and goes on without what is in it. The file stays as it is: does it belong to another "
+                "user?");
 }
 
 Answer run_to_its_end(Program& program, const Command& command, std::string_view arguments) {

@@ -173,7 +173,7 @@ private:
     }
 };
 
-// A file could not be read as a whole; the sentence for the player names where it is kept.
+// A file could not be read, or not as a whole; the sentence for the player names where it is.
 constexpr Event<std::string> fileKept{"file-kept"};
 
 // Runs the command to its end. Whatever goes wrong becomes the answer.

@@ -70,6 +70,8 @@ std::uint32_t time_of_change(const fs::path& file) {
 void write_backup(const fs::path& settings, const fs::path& target) {
     try {
         auto items = items_below(settings);
+        // Neither the game nor a restore could open them, and the restore would refuse the whole backup.
+        std::erase_if(items, [](const ArchiveItem& item) { return !safe_path({.name = item.name}); });
         for (auto& item : items) item.modified = time_of_change(item.source);
         write_archive(target, items);
     } catch (const FileFailure& failure) {

@@ -1,6 +1,7 @@
 #include "damaged_files.h"
 
 #include <mutex>
+#include <set>
 #include <utility>
 
 #include "new_file.h"
@@ -9,7 +10,7 @@ namespace tallowick {
 namespace {
 
 std::mutex keptFilesLock;
-std::vector<fs::path> keptFiles;
+std::vector<fs::path> keptFiles, closedFiles;
 
 }  // namespace
 
@@ -28,6 +29,17 @@ std::error_code keep_damaged_file(const fs::path& path) {
 std::vector<fs::path> take_kept_files() {
     const std::lock_guard guard(keptFilesLock);
     return std::exchange(keptFiles, {});
+}
+
+void note_closed_file(const fs::path& path) {
+    static std::set<fs::path> known;
+    const std::lock_guard guard(keptFilesLock);
+    if (known.insert(path).second) closedFiles.push_back(path);
+}
+
+std::vector<fs::path> take_closed_files() {
+    const std::lock_guard guard(keptFilesLock);
+    return std::exchange(closedFiles, {});
 }
 
 std::error_code replace_damaged_file(const fs::path& path, std::string_view bytes) {

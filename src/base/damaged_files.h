@@ -2,7 +2,8 @@
 
 #include "files.h"
 
-// A file of the player's that does not parse is never lost, and never put aside in silence.
+// A file of the player's that does not parse or cannot be opened is never lost, and never left out in
+// silence.
 namespace tallowick {
 
 // Renames the file to "<name>.bad", so that the next write does not destroy it.
@@ -13,5 +14,9 @@ std::error_code replace_damaged_file(const fs::path& path, std::string_view byte
 
 // What was kept since the last call, under the names that it has now: the player has to hear of it.
 std::vector<fs::path> take_kept_files();
+
+// The same for files that are there and could not be opened, such as those of another user: each once.
+void note_closed_file(const fs::path& path);
+std::vector<fs::path> take_closed_files();
 
 }  // namespace tallowick

@@ -20,8 +20,10 @@ public:
 
     // An empty value when the file is missing or cannot be opened.
     Content read() {
-        std::error_code ignored;
-        return read(ignored);
+        std::error_code error;
+        auto content = read(error);
+        if (error) note_closed_file(path_);
+        return content;
     }
 
     // The same for who must know whether there is a file that cannot be opened.

@@ -84,6 +84,8 @@ void NewFile::finish() {
 
 void NewFile::keep() {
     write_waiting();
+    struct stat replaced {};  // players lock files of the game by their rights
+    if (::stat(path_.c_str(), &replaced) == 0) ::fchmod(file_, replaced.st_mode & 0777);
     if (const auto error = rename_for_good(beside_, path_))
         throw FileFailure(FileFailure::Step::write, path_, error);
     ::close(file_);

@@ -44,7 +44,7 @@ void prepare_process();
 void start_program(const std::filesystem::path& program, const std::vector<std::string>& arguments = {},
     const std::map<std::string, std::string>& environment = {});
 
-// Whether any program has the file open to write to it. False also where the system cannot tell.
+// Whether any program has the file open to write to it, or, where the disk tells no more, open at all.
 bool is_open_for_writing(const std::filesystem::path& file);
 
 // Lets everything else on the machine go before this thread and those that it starts from now on.

@@ -54,8 +54,9 @@ fs::path open_application_folder() {
     const auto folder = home / "tallowick";
     std::error_code error;
     fs::create_directories(folder, error);
-    if (!error) fs::permissions(folder, fs::perms::owner_all, error);  // it holds keys and sessions
     if (error) throw Failure("Failed to create config directory " + folder.native() + ": " + error.message());
+    fs::permissions(
+        folder, fs::perms::owner_all, error);  // it holds keys and sessions, where a disk has rights
     return folder;
 }
 

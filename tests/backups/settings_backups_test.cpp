@@ -100,6 +100,14 @@ TEST_F(BackupsTest, FollowsLinkedFolders) {
     EXPECT_EQ(Archive::open(backup.path).entries().size(), 6u);
 }
 
+// The game cannot open such a file either.
+TEST_F(BackupsTest, LeavesOutWhatARestoreWouldRefuse) {
+    write_file(settings / "C:old", "");
+    const auto backup = create_wtf_backup_zip(store, client, std::nullopt);
+    restore_local_wtf_backup(store, client, backup.id);
+    EXPECT_EQ(read_file(settings / "Config.wtf"), "SET one");
+}
+
 TEST_F(BackupsTest, RestoresIntoSettingsThatInstallationsShare) {
     const auto backup = create_wtf_backup_zip(store, client, std::nullopt);
     const auto shared = folder.path() / "shared/settings";

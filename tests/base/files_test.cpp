@@ -14,6 +14,9 @@ TEST(Files, ReplacesAFileWholeOrNotAtAll) {
     EXPECT_FALSE(replace_file(path, "one"));
     EXPECT_FALSE(replace_file(path, "two"));
     EXPECT_EQ(read_file(path), "two");
+    fs::permissions(path, fs::perms::owner_read);  // as players lock the game's settings
+    EXPECT_FALSE(replace_file(path, "locked"));
+    EXPECT_EQ(fs::status(path).permissions(), fs::perms::owner_read);
     EXPECT_TRUE(replace_file(folder.path() / "absent" / "config.json", "three"));
     EXPECT_EQ(std::distance(fs::directory_iterator(folder.path()), {}), 1);
 

@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <unistd.h>
 
 #include <atomic>
 #include <fstream>
@@ -177,6 +178,21 @@ TEST_F(LogFilesTest, StayWhileTheGameHasThemOpen) {
     game << "second line\n" << std::flush;
     EXPECT_EQ(unpacked(archive.path), "first line\n");
     EXPECT_EQ(read_file(log), "first line\nsecond line\n");
+}
+
+// As on a disk of Windows, where all files belong to one user, and often to another than the player.
+TEST_F(LogFilesTest, StayWhileTheGameHasThoseOfAnotherUserOpen) {
+    if (::geteuid() != 0) GTEST_SKIP() << "needs two users";
+    std::ofstream game(log, std::ios::app);
+    for (const auto& place : {folder.path(), logs}) fs::permissions(place, fs::perms::all);
+    constexpr uid_t nobody = 65534;
+    ASSERT_EQ(::seteuid(nobody), 0);
+    archive_local_combat_log(client, log, true);
+    EXPECT_TRUE(fs::exists(log));
+    game.close();
+    archive_local_combat_log(client, log, true);
+    EXPECT_FALSE(fs::exists(log));
+    ASSERT_EQ(::seteuid(::getuid()), 0);
 }
 
 TEST_F(LogFilesTest, GetMoreToTellByTheGamesSetting) {

@@ -88,6 +88,22 @@ TEST_F(StoreTest, FailsOnAFileThatCannotBeOpened) {
     fs::create_directory(store.state_path);
     EXPECT_THROW(store.update_config([](AppConfig&) {}), Failure);
     EXPECT_THROW(store.tracked_addon_index("c", Provider::curse_forge, "3"), Failure);
+    for (int i = 0; i != 2; ++i) EXPECT_TRUE(store.read_config().customPaths.empty());
+    EXPECT_THAT(take_closed_files(), ElementsAre(store.config_path));  // the player hears of it once
+}
+
+// Only its owner may change its rights, and some disks have none.
+TEST_F(StoreTest, OpensAFolderOfAnotherUser) {
+    if (::geteuid() != 0) GTEST_SKIP() << "needs two users";
+    setenv("XDG_CONFIG_HOME", folder.path().c_str(), 1);
+    fs::create_directory(folder.path() / "tallowick");
+    for (const auto& place : {folder.path(), folder.path() / "tallowick"})
+        fs::permissions(place, fs::perms::all);
+    constexpr uid_t nobody = 65534;
+    ASSERT_EQ(::seteuid(nobody), 0);
+    EXPECT_NO_THROW(AppStore(open_application_folder()).update_config([](AppConfig&) {}));
+    ASSERT_EQ(::seteuid(::getuid()), 0);
+    unsetenv("XDG_CONFIG_HOME");
 }
 
 TEST_F(StoreTest, HoldsSecretsProtected) {

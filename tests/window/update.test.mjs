@@ -1,6 +1,7 @@
 import assert from "node:assert/strict";
+import { execFileSync } from "node:child_process";
 import { createHash } from "node:crypto";
-import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync } from "node:fs";
+import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { after, before, beforeEach, test } from "node:test";
 
@@ -82,6 +83,18 @@ test("a release that does not come up gives way to the program before it, for go
   assert.deepEqual(readdirSync(folder), files);
   await program.startAgain(); // takes its turn behind what the page has asked for at its start
   assert.deepEqual(lines(join(home, "ran")), ["tried"]);
+});
+
+test("an update that lost the old program while it took its place is put there by the next start", async () => {
+  const home = makeHome();
+  const folder = join(home, "apps");
+  mkdirSync(join(folder, "update/program"), { recursive: true });
+  writeFileSync(join(folder, "update/program/tallowick"), '#!/bin/sh\necho "$0" >"$HOME/ran"\n', { mode: 0o755 });
+  copyFileSync(join(build, "starter"), join(folder, "tallowick"));
+  execFileSync(join(folder, "tallowick"), { env: { ...process.env, HOME: home } });
+  assert.deepEqual(lines(join(home, "ran")), [join(folder, "program/tallowick")]);
+  assert.deepEqual(readdirSync(folder), ["program", "tallowick"]);
+  rmSync(home, { recursive: true });
 });
 
 test("an interface that draws nothing gives way to the one inside the program", async () => {

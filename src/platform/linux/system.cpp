@@ -89,6 +89,17 @@ bool file_manager_shows(const fs::path& path) {
         g_variant_new("(^ass)", addresses, ""));
 }
 
+// Whether one of the player's processes has a file of this name open.
+bool is_open(const fs::path& name) {
+    for (const auto& process : running_processes()) {
+        for (const auto& file : entries_of("/proc/" + std::to_string(process.id) + "/fd")) {
+            std::error_code closed;
+            if (fs::read_symlink(file.path(), closed).filename() == name) return true;
+        }
+    }
+    return false;
+}
+
 }  // namespace
 
 fs::path home_folder() {
@@ -186,14 +197,19 @@ void start_program(const fs::path& program, const std::vector<std::string>& argu
 }
 
 // The system grants a lease for reading only while nobody could write. Should somebody wish to before it is
-// given back, it tells us with a signal: one that nobody needs to handle.
+// given back, it tells us with a signal: one that nobody needs to handle. It grants none for files of other
+// users, which all are on some disks of Windows.
 bool is_open_for_writing(const fs::path& path) {
-    const OpenFile file(path, O_RDONLY);
-    if (file.number < 0) return false;
-    ::fcntl(file.number, F_SETSIG, SIGURG);
-    const bool refused = ::fcntl(file.number, F_SETLEASE, F_RDLCK) != 0 && errno == EAGAIN;
-    ::fcntl(file.number, F_SETLEASE, F_UNLCK);
-    return refused;
+    {
+        const OpenFile file(path, O_RDONLY);
+        if (file.number < 0) return false;
+        ::fcntl(file.number, F_SETSIG, SIGURG);
+        const bool granted = ::fcntl(file.number, F_SETLEASE, F_RDLCK) == 0;
+        if (!granted && errno == EAGAIN) return true;
+        ::fcntl(file.number, F_SETLEASE, F_UNLCK);
+        if (granted) return false;
+    }
+    return is_open(path.filename());
 }
 
 void yield_to_other_programs() { ::setpriority(PRIO_PROCESS, static_cast<id_t>(::gettid()), 19); }

@@ -78,6 +78,13 @@ int main(int, char** arguments) {
     ::setenv(starterVariable, starter.c_str(), true);
 
     const auto update = folder / "update";
+    // Where a disk cannot exchange folders, the last start may have ended when the old program was moved
+    // aside.
+    std::error_code error;
+    if (!fs::exists(folder / "program", error)) {
+        fs::rename(update / "program", folder / "program", error);
+        if (!error) remove_whole(update);
+    }
     if (const OpenFile held(update, O_RDONLY); hold(held)) {
         constexpr int patience = 60'000;
         const auto report = become(update / "tallowick", arguments, patience);
