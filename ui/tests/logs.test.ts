@@ -230,7 +230,7 @@ test("a fight that is looked at grows with its live report", async () => {
   const { core, live, report, shared } = await withLogs();
   await report.openReport(shared.code);
   await settled();
-  expect(report.fight.value?.summary.rawEndLine).toBe(undefined);
+  expect(report.fight.value?.summary.rawEndLine).toBe(0);
   shared.fights = [{ ...shared.fights[0]!, rawEndLine: 900 }];
   live.start();
   await settled();

@@ -70,3 +70,16 @@ test("a search whose answer makes no sense can be asked again", async () => {
   place.querySelector("button")!.click();
   expect(await textOf(<SearchPane />)).toContain("Showing 1 match");
 });
+
+test("a zone that has no name keeps its page, and so do those who live there", async () => {
+  const zone = {
+    id: 1,
+    name: null,
+    npcs: [{ id: 2, name: null, minLevel: 5, maxLevel: 5 }],
+    pins: [{ x: 1, y: 2 }],
+  };
+  const { EntityPane } = await open(() => zone);
+  const text = await textOf(<EntityPane entity={{ kind: "area", id: 1 }} />);
+  expect(text).toMatch(/Unnamed.*NPCs & Bosses \(1\).*Unnamed/);
+  expect(place.innerHTML).not.toMatch(/makes no sense|undefined|NaN/);
+});

@@ -1,3 +1,4 @@
+import { least } from "./least";
 import { invoke, isDesktop } from "./shell";
 import { readStoredJson } from "./storage";
 
@@ -83,30 +84,32 @@ function getOverHttp<Answer>(path: string): Promise<Answer> {
 const isPublic = (path: string): boolean => /^\/api\/v1\/(db|armory|config|realms|market)\b/.test(path);
 
 /**
- * What the service has nothing for, it leaves out or calls null. Here it is left out, so that defaults hold for both.
- * Only numbers that belong together keep their places.
+ * What the service has nothing for, it leaves out or calls null. Here it is left out, so that defaults hold for both,
+ * and what no page can do without is filled in. Only numbers that belong together keep their places.
  */
-function leaveOutNulls<Value>(value: Value): Value {
+function tidy<Value>(value: Value, holder = ""): Value {
   if (typeof value !== "object" || value === null) return value;
   if (Array.isArray(value)) {
     const rows = value.filter((row) => row !== null);
     const areNumbers = rows.some((row) => typeof row === "number");
     if (rows.length < value.length && !areNumbers) value.splice(0, value.length, ...rows);
-    value.forEach(leaveOutNulls);
+    value.forEach((row) => tidy(row, holder));
     return value;
   }
   for (const [key, member] of Object.entries(value)) {
     if (member === null) delete value[key as keyof Value];
-    else leaveOutNulls(member);
+    else tidy(member, key);
   }
+  const record = value as Record<string, unknown>;
+  for (const [key, nothing] of Object.entries(least.get(holder) ?? {})) record[key] ??= nothing;
   return value;
 }
 
-/** Reads from the service: in the window through the core, which knows the session. */
-export async function getJson<Answer>(path: string): Promise<Answer> {
+/** Reads from the service: in the window through the core, which knows the session. Some kinds of answers have names. */
+export async function getJson<Answer>(path: string, kind?: string): Promise<Answer> {
   const answer = await readJson<Answer | null>(path);
   if (answer === null) throw new Error(nonsense);
-  return leaveOutNulls(answer);
+  return tidy(answer, kind);
 }
 
 async function readJson<Answer>(path: string): Promise<Answer> {
@@ -137,7 +140,7 @@ export async function sendOverHttp<Answer>(
 }
 
 export const send = async <Answer>(method: Method, path: string, body: unknown = null): Promise<Answer> =>
-  leaveOutNulls(
+  tidy(
     isDesktop()
       ? await invoke<Answer>("server_api_request", { method, relPathAndQuery: path, body })
       : await sendOverHttp<Answer>(method, path, body),

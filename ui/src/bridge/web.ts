@@ -46,7 +46,7 @@ export function listOf<Row>(given: Listed<Row>, name: string): Row[] {
   return Array.isArray(rows) ? rows : [];
 }
 export const getList = async <Row>(path: string, name: string): Promise<Row[]> =>
-  listOf(await getJson<Listed<Row>>(path), name);
+  listOf(await getJson<Listed<Row>>(path, name), name);
 
 const segment = (text: string): string => encodeURIComponent(text.trim());
 const positive = (value: number | undefined): number | undefined => (value && value > 0 ? value : undefined);
@@ -131,7 +131,7 @@ interface RankingsQuery {
 const codexEntity =
   (kind: string) =>
   <Answer>(id: number, flavor = anyFlavor): Promise<Answer> =>
-    getJson(withQuery(`/api/v1/db/${kind}/${id}`, { flavor }));
+    getJson(withQuery(`/api/v1/db/${kind}/${id}`, { flavor }), kind);
 
 const codex = {
   listCodexZones: (flavor = anyFlavor) =>
@@ -210,7 +210,10 @@ const armory = {
       "characters",
     ),
   getArmoryCharacter: <Answer>(realm: string, name: string, flavor?: string) =>
-    getJson<Answer>(withQuery(`/api/v1/armory/character/${segment(realm)}/${segment(name)}`, { flavor })),
+    getJson<Answer>(
+      withQuery(`/api/v1/armory/character/${segment(realm)}/${segment(name)}`, { flavor }),
+      "character",
+    ),
   listArmoryBuilds: ({ flavor, className, scope, q, limit }: ArmoryQuery) =>
     getList<BuildSummary>(
       withQuery("/api/v1/armory/builds", { flavor, class: className, scope, q, limit }),
@@ -271,9 +274,9 @@ const logs = {
       }),
       "reports",
     ),
-  getLogReportOverview: <Answer>(code: string) => getJson<Answer>(reportPath(code)),
+  getLogReportOverview: <Answer>(code: string) => getJson<Answer>(reportPath(code), "report"),
   getLogFightDetail: <Answer>(code: string, fightId: number) =>
-    getJson<Answer>(`${reportPath(code)}/fights/${fightId}`),
+    getJson<Answer>(`${reportPath(code)}/fights/${fightId}`, "fight"),
   getLogRawEvents: <Answer>({ code, fightId, eventType, actor, q, offset, limit }: RawEventsQuery) =>
     getJson<Answer>(
       withQuery(`${reportPath(code)}/events`, {
@@ -284,6 +287,7 @@ const logs = {
         offset,
         limit,
       }),
+      "eventPage",
     ),
   getLogRankings: <Answer>({ flavor = anyFlavor, encounterId, className, specName, metric }: RankingsQuery) =>
     getJson<Answer>(withQuery("/api/v1/logs/rankings", { flavor, encounterId, className, specName, metric })),

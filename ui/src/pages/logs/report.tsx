@@ -140,7 +140,10 @@ function Body({ shown }: { shown: SharedReport }) {
           <FightBreakdown report={shown} fight={fight} />
         </Boundary>
       ) : (
-        <Missing of={report.fight} text="Loading fight breakdown..." />
+        <Missing
+          of={report.fight}
+          text={shown.fights.length > 0 ? "Loading fight breakdown..." : "There is no fight in this report."}
+        />
       )}
     </>
   );
