@@ -133,6 +133,30 @@ test("the list stays still under the hand while add-ons are updated, removed and
   assert.deepEqual(others, []);
 });
 
+test("what arrives late moves no button of the combat logs and the codex", async () => {
+  const program = await openClient("Classic Era");
+  await answered(program);
+  desktop.outside.misbehave({ service: "server", delay: 300 });
+  await program.evaluate(() => {
+    const places = new WeakMap();
+    window.moved = [];
+    const look = () => {
+      for (const button of document.querySelectorAll(".stage-content button")) {
+        const { x, y } = button.getBoundingClientRect();
+        const place = `${x} ${y}`;
+        if (places.has(button) && places.get(button) !== place) window.moved.push(button.textContent);
+        places.set(button, place);
+      }
+    };
+    setInterval(look, 10);
+  });
+  await program.click(".sidebar button", "Parses");
+  await program.sees("No combat reports");
+  await program.click(".sidebar button", "Codex");
+  await program.sees("Ore Veins");
+  assert.deepEqual(await program.evaluate(() => window.moved), []);
+});
+
 test("a start without a connection says so, and the answers that come later move no row under the pointer", async () => {
   const catalogues = ["curseforge", "wowinterface", "tukui", "github_api"];
   catalogues.forEach((service) => desktop.outside.misbehave({ service, with: "refuse" }));

@@ -24,10 +24,8 @@ const shownZones = (): ZoneSummary[] => search.zones.value.slice(0, zonesAtMost)
 
 export function Toolbar() {
   const { query, kind, zone, zones } = search;
-  const needsZones = withZones.includes(kind.value) || zone.value !== "";
-  useEffect(() => {
-    if (needsZones) void search.loadZones();
-  }, [needsZones, flavor.value]);
+  // Before they are wanted, so that they move nothing when they are.
+  useEffect(() => void search.loadZones(), [flavor.value]);
   return (
     <div class="codex-toolbar">
       <div class="search-row">
@@ -48,9 +46,11 @@ export function Toolbar() {
   );
 }
 
+/** Has its place already while it is asked for. */
 function Popular() {
   const searches = useAnswer<QuickSearch[]>([], search.readQuickSearches, [flavor.value]);
-  if (searches.value.length === 0) return null;
+  const isSettled = searches.isKnown.value || searches.problem.value;
+  if (isSettled && searches.value.length === 0) return null;
   return (
     <div class="codex-line">
       <span class="codex-line-name">Popular:</span>

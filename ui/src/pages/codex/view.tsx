@@ -149,7 +149,7 @@ function SyncButton() {
   const counted = (words: string) => (count > 0 ? ` (${count.toLocaleString()}${words})` : "");
   return (
     <button
-      class="primary"
+      class="primary codex-sync"
       disabled={sync.syncing.value}
       title={
         loggedIn.value

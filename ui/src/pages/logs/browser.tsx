@@ -3,7 +3,7 @@ import { useEffect, useRef } from "preact/hooks";
 import { flavorInfo } from "../../bridge/flavors";
 import { loggedIn } from "../../state/account";
 import { selectedId } from "../../state/clients";
-import { rescan } from "../../state/logs/files";
+import { logs, rescan } from "../../state/logs/files";
 import * as live from "../../state/logs/live";
 import { profile } from "../../state/logs/rankings";
 import { isLocal } from "../../state/logs/report";
@@ -94,7 +94,8 @@ function Start() {
         />
       </div>
       <UploadCard />
-      <ReportList />
+      {/* Not before its buttons have their place below the card. */}
+      {(logs.isKnown.value || logs.problem.value) && <ReportList />}
     </>
   );
 }

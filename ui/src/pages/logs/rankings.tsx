@@ -22,7 +22,16 @@ export function BossRankings() {
     ranked.encounterId.value = null;
     void ranked.loadSpeedRuns();
   }, [flavor.value]);
-  const { fastestRuns = [], fastestBossKills = [] } = ranked.speedRuns.value ?? {};
+  const { rankings, speedRuns, encounterId, className, metric } = ranked;
+  useEffect(
+    () => void ranked.loadRankings(),
+    [flavor.value, encounterId.value, className.value, metric.value],
+  );
+  // What stands above the leaderboards comes first, so that their buttons keep their place.
+  if (!speedRuns.isKnown.value && !speedRuns.problem.value) {
+    return <Missing of={rankings} text="Loading boss rankings..." />;
+  }
+  const { fastestRuns = [], fastestBossKills = [] } = speedRuns.value ?? {};
   return (
     <>
       {fastestRuns.length + fastestBossKills.length > 0 && (
@@ -68,10 +77,6 @@ const Fastest = ({ runs: { fastestRuns, fastestBossKills } }: { runs: SpeedRuns 
 
 function Leaderboards() {
   const { rankings, encounterId, className, metric } = ranked;
-  useEffect(
-    () => void ranked.loadRankings(),
-    [flavor.value, encounterId.value, className.value, metric.value],
-  );
   const { encounters = [], rankings: rows = [], activeEncounterId } = rankings.value ?? {};
   const controls = (
     <div class="logs-line">

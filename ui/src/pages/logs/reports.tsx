@@ -26,7 +26,6 @@ export function ReportList() {
   }, [flavor.value, query.value, scope.value, guildFilter.value]);
   const controls = (
     <div class="logs-line">
-      <KindPills label="Whose reports" options={scopes} chosen={scope.value} onChoose={list.chooseScope} />
       {scope.value === "guild" && guilds.value.length > 1 && (
         <select
           class="tw-select"
@@ -40,6 +39,7 @@ export function ReportList() {
           ))}
         </select>
       )}
+      <KindPills label="Whose reports" options={scopes} chosen={scope.value} onChoose={list.chooseScope} />
       <button onClick={list.loadReports}>Refresh</button>
     </div>
   );

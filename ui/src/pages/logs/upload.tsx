@@ -177,14 +177,14 @@ function LiveButton() {
   return (
     <>
       <button
-        class={followed ? "danger" : ""}
+        class={followed ? "danger logs-live" : ""}
         disabled={live.stopping.value}
         title="Continuously upload new fights from your active WoWCombatLog.txt every 30s into one deduplicated Cloud report"
         onClick={live.toggle}
       >
         {followed ? `● Stop Live Log${code}` : "● Start Live Logging"}
       </button>
-      {followed && <span class="logs-note">{liveState()}</span>}
+      {followed && <span class="logs-note logs-live-state">{liveState()}</span>}
     </>
   );
 }
