@@ -115,6 +115,14 @@ Folders Findings::folders_of(const TrackedAddon& addon) const {
     return folders;
 }
 
+bool Findings::is_broken(const TrackedAddon& addon) const {
+    const auto isGone = [&](const std::string& name) {
+        return folder(name) == nullptr && has_ignoring_case(addon.folders, name);
+    };
+    return std::ranges::any_of(
+        folders_of(addon), [&](const TocInfo* part) { return std::ranges::any_of(part->needs, isGone); });
+}
+
 Folders Findings::with_parts(Folders owners) const {
     Folders parts;
     for (const auto* owner : owners) {

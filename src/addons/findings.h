@@ -46,6 +46,9 @@ public:
     const TrackedAddon* claimant_of(const TocInfo& folder) const;
     Folders folders_of(const TrackedAddon& addon) const;  // those that are there
 
+    // Whether one of its folders needs another one that came with it and is gone: the game loads neither.
+    bool is_broken(const TrackedAddon& addon) const;
+
     // These folders and, after them, the parts that came with them.
     Folders with_parts(Folders owners) const;
 

@@ -41,6 +41,15 @@ std::unique_ptr<NewRollbackSnapshot> copy_version(const AppStore& store, const W
     }
 }
 
+// Whether the very file is there already, and an older version can be rolled back to: that one stays the
+// previous one.
+bool is_installed_again(
+    const AppStore& store, const WowClient& client, const TrackedAddon& addon, const HeldAddon& held) {
+    return held.tracked() && addon.installedFileId &&
+           held.tracked()->installedFileId == addon.installedFileId &&
+           has_rollback_snapshot(store, client.addonsPath, addon.provider, addon.externalId);
+}
+
 // Puts the release in the place of the add-on's present version, which stays for a rollback, and tracks it.
 void put_in_place(AppStore& store, const WowClient& client, Release& release, PreviousVersion previous = {}) {
     const auto archive = open_download(release.archive);
@@ -48,6 +57,7 @@ void put_in_place(AppStore& store, const WowClient& client, Release& release, Pr
     const HeldAddon held(store, client, addon.provider, addon.externalId);
     const bool changed = held.before() == 0 || held.before() != previous.heldAs;
     if (changed) previous.copy = copy_version(store, client, addon.provider, addon.externalId, held);
+    if (is_installed_again(store, client, addon, held)) previous.copy.reset();
     const auto record = [&](PersistedState& state, const std::vector<std::string>& folders) {
         if (previous.copy) previous.copy->keep();
         addon.folders = folders;

@@ -73,10 +73,13 @@ Groups group_folders(const ScanFacts& facts) {
 InstalledAddon checked_row_of(const TrackedAddon& addon, const ScanFacts& facts) {
     auto row = row_of(addon);
     row.hasRollback = facts.hasRollback(addon.provider, addon.externalId);
+    const bool isBroken = facts.findings.is_broken(addon);  // an update to the same version mends it
     if (addon.provider == Provider::curse_forge) {
-        check_curseforge(row, addon.installedFileId, addon.releaseChannel, facts.flavor, facts.answers);
+        const auto file = isBroken ? std::optional(std::string()) : addon.installedFileId;
+        check_curseforge(row, file, addon.releaseChannel, facts.flavor, facts.answers);
     } else {
         check_newest_version(row, facts.answers);
+        if (isBroken && row.status == AddonStatus::up_to_date) row.status = AddonStatus::update_available;
     }
     if (addon.pinned) row.status = AddonStatus::pinned;
     return row;

@@ -117,6 +117,25 @@ TEST(Scan, APluginWithAnIdentifierOfItsOwnIsNotTrackedWithTheAddon) {
     EXPECT_THAT(lists.recognised[1].folders, ElementsAre("A_Plugin"));
 }
 
+TEST(Scan, WhatLacksAFolderThatItNeedsIsNotUpToDate) {
+    auto options = folder("A_Options");
+    options.needs = {"a", "SomebodyElses"};
+    CatalogueAnswers answers;
+    answers.newest[{Provider::git_hub, "me/a"}] = {"1.0"};
+    answers.mods[7].latestFilesIndexes = {{.gameVersion = "11.2.0", .fileId = 70, .filename = "A-1.0.zip"}};
+    auto onCurseForge = tracked(Provider::curse_forge, "7", {"A", "A_Options"});
+    onCurseForge.installedFileId = "70";
+    for (const auto& addon : {tracked(Provider::git_hub, "me/a", {"A", "A_Options"}), onCurseForge}) {
+        const auto status = [&](std::vector<TocInfo> folders) {
+            const auto rows = list(std::move(folders), {addon}, answers).rows;
+            return rows.substr(rows.find(' ') + 1, rows.rfind(' ') - rows.find(' ') - 1);
+        };
+        EXPECT_EQ(status({folder("A"), options}), "up_to_date");
+        EXPECT_EQ(status({folder("A")}), "up_to_date");  // the player needs no options
+        EXPECT_EQ(status({options}), "update_available");
+    }
+}
+
 TEST(Scan, TrackedAddonsKeepTheirFolders) {
     const auto lists = list({folder("A", 7), folder("Part", {}, "A"), folder("Other")},
         {tracked(Provider::git_hub, "me/a", {"a", "Deleted"}),

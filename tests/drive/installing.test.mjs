@@ -134,6 +134,13 @@ test("who follows the betas is offered them everywhere, until a release is chose
   assert.deepEqual(await latest(), ["up_to_date", "70000106"]);
 });
 
+test("what is installed again can still be rolled back to the version before it", async () => {
+  const client = newClient();
+  for (const file of ["70000101", "70000102", "70000102"]) await client.install("700001", "curse_forge", file);
+  await client.call("rollback_addon", { provider: "curse_forge", externalId: "700001" });
+  assert.match(client.toc("LanternClock"), /Version: 5\.0/);
+});
+
 test("a hit of the mirror, which knows no channels, brings the release", async () => {
   const client = newClient();
   const [hit] = await client.call("search_addons", { query: "lantern clock", provider: "all", sortField: 2 });
