@@ -3,6 +3,7 @@
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <functional>
 
 #include "archive.h"
 #include "client_folders.h"
@@ -46,13 +47,20 @@ std::vector<BackupFile> backup_files(const fs::path& backups, const WowClient& c
     return files;
 }
 
-// Those of a later time were made before the clock was set back, so they are older than they seem.
+// Before updates and the like the program makes them by itself, and soon has made ten.
+bool is_made_by_itself(const BackupFile& file) {
+    return file.parsed.label.starts_with("pre-") || file.parsed.label == "auto-update";
+}
+
+// Those of a later time were made before the clock was set back, so they are older than they seem. The
+// player's own go last.
 void remove_oldest(
     const fs::path& backups, const WowClient& client, const BackupName& newest, BackupsMeta& meta) {
     auto files = backup_files(backups, client);
     std::ranges::stable_partition(files, [&](const BackupFile& file) {
         return file.parsed.createdAt != 0 && file.parsed.createdAt <= newest.createdAt;
     });
+    std::ranges::stable_partition(files, std::not_fn(is_made_by_itself));
     std::erase_if(files, [&](const BackupFile& file) { return file.name == newest.text(); });
     for (std::size_t i = keptBackups - 1; i < files.size(); ++i) {
         std::error_code ignored;

@@ -68,7 +68,8 @@ std::filesystem::path backup_file(const std::filesystem::path& backups, const st
 // Held by who copies or replaces the settings of a client, so that no copy is a mixture.
 std::mutex& settings_lock();
 
-// Zips the client's settings. Of more than ten backups of a flavor folder the oldest go.
+// Zips the client's settings. Of more than ten backups of a flavor folder the oldest go, and those that the
+// program made by itself before the player's own.
 LocalWtfBackup create_wtf_backup_zip(
     const AppStore& store, const WowClient& client, const std::optional<std::string>& label);
 

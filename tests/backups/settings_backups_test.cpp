@@ -181,6 +181,19 @@ TEST_F(BackupsTest, KeepsTenAndAlwaysTheNewOne) {
     EXPECT_TRUE(fs::exists(backups_dir(store) / "_retail___5__old.zip"));
 }
 
+TEST_F(BackupsTest, KeepsThePlayersOwnBeforeThoseOfUpdates) {
+    add_backup("__forever____5__My_raid_UI.zip", {});
+    for (int time = 10; time != 20; ++time)
+        add_backup(
+            "__forever____" + std::to_string(time) + (time % 2 ? "__pre-update.zip" : "__auto-update.zip"),
+            {});
+    create_wtf_backup_zip(store, client, "pre-update");
+    const auto list = list_local_wtf_backups(store, client);
+    ASSERT_EQ(list.size(), 10u);
+    EXPECT_EQ(list.back().label, "My_raid_UI");
+    EXPECT_EQ(list[8].createdAt, 12u);
+}
+
 TEST_F(BackupsTest, RefusesNamesThatAreNoBackups) {
     for (const auto* id : {"../x.zip", "a/b.zip", "a\\b.zip", "C:x.zip", "backups_meta.json", ""}) {
         EXPECT_EQ(failure_of([&] { delete_local_wtf_backup(store, id); }), "Invalid backup ID") << id;
