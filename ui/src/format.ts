@@ -52,16 +52,20 @@ export const gameVersions = (text: string | null): string[] =>
     return number ? [number / 10_000, (number / 100) % 100, number % 100].map(Math.floor).join(".") : version;
   });
 
-const squeezed = (text: string): string => text.toLowerCase().replace(/[\s_-]/g, "");
+const squeezed = (text: string): string => text.toLowerCase().replace(/[\s#_-]/g, "");
 
-/** A version without the add-on's name or folder, which many authors write before it: "Bartender4-4.17.2". */
+/**
+ * A version without the add-on's name or folder, which many authors write before it: "Bartender4-4.17.2". Where the
+ * version has it too, its archive has it twice: "Details-Details.20260721".
+ */
 export function bareVersion(version: string | null, names: readonly string[]): string {
   const whole = displayVersion(version);
   // Strangers write versions: each run of separators is looked at once, however long it is.
-  const gap = /(?<![\s_-])[\s_-]+(?=[v#]?\d)/i.exec(whole);
-  const before = whole.slice(0, gap?.index);
+  const gap = /(?<![\s_-])(?:[\s_-]+|(?<=[a-z])\.)(?=[v#]?\d)/i.exec(whole);
+  const before = squeezed(whole.slice(0, gap?.index));
   const number = gap ? whole.slice(gap.index + gap[0].length) : "";
-  return names.some((name) => squeezed(name) === squeezed(before)) ? number : whole;
+  const isName = (name: string) => [name, name + name].some((text) => squeezed(text) === before);
+  return names.some(isName) ? number : whole;
 }
 
 /** "WeakAuras (5.21.2)", also where the version is written as "WeakAuras-5.21.2". */
