@@ -132,6 +132,9 @@ void restore_local_wtf_backup(const AppStore& store, const WowClient& client, co
     const auto archive = open_backup(backup_file(backups_dir(store), backupId));
     const std::lock_guard guard(settings_lock());
     const auto settings = settings_of(client), folder = settings.parent_path();
+    if (holds_mount(settings))  // it would go away with the replaced settings
+        throw Failure(
+            "Another folder is mounted inside your WTF folder. Unmount it, then restore the backup.");
     if (!archive.fits_into(folder))
         throw Failure("There is not enough free disk space to restore this backup. Nothing was changed.");
     const auto number = next_number();

@@ -1,11 +1,14 @@
 #include "files.h"
 
 #include <fcntl.h>
+#include <mntent.h>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <cstdio>
+#include <memory>
 
 #include "large_pages.h"
 #include "new_file.h"
@@ -113,7 +116,18 @@ std::error_code rename_for_good(const fs::path& file, const fs::path& target) {
     return error;
 }
 
+bool holds_mount(const fs::path& folder) {
+    const auto below = (canonical_or_same(folder.parent_path()) / folder.filename()).native() + "/";
+    const std::unique_ptr<FILE, int (*)(FILE*)> list(::setmntent("/proc/self/mounts", "r"), ::endmntent);
+    mntent mount;
+    char room[1 << 13];
+    while (list && ::getmntent_r(list.get(), &mount, room, sizeof room) != nullptr)
+        if (std::string_view(mount.mnt_dir).starts_with(below)) return true;
+    return false;
+}
+
 void remove_whole(const fs::path& path) {
+    if (holds_mount(path)) return;
     std::error_code ignored;
     fs::remove_all(path, ignored);
 }

@@ -43,7 +43,11 @@ std::error_code replace_file(const fs::path& path, std::string_view bytes);
 // Puts one folder in the place of another, or of none, on the same disk. On failure both stay as they are.
 std::error_code replace_folder(const fs::path& target, const fs::path& replacement);
 
-// Removes a file, or a folder with all that can be removed of it; of a link the link.
+// Whether another disk or folder is mounted somewhere below this one: what lies there belongs to others, too.
+bool holds_mount(const fs::path& folder);
+
+// Removes a file, or a folder with all that can be removed of it; of a link the link. What holds a mount
+// stays.
 void remove_whole(const fs::path& path);
 
 // Until they are flushed, a power cut empties new files and takes renamed ones back. The first is for one

@@ -1,6 +1,7 @@
 #include "settings_backups.h"
 
 #include <gmock/gmock.h>
+#include <sys/mount.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -123,6 +124,20 @@ TEST_F(BackupsTest, RestoresIntoSettingsThatInstallationsShare) {
         shared, shared.parent_path() / ".tallowick-wtf-prev-5");  // as an interrupted restore leaves it
     finish_interrupted_restore(client);
     EXPECT_EQ(read_file(shared / "Config.wtf"), "SET one");
+}
+
+// Players share their accounts' settings by a mount, too, and all installations would lose them.
+TEST_F(BackupsTest, NeverReachesIntoWhatIsMountedInTheSettings) {
+    const auto backup = create_wtf_backup_zip(store, client, std::nullopt);
+    const auto account = settings / "Account/ME";
+    if (::mount(folder.path().c_str(), account.c_str(), nullptr, MS_BIND, nullptr) != 0)
+        GTEST_SKIP() << "needs the right to mount";
+    const auto failure = failure_of([&] { restore_local_wtf_backup(store, client, backup.id); });
+    remove_whole(settings);
+    ASSERT_EQ(::umount2(account.c_str(), MNT_DETACH), 0);
+    EXPECT_THAT(failure, StartsWith("Another folder is mounted inside"));
+    EXPECT_TRUE(fs::exists(backup.path));
+    EXPECT_TRUE(fs::exists(settings / "Config.wtf"));
 }
 
 TEST_F(BackupsTest, FailsOnWhatItCannotRead) {
