@@ -305,12 +305,10 @@ std::vector<Analysis> read_at_once(
     };
     // Nobody should have to wait for a lesson, nor all of them for the last.
     const auto ahead = std::min(worker_threads(), count);
-    std::vector<std::function<void()>> turns;
-    for (std::size_t at = 0; at != count + ahead; ++at) {
-        if (at < count) turns.push_back([&, at] { lessons[at].wait(); });
-        if (at >= ahead) turns.push_back([&, at] { read_part(at - ahead); });
-    }
-    in_parallel(turns.size(), [&](std::size_t turn) { turns[turn](); });
+    in_parallel(count + ahead, [&](std::size_t turn) {
+        if (turn < count) lessons[turn].wait();
+        if (turn >= ahead) read_part(turn - ahead);
+    });
     std::vector<Analysis> parts;
     for (auto& part : read) {
         if (part) parts.push_back(std::move(*part));
