@@ -50,6 +50,8 @@ std::vector<std::string> clean_addon_folders(
         const auto folder = fs::path(client.addonsPath) / name;
         std::error_code error;
         if (!is_plain_name(name) || is_of_the_game(name) || !fs::is_directory(folder, error)) continue;
+        if (holds_mount(folder))
+            throw Failure("Failed to remove '" + name + "': another folder is mounted in it");
         fs::remove_all(folder, error);  // of a link the link
         if (error) throw Failure("Failed to remove '" + name + "': " + error.message());
         deleted.push_back(name);

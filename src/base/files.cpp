@@ -128,7 +128,17 @@ bool holds_mount(const fs::path& folder) {
 
 void remove_whole(const fs::path& path) {
     if (holds_mount(path)) return;
-    std::error_code ignored;
+    std::error_code locked, ignored;
+    fs::remove_all(path, locked);
+    if (!locked || fs::is_symlink(path, ignored)) return;
+    // Players lock folders of their settings, which then let nothing go.
+    const auto unlock = [&](const fs::path& folder) {
+        fs::permissions(folder, fs::perms::owner_all, fs::perm_options::add, ignored);
+    };
+    unlock(path);
+    for (fs::recursive_directory_iterator entry(path, locked), end; !locked && entry != end;
+         entry.increment(locked))
+        if (entry->symlink_status(ignored).type() == fs::file_type::directory) unlock(entry->path());
     fs::remove_all(path, ignored);
 }
 

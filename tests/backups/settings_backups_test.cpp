@@ -47,6 +47,15 @@ protected:
         write_archive(backups_dir(store) / name, items);
     }
 
+    // Who may do everything finds nothing locked.
+    void continue_as_nobody() {
+        constexpr uid_t nobody = 65534;
+        ASSERT_EQ(::chown(folder.path().c_str(), nobody, nobody), 0);
+        for (const auto& entry : fs::recursive_directory_iterator(folder.path()))
+            ASSERT_EQ(::chown(entry.path().c_str(), nobody, nobody), 0);
+        ASSERT_EQ(::seteuid(nobody), 0);
+    }
+
     std::vector<std::string> beside_settings() {
         std::vector<std::string> names;
         for (const auto& entry : fs::directory_iterator(client.path))
@@ -141,13 +150,7 @@ TEST_F(BackupsTest, NeverReachesIntoWhatIsMountedInTheSettings) {
 }
 
 TEST_F(BackupsTest, FailsOnWhatItCannotRead) {
-    if (::geteuid() == 0) {  // who may read everything, so the test goes on as nobody
-        constexpr uid_t nobody = 65534;
-        ASSERT_EQ(::chown(folder.path().c_str(), nobody, nobody), 0);
-        for (const auto& entry : fs::recursive_directory_iterator(folder.path()))
-            ASSERT_EQ(::chown(entry.path().c_str(), nobody, nobody), 0);
-        ASSERT_EQ(::seteuid(nobody), 0);
-    }
+    if (::geteuid() == 0) continue_as_nobody();
     const std::pair<const char*, fs::perms> cases[] = {
         {"Config.wtf", fs::perms::none},
         {"Account/ME", fs::perms::none},
@@ -160,6 +163,16 @@ TEST_F(BackupsTest, FailsOnWhatItCannotRead) {
         fs::permissions(settings / name, fs::perms::owner_all);
     }
     ASSERT_EQ(::seteuid(::getuid()), 0);
+}
+
+TEST_F(BackupsTest, LeavesNothingOfSettingsThatWereLocked) {
+    const auto backup = create_wtf_backup_zip(store, client, std::nullopt);
+    if (::geteuid() == 0) continue_as_nobody();
+    for (const auto* name : {"Account/ME/SavedVariables", "Account/ME"})
+        fs::permissions(settings / name, fs::perms::owner_read | fs::perms::owner_exec);
+    restore_local_wtf_backup(store, client, backup.id);
+    ASSERT_EQ(::seteuid(::getuid()), 0);
+    EXPECT_THAT(beside_settings(), ElementsAre("WTF"));
 }
 
 TEST_F(BackupsTest, AFullDiskCostsNeitherSettingsNorBackups) {
