@@ -496,7 +496,6 @@ test("last night's raid is read and explained, followed while it grows, shared a
   await program.find(".logs-report-head", "4 Boss Kills");
   assert.deepEqual(readdirSync(logs), ["TallowickArchive"]);
   await program.click("button", "Delete");
-  // A list that is renewed at the moment of a click moves another button under the pointer.
   await program.sees("There is no combat log of");
   await program.sees("No combat reports uploaded");
   await program.click("button", "Local Archives (1)");

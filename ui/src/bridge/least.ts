@@ -43,14 +43,14 @@ export const least = new Map<string, Least>(
     professions: { ...named, ...numbers("rank maxRank") },
     parses: numbers("bestParse bestDps bestHps bestFightId"),
     // Combat logs
-    reports: numbers("durationMs"),
+    reports: numbers("bossKills wipes durationMs"),
     guilds: named,
     fastestRuns: ranked,
     fastestBossKills: { ...ranked, raidDps: 0 },
     encounters: { ...texts("bossName zoneName"), sampleKills: 0 },
     rankings: { ...ranked, ...texts("className specName"), ...numbers("parsePct dps hps") },
     bosses: numbers("kills bestParsePct fastestMs"),
-    report: { durationMs: 0, ...lists("participants fights") },
+    report: { ...numbers("bossKills wipes durationMs"), ...lists("participants fights") },
     fights: { ...named, ...numbers("fightId durationMs") },
     fight: {
       bucketSec: 1,

@@ -1,5 +1,5 @@
 import type { AreaNpc, AreaObject, AreaQuest, CodexAreaDetail, Named, SubZone } from "../../bridge/codex";
-import { levelRange } from "../../format";
+import { countLabel, levelRange } from "../../format";
 import { zoneEntityId } from "../../state/codex/comments";
 import { select } from "../../state/codex/route";
 import { showInfo } from "../../state/toast";
@@ -34,7 +34,7 @@ export function AreaPage({ entry }: { entry: CodexAreaDetail }) {
                   Part of <EntityLink to={{ kind: "area", id: parentAreaId }}>{parentName}</EntityLink>
                 </>
               ),
-              `${npcs.length} NPCs · ${objects.length} Objects & Herbs · ${quests.length} Quests`,
+              `${countLabel(npcs.length, "NPC")} · ${objects.length} Objects & Herbs · ${countLabel(quests.length, "Quest")}`,
             ]}
           />
           <ZoneMinimap

@@ -1,6 +1,6 @@
 import { useEffect } from "preact/hooks";
 import type { Ranking, SpeedRuns } from "../../bridge/reports";
-import { formatDurationMs } from "../../format";
+import { countLabel, formatDurationMs } from "../../format";
 import { openReport } from "../../state/logs/report";
 import * as ranked from "../../state/logs/rankings";
 import { flavor, openCharacter } from "../../state/logs/route";
@@ -89,7 +89,7 @@ function Leaderboards() {
         >
           {encounters.map((boss) => (
             <option key={boss.encounterId} value={boss.encounterId}>
-              {`${boss.bossName} (${boss.zoneName} · ${boss.sampleKills} kills)`}
+              {`${boss.bossName} (${boss.zoneName} · ${countLabel(boss.sampleKills, "kill")})`}
             </option>
           ))}
         </select>

@@ -2,7 +2,7 @@ import { useSignal } from "@preact/signals";
 import { useEffect } from "preact/hooks";
 import type { FightDetail, FightSummary } from "../../bridge/records";
 import type { SharedReport, Visibility } from "../../bridge/reports";
-import { formatDurationMs, formatFileSize } from "../../format";
+import { countLabel, formatDurationMs, formatFileSize } from "../../format";
 import { loggedIn } from "../../state/account";
 import * as report from "../../state/logs/report";
 import { openReportList, route } from "../../state/logs/route";
@@ -130,8 +130,8 @@ function Body({ shown }: { shown: SharedReport }) {
           <span class="pill">{zoneName}</span> {realm}
         </p>
         <p class="logs-note">
-          {bossKills} Boss Kills • {wipes} Wipes • {participants.length} Raiders • Duration{" "}
-          {formatDurationMs(durationMs)}
+          {countLabel(bossKills, "Boss Kill")} • {countLabel(wipes, "Wipe")} •{" "}
+          {countLabel(participants.length, "Raider")} • Duration {formatDurationMs(durationMs)}
         </p>
         <Pulls fights={shown.fights} />
       </section>

@@ -1,6 +1,6 @@
 import { useEffect } from "preact/hooks";
 import type { ReportRow } from "../../bridge/reports";
-import { formatDurationMs, formatFileSize } from "../../format";
+import { countLabel, formatDurationMs, formatFileSize } from "../../format";
 import { openReport } from "../../state/logs/report";
 import * as list from "../../state/logs/reports";
 import { flavor } from "../../state/logs/route";
@@ -78,8 +78,8 @@ const Rows = ({ rows }: { rows: readonly ReportRow[] }) => (
         label: "Bosses",
         cell: ({ bossKills, wipes }) => (
           <>
-            <span class="logs-good">{bossKills} Kills</span>
-            {wipes > 0 && ` · ${wipes} Wipes`}
+            <span class="logs-good">{countLabel(bossKills, "Kill")}</span>
+            {wipes > 0 && ` · ${countLabel(wipes, "Wipe")}`}
           </>
         ),
       },

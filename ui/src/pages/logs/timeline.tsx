@@ -1,7 +1,7 @@
 import { useSignal } from "@preact/signals";
 import { useMemo } from "preact/hooks";
 import type { FightDetail } from "../../bridge/records";
-import { formatAmount, formatOffsetMs } from "../../format";
+import { countLabel, formatAmount, formatOffsetMs } from "../../format";
 import { expandedDeath, tab } from "../../state/logs/report";
 import { bucketX, chart, deathLabel, deathsNear, pinX, timelineOf } from "./timeline-lines";
 
@@ -23,7 +23,7 @@ export function TimelineChart({ fight }: { fight: FightDetail }) {
       <p class="logs-legend">
         <span class="logs-dps">Raid DPS (Peak {peak(dps)}/s)</span>
         <span class="logs-hps">Raid HPS (Peak {peak(hps)}/s)</span>
-        {deaths.length > 0 && <span class="logs-bad">☠ {deaths.length} Deaths</span>}
+        {deaths.length > 0 && <span class="logs-bad">☠ {countLabel(deaths.length, "Death")}</span>}
       </p>
       <svg viewBox={`0 0 ${chart.width} ${chart.height}`}>
         <linearGradient id="logs-dps-fill" x1="0" y1="0" x2="0" y2="1">

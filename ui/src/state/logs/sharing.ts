@@ -79,15 +79,12 @@ export async function uploadLog(path = selectedPath.value): Promise<void> {
     );
     return openAccountModal(() => void uploadLog(path));
   }
-  await during(uploading, true, async () => {
-    await attempt(() =>
-      uninterrupted(async () => {
-        const result = await send(client, path, { archive: archivesAfterUpload.value });
-        reportTitle.value = "";
-        showInfo(describeUpload(result));
-        if (selected.value?.id === client.id) showReport(result.overview);
-      }),
-    );
-    await rescan();
-  });
+  const upload = async () => {
+    // Who comes back from the report finds the logs as they are now, and no button that moves yet.
+    const result = await send(client, path, { archive: archivesAfterUpload.value }).finally(() => rescan());
+    reportTitle.value = "";
+    showInfo(describeUpload(result));
+    if (selected.value?.id === client.id) showReport(result.overview);
+  };
+  await during(uploading, true, () => attempt(() => uninterrupted(upload)));
 }
