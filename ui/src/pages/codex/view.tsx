@@ -147,9 +147,10 @@ const CompanionButton = () =>
 function SyncButton() {
   const count = sync.pendingCount.value;
   const counted = (words: string) => (count > 0 ? ` (${count.toLocaleString()}${words})` : "");
+  const label = loggedIn.value ? `Sync Discoveries${counted("")}` : `Sign in to Sync${counted(" local")}`;
   return (
     <button
-      class="primary codex-sync"
+      class="primary"
       disabled={sync.syncing.value}
       title={
         loggedIn.value
@@ -159,11 +160,9 @@ function SyncButton() {
       onClick={sync.sync}
     >
       {loggedIn.value ? <UploadIcon /> : <UserIcon />}
-      {sync.syncing.value
-        ? "Syncing..."
-        : loggedIn.value
-          ? `Sync Discoveries${counted("")}`
-          : `Sign in to Sync${counted(" local")}`}
+      <span class="codex-sync" data-label={label}>
+        {sync.syncing.value ? "Syncing..." : label}
+      </span>
     </button>
   );
 }
