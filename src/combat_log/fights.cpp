@@ -303,12 +303,15 @@ std::vector<Analysis> read_at_once(
         part.take_over(lesson.before);
         part.read(open(*lesson.start), begin_of(at + 1));
     };
-    // Nobody should have to wait for a lesson, nor all of them for the last.
+    // Nobody should have to wait for a lesson, nor all of them for the last. Each has a turn of its own: the
+    // next lesson of a packed log may not be inflated yet when a part can be read.
     const auto ahead = std::min(worker_threads(), count);
-    in_parallel(count + ahead, [&](std::size_t turn) {
-        if (turn < count) lessons[turn].wait();
-        if (turn >= ahead) read_part(turn - ahead);
-    });
+    std::vector<std::function<void()>> turns;
+    for (std::size_t at = 0; at != count + ahead; ++at) {
+        if (at < count) turns.push_back([&, at] { lessons[at].wait(); });
+        if (at >= ahead) turns.push_back([&, at] { read_part(at - ahead); });
+    }
+    in_parallel(turns.size(), [&](std::size_t turn) { turns[turn](); });
     std::vector<Analysis> parts;
     for (auto& part : read) {
         if (part) parts.push_back(std::move(*part));
