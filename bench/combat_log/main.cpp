@@ -88,7 +88,7 @@ void search_line_ends(const std::string& path) {
 
 void read_lines(const std::string& path) {
     std::error_code error;
-    auto lines = open_log(path, error);
+    auto lines = open_log_near(path, error, {}, 1);
     for (std::string_view line; lines.next(line);) continue;
 }
 

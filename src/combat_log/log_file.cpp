@@ -142,10 +142,6 @@ LogBytes open_at(const std::filesystem::path& path, std::error_code& error, cons
 
 }  // namespace
 
-LogLines open_log(const std::filesystem::path& path, std::error_code& error) {
-    return LogLines(open_at(path, error, {}, 0));
-}
-
 LogLines open_log_near(
     const std::filesystem::path& path, std::error_code& error, const LogPlaces& places, std::uint64_t line) {
     const auto& lines = places.lines;

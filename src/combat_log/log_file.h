@@ -23,11 +23,8 @@ struct LogPlaces {
     InflatedPlaces inflated;  // only of a packed log
 };
 
-// The lines of a log on disk. It is inflated when its name ends in ".gz", and a damaged file ends where the
-// damage begins.
-LogLines open_log(const std::filesystem::path& path, std::error_code& error);
-
-// Its lines from this one on, and perhaps some before it.
+// The lines of a log on disk from this one on, and perhaps some before it. It is inflated when its name ends
+// in ".gz", and a damaged file ends where the damage begins.
 LogLines open_log_near(
     const std::filesystem::path& path, std::error_code& error, const LogPlaces& places, std::uint64_t line);
 

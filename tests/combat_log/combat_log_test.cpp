@@ -61,7 +61,7 @@ TEST_F(CombatLog, ReadsZippedFilesOfSeveralMembersAsFarAsTheyGo) {
 TEST_F(CombatLog, ReadsADamagedZippedFileToTheDamage) {
     const auto text_of = [&](const std::string& content) {
         std::error_code error;
-        auto lines = open_log(write("log.gz", content), error);
+        auto lines = open_log_near(write("log.gz", content), error, {}, 1);
         std::string text;
         for (std::string_view line; lines.next(line);)
             text.append(lines.number() == 1 ? "" : "\n").append(line);
