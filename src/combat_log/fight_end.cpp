@@ -144,17 +144,16 @@ void finish_player(PlayerTotals& player, const FightSummary& fight) {
     let_go(player.activeSeconds, player.recap);
 }
 
-void call_in_full(
-    FightDetail& fight, const std::unordered_map<std::string_view, std::string_view>& fullNames) {
+void call_in_full(FightDetail& fight, const FullNames& fullNames) {
     if (fullNames.empty()) return;
-    const auto call = [&](std::string_view guid, std::string_view& name) {
-        if (const auto full = fullNames.find(guid); full != fullNames.end()) name = full->second;
+    const auto call = [&](std::string_view& name) {
+        if (const auto full = fullNames.find(name.data()); full != fullNames.end()) name = full->second;
     };
-    for (auto& player : fight.players) call(player.guid, player.name);
-    for (auto& death : fight.deaths) call(death.guid, death.playerName);
-    for (auto& event : fight.mechanics) call(event.guid, event.actorName);
+    for (auto& player : fight.players) call(player.name);
+    for (auto& death : fight.deaths) call(death.playerName);
+    for (auto& event : fight.mechanics) call(event.actorName);
     for (auto& frame : fight.replayFrames) {
-        for (auto& sample : frame.samples) call(sample.guid, sample.actorName);
+        for (auto& sample : frame.samples) call(sample.actorName);
     }
 }
 

@@ -7,12 +7,16 @@
 
 namespace tallowick {
 
+// What players are called who share a name, by where the short one is kept: everybody's has a place of its
+// own.
+using FullNames = std::unordered_map<const char*, std::string_view>;
+
 // What the whole log says about each of its pulls.
 struct LogFacts {
     std::string_view realm;
     std::int64_t startMs;
     bool namesBosses = false;
-    std::unordered_map<std::string_view, std::string_view> fullNames = {};  // of namesakes, by GUID
+    FullNames fullNames = {};
 };
 
 // Works out everything that the pull alone decides and lets go of what only its events needed. False: the

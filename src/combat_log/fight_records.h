@@ -97,7 +97,6 @@ struct DeathRecord {
     std::string_view killingAbility;
     std::uint64_t killingAmount = 0;
     std::vector<DeathEvent> events;
-    std::string_view guid = {};  // tells namesakes apart, and is not shown
 };
 
 constexpr auto describe(Type<DeathRecord>) {
@@ -118,7 +117,6 @@ struct MechanicEvent {
     std::string_view actorClass;
     std::string_view targetName;
     std::string_view extraSpellName;
-    std::string_view guid = {};  // of the actor
 };
 
 constexpr auto describe(Type<MechanicEvent>) {
@@ -275,7 +273,6 @@ struct ReplayActorSample {
     float x = 0;
     float y = 0;
     std::uint8_t hpPct = 0;
-    std::string_view guid = {};
 };
 
 constexpr auto describe(Type<ReplayActorSample>) {

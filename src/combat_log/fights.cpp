@@ -36,7 +36,7 @@ std::vector<Participant> merge_players(const std::vector<FightDetail>& fights) {
     return participants;
 }
 
-// Players who share a name are called by their realms as well, as the game does it.
+// Players who share a name are called by their realms as well, as the game does it. By GUID.
 std::unordered_map<std::string_view, std::string_view> tell_namesakes_apart(
     const std::vector<Pull>& pulls, TextStore& store) {
     std::unordered_map<std::string_view, std::set<std::string_view>> realms;
@@ -55,6 +55,18 @@ std::unordered_map<std::string_view, std::string_view> tell_namesakes_apart(
         }
     }
     return fullNames;
+}
+
+void find_short_names(const LogNames& names,
+    const std::unordered_map<std::string_view, std::string_view>& namesakes, FullNames& fullNames) {
+    const auto find = [&](std::string_view guid, std::string_view name) {
+        if (const auto known = namesakes.find(guid); known != namesakes.end() && !name.empty())
+            fullNames[name.data()] = known->second;
+    };
+    if (namesakes.empty()) return;
+    for (const auto& mention : names.mentions) find(mention.guid, mention.name);
+    for (const auto& unit : names.units)
+        if (unit.info) find(unit.text, unit.info->name);
 }
 
 std::string zone_by_boss(const std::vector<FightDetail>& fights) {
@@ -221,7 +233,8 @@ CombatLogAnalysis finish(std::vector<Analysis> parts, const LogOrigin& origin) {
     for (auto& pull : pulls) {
         for (auto& player : pull.players) player.unit = &names.units[player.unit->text];
     }
-    facts.fullNames = tell_namesakes_apart(pulls, names.store);
+    const auto namesakes = tell_namesakes_apart(pulls, names.store);
+    for (const auto& part : parts) find_short_names(*part.knowledge_.names, namesakes, facts.fullNames);
     in_parallel(pulls.size(), [&](std::size_t at) { finish_fight(pulls[at], facts, names); });
 
     CombatLogAnalysis analysis{.flavor = origin.flavor, .zoneName = std::string(knowledge.zone())};

@@ -127,13 +127,7 @@ void sample_position(Pull& pull, UnitEvent& event, std::size_t start, std::size_
     if (guid != mention.guid || guid.empty() || mention.name.empty()) return;
 
     ReplayActorSample sample{
-        .actorName = mention.name,
-        .role = "dps",
-        .x = state->x,
-        .y = state->y,
-        .hpPct = state->hpPct,
-        .guid = mention.guid,
-    };
+        .actorName = mention.name, .role = "dps", .x = state->x, .y = state->y, .hpPct = state->hpPct};
     if (const auto* info = mention.unit->info) sample.className = info->className, sample.role = info->role;
     sample.isBoss = isSource ? event.by_creature() : event.on_hostile();
 
@@ -298,7 +292,6 @@ void add_mechanic(Pull& pull, UnitEvent& event, LogNames& names) {
         .actorClass = event.owner->info ? event.owner->info->className : "Unknown",
         .targetName = event.target.name,
         .extraSpellName = names.store.keep(event.fields.find(event.base + 4).value_or("Spell")),
-        .guid = event.owner->text,
     });
 }
 
@@ -320,7 +313,6 @@ void add_player_death(Pull& pull, UnitEvent& event) {
         .offsetMs = event.offset,
         .killingSource = "Environment",
         .killingAbility = "Fatal Damage",
-        .guid = event.target.guid,
     };
     for (std::size_t i = 0; i != player.recap.size(); ++i) {
         const auto& met = player.recap[(player.oldestRecap + i) % player.recap.size()];
