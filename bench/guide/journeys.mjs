@@ -38,7 +38,9 @@ async function writeGuide(folder) {
   const list = (numbers) => `{${numbers.map(Math.round).join(",")}}`;
   const levels = Array.from({ length: 60 }, (_, i) => i + 1);
   const table = (earn) => {
-    const rows = [...quests.values()].map((quest) => `[${quest.id}]=${list(levels.map((level) => earn(quest, level)))}`);
+    const rows = [...quests.values()].map(
+      (quest) => `[${quest.id}]=${list(levels.map((level) => earn(quest, level)))}`,
+    );
     return `{${rows.join(",\n")}}`;
   };
   writeFileSync(
@@ -95,7 +97,10 @@ try {
   await Promise.all(Array.from({ length: atOnce }, work));
   const columns = ["hours", "km", "skipped", "unseen", "refused", "stayed", "level"];
   const line = (name, row) =>
-    console.log(name.padEnd(24), columns.map((key) => row[key].toFixed(key === "hours" ? 1 : 0).padStart(8)).join(""));
+    console.log(
+      name.padEnd(24),
+      columns.map((key) => row[key].toFixed(key === "hours" ? 1 : 0).padStart(8)).join(""),
+    );
   console.log("".padEnd(24), columns.map((name) => name.padStart(8)).join(""));
   for (const follows of ["window", "order"]) {
     const rows = journeys.filter((one) => one.follows === follows);

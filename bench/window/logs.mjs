@@ -16,7 +16,9 @@ async function openLog() {
     await new Promise((resolve) => setTimeout(resolve));
     return performance.now() - begin;
   };
-  const button = [...document.querySelectorAll("button")].find(({ textContent }) => textContent === "Preview Locally");
+  const button = [...document.querySelectorAll("button")].find(
+    ({ textContent }) => textContent === "Preview Locally",
+  );
   const begin = performance.now();
   button.click();
   return [await drawn("[aria-label=Pulls] button"), await drawn(".logs-tab")];
@@ -43,7 +45,9 @@ async function search(text) {
 
 /** Lets the replay run for some seconds, and gives the time between its pictures in milliseconds. */
 async function replay() {
-  [...document.querySelectorAll("button.primary")].find(({ textContent }) => textContent.includes("Play")).click();
+  [...document.querySelectorAll("button.primary")]
+    .find(({ textContent }) => textContent.includes("Play"))
+    .click();
   const begin = performance.now();
   let pictures = 0;
   for (; performance.now() - begin < 5000; pictures++) await new Promise(requestAnimationFrame);
@@ -70,7 +74,9 @@ const desktop = await startDesktop();
 const seen = { opened: [], analysed: [], searched: [] };
 let most, kept, picture;
 try {
-  const program = await startProgram(desktop, { config: { customPaths: [folder], defaultChannel: "release", closeToTray: false } });
+  const program = await startProgram(desktop, {
+    config: { customPaths: [folder], defaultChannel: "release", closeToTray: false },
+  });
   await program.click(".nav-item", "Parses");
   for (let i = 0; i < runs; i++) {
     await program.find("button", "Preview Locally");
@@ -83,13 +89,16 @@ try {
   await program.evaluate(openLatePull);
   await program.click(".logs-tab", "Raw Events");
   await program.find("[aria-label=Events]");
-  for (let i = 0; i < runs; i++) seen.searched.push(await program.evaluate(search, i % 2 ? "damage" : "heal"));
+  for (let i = 0; i < runs; i++)
+    seen.searched.push(await program.evaluate(search, i % 2 ? "damage" : "heal"));
   await program.click(".logs-tab", "Replay");
   await program.find("button.primary", "Play");
   picture = await program.evaluate(replay);
   const [main] = await program.processes("tallowick");
   const status = readFileSync(`/proc/${main}/status`, "utf8");
-  [most, kept] = ["VmHWM", "VmRSS"].map((name) => Number(new RegExp(`^${name}:\\s+(\\d+)`, "m").exec(status)[1]) / 1024);
+  [most, kept] = ["VmHWM", "VmRSS"].map(
+    (name) => Number(new RegExp(`^${name}:\\s+(\\d+)`, "m").exec(status)[1]) / 1024,
+  );
 } finally {
   await desktop.end();
   rmSync(folder, { recursive: true });
@@ -97,7 +106,11 @@ try {
 
 const [listed, opened] = [0, 1].map((at) => Math.min(...seen.opened.map((times) => times[at])));
 const analysed = Math.min(...seen.analysed);
-console.log(`listed the fights in ${listed.toFixed(0)} ms and opened one in ${opened.toFixed(0)} ms; the analysis took ${analysed.toFixed(0)} ms`);
+console.log(
+  `listed the fights in ${listed.toFixed(0)} ms and opened one in ${opened.toFixed(0)} ms; the analysis took ${analysed.toFixed(0)} ms`,
+);
 console.log(`the program took at most ${most.toFixed(0)} MB`);
-console.log(`searched a late pull in ${Math.max(...seen.searched).toFixed(0)} ms at most; the program takes ${kept.toFixed(0)} MB now`);
+console.log(
+  `searched a late pull in ${Math.max(...seen.searched).toFixed(0)} ms at most; the program takes ${kept.toFixed(0)} MB now`,
+);
 console.log(`replayed with ${picture.toFixed(1)} ms from picture to picture`);

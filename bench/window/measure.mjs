@@ -17,7 +17,9 @@ function startOf(process) {
 
 /** The memory of processes in MB, pages that several share counted once. */
 function memoryOf(processes) {
-  const kilobytes = processes.map((id) => Number(/^Pss: +(\d+)/m.exec(readFileSync(`/proc/${id}/smaps_rollup`, "utf8"))[1]));
+  const kilobytes = processes.map((id) =>
+    Number(/^Pss: +(\d+)/m.exec(readFileSync(`/proc/${id}/smaps_rollup`, "utf8"))[1]),
+  );
   return kilobytes.reduce((sum, size) => sum + size, 0) / 1024;
 }
 
@@ -27,11 +29,30 @@ function playerWithAddons(folder, count) {
   const addons = Array.from({ length: count }, (_, at) => {
     const name = `Addon${at}`;
     mkdirSync(join(place, name), { recursive: true });
-    writeFileSync(join(place, name, `${name}.toc`), `## Interface: 120001\n## Title: ${name}\n## Version: 1.${at}\n`);
-    const tracked = { provider: "curse_forge", externalId: `${at + 1}`, name, author: "Somebody", installedVersion: `1.${at}` };
-    return { ...tracked, installedFileId: null, folders: [name], websiteUrl: null, thumbnailUrl: null, releaseChannel: "release" };
+    writeFileSync(
+      join(place, name, `${name}.toc`),
+      `## Interface: 120001\n## Title: ${name}\n## Version: 1.${at}\n`,
+    );
+    const tracked = {
+      provider: "curse_forge",
+      externalId: `${at + 1}`,
+      name,
+      author: "Somebody",
+      installedVersion: `1.${at}`,
+    };
+    return {
+      ...tracked,
+      installedFileId: null,
+      folders: [name],
+      websiteUrl: null,
+      thumbnailUrl: null,
+      releaseChannel: "release",
+    };
   });
-  return { config: { customPaths: [folder], defaultChannel: "release", closeToTray: false }, state: { clients: { [place]: addons } } };
+  return {
+    config: { customPaths: [folder], defaultChannel: "release", closeToTray: false },
+    state: { clients: { [place]: addons } },
+  };
 }
 
 /** When the page first showed anything, as milliseconds since 1970. */
@@ -45,7 +66,8 @@ const firstAddons = () =>
   document.querySelector("#app") &&
   new Promise((resolve) => {
     const painted = () => resolve(performance.timeOrigin + performance.now());
-    const look = () => (document.querySelector(".addon-row") ? setTimeout(painted) : requestAnimationFrame(look));
+    const look = () =>
+      document.querySelector(".addon-row") ? setTimeout(painted) : requestAnimationFrame(look);
     requestAnimationFrame(look);
   });
 
@@ -102,7 +124,8 @@ let costs;
 const seen = Object.fromEntries(Object.keys(cases).map((name) => [name, []]));
 try {
   // Turn by turn, so that whatever else the machine does meets all of them.
-  for (let i = 0; i < runs; i++) for (const name in cases) seen[name].push(await measure(desktop, ...cases[name]));
+  for (let i = 0; i < runs; i++)
+    for (const name in cases) seen[name].push(await measure(desktop, ...cases[name]));
   costs = await typeInFilter(desktop, playerWithAddons(join(folder, "500"), 500));
 } finally {
   await desktop.end();
@@ -120,4 +143,6 @@ for (const name in cases) {
 }
 console.log(`call: ${best("first paint", "call").toFixed(3)} ms, mean of 1,000 in a row`);
 const middle = costs.sort((a, b) => a - b)[Math.floor(costs.length / 2)];
-console.log(`a letter in the filter over 500 add-ons: ${middle.toFixed(1)} ms, at most ${costs.at(-1).toFixed(1)} ms`);
+console.log(
+  `a letter in the filter over 500 add-ons: ${middle.toFixed(1)} ms, at most ${costs.at(-1).toFixed(1)} ms`,
+);

@@ -26,7 +26,10 @@ test("signing in, and settings that follow the player to another machine", async
 
   await signIn(laptop);
   const { backups } = await laptop.call("list_cloud_wtf_backups", {});
-  assert.deepEqual(backups.map(({ label, machineName }) => [label, machineName]), [["raid_night", "desk"]]);
+  assert.deepEqual(
+    backups.map(({ label, machineName }) => [label, machineName]),
+    [["raid_night", "desk"]],
+  );
   await laptop.call("restore_cloud_wtf_backup", { client: away, cloudBackup: backups[0], restoreNow: true });
   assert.equal(readFileSync(join(away.path, "WTF/Config.wtf"), "utf8"), "SET mine");
 
@@ -45,10 +48,15 @@ test("a cloud backup whose download breaks off leaves the settings alone", async
   writeFileSync(join(client.path, "WTF/Config.wtf"), "SET mine");
   await signIn(program);
   await program.call("create_wtf_backup", { client });
-  const { backups: [cloudBackup] } = await program.call("list_cloud_wtf_backups", {});
+  const {
+    backups: [cloudBackup],
+  } = await program.call("list_cloud_wtf_backups", {});
   writeFileSync(join(client.path, "WTF/Config.wtf"), "SET later");
   program.outside.misbehave({ service: "server", path: "/api/v1/wtf-backups", with: "cut" });
-  await assert.rejects(program.call("restore_cloud_wtf_backup", { client, cloudBackup, restoreNow: true }), /^Error: Interrupted downloading/);
+  await assert.rejects(
+    program.call("restore_cloud_wtf_backup", { client, cloudBackup, restoreNow: true }),
+    /^Error: Interrupted downloading/,
+  );
   assert.equal(readFileSync(join(client.path, "WTF/Config.wtf"), "utf8"), "SET later");
   assert.equal((await program.call("list_wtf_backups", { client })).length, 1);
   await program.end();

@@ -26,8 +26,14 @@ test("every catalogue finds, describes and tells what is new", async () => {
     assert.deepEqual(await search(catalogue, name), [`${provider} ${name}`]);
     const details = await program.call("get_addon_details", { client, provider, externalId });
     assert.equal(details.name, name);
-    assert.ok(details.files.some((file) => file.fileId === details.latestFileId), name);
-    assert.match(await program.call("get_addon_changelog", { client, provider, externalId, fileId: null }), changes);
+    assert.ok(
+      details.files.some((file) => file.fileId === details.latestFileId),
+      name,
+    );
+    assert.match(
+      await program.call("get_addon_changelog", { client, provider, externalId, fileId: null }),
+      changes,
+    );
   }
 });
 
@@ -36,8 +42,12 @@ test("one search asks all catalogues and shows each add-on once", async () => {
   assert.deepEqual(await search("all", "elvui"), ["tuk_ui ElvUI"]);
   assert.deepEqual(await search("all", "quest herald"), ["wow_interface Quest Herald"]);
   assert.deepEqual(await search("all", "rested ledger", { sortField: 2 }), ["wow_interface Rested Ledger"]);
-  assert.deepEqual(await search("all", "https://github.com/DeadlyBossMods/DBM-Retail"), ["git_hub DBM-Retail"]);
-  assert.deepEqual(await search("all", "https://www.curseforge.com/wow/addons/bagnon"), ["curse_forge Bagnon"]);
+  assert.deepEqual(await search("all", "https://github.com/DeadlyBossMods/DBM-Retail"), [
+    "git_hub DBM-Retail",
+  ]);
+  assert.deepEqual(await search("all", "https://www.curseforge.com/wow/addons/bagnon"), [
+    "curse_forge Bagnon",
+  ]);
 });
 
 test("a popular add-on comes from the mirror, and without it from CurseForge", async () => {
@@ -63,8 +73,13 @@ test("an answer without an end is given up, and a slow one costs a search four s
   const begin = Date.now();
   const hits = await search("all", "ui", { progressKey: "ours" });
   assert.ok(Date.now() - begin < 6000);
-  const early = events.find(({ event, payload }) => event === "addon-search-progress" && payload.key === "ours");
-  assert.deepEqual(early.payload.results.map((hit) => `${hit.provider} ${hit.name}`), hits);
+  const early = events.find(
+    ({ event, payload }) => event === "addon-search-progress" && payload.key === "ours",
+  );
+  assert.deepEqual(
+    early.payload.results.map((hit) => `${hit.provider} ${hit.name}`),
+    hits,
+  );
   assert.ok(hits.length > 0);
 });
 

@@ -31,7 +31,8 @@ test("what was played reaches the codex and the armory once, through a crash and
   assert.equal(codex.records.size, 0);
 
   await signIn(program);
-  const misbehave = (how) => program.outside.misbehave({ service: "server", path: "/api/v1/db/ingest", ...how });
+  const misbehave = (how) =>
+    program.outside.misbehave({ service: "server", path: "/api/v1/db/ingest", ...how });
   for (const [how, sentence] of [
     [{ status: 500 }, /Codex server returned HTTP 500/],
     [{ with: "nonsense" }, /Invalid Codex server response: /],
@@ -54,10 +55,16 @@ test("what was played reaches the codex and the armory once, through a crash and
   const status = await sync();
   assert.equal(status.uploadedNpcs, spooled.pendingNpcs);
   assert.equal(status.pendingItems, 0);
-  assert.deepEqual([known("items").length, known("npcs").length], [status.localItemsTracked, status.localNpcsTracked]);
+  assert.deepEqual(
+    [known("items").length, known("npcs").length],
+    [status.localItemsTracked, status.localNpcsTracked],
+  );
   assert.equal(kills(), 7);
-  assert.deepEqual([...codex.characters.keys()].sort(), ["classic_era/Sylvanas/Elodwen", "classic_era/Sylvanas/Maerwyn",
-    "classic_era/Sylvanas/Thokk"]);
+  assert.deepEqual([...codex.characters.keys()].sort(), [
+    "classic_era/Sylvanas/Elodwen",
+    "classic_era/Sylvanas/Maerwyn",
+    "classic_era/Sylvanas/Thokk",
+  ]);
   assert.deepEqual(program.events.at(-1), { event: "codex-auto-uploaded", payload: status });
 
   const before = program.outside.requests.length;
@@ -71,28 +78,47 @@ test("the game is asked for what the codex misses", async () => {
   const client = playedClient(program.home);
   await program.call("install_companion_addon", { client });
   await program.call("sync_codex_from_client", { client });
-  const queue = readFileSync(join(client.addonsPath, "TallowickCompanion_Codex/TallowickCodexQueue.lua"), "utf8");
-  assert.equal(queue, 'TallowickCodexQueue = { flavor = "classic_era", count = 3, itemIds = {2592,4306,14047} }\n');
+  const queue = readFileSync(
+    join(client.addonsPath, "TallowickCompanion_Codex/TallowickCodexQueue.lua"),
+    "utf8",
+  );
+  assert.equal(
+    queue,
+    'TallowickCodexQueue = { flavor = "classic_era", count = 3, itemIds = {2592,4306,14047} }\n',
+  );
   await program.end();
 });
 
 test("cooldowns are listed by the time at which they end", async () => {
   const program = await startProgram();
   const client = playedClient(program.home);
-  const { companionInstalled, hasData, characters } = await program.call("read_tradeskill_cooldowns", { client });
+  const { companionInstalled, hasData, characters } = await program.call("read_tradeskill_cooldowns", {
+    client,
+  });
   assert.deepEqual([companionInstalled, hasData], [false, true]);
-  assert.deepEqual(characters.map(({ name, realm, account, cooldowns }) => [name, realm, account, cooldowns.map(({ name }) => name)]), [
-    ["Elodwen", "Sylvanas", "PLAYER#1", ["Transmute: Arcanite"]],
-    ["Maerwyn", "Sylvanas", "PLAYER#1", ["Mooncloth"]],
-    ["Thokk", "Sylvanas", "PLAYER#1", []],
-  ]);
+  assert.deepEqual(
+    characters.map(({ name, realm, account, cooldowns }) => [
+      name,
+      realm,
+      account,
+      cooldowns.map(({ name }) => name),
+    ]),
+    [
+      ["Elodwen", "Sylvanas", "PLAYER#1", ["Transmute: Arcanite"]],
+      ["Maerwyn", "Sylvanas", "PLAYER#1", ["Mooncloth"]],
+      ["Thokk", "Sylvanas", "PLAYER#1", []],
+    ],
+  );
   await program.end();
 });
 
 test("comments go to the server with the player's name", async () => {
   const program = await startProgram();
   const comment = { flavor: "retail", kind: "item", id: -5, body: "Drops twice." };
-  await assert.rejects(program.call("codex_post_comment", comment), /Sign in with Battle.net to post Codex comments\./);
+  await assert.rejects(
+    program.call("codex_post_comment", comment),
+    /Sign in with Battle.net to post Codex comments\./,
+  );
   await assert.rejects(program.call("codex_delete_comment", { commentId: 1 }), /Authentication required\./);
   await signIn(program);
   const { id: commentId, authorName, body } = await program.call("codex_post_comment", comment);

@@ -18,9 +18,15 @@ test("a combat log becomes a fight, and the fight's lines can be read", async ()
   writeFileSync(logPath, `4/21/2026 20:00:00.0001  ZONE_CHANGE,1,"Durotar",0\r\n${swing(0)}${swing(5)}`);
   const client = clientAt(program.home, "forever");
 
-  const { sourcePath, overview, fights } = await program.call("preview_local_combat_log", { client, logPath });
+  const { sourcePath, overview, fights } = await program.call("preview_local_combat_log", {
+    client,
+    logPath,
+  });
   assert.equal(sourcePath, logPath);
-  assert.deepEqual([overview.title, overview.flavor, overview.realm], ["Durotar Combat Log", "forever", "Normal-EU"]);
+  assert.deepEqual(
+    [overview.title, overview.flavor, overview.realm],
+    ["Durotar Combat Log", "forever", "Normal-EU"],
+  );
   assert.deepEqual(overview.fights, [fights[0].summary]);
   assert.deepEqual([fights[0].players[0].name, fights[0].players[0].dps], ["Anna Hill", 140]);
 
@@ -32,13 +38,30 @@ test("a combat log becomes a fight, and the fight's lines can be read", async ()
   for (const path of [logPath, other, logPath]) {
     assert.deepEqual(await program.call("read_local_fight", { logPath: path, fightId: 1 }), fights[0]);
   }
-  await assert.rejects(program.call("read_local_fight", { logPath, fightId: 2 }), /no longer holds this fight/);
+  await assert.rejects(
+    program.call("read_local_fight", { logPath, fightId: 2 }),
+    /no longer holds this fight/,
+  );
 
   const { rawStartLine: startLine, rawEndLine: endLine } = fights[0].summary;
-  const page = await program.call("query_local_combat_log_events", { logPath, startLine, endLine, eventType: "damage" });
-  assert.deepEqual(page.events.map(({ lineNo, amount }) => [lineNo, amount]), [[2, 100], [3, 600]]);
+  const page = await program.call("query_local_combat_log_events", {
+    logPath,
+    startLine,
+    endLine,
+    eventType: "damage",
+  });
+  assert.deepEqual(
+    page.events.map(({ lineNo, amount }) => [lineNo, amount]),
+    [
+      [2, 100],
+      [3, 600],
+    ],
+  );
 
-  await assert.rejects(program.call("preview_local_combat_log", { client, logPath: program.home }), /^Error: Combat log file not found: /);
+  await assert.rejects(
+    program.call("preview_local_combat_log", { client, logPath: program.home }),
+    /^Error: Combat log file not found: /,
+  );
   await program.end();
 });
 
@@ -59,7 +82,10 @@ test("a raid's log is followed while it grows, then archived with the code of it
   const second = await program.call("upload_local_combat_log", { ...live, reportCode: first.code });
   assert.deepEqual([second.code, second.merged, second.newFightsAdded], [first.code, true, 1]);
   const [vask, cindra] = second.overview.fights;
-  assert.deepEqual([vask.name, vask.kill, cindra.name, cindra.kill], ["Emberlord Vask", true, "Queen Cindra", false]);
+  assert.deepEqual(
+    [vask.name, vask.kill, cindra.name, cindra.kill],
+    ["Emberlord Vask", true, "Queen Cindra", false],
+  );
   assert.ok(second.overview.participants.some(({ name }) => name === "Corin Ashmere"));
 
   const whole = await program.call("upload_local_combat_log", { client, logPath, title: "Tuesday" });
@@ -67,7 +93,10 @@ test("a raid's log is followed while it grows, then archived with the code of it
   const { files, archives } = await program.call("inspect_local_combat_logs", { client });
   assert.deepEqual([files.length, archives.length, archives[0].reportCode], [0, 1, whole.code]);
   const archived = await program.call("preview_local_combat_log", { client, logPath: archives[0].path });
-  assert.deepEqual(archived.fights.map(({ summary }) => summary.totalDamage), second.overview.fights.map((fight) => fight.totalDamage));
+  assert.deepEqual(
+    archived.fights.map(({ summary }) => summary.totalDamage),
+    second.overview.fights.map((fight) => fight.totalDamage),
+  );
   await program.call("logs_delete_report", { code: whole.code });
   await program.end();
 });
@@ -85,12 +114,15 @@ test("a raid night with trash, wipes, a reload and a pull that the log's end cut
   const client = clientAt(program.home, "retail");
   const { overview, fights } = await program.call("preview_local_combat_log", { client, logPath });
   assert.equal(overview.title, "Molten Core (1 Boss Kills)");
-  assert.deepEqual(overview.fights.map(({ name, isBoss, kill }) => [name, isBoss, kill]), [
-    ["Core Hound", false, true],
-    ["Gravemaw", true, false],
-    ["Gravemaw", true, true],
-    ["Queen Cindra", true, false],
-  ]);
+  assert.deepEqual(
+    overview.fights.map(({ name, isBoss, kill }) => [name, isBoss, kill]),
+    [
+      ["Core Hound", false, true],
+      ["Gravemaw", true, false],
+      ["Gravemaw", true, true],
+      ["Queen Cindra", true, false],
+    ],
+  );
   for (const { summary, players, replayFrames } of fights) {
     const bosses = replayFrames.flatMap(({ samples }) => samples.filter(({ isBoss }) => isBoss));
     assert.deepEqual([...new Set(bosses.map(({ actorName }) => actorName))], [summary.name]);
@@ -103,6 +135,10 @@ test("a raid night with trash, wipes, a reload and a pull that the log's end cut
     const { consumables, worldBuffs } = players.find(({ name }) => name === "Arvenna");
     return [consumables.includes("Supreme Power"), worldBuffs.length];
   };
-  assert.deepEqual(fights.slice(1).map(prepared), [[true, 1], [true, 0], [true, 0]]);
+  assert.deepEqual(fights.slice(1).map(prepared), [
+    [true, 1],
+    [true, 0],
+    [true, 0],
+  ]);
   await program.end();
 });

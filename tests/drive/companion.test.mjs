@@ -15,8 +15,17 @@ test("the companion is put into a client that has no add-ons folder yet", async 
   await assert.rejects(away, /Failed creating AddOns directory/);
   mkdirSync(path, { recursive: true });
   assert.equal(await program.call("install_companion_addon", { client }), null);
-  assert.deepEqual(readdirSync(addonsPath).sort(), ["TallowickCompanion", "TallowickCompanion_Armory",
-    "TallowickCompanion_Codex", "TallowickCompanion_Cooldowns", "TallowickCompanion_Guide", "TallowickCompanion_LootCouncil"]);
-  assert.match(readFileSync(join(addonsPath, "TallowickCompanion/TallowickCompanion.toc"), "utf8"), /^## Version: \d/m);
+  assert.deepEqual(readdirSync(addonsPath).sort(), [
+    "TallowickCompanion",
+    "TallowickCompanion_Armory",
+    "TallowickCompanion_Codex",
+    "TallowickCompanion_Cooldowns",
+    "TallowickCompanion_Guide",
+    "TallowickCompanion_LootCouncil",
+  ]);
+  assert.match(
+    readFileSync(join(addonsPath, "TallowickCompanion/TallowickCompanion.toc"), "utf8"),
+    /^## Version: \d/m,
+  );
   await program.end();
 });

@@ -24,7 +24,10 @@ test("a character is guided, marked and taken back, and every pack keeps its own
   const forAlliance = { race: "human", class: "mage", start: "elwynn" }; // as a pack may want
   state = await guide("update_guide_route_settings", { characterId, settings: forAlliance });
   assert.equal(selected(state).settings.start, "elwynn");
-  await assert.rejects(guide("update_guide_route_settings", { characterId, settings: { ...forAlliance, race: "Orc" } }), /Invalid race/);
+  await assert.rejects(
+    guide("update_guide_route_settings", { characterId, settings: { ...forAlliance, race: "Orc" } }),
+    /Invalid race/,
+  );
   const settings = { race: "orc", class: "warrior", start: "durotar" };
   state = await guide("update_guide_route_settings", { characterId, settings });
   assert.equal(selected(state).settings.spec, "arms");
@@ -118,16 +121,41 @@ test("the game and the desktop share a character's progress, and the newer side 
   const accounts = join(client.path, "WTF/Account/ONE/SavedVariables");
   mkdirSync(accounts, { recursive: true });
   const play = (...args) =>
-    execFileSync("lua5.1", ["tests/companion/guided_session.lua", join(client.addonsPath, "TallowickCompanion_Guide"),
-      join(accounts, "TallowickCompanion.lua"), ...args], { encoding: "utf8" }).trim().split("\n").sort();
-  const told = ({ progress }) => Object.entries(progress).map((entry) => entry.join(" ")).sort();
+    execFileSync(
+      "lua5.1",
+      [
+        "tests/companion/guided_session.lua",
+        join(client.addonsPath, "TallowickCompanion_Guide"),
+        join(accounts, "TallowickCompanion.lua"),
+        ...args,
+      ],
+      { encoding: "utf8" },
+    )
+      .trim()
+      .split("\n")
+      .sort();
+  const told = ({ progress }) =>
+    Object.entries(progress)
+      .map((entry) => entry.join(" "))
+      .sort();
 
   const step = (id, category, questId) => ({ id, category, questId, text: id, section: "Valley of Trials" });
-  const steps = [step("accept", "accept", 788), step("walk", "note"), step("turn in", "turn-in", 788), step("next", "accept", 789),
-    step("last", "note")];
-  const rawInput = JSON.stringify({ pack: { id: "mine", name: "Mine" }, dataset: { id: "d", title: "D", steps } });
+  const steps = [
+    step("accept", "accept", 788),
+    step("walk", "note"),
+    step("turn in", "turn-in", 788),
+    step("next", "accept", 789),
+    step("last", "note"),
+  ];
+  const rawInput = JSON.stringify({
+    pack: { id: "mine", name: "Mine" },
+    dataset: { id: "d", title: "D", steps },
+  });
   await program.call("import_leveling_pack_input", { client, rawInput, activate: true });
-  const { lastCharacterId: characterId } = await program.call("add_guide_character", { client, name: "Thrall Storm" });
+  const { lastCharacterId: characterId } = await program.call("add_guide_character", {
+    client,
+    name: "Thrall Storm",
+  });
   const settings = { race: "orc", class: "warrior", start: "durotar" };
   await program.call("update_guide_route_settings", { client, characterId, settings });
   await program.call("set_guide_step_status", { client, characterId, stepId: "walk", status: "skipped" });
@@ -150,7 +178,9 @@ test("the game and the desktop share a character's progress, and the newer side 
   assert.deepEqual(told(selected(state)), both);
 
   // The game is still played with the pack that was active when it was loaded.
-  const files = ["Data", "Sync"].map((name) => join(client.addonsPath, `TallowickCompanion_Guide/TallowickGuide${name}.lua`));
+  const files = ["Data", "Sync"].map((name) =>
+    join(client.addonsPath, `TallowickCompanion_Guide/TallowickGuide${name}.lua`),
+  );
   const read = () => files.map((name) => readFileSync(name));
   const write = (texts) => files.forEach((name, index) => writeFileSync(name, texts[index]));
   const former = read();
@@ -161,7 +191,10 @@ test("the game and the desktop share a character's progress, and the newer side 
   play("20", "789");
   write(current);
   const played = join(accounts, "TallowickCompanion.lua");
-  writeFileSync(played, readFileSync(played, "utf8").replace('["last"] = "deferred"', '["last"] = "skipped"'));
+  writeFileSync(
+    played,
+    readFileSync(played, "utf8").replace('["last"] = "deferred"', '["last"] = "skipped"'),
+  );
   state = await program.call("get_guide_state", { client });
   assert.deepEqual(told(selected(state)), ["accept done", "next done", "ride done", "turn in done"]);
   assert.deepEqual(play("30"), told(selected(state)));
@@ -169,6 +202,12 @@ test("the game and the desktop share a character's progress, and the newer side 
   // What was done there for the former pack comes back with it.
   await program.call("activate_leveling_pack", { client, packId: "mine" });
   state = await program.call("get_guide_state", { client });
-  assert.deepEqual(told(selected(state)), ["accept done", "last skipped", "next done", "turn in done", "walk skipped"]);
+  assert.deepEqual(told(selected(state)), [
+    "accept done",
+    "last skipped",
+    "next done",
+    "turn in done",
+    "walk skipped",
+  ]);
   await program.end();
 });

@@ -136,7 +136,8 @@ test("who follows the betas is offered them everywhere, until a release is chose
 
 test("what is installed again can still be rolled back to the version before it", async () => {
   const client = newClient();
-  for (const file of ["70000101", "70000102", "70000102"]) await client.install("700001", "curse_forge", file);
+  for (const file of ["70000101", "70000102", "70000102"])
+    await client.install("700001", "curse_forge", file);
   await client.call("rollback_addon", { provider: "curse_forge", externalId: "700001" });
   assert.match(client.toc("LanternClock"), /Version: 5\.0/);
 });
@@ -230,7 +231,10 @@ test("a folder belongs to the project that it names, also where another one copi
   const files = filesOf(findAddon("name", "Lantern Bars"), "2.0");
   for (const [path, content] of Object.entries(files)) client.write(path, content);
   const { externalId, status, installedVersion } = await client.row("LanternBars");
-  assert.deepEqual([externalId, status, installedVersion], ["700004", "update_available", "Lantern Bars 2.0"]);
+  assert.deepEqual(
+    [externalId, status, installedVersion],
+    ["700004", "update_available", "Lantern Bars 2.0"],
+  );
 });
 
 test("an add-on that was made from another one, and still has its number, is not replaced by it", async () => {
@@ -283,7 +287,9 @@ test("a share code holds what Tallowick installed and what is known by its folde
   client.write("ElvUI/ElvUI.toc", "## Title: ElvUI\n## Version: 14.06\n");
   client.write("MyNotes/MyNotes.toc", "## Title: My Notes\n");
   await client.install("13501");
-  const { addons } = await program.call("parse_addon_pack", { payload: await client.call("export_addon_list") });
+  const { addons } = await program.call("parse_addon_pack", {
+    payload: await client.call("export_addon_list"),
+  });
   assert.deepEqual(addons, [
     { provider: "curse_forge", externalId: "13501", name: "Bartender4" },
     { provider: "tuk_ui", externalId: "elvui", name: "ElvUI" },
@@ -292,7 +298,12 @@ test("a share code holds what Tallowick installed and what is known by its folde
 
 test("looking for updates spends few of the 60 requests an hour that GitHub answers", async () => {
   const client = newClient();
-  const repositories = ["BigWigsMods/BigWigs", "Nevcairiel/Bartender4", "Cidan/BetterBags", "tullamods/Dominos"];
+  const repositories = [
+    "BigWigsMods/BigWigs",
+    "Nevcairiel/Bartender4",
+    "Cidan/BetterBags",
+    "tullamods/Dominos",
+  ];
   for (const repository of repositories) await client.install(repository, "git_hub");
   const spent = () => asked("github_api").filter(({ path }) => path.startsWith("/repos/")).length; // searches are free
   const before = spent();

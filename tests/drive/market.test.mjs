@@ -20,14 +20,22 @@ test("the scans of both auction add-ons and the server's market are one, and are
   assert.deepEqual([snapshot.source, snapshot.activeRealm], ["hybrid", "Sylvanas-Horde"]);
   assert.ok(snapshot.items.length > 50 && snapshot.items.every(({ history }) => history.length >= 20));
   assert.equal(snapshot.cooldownProfits.length, 8);
-  const dips = await program.call("search_all_market_items", { client, query: "", signalFilter: "buy", limit: 5 });
+  const dips = await program.call("search_all_market_items", {
+    client,
+    query: "",
+    signalFilter: "buy",
+    limit: 5,
+  });
   assert.ok(dips.items.every(({ signal }) => signal === "buy"));
   const chart = await program.call("get_item_candles", { client, itemId: 13468, days: 14 });
   assert.deepEqual([chart.source, chart.candles.length], ["community", 14]);
   assert.deepEqual(await program.call("resolve_market_item_names", { itemIds: [19019, 1] }), {
     19019: "Thunderfury, Blessed Blade of the Windseeker",
   });
-  await assert.rejects(program.call("resolve_market_item", { input: "1" }), /Item #1 not found \(HTTP 404 Not Found\)/);
+  await assert.rejects(
+    program.call("resolve_market_item", { input: "1" }),
+    /Item #1 not found \(HTTP 404 Not Found\)/,
+  );
 
   await signIn(program);
   const sent = () => program.outside.requests.filter((request) => request.path === "/api/v1/upload").length;

@@ -5,7 +5,14 @@ import { startProgram } from "./program.mjs";
 import { signIn } from "./sign_in.mjs";
 
 const addons = [{ provider: "curse_forge", externalId: "7", name: "Bartender4" }];
-const told = { name: "Friday raid", tagline: "What we need", description: "", flavor: "classic_era", version: "1", tags: ["raid"] };
+const told = {
+  name: "Friday raid",
+  tagline: "What we need",
+  description: "",
+  flavor: "classic_era",
+  version: "1",
+  tags: ["raid"],
+};
 const search = { kind: "addon", flavor: "all", query: " friday ", sort: "", mineOnly: false };
 
 test("a pack of add-ons is published, found and pulled by another player, renewed and deleted", async () => {
@@ -13,7 +20,14 @@ test("a pack of add-ons is published, found and pulled by another player, renewe
   const friend = await startProgram({ outside: leader.outside });
   const mine = { id: "p1", name: "Mine", flavor: "classic_era", addons };
   await leader.call("save_config", { config: { ...(await leader.call("get_config")), customPacks: [mine] } });
-  const publish = (more) => leader.call("publish_addon_pack_to_server", { localPackId: "p1", serverPackId: null, ...told, addons, ...more });
+  const publish = (more) =>
+    leader.call("publish_addon_pack_to_server", {
+      localPackId: "p1",
+      serverPackId: null,
+      ...told,
+      addons,
+      ...more,
+    });
 
   await assert.rejects(publish({ addons: [] }), /Sign in with Battle.net first/);
   await signIn(leader);
@@ -23,13 +37,26 @@ test("a pack of add-ons is published, found and pulled by another player, renewe
   assert.deepEqual([linked.name, linked.serverId, linked.tags], ["Mine", published.id, ["raid"]]);
 
   const found = await friend.call("search_community_packs", search);
-  assert.deepEqual(found.packs.map(({ name, itemCount }) => [name, itemCount]), [["Friday raid", 1]]);
+  assert.deepEqual(
+    found.packs.map(({ name, itemCount }) => [name, itemCount]),
+    [["Friday raid", 1]],
+  );
   await friend.call("pull_community_addon_pack", { serverPackId: published.id });
   await publish({ serverPackId: published.id, name: "Saturday raid" });
   const pulled = await friend.call("pull_community_addon_pack", { serverPackId: ` ${published.id} ` });
-  assert.deepEqual([pulled.id, pulled.name, pulled.flavor], [`community-${published.id}`, "Saturday raid", "classic_era"]);
+  assert.deepEqual(
+    [pulled.id, pulled.name, pulled.flavor],
+    [`community-${published.id}`, "Saturday raid", "classic_era"],
+  );
   assert.deepEqual((await friend.call("get_config")).customPacks, [pulled]);
-  await assert.rejects(friend.call("pull_community_leveling_pack", { client: null, serverPackId: published.id, activate: false }), /not a Leveling Pack/);
+  await assert.rejects(
+    friend.call("pull_community_leveling_pack", {
+      client: null,
+      serverPackId: published.id,
+      activate: false,
+    }),
+    /not a Leveling Pack/,
+  );
 
   await assert.rejects(leader.call("delete_community_pack", { serverPackId: ".." }), /Invalid pack ID/);
   await leader.call("delete_community_pack", { serverPackId: published.id });
@@ -44,17 +71,34 @@ test("a leveling pack keeps its link to the server, and pulling it twice leaves 
   const author = await startProgram();
   const friend = await startProgram({ outside: author.outside });
   await signIn(author);
-  const publish = (localPackId, name) => author.call("publish_leveling_pack_to_server", { localPackId, ...told, flavor: "forever", faction: "horde", name });
+  const publish = (localPackId, name) =>
+    author.call("publish_leveling_pack_to_server", {
+      localPackId,
+      ...told,
+      flavor: "forever",
+      faction: "horde",
+      name,
+    });
   const first = await publish("builtin-forever-1-60", " My way ");
   assert.equal(first.name, "My way");
 
-  const own = await author.call("pull_community_leveling_pack", { client: null, serverPackId: first.id, activate: false });
+  const own = await author.call("pull_community_leveling_pack", {
+    client: null,
+    serverPackId: first.id,
+    activate: false,
+  });
   assert.equal((await publish(own.id, "My better way")).id, first.id);
-  assert.deepEqual((await author.call("list_leveling_packs")).packs.map(({ name }) => name).slice(1), ["My better way"]);
+  assert.deepEqual((await author.call("list_leveling_packs")).packs.map(({ name }) => name).slice(1), [
+    "My better way",
+  ]);
 
-  for (const activate of [false, true]) await friend.call("pull_community_leveling_pack", { client: null, serverPackId: first.id, activate });
+  for (const activate of [false, true])
+    await friend.call("pull_community_leveling_pack", { client: null, serverPackId: first.id, activate });
   const { packs, activePackId } = await friend.call("list_leveling_packs");
-  assert.deepEqual(packs.slice(1).map(({ id, name }) => [id, name]), [[activePackId, "My better way"]]);
+  assert.deepEqual(
+    packs.slice(1).map(({ id, name }) => [id, name]),
+    [[activePackId, "My better way"]],
+  );
 
   // What the server does not know as the player's becomes a new pack there.
   await author.call("delete_community_pack", { serverPackId: first.id });

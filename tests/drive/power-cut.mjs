@@ -23,7 +23,13 @@ const game = join(disk, "game/_retail_");
 const client = clientAt(game);
 
 /** Sends the disk away without what it was not yet told to keep, as ext4 offers it for tests. */
-const cutPower = () => run("perl", "-e", "open my $disk, '<', $ARGV[0]; my $how = pack('I', 2); ioctl($disk, 0x8004587d, $how) or die $!", disk);
+const cutPower = () =>
+  run(
+    "perl",
+    "-e",
+    "open my $disk, '<', $ARGV[0]; my $how = pack('I', 2); ioctl($disk, 0x8004587d, $how) or die $!",
+    disk,
+  );
 
 function addon(version) {
   const contents = { "Big/Big.toc": `## Interface: 120105\n## Version: ${version}\n` };
@@ -33,8 +39,12 @@ function addon(version) {
 
 /** How many files below a folder have this text, of how many. */
 function count(place, text) {
-  const entries = readdirSync(place, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
-  const good = entries.filter((entry) => readFileSync(join(entry.parentPath ?? entry.path, entry.name), "utf8").includes(text));
+  const entries = readdirSync(place, { recursive: true, withFileTypes: true }).filter((entry) =>
+    entry.isFile(),
+  );
+  const good = entries.filter((entry) =>
+    readFileSync(join(entry.parentPath ?? entry.path, entry.name), "utf8").includes(text),
+  );
   return [good.length, entries.length];
 }
 
@@ -68,8 +78,16 @@ try {
   run("mount", "-o", "loop", image, disk);
   const addonFiles = count(join(client.addonsPath, "Big"), "second");
   const settings = count(join(game, "WTF"), "saved");
-  console.log(`After the cut ${addonFiles.join(" of ")} files of the add-on and ${settings.join(" of ")} settings files are whole.`);
-  assert.deepEqual([addonFiles, settings], [[files + 1, files + 1], [50, 50]]);
+  console.log(
+    `After the cut ${addonFiles.join(" of ")} files of the add-on and ${settings.join(" of ")} settings files are whole.`,
+  );
+  assert.deepEqual(
+    [addonFiles, settings],
+    [
+      [files + 1, files + 1],
+      [50, 50],
+    ],
+  );
 } finally {
   await outside.end();
   run("umount", disk);

@@ -114,7 +114,8 @@ class World {
     this.writeFiles(this.ownFiles);
   }
 
-  foldersOf = (addon, version) => new Map(foldersIn(addon, version).map((name) => [name, { addon, version }]));
+  foldersOf = (addon, version) =>
+    new Map(foldersIn(addon, version).map((name) => [name, { addon, version }]));
   call = (command, more) => this.program.call(command, { client: this.client, ...more });
 
   writeFiles(files) {
@@ -177,7 +178,11 @@ class World {
       const own = rows.filter(({ folders }) => folders.some((name) => state.folders.has(name)));
       assert.equal(own.length, 1, `${main} has ${own.length} rows: ${own.map(({ id }) => id)}`);
       if (!state.isKnown) continue;
-      const status = state.pinned ? "pinned" : this.isNewest(state, addon) ? "up_to_date" : "update_available";
+      const status = state.pinned
+        ? "pinned"
+        : this.isNewest(state, addon)
+          ? "up_to_date"
+          : "update_available";
       assert.equal(own[0].status, status, `${main} ${own[0].installedVersion} of ${addon.versions[0]}`);
       assert.equal(own[0].hasRollback, this.before.has(addon), `${main} can be rolled back`);
     }
@@ -219,7 +224,10 @@ class World {
   }
 
   pin = async (addon, state) =>
-    void (state.pinned = await this.call("toggle_pin_addon", { ...this.identityOf(addon), pinned: !state.pinned }));
+    void (state.pinned = await this.call("toggle_pin_addon", {
+      ...this.identityOf(addon),
+      pinned: !state.pinned,
+    }));
 
   async rollBack(addon, state) {
     if (!this.before.has(addon)) return;
@@ -239,7 +247,11 @@ class World {
     const addon = this.all.find((one) => !this.installed.has(one) && this.canUpdate(one));
     if (!addon) return;
     await this.call("install_addon", { ...this.identityOf(addon), fileId: null, progressKey: null });
-    this.installed.set(addon, { folders: this.foldersOf(addon, addon.versions[0]), pinned: false, isKnown: true });
+    this.installed.set(addon, {
+      folders: this.foldersOf(addon, addon.versions[0]),
+      pinned: false,
+      isKnown: true,
+    });
   }
 
   /** Over what is there: an older archive may have fewer folders. */

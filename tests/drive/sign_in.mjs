@@ -9,6 +9,9 @@ async function allow(authorizeUrl) {
 
 export async function signIn(program) {
   const start = await program.call("start_bnet_oauth_login");
-  assert.equal((await program.call("poll_bnet_oauth_login", { pollToken: start.pollToken })).status, "pending");
+  assert.equal(
+    (await program.call("poll_bnet_oauth_login", { pollToken: start.pollToken })).status,
+    "pending",
+  );
   assert.match(await (await allow(start.authorizeUrl)).text(), /Signed in as Tallow#1234/);
 }

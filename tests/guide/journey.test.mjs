@@ -5,11 +5,23 @@ import { dungeons } from "../../tools/guide/dungeons.mjs";
 import { lessons } from "../../tools/guide/lessons.mjs";
 import { classPlans } from "../../tools/guide/plans.mjs";
 import { isEscort, quests } from "../../tools/guide/quests.mjs";
-import { flightMasters, isNextTo, landmarks, maps, services, ships, straight, townAt, yards } from "../../tools/guide/world.mjs";
+import {
+  flightMasters,
+  isNextTo,
+  landmarks,
+  maps,
+  services,
+  ships,
+  straight,
+  townAt,
+  yards,
+} from "../../tools/guide/world.mjs";
 import { characters, fits, idsOf, none, routeOf, say, steps } from "./characters.mjs";
 
 const placeOf = (step, character) => {
-  const found = step.locations?.find((one) => one.coordinates && maps.has(one.zone) && fits(one.audience, character));
+  const found = step.locations?.find(
+    (one) => one.coordinates && maps.has(one.zone) && fits(one.audience, character),
+  );
   return found ? { zone: found.zone, x: found.coordinates[0], y: found.coordinates[1] } : null;
 };
 
@@ -20,7 +32,8 @@ function forEveryWay(rule) {
     for (const withDungeons of [true, false]) {
       let here = null;
       const way = routeOf(character, withDungeons).map((step) => {
-        const place = placeOf(step, character), before = here;
+        const place = placeOf(step, character),
+          before = here;
         const isHidden = !place && ["accept", "turn-in"].includes(step.category);
         here = landing(step) ?? place ?? (isHidden && here ? { ...here, isVague: true } : here);
         return { step, place, before, here };
@@ -42,17 +55,27 @@ function shipOf(step) {
   const board = step.locations?.find((one) => /oarding point/.test(one.purpose));
   if (!board || step.category !== "travel") return null;
   for (const ship of ships)
-    for (const [from, to] of [[0, 1], [1, 0]]) {
+    for (const [from, to] of [
+      [0, 1],
+      [1, 0],
+    ]) {
       const [start, end] = [ship.ends[from], ship.ends[to]].map(([zone, x, y]) => ({ zone, x, y }));
-      const isThere = step.text.includes(end.zone.replace(/^The /, "")) || step.text.includes(ship.places[to]);
-      if (start.zone === board.zone && ship.places[from].toLowerCase() === board.name.toLowerCase() && isThere) return { from: start, to: end };
+      const isThere =
+        step.text.includes(end.zone.replace(/^The /, "")) || step.text.includes(ship.places[to]);
+      if (
+        start.zone === board.zone &&
+        ship.places[from].toLowerCase() === board.name.toLowerCase() &&
+        isThere
+      )
+        return { from: start, to: end };
     }
   return null;
 }
 
 test("nobody is sent on a journey that cannot be made from where they are", () => {
   forEveryWay((way) => {
-    const complaints = [], known = new Set();
+    const complaints = [],
+      known = new Set();
     let home = null;
     for (const { step, place, before, here } of way) {
       const complain = (text) => complaints.push(`${step.id}: ${text}: ${step.text}`);
@@ -65,19 +88,28 @@ test("nobody is sent on a journey that cannot be made from where they are", () =
         if (!isNextTo(before.zone, ship.from.zone)) complain(`in ${before.zone}`);
       } else if (/fly to/i.test(step.text) && step.category === "travel") {
         const masters = flightMasters.filter((one) => known.has(one.id));
-        const near = masters.find((one) => townAt(one.spot) === townAt(before) || (isNextTo(one.zone, before.zone) && step.text.includes(townAt(one.spot))));
+        const near = masters.find(
+          (one) =>
+            townAt(one.spot) === townAt(before) ||
+            (isNextTo(one.zone, before.zone) && step.text.includes(townAt(one.spot))),
+        );
         const end = masters.find((one) => one.id === step.locations[0].entityId);
-        if (!near && before.zone !== "Moonglade") complain(`no flight master at ${townAt(before) ?? before.zone}`);
+        if (!near && before.zone !== "Moonglade")
+          complain(`no flight master at ${townAt(before) ?? before.zone}`);
         else if (!end && before.zone !== "Moonglade") complain("nobody knows that flight");
         else if (townAt(place) === townAt(before)) complain("one is there");
       } else if (/hearthstone:/.test(step.text)) {
         if (!home || townAt(home) !== townAt(here)) complain("home is elsewhere");
       } else if (step.category === "travel" && /Teleport/.test(step.text)) continue;
       else if (step.category === "travel" && !master && step.noteLabel !== "Hearthstone") {
-        if (place && maps.get(before.zone).continent !== maps.get(place.zone).continent) complain(`on foot from ${before.zone}`);
-        if (place && !isNextTo(before.zone, place.zone) && !/[.] [A-Z]/.test(step.text)) complain("says no way");
-        if (place && townAt(place) && !before.inside && townAt(place) === townAt(before)) complain("one is there");
-      } else if (place && before.zone !== place.zone) complain(`nobody said how to get there from ${before.zone}`);
+        if (place && maps.get(before.zone).continent !== maps.get(place.zone).continent)
+          complain(`on foot from ${before.zone}`);
+        if (place && !isNextTo(before.zone, place.zone) && !/[.] [A-Z]/.test(step.text))
+          complain("says no way");
+        if (place && townAt(place) && !before.inside && townAt(place) === townAt(before))
+          complain("one is there");
+      } else if (place && before.zone !== place.zone)
+        complain(`nobody said how to get there from ${before.zone}`);
     }
     return complaints;
   });
@@ -85,78 +117,143 @@ test("nobody is sent on a journey that cannot be made from where they are", () =
 
 test("every ability that a class gets from quests is learned when it is offered", () => {
   forEveryWay((way, character) => {
-    const level = new Map(way.flatMap(({ step }) => (step.category === "turn-in" ? idsOf(step).map((id) => [id, step.targetLevel]) : [])));
-    return lessons.filter((one) => one.class === character.class).flatMap(({ class: name, ability, level: offered, quests: ends }) => {
-      const open = ends.filter((id) => fits({ races: quests.get(id).races ?? undefined }, character));
-      if (!open.length) return [];
-      const learned = open.map((id) => level.get(id)).find(Boolean);
-      if (!learned) return [`${character.race} ${name}s never learn ${ability}`];
-      return learned > offered + 8 ? [`${character.race} ${name}s learn ${ability} at ${learned} instead of ${offered}`] : [];
-    });
+    const level = new Map(
+      way.flatMap(({ step }) =>
+        step.category === "turn-in" ? idsOf(step).map((id) => [id, step.targetLevel]) : [],
+      ),
+    );
+    return lessons
+      .filter((one) => one.class === character.class)
+      .flatMap(({ class: name, ability, level: offered, quests: ends }) => {
+        const open = ends.filter((id) => fits({ races: quests.get(id).races ?? undefined }, character));
+        if (!open.length) return [];
+        const learned = open.map((id) => level.get(id)).find(Boolean);
+        if (!learned) return [`${character.race} ${name}s never learn ${ability}`];
+        return learned > offered + 8
+          ? [`${character.race} ${name}s learn ${ability} at ${learned} instead of ${offered}`]
+          : [];
+      });
   });
 });
 
 test("escorts begin where they are accepted, and what runs against the clock is done in one go", () => {
   forEveryWay((way) => {
-    const deeds = way.map(({ step }) => step).filter((step) => ["accept", "objectives", "turn-in"].includes(step.category));
-    return deeds.flatMap((step, i) => idsOf(step).flatMap((id) => {
-      if (step.category === "accept" && isEscort(quests.get(id)) && !idsOf(deeds[i + 1]).includes(id)) return [`${step.id}: ${quests.get(id).name} waits`];
-      if (id === 812 && step.category !== "turn-in" && !idsOf(deeds[i + 1]).includes(id)) return [`${step.id}: the antidote waits`];
-      return [];
-    }));
+    const deeds = way
+      .map(({ step }) => step)
+      .filter((step) => ["accept", "objectives", "turn-in"].includes(step.category));
+    return deeds.flatMap((step, i) =>
+      idsOf(step).flatMap((id) => {
+        if (step.category === "accept" && isEscort(quests.get(id)) && !idsOf(deeds[i + 1]).includes(id))
+          return [`${step.id}: ${quests.get(id).name} waits`];
+        if (id === 812 && step.category !== "turn-in" && !idsOf(deeds[i + 1]).includes(id))
+          return [`${step.id}: the antidote waits`];
+        return [];
+      }),
+    );
   });
 });
 
 // The rows of the class plans that are worth a visit; of the first spec, which the texts are read for, too.
-const plans = new Map(classPlans().map(({ class: name, specs }) => [name, specs.map(({ training }) => training.filter((row) => row.train.length))]));
+const plans = new Map(
+  classPlans().map(({ class: name, specs }) => [
+    name,
+    specs.map(({ training }) => training.filter((row) => row.train.length)),
+  ]),
+);
 
-const isBefore = (town, place) => landmarks.some((one) => one.name === town && one.zone === place.zone && straight(one, place) < 480);
+const isBefore = (town, place) =>
+  landmarks.some((one) => one.name === town && one.zone === place.zone && straight(one, place) < 480);
 
 test("nobody passes a trainer who has something new, or a flight master whom they do not know", () => {
   forEveryWay((way, character) => {
-    const complaints = [], known = new Set();
+    const complaints = [],
+      known = new Set();
     let trained = 1;
     way.forEach(({ step, here }, i) => {
       const master = step.locations?.find((one) => one.purpose === "Flight master");
       if (master) known.add(master.entityId);
       const level = +/(?:Train|up to) level (\d+)/.exec(step.text)?.[1] || 0;
       const words = step.textVariants?.find(({ audience }) => fits(audience, character))?.text;
-      for (const row of plans.get(character.class)[0]) if (row.level > trained && row.level < level)
-        for (const spell of row.train) if (!words.includes(spell)) complaints.push(`${step.id}: keeps ${spell} from ${character.class}s`);
+      for (const row of plans.get(character.class)[0])
+        if (row.level > trained && row.level < level)
+          for (const spell of row.train)
+            if (!words.includes(spell))
+              complaints.push(`${step.id}: keeps ${spell} from ${character.class}s`);
       trained = Math.max(trained, level);
-      const town = townAt(here), next = way.slice(i + 1).find(({ place }) => place);
+      const town = townAt(here),
+        next = way.slice(i + 1).find(({ place }) => place);
       if (!town || !next || townAt(next.place) === town || step.path || isBefore(town, next.place)) return;
-      if (step.targetLevel > 27 && !known.has(4551)) complaints.push(`${step.id}: has been in Tirisfal and does not know the flights of the Undercity`);
-      for (const one of flightMasters) if (townAt(one.spot) === town && !known.has(one.id)) complaints.push(`${step.id}: leaves ${town} without the flight path`);
-      const hasTrainer = services.some((one) => one.title.toLowerCase() === `${character.class} trainer` && townAt(one.spot) === town)
-        || (character.class === "paladin" && town === "Brill");
-      const news = [...new Set(plans.get(character.class).flat().map((row) => row.level))].filter((one) => one > trained && one <= step.targetLevel - 2);
-      if (hasTrainer && news.length) complaints.push(`${step.id}: a ${character.class} leaves ${town} without the lessons of level ${news.join(", ")}`);
+      if (step.targetLevel > 27 && !known.has(4551))
+        complaints.push(`${step.id}: has been in Tirisfal and does not know the flights of the Undercity`);
+      for (const one of flightMasters)
+        if (townAt(one.spot) === town && !known.has(one.id))
+          complaints.push(`${step.id}: leaves ${town} without the flight path`);
+      const hasTrainer =
+        services.some(
+          (one) => one.title.toLowerCase() === `${character.class} trainer` && townAt(one.spot) === town,
+        ) ||
+        (character.class === "paladin" && town === "Brill");
+      const news = [
+        ...new Set(
+          plans
+            .get(character.class)
+            .flat()
+            .map((row) => row.level),
+        ),
+      ].filter((one) => one > trained && one <= step.targetLevel - 2);
+      if (hasTrainer && news.length)
+        complaints.push(
+          `${step.id}: a ${character.class} leaves ${town} without the lessons of level ${news.join(", ")}`,
+        );
     });
     return complaints;
   });
 });
 
-const angle = ([ax, ay], [bx, by]) => Math.atan2(by - ay, ax - bx) * 180 / Math.PI; // 0 is east, 90 north
-const points = { east: 0, northeast: 45, north: 90, northwest: 135, west: 180, southwest: 225, south: 270, southeast: 315 };
+const angle = ([ax, ay], [bx, by]) => (Math.atan2(by - ay, ax - bx) * 180) / Math.PI; // 0 is east, 90 north
+const points = {
+  east: 0,
+  northeast: 45,
+  north: 90,
+  northwest: 135,
+  west: 180,
+  southwest: 225,
+  south: 270,
+  southeast: 315,
+};
 
 test("what lies north of a place lies north of it", () => {
-  forEveryWay((way) => way.flatMap(({ step, place, before }) => {
-    const found = /\b(a little |further )?((?:north|south)?(?:east|west)|north|south)(?: of ([A-Z][^,:.]*))?/i.exec(step.text);
-    if (!found || !place || step.category === "travel") return [];
-    const [, near, point, name] = found;
-    const from = name ? landmarks.find((one) => one.zone === place.zone && one.name.replace(/^the /, "") === name.replace(/^the /i, "")) ?? landmarks.find((one) => step.text.includes(`of ${one.name}`)) : near && !before?.isVague ? before : null;
-    if (!from || from.zone !== place.zone) return near && from ? [`${step.id}: ${point} from another land: ${step.text}`] : [];
-    const off = Math.abs(((angle(yards(from), yards(place)) - points[point.toLowerCase()] + 540) % 360) - 180);
-    return off > 45 ? [`${step.id}: off by ${Math.round(off)} degrees: ${step.text}`] : [];
-  }));
+  forEveryWay((way) =>
+    way.flatMap(({ step, place, before }) => {
+      const found =
+        /\b(a little |further )?((?:north|south)?(?:east|west)|north|south)(?: of ([A-Z][^,:.]*))?/i.exec(
+          step.text,
+        );
+      if (!found || !place || step.category === "travel") return [];
+      const [, near, point, name] = found;
+      const from = name
+        ? (landmarks.find(
+            (one) => one.zone === place.zone && one.name.replace(/^the /, "") === name.replace(/^the /i, ""),
+          ) ?? landmarks.find((one) => step.text.includes(`of ${one.name}`)))
+        : near && !before?.isVague
+          ? before
+          : null;
+      if (!from || from.zone !== place.zone)
+        return near && from ? [`${step.id}: ${point} from another land: ${step.text}`] : [];
+      const off = Math.abs(
+        ((angle(yards(from), yards(place)) - points[point.toLowerCase()] + 540) % 360) - 180,
+      );
+      return off > 45 ? [`${step.id}: off by ${Math.round(off)} degrees: ${step.text}`] : [];
+    }),
+  );
 });
 
 test("dungeons say that they are optional, and shops remember the repairs", () => {
   const complaints = [];
   for (const step of steps) {
     const complain = (text) => complaints.push(`${step.id}: ${text}: ${step.text}`);
-    if (step.path && !step.conditions?.includes("Optional dungeon")) complain("does not say that it is for an optional dungeon");
+    if (step.path && !step.conditions?.includes("Optional dungeon"))
+      complain("does not say that it is for an optional dungeon");
     if (step.category === "supplies" && !/repair/i.test(step.text)) complain("forgets the repairs");
   }
   none(complaints);
@@ -164,11 +261,21 @@ test("dungeons say that they are optional, and shops remember the repairs", () =
 
 test("objectives have the numbers of their quests, and name nothing twice", () => {
   const complaints = [];
-  for (const step of steps) for (const { questId, requirements } of step.questObjectives ?? []) {
-    const complain = (text) => complaints.push(`${step.id}: ${text}: ${requirements.join("; ")}`);
-    if (new Set(requirements).size < requirements.length) complain("says the same twice");
-    for (const line of requirements) if (/^Kill [^0-9]*[^s']s$/.test(line) && new RegExp(`slay \\d+ ${line.slice(5, -2)}`).test(quests.get(questId).needs)) complain("has no number");
-    if (requirements.length > 1 && requirements.every((line) => line.startsWith(`Use ${requirements.length} `))) complain("counts all for each");
-  }
+  for (const step of steps)
+    for (const { questId, requirements } of step.questObjectives ?? []) {
+      const complain = (text) => complaints.push(`${step.id}: ${text}: ${requirements.join("; ")}`);
+      if (new Set(requirements).size < requirements.length) complain("says the same twice");
+      for (const line of requirements)
+        if (
+          /^Kill [^0-9]*[^s']s$/.test(line) &&
+          new RegExp(`slay \\d+ ${line.slice(5, -2)}`).test(quests.get(questId).needs)
+        )
+          complain("has no number");
+      if (
+        requirements.length > 1 &&
+        requirements.every((line) => line.startsWith(`Use ${requirements.length} `))
+      )
+        complain("counts all for each");
+    }
   none(complaints);
 });

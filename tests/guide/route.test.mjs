@@ -3,51 +3,79 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { arrange, Chance } from "../../tools/guide/arrange.mjs";
 import { questChains } from "../../tools/guide/chains.mjs";
-import { exactLevel, killExperience, levelAt, levelStart, questExperience } from "../../tools/guide/experience.mjs";
+import {
+  exactLevel,
+  killExperience,
+  levelAt,
+  levelStart,
+  questExperience,
+} from "../../tools/guide/experience.mjs";
 import { fightEvery, hasWork, kills, quests } from "../../tools/guide/quests.mjs";
 import { cities, maps, services, straight } from "../../tools/guide/world.mjs";
 import { base, characters, fits, none, questsOf, read, rest, say, steps } from "./characters.mjs";
 
-const plans = read("guide/forever_class_guides.json"), trees = read("talents.json");
+const plans = read("guide/forever_class_guides.json"),
+  trees = read("talents.json");
 
 // What a character meets on the way, as a list of complaints; empty is good. With and without the dungeons.
 function follow(character, withDungeons) {
-  const complaints = [], open = new Map(), done = new Set();
-  let experience = 0, here = null, hasTravelled = false;
+  const complaints = [],
+    open = new Map(),
+    done = new Set();
+  let experience = 0,
+    here = null,
+    hasTravelled = false;
   for (const step of steps) {
     if (!fits(step.audience, character) || (step.path && !withDungeons)) continue;
     const complain = (text) => complaints.push(`${say(character)}, ${step.id}: ${text}`);
-    const level = levelAt(experience), place = step.locations?.find((one) => fits(one.audience, character) && one.coordinates);
-    const spot = place && maps.has(place.zone) ? { zone: place.zone, x: place.coordinates[0], y: place.coordinates[1] } : null;
+    const level = levelAt(experience),
+      place = step.locations?.find((one) => fits(one.audience, character) && one.coordinates);
+    const spot =
+      place && maps.has(place.zone)
+        ? { zone: place.zone, x: place.coordinates[0], y: place.coordinates[1] }
+        : null;
     if (step.category === "travel" && !step.path) hasTravelled = true;
     if (spot && !step.path && step.category !== "train") {
-      if (here?.zone === spot.zone && !cities.includes(spot.zone)) experience += straight(here, spot) / fightEvery * killExperience(level, level);
-      if (here && here.zone !== spot.zone && step.category !== "travel" && !hasTravelled) complain(`nobody said how to get from ${here.zone} to ${spot.zone}`);
+      if (here?.zone === spot.zone && !cities.includes(spot.zone))
+        experience += (straight(here, spot) / fightEvery) * killExperience(level, level);
+      if (here && here.zone !== spot.zone && step.category !== "travel" && !hasTravelled)
+        complain(`nobody said how to get from ${here.zone} to ${spot.zone}`);
       here = spot;
       hasTravelled = step.category === "travel";
     }
-    if (!withDungeons && level >= step.targetLevel + 2) complain(`shows level ${step.targetLevel}: at ${level} one is taken for having outgrown it`);
+    if (!withDungeons && level >= step.targetLevel + 2)
+      complain(`shows level ${step.targetLevel}: at ${level} one is taken for having outgrown it`);
     const goal = +/until you reach level (\d+)/.exec(step.text)?.[1];
     if (goal && level < goal) {
-      if (goal - exactLevel(experience) > 0.6) complain(`asks to fight from ${exactLevel(experience).toFixed(1)} to ${goal}`);
+      if (goal - exactLevel(experience) > 0.6)
+        complain(`asks to fight from ${exactLevel(experience).toFixed(1)} to ${goal}`);
       experience = levelStart[goal];
     }
-    for (const { id, name } of step.questTracking?.variants[0].quests ?? []) if (!open.has(id)) complain(`watches ${name}, which is not in the log`);
+    for (const { id, name } of step.questTracking?.variants[0].quests ?? [])
+      if (!open.has(id)) complain(`watches ${name}, which is not in the log`);
     for (const quest of questsOf(step)) {
-      if (!quest) { complain("has a quest that nobody knows"); continue; }
+      if (!quest) {
+        complain("has a quest that nobody knows");
+        continue;
+      }
       if (step.category === "accept") {
         if (open.has(quest.id) || done.has(quest.id)) complain(`takes ${quest.name} twice`);
-        if (!fits({ races: quest.races, classes: quest.classes }, character)) complain(`${quest.name} is for others`);
-        if (quest.min > exactLevel(experience) + (step.path ? 2 : 0.2)) complain(`${quest.name} needs level ${quest.min}, not ${exactLevel(experience).toFixed(1)}`);
-        if (quest.any.length && !quest.any.some((id) => done.has(id))) complain(`${quest.name} comes after another quest`);
+        if (!fits({ races: quest.races, classes: quest.classes }, character))
+          complain(`${quest.name} is for others`);
+        if (quest.min > exactLevel(experience) + (step.path ? 2 : 0.2))
+          complain(`${quest.name} needs level ${quest.min}, not ${exactLevel(experience).toFixed(1)}`);
+        if (quest.any.length && !quest.any.some((id) => done.has(id)))
+          complain(`${quest.name} comes after another quest`);
         if (!quest.all.every((id) => done.has(id))) complain(`${quest.name} comes after several quests`);
-        if (quest.excludes.some((id) => done.has(id) || open.has(id))) complain(`${quest.name} cannot be had beside what was taken before`);
+        if (quest.excludes.some((id) => done.has(id) || open.has(id)))
+          complain(`${quest.name} cannot be had beside what was taken before`);
         open.set(quest.id, false);
         if (open.size > 20) complain(`fills the quest log with ${open.size}`);
       } else if (!open.has(quest.id)) complain(`${quest.name} is not in the log`);
       else if (step.category === "objectives") {
         open.set(quest.id, true);
-        if (!step.path && !quest.own && quest.level - exactLevel(experience) > 3.6) complain(`${quest.name} of level ${quest.level} at ${exactLevel(experience).toFixed(1)}`);
+        if (!step.path && !quest.own && quest.level - exactLevel(experience) > 3.6)
+          complain(`${quest.name} of level ${quest.level} at ${exactLevel(experience).toFixed(1)}`);
         if (!step.path) experience += kills(quest) * killExperience(quest.level, level) * 0.9;
       } else if (step.category === "turn-in") {
         if (hasWork(quest) && !open.get(quest.id)) complain(`${quest.name} is handed in before it is done`);
@@ -57,8 +85,12 @@ function follow(character, withDungeons) {
       }
     }
   }
-  if (open.size && withDungeons) complaints.push(`${say(character)}: never hands in ${[...open.keys()].map((id) => quests.get(id).name).join(", ")}`);
-  if (experience < levelStart[60]) complaints.push(`${say(character)}: ends at ${exactLevel(experience).toFixed(1)}`);
+  if (open.size && withDungeons)
+    complaints.push(
+      `${say(character)}: never hands in ${[...open.keys()].map((id) => quests.get(id).name).join(", ")}`,
+    );
+  if (experience < levelStart[60])
+    complaints.push(`${say(character)}: ends at ${exactLevel(experience).toFixed(1)}`);
   return complaints;
 }
 
@@ -68,82 +100,137 @@ test("every character can follow the guide to level 60, with the dungeons and wi
 });
 
 test("every step names things that exist, in words that read well", () => {
-  const chapters = new Set([...base.chapters, ...rest.chapters].map((one) => one.id)), paths = new Set([...base.paths, ...rest.paths].map((one) => one.id));
-  const seen = new Set(), complaints = [], friends = new Set([...quests.values()].flatMap(({ giver, ender }) => [giver, ender]));
+  const chapters = new Set([...base.chapters, ...rest.chapters].map((one) => one.id)),
+    paths = new Set([...base.paths, ...rest.paths].map((one) => one.id));
+  const seen = new Set(),
+    complaints = [],
+    friends = new Set([...quests.values()].flatMap(({ giver, ender }) => [giver, ender]));
   for (const step of steps) {
     const complain = (text) => complaints.push(`${step.id}: ${text}`);
     if (seen.has(step.id)) complain("is there twice");
     seen.add(step.id);
     if (!chapters.has(step.chapter)) complain(`chapter ${step.chapter}`);
     if (step.path && !paths.has(step.path)) complain(`path ${step.path}`);
-    if (!["accept", "turn-in", "objectives", "travel", "train", "supplies", "note"].includes(step.category)) complain(`category ${step.category}`);
+    if (!["accept", "turn-in", "objectives", "travel", "train", "supplies", "note"].includes(step.category))
+      complain(`category ${step.category}`);
     if (!(step.targetLevel >= 1 && step.targetLevel <= 60)) complain(`level ${step.targetLevel}`);
     if (!characters.some((character) => fits(step.audience, character))) complain("is for nobody");
-    for (const { requirements } of step.questObjectives ?? []) for (const one of requirements)
-      if (friends.has(/^Kill (.*)/.exec(one)?.[1])) complain(`says to kill a friend: ${one}`);
-    const words = [step.text, step.playerNote ?? "", ...(step.textVariants ?? []).map((one) => one.text), ...(step.questObjectives ?? []).flatMap((one) => one.requirements)];
-    for (const text of words) if (/undefined|null|NaN|npc \d|object \d|item \d|  | \. |[^.]\.\.(?!\.)|\b(\w+) \1 \1\b/.test(text)) complain(text);
+    for (const { requirements } of step.questObjectives ?? [])
+      for (const one of requirements)
+        if (friends.has(/^Kill (.*)/.exec(one)?.[1])) complain(`says to kill a friend: ${one}`);
+    const words = [
+      step.text,
+      step.playerNote ?? "",
+      ...(step.textVariants ?? []).map((one) => one.text),
+      ...(step.questObjectives ?? []).flatMap((one) => one.requirements),
+    ];
+    for (const text of words)
+      if (/undefined|null|NaN|npc \d|object \d|item \d|  | \. |[^.]\.\.(?!\.)|\b(\w+) \1 \1\b/.test(text))
+        complain(text);
     if (!/^["A-Z0-9].*[.!?]$/.test(step.text)) complain(`no sentence: ${step.text}`);
     if (step.text.length > 330) complain(`too long: ${step.text}`);
     for (const { zone, coordinates, name } of step.locations ?? []) {
-      if (coordinates && !(coordinates.length === 2 && coordinates.every((one) => one > 0 && one < 100))) complain(`${name} lies outside the map`);
+      if (coordinates && !(coordinates.length === 2 && coordinates.every((one) => one > 0 && one < 100)))
+        complain(`${name} lies outside the map`);
       if (coordinates && !maps.has(zone)) complain(`no map of ${zone}`);
     }
   }
   none(complaints);
   assert.ok(base.steps.some((step) => step.id === "s1-sky-001"));
   // Later releases replace what begins so, in the first document.
-  assert.ok(base.steps.every((step) => !step.id.startsWith("s1-3")) && rest.steps.every((step) => step.id.startsWith("s1-3")));
+  assert.ok(
+    base.steps.every((step) => !step.id.startsWith("s1-3")) &&
+      rest.steps.every((step) => step.id.startsWith("s1-3")),
+  );
 });
 
 test("people stand where the guide says", () => {
-  const complaints = [], known = new Map(services.map((one) => [one.id, one]));
-  for (const step of steps) for (const { name, coordinates, purpose, entityId } of step.locations ?? []) {
-    if (!coordinates) continue;
-    const truth = entityId ? known.get(entityId)?.spot
-      : purpose === "Pick up" ? questsOf(step)[0].from : purpose === "Turn in" ? questsOf(step)[0].to : null;
-    if (truth && (truth.x !== coordinates[0] || truth.y !== coordinates[1])) complaints.push(`${step.id}: ${name} stands at ${truth.x}, ${truth.y}`);
-  }
+  const complaints = [],
+    known = new Map(services.map((one) => [one.id, one]));
+  for (const step of steps)
+    for (const { name, coordinates, purpose, entityId } of step.locations ?? []) {
+      if (!coordinates) continue;
+      const truth = entityId
+        ? known.get(entityId)?.spot
+        : purpose === "Pick up"
+          ? questsOf(step)[0].from
+          : purpose === "Turn in"
+            ? questsOf(step)[0].to
+            : null;
+      if (truth && (truth.x !== coordinates[0] || truth.y !== coordinates[1]))
+        complaints.push(`${step.id}: ${name} stands at ${truth.x}, ${truth.y}`);
+    }
   none(complaints);
 });
 
 test("whoever follows a class plan ends with the armory's build of that name", () => {
   const { presets } = read("armory.json");
-  const builds = { bm: "Beast Mastery", ret: "Retribution", prot: "Protection", shadow: "Shadow", combat: "Combat", arms: "Arms" };
-  for (const plan of plans) for (const spec of plan.specs) {
-    if (!builds[spec.id]) continue;
-    const held = trees[plan.class].map(({ name, nodes }) => Object.fromEntries(nodes.flatMap(({ name: talent, tier, col }) => {
-      const last = spec.talents.findLast((one) => one.tree === name && one.talent === talent);
-      return last ? [[`${tier}:${col}`, parseInt(last.points)]] : [];
-    })));
-    assert.deepEqual(held, presets[plan.class].find(({ label }) => label.startsWith(builds[spec.id])).trees, spec.name);
-  }
+  const builds = {
+    bm: "Beast Mastery",
+    ret: "Retribution",
+    prot: "Protection",
+    shadow: "Shadow",
+    combat: "Combat",
+    arms: "Arms",
+  };
+  for (const plan of plans)
+    for (const spec of plan.specs) {
+      if (!builds[spec.id]) continue;
+      const held = trees[plan.class].map(({ name, nodes }) =>
+        Object.fromEntries(
+          nodes.flatMap(({ name: talent, tier, col }) => {
+            const last = spec.talents.findLast((one) => one.tree === name && one.talent === talent);
+            return last ? [[`${tier}:${col}`, parseInt(last.points)]] : [];
+          }),
+        ),
+      );
+      assert.deepEqual(
+        held,
+        presets[plan.class].find(({ label }) => label.startsWith(builds[spec.id])).trees,
+        spec.name,
+      );
+    }
 });
 
 test("every class plan can be learned point by point, and visits the trainer every two levels", () => {
   const complaints = [];
-  for (const plan of plans) for (const spec of plan.specs) {
-    const complain = (text) => complaints.push(`${spec.name}: ${text}`), ranks = new Map();
-    let next = 10;
-    for (const bracket of spec.talents) {
-      const tree = trees[plan.class].find((one) => one.name === bracket.tree), node = tree?.nodes.find((one) => one.name === bracket.talent);
-      if (!node) { complain(`no talent ${bracket.talent}`); continue; }
-      if (bracket.startLevel !== next) complain(`a gap before level ${bracket.startLevel}`);
-      for (; next <= bracket.endLevel; next++) {
-        const spent = tree.nodes.reduce((sum, one) => sum + (ranks.get(one) ?? 0), 0);
-        if (spent < node.tier * 5) complain(`${node.name} at ${next} with ${spent} points in ${tree.name}`);
-        const before = tree.nodes.find((one) => `${one.tier}:${one.col}` === node.req);
-        if (before && ranks.get(before) !== before.maxRank) complain(`${node.name} before ${before.name}`);
-        ranks.set(node, (ranks.get(node) ?? 0) + 1);
+  for (const plan of plans)
+    for (const spec of plan.specs) {
+      const complain = (text) => complaints.push(`${spec.name}: ${text}`),
+        ranks = new Map();
+      let next = 10;
+      for (const bracket of spec.talents) {
+        const tree = trees[plan.class].find((one) => one.name === bracket.tree),
+          node = tree?.nodes.find((one) => one.name === bracket.talent);
+        if (!node) {
+          complain(`no talent ${bracket.talent}`);
+          continue;
+        }
+        if (bracket.startLevel !== next) complain(`a gap before level ${bracket.startLevel}`);
+        for (; next <= bracket.endLevel; next++) {
+          const spent = tree.nodes.reduce((sum, one) => sum + (ranks.get(one) ?? 0), 0);
+          if (spent < node.tier * 5) complain(`${node.name} at ${next} with ${spent} points in ${tree.name}`);
+          const before = tree.nodes.find((one) => `${one.tier}:${one.col}` === node.req);
+          if (before && ranks.get(before) !== before.maxRank) complain(`${node.name} before ${before.name}`);
+          ranks.set(node, (ranks.get(node) ?? 0) + 1);
+        }
+        if (bracket.points !== `${ranks.get(node)}/${node.maxRank}` || ranks.get(node) > node.maxRank)
+          complain(`${node.name} has ${ranks.get(node)}, not ${bracket.points}`);
       }
-      if (bracket.points !== `${ranks.get(node)}/${node.maxRank}` || ranks.get(node) > node.maxRank) complain(`${node.name} has ${ranks.get(node)}, not ${bracket.points}`);
+      if (next !== 61) complain(`ends at level ${next - 1}`);
+      assert.deepEqual(
+        spec.training.map((row) => row.level),
+        Array.from({ length: 30 }, (_, i) => 2 * (i + 1)),
+      );
+      for (const row of spec.training)
+        if ((row.priority === "skip-visit") !== (row.train.length === 0))
+          complain(`level ${row.level} is ${row.priority}`);
     }
-    if (next !== 61) complain(`ends at level ${next - 1}`);
-    assert.deepEqual(spec.training.map((row) => row.level), Array.from({ length: 30 }, (_, i) => 2 * (i + 1)));
-    for (const row of spec.training) if ((row.priority === "skip-visit") !== (row.train.length === 0)) complain(`level ${row.level} is ${row.priority}`);
-  }
   none(complaints);
-  assert.deepEqual(plans.map((plan) => plan.class), ["druid", "hunter", "mage", "paladin", "priest", "rogue", "shaman", "warlock", "warrior"]);
+  assert.deepEqual(
+    plans.map((plan) => plan.class),
+    ["druid", "hunter", "mage", "paladin", "priest", "rogue", "shaman", "warlock", "warrior"],
+  );
   assert.equal(plans.flatMap((plan) => plan.specs).length, 11);
 });
 
@@ -152,18 +239,43 @@ test("the program knows what must be done before each quest", () => {
 });
 
 test("of all the orders that keep what must come first, a tour has the shortest", () => {
-  const spots = [[0, 0], [90, 10], [20, 70], [60, 60], [10, 30], [80, 90], [40, 5], [55, 35]];
+  const spots = [
+    [0, 0],
+    [90, 10],
+    [20, 70],
+    [60, 60],
+    [10, 30],
+    [80, 90],
+    [40, 5],
+    [55, 35],
+  ];
   const seconds = spots.map(([ax, ay]) => spots.map(([bx, by]) => 10 * Math.hypot(ax - bx, ay - by)));
   const seen = [3, 3, 1, 3, 2, 3, 2]; // the first walker stands for all and weighs as much as six
   const visits = seen.map((seen, i) => ({ spot: i + 1, seen, gain: 0, least: 0, load: 0, urgent: 0 }));
-  const pairs = [[4, 0], [2, 6], [5, 3]];
-  const length = (order) => [6, 1].reduce((sum, weight, walker) => {
-    const way = [0, ...order.filter((i) => seen[i] & (1 << walker)).map((i) => i + 1)];
-    return sum + weight * way.slice(1).reduce((all, spot, i) => all + seconds[way[i]][spot], 0);
-  }, 0);
-  const orders = (some) => some.length ? some.flatMap((one) => orders(some.filter((other) => other !== one)).map((rest) => [one, ...rest])) : [[]];
-  const allowed = orders([...visits.keys()]).filter((order) => pairs.every(([before, after]) => order.indexOf(before) < order.indexOf(after)));
-  const limits = { experience: 0, perLevel: 1, log: { held: 0, room: 20 }, rounds: 20000, chance: new Chance(1) };
+  const pairs = [
+    [4, 0],
+    [2, 6],
+    [5, 3],
+  ];
+  const length = (order) =>
+    [6, 1].reduce((sum, weight, walker) => {
+      const way = [0, ...order.filter((i) => seen[i] & (1 << walker)).map((i) => i + 1)];
+      return sum + weight * way.slice(1).reduce((all, spot, i) => all + seconds[way[i]][spot], 0);
+    }, 0);
+  const orders = (some) =>
+    some.length
+      ? some.flatMap((one) => orders(some.filter((other) => other !== one)).map((rest) => [one, ...rest]))
+      : [[]];
+  const allowed = orders([...visits.keys()]).filter((order) =>
+    pairs.every(([before, after]) => order.indexOf(before) < order.indexOf(after)),
+  );
+  const limits = {
+    experience: 0,
+    perLevel: 1,
+    log: { held: 0, room: 20 },
+    rounds: 20000,
+    chance: new Chance(1),
+  };
   const found = arrange(visits, pairs, seconds, 2, limits);
   assert.ok(allowed.some((order) => order.join() === found.join()));
   assert.ok(length(found) < Math.min(...allowed.map(length)) + 1e-6);

@@ -89,7 +89,9 @@ function tocOf(addon, folder, version) {
     `## Author: ${addon.author}`,
     ...(main || addon.versioned ? [`## Version: ${addon.mark}${version}`] : []),
     `## SavedVariables: ${folder.replace(/\W/g, "")}DB`,
-    ...(addon.tocs[folder] ?? (main ? [] : [`Dependencies: ${addon.folders[0]}`])).map((line) => `## ${line}`),
+    ...(addon.tocs[folder] ?? (main ? [] : [`Dependencies: ${addon.folders[0]}`])).map(
+      (line) => `## ${line}`,
+    ),
     ...(main && addon.numbered ? numbersOf(addon) : []),
     "",
     "Core.lua",

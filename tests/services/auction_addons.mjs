@@ -13,15 +13,15 @@ function head(kind, value) {
 /** CBOR as Auctionator makes it: texts are byte strings, and a table without entries is a list. */
 function cbor(value) {
   if (typeof value === "number") return head(0, value);
-  if (typeof value === "string") return Buffer.concat([head(2, Buffer.byteLength(value)), Buffer.from(value)]);
+  if (typeof value === "string")
+    return Buffer.concat([head(2, Buffer.byteLength(value)), Buffer.from(value)]);
   const entries = Object.entries(value);
   if (entries.length === 0) return head(4, 0);
   return Buffer.concat([head(5, entries.length), ...entries.flat().map(cbor)]);
 }
 
 const escapes = { 0x22: '\\"', 0x5c: "\\\\", 0x0a: "\\n", 0x0d: "\\r", 0x00: "\\000" };
-const escaped = (bytes) =>
-  Buffer.concat(Array.from(bytes, (byte) => Buffer.from(escapes[byte] ?? [byte])));
+const escaped = (bytes) => Buffer.concat(Array.from(bytes, (byte) => Buffer.from(escapes[byte] ?? [byte])));
 
 const byDay = (days, key) => Object.fromEntries(days.map((day) => [day.day, day[key]]));
 
@@ -35,7 +35,11 @@ function auctionatorRealm(realm) {
 }
 
 export function auctionatorFile(realms) {
-  const rows = realms.flatMap((realm) => [Buffer.from(`["${realm}"] = "`), auctionatorRealm(realm), Buffer.from('",\n')]);
+  const rows = realms.flatMap((realm) => [
+    Buffer.from(`["${realm}"] = "`),
+    auctionatorRealm(realm),
+    Buffer.from('",\n'),
+  ]);
   return Buffer.concat([
     Buffer.from('\nAUCTIONATOR_PRICE_DATABASE = {\n["__dbversion"] = 8,\n'),
     ...rows,
@@ -47,7 +51,8 @@ export function auctionatorFile(realms) {
 export function auctioneerFile(realm, faction) {
   const items = auctionHouse(`${realm} ${faction}`, 7).filter(({ id }) => id % 3 === 0);
   const table = (write) => items.map((item) => `["${item.id}"] = "${write(item)}",\n`).join("");
-  const daily = ({ days, quantity }) => `0@${days.at(-1).high * quantity};${quantity};${days.at(-1).low};${Math.ceil(quantity / 5)}`;
+  const daily = ({ days, quantity }) =>
+    `0@${days.at(-1).high * quantity};${quantity};${days.at(-1).low};${Math.ceil(quantity / 5)}`;
   const means = ({ days, quantity }) => {
     const mean = Math.round(days.reduce((sum, { low }) => sum + low, 0) / days.length);
     return `0@7;${quantity * 7};${mean};${mean};${mean};${Math.min(...days.map(({ low }) => low))};${quantity}`;

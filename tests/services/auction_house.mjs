@@ -3,7 +3,9 @@
 
 import { readTable } from "../../tools/guide/tables.mjs";
 
-const things = readTable(new URL("./codex_things.tsv", import.meta.url)).filter(({ market }) => Number(market) > 0);
+const things = readTable(new URL("./codex_things.tsv", import.meta.url)).filter(
+  ({ market }) => Number(market) > 0,
+);
 
 /** What an item costs on most days, in copper. Some are not in the program's own list of items. */
 const usualPrices = {
@@ -39,7 +41,9 @@ export function auctionHouse(realm, days = 30, today = marketDay()) {
     const item = Number(id);
     const priceOn = (day) => {
       const season = Math.sin((day + chance(item, seed) * 40) / (4 + chance(item) * 5)) * 0.16;
-      return Math.round(usual * (0.85 + chance(seed, item) * 0.3) * (1 + season + (chance(item, day, seed) - 0.5) * 0.14));
+      return Math.round(
+        usual * (0.85 + chance(seed, item) * 0.3) * (1 + season + (chance(item, day, seed) - 0.5) * 0.14),
+      );
     };
     return {
       id: item,
@@ -66,4 +70,5 @@ export function onSale(id, realm = homeRealm) {
 }
 export const priceOf = (id, realm) => onSale(id, realm)?.days.at(-1).low ?? 0;
 
-export const dateOf = (day) => new Date((day * secondsPerDay + marketEpoch) * 1000).toISOString().slice(0, 10);
+export const dateOf = (day) =>
+  new Date((day * secondsPerDay + marketEpoch) * 1000).toISOString().slice(0, 10);

@@ -29,7 +29,8 @@ const categories = [
 // The newest version of a project has the highest file id.
 const fileId = (addon, version) =>
   addon.curseforge * 100 + addon.versions.length - addon.versions.indexOf(version);
-export const versionOf = (addon, id) => addon.versions.find((version) => String(fileId(addon, version)) === id);
+export const versionOf = (addon, id) =>
+  addon.versions.find((version) => String(fileId(addon, version)) === id);
 
 const releaseType = (addon, version) => (addon.betas?.includes(version) ? 2 : addon.channel);
 

@@ -15,7 +15,8 @@ mkdirSync(home, { recursive: true });
 const game = makeSampleGame(home);
 for (const folder of readdirSync(game).filter((name) => name.startsWith("_"))) {
   const addons = join(game, folder, "Interface/AddOns");
-  for (const part of readdirSync(companion)) cpSync(join(companion, part), join(addons, part), { recursive: true });
+  for (const part of readdirSync(companion))
+    cpSync(join(companion, part), join(addons, part), { recursive: true });
 }
 const outside = await startServices();
 console.log(`The sample game is in ${game}`);

@@ -10,11 +10,9 @@ export function archivesOf(addon, version) {
   });
   if (addon.oneFile) return [archive("", Object.keys(flavors))];
   const others = Object.keys(flavors).filter((name) => name !== "classic_era");
-  return [
-    archive("-classic", ["classic_era"]),
-    archive("-nolib", others, true),
-    archive("", others),
-  ].filter((archive) => archive.flavors.length > 0);
+  return [archive("-classic", ["classic_era"]), archive("-nolib", others, true), archive("", others)].filter(
+    (archive) => archive.flavors.length > 0,
+  );
 }
 
 /** The list that the add-on packager attaches to each release. */

@@ -94,7 +94,8 @@ function savedVariables(name, entries) {
 function writeScans(folder, flavor) {
   const realms = { retail: ["Sylvanas"], classic_era: ["Sylvanas Horde"], forever: ["PvP Horde"] };
   if (realms[flavor]) write(join(folder, "Auctionator.lua"), auctionatorFile(realms[flavor]));
-  if (flavor === "classic_era") write(join(folder, "Auc-Stat-Simple.lua"), auctioneerFile("Sylvanas", "Horde"));
+  if (flavor === "classic_era")
+    write(join(folder, "Auc-Stat-Simple.lua"), auctioneerFile("Sylvanas", "Horde"));
 }
 
 /** What the companion recorded while the characters played, on the client that the game's stand-in has for a flavor. */

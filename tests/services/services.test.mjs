@@ -29,12 +29,7 @@ test("what the catalogues offer can be downloaded", async () => {
   assert.equal((await fetch(first)).status, 401);
   const moved = await fetch(first, { ...key, redirect: "manual" });
   const second = nearby(moved.headers.get("location"));
-  for (const address of [
-    second,
-    url,
-    release.assets[1].browser_download_url,
-    details.downloadUri,
-  ]) {
+  for (const address of [second, url, release.assets[1].browser_download_url, details.downloadUri]) {
     const bytes = Buffer.from(await (await fetch(address, key)).arrayBuffer());
     assert.equal(bytes.toString("latin1", 0, 2), "PK", address);
   }

@@ -22,7 +22,8 @@ export default {
   },
   "GET /v1/changelog/:slug": ({ params }) => {
     const addon = findAddon("tukui", params.slug);
-    const text = ({ version, notes }) => `### Version ${version}\n\n${notes.map((note) => `* ${note}\n`).join("")}`;
+    const text = ({ version, notes }) =>
+      `### Version ${version}\n\n${notes.map((note) => `* ${note}\n`).join("")}`;
     return addon && notesOf(addon).map(text).join("\n___\n\n");
   },
   "GET /download/:slug/:version.zip": ({ params }) => {

@@ -1,4 +1,14 @@
-import { addons, archiveOf, dateOf, findAddon, flavors, logoOf, nameOfArchive, newestElsewhere, notesOf } from "./addons.mjs";
+import {
+  addons,
+  archiveOf,
+  dateOf,
+  findAddon,
+  flavors,
+  logoOf,
+  nameOfArchive,
+  newestElsewhere,
+  notesOf,
+} from "./addons.mjs";
 
 const categories = {
   Quests: 18,

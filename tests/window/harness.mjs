@@ -21,7 +21,8 @@ import { promisify } from "node:util";
 
 import { startServices } from "../services/frame.mjs";
 
-export const build = process.env.TALLOWICK_BUILD ?? fileURLToPath(new URL("../../build/release", import.meta.url));
+export const build =
+  process.env.TALLOWICK_BUILD ?? fileURLToPath(new URL("../../build/release", import.meta.url));
 const run = promisify(execFile);
 
 /** Waits until `look` gives something other than false, null or undefined, and returns that. */
@@ -55,7 +56,10 @@ function killGroup(child) {
 }
 
 async function endGroup(child) {
-  const ended = child.exitCode === null && child.signalCode === null && new Promise((resolve) => child.once("exit", resolve));
+  const ended =
+    child.exitCode === null &&
+    child.signalCode === null &&
+    new Promise((resolve) => child.once("exit", resolve));
   killGroup(child);
   await ended;
 }
@@ -132,7 +136,9 @@ export async function startDesktop() {
     },
   };
   await desktop.called("ready");
-  await until("the window manager", () => desktop.run("xprop", "-root", "_NET_SUPPORTING_WM_CHECK").then((text) => text.includes("#")));
+  await until("the window manager", () =>
+    desktop.run("xprop", "-root", "_NET_SUPPORTING_WM_CHECK").then((text) => text.includes("#")),
+  );
   return desktop;
 }
 
@@ -144,7 +150,18 @@ class Tray {
   }
 
   #call(path, method, ...args) {
-    return this.desktop.run("gdbus", "call", "--session", "--dest", this.owner, "--object-path", path, "--method", method, ...args);
+    return this.desktop.run(
+      "gdbus",
+      "call",
+      "--session",
+      "--dest",
+      this.owner,
+      "--object-path",
+      path,
+      "--method",
+      method,
+      ...args,
+    );
   }
 
   click() {
@@ -152,13 +169,27 @@ class Tray {
   }
 
   async items() {
-    const layout = await this.#call("/StatusNotifierItem/menu", "com.canonical.dbusmenu.GetLayout", "0", "--", "-1", "[]");
+    const layout = await this.#call(
+      "/StatusNotifierItem/menu",
+      "com.canonical.dbusmenu.GetLayout",
+      "0",
+      "--",
+      "-1",
+      "[]",
+    );
     return [...layout.matchAll(/\((\d+), \{'label': <'([^']*)'>/g)].map(([, id, text]) => ({ id, text }));
   }
 
   async choose(text) {
     const item = (await this.items()).find((item) => item.text === text);
-    const click = this.#call("/StatusNotifierItem/menu", "com.canonical.dbusmenu.Event", item.id, "clicked", "<0>", "0");
+    const click = this.#call(
+      "/StatusNotifierItem/menu",
+      "com.canonical.dbusmenu.Event",
+      item.id,
+      "clicked",
+      "<0>",
+      "0",
+    );
     await click.catch((error) => {
       if (!/NoReply/.test(error.message)) throw error; // "Quit" may be quicker than its answer
     });
@@ -182,9 +213,15 @@ class Program {
   async ask(method, path, body) {
     const signal = AbortSignal.timeout(60_000); // the driver itself would wait long for a program that crashed
     const headers = { "Content-Type": "application/json" };
-    const response = await fetch(this.address + path, { method, headers, body: body && JSON.stringify(body), signal });
+    const response = await fetch(this.address + path, {
+      method,
+      headers,
+      body: body && JSON.stringify(body),
+      signal,
+    });
     const { value } = await response.json();
-    if (!response.ok) throw Object.assign(new Error(`${value.error}: ${value.message}`), { kind: value.error });
+    if (!response.ok)
+      throw Object.assign(new Error(`${value.error}: ${value.message}`), { kind: value.error });
     return value;
   }
 
@@ -209,7 +246,11 @@ class Program {
 
   /** Calls a command of the core, as the page does. */
   call(command, args) {
-    return this.evaluate((command, args) => window.__TALLOWICK_SHELL__.invoke(command, args), command, args ?? null);
+    return this.evaluate(
+      (command, args) => window.__TALLOWICK_SHELL__.invoke(command, args),
+      command,
+      args ?? null,
+    );
   }
 
   /** The first visible element for this selector whose text contains the given one. */
@@ -232,13 +273,15 @@ class Program {
       const element = await this.find(selector, text);
       // The driver finds no place to click in what the web view has not laid out yet.
       const scrolled = this.evaluate((element) => element.scrollIntoView({ block: "center" }), element);
-      return scrolled.then(() => this.ask("POST", `/element/${element[ELEMENT]}/click`, {})).then(
-        () => true,
-        (error) => {
-          if (/stale|not interactable|intercepted/.test(error.kind)) return false;
-          throw error;
-        },
-      );
+      return scrolled
+        .then(() => this.ask("POST", `/element/${element[ELEMENT]}/click`, {}))
+        .then(
+          () => true,
+          (error) => {
+            if (/stale|not interactable|intercepted/.test(error.kind)) return false;
+            throw error;
+          },
+        );
     });
   }
 
@@ -259,7 +302,9 @@ class Program {
 
   /** Waits until the page shows this text anywhere. */
   sees(text) {
-    return until(`the text "${text}"`, () => this.look((text) => document.body.innerText.includes(text), text));
+    return until(`the text "${text}"`, () =>
+      this.look((text) => document.body.innerText.includes(text), text),
+    );
   }
 
   async screenshot(path) {
@@ -289,7 +334,10 @@ class Program {
   /** The ids of its processes: those of this name, or all with those of the web view. */
   async processes(name) {
     const { stdout } = await run("ps", ["-o", "pgid=,pid=,stat=,comm=", "-A"]);
-    const rows = stdout.trim().split("\n").map((line) => line.trim().split(/\s+/));
+    const rows = stdout
+      .trim()
+      .split("\n")
+      .map((line) => line.trim().split(/\s+/));
     const isOurs = ([group, id, state]) =>
       Number(group) === this.driver.pid && Number(id) !== this.driver.pid && !state.startsWith("Z"); // Z has ended
     const ours = rows.filter(isOurs);
@@ -322,10 +370,18 @@ export function makeHome({ config, state } = {}) {
   mkdirSync(applications, { recursive: true });
   if (config) writeFileSync(join(settings, "config.json"), JSON.stringify(config));
   if (state) writeFileSync(join(settings, "state.json"), JSON.stringify(state));
-  writeFileSync(join(home, "browser"), `#!/bin/sh\nprintf '%s\\n' "$1" >> "${home}/opened"\n`, { mode: 0o755 });
+  writeFileSync(join(home, "browser"), `#!/bin/sh\nprintf '%s\\n' "$1" >> "${home}/opened"\n`, {
+    mode: 0o755,
+  });
   const kinds = ["http", "https", "mailto"].map((scheme) => `x-scheme-handler/${scheme}`);
-  writeFileSync(join(applications, "browser.desktop"), `[Desktop Entry]\nType=Application\nName=Browser\nExec="${home}/browser" %u\n`);
-  writeFileSync(join(home, ".config/mimeapps.list"), `[Default Applications]\n${kinds.map((kind) => `${kind}=browser.desktop\n`).join("")}`);
+  writeFileSync(
+    join(applications, "browser.desktop"),
+    `[Desktop Entry]\nType=Application\nName=Browser\nExec="${home}/browser" %u\n`,
+  );
+  writeFileSync(
+    join(home, ".config/mimeapps.list"),
+    `[Default Applications]\n${kinds.map((kind) => `${kind}=browser.desktop\n`).join("")}`,
+  );
   return home;
 }
 
@@ -336,7 +392,14 @@ export function makeHome({ config, state } = {}) {
  */
 export async function startProgram(
   desktop,
-  { config, state, arguments: args = [], home, program: name = "tallowick", curseforgeKey = "stand-in-key" } = {},
+  {
+    config,
+    state,
+    arguments: args = [],
+    home,
+    program: name = "tallowick",
+    curseforgeKey = "stand-in-key",
+  } = {},
 ) {
   home ??= makeHome({ config, state });
   desktop.forget();
@@ -350,9 +413,17 @@ export async function startProgram(
   for (const name of ["XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME"]) delete environment[name];
 
   const port = await freePort();
-  const driver = startInBackground("WebKitWebDriver", [`--port=${port}`], { env: environment, stdio: ["ignore", "inherit", "inherit"] });
+  const driver = startInBackground("WebKitWebDriver", [`--port=${port}`], {
+    env: environment,
+    stdio: ["ignore", "inherit", "inherit"],
+  });
   const address = `http://127.0.0.1:${port}`;
-  await until("the driver", () => fetch(`${address}/status`).then(() => true, () => false));
+  await until("the driver", () =>
+    fetch(`${address}/status`).then(
+      () => true,
+      () => false,
+    ),
+  );
   const program = new Program(desktop, home, environment, driver, address);
   desktop.programs.push(program);
 

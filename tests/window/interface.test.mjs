@@ -53,7 +53,8 @@ const addonFolder = (flavor, name) => join(game, flavor, "Interface/AddOns", nam
 const rowOf = (program, name) =>
   program.evaluate(
     (name) =>
-      [...document.querySelectorAll(".addon-row")].find((row) => row.textContent.includes(name))?.textContent ?? null,
+      [...document.querySelectorAll(".addon-row")].find((row) => row.textContent.includes(name))
+        ?.textContent ?? null,
     name,
   );
 const rowSays = (program, name, ...words) =>
@@ -63,7 +64,9 @@ const rowSays = (program, name, ...words) =>
   });
 /** Waits for what the catalogues say of the add-ons. */
 const answered = (program) =>
-  until("the catalogues", () => program.evaluate(() => !document.querySelector(".header-actions button:disabled")));
+  until("the catalogues", () =>
+    program.evaluate(() => !document.querySelector(".header-actions button:disabled")),
+  );
 const press = (program, label) => program.click(`button[aria-label="${label}"]`);
 
 test("on the first evening the list leads to a key for CurseForge, and tells whether it is taken", async () => {
@@ -87,7 +90,10 @@ test("add-ons are updated, one and all, then pinned, rolled back and removed", a
   await press(program, "Pin version (ignore updates): WeakAuras");
   await rowSays(program, "WeakAuras", "Pinned");
   await program.click("button", "Update All");
-  await until("all updates", async () => !(await program.evaluate(() => document.body.innerText.includes("Update All"))));
+  await until(
+    "all updates",
+    async () => !(await program.evaluate(() => document.body.innerText.includes("Update All"))),
+  );
   await rowSays(program, "Plater", "Up to date");
   await rowSays(program, "WeakAuras", "Pinned");
 
@@ -109,13 +115,17 @@ test("the list stays still under the hand while add-ons are updated, removed and
     window.seen = new Set();
     const look = () => {
       const rows = [...page.querySelectorAll(".addon-row")].slice(0, 9);
-      const listed = rows.map((row) => `${row.querySelector(".addon-name").textContent}${row.querySelector("img") ? " with logo" : ""}`);
+      const listed = rows.map(
+        (row) =>
+          `${row.querySelector(".addon-name").textContent}${row.querySelector("img") ? " with logo" : ""}`,
+      );
       window.seen.add(JSON.stringify([page.scrollTop, ...listed]));
     };
     look();
     new MutationObserver(look).observe(page, { subtree: true, childList: true });
   });
-  const clickOn = (label) => program.evaluate((label) => document.querySelector(`[aria-label="${label}"]`).click(), label);
+  const clickOn = (label) =>
+    program.evaluate((label) => document.querySelector(`[aria-label="${label}"]`).click(), label);
   await clickOn("Update Deadly Boss Mods (DBM)");
   await rowSays(program, "Deadly Boss Mods", "Up to date");
   await answered(program);
@@ -129,7 +139,10 @@ test("the list stays still under the hand while add-ons are updated, removed and
   await program.evaluate(() => window.__TALLOWICK_SHELL__.deliver("background-update-tick", true));
   await desktop.called("Notify"); // it tells of the updates when the check is over
   const [, after, ...others] = await program.evaluate(() => [...window.seen].map(JSON.parse));
-  assert.deepEqual(after.slice(0, 9), first.filter((row) => row !== "OmniCC with logo"));
+  assert.deepEqual(
+    after.slice(0, 9),
+    first.filter((row) => row !== "OmniCC with logo"),
+  );
   assert.deepEqual(others, []);
 });
 
@@ -164,11 +177,16 @@ test("a start without a connection says so, and the answers that come later move
   await program.sees("Could not check ");
   desktop.outside.forgive();
 
-  const listed = () => program.evaluate(() => [...document.querySelectorAll(".addon-row .addon-name")].map((name) => name.textContent));
+  const listed = () =>
+    program.evaluate(() =>
+      [...document.querySelectorAll(".addon-row .addon-name")].map((name) => name.textContent),
+    );
   const before = await listed();
   const [window] = await program.windows();
   await desktop.press(window, "mousemove", "--window", window, "600", "400");
-  await until("the pointer", () => program.evaluate(() => document.querySelector(".addon-list").matches(":hover")));
+  await until("the pointer", () =>
+    program.evaluate(() => document.querySelector(".addon-list").matches(":hover")),
+  );
   await program.evaluate(() => document.querySelector(".header-actions > button").click());
   await program.find(".pill", "Update available");
   await answered(program);
@@ -186,7 +204,19 @@ test("the second half of a double click presses nothing that has just come under
       const { x, y, width, height } = document.querySelector(selector).getBoundingClientRect();
       return [x + width / 2, y + height / 2].map((value) => String(Math.round(value)));
     }, selector);
-    await desktop.press(window, "mousemove", "--window", window, ...place, "click", "--repeat", "2", "--delay", "60", "1");
+    await desktop.press(
+      window,
+      "mousemove",
+      "--window",
+      window,
+      ...place,
+      "click",
+      "--repeat",
+      "2",
+      "--delay",
+      "60",
+      "1",
+    );
   };
   const before = await program.evaluate(() => document.querySelectorAll(".addon-row").length);
   await doubleClick("[aria-label='Uninstall Bagnon']");
@@ -209,7 +239,8 @@ test("add-ons are found, read about and installed, from a catalogue and from a f
   await program.click(".stage-tab", "Browse & Install");
   await program.type("input[aria-label='Search addons']", "plater");
   // The cards of the earlier list stay until the search has ended, and a click on one that moves goes astray.
-  const onlyHits = () => [...document.querySelectorAll(".card-title")].every((card) => card.textContent.includes("Plater"));
+  const onlyHits = () =>
+    [...document.querySelectorAll(".card-title")].every((card) => card.textContent.includes("Plater"));
   await until("the hits", () => program.evaluate(onlyHits));
   await program.click(".card-title", "Plater");
   await program.click(".detail-tab", "Changelog");
@@ -264,7 +295,9 @@ test("a list of add-ons goes from one client to another as a code", async () => 
     await program.click(".dropdown-item", "Share / Import List");
   };
   await openSharing();
-  const code = await until("the code", () => program.evaluate(() => document.querySelector("textarea[readonly]").value || null));
+  const code = await until("the code", () =>
+    program.evaluate(() => document.querySelector("textarea[readonly]").value || null),
+  );
   assert.match(code, /^TW1:/);
   await desktop.press((await program.windows())[0], "key", "Escape");
 
@@ -283,7 +316,9 @@ test("settings are kept over a restart, also what was typed at the last moment",
   await program.click(".nav-item", "Settings");
   await program.evaluate(() => {
     const choose = (label, value) => {
-      const select = [...document.querySelectorAll(".field")].find((field) => field.textContent.includes(label)).querySelector("select");
+      const select = [...document.querySelectorAll(".field")]
+        .find((field) => field.textContent.includes(label))
+        .querySelector("select");
       select.value = value;
       select.dispatchEvent(new Event("change", { bubbles: true }));
     };
@@ -291,7 +326,12 @@ test("settings are kept over a restart, also what was typed at the last moment",
     choose("Default Release Channel", "beta");
     choose("Region", "eu");
   });
-  const boxes = ["Close to system tray", "before Update All", "snapshots to Tallowick Cloud", "Auto-update unpinned"];
+  const boxes = [
+    "Close to system tray",
+    "before Update All",
+    "snapshots to Tallowick Cloud",
+    "Auto-update unpinned",
+  ];
   for (const box of boxes) await program.click(".checkbox-row", box);
   await program.type("input[placeholder*='personal CurseForge API key']", "my-key");
   await program.type("input[placeholder*='Client ID']", "my-client");
@@ -352,7 +392,12 @@ test("settings of the game are saved, restored and deleted, and a grown file is 
   await program.click("button", "Delete Snapshot");
   await program.sees("Deleted local WTF snapshot from disk");
   await until("the deletion", () =>
-    program.evaluate(() => ![...document.querySelectorAll(".addon-row")].some((row) => row.textContent.includes("before-the-raid"))),
+    program.evaluate(
+      () =>
+        ![...document.querySelectorAll(".addon-row")].some((row) =>
+          row.textContent.includes("before-the-raid"),
+        ),
+    ),
   );
 });
 
@@ -360,7 +405,10 @@ async function signIn(program) {
   await program.click(".account-nav-item");
   await program.sees("Waiting for Battle.net sign-in");
   const opened = join(program.home, "opened");
-  const address = await until("the browser", () => (existsSync(opened) && readFileSync(opened, "utf8").trim()) || null);
+  const address = await until(
+    "the browser",
+    () => (existsSync(opened) && readFileSync(opened, "utf8").trim()) || null,
+  );
   const page = await (await fetch(address)).text();
   await fetch(new URL(/href="([^"]+)"/.exec(page)[1].replaceAll("&amp;", "&"), address));
   await program.find(".account-nav-item[title^='Signed in with Battle.net as']");
@@ -480,7 +528,9 @@ test("last night's raid is read and explained, followed while it grows, shared a
   await program.find("td", "Corin Ashmere");
   await tab("Replay & Map");
   await program.click("button", "Play");
-  await until("the next frame", () => program.look(() => document.querySelector("[aria-label^=Replay]")?.value > 0));
+  await until("the next frame", () =>
+    program.look(() => document.querySelector("[aria-label^=Replay]")?.value > 0),
+  );
   await tab("Raw Events");
   await program.sees("matching events");
   await program.click("button", "All Reports");

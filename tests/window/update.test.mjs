@@ -1,7 +1,15 @@
 import assert from "node:assert/strict";
 import { execFileSync } from "node:child_process";
 import { createHash } from "node:crypto";
-import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
 import { after, before, beforeEach, test } from "node:test";
 
@@ -12,7 +20,9 @@ import { signatureOf } from "./release.mjs";
 let desktop;
 before(async () => void (desktop = await startDesktop()));
 after(() => desktop.end());
-beforeEach(() => fetch(desktop.outside.address("downloads", "/latest/download/latest.json"), { method: "DELETE" }));
+beforeEach(() =>
+  fetch(desktop.outside.address("downloads", "/latest/download/latest.json"), { method: "DELETE" }),
+);
 
 const publish = (path, body) => fetch(desktop.outside.address("downloads", path), { method: "PUT", body });
 const starter = readFileSync(join(build, "starter"));
@@ -21,13 +31,18 @@ const starter = readFileSync(join(build, "starter"));
 async function release(version, archive, signed = archive) {
   await publish("/release.zip", archive);
   const url = desktop.outside.address("downloads", "/release.zip");
-  const archives = { [`linux-${{ x64: "x86_64", arm64: "aarch64" }[process.arch]}`]: { url, signature: signatureOf(signed) } };
+  const archives = {
+    [`linux-${{ x64: "x86_64", arm64: "aarch64" }[process.arch]}`]: { url, signature: signatureOf(signed) },
+  };
   await publish("/latest/download/latest.json", JSON.stringify({ version, notes: "Better", archives }));
 }
 
 /** A release whose program is this script. It may say where it was by "$HOME/ran". */
 const withProgram = (version, script) =>
-  zip({ [`tallowick-${version}/tallowick`]: starter, [`tallowick-${version}/program/tallowick`]: `#!/bin/sh\n${script}\n` });
+  zip({
+    [`tallowick-${version}/tallowick`]: starter,
+    [`tallowick-${version}/program/tallowick`]: `#!/bin/sh\n${script}\n`,
+  });
 
 /** Unpacks a release as a player does, beside a file of their own, and starts it. */
 async function startRelease() {
@@ -57,7 +72,10 @@ test("a signed release takes the program's place as soon as its window has drawn
   const install = () => program.call("plugin:updater|download_and_install");
   assert.equal(await program.call("plugin:updater|check"), null);
 
-  const next = withProgram("999.0.0", `echo "$0" >>"$HOME/ran"; exec "${join(build, "tallowick-of-tests")}" "$@"`);
+  const next = withProgram(
+    "999.0.0",
+    `echo "$0" >>"$HOME/ran"; exec "${join(build, "tallowick-of-tests")}" "$@"`,
+  );
   await release("999.0.0", next, "other bytes");
   assert.deepEqual(await program.call("plugin:updater|check"), { version: "999.0.0", notes: "Better" });
   await assert.rejects(install, /integrity check/);
@@ -67,7 +85,10 @@ test("a signed release takes the program's place as soon as its window has drawn
 
   await release("999.0.0", next);
   await update(program).catch(wentByItself);
-  await until("the new program in the old one's place", () => readFileSync(join(folder, "program/tallowick"))[0] === 0x23);
+  await until(
+    "the new program in the old one's place",
+    () => readFileSync(join(folder, "program/tallowick"))[0] === 0x23,
+  );
   await until("the end of the update", () => readdirSync(folder).length === files.length);
   assert.deepEqual(readdirSync(folder), files);
   assert.deepEqual(lines(join(home, "ran")), [join(folder, "update/program/tallowick")]);
@@ -89,7 +110,9 @@ test("an update that lost the old program while it took its place is put there b
   const home = makeHome();
   const folder = join(home, "apps");
   mkdirSync(join(folder, "update/program"), { recursive: true });
-  writeFileSync(join(folder, "update/program/tallowick"), '#!/bin/sh\necho "$0" >"$HOME/ran"\n', { mode: 0o755 });
+  writeFileSync(join(folder, "update/program/tallowick"), '#!/bin/sh\necho "$0" >"$HOME/ran"\n', {
+    mode: 0o755,
+  });
   copyFileSync(join(build, "starter"), join(folder, "tallowick"));
   execFileSync(join(folder, "tallowick"), { env: { ...process.env, HOME: home } });
   assert.deepEqual(lines(join(home, "ran")), [join(folder, "program/tallowick")]);
@@ -98,7 +121,10 @@ test("an update that lost the old program while it took its place is put there b
 });
 
 test("an interface that draws nothing gives way to the one inside the program", async () => {
-  const bundle = zip({ "ui-bundle.js": "window.__TALLOWICK_MOUNT__ = () => {};", "ui-bundle.css": "body { display: none }" });
+  const bundle = zip({
+    "ui-bundle.js": "window.__TALLOWICK_MOUNT__ = () => {};",
+    "ui-bundle.css": "body { display: none }",
+  });
   const manifest = {
     uiVersion: "999.0.0",
     backendApiVersion: 32,

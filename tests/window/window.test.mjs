@@ -17,7 +17,8 @@ after(() => desktop.end());
 function record(program, ...events) {
   return program.evaluate((events) => {
     window.heard = [];
-    for (const event of events) window.__TALLOWICK_SHELL__.listen(event, (payload) => window.heard.push([event, payload]));
+    for (const event of events)
+      window.__TALLOWICK_SHELL__.listen(event, (payload) => window.heard.push([event, payload]));
   }, events);
 }
 const heard = (program, count) =>
@@ -36,7 +37,10 @@ const opened = (program, address) =>
 
 /** Closes the window as a click on its frame's button does. */
 async function closeWindow(program) {
-  const [window] = await until("the window", async () => (await program.windows()).length > 0 && program.windows());
+  const [window] = await until(
+    "the window",
+    async () => (await program.windows()).length > 0 && program.windows(),
+  );
   await desktop.press(window, "key", "alt+F4");
 }
 
@@ -46,7 +50,10 @@ test("a second start brings the window forward and hands over its links", async 
   const [window] = await program.windows();
   await desktop.run("xdotool", "windowminimize", "--sync", window);
   await program.startAgain("tallowick://guide?id=3", "curseforge://install?addonId=12&fileId=34");
-  await until("the window in front", async () => (await desktop.run("xdotool", "getactivewindow").catch(() => "")) === window);
+  await until(
+    "the window in front",
+    async () => (await desktop.run("xdotool", "getactivewindow").catch(() => "")) === window,
+  );
   assert.deepEqual(await heard(program, 2), [
     ["deep-link://new-url", ["tallowick://guide?id=3", "curseforge://install?addonId=12&fileId=34"]],
     ["deep-link-install", { addonId: "12", fileId: "34" }],
@@ -55,7 +62,12 @@ test("a second start brings the window forward and hands over its links", async 
 
   // The desktop knows by now who opens such links.
   const entry = join(program.home, ".local/share/applications/tallowick.desktop");
-  await until("the desktop entry", () => existsSync(entry) && readFileSync(join(program.home, ".config/mimeapps.list"), "utf8").includes("tallowick="));
+  await until(
+    "the desktop entry",
+    () =>
+      existsSync(entry) &&
+      readFileSync(join(program.home, ".config/mimeapps.list"), "utf8").includes("tallowick="),
+  );
   const [, opener] = readFileSync(entry, "utf8").match(/^Exec=(\S+)/m);
   assert.ok(existsSync(opener)); // small desktops take the first word as it stands, quotes and all
   await program.openLink("curseforge://install?addonId=56");
@@ -65,7 +77,10 @@ test("a second start brings the window forward and hands over its links", async 
 test("closing hides the window, and the tray brings it back and ends the program", async () => {
   const program = await startProgram(desktop);
   const tray = await desktop.tray();
-  assert.deepEqual((await tray.items()).map((item) => item.text), ["Open Tallowick", "Check Addon Updates", "Quit Tallowick"]);
+  assert.deepEqual(
+    (await tray.items()).map((item) => item.text),
+    ["Open Tallowick", "Check Addon Updates", "Quit Tallowick"],
+  );
 
   for (const open of [() => tray.click(), () => tray.choose("Open Tallowick")]) {
     await closeWindow(program);
@@ -112,7 +127,7 @@ test("closing ends the program when the setting says so, after the page has save
   await program.call("save_config", { config: { ...config, closeToTray: false } });
   await program.evaluate((config) => {
     window.addEventListener("beforeunload", () => {
-      for (const busy = Date.now() + 300; Date.now() < busy; );
+      for (const busy = Date.now() + 300; Date.now() < busy;);
       window.__TALLOWICK_SHELL__.invoke("save_config", { config: { ...config, marketRegion: "last word" } });
     });
   }, config);
@@ -126,25 +141,41 @@ test("the page stays, and outside addresses go to the browser", async () => {
   await program.evaluate(() => void (window.stays = true));
   const address = "https://addons.example/a?b=1&c=$(d)";
   const follow = (href, target) =>
-    program.evaluate(
-      (href, target) => {
-        const link = Object.assign(document.createElement("a"), { href, target, id: "way-out", textContent: "Way out" });
-        link.style = "position: fixed; inset: 0; z-index: 99999";
-        document.querySelector("#way-out")?.remove();
-        document.body.append(link);
-      },
-      href,
-      target,
-    ).then(() => program.click("#way-out"));
+    program
+      .evaluate(
+        (href, target) => {
+          const link = Object.assign(document.createElement("a"), {
+            href,
+            target,
+            id: "way-out",
+            textContent: "Way out",
+          });
+          link.style = "position: fixed; inset: 0; z-index: 99999";
+          document.querySelector("#way-out")?.remove();
+          document.body.append(link);
+        },
+        href,
+        target,
+      )
+      .then(() => program.click("#way-out"));
 
-  for (const [href, target] of [["/relative", ""], ["file:///etc/passwd", ""], ["ftp://x.example/", "_blank"], [address, "_blank"]]) {
+  for (const [href, target] of [
+    ["/relative", ""],
+    ["file:///etc/passwd", ""],
+    ["ftp://x.example/", "_blank"],
+    [address, "_blank"],
+  ]) {
     await follow(href, target);
   }
   await opened(program, address);
   await program.evaluate(() => void (location.href = "mailto:a@b.example"));
   await opened(program, "mailto:a@b.example");
   assert.equal(await program.evaluate(() => window.stays), true);
-  assert.deepEqual(readFileSync(join(program.home, "opened"), "utf8").split("\n"), [address, "mailto:a@b.example", ""]);
+  assert.deepEqual(readFileSync(join(program.home, "opened"), "utf8").split("\n"), [
+    address,
+    "mailto:a@b.example",
+    "",
+  ]);
 });
 
 test("the page reaches the desktop: dialogs, notifications, downloads, the file manager", async () => {
@@ -153,7 +184,11 @@ test("the page reaches the desktop: dialogs, notifications, downloads, the file 
   writeFileSync(pack, "");
 
   const filters = [{ name: "WoW Addon ZIP", extensions: ["zip"] }];
-  for (const [options, chosen] of [[{ filters }, pack], [{ directory: true }, program.home], [{ filters }, null]]) {
+  for (const [options, chosen] of [
+    [{ filters }, pack],
+    [{ directory: true }, program.home],
+    [{ filters }, null],
+  ]) {
     desktop.choose(chosen);
     assert.equal(await program.call("plugin:dialog|open", { options }), chosen);
   }
@@ -161,11 +196,17 @@ test("the page reaches the desktop: dialogs, notifications, downloads, the file 
   const backup = join(program.home, "backup.json");
   for (const chosen of [backup, null]) {
     desktop.choose(chosen);
-    assert.equal(await program.call("plugin:dialog|save", { name: "progress.json", text: "ß" }), chosen !== null);
+    assert.equal(
+      await program.call("plugin:dialog|save", { name: "progress.json", text: "ß" }),
+      chosen !== null,
+    );
   }
   assert.equal(readFileSync(backup, "utf8"), "ß");
 
-  assert.equal(await program.call("plugin:notification|notify", { title: "Done", body: "Anna's 3 < 4 & more" }), true);
+  assert.equal(
+    await program.call("plugin:notification|notify", { title: "Done", body: "Anna's 3 < 4 & more" }),
+    true,
+  );
   assert.deepEqual((await desktop.called("Notify")).slice(2, 4), ["Done", "Anna's 3 &lt; 4 &amp; more"]);
 
   await program.evaluate(() => {
@@ -183,7 +224,10 @@ test("the page reaches the desktop: dialogs, notifications, downloads, the file 
 
 test("long answers arrive as they are, and a page that crashed comes back", async () => {
   const program = await startProgram(desktop);
-  const config = { ...(await program.call("get_config")), marketServerUrl: `Grüße "${"ß€😀\\".repeat(50_000)}` };
+  const config = {
+    ...(await program.call("get_config")),
+    marketServerUrl: `Grüße "${"ß€😀\\".repeat(50_000)}`,
+  };
   await program.call("save_config", { config });
   assert.deepEqual(await program.call("get_config"), config);
 
@@ -208,7 +252,7 @@ test("a start while the program still ends opens it anew", async () => {
   const tray = await desktop.tray();
   await program.evaluate(() => {
     window.addEventListener("beforeunload", () => {
-      for (const end = Date.now() + 900; Date.now() < end; );
+      for (const end = Date.now() + 900; Date.now() < end;);
     });
   });
   await tray.choose("Quit Tallowick");

@@ -41,7 +41,8 @@ export function arrange(visits, pairs, seconds, walkers, { experience, perLevel,
     let missed = (1 << walkers) - 1;
     for (let i = first - 1; i >= 0 && missed; i--) {
       const visit = order[i];
-      for (let bits = seen[visit] & missed; bits; bits &= bits - 1) last[31 - Math.clz32(bits & -bits)] = spot[visit];
+      for (let bits = seen[visit] & missed; bits; bits &= bits - 1)
+        last[31 - Math.clz32(bits & -bits)] = spot[visit];
       missed &= ~seen[visit];
     }
   };
@@ -101,7 +102,8 @@ export function arrange(visits, pairs, seconds, walkers, { experience, perLevel,
     const first = to > from ? from + length : to;
     const end = to > from ? to + length : from;
     for (let i = from; i < from + length; i++) {
-      for (const other of others[order[i]]) if (position[other] >= first && position[other] < end) return true;
+      for (const other of others[order[i]])
+        if (position[other] >= first && position[other] < end) return true;
       if (flip) for (const other of later[order[i]]) if (position[other] < from + length) return true;
     }
     return false;

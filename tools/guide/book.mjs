@@ -44,7 +44,9 @@ export class Book {
   }
 
   players(crowd, classes = null) {
-    return this.travellers.filter((one) => crowd & (1 << one.pair) && (!classes || classes.includes(one.name)));
+    return this.travellers.filter(
+      (one) => crowd & (1 << one.pair) && (!classes || classes.includes(one.name)),
+    );
   }
 
   // Ids come from what a step is about, not from its number: a player's progress survives a new plan.

@@ -5,4 +5,6 @@ import { quests } from "./quests.mjs";
 const before = ({ any, all }) => [...(any.length ? [any] : []), ...all.map((id) => [id])];
 
 export const questChains = () =>
-  Object.fromEntries([...quests.values()].map((quest) => [quest.id, before(quest)]).filter(([, lists]) => lists.length));
+  Object.fromEntries(
+    [...quests.values()].map((quest) => [quest.id, before(quest)]).filter(([, lists]) => lists.length),
+  );

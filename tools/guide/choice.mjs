@@ -23,7 +23,8 @@ export function endsIn(leg, quest) {
 }
 
 // Where the quest's work is done, as far as anybody knows.
-export const workplace = (leg, quest) => quest.at ?? (leg.zones.includes(quest.from?.zone) ? quest.from : quest.to);
+export const workplace = (leg, quest) =>
+  quest.at ?? (leg.zones.includes(quest.from?.zone) ? quest.from : quest.to);
 
 // Whether the leg does the quest's work. What a dungeon needs is done in the dungeon.
 export function works(leg, quest) {
@@ -33,7 +34,8 @@ export function works(leg, quest) {
 function isBeside(dungeon, spot) {
   if (spot === null) return true; // inside
   return (
-    maps.get(spot.zone).continent === maps.get(dungeon.at.zone).continent && straight(spot, dungeon.at) < besideDungeon
+    maps.get(spot.zone).continent === maps.get(dungeon.at.zone).continent &&
+    straight(spot, dungeon.at) < besideDungeon
   );
 }
 
@@ -52,7 +54,9 @@ export class Choice {
   // The quests that the leg can take, each with its crowd; those that follow from others of the leg among them.
   of(leg, journey, dropped) {
     const taken = new Crowds();
-    const fitting = [...quests.values()].filter((quest) => !dropped.has(quest.id) && this.suits(quest, leg, journey));
+    const fitting = [...quests.values()].filter(
+      (quest) => !dropped.has(quest.id) && this.suits(quest, leg, journey),
+    );
     for (let before = -1; before !== taken.size;) {
       before = taken.size;
       for (const quest of fitting) {
@@ -72,7 +76,9 @@ export class Choice {
     if (quest.dungeon) return quest.min <= Math.max(leg.upTo, level + 1) && this.comesUp(quest.dungeon, leg);
     if (!quest.to || isVague(quest) || (quest.kind && quest.kind !== "Elite")) return false;
     if (leg.avoid && isIn(leg.avoid, quest.from)) return false;
-    return quest.min <= leg.upTo && quest.level <= leg.upTo + reach && quest.level >= level - (quest.own ? 10 : 6);
+    return (
+      quest.min <= leg.upTo && quest.level <= leg.upTo + reach && quest.level >= level - (quest.own ? 10 : 6)
+    );
   }
 
   comesUp(dungeon, leg) {
@@ -87,7 +93,9 @@ export class Choice {
   takers(quest, leg, journey, taken) {
     const held = (id) => journey.open.get(id)?.crowd ?? 0;
     const past = (id) =>
-      journey.past(id, quest) | taken.of(id) | (this.finishes(leg, journey.open.get(id), quest) ? held(id) : 0);
+      journey.past(id, quest) |
+      taken.of(id) |
+      (this.finishes(leg, journey.open.get(id), quest) ? held(id) : 0);
     let crowd =
       leg.who &
       quest.crowd &
@@ -115,7 +123,8 @@ export class Choice {
     const coming = [leg, ...this.next(leg, (leg.ahead ?? ahead) - 1)].filter((one) => !one.path);
     const crowd = (fits) => coming.reduce((bits, one) => (fits(one) ? bits | one.who : bits), 0);
     return (
-      crowd((one) => endsIn(one, quest)) & (quest.at ? crowd((one) => one.zones.includes(quest.at.zone)) : leg.who)
+      crowd((one) => endsIn(one, quest)) &
+      (quest.at ? crowd((one) => one.zones.includes(quest.at.zone)) : leg.who)
     );
   }
 

@@ -62,7 +62,9 @@ function takeLeave(book, place, who) {
     const players = leaving.filter((one) => one.town === town);
     study(book, town, { ...who, players: players.filter((one) => hasNews(one, town, who)) });
     const village = towns.find((one) => one.name === villages[town]);
-    const others = players.filter((one) => village && !teaches(one, town) && hasNews(one, village.name, who, 4));
+    const others = players.filter(
+      (one) => village && !teaches(one, town) && hasNews(one, village.name, who, 4),
+    );
     study(book, village?.name, { ...who, players: others }, village);
   }
 }

@@ -52,7 +52,9 @@ function acceptText(book, group, giver, who, from) {
       `Look for ${name} ${way} and accept ${names}.`,
     ]);
   }
-  return group.quests.length > 2 ? `${name} has a whole list: accept ${names}.` : `Accept ${names} from ${name}.`;
+  return group.quests.length > 2
+    ? `${name} has a whole list: accept ${names}.`
+    : `Accept ${names} from ${name}.`;
 }
 
 // Whether the same players have just handed something in to the same person.
@@ -125,7 +127,9 @@ function workText(book, group, { phrase, told }, way, isTold) {
   if (!phrase) return `${way ?? "nearby"} is the spot for ${name}.`;
   if (told) return `${title}: ${way === "right here" ? "" : start}${phrase}.`;
   if (phrase.includes(title)) return `${start}${phrase}.`;
-  return id % 2 && !/^[A-Z ]+:/.test(name) ? `${title}: ${start}${phrase}.` : `${start}${phrase} for ${name}.`;
+  return id % 2 && !/^[A-Z ]+:/.test(name)
+    ? `${title}: ${start}${phrase}.`
+    : `${start}${phrase} for ${name}.`;
 }
 
 // What a friend adds: a tip, a warning, or not to wait for luck.

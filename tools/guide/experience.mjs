@@ -1,9 +1,9 @@
 // What the levels 1 to 59 ask for, each to the next.
 const steps = [
-  400, 900, 1400, 2100, 2800, 3600, 4500, 5400, 6500, 7600, 8800, 10100, 11400, 12900, 14400, 16000, 17700, 19400,
-  21300, 23200, 25200, 27300, 29400, 31700, 34000, 36400, 38900, 41400, 44300, 47400, 50800, 54500, 58600, 62800, 67100,
-  71600, 76100, 80800, 85700, 90700, 95800, 101000, 106300, 111800, 117500, 123200, 129100, 135100, 141200, 147500,
-  153900, 160400, 167100, 173900, 180800, 187900, 195000, 202300, 209800,
+  400, 900, 1400, 2100, 2800, 3600, 4500, 5400, 6500, 7600, 8800, 10100, 11400, 12900, 14400, 16000, 17700,
+  19400, 21300, 23200, 25200, 27300, 29400, 31700, 34000, 36400, 38900, 41400, 44300, 47400, 50800, 54500,
+  58600, 62800, 67100, 71600, 76100, 80800, 85700, 90700, 95800, 101000, 106300, 111800, 117500, 123200,
+  129100, 135100, 141200, 147500, 153900, 160400, 167100, 173900, 180800, 187900, 195000, 202300, 209800,
 ];
 
 // levelStart[n] is the whole experience of a character that just reached level n.
@@ -18,7 +18,9 @@ export function levelAt(experience) {
 // A level with the part of the next one that is done.
 export function exactLevel(experience) {
   const level = levelAt(experience);
-  return level === 60 ? 60 : level + (experience - levelStart[level]) / (levelStart[level + 1] - levelStart[level]);
+  return level === 60
+    ? 60
+    : level + (experience - levelStart[level]) / (levelStart[level + 1] - levelStart[level]);
 }
 
 // A quest gives less once the character is more than five levels above it.

@@ -4,7 +4,8 @@ import { fightEvery, killsExperience } from "./quests.mjs";
 import { cities, flightMasters, straight, townAt } from "./world.mjs";
 
 // Elite quests are extra for most of the way; late, where company is easy to find, the route counts on them.
-export const counts = (quest) => !quest.own && !quest.dungeon && (quest.kind !== "Elite" || quest.level >= 46);
+export const counts = (quest) =>
+  !quest.own && !quest.dungeon && (quest.kind !== "Elite" || quest.level >= 46);
 
 function grow(have, crowd, gain) {
   for (const i of indices(crowd)) have[i] += gain(levelAt(have[i]));
@@ -36,7 +37,9 @@ export class Journey {
     const least = this.level(crowd);
     const most = (extra) =>
       Math.max(
-        ...indices(crowd).map((i) => exactLevel(this.eager[i] + Math.max(0, ...this.lessons[i].values()) + extra[i])),
+        ...indices(crowd).map((i) =>
+          exactLevel(this.eager[i] + Math.max(0, ...this.lessons[i].values()) + extra[i]),
+        ),
       );
     const shown = Math.max(least, Math.floor(most(pairs.map(() => 0)) - 0.25));
     // Whoever does all the dungeons is not to outgrow it either, as long as the others may take it by then.
@@ -57,7 +60,9 @@ export class Journey {
         last = visit.place;
         for (const i of indices(leg.who & visit.crowd)) this.where[i] = last;
       }
-      visit.weak = crowdOf(indices(leg.who).filter((i) => exactLevel(this.experience[i]) < visit.grind + 0.15));
+      visit.weak = crowdOf(
+        indices(leg.who).filter((i) => exactLevel(this.experience[i]) < visit.grind + 0.15),
+      );
       if (visit.grind)
         for (const have of [this.experience, this.eager])
           for (const i of indices(leg.who)) have[i] = Math.max(have[i], levelStart[visit.grind]);
@@ -96,7 +101,8 @@ export class Journey {
 
   note({ quest, kind, crowd }) {
     const open = this.open.get(quest.id);
-    if (kind === "accept") this.open.set(quest.id, { quest, crowd: crowd | (open?.crowd ?? 0), worked: false });
+    if (kind === "accept")
+      this.open.set(quest.id, { quest, crowd: crowd | (open?.crowd ?? 0), worked: false });
     if (kind === "work") open.worked = true;
     if (kind !== "hand in") return;
     (quest.dungeon ? this.extra : this.done).add(quest.id, crowd);
@@ -105,6 +111,7 @@ export class Journey {
   }
 
   learnFlights(crowd, town) {
-    if (town) for (const master of flightMasters) if (master.town === town) this.flights.add(master.id, crowd);
+    if (town)
+      for (const master of flightMasters) if (master.town === town) this.flights.add(master.id, crowd);
   }
 }

@@ -31,7 +31,9 @@ export function tooMany(leg, journey, visits, choice) {
     .sort((a, b) => b.wait - a.wait);
 
   const out = new Set();
-  const characters = indices(leg.who).flatMap((i) => classesOf[pairs[i].race].map((name) => ({ bit: 1 << i, name })));
+  const characters = indices(leg.who).flatMap((i) =>
+    classesOf[pairs[i].race].map((name) => ({ bit: 1 << i, name })),
+  );
   for (const { bit, name } of characters) {
     const isMine = ({ quest, crowd }) =>
       crowd & bit && !out.has(quest.id) && (!quest.classes || quest.classes.includes(name));

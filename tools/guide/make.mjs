@@ -49,7 +49,11 @@ const half = (fits) => ({
     .map((id) => ({ id, title: titles[id], status: "published" })),
   steps: book.steps.filter((step) => fits(step.chapter)),
 });
-save("forever_guide.json", { id: "forever-session-1", title: "WoW Forever Horde Leveling Guide", ...half(early) });
+save("forever_guide.json", {
+  id: "forever-session-1",
+  title: "WoW Forever Horde Leveling Guide",
+  ...half(early),
+});
 save(
   "forever_guide_30_60.json",
   half((chapter) => !early(chapter)),

@@ -14,7 +14,9 @@ const legOf = { tauren: "mulgore", durotar: "durotar" };
 export const pairs = races.flatMap((race) => starts.map((start) => ({ race, start })));
 export const everyone = (1 << pairs.length) - 1;
 export const crowd = (fits) => pairs.reduce((bits, pair, i) => (fits(pair) ? bits | (1 << i) : bits), 0);
-const indicesOf = Array.from({ length: everyone + 1 }, (_, bits) => [...pairs.keys()].filter((i) => bits & (1 << i)));
+const indicesOf = Array.from({ length: everyone + 1 }, (_, bits) =>
+  [...pairs.keys()].filter((i) => bits & (1 << i)),
+);
 export const indices = (bits) => indicesOf[bits];
 export const crowdOf = (some) => some.reduce((sum, i) => sum | (1 << i), 0);
 export const members = (bits) => indices(bits).map((i) => pairs[i]);
@@ -65,7 +67,9 @@ function partsOf(bits, names) {
   const few = others.length >= names.length;
   const chosen = !others.length ? {} : few ? { classes: names } : { excludeClasses: others };
   const isEvery = (some) =>
-    races.every((race) => some.includes(race) || (few && !classesOf[race].some((name) => names.includes(name))));
+    races.every(
+      (race) => some.includes(race) || (few && !classesOf[race].some((name) => names.includes(name))),
+    );
   return [...startsOf].map(([own, some]) => ({
     ...(own.includes(",") ? {} : { legs: [legOf[own]] }),
     ...(isEvery(some) ? {} : { races: some }),

@@ -40,7 +40,8 @@ function planLeg(leg, journey, choice, chance) {
       held: logOf(leg, journey).held,
     };
     const tour = tourOf(leg, journey, stops, chance, 60000 + 2500 * stops.visits.length);
-    if (attempt < 12 && drop([...offTheWay(leg, choice, tour), ...tooEarly(leg, journey, tour.visits)])) continue;
+    if (attempt < 12 && drop([...offTheWay(leg, choice, tour), ...tooEarly(leg, journey, tour.visits)]))
+      continue;
     if (attempt < 20 && drop(tooMany(leg, journey, tour.visits, choice))) continue;
     if (attempt < trims && drop(notWorthIt(leg, journey, tour))) continue;
     const { visits, begin } = tour;

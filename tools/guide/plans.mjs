@@ -16,7 +16,14 @@ function talentsOf(spec) {
     const startLevel = level;
     held.set(line.split(/ \d /)[0], +goal);
     level += +goal - had;
-    return { startLevel, endLevel: level - 1, tree, talent, points: `${goal}/${node.maxRank}`, note: `${note}.` };
+    return {
+      startLevel,
+      endLevel: level - 1,
+      tree,
+      talent,
+      points: `${goal}/${node.maxRank}`,
+      note: `${note}.`,
+    };
   });
 }
 
@@ -44,7 +51,13 @@ function trainingOf(spec) {
           ? "Nothing here helps you now. Keep the gold and walk on."
           : "Your trainer has nothing new today."
         : null);
-    return { level, priority, train: [...need, ...nice].map((one) => one.text), skip, ...(tip ? { tip } : {}) };
+    return {
+      level,
+      priority,
+      train: [...need, ...nice].map((one) => one.text),
+      skip,
+      ...(tip ? { tip } : {}),
+    };
   });
 }
 

@@ -73,7 +73,8 @@ export const isEscort = ({ id, needs }) =>
 export const runsOut = ({ id }) => id === 812;
 
 // Work that nobody can say the place of: a place in brackets is all that is known.
-export const isVague = (quest) => hasWork(quest) && !quest.at && !phrases[quest.id] && !/\((?!from )/.test(quest.needs);
+export const isVague = (quest) =>
+  hasWork(quest) && !quest.at && !phrases[quest.id] && !/\((?!from )/.test(quest.needs);
 
 // About how many enemies fall for it: those that are asked for, more where something has to drop, and the ones in the
 // way, of which there are ever more as the lands grow wilder.

@@ -1,8 +1,14 @@
 // At which levels each ability and its higher ranks are taught. Abilities of talents and quests are not here.
-const table = (text) => Object.fromEntries(text.trim().split("\n").map((line) => {
-  const [name, levels] = line.trim().split(/: (?=\d)/);
-  return [name, levels.split(" ").map(Number)];
-}));
+const table = (text) =>
+  Object.fromEntries(
+    text
+      .trim()
+      .split("\n")
+      .map((line) => {
+        const [name, levels] = line.trim().split(/: (?=\d)/);
+        return [name, levels.split(" ").map(Number)];
+      }),
+  );
 
 export const spells = {
   druid: table(`

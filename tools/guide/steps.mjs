@@ -70,7 +70,10 @@ function writeDungeon(book, { leg, visits }) {
           ? `Return to ${name}. Your new quests need a second visit.`
           : `Gather a group and travel into ${name}. It lies ${leg.where}.`,
         { ...who, ...everyone, section: leg.name },
-        { noteLabel: "Form a group", locations: [{ name: leg.name, zone: leg.at.zone, purpose: "Destination" }] },
+        {
+          noteLabel: "Form a group",
+          locations: [{ name: leg.name, zone: leg.at.zone, purpose: "Destination" }],
+        },
       );
       entered = inside = true;
     }
@@ -109,13 +112,17 @@ function isOne(group, { quest, kind, place, crowd, grind }, isDungeon) {
     first.classes?.join() !== quest.classes?.join()
   )
     return false;
-  if (!isDungeon && (group.quests.length > 3 || (first.kind === "Elite") !== (quest.kind === "Elite"))) return false;
+  if (!isDungeon && (group.quests.length > 3 || (first.kind === "Elite") !== (quest.kind === "Elite")))
+    return false;
   if (kind === "work")
     return (
       Boolean(first.at && quest.at) &&
       (isDungeon || (group.place.zone === place.zone && straight(group.place, place) < 90))
     );
-  return isSame(group.place, place) && (kind === "accept" ? first.giver === quest.giver : first.ender === quest.ender);
+  return (
+    isSame(group.place, place) &&
+    (kind === "accept" ? first.giver === quest.giver : first.ender === quest.ender)
+  );
 }
 
 // In front of one person: first hand in, then take, unless one leads to the other.

@@ -49,14 +49,17 @@ export function visitsOf(leg, journey, choice, dropped) {
     const past = (id) => endsOf(id).reduce((sum, end) => sum | end.crowd, journey.past(id, quest));
     const any = quest.any.reduce((sum, id) => sum | past(id), quest.any.length ? 0 : crowd);
     if (crowd & ~quest.all.reduce((sum, id) => sum & past(id), any)) waiting.push(quest.id);
-    for (const id of [...quest.any, ...quest.all, ...quest.best]) for (const end of endsOf(id)) order.push([end, take]);
+    for (const id of [...quest.any, ...quest.all, ...quest.best])
+      for (const end of endsOf(id)) order.push([end, take]);
   }
   return { visits, order, waiting };
 }
 
 // In a dungeon, what has no place on a map is behind its gate.
 const inside = (leg, quest) =>
-  leg.path ? { ...quest, from: quest.from ?? leg.at, to: quest.to ?? leg.at, at: quest.needs ? leg.at : null } : quest;
+  leg.path
+    ? { ...quest, from: quest.from ?? leg.at, to: quest.to ?? leg.at, at: quest.needs ? leg.at : null }
+    : quest;
 
 export function tourOf(leg, journey, { visits, order }, chance, rounds) {
   if (!visits.length) return { visits, seconds: [] };
@@ -77,7 +80,11 @@ export function tourOf(leg, journey, { visits, order }, chance, rounds) {
   const limits = { experience, perLevel, log, rounds, chance };
   const found = arrange(visits, pairs, seconds, walkersOf(leg, visits), limits).map((i) => visits[i]);
   const together = arriveTogether(pullForward(leg, found, order, limits), order);
-  return { visits: atOnce(leg.path ? together : besideWay(together, order, seconds, experience)), begin, seconds };
+  return {
+    visits: atOnce(leg.path ? together : besideWay(together, order, seconds, experience)),
+    begin,
+    seconds,
+  };
 }
 
 // What a visit gives, and the experience that one should have by then.
@@ -87,7 +94,11 @@ function measure(visit, leg, level) {
   visit.gain = 0;
   if (counts(quest) && (visit.crowd & leg.who) === leg.who)
     visit.gain =
-      kind === "hand in" ? questExperience(quest, level) : kind === "work" ? killsExperience(quest, level) : 0;
+      kind === "hand in"
+        ? questExperience(quest, level)
+        : kind === "work"
+          ? killsExperience(quest, level)
+          : 0;
   visit.least = 0;
   if (kind === "accept" && !leg.path) visit.least = levelStart[quest.min];
   else if (!quest.dungeon && (kind === "work" || !hasWork(quest)))
@@ -171,7 +182,10 @@ function atOnce(visits) {
 function besideWay(visits, order, seconds, experience) {
   for (const visit of visits.filter(({ quest }) => quest.dungeon)) {
     const others = visits.filter((one) => one !== visit);
-    const first = Math.max(0, ...order.map(([before, after]) => (after === visit ? others.indexOf(before) + 1 : 0)));
+    const first = Math.max(
+      0,
+      ...order.map(([before, after]) => (after === visit ? others.indexOf(before) + 1 : 0)),
+    );
     const last = Math.min(
       ...order.map(([before, after]) => (before === visit ? others.indexOf(after) : others.length)),
       others.length,
@@ -203,10 +217,12 @@ function arriveTogether(visits, order) {
     }
     const last = visits.slice(0, i).findLast((one) => one.shared);
     const isThere = (one) =>
-      one.place.zone === visit.place.zone && (!townAt(visit.place) || townAt(one.place) === townAt(visit.place));
+      one.place.zone === visit.place.zone &&
+      (!townAt(visit.place) || townAt(one.place) === townAt(visit.place));
     const isAhead = next && last && isThere(next) && !isThere(last);
     const end = visits.indexOf(next);
-    if (!isAhead || order.some(([earlier, later]) => earlier === visit && visits.indexOf(later) <= end)) continue;
+    if (!isAhead || order.some(([earlier, later]) => earlier === visit && visits.indexOf(later) <= end))
+      continue;
     visits.splice(i, 1);
     visits.splice(end, 0, visit);
   }

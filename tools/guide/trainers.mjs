@@ -12,8 +12,13 @@ const newsOf = (spec, from, to) =>
 // For each level, the last one up to it at which a class has something to learn.
 const lastLesson = new Map(
   plans.map(({ class: name, specs }) => {
-    const levels = specs.flatMap(({ training }) => training.filter((row) => row.train.length).map((row) => row.level));
-    return [name, Array.from({ length: 61 }, (_, level) => Math.max(0, ...levels.filter((one) => one <= level)))];
+    const levels = specs.flatMap(({ training }) =>
+      training.filter((row) => row.train.length).map((row) => row.level),
+    );
+    return [
+      name,
+      Array.from({ length: 61 }, (_, level) => Math.max(0, ...levels.filter((one) => one <= level))),
+    ];
   }),
 );
 
@@ -36,14 +41,20 @@ const findTrainer = (name, town) =>
 // Who sells weapons or armor repairs them.
 export const findSmith = (town) =>
   services.find(
-    (one) => one.kind === "vendor" && /(Armor|Weapon)/.test(one.title) && !/Suppl/.test(one.title) && one.town === town,
+    (one) =>
+      one.kind === "vendor" &&
+      /(Armor|Weapon)/.test(one.title) &&
+      !/Suppl/.test(one.title) &&
+      one.town === town,
   );
 
 export const teaches = ({ name }, town) => findTrainer(name, town) !== undefined;
 
 // Whether a trainer in the town has something for a player that is worth the visit, and so many levels newer.
 export const hasNews = (player, town, { levels }, least = 1) =>
-  town !== null && lastLesson.get(player.name)[levels[player.pair]] >= player.trained + least && teaches(player, town);
+  town !== null &&
+  lastLesson.get(player.name)[levels[player.pair]] >= player.trained + least &&
+  teaches(player, town);
 
 export function train(book, town, who) {
   const visits = new Map(); // those who learn the same levels
@@ -78,7 +89,9 @@ function tell(book, town, { level, isOld, since, players }, who) {
   const hasShopped = book.steps.slice(-12).some((step) => step.category === "supplies");
   book.add(`train-${level}-${book.leg.key}`, "train", lessonText("your class trainer", level, isOld), who, {
     textVariants,
-    ...(findSmith(town) && !hasShopped ? { playerNote: "Sell what you carry, and have your gear repaired." } : {}),
+    ...(findSmith(town) && !hasShopped
+      ? { playerNote: "Sell what you carry, and have your gear repaired." }
+      : {}),
     locations,
   });
 }

@@ -38,7 +38,9 @@ export function offTheWay(leg, choice, { visits, seconds }) {
       const aside =
         seconds[before.spot][visit.spot] +
         (back ? seconds[visit.spot][back.spot] - seconds[before.spot][back.spot] : 0);
-      return aside > detour && (choice.canWait(visit, leg) || (visit.quest.dungeon && visit.kind === "accept"));
+      return (
+        aside > detour && (choice.canWait(visit, leg) || (visit.quest.dungeon && visit.kind === "accept"))
+      );
     })
     .map((visit) => visit.quest.id);
 }
@@ -48,7 +50,8 @@ export function offTheWay(leg, choice, { visits, seconds }) {
 export function notWorthIt(leg, journey, { visits, seconds }) {
   const shared = visits.filter((visit) => visit.shared);
   const gain = (some) => some.reduce((sum, visit) => sum + visit.gain, 0);
-  const walk = (some) => some.reduce(([sum, last], visit) => [sum + seconds[last][visit.spot], visit.spot], [0, 0])[0];
+  const walk = (some) =>
+    some.reduce(([sum, last], visit) => [sum + seconds[last][visit.spot], visit.spot], [0, 0])[0];
   const work = (some) =>
     some.reduce((sum, visit) => sum + (visit.kind === "work" ? 20 * kills(visit.quest) + 20 : 5), 0);
   const level = exactLevel(journey.least(leg.who) + gain(shared));
@@ -77,7 +80,8 @@ function withFollowers(id, visits) {
   const group = new Set([id]);
   for (let before = 0; before !== group.size;) {
     before = group.size;
-    for (const { quest } of visits) if ([...quest.any, ...quest.all].some((one) => group.has(one))) group.add(quest.id);
+    for (const { quest } of visits)
+      if ([...quest.any, ...quest.all].some((one) => group.has(one))) group.add(quest.id);
   }
   return group;
 }

@@ -92,7 +92,8 @@ function partsOf(player, from, to, level) {
   if (!from || isSame(from, to)) return [];
   if (player.name === "druid" && from.zone !== to.zone) {
     if (to.zone === "Moonglade") return [teleport(to)];
-    if (from.zone === "Moonglade") return [flight(bunthen, tal, bunthen.spot), ...partsOf(player, tal.spot, to, level)];
+    if (from.zone === "Moonglade")
+      return [flight(bunthen, tal, bunthen.spot), ...partsOf(player, tal.spot, to, level)];
   }
   const { legs } = findWay(from, to, player.flights, level);
   const parts = [];
@@ -109,7 +110,8 @@ function partsOf(player, from, to, level) {
     borders = [];
   }
   const town = townAt(to);
-  const isFar = () => town && townAt(here) !== town && straight(here, to) > (player.visited.has(town) ? 600 : 250);
+  const isFar = () =>
+    town && townAt(here) !== town && straight(here, to) > (player.visited.has(town) ? 600 : 250);
   if (here.zone !== to.zone || isFar()) parts.push(walk(here, to, borders));
   return parts;
 }
@@ -118,7 +120,8 @@ const inOrder = ({ flight: [a, b], from }) => (isSame(a.spot, from) ? [a, b] : [
 
 // The first flight master beside the walks of a way whom the player does not know yet.
 export function unknownMaster(player, from, to, level) {
-  if (!from || isSame(from, to) || (player.name === "druid" && [from.zone, to.zone].includes("Moonglade"))) return null;
+  if (!from || isSame(from, to) || (player.name === "druid" && [from.zone, to.zone].includes("Moonglade")))
+    return null;
   const { legs } = findWay(from, to, player.flights, level);
   const walks = [];
   let here = from;
@@ -160,9 +163,15 @@ export function useHearthstone(book, to, who) {
   if (!town || !isAll || who.path || seconds < 150 || book.clock - book.hearthUsed < hearthRest) return false;
   if (who.players.some((one) => one.home !== town)) return false;
   book.hearthUsed = book.clock;
-  book.add(`home-${book.leg.key}`, "travel", `Use your hearthstone: it takes you straight back to ${town}.`, who, {
-    locations: [book.spot(sentence(town), to, "Destination")],
-  });
+  book.add(
+    `home-${book.leg.key}`,
+    "travel",
+    `Use your hearthstone: it takes you straight back to ${town}.`,
+    who,
+    {
+      locations: [book.spot(sentence(town), to, "Destination")],
+    },
+  );
   return true;
 }
 
@@ -228,7 +237,8 @@ function walk(from, to, borders) {
         ? [`In ${inText(zone)}, ${/^Timber|^Talon/.test(way) ? way : way[0].toLowerCase() + way.slice(1)}`]
         : [way];
   });
-  if (!borders.length && town) ways.push(`It lies ${direction(yards(from), yards(to))} of ${start ?? "here"}.`);
+  if (!borders.length && town)
+    ways.push(`It lies ${direction(yards(from), yards(to))} of ${start ?? "here"}.`);
   const words = ways.join(" ");
   const isAtGates = borders.length && isNextTo(from.zone, to.zone);
   return {
@@ -277,7 +287,9 @@ function quarter({ x, y }, city) {
 function aroundTown(to) {
   const mark = nearestLandmark(to);
   if (!mark) return `in ${inText(to.zone)}`;
-  return straight(mark, to) > 350 ? `${direction(yards(mark), yards(to))} of ${mark.name}` : `close to ${mark.name}`;
+  return straight(mark, to) > 350
+    ? `${direction(yards(mark), yards(to))} of ${mark.name}`
+    : `close to ${mark.name}`;
 }
 
 export const mastersIn = (town) => flightMasters.filter((one) => one.town === town);

@@ -55,7 +55,9 @@ function withRoom(part, around, gaps) {
       one === host ? [...one.visits.slice(0, at), { dungeon: part }, ...one.visits.slice(at)] : one.visits,
     );
     let held = around[0].held;
-    return Math.max(...all.flatMap((one) => one.dungeon?.visits ?? one).map((visit) => (held += loadOf(visit))));
+    return Math.max(
+      ...all.flatMap((one) => one.dungeon?.visits ?? one).map((visit) => (held += loadOf(visit))),
+    );
   };
   const crowds = gaps.map(crowd);
   // Some classes have three quests of their own by then.

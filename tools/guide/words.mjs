@@ -42,7 +42,8 @@ function plural(name) {
   if (/[^u]man$/i.test(word) && !/shaman|human/i.test(word)) return `${name.slice(0, -2)}en`;
   const match = irregular[word.toLowerCase()];
   if (match) return front + (/^[A-Z]/.test(word) ? sentence(match) : match);
-  if (/(s|x|z|ch|sh)$/.test(word)) return /[^s]s$/.test(word) && !/(us|is|as|os)$/.test(word) ? name : `${name}es`;
+  if (/(s|x|z|ch|sh)$/.test(word))
+    return /[^s]s$/.test(word) && !/(us|is|as|os)$/.test(word) ? name : `${name}es`;
   if (/[^aeiou]y$/.test(word)) return `${name.slice(0, -1)}ies`;
   return `${name}s`;
 }
@@ -67,9 +68,14 @@ const ranked =
   /^(Lord|Lady|Captain|Chief|Commander|Lieutenant|Sergeant|Overseer|Supervisor|Foreman|Prince|Princess|King|Queen|Warlord|General|Baron|High|Highlord|Grand|Overlord|Cauldron|Old|Archmage|Doctor|Prospector|Cannoneer|Houndmaster|Blacksmith|Farmer|Clerk|Magistrate|Huntsman|Cavalier|Vile Priestess) /;
 const isKind = (name) =>
   !ranked.test(name) &&
-  (kinds.has(name) || (name.includes(" ") && !/ (of|the) /.test(name) && lastWords.has(name.split(" ").at(-1))));
+  (kinds.has(name) ||
+    (name.includes(" ") && !/ (of|the) /.test(name) && lastWords.has(name.split(" ").at(-1))));
 export const the = (name) =>
-  /^(the|an?) /i.test(name) ? `the${name.slice(name.indexOf(" "))}` : /'s |s' |^\d/.test(name) ? name : `the ${name}`;
+  /^(the|an?) /i.test(name)
+    ? `the${name.slice(name.indexOf(" "))}`
+    : /'s |s' |^\d/.test(name)
+      ? name
+      : `the ${name}`;
 const article = (name) =>
   /^(the|an?|some) |^[A-Z]\S*'s? /i.test(name) ? name : `${/^[aeiou]/i.test(name) ? "an" : "a"} ${name}`;
 export const someone = (name) => (isKind(name) ? article(name) : name);
@@ -93,7 +99,8 @@ function need(part, { isNew, isEach }) {
     const [, number, item, source] = found;
     const many = +(number ?? 1) > 1;
     const text = count(number, item);
-    if (plural(source.toLowerCase()) === plural(item.toLowerCase())) return { verb: many ? "gather" : "pick up", text };
+    if (plural(source.toLowerCase()) === plural(item.toLowerCase()))
+      return { verb: many ? "gather" : "pick up", text };
     const named = !many && /'s? /.test(item) && source.includes(item.split("'")[0].split(" ").at(-1));
     const from =
       isKind(source) && !named
@@ -128,7 +135,9 @@ export function needsOf(quest) {
     return { lines: [sentence(told[quest.id])], phrase: told[quest.id], told: true, places: [], rare: false };
   const all = quest.needs.split("; ").filter(Boolean);
   const errands = /^(go to|return to|bring .* to) /;
-  const parts = [...new Set(all.some((part) => !errands.test(part)) ? all.filter((part) => !errands.test(part)) : all)];
+  const parts = [
+    ...new Set(all.some((part) => !errands.test(part)) ? all.filter((part) => !errands.test(part)) : all),
+  ];
   // Three things to use, each with the number 3: that is how many there are together.
   const isEach = parts.length > 1 && parts.every((part) => part.startsWith(`use ${parts.length} `));
   if (/^Taming the Beast/.test(quest.name) && parts[0].startsWith("find ")) {
@@ -146,7 +155,8 @@ export function needsOf(quest) {
     else phrases.push({ verb: one.verb, things: [one] });
   }
   const places = [...new Set(needs.map((one) => one.where).filter((where) => where && /^[A-Z]/.test(where)))];
-  const vague = !quest.at && needs.map((one) => one.where).filter((where) => where && !places.includes(where))[0];
+  const vague =
+    !quest.at && needs.map((one) => one.where).filter((where) => where && !places.includes(where))[0];
   return {
     lines,
     phrase:
@@ -178,7 +188,9 @@ export function direction([ax, ay], [bx, by]) {
 
 // Maps as people say them within a sentence.
 export const inText = (zone) =>
-  /^(?!Tirisfal).*(Mountains|Foothills|Highlands|Plaguelands|Glades|Badlands|Lands|Steppes|Gorge|Sorrows)$/.test(zone)
+  /^(?!Tirisfal).*(Mountains|Foothills|Highlands|Plaguelands|Glades|Badlands|Lands|Steppes|Gorge|Sorrows)$/.test(
+    zone,
+  )
     ? `the ${zone}`
     : zone.replace(/^The /, "the ");
 
@@ -190,9 +202,14 @@ export const atTown = (town) =>
 export function person(name) {
   const drop = /^item (.+) \(dropped by (.+)\)$/.exec(name);
   if (drop) return { name: drop[2], loot: drop[1].replace(/^(the|an?) /i, "") };
-  if (name.startsWith("item ")) return { name: name.slice(5), thing: `from ${the(name.slice(5))} that you find here` };
+  if (name.startsWith("item "))
+    return { name: name.slice(5), thing: `from ${the(name.slice(5))} that you find here` };
   if (/^(wanted|bounty available|kill on sight|beware of)|!$/i.test(name)) return { name, poster: true };
-  if (/^(Strange|Dead|Captured|Homing|Malfunctioning|Great \w+ Spirit|Centaur|Unfinished|Wounded|Dying)\b/.test(name))
+  if (
+    /^(Strange|Dead|Captured|Homing|Malfunctioning|Great \w+ Spirit|Centaur|Unfinished|Wounded|Dying)\b/.test(
+      name,
+    )
+  )
     return { name: `the ${name}` };
   return things.test(name) && !/^(Seer|Brave)/.test(name)
     ? { name, thing: `from ${the(name.replace(/^An? /, ""))}` }

@@ -179,7 +179,9 @@ export function townAt(spot) {
 }
 
 export const nearestLandmark = (spot) =>
-  landmarks.filter((one) => one.zone === spot.zone).sort((a, b) => straight(a, spot) - straight(b, spot))[0] ?? null;
+  landmarks
+    .filter((one) => one.zone === spot.zone)
+    .sort((a, b) => straight(a, spot) - straight(b, spot))[0] ?? null;
 
 export const services = readTable("services.tsv")
   .map((row) => ({ ...row, id: +row.id, spot: place(row.zone, row.x, row.y) }))
@@ -209,7 +211,8 @@ class Network {
     const index = this.stops.push(stop) - 1;
     this.ways.push([]);
     for (let i = 0; i < index; i++)
-      if (this.stops[i].spot.zone === spot.zone) this.join(i, index, walk(stop, this.stops[i], this.level), null);
+      if (this.stops[i].spot.zone === spot.zone)
+        this.join(i, index, walk(stop, this.stops[i], this.level), null);
     return index;
   }
 
