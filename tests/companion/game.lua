@@ -50,7 +50,8 @@ local ownGlobals = { TallowickCompanionDB = true, TallowickCompanionCore = true,
     TallowickCodexLedger = true,
     TallowickGuideData = true, TallowickDesktopSync = true }
 
-local addonsFolder = "companion/"
+-- The add-on's sources, or a folder with the files that the build has joined of them.
+local addonsFolder = os.getenv "COMPANION" or "companion/"
 local frameTime = 0.05
 
 local games = {}
@@ -324,6 +325,18 @@ function Game:run(text, name, ...)
     if text then setfenv(assert(loadstring(text, name)), self.env)(...) end
 end
 
+-- What a source takes from its add-on's table must be there already.
+local inOrder = { __index = function(_, name) error("nothing before this has " .. tostring(name), 2) end }
+
+-- Runs a file of an add-on, or in its place the sources that the build joins into it: an error names theirs.
+function Game:runFile(path, ...)
+    local folder = path:gsub("%.lua$", "/")
+    for source in (self:readFile(folder .. "order.txt") or ""):gmatch("%S+") do
+        self:run(assert(self:readFile(folder .. source)), "@" .. addonsFolder .. folder .. source, ...)
+    end
+    self:run(self:readFile(path), "@" .. addonsFolder .. path, ...)
+end
+
 local function words(text)
     local list = {}
     for word in (text or ""):gmatch("[^,%s]+") do list[#list + 1] = word end
@@ -343,12 +356,10 @@ function Game:loadAddon(name)
         if self.disabledAddons[dependency] or not self:loadAddon(dependency) then return false end
     end
 
-    local private = {}
+    local private = setmetatable({}, inOrder)
     self.loaded[name] = { variables = words(directives.SavedVariables), private = private }
-    for _, file in ipairs(files) do
-        local path = name .. "/" .. file
-        self:run(self:readFile(path), "@" .. addonsFolder .. path, name, private)
-    end
+    for _, file in ipairs(files) do self:runFile(name .. "/" .. file, name, private) end
+    setmetatable(private, nil)
     self:run(self.savedVariables[name], name)
     self:fire("ADDON_LOADED", name)
     return true

@@ -1,0 +1,55 @@
+-- The combat log.
+local _, collector = ...
+local core = TallowickCompanionCore
+local ask, numberOr, ensureTable = core.ask, core.numberOr, core.ensureTable
+local find, store, entityOf = collector.find, collector.store, collector.entityOf
+local recordCodexSpellById, knownName = collector.recordCodexSpellById, collector.knownName
+local recordSpawnPin = collector.recordSpawnPin
+local openEvents = collector.openEvents
+
+local castEvents = { SPELL_CAST_SUCCESS = true, SPELL_AURA_APPLIED = true, SPELL_DAMAGE = true }
+
+-- The log repeats itself by the hundred a second: what a GUID has shown already is dropped before
+-- anything is read.
+local seenCasts, seenDeaths = {}, {}
+
+-- The GUIDs of players and their pets, who cast most, begin with it.
+local PLAYER_OR_PET = ("P"):byte()
+
+local function npcFromLog(id, name)
+    local zone = core.getPlayerMapCoords()
+    return find("npcs", id) or { id = id, name = knownName(name) or "NPC #" .. id, zone = zone or "" }
+end
+
+local function recordCast(guid, name, spellId)
+    if guid:byte() == PLAYER_OR_PET then return end
+    local seen = ensureTable(seenCasts, spellId)
+    if seen[guid] then return end
+    seen[guid] = true
+    local kind, id = entityOf(guid)
+    if kind ~= "npcs" or seen[id] then return end
+    seen[id] = true
+    local record = npcFromLog(id, name)
+    ensureTable(record, "casts")[tostring(spellId)] = 1
+    store("npcs", id, record)
+    ask(recordCodexSpellById, spellId)
+end
+
+local function recordDeath(guid, name)
+    local kind, id = entityOf(guid)
+    if kind ~= "npcs" or seenDeaths[id] then return end
+    seenDeaths[id] = true
+    local record = npcFromLog(id, name)
+    local zone, _, x, y = core.getPlayerMapCoords()
+    recordSpawnPin(record, zone, x, y)
+    store("npcs", id, record)
+end
+
+local function readCombatLogEntry(_, event, _, source, sourceName, _, _, target, targetName, _, _,
+    spellId)
+    if event == "UNIT_DIED" then return recordDeath(target, targetName) end
+    if not castEvents[event] or not source or numberOr(spellId, 0) <= 0 then return end
+    recordCast(source, sourceName, spellId)
+end
+
+function openEvents.COMBAT_LOG_EVENT_UNFILTERED() readCombatLogEntry(CombatLogGetCurrentEventInfo()) end

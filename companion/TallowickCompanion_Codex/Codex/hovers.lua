@@ -1,0 +1,39 @@
+-- What is under the mouse.
+local _, collector = ...
+local core = TallowickCompanionCore
+local ask, numberOr, isInCombat = core.ask, core.numberOr, core.isInCombat
+local recordCodexItem, noteObjectName = collector.recordCodexItem, collector.noteObjectName
+
+local lastHovered
+
+local function hoverItem(item)
+    if not item or item == lastHovered or isInCombat() or not core.isModuleActive("codex") then return end
+    lastHovered = item
+    recordCodexItem(item)
+end
+
+-- A tooltip of no unit, item or spell is that of an object.
+local function hoverObject(tooltip)
+    if not core.isModuleActive("codex") or ask(UnitExists, "mouseover") then return end
+    if ask(tooltip.GetItem, tooltip) or ask(tooltip.GetSpell, tooltip) then return end
+    noteObjectName(GameTooltipTextLeft1 and GameTooltipTextLeft1:GetText())
+end
+
+local function hookTooltips()
+    -- Some clients have the processor without the data, and it never calls.
+    if TooltipDataProcessor and C_TooltipInfo then
+        ask(TooltipDataProcessor.AddTooltipPostCall, Enum.TooltipDataType.Item, function(_, data)
+            if not core.isSecretValue(data) and data then pcall(hoverItem, numberOr(data.id)) end
+        end)
+    elseif not core.isRestrictedApiClient() then
+        ask(GameTooltip.HookScript, GameTooltip, "OnTooltipSetItem", function(tooltip)
+            local _, link = ask(tooltip.GetItem, tooltip)
+            pcall(hoverItem, link)
+        end)
+        ask(GameTooltip.HookScript, GameTooltip, "OnShow", function(tooltip)
+            pcall(hoverObject, tooltip)
+        end)
+    end
+end
+
+hookTooltips()

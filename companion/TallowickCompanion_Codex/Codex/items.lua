@@ -1,0 +1,66 @@
+-- Items.
+local _, collector = ...
+local core = TallowickCompanionCore
+local textOr, numberOr = core.textOr, core.numberOr
+local isFilled, find, store = collector.isFilled, collector.find, collector.store
+local itemIdOf, readLines, openTooltip = collector.itemIdOf, collector.readLines, collector.openTooltip
+
+function collector.isItemComplete(id)
+    if collector.completeItems[id] then return true end
+    local record = find("items", id)
+    collector.completeItems[id] = record and isFilled(record.name) and isFilled(record.icon)
+        and type(record.lines) == "table" and record.lines[1] ~= nil or nil
+    return collector.completeItems[id] == true
+end
+
+-- Records an item given by id or link; tells its id, and whether its tooltip is known now.
+function collector.recordCodexItem(item)
+    local id = itemIdOf(item)
+    if not id then return nil, false end
+    if collector.isItemComplete(id) then return id, true end
+    local name, _, quality, level, required, kind, subKind, _, equipLoc, icon, sell, class, subclass =
+        core.getItemInfo(id)
+    if not textOr(name) then return id, false end
+
+    local _, instantKind, instantSubKind, instantEquipLoc, instantIcon, instantClass, instantSubclass =
+        core.getItemInfoInstant(id)
+    local previous = find("items", id) or {}
+    icon = icon or instantIcon
+    local record = {
+        id = id, name = name,
+        quality = numberOr(quality, previous.quality or 1),
+        ilvl = numberOr(level, previous.ilvl or 0),
+        rlvl = numberOr(required, previous.rlvl or 0),
+        type = textOr(kind) or textOr(instantKind, ""),
+        subType = textOr(subKind) or textOr(instantSubKind, ""),
+        equipLoc = textOr(equipLoc) or textOr(instantEquipLoc, ""),
+        icon = icon and tostring(icon) or previous.icon or "",
+        sell = numberOr(sell, previous.sell or 0),
+        cls = numberOr(class) or numberOr(instantClass, 0),
+        sub = numberOr(subclass) or numberOr(instantSubclass, 0),
+        lines = readLines(openTooltip("GetItemByID", id, "item:" .. id), 24) or previous.lines,
+    }
+    store("items", id, record)
+    return id, record.lines ~= nil
+end
+
+-- A frame records only so many items itself, whatever was opened; the back-scan takes the others.
+local FRAME_ITEM_BUDGET = 48
+local frameTime, frameItems = 0, 0
+
+function collector.hasFrameBudget()
+    local now = GetTime()
+    if now ~= frameTime then frameTime, frameItems = now, 0 end
+    frameItems = frameItems + 1
+    return frameItems <= FRAME_ITEM_BUDGET
+end
+
+-- Records an item now or later; tells its id.
+function collector.collectItem(item)
+    local id = itemIdOf(item)
+    if not id or collector.isItemComplete(id) then return id end
+    if not collector.hasFrameBudget() or not select(2, collector.recordCodexItem(id)) then
+        collector.enqueueItemForBackscan(id)
+    end
+    return id
+end

@@ -1,0 +1,59 @@
+-- Objects: herbs, veins, chests and what quests are taken from.
+local _, collector = ...
+local core = TallowickCompanionCore
+local ask, strip, isInCombat = core.ask, core.strip, core.isInCombat
+local isFilled, store, find = collector.isFilled, collector.store, collector.find
+local entityOf, knownName = collector.entityOf, collector.knownName
+local areUnitsHidden, findOrNew = collector.areUnitsHidden, collector.findOrNew
+local unitName, recordPlace = collector.unitName, collector.recordPlace
+local recordSpawnPin = collector.recordSpawnPin
+local events = collector.events
+
+local lastObject = { name = nil, at = 0 }
+collector.lastObject = lastObject
+
+-- Notes the text as the name of an object when it can be one; returns the name then.
+function collector.noteObjectName(text)
+    local name = knownName(strip(text))
+    if not name or #name < 3 or #name > 64 then return nil end
+    lastObject.name, lastObject.at = name, GetTime()
+    return name
+end
+
+-- Records the object behind a unit, which some quests are taken from or brought to.
+function collector.recordCodexWorldObjectUnit(unit)
+    if areUnitsHidden() or not ask(UnitExists, unit) then return nil end
+    local guid = ask(UnitGUID, unit)
+    local kind, id = entityOf(guid)
+    if kind ~= "objects" then return nil end
+    local record = findOrNew("objects", id)
+    record.name = unitName(unit) or isFilled(record.name) and record.name or lastObject.name or ""
+    recordPlace(record)
+    store("objects", id, record)
+    return id, guid, record
+end
+
+-- Herbs, veins and chests have no unit: the player's cast names them. `openedNode` is the one that the player
+-- is opening, until its loot is taken.
+local function recordCastTarget(unit, target)
+    if not core.isSafeString(unit) or unit ~= "player" or isInCombat() or areUnitsHidden() then return end
+    -- The player and the group are units under their names.
+    if strip(target) == unitName("target") or ask(UnitExists, target) then return end
+    local name = collector.noteObjectName(target)
+    local zone, _, x, y = core.getPlayerMapCoords()
+    if not name or not zone or not x or x <= 0 or y <= 0 then return end
+    local key = "n:" .. name:lower()
+    local record = find("objects", key) or { id = 0, name = name, zone = zone, opens = 0 }
+    record.zone = record.zone or zone
+    recordSpawnPin(record, zone, x, y)
+    store("objects", key, record)
+    collector.openedNode = { key = key, at = GetTime() }
+end
+
+local function closeNode(unit)
+    if unit == nil or core.isSafeString(unit) and unit == "player" then collector.openedNode = nil end
+end
+
+events.UNIT_SPELLCAST_SENT = recordCastTarget
+events.UNIT_SPELLCAST_FAILED, events.UNIT_SPELLCAST_INTERRUPTED = closeNode, closeNode
+function events.LOOT_CLOSED() closeNode() end

@@ -1,0 +1,51 @@
+-- Spells.
+local _, collector = ...
+local core = TallowickCompanionCore
+local ask, textOr, numberOr = core.ask, core.textOr, core.numberOr
+local min = math.min
+local isFilled, find, store = collector.isFilled, collector.find, collector.store
+local openTooltip, readLines = collector.openTooltip, collector.readLines
+
+function collector.spellInfo(spell)
+    if C_Spell and C_Spell.GetSpellInfo then
+        local info = ask(C_Spell.GetSpellInfo, spell)
+        if not info then return nil end
+        local id = info.spellID
+        return textOr(info.name), textOr(ask(C_Spell.GetSpellSubtext, id)), info.iconID, id
+    end
+    local name, rank, icon, _, _, _, id = ask(GetSpellInfo, spell)
+    return textOr(name), textOr(rank), icon, id
+end
+
+local castTimes = { ["Instant"] = true, ["Instant cast"] = true, ["Channeled"] = true }
+
+-- Cost, range, cast time and cooldown stand in the first lines under the name, in no fixed places.
+local function readSpellFacts(record, tooltip)
+    for index = 2, tooltip and min(4, core.tooltipLength(tooltip)) or 0 do
+        local left, right = core.tooltipLine(tooltip, index)
+        local rightOrLeft = right ~= "" and right or left
+        if left:find("Mana") or left:find("Rage") or left:find("Energy") then record.cost = left end
+        if right:find("yd") or left:find("yd range") then record.range = rightOrLeft end
+        if left:find("cast") or castTimes[left] then record.cast = left end
+        if left:find("cooldown") or right:find("cooldown") then record.cd = rightOrLeft end
+    end
+end
+
+function collector.recordCodexSpellById(id, className, rankHint)
+    id = numberOr(id, 0)
+    if id <= 0 then return end
+    local previous = find("spells", id) or {}
+    if type(previous.lines) == "table" and previous.lines[1] and isFilled(previous.icon) then return end
+    local name, rank, icon = collector.spellInfo(id)
+    if not name then return end
+    icon = icon or ask(GetSpellTexture, id)
+
+    local record = {
+        id = id, name = name, rank = rank or textOr(rankHint, ""), icon = icon and tostring(icon) or "",
+        cls = textOr(className, ""), cost = "", range = "", cast = "", cd = "",
+    }
+    local tooltip = openTooltip("GetSpellByID", id, "spell:" .. id)
+    readSpellFacts(record, tooltip)
+    record.lines = readLines(tooltip, 14) or previous.lines
+    store("spells", id, record)
+end

@@ -1,0 +1,156 @@
+-- The store, which the game saves.
+local _, collector = ...
+local core = TallowickCompanionCore
+local textOr, numberOr, ensureTable = core.textOr, core.numberOr, core.ensureTable
+
+local MAX_CODEX_ITEMS, MAX_CODEX_QUESTS, MAX_CODEX_NPCS = 30000, 12000, 12000
+local MAX_CODEX_OBJECTS, MAX_CODEX_SPELLS, MAX_CODEX_RECIPES = 6000, 8000, 1500
+local TRIM_EVICT_BATCH = 250
+
+local caps = {
+    items = MAX_CODEX_ITEMS, quests = MAX_CODEX_QUESTS, npcs = MAX_CODEX_NPCS, objects = MAX_CODEX_OBJECTS,
+    spells = MAX_CODEX_SPELLS, recipes = MAX_CODEX_RECIPES, zoneMaps = math.huge,
+}
+collector.caps = caps
+
+local client = {}
+collector.client = client
+local openStore
+
+function collector.refreshClient()
+    openStore = nil
+    client.toc = core.getClientTocVersion()
+    client.flavor = core.isForeverClient() and "forever" or client.toc >= 100000 and "retail"
+        or client.toc >= 30000 and "classic" or client.toc >= 20000 and "classic_anniversary" or "classic_era"
+    client.realm = core.getRealm() or client.realm
+    client.restricted = core.isRestrictedApiClient()
+end
+
+-- Every write asks for the store; it is put in order once a session, or when another one took its place.
+function collector.ensureCodexStore()
+    local database = TallowickCompanionDB
+    if openStore and type(database) == "table" and database.codex == openStore then return openStore end
+    if not client.toc then collector.refreshClient() end
+    openStore = ensureTable(core.ensureDB(), "codex")
+    openStore.flavor, openStore.toc = client.flavor, client.toc
+    openStore.realm = client.realm or openStore.realm or ""
+    -- Tells which desktop counts what is recorded from now on.
+    openStore.ledger = textOr(TallowickCodexLedger)
+    for kind in pairs(caps) do ensureTable(openStore, kind) end
+    return openStore
+end
+
+local counts = {}
+collector.counts = counts
+-- The items that are known to need nothing more: bags and auctions show the same ones over and over.
+collector.completeItems = {}
+
+function collector.countRecords(records)
+    local count = 0
+    for _ in pairs(records) do count = count + 1 end
+    return count
+end
+
+local function ageOf(record) return type(record) == "table" and numberOr(record.ts, 0) or 0 end
+
+-- Drops the oldest records of a kind when it has grown a batch beyond its cap.
+local function trimCodexMap(kind, records, isNew)
+    if not counts[kind] then
+        counts[kind] = collector.countRecords(records)
+    elseif isNew then
+        counts[kind] = counts[kind] + 1
+    end
+    if counts[kind] <= caps[kind] + TRIM_EVICT_BATCH then return end
+
+    local times = {}
+    for _, record in pairs(records) do times[#times + 1] = ageOf(record) end
+    local excess = #times - caps[kind]
+    counts[kind] = #times
+    if excess <= 0 then return end
+    table.sort(times)
+    local newestDropped = times[excess]
+    local older = 0
+    while older < excess and times[older + 1] < newestDropped do older = older + 1 end
+    local sameAge = excess - older
+    for key, record in pairs(records) do
+        local ts = ageOf(record)
+        if ts == newestDropped and sameAge > 0 then
+            records[key], sameAge = nil, sameAge - 1
+        elseif ts < newestDropped then
+            records[key] = nil
+        end
+    end
+    counts[kind] = caps[kind]
+    collector.completeItems = {}
+end
+
+-- Every table is keyed by text: the game fills the gaps of a list of numbers with nil, where readers stop.
+function collector.find(kind, id)
+    local record = collector.ensureCodexStore()[kind][tostring(id)]
+    return type(record) == "table" and record or nil
+end
+
+-- The game loads the saved file as one Lua chunk. It holds at most 262,143 different texts and numbers; a
+-- file with more does not load, and the next logout would overwrite everything. `constants` in the store is
+-- a high estimate of them; only when it passes the limit are they counted, at logout.
+local MAX_CONSTANTS, CONSTANTS_AFTER_DROP = 200000, 190000
+local CONSTANTS_IN_NEW_RECORD, CONSTANTS_IN_UPDATE = 20, 4
+
+function collector.store(kind, id, record)
+    local codex = collector.ensureCodexStore()
+    local records, key = codex[kind], tostring(id)
+    local isNew = records[key] == nil
+    records[key] = record
+    record.ts = time()
+    codex.updatedAt = record.ts
+    if codex.constants then
+        codex.constants = codex.constants + (isNew and CONSTANTS_IN_NEW_RECORD or CONSTANTS_IN_UPDATE)
+    end
+    trimCodexMap(kind, records, isNew)
+end
+
+-- Adds a text or number to `uses`, or takes it away; tells how many more different ones there are.
+local function use(uses, value, change)
+    local before = uses[value] or 0
+    uses[value] = before + change
+    return before == 0 and 1 or before + change == 0 and -1 or 0
+end
+
+local function useAll(uses, content, change)
+    local different = 0
+    for key, value in pairs(content) do
+        if type(key) == "string" then different = different + use(uses, key, change) end
+        if type(value) == "table" then
+            different = different + useAll(uses, value, change)
+        elseif type(value) ~= "boolean" then
+            different = different + use(uses, value, change)
+        end
+    end
+    return different
+end
+
+local function recordsByAge(codex)
+    local records = {}
+    for kind in pairs(caps) do
+        for key, record in pairs(codex[kind]) do
+            records[#records + 1] = { kind = kind, key = key, ts = ageOf(record) }
+        end
+    end
+    table.sort(records, function(one, other) return one.ts < other.ts end)
+    return records
+end
+
+function collector.keepLoadable()
+    if type(core.ensureDB().codex) ~= "table" then return end
+    local codex = collector.ensureCodexStore()
+    if codex.constants and codex.constants <= MAX_CONSTANTS then return end
+    local uses = {}
+    codex.constants = useAll(uses, TallowickCompanionDB, 1)
+    if codex.constants <= MAX_CONSTANTS then return end
+    for _, oldest in ipairs(recordsByAge(codex)) do
+        if codex.constants <= CONSTANTS_AFTER_DROP then break end
+        local records = codex[oldest.kind]
+        codex.constants = codex.constants + useAll(uses, { [oldest.key] = records[oldest.key] }, -1)
+        records[oldest.key] = nil
+    end
+end

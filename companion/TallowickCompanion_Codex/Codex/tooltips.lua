@@ -1,0 +1,42 @@
+-- Tooltips.
+local _, collector = ...
+local core = TallowickCompanionCore
+local ask, isInCombat = core.ask, core.isInCombat
+local min = math.min
+local client = collector.client
+
+local scanTip
+
+function collector.openScanTip(method, subject)
+    if client.restricted or isInCombat() then return nil end
+    scanTip = scanTip or core.newScanTip("TallowickCodexScanTip")
+    return scanTip:fill(method, subject)
+end
+
+-- The client's tooltip data, or the scan tooltip where there is none and the client allows one.
+function collector.openTooltip(dataCall, subject, link)
+    if not C_TooltipInfo or not C_TooltipInfo[dataCall] then
+        return collector.openScanTip("SetHyperlink", link)
+    end
+    return not isInCombat() and ask(C_TooltipInfo[dataCall], subject) or nil
+end
+
+-- The lines from the second up to `last` that say something; nothing when there are none.
+function collector.readLines(tooltip, last)
+    local lines = {}
+    for index = 2, tooltip and min(last, core.tooltipLength(tooltip)) or 0 do
+        local left, right = core.tooltipLine(tooltip, index)
+        if left ~= "" and not core.isLoadingText(left) then lines[#lines + 1] = core.joinLine(left, right) end
+    end
+    return lines[1] and lines or nil
+end
+
+function collector.readQuestTooltip(id)
+    local link = "quest:" .. id
+    local tooltip = collector.openTooltip("GetHyperlink", link, link)
+    if not tooltip then return nil end
+    local title = core.tooltipLine(tooltip, 1)
+    if title == "" or core.isLoadingText(title) or title:lower():match("^retrieving") then title = nil end
+    local lines = collector.readLines(tooltip, 18)
+    return title, lines and table.concat(lines, "\n")
+end

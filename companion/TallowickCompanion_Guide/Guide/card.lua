@@ -1,0 +1,210 @@
+-- The card with the step to do now, and the rows with those that follow.
+local _, guide = ...
+local core = TallowickCompanionCore
+local ask = core.ask
+local guideData, NONE, plural, say = guide.guideData, guide.NONE, guide.plural, guide.say
+local ALLIANCE_RACES, lockLevel, getJourney = guide.ALLIANCE_RACES, guide.lockLevel, guide.getJourney
+local markChanged, setManually, distanceTo = guide.markChanged, guide.setManually, guide.distanceTo
+local readPlace, styleOf, splitColour = guide.readPlace, guide.styleOf, guide.splitColour
+local colours, widgets, window = guide.colours, guide.widgets, guide.window
+local GOLD, GREEN, GREY = colours.GOLD, colours.GREEN, colours.GREY
+local MARGIN, INNER_WIDTH = widgets.MARGIN, widgets.INNER_WIDTH
+
+local function titleOfPath(id)
+    for _, path in ipairs(guideData().paths or NONE) do
+        if path.id == id then return path.title end
+    end
+end
+
+function guide.formatLiveDirection(location)
+    local text = (location.n or "Location") .. " — " .. (location.z or "")
+    if location.x and location.y then text = text .. (" (%.1f, %.1f)"):format(location.x, location.y) end
+    local distance = distanceTo(location)
+    if not distance then return text end
+    if distance < 1.2 then return GREEN .. "Here|r · " .. text end
+    return GOLD .. ("%.1f"):format(distance) .. "|r · " .. text
+end
+
+local function describeExperience(record, unlockedAt)
+    local most, now = core.numberOr(ask(UnitXPMax, "player"), 0), core.numberOr(ask(UnitXP, "player"), 0)
+    if record ~= guide.me or not record.level or most <= 0 then return "" end
+    local left = math.max(0, most - now)
+    local percent = math.floor(left * 100 / most + 0.5)
+    if unlockedAt == record.level + 1 then
+        return "\n" .. GREY .. ("Stay & grind ~%d XP (%d%% left) in your current zone to limit travel time.")
+            :format(left, percent) .. "|r"
+    end
+    return "\n" .. GREY .. ("~%d XP (%d%%) remaining to Lv %d.|r"):format(left, percent, record.level + 1)
+end
+
+function guide.describeOtherSide(race)
+    return ("This guide is for the %s. Choose one for your side in Tallowick, under Leveling Packs.")
+        :format(ALLIANCE_RACES[race] and "Horde" or "Alliance")
+end
+
+-- What to do when nothing on the route is left for this level.
+function guide.describeEnding(journey, record)
+    local locked, lowest = 0, math.huge
+    for position in journey:openSteps() do
+        local level = lockLevel(journey.steps[position], record.level)
+        if level then locked, lowest = locked + 1, math.min(lowest, level) end
+    end
+    if locked == 0 then
+        return GREEN .. "Route 100% Complete!|r Congratulations on finishing the guide."
+    end
+    return GOLD .. ("Level to %d|r — next %d guide step%s unlock at Lv %d (grind locally, run a dungeon, "
+        .. "or check Later queue).%s"):format(lowest, locked, plural(locked), lowest,
+        describeExperience(record, lowest))
+end
+
+-- Skips the step to do now, and the steps behind it up to that count, in one action.
+function guide.skipAhead(count)
+    local record = guide.getShownCharacter()
+    local journey = getJourney(record)
+    guide.pushGuideUndo(record)
+    for index = 1, count do setManually(record, journey.steps[window.pending[index]].id, "skipped") end
+    markChanged(record)
+    guide.refreshGuideHUD()
+end
+
+function guide.trackActiveStep()
+    local record = guide.getShownCharacter()
+    local step = getJourney(record).steps[window.pending[1]]
+    local watched = guide.applyStepQuestTracker(step, record.guide.settings)
+    say("Updated quest tracker (%d active quest%s watched).", watched, plural(watched))
+    guide.setGuideStepManual(record, step.id, "done")
+end
+
+function window.createCard()
+    local card = widgets.newBox("Frame", window.body, "panel", INNER_WIDTH, 0)
+    local width = INNER_WIDTH - 2 * MARGIN
+    card.heading = CreateFrame("Frame", nil, card)
+    card.heading:SetSize(width, 16)
+    card.pill = widgets.newBox("Frame", card.heading, "panel", 80, 16)
+    card.pill:SetPoint("LEFT")
+    card.pill.label = widgets.newText(card.pill, "GameFontNormalSmall")
+    card.pill.label:SetPoint("CENTER")
+    card.section = widgets.newText(card.heading, "GameFontDisableSmall", width - 86)
+    card.section:SetPoint("LEFT", 86, 0)
+    card.section:SetWordWrap(false)
+    card.text = widgets.newText(card, "GameFontHighlight", width)
+    card.details = widgets.newText(card, "GameFontHighlightSmall", width)
+
+    local function setWaypoint() guide.setInGameWaypoint(window.location) end
+    card.place = widgets.newLine(card, width - 36, "neutral", setWaypoint)
+    card.pin = widgets.newButton(card.place, 32, "Pin", "indigo", setWaypoint)
+    card.pin:SetPoint("LEFT", card.place, "RIGHT", 4, 0)
+
+    card.tracker = widgets.newButton(card, width, "Sync Quest Tracker", "indigo", guide.trackActiveStep)
+    card.actions = CreateFrame("Frame", nil, card)
+    card.actions:SetSize(width, 18)
+    card.undo = widgets.newButton(card.actions, 70, "Undo", "neutral", function()
+        guide.undoGuideStepManual(guide.getShownCharacter())
+    end)
+    card.undo:SetPoint("LEFT")
+    widgets.addTooltip(card.undo, "Undo", "Restore your previous step action.")
+    card.skip = widgets.newButton(card.actions, 70, "Skip", "gold", function() guide.skipAhead(1) end)
+    card.skip:SetPoint("RIGHT")
+    widgets.addTooltip(card.skip, "Skip Step",
+        "Skip this step for this character (stays skipped; Undo restores).")
+    return card
+end
+
+function window.createUpcoming()
+    local upcoming = CreateFrame("Frame", nil, window.body)
+    upcoming.rows = {}
+    for index = 1, 4 do
+        local row = widgets.newLine(upcoming, INNER_WIDTH, "panel", function() guide.skipAhead(index) end)
+        row:SetHeight(24)
+        row:SetPoint("TOPLEFT", 0, -(index - 1) * 27)
+        widgets.addTooltip(row, "",
+            "Click to skip ahead to this step. Click Undo on the active card to restore.")
+        upcoming.rows[index] = row
+    end
+    return upcoming
+end
+
+-- The place to go to: the first that is essential or has coordinates, else the last one named.
+local function findLocation(step, settings)
+    local found
+    for _, location in ipairs(step.locs or NONE) do
+        if guide.matchesAudience(location.aud, settings) then
+            found = location
+            if location.ess or location.x then break end
+        end
+    end
+    return found
+end
+
+local function layCard()
+    local card = window.card
+    card:SetHeight(widgets.layColumn(MARGIN,
+        { card.heading, card.text, card.details, card.place, card.tracker, card.actions }))
+end
+
+-- A card with a text in place of a step. What brought the route here can still be undone.
+function window.showMessage(text, record)
+    local card = window.card
+    window.location = nil
+    card:Show()
+    widgets.setTone(card, "panel")
+    for _, element in ipairs { card.heading, card.details, card.place, card.tracker, card.skip } do
+        element:Hide()
+    end
+    card.text:SetText(text)
+    card.actions:SetShown(record ~= nil and record.guide.history[1] ~= nil)
+    layCard()
+end
+
+function window.showCard(journey, record, position)
+    local card, step, settings = window.card, journey.steps[position], journey.route.settings
+    local style = styleOf(step)
+    local red, green, blue = splitColour(style.colour)
+    for _, line in ipairs(card.border) do core.setSolidTex(line, red, green, blue) end
+    core.setSolidTex(card.pill.background, red, green, blue, 0.25)
+    card.pill.label:SetText("|c" .. style.colour .. style.label .. "|r")
+    card.section:SetText(("#%d · %s%s"):format(position, step.lvl and "Lv " .. step.lvl .. " · " or "",
+        step.path and titleOfPath(step.path) or step.sec or ""))
+
+    local conditions = step.conds and step.conds[1]
+        and GOLD .. "[" .. table.concat(step.conds, " · ") .. "]|r " or ""
+    card.text:SetText(conditions .. guide.resolveStepText(step, settings))
+    local details = guide.describeStep(journey, position, record)
+    card.details:SetText(details)
+    window.location = findLocation(step, settings)
+
+    card:Show()
+    card.heading:Show()
+    card.details:SetShown(details ~= "")
+    card.place:SetShown(window.location ~= nil)
+    guide.refreshDirection()
+    card.tracker:SetShown(step.track ~= nil)
+    card.actions:Show()
+    card.skip:Show()
+    card.undo:SetAlpha(record.guide.history[1] and 1 or 0.45)
+    layCard()
+end
+
+function window.showUpcoming(journey)
+    local upcoming, count = window.upcoming, math.min(#window.pending - 1, 4)
+    upcoming:SetShown(count > 0)
+    upcoming:SetSize(INNER_WIDTH, math.max(1, count * 27 - 3))
+    for index, row in ipairs(upcoming.rows) do
+        local position = window.pending[index + 1]
+        row:SetShown(position ~= nil)
+        if position then
+            local step = journey.steps[position]
+            local style = styleOf(step)
+            row.label:SetText(("|c%s%s|r %s#%d|r %s"):format(style.colour, style.label, GREY, position,
+                guide.resolveStepText(step, journey.route.settings)))
+            row.tip = "Jump to Step #" .. position
+        end
+    end
+end
+
+-- Only the way to the step's place, for events that change nothing else.
+function guide.refreshDirection()
+    if not window.frame or not window.frame:IsShown() or not window.location then return end
+    readPlace()
+    window.card.place.label:SetText(guide.formatLiveDirection(window.location))
+end

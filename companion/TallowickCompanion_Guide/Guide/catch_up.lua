@@ -1,0 +1,205 @@
+-- Catching up with a character that plays without the guide.
+local _, guide = ...
+local core = TallowickCompanionCore
+local set, say, plural, guideData = guide.set, guide.say, guide.plural, guide.guideData
+local readStep, any, isLogged, all = guide.readStep, guide.any, guide.isLogged, guide.all
+local isCompleted, questsOf, Journey = guide.isCompleted, guide.questsOf, guide.Journey
+local markChanged, getJourney, copyTable = guide.markChanged, guide.getJourney, guide.copyTable
+local trimHistory = guide.trimHistory
+
+local function hasVerifiedNeighbour(verified, position)
+    for distance = 1, 40 do
+        if verified[position - distance] or verified[position + distance] then return true end
+    end
+    return false
+end
+
+-- The last step that the quests prove, passing over a proof that stands alone far along the route.
+function Journey:findFrontier(level)
+    for position = self.lastVerified, 1, -1 do
+        if self.verified[position] and (level <= 0 or (self.steps[position].lvl or 0) <= level + 1)
+            and (position <= 25 or hasVerifiedNeighbour(self.verified, position)) then
+            return position
+        end
+    end
+end
+
+local BRIEF_ACTIONS = set "partial follow start"
+
+function Journey:isBrief(position)
+    local objectives = self.route.objectives[position]
+    for _, objective in ipairs(objectives) do
+        if not BRIEF_ACTIONS[objective.act] then return false end
+    end
+    return self.steps[position].cat == "objectives" and objectives[1] ~= nil
+end
+
+-- What becomes of an open step that the character has left behind.
+function Journey:findStatusBehind(position, frontier, level, catchUp)
+    local step, required = self.steps[position], self.route.quests[position]
+    local earlierSection = step.sec ~= self.steps[frontier].sec
+    if not required[1] then
+        local ahead = (readStep(step).reachLevel or 0) > level
+        return (earlierSection or not ahead) and "done" or nil
+    end
+    if self:isBrief(position) then return "done" end
+    if any(required, self.quests, isLogged) then return nil end
+    local distance = frontier - position
+    if distance > 25 or catchUp and earlierSection and distance >= 6 then return "skipped" end
+end
+
+function Journey:sweepBehindFrontier(level, catchUp)
+    local frontier = self:findFrontier(level)
+    local changed = 0
+    for position, status in self:openSteps() do
+        if not frontier or position >= frontier then break end
+        local step = self.steps[position]
+        -- A note has been read when the character goes on.
+        local isRead = step.cat == "note" and not self.route.quests[position][1]
+        local isOver = level <= 0 or (step.lvl or 0) < level or isRead
+        if not status and not step.path and isOver then
+            local new = self:findStatusBehind(position, frontier, level, catchUp)
+            if new then
+                self:set(position, new)
+                changed = changed + 1
+            end
+        end
+    end
+    return changed
+end
+
+-- The first step of the main route that still suits the level.
+function Journey:findBoundary(level)
+    local boundaries = self.route.boundaries
+    if not boundaries[level] then
+        boundaries[level] = #self.steps + 1
+        for position, step in ipairs(self.steps) do
+            if not step.path and (step.lvl or 1) >= math.max(1, level - 1) then
+                boundaries[level] = position
+                break
+            end
+        end
+    end
+    return boundaries[level]
+end
+
+-- The last trainer visit before the boundary that the character must still make.
+function Journey:findEssentialTraining(boundary, level)
+    local found
+    for position, status in self:openSteps() do
+        if position >= boundary then break end
+        local step = self.steps[position]
+        local trainLevel = step.cat == "train" and readStep(step).trainLevel
+        if not status and trainLevel and trainLevel <= level then
+            local training = self:trainingAt(trainLevel)
+            if training and training.p == "essential" then found = position end
+        end
+    end
+    return found
+end
+
+-- Whether the window returns a step to the route that was skipped without the player's doing.
+function guide.isStillDue(step, level)
+    if step.cat == "train" and (readStep(step).trainLevel or math.huge) <= level then return false end
+    return (step.lvl or 0) >= level
+end
+
+function Journey:findOutleveledStatus(position, level)
+    local step, required = self.steps[position], self.route.quests[position]
+    if all(required, self.quests, isCompleted) then return "done" end
+    if any(required, self.quests, isLogged) then return nil end
+    if not step.ess then return not guide.isStillDue(step, level) and "skipped" or nil end
+    if readStep(step).flightPath and (step.lvl or 1) + 8 < level then return "deferred" end
+end
+
+-- What the level catch-up would change, as a map from position to status, and how many steps that is.
+function Journey:planLevelCatchUp(level)
+    local plan, count = {}, 0
+    local first = self:firstPending()
+    if level < 3 or not first or level < (self.steps[first].lvl or 1) + 2 then return plan, count end
+    local boundary = self:findBoundary(level)
+    local training = self:findEssentialTraining(boundary, level)
+    for position, status in self:openSteps() do
+        if position >= boundary then break end
+        if not status and position ~= training then
+            plan[position] = self:findOutleveledStatus(position, level)
+            if plan[position] then count = count + 1 end
+        end
+    end
+    return plan, count
+end
+
+function Journey:follow(record, plan)
+    for position, status in pairs(plan) do self:set(position, status) end
+    if next(plan) then markChanged(record) end
+end
+
+function guide.applyLevelCatchUp(record, level)
+    local journey = getJourney(record)
+    if not journey then return 0 end
+    local plan, count = journey:planLevelCatchUp(level or record.level or 1)
+    journey:follow(record, plan)
+    return count
+end
+
+function Journey:catchUpByItself(record, level, catchUp)
+    local first = self:firstPending()
+    local isDeclined = level <= (record.guide.declinedLevel or 0) and not catchUp
+    if level < 6 or not first or isDeclined then return 0 end
+    local firstLevel = self.steps[first].lvl or 1
+    if level < firstLevel + (catchUp and 1 or 2) then return 0 end
+    local plan, count = self:planLevelCatchUp(level)
+    if count == 0 then return 0 end
+
+    if next(record.guide.progress) then guide.pushGuideUndo(record) end
+    self:follow(record, plan)
+    say("Auto-synced to Level %d — skipped %d outleveled Lv %d–%d step%s (preserved flight paths, "
+        .. "class quests & active quests — click Undo to restore).",
+        level, count, firstLevel, math.max(firstLevel, level - 1), plural(count))
+    return count
+end
+
+function guide.applyLiveQuestInference(record, catchUp)
+    guide.inferRouteSettingsIfNeeded(record)
+    local journey = getJourney(record)
+    if not journey then return 0 end
+    local hasChanged = journey.level ~= record.level or journey.bindLocation ~= record.bindLocation
+    if hasChanged then
+        journey.level, journey.bindLocation = record.level, record.bindLocation
+        journey:touchAll(journey.route.personal)
+    end
+    if journey.waiting == 0 and not hasChanged and not catchUp then return 0 end
+
+    local level = record.level or 1
+    local changed = journey:judgeTouched(record)
+    changed = changed + journey:sweepBehindFrontier(level, catchUp)
+    changed = changed + journey:catchUpByItself(record, level, catchUp)
+    if changed > 0 or journey.hasLeftOut then markChanged(record) end
+    journey.hasLeftOut = false
+    return changed
+end
+
+-- Brings the route to where the character is; the undo is kept only when that changes something.
+function guide.triggerManualLevelCatchUp()
+    local record = guide.getShownCharacter()
+    if not record or not guideData() then return end
+    local history, before = record.guide.history, copyTable(record.guide.progress)
+    history[#history + 1] = before
+    local changed = record == guide.me and guide.scanQuestsAndSyncGuide(true) or 0
+    changed = changed + guide.applyLevelCatchUp(record)
+    if changed == 0 then table.remove(history) end
+    trimHistory(history)
+
+    local completed = #questsOf(record).completed.ids
+    local where = core.textOr(record.zone) and " in " .. record.zone or ""
+    local found = ("Synced Level %d%s (%d completed quest%s detected) — ")
+        :format(record.level or 1, where, completed, plural(completed))
+    if changed > 0 then
+        say("%scaught up %d step%s (flight paths, class quests & active log quests preserved; "
+            .. "click Undo to restore).", found, changed, plural(changed))
+    else
+        say("%syour route is already caught up!", found)
+    end
+    if record == guide.me then guide.advanceJourney(record) end
+    guide.refreshGuideHUD()
+end

@@ -1,0 +1,148 @@
+-- The game's events, and what the companion's core calls.
+local _, guide = ...
+local core = TallowickCompanionCore
+local ask = core.ask
+local isActive, guideData, isId = guide.isActive, guide.guideData, guide.isId
+local RACE_CLASSES, isForRace, findMe = guide.RACE_CLASSES, guide.isForRace, guide.findMe
+local scanQuests, checkQuestsInBackground = guide.scanQuests, guide.checkQuestsInBackground
+local window = guide.window
+
+local isTrainerOpen, isMerchantOpen = false, false
+
+local function scanNow()
+    if isActive() then ask(scanQuests) end
+end
+
+-- Completion flags come late, and for quests that nobody turned in.
+local function scanLate()
+    if not isActive() then return end
+    ask(scanQuests)
+    ask(checkQuestsInBackground)
+end
+
+guide.scheduleQuestGuideScan = core.postpone(scanNow)
+
+local function after(delay, action)
+    if C_Timer then C_Timer.After(delay, action) end
+end
+
+function guide.initializeGuideOnLogin()
+    local record = findMe()
+    if not isActive() or not record then return end
+    local own, level = record.guide.hud, record.level or 0
+    if own.shown == nil then
+        own.shown = guideData() ~= nil and core.isForeverClient() and RACE_CLASSES[record.raceKey] ~= nil
+            and isForRace(record.raceKey) and level >= 1 and level <= 59
+    end
+    guide.scanQuestsAndSyncGuide()
+    guide.refreshGuideHUD()
+end
+
+local function enterWorld()
+    guide.initializeGuideOnLogin()
+    after(2.0, scanLate)
+end
+
+local function scanSoon(delay)
+    return function() guide.scheduleQuestGuideScan(delay) end
+end
+
+local function advance(event) guide.checkActiveStepWorldAutoProgress(event) end
+
+local function changeZone(event)
+    if guide.checkActiveStepWorldAutoProgress(event) == 0 then guide.refreshGuideHUD() end
+end
+
+local events = {
+    PLAYER_LOGIN = enterWorld,
+    PLAYER_ENTERING_WORLD = enterWorld,
+    ZONE_CHANGED_NEW_AREA = changeZone,
+    ZONE_CHANGED = changeZone,
+    ZONE_CHANGED_INDOORS = changeZone,
+    HEARTHSTONE_BOUND = advance,
+    TAXIMAP_OPENED = advance,
+    QUEST_LOG_UPDATE = scanSoon(0.25),
+    QUEST_WATCH_UPDATE = scanSoon(0.25),
+    QUEST_WATCH_LIST_CHANGED = scanSoon(0.25),
+}
+
+function events.QUEST_TURNED_IN(_, id)
+    if not guide.live or not core.isSafeNumber(id) then return end
+    guide.noteTurnedIn(id)
+    scanNow()
+    after(0.30, scanNow)
+    after(1.00, scanLate)
+end
+
+-- Some clients name the place in the log before the quest's id.
+function events.QUEST_ACCEPTED(_, first, second)
+    local id = isId(second) and second or second == nil and isId(first) and first
+    if id then guide.noteAccepted(id, true) end
+    scanNow()
+    after(0.25, scanNow)
+    after(1.00, scanNow)
+end
+
+function events.QUEST_REMOVED(_, id)
+    if id then guide.noteAccepted(id, nil) end
+    guide.scheduleQuestGuideScan(0.15)
+end
+
+function events.UNIT_QUEST_LOG_CHANGED(_, unit)
+    if unit == "player" then guide.scheduleQuestGuideScan(0.20) end
+end
+
+function events.PLAYER_LEVEL_UP(_, level)
+    guide.reachLevel(core.numberOr(level, 0))
+    scanNow()
+    after(0.50, scanNow)
+end
+
+-- A flight master whom the player has not met before tells of the path and shows no map.
+function events.UI_INFO_MESSAGE(_, _, message)
+    if ERR_NEWTAXIPATH and core.textOr(message) == ERR_NEWTAXIPATH then advance("TAXIMAP_OPENED") end
+end
+
+function events.TRAINER_SHOW() isTrainerOpen = true end
+
+function events.LEARNED_SPELL_IN_TAB(event)
+    if isTrainerOpen then advance(event) end
+end
+
+-- The newer clients' name for the same.
+events.LEARNED_SPELL_IN_SKILL_LINE = events.LEARNED_SPELL_IN_TAB
+
+function events.TRAINER_CLOSED(event)
+    local wasOpen = isTrainerOpen
+    isTrainerOpen = false
+    if wasOpen then advance(event) end
+end
+
+function events.MERCHANT_SHOW() isMerchantOpen = true end
+
+function events.MERCHANT_CLOSED(event)
+    local wasOpen = isMerchantOpen
+    isMerchantOpen = false
+    if wasOpen then advance(event) end
+end
+
+core.listen(events, function(event, ...)
+    if isActive() then events[event](event, ...) end
+end)
+
+-- The slash command calls these directly: their failures end here.
+local function guarded(action)
+    return function(...) return ask(action, ...) end
+end
+
+core.registerRecordHook(guide.mergeDesktopSyncIfNewer)
+core.registerModule("guide", {
+    toggleHUD = guarded(guide.toggleHUD),
+    sync = function(force) return ask(guide.scanQuestsAndSyncGuide, force) or 0 end,
+    catchup = guarded(guide.triggerManualLevelCatchUp),
+    resetPos = guarded(guide.resetPos),
+    onEnable = guarded(guide.initializeGuideOnLogin),
+    onDisable = function()
+        if window.frame then window.frame:Hide() end
+    end,
+})

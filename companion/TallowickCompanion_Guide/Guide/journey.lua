@@ -1,0 +1,134 @@
+-- A journey: the route with one character's statuses on it.
+local _, guide = ...
+local set, NONE, getRoute, questsOf = guide.set, guide.NONE, guide.getRoute, guide.questsOf
+
+guide.STATUSES = set "done skipped deferred"
+local FINISHED = set "done skipped"
+
+function guide.getStepStatus(progress, step)
+    local own = progress[step.id]
+    if guide.STATUSES[own] then return own end
+    if step.track and step.before and FINISHED[progress[step.before]] then return progress[step.before] end
+    if not step.from or not step.from[1] then return nil end
+
+    local result = "done"
+    for _, source in ipairs(step.from) do
+        local status = progress[source]
+        if not status then return nil end
+        if status == "deferred" or result == "deferred" then
+            result = "deferred"
+        elseif status ~= "done" then
+            result = "skipped"
+        end
+    end
+    return result
+end
+
+guide.Journey = {}
+guide.Journey.__index = guide.Journey
+
+guide.journeys = setmetatable({}, { __mode = "k" })
+
+-- Puts a step on the list of those to judge again.
+function guide.Journey:touch(position)
+    if self.touched[position] then return end
+    self.touched[position] = true
+    self.waiting = self.waiting + 1
+    self.queue[self.waiting] = position
+end
+
+function guide.Journey:touchAll(positions)
+    for _, position in ipairs(positions or NONE) do self:touch(position) end
+end
+
+-- Open steps, neither done nor skipped, are chained: nobody walks over the finished ones to find the next.
+function guide.Journey:open(position)
+    local before = position - 1
+    while before > 0 and FINISHED[self.statuses[before]] do before = before - 1 end
+    local after = self.following[before]
+    self.following[before], self.preceding[position] = position, before
+    self.following[position], self.preceding[after] = after, position
+    self.finished = self.finished - 1
+end
+
+-- The closed step still points onward, so that a walk over the chain may close the steps it meets.
+function guide.Journey:close(position)
+    local before, after = self.preceding[position], self.following[position]
+    self.following[before], self.preceding[after] = after, before
+    self.finished = self.finished + 1
+end
+
+function guide.Journey:update(position)
+    local old = self.statuses[position]
+    local new = guide.getStepStatus(self.progress, self.steps[position]) or false
+    if new == old then return end
+    self.statuses[position] = new
+    self:touch(position)
+    if FINISHED[old] and not FINISHED[new] then self:open(position) end
+    if FINISHED[new] and not FINISHED[old] then self:close(position) end
+    if old == "skipped" then self:reconsiderSuccessors(position) end
+    if new ~= "skipped" then return end
+    self.skipped[#self.skipped + 1] = position
+    self:leaveOutQuests(position)
+end
+
+-- The one place that writes a step's status, and with it the statuses that others derive from it.
+function guide.Journey:set(position, status)
+    local id = self.steps[position].id
+    self.progress[id] = status
+    self:update(position)
+    for _, derived in ipairs(self.route.derived[id] or NONE) do self:update(derived) end
+end
+
+local function startJourney(record, route)
+    local journey = setmetatable({ route = route, steps = route.steps, progress = record.guide.progress,
+        quests = questsOf(record), statuses = {}, following = {}, preceding = {}, finished = 0,
+        touched = {}, queue = {}, waiting = 0, skipped = {}, verified = {}, lastVerified = 0 }, guide.Journey)
+    local length = #route.steps
+    for position = 0, length + 1 do
+        journey.following[position], journey.preceding[position] = position + 1, position - 1
+        journey.statuses[position] = false
+    end
+    for position = 1, length do
+        journey:touch(position)
+        journey:update(position)
+    end
+    return journey
+end
+
+-- The journey of a character, begun anew when its route or its whole progress was replaced.
+function guide.getJourney(record)
+    local route = getRoute(record.guide.settings)
+    if not route or not route.steps[1] then return nil end
+    local journey = guide.journeys[record]
+    if not journey or journey.route ~= route or journey.progress ~= record.guide.progress then
+        journey = startJourney(record, route)
+        guide.journeys[record] = journey
+    end
+    return journey
+end
+
+local function nextOpenStep(journey, position)
+    local following = journey.following[position]
+    if journey.steps[following] then return following, journey.statuses[following] end
+end
+
+function guide.Journey:openSteps() return nextOpenStep, self, 0 end
+
+function guide.Journey:firstPending()
+    for position, status in self:openSteps() do
+        if not status then return position end
+    end
+end
+
+function guide.Journey:trainingAt(level)
+    local settings = self.route.settings
+    return level and guide.getSpecTrainingForLevel(settings.class, settings.spec, level)
+end
+
+function guide.Journey:skipsTraining(level)
+    local training = self:trainingAt(level)
+    return training ~= nil and training.p == "skip-visit"
+end
+
+function guide.markChanged(record) record.guide.updatedAt = time() end

@@ -1,0 +1,124 @@
+-- Which step the window shows first.
+local _, guide = ...
+local NONE, lower, readStep, lockLevel = guide.NONE, guide.lower, guide.readStep, guide.lockLevel
+local isLogged, isTaken, all, isCompleted = guide.isLogged, guide.isTaken, guide.all, guide.isCompleted
+local any, Journey, markChanged, isStillDue = guide.any, guide.Journey, guide.markChanged, guide.isStillDue
+local place = guide.place
+
+local function isHere(step)
+    for _, location in ipairs(step.locs or NONE) do
+        if place.zone ~= "" and lower(location.z) == place.zone then return true end
+    end
+    return false
+end
+
+local function isReadyToTurnIn(quests, id) return isLogged(quests, id) and quests.active[id].complete end
+
+-- A quest without objectives is never complete in the log.
+local function canTurnIn(quests, id)
+    return isReadyToTurnIn(quests, id) or isLogged(quests, id) and not quests.active[id].lines[1]
+end
+
+-- Whether the character can do a pending step before those in front of it.
+function Journey:canComeFirst(pending, index, level)
+    local position = pending[index]
+    local step, wanted = self.steps[position], self:wantedQuests(position)
+    local category = readStep(step).category
+    local test = category == "turn-in" and canTurnIn or category == "objectives" and isTaken
+    if test and wanted[1] and not all(wanted, self.quests, test) then return false end
+    for before = 1, index - 1 do
+        local earlier = self.steps[pending[before]]
+        -- Many a quest is offered only when another of the section is turned in.
+        local mayBringIt = category == "accept" and readStep(earlier).category == "turn-in"
+            and earlier.sec == step.sec
+        -- What waits must not be skipped as something that the player left behind.
+        local isLost = not earlier.path
+            and self:findStatusBehind(pending[before], position, level) == "skipped"
+        if mayBringIt or isLost then return false end
+    end
+    return true
+end
+
+-- Whether a quest is offered only when one before it is done.
+function Journey:isTooEarly(position)
+    local required, quests = self.route.quests[position], self.quests
+    local isAccept = readStep(self.steps[position]).category == "accept"
+    local before = isAccept and #required == 1 and self.route.prerequisites[required[1]]
+    return before and not isCompleted(quests, before) and not isLogged(quests, required[1])
+end
+
+function Journey:score(position, level)
+    local step, required, quests = self.steps[position], self.route.quests[position], self.quests
+    local reading, here = readStep(step), isHere(step)
+    local category, score = reading.category, self:isTooEarly(position) and -9999 or -0.05 * position
+
+    if category == "turn-in" and any(required, quests, isReadyToTurnIn) then
+        score = score + 100
+    elseif category == "objectives" and here and any(required, quests, isLogged) then
+        score = score + 65
+    elseif here then
+        score = score + 40
+    end
+    if category == "train" and (reading.trainLevel or math.huge) <= level then
+        score = score + 35
+    elseif category == "accept" and here then
+        score = score + 25
+    end
+    local apart = step.lvl and math.abs(step.lvl - level) or math.huge
+    return score + (apart <= 1 and 20 or apart <= 2 and 10 or 0)
+end
+
+-- The first step of the route that can be done now, while it takes the player nowhere else: for another zone
+-- only a travel step leads.
+function Journey:findNextInOrder(pending, level)
+    for index, position in ipairs(pending) do
+        if not self:isTooEarly(position) and self:canComeFirst(pending, index, level) then
+            local step = self.steps[position]
+            local isNear = isHere(step) or not step.locs or readStep(step).category == "travel"
+            return isNear and index or nil
+        end
+    end
+end
+
+-- Brings the next step to the front: the route's own, or else the best one, when it is clearly better than
+-- the first and can be done now.
+function Journey:putBestFirst(pending, level)
+    local inOrder = self:findNextInOrder(pending, level)
+    if inOrder then return table.insert(pending, 1, table.remove(pending, inOrder)) end
+    local best, bestScore = 1, self:score(pending[1], level)
+    for index = 2, #pending do
+        local score = self:score(pending[index], level)
+        if score > bestScore + 20 and self:canComeFirst(pending, index, level) then
+            best, bestScore = index, score
+        end
+    end
+    table.insert(pending, 1, table.remove(pending, best))
+end
+
+-- The next steps that are not too early for the character, at most twenty, with the one to do now in front.
+function Journey:listPending(record)
+    local pending, level = {}, record.level
+    for position in self:openSteps() do
+        if #pending == 20 or level and self.route.unlocked[position] > level then break end
+        if not lockLevel(self.steps[position], level) then pending[#pending + 1] = position end
+    end
+    if record == guide.me and pending[2] then self:putBestFirst(pending, level or -math.huge) end
+    self.shown = pending[1]
+    return pending
+end
+
+-- Steps that the guide skipped by itself come back while the character is not above them, unless they are
+-- about quests that were left out.
+function Journey:returnSkippedSteps(record)
+    if record ~= guide.me or not record.level then return end
+    local manual = record.guide.manualSkips or {}
+    for _, position in ipairs(self.skipped) do
+        local step = self.steps[position]
+        local isOwn = self.progress[step.id] == "skipped" and not manual[step.id]
+        if isOwn and isStillDue(step, record.level) and not self:isLeftOut(position) then
+            self:set(position, nil)
+            markChanged(record)
+        end
+    end
+    self.skipped = {}
+end

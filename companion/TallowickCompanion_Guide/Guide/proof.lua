@@ -1,0 +1,168 @@
+-- What the quests and the character itself prove about a step.
+local _, guide = ...
+local isId, contains, NONE, lower = guide.isId, guide.contains, guide.NONE, guide.lower
+local readStep, findTitle, isCompleted = guide.readStep, guide.findTitle, guide.isCompleted
+local isLogged, isFulfilled, all, isTaken = guide.isLogged, guide.isFulfilled, guide.all, guide.isTaken
+local any, Journey, markChanged = guide.any, guide.Journey, guide.markChanged
+
+local function isObjectiveMet(objective, quests)
+    local id = objective.qid
+    if not isId(id) then
+        local title = guide.normalizeQuestTitle(objective.q)
+        local quest = findTitle(quests.byTitle, title)
+        return quest and quest.complete or findTitle(quests.turnedInTitles, title)
+    end
+    if isCompleted(quests, id) then return true end
+    if objective.act == "start" then return isLogged(quests, id) end
+    if objective.act == "partial" then
+        return guide.isPartialObjectiveSatisfied(objective, quests.active[id])
+    end
+    return isFulfilled(quests, id)
+end
+
+local function areObjectivesMet(required, objectives, quests)
+    if not objectives[1] then return all(required, quests, isFulfilled) end
+    for _, objective in ipairs(objectives) do
+        local isWanted = not isId(objective.qid) or contains(required, objective.qid)
+        if isWanted and not isObjectiveMet(objective, quests) then return false end
+    end
+    return true
+end
+
+-- Whether the character does without a quest: because the step to take it, which lies before a position, is
+-- skipped, or because it is offered only to those who have done another such quest. Nothing for a quest that
+-- the route has not met there.
+function Journey:isForgone(quest, position)
+    local first = (self.route.byQuest[quest] or NONE)[1]
+    if isTaken(self.quests, quest) then return false end
+    if not first or first > position then return nil end
+    if first < position and self.statuses[first] == "skipped" then return true end
+    for _, either in ipairs(self.route.before[quest] or NONE) do
+        local isBarred, isOpen = false, false
+        for _, id in ipairs(either) do
+            local isForgone = self:isForgone(id, first)
+            isBarred, isOpen = isBarred or isForgone == true, isOpen or isForgone == false
+        end
+        if isBarred and not isOpen then return true end
+    end
+    return false
+end
+
+-- The quests that decide a step, but for those that the character does without.
+function Journey:wantedQuests(position)
+    local wanted = {}
+    for _, quest in ipairs(self.route.quests[position]) do
+        if not self:isForgone(quest, position) then wanted[#wanted + 1] = quest end
+    end
+    return wanted
+end
+
+function Journey:isLeftOut(position)
+    return self.route.quests[position][1] ~= nil and self:wantedQuests(position)[1] == nil
+end
+
+-- Whoever does not take a quest is not asked to do it and to turn it in either, nor to take what follows it.
+function Journey:leaveOut(quest)
+    for _, position in ipairs(self.route.byQuest[quest]) do
+        local isOpen = not guide.getStepStatus(self.progress, self.steps[position])
+        if isOpen and self:isLeftOut(position) then
+            self:set(position, "skipped")
+            self.hasLeftOut = true
+        else
+            self:touch(position)
+        end
+    end
+    if isTaken(self.quests, quest) then return end
+    for _, successor in ipairs(self.route.successors[quest] or NONE) do self:leaveOut(successor) end
+end
+
+-- What follows a quest that is taken after all may come back.
+function Journey:reconsiderSuccessors(position)
+    for _, quest in ipairs(self.route.quests[position]) do
+        for _, successor in ipairs(self.route.successors[quest] or NONE) do
+            for _, later in ipairs(self.route.byQuest[successor]) do
+                if self.statuses[later] == "skipped" then self.skipped[#self.skipped + 1] = later end
+            end
+        end
+    end
+end
+
+function Journey:leaveOutQuests(position)
+    for _, quest in ipairs(self.route.quests[position]) do self:leaveOut(quest) end
+end
+
+-- Whether the guide has skipped a step of a quest that is in the log now.
+function Journey:isTakenAfterAll(position, record)
+    local manual, id = record.guide.manualSkips or NONE, self.steps[position].id
+    return self.progress[id] == "skipped" and not manual[id]
+        and any(self.route.quests[position], self.quests, isLogged)
+end
+
+-- Whether a quest that has the step's title is the step's. Quests that follow one another often share their
+-- title: a step that has quest ids takes only one that the route knows by no id.
+function Journey:isMeant(position, id)
+    return id ~= nil and (not self.route.quests[position][1] or not self.route.byQuest[id])
+end
+
+-- Whether the character's quests prove that a step is done.
+function Journey:isProved(position)
+    local required, quests = self:wantedQuests(position), self.quests
+    local reading = readStep(self.steps[position])
+    if all(required, quests, isCompleted) then return true end
+    local isTurnedIn = self:isMeant(position, findTitle(quests.turnedInTitles, reading.title))
+    if reading.category == "accept" then
+        local logged = findTitle(quests.byTitle, reading.title)
+        return all(required, quests, isTaken) or isTurnedIn or self:isMeant(position, logged and logged.id)
+    end
+    if reading.category == "turn-in" then return isTurnedIn end
+    return reading.category == "objectives" and required[1]
+        and areObjectivesMet(required, self.route.objectives[position], quests)
+end
+
+-- The status that level and hearthstone give to a step without quests.
+function Journey:findPersonalStatus(position, record)
+    if self.route.quests[position][1] then return nil end
+    local reading, level = readStep(self.steps[position]), record.level or 1
+    if reading.category == "train" then
+        local due = reading.trainLevel and reading.trainLevel <= level
+        return due and self:skipsTraining(reading.trainLevel) and "skipped" or nil
+    end
+    if reading.category == "accept" or reading.category == "turn-in" then return nil end
+    if reading.reachLevel and reading.reachLevel <= level then return "done" end
+    if reading.hearthstone and lower(record.bindLocation):find(reading.hearthstone, 1, true) then
+        return "done"
+    end
+end
+
+function Journey:judge(position, record)
+    if self:isTakenAfterAll(position, record) then
+        self:set(position, nil)
+        markChanged(record)
+    end
+    local status = self.statuses[position]
+    local passedOver = status == "skipped" or status == "deferred"
+    local proved = not passedOver and self:isProved(position)
+    -- Optional paths say nothing about how far the character is.
+    self.verified[position] = proved and not self.steps[position].path or nil
+    if self.verified[position] and position > self.lastVerified then self.lastVerified = position end
+    if status then return 0 end
+
+    local new = proved and "done" or self:isLeftOut(position) and "skipped"
+        or self:findPersonalStatus(position, record)
+    if not new then return 0 end
+    self:set(position, new)
+    return 1
+end
+
+-- Judges the steps that something has touched since the last time; an event touches a handful.
+function Journey:judgeTouched(record)
+    local changed, index = 0, 0
+    while index < self.waiting do
+        index = index + 1
+        local position = self.queue[index]
+        changed = changed + self:judge(position, record)
+        self.touched[position] = nil
+    end
+    self.waiting = 0
+    return changed
+end

@@ -1,0 +1,120 @@
+-- A character's quests, and what they tell of a step.
+local _, guide = ...
+local core = TallowickCompanionCore
+local NONE, set, requirementsOf, straighten = guide.NONE, guide.set, guide.requirementsOf, guide.straighten
+
+-- What a character has done and has in its log: `active` maps a quest id to { id, complete, lines, title },
+-- `byTitle` a title to the same, and `turnedInTitles` one to the id of a quest of this session.
+local function newQuests(record)
+    return { completed = core.completedQuestsOf(record), active = {}, byTitle = {}, turnedInTitles = {} }
+end
+
+local reachedLevel = 0
+
+-- The game tells a new level in the event first.
+function guide.reachLevel(level) reachedLevel = math.max(reachedLevel, level) end
+
+-- Brings up to date `guide.me`, the record of the character that plays, and `guide.live`, its quests as the
+-- game tells them.
+function guide.findMe()
+    guide.me = core.ensureCharacterRecord() or guide.me
+    guide.live = guide.live or guide.me and newQuests(guide.me)
+    if guide.me and (guide.me.level or 0) < reachedLevel then guide.me.level = reachedLevel end
+    return guide.me
+end
+
+-- Another character's quests are those it had when it was last played.
+local savedQuests = setmetatable({}, { __mode = "k" })
+
+function guide.questsOf(record)
+    if record == guide.me then return guide.live end
+    if not savedQuests[record] then
+        local quests = newQuests(record)
+        for id, quest in pairs(record.quests.active or NONE) do
+            local isComplete = type(quest) == "table" and quest.complete == true
+            quests.active[tonumber(id) or 0] = { complete = isComplete, lines = {} }
+        end
+        savedQuests[record] = quests
+    end
+    return savedQuests[record]
+end
+
+-- A text such as "Wolves slain: 8/8" tells that an objective is met.
+function guide.showsFulfilledCount(text)
+    for got, needed in text:gmatch("(%d+)%s*/%s*(%d+)") do
+        got, needed = tonumber(got), tonumber(needed)
+        if needed > 0 then return got >= needed end
+    end
+    return false
+end
+
+local STOP_WORDS = set [[kill loot collect gather find from near around inside outside north south east west
+    northern southern eastern western during first loop with then into their your]]
+
+-- The words of a requirement that can be found again in the quest log, without their plural endings.
+local function findKeywords(text)
+    local keywords = {}
+    for word in text:gmatch("%a+") do
+        local stem = word:gsub("es$", ""):gsub("s$", "")
+        if #stem >= 4 and not STOP_WORDS[word] and not STOP_WORDS[stem] then
+            keywords[#keywords + 1] = stem
+        end
+    end
+    return keywords
+end
+
+-- Whether the objective lines with one of the keywords are met; nothing when no line has any.
+local function areLinesDone(lines, keywords)
+    local found, done = false, false
+    for _, line in ipairs(lines) do
+        local text = line.text:lower()
+        for _, keyword in ipairs(keywords) do
+            if text:find(keyword, 1, true) then
+                found, done = true, done or line.done
+                break
+            end
+        end
+    end
+    if found then return done end
+end
+
+function guide.isPartialObjectiveSatisfied(objective, quest)
+    if not quest then return false end
+    if quest.complete then return true end
+    local satisfied = false
+    for _, requirement in ipairs(requirementsOf(objective)) do
+        local text = straighten(requirement:lower()):gsub("'", "") .. " and "
+        for part in text:gmatch("(.-) and ") do
+            local done = areLinesDone(quest.lines, findKeywords(part))
+            if done == false then return false end
+            satisfied = satisfied or done == true
+        end
+    end
+    return satisfied
+end
+
+function guide.isCompleted(quests, id) return quests.completed.known[id] == true end
+function guide.isLogged(quests, id) return quests.active[id] ~= nil end
+function guide.isTaken(quests, id) return guide.isCompleted(quests, id) or guide.isLogged(quests, id) end
+function guide.isFulfilled(quests, id)
+    return guide.isCompleted(quests, id) or guide.isLogged(quests, id) and quests.active[id].complete
+end
+
+function guide.all(required, quests, test)
+    for _, id in ipairs(required) do
+        if not test(quests, id) then return false end
+    end
+    return required[1] ~= nil
+end
+
+function guide.any(required, quests, test)
+    for _, id in ipairs(required) do
+        if test(quests, id) then return true end
+    end
+    return false
+end
+
+-- Looks a title up, also without its part such as "(1/2)".
+function guide.findTitle(titles, title)
+    return title and (titles[title] or titles[guide.stripQuestPartSuffix(title)])
+end

@@ -1,0 +1,183 @@
+-- The route: the guide's steps for one race, class, start and spec, in their order.
+local _, guide = ...
+local guideData, isId, NONE, firstMatching = guide.guideData, guide.isId, guide.NONE, guide.firstMatching
+local isForRace, readStep = guide.isForRace, guide.readStep
+
+-- Steps in a ring that begins and ends at the ring itself: a step moves at the same cost wherever it
+-- goes.
+local function linkSteps(steps)
+    local ring = { following = {}, preceding = {}, byId = {} }
+    ring.following[ring], ring.preceding[ring] = ring, ring
+    function ring:insertAfter(anchor, step)
+        local following = self.following[anchor]
+        self.following[anchor], self.preceding[step] = step, anchor
+        self.following[step], self.preceding[following] = following, step
+    end
+    function ring:remove(step)
+        local preceding, following = self.preceding[step], self.following[step]
+        self.following[preceding], self.preceding[following] = following, preceding
+    end
+    for _, step in ipairs(steps) do
+        ring:insertAfter(ring.preceding[ring], step)
+        ring.byId[step.id] = step
+    end
+    return ring
+end
+
+local function listSteps(ring)
+    local steps = {}
+    local step = ring.following[ring]
+    while step ~= ring do
+        steps[#steps + 1] = step
+        step = ring.following[step]
+    end
+    return steps
+end
+
+-- Moves steps behind the anchors that their first matching rule names. An anchor that moves itself goes
+-- first; a step that is already on its way ends a circle of rules.
+local function placeAfterAnchors(ring, steps, settings)
+    local anchors, placed = {}, {}
+    for _, step in ipairs(steps) do
+        local rule = firstMatching(step.after, settings)
+        anchors[step] = rule and ring.byId[rule.id]
+    end
+    local function place(step)
+        local anchor = anchors[step]
+        if not anchor or placed[step] then return end
+        placed[step] = true
+        place(anchor)
+        ring:remove(step)
+        ring:insertAfter(anchor == step and ring.preceding[ring] or anchor, step)
+    end
+    for _, step in ipairs(steps) do place(step) end
+end
+
+local function placeBeforeAnchors(ring)
+    for _, step in ipairs(listSteps(ring)) do
+        local anchor = ring.byId[step.before]
+        if anchor and anchor ~= step then
+            ring:remove(step)
+            ring:insertAfter(ring.preceding[anchor], step)
+        end
+    end
+end
+
+local function orderSteps(settings)
+    local steps = {}
+    for _, step in ipairs(guideData().steps) do
+        if guide.matchesAudience(step.aud, settings) then steps[#steps + 1] = step end
+    end
+    local ring = linkSteps(steps)
+    placeAfterAnchors(ring, steps, settings)
+    placeBeforeAnchors(ring)
+    return listSteps(ring)
+end
+
+local function addPosition(index, key, position)
+    if not key then return end
+    local positions = index[key]
+    if not positions then
+        index[key] = { position }
+    elseif positions[#positions] ~= position then
+        positions[#positions + 1] = position
+    end
+end
+
+-- Files a step under everything that can change its status, so that an event finds its steps at once.
+local function indexStep(route, position, step)
+    local reading = readStep(step)
+    for _, quest in ipairs(route.quests[position]) do addPosition(route.byQuest, quest, position) end
+    addPosition(route.byTitle, reading.title, position)
+    addPosition(route.byTitle, reading.partless, position)
+    for _, objective in ipairs(route.objectives[position]) do
+        if not isId(objective.qid) then
+            local title = guide.normalizeQuestTitle(objective.q)
+            addPosition(route.byTitle, title, position)
+            addPosition(route.byTitle, guide.stripQuestPartSuffix(title), position)
+        end
+    end
+    if reading.reachLevel or reading.trainLevel or reading.hearthstone then
+        route.personal[#route.personal + 1] = position
+    end
+    for _, source in ipairs(step.from or NONE) do addPosition(route.derived, source, position) end
+    if step.track then addPosition(route.derived, step.before, position) end
+end
+
+-- A turn-in followed by an accept step of the same section is a chain: the second quest needs the first.
+local function findChains(route)
+    for position = 1, #route.steps - 1 do
+        local step, following = route.steps[position], route.steps[position + 1]
+        local given, taken = route.quests[position], route.quests[position + 1]
+        if readStep(step).category == "turn-in" and readStep(following).category == "accept"
+            and step.sec == following.sec and #given == 1 and #taken == 1 and given[1] ~= taken[1] then
+            route.prerequisites[taken[1]] = given[1]
+        end
+    end
+end
+
+-- The quests of the route that are offered only when another one is done.
+local function findSuccessors(route)
+    for quest in pairs(route.byQuest) do
+        for _, either in ipairs(route.before[quest] or NONE) do
+            for _, id in ipairs(either) do addPosition(route.successors, id, quest) end
+        end
+    end
+end
+
+-- The level of a step that is too early for a character; nothing when it is not.
+function guide.lockLevel(step, level)
+    local trainLevel = step.cat == "train" and readStep(step).trainLevel
+    if not level then return nil end
+    if trainLevel and trainLevel > level then return trainLevel end
+    if (step.lvl or 0) > level + 2 then return step.lvl end
+end
+
+-- The lowest level at which lockLevel gives nothing.
+local function unlockLevel(step)
+    local trainLevel = step.cat == "train" and readStep(step).trainLevel or 0
+    return math.max(trainLevel, (step.lvl or 0) - 2)
+end
+
+local function buildRoute(settings)
+    local route = { steps = orderSteps(settings), settings = settings, quests = {}, objectives = {},
+        positions = {}, byQuest = {}, byTitle = {}, personal = {}, derived = {}, prerequisites = {},
+        before = guideData().questsBefore or NONE, successors = {}, unlocked = {}, boundaries = {} }
+    for position, step in ipairs(route.steps) do
+        route.positions[step.id] = position
+        route.quests[position], route.objectives[position] = guide.getStepRequiredQuests(step, settings)
+        indexStep(route, position, step)
+    end
+    findChains(route)
+    findSuccessors(route)
+    -- unlocked[p]: the lowest level that unlocks anything from position p on.
+    local lowest = math.huge
+    for position = #route.steps, 1, -1 do
+        lowest = math.min(lowest, unlockLevel(route.steps[position]))
+        route.unlocked[position] = lowest
+    end
+    return route
+end
+
+-- Routes live as long as a journey on them.
+local routes = setmetatable({}, { __mode = "v" })
+
+function guide.getRoute(settings)
+    if not guideData() or not guide.isRouteReady(settings) or not isForRace(settings.race) then
+        return nil
+    end
+    local spec = guide.normalizeSpecForClass(settings.class, settings.spec)
+    local key = settings.race .. ":" .. settings.class .. ":" .. settings.start .. ":" .. spec
+    local route = routes[key]
+    if not route then
+        route = buildRoute { race = settings.race, class = settings.class, start = settings.start,
+            spec = spec }
+        routes[key] = route
+    end
+    return route
+end
+
+function guide.getApplicableSteps(settings)
+    local route = guide.getRoute(settings)
+    return route and route.steps or {}
+end

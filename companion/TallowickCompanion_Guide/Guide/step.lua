@@ -1,0 +1,145 @@
+-- Reading a step.
+local _, guide = ...
+local lower, NONE, isId, contains = guide.lower, guide.NONE, guide.isId, guide.contains
+
+local function trim(text) return (text:match("^%s*(.-)%s*$")) end
+
+function guide.straighten(text) return (text:gsub("\226\128[\152\153]", "'")) end
+
+function guide.normalizeQuestTitle(title)
+    local text = guide.straighten(title or ""):gsub(" \226\128\148 .*", ""):lower()
+    return trim((text:gsub("%.+$", ""):gsub("%s+", " ")))
+end
+
+function guide.stripQuestPartSuffix(title) return (title:gsub("%s+%(%d+/%d+%)$", "")) end
+
+local TITLE_MARKERS = {
+    accept = { start = "accept ", endings = { " from ", " by ", " at ", " on the ", " in ", " (" } },
+    ["turn-in"] = { start = "turn in ", endings = { " to ", " at ", " in ", " for ", " (" } },
+}
+
+-- The first place of `ending`; a part such as " (1/2)" belongs to the title and ends nothing.
+local function findEnding(text, ending)
+    local at = text:find(ending, 1, true)
+    while at and text:find("^ %(%d+/%d+", at) do at = text:find(ending, at + 1, true) end
+    return at
+end
+
+function guide.extractStepQuestTitle(step)
+    local markers = TITLE_MARKERS[step.cat == "turnin" and "turn-in" or step.cat]
+    if not markers then return nil end
+    local text = guide.straighten(lower(step.txt))
+    local _, last = text:find(markers.start, 1, true)
+    if not last then return nil end
+
+    text = text:sub(last + 1)
+    local stop
+    for _, ending in ipairs(markers.endings) do
+        local at = findEnding(text, ending)
+        if at and (not stop or at < stop) then stop = at end
+    end
+    stop = stop or text:find(".", 1, true)
+    local title = guide.normalizeQuestTitle(stop and text:sub(1, stop - 1) or text)
+    if title ~= "" then return title end
+end
+
+local function levelAfter(text, marker, lowest)
+    local level = tonumber(text:match(marker .. "(%d+)"))
+    if level and level >= lowest and level <= 60 then return level end
+end
+
+local DESTINATION_MARKERS = { "return to ", "back to ", "directly to ", "pass to ", "zeppelin to ",
+    "travel into ", "travel to ", "fly to ", "teleport: " }
+
+-- Steps and the game's map differ in whether a place has its article: "The Crossroads".
+function guide.dropArticle(place) return (place:gsub("^the ", "")) end
+
+-- The place that a travel step leads to, in lower case and without its article.
+function guide.getTravelDestination(step)
+    local text = guide.straighten(lower(step.txt))
+    for _, marker in ipairs(DESTINATION_MARKERS) do
+        local _, last = text:find(marker, 1, true)
+        if last then
+            local place = guide.dropArticle(text:match("^[^.,;(]*", last + 1)):gsub("%s+and%s.*", "")
+            place = trim(place)
+            return #place >= 3 and place or nil
+        end
+    end
+end
+
+local readings = {}
+
+-- What a step's texts say, read once a session: the rules ask for it again and again.
+function guide.readStep(step)
+    local reading = readings[step]
+    if reading then return reading end
+    local text = lower(step.txt)
+    reading = {
+        category = step.cat == "turnin" and "turn-in" or step.cat,
+        title = guide.extractStepQuestTitle(step),
+        flightPath = text:find("flight path", 1, true) ~= nil,
+    }
+    reading.partless = reading.title and guide.stripQuestPartSuffix(reading.title)
+    if text:find("level ", 1, true) then
+        reading.reachLevel = levelAfter(text, "reach level ", 2)
+        reading.trainLevel = levelAfter(text, "train level ", 1)
+    end
+    if step.cat == "train" and not reading.trainLevel then
+        reading.trainLevel = levelAfter(lower(step.sec), "level ", 1)
+    end
+    local inn = text:match("set your hearthstone to ([^.,;]*)")
+    if inn and trim(inn) ~= "" then reading.hearthstone = trim(inn) end
+    readings[step] = reading
+    return reading
+end
+
+function guide.resolveStepText(step, settings)
+    if guide.isRouteReady(settings) then
+        for _, variant in ipairs(step.vars or NONE) do
+            if variant.txt and guide.matchesAudience(variant.aud, settings) then return variant.txt end
+        end
+    end
+    return step.txt or ""
+end
+
+function guide.requirementsOf(objective) return objective.req or objective.reqs or NONE end
+
+-- The objectives that decide a step: those for this audience that it does more than advance.
+local function decidingObjectives(step, settings)
+    if not step.objs then return NONE end
+    local deciding = {}
+    for _, objective in ipairs(step.objs) do
+        if objective.act ~= "progress" and guide.matchesAudience(objective.aud, settings) then
+            deciding[#deciding + 1] = objective
+        end
+    end
+    return deciding
+end
+
+-- Whether an objectives step only advances a quest on the way to something else.
+local function isOnlyAdvanced(step, quest, settings)
+    local isAdvanced = false
+    for _, objective in ipairs(step.cat == "objectives" and step.objs or NONE) do
+        if objective.qid == quest and guide.matchesAudience(objective.aud, settings) then
+            if objective.act ~= "progress" then return false end
+            isAdvanced = true
+        end
+    end
+    return isAdvanced
+end
+
+-- The quests that decide a step, and the objectives that do.
+function guide.getStepRequiredQuests(step, settings)
+    local quests, deciding = {}, decidingObjectives(step, settings)
+    for _, quest in ipairs(step.qids or NONE) do
+        if isId(quest) and not isOnlyAdvanced(step, quest, settings) and not contains(quests, quest) then
+            quests[#quests + 1] = quest
+        end
+    end
+    for _, objective in ipairs(deciding) do
+        if isId(objective.qid) and not contains(quests, objective.qid) then
+            quests[#quests + 1] = objective.qid
+        end
+    end
+    return quests, deciding
+end

@@ -1,0 +1,51 @@
+-- Pins on the map.
+local _, guide = ...
+local core = TallowickCompanionCore
+local ask = core.ask
+local NONE, lower, say = guide.NONE, guide.lower, guide.say
+
+local ZONE_MAPS = 3 -- the kind of map that zones and cities have
+
+local AZEROTH = 947
+
+local function findZoneBelow(map, zone)
+    for _, child in ipairs(ask(C_Map.GetMapChildrenInfo, map, ZONE_MAPS, true) or NONE) do
+        if lower(child.name) == zone then return child.mapID end
+    end
+end
+
+-- The map of a zone, the nearest where several have its name: looked for from the player's own map up. Some
+-- maps have none above them. In other languages no name fits, and the own map has to do.
+local function findMap(zone)
+    if not C_Map then return nil end
+    zone = lower(zone)
+    local own = core.numberOr(ask(C_Map.GetBestMapForUnit, "player"))
+    local map = own
+    while map do
+        local info = ask(C_Map.GetMapInfo, map) or NONE
+        local found = lower(info.name) == zone and map or findZoneBelow(map, zone)
+        if found then return found end
+        map = core.numberOr(info.parentMapID, 0) > 0 and info.parentMapID
+    end
+    return findZoneBelow(AZEROTH, zone) or own
+end
+
+-- A pin on a map, where the client has pins and allows them.
+local function pinOnMap(map, x, y)
+    if not C_Map.SetUserWaypoint or not UiMapPoint or core.isInRestrictedInstance() then return false end
+    local point = ask(UiMapPoint.CreateFromCoordinates, map, x, y)
+    local isPinned = point ~= nil and pcall(C_Map.SetUserWaypoint, point)
+    if isPinned then ask(C_SuperTrack and C_SuperTrack.SetSuperTrackedUserWaypoint, true) end
+    return isPinned
+end
+
+function guide.setInGameWaypoint(location)
+    if not location or not location.x or not location.y then return end
+    local map, x, y = findMap(location.z), location.x / 100, location.y / 100
+    if map and TomTom then
+        ask(TomTom.AddWaypoint, TomTom, map, x, y, { from = "Tallowick",
+            title = (location.n or "Guide Target") .. " (" .. (location.z or "") .. ")" })
+    end
+    say("%s — %s (|cFF5CAEF5%.1f, %.1f|r)%s", location.n or "Location", location.z or "",
+        location.x, location.y, map and pinOnMap(map, x, y) and " [Map Pin Set]" or "")
+end

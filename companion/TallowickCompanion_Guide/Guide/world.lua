@@ -1,0 +1,145 @@
+-- What happens in the world.
+local _, guide = ...
+local core = TallowickCompanionCore
+local ask = core.ask
+local questLog = C_QuestLog or {}
+local lower, NONE, set, firstMatching = guide.lower, guide.NONE, guide.set, guide.firstMatching
+local dropArticle, readStep, findMe = guide.dropArticle, guide.readStep, guide.findMe
+local Journey, getJourney, markChanged = guide.Journey, guide.getJourney, guide.markChanged
+
+-- Tracks the quests of a step in the game's quest tracker, in place of those tracked now.
+function guide.applyStepQuestTracker(step, settings)
+    local variant = firstMatching(step.track, settings)
+    if not variant or not variant.q then return 0 end
+    local newer = questLog.AddQuestWatch ~= nil
+    local count = newer and questLog.GetNumQuestWatches or GetNumQuestWatches
+    local find = newer and questLog.GetQuestIDForQuestWatchIndex or GetQuestIndexForWatch
+    local remove = newer and questLog.RemoveQuestWatch or RemoveQuestWatch
+    local add = newer and questLog.AddQuestWatch or AddQuestWatch
+
+    local watched = 0
+    ask(function()
+        for index = count(), 1, -1 do remove(find(index)) end
+        for _, quest in ipairs(variant.q) do
+            -- Newer clients watch a quest by its id, older ones by its place in the log.
+            local target = newer and questLog.IsOnQuest(quest.id) and quest.id
+                or not newer and GetQuestLogIndexByID(quest.id) or 0
+            if target > 0 then
+                add(target)
+                watched = watched + 1
+            end
+        end
+    end)
+    return watched
+end
+
+-- Where the player is, in lower case; one table for all events.
+local place = {}
+guide.place = place
+
+function guide.readPlace()
+    local zone, subZone, x, y = core.getPlayerMapCoords()
+    place.zone, place.subZone, place.x, place.y = lower(zone), lower(subZone), x, y
+    return place
+end
+
+function guide.distanceTo(location)
+    if not place.x or not location.x or not location.y then return nil end
+    if lower(location.z) ~= place.zone then return nil end
+    return math.sqrt((location.x - place.x) ^ 2 + (location.y - place.y) ^ 2)
+end
+
+local function isInZoneOf(step, settings)
+    local known = false
+    for _, location in ipairs(step.locs or NONE) do
+        if lower(location.z) ~= "" and guide.matchesAudience(location.aud, settings) then
+            if lower(location.z) == place.zone then return true end
+            known = true
+        end
+    end
+    return place.zone == "" or not known
+end
+
+local function isArrived(step, settings)
+    for _, location in ipairs(step.locs or NONE) do
+        local distance = guide.distanceTo(location)
+        if distance and distance <= 2.4 and guide.matchesAudience(location.aud, settings) then return true end
+    end
+    local destination = guide.getTravelDestination(step)
+    return destination ~= nil and (destination == dropArticle(place.subZone)
+        or destination == dropArticle(place.zone))
+end
+
+local TRAINER_TRIGGERS = set "LEARNED_SPELL_IN_TAB LEARNED_SPELL_IN_SKILL_LINE TRAINER_CLOSED"
+
+function Journey:findTrainingStatus(trainLevel, level, trigger)
+    if trainLevel and level >= trainLevel then
+        if self:skipsTraining(trainLevel) or level >= math.max(12, trainLevel + 2) then return "skipped" end
+    end
+    local due = not trainLevel or level >= trainLevel
+    return due and TRAINER_TRIGGERS[trigger] and "done"
+end
+
+-- The status that the player's place and deeds give to the step to do now; the first rule that fits
+-- decides.
+function Journey:findWorldStatus(position, record, trigger)
+    local step, settings = self.steps[position], self.route.settings
+    local reading, level = readStep(step), record.level or 1
+    local category, hasQuests = reading.category, self.route.quests[position][1] ~= nil
+    if step.track and not ask(InCombatLockdown) then
+        guide.applyStepQuestTracker(step, settings)
+        return "done"
+    elseif reading.reachLevel then
+        return level >= reading.reachLevel and "done"
+    elseif reading.hearthstone then
+        local bound = lower(record.bindLocation):find(reading.hearthstone, 1, true)
+        return (bound or trigger == "HEARTHSTONE_BOUND") and "done"
+    elseif reading.flightPath and (category == "travel" or category == "note") then
+        return trigger == "TAXIMAP_OPENED" and isInZoneOf(step, settings) and "done"
+    elseif category == "train" then
+        return self:findTrainingStatus(reading.trainLevel, level, trigger)
+    elseif category == "supplies" then
+        return not hasQuests and trigger == "MERCHANT_CLOSED" and "done"
+    elseif category == "travel" or category == "objectives" and not hasQuests then
+        return isArrived(step, settings) and "done"
+    end
+end
+
+-- The step that the world moves, and its new status: the first open one, or else the one that the window
+-- shows. Another may be best where the player arrives: the step that led there is done all the same.
+function Journey:findWorldChange(record, trigger)
+    local first = self:firstPending()
+    if not first then return nil end
+    local status = self:findWorldStatus(first, record, trigger)
+    if status then return first, status end
+    local shown = self.shown
+    if not shown or self.statuses[shown] then shown = self:listPending(record)[1] end
+    if not shown or shown == first or self.statuses[shown] then return nil end
+    return shown, self:findWorldStatus(shown, record, trigger)
+end
+
+-- Advances the route from where the player is and from the event that happened; an event ends one step
+-- only.
+function guide.advanceJourney(record, trigger)
+    if record.guide.hud.autoSync == false then return 0 end
+    guide.inferRouteSettingsIfNeeded(record)
+    local journey = getJourney(record)
+    if not journey then return 0 end
+    guide.readPlace()
+    local advanced = 0
+    while advanced < 8 do
+        local position, status = journey:findWorldChange(record, trigger)
+        if not status then break end
+        journey:set(position, status)
+        advanced, trigger = advanced + 1, nil
+    end
+    if advanced > 0 then markChanged(record) end
+    return advanced
+end
+
+function guide.checkActiveStepWorldAutoProgress(trigger)
+    local record = findMe()
+    local advanced = record and guide.advanceJourney(record, trigger) or 0
+    if advanced > 0 then guide.refreshGuideHUD() end
+    return advanced
+end

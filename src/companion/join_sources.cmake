@@ -1,0 +1,17 @@
+# Makes the add-on as the game loads it, in OUTPUT, from its SOURCES. A folder inside a module is joined into the file
+# of its name, in the order of its order.txt. Each source keeps its local names to itself.
+file(REMOVE_RECURSE ${OUTPUT})
+file(GLOB parts RELATIVE ${SOURCES} ${SOURCES}/*/*)
+foreach(part ${parts})
+    if(NOT IS_DIRECTORY ${SOURCES}/${part})
+        configure_file(${SOURCES}/${part} ${OUTPUT}/${part} COPYONLY)
+        continue()
+    endif()
+    set(joined "")
+    file(STRINGS ${SOURCES}/${part}/order.txt names)
+    foreach(name ${names})
+        file(READ ${SOURCES}/${part}/${name} text)
+        string(APPEND joined "do -- ${part}/${name}\n${text}end\n\n")
+    endforeach()
+    file(WRITE ${OUTPUT}/${part}.lua "${joined}")
+endforeach()
