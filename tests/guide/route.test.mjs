@@ -2,7 +2,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { arrange, Chance } from "../../tools/guide/arrange.mjs";
-import { questChains } from "../../tools/guide/chains.mjs";
 import {
   exactLevel,
   killExperience,
@@ -232,10 +231,6 @@ test("every class plan can be learned point by point, and visits the trainer eve
     ["druid", "hunter", "mage", "paladin", "priest", "rogue", "shaman", "warlock", "warrior"],
   );
   assert.equal(plans.flatMap((plan) => plan.specs).length, 11);
-});
-
-test("the program knows what must be done before each quest", () => {
-  assert.deepEqual(read("guide/quest_chains.json"), JSON.parse(JSON.stringify(questChains())));
 });
 
 test("of all the orders that keep what must come first, a tour has the shortest", () => {

@@ -26,7 +26,7 @@ class Traveller {
 export class Book {
   steps = [];
   readers = new Map(); // step -> its players
-  names = new Map(); // how often the name of an id was used
+  names = new Set(); // of the steps
   travellers = pairs.flatMap(({ race, start }, i) =>
     classesOf[race].map((name) => new Traveller(race, start, i, name)),
   );
@@ -49,11 +49,26 @@ export class Book {
     );
   }
 
-  // Ids come from what a step is about, not from its number: a player's progress survives a new plan.
+  // What comes next is one of the deeds for a quest; it has the name of the deed and the quest's number.
+  begin(initial, quest) {
+    this.quest = quest;
+    this.deed = `${initial}${quest.id}`;
+  }
+
+  // The name of something on the way to that deed.
+  onWay(name) {
+    return `${name}-${this.deed}`;
+  }
+
+  // Ids come from what a step is about and never from its number, so that the progress of players survives a new guide.
+  // What happens to several kinds of players at different times is told apart by the leg.
   id(name) {
-    const count = (this.names.get(name) ?? 0) + 1;
-    this.names.set(name, count);
-    return `${this.prefixNow}${name}${count > 1 ? `-${count}` : ""}`;
+    const names = [name, `${name}-${this.leg.key}`];
+    for (let count = 2; names.every((one) => this.names.has(one)); count++)
+      names.push(`${names[1]}-${count}`);
+    const free = names.find((one) => !this.names.has(one));
+    this.names.add(free);
+    return this.prefixNow + free;
   }
 
   add(name, category, text, who, more = {}) {

@@ -17,7 +17,7 @@ export function accept(book, group, who, { from }) {
   const note = giver.loot
     ? "It drops while you fight here. Never seen it? Then skip this one and go on."
     : !hasWork(quest) && tips[quest.id];
-  book.add(`a${quest.id}`, "accept", acceptText(book, group, giver, who, from), who, {
+  book.add(book.deed, "accept", acceptText(book, group, giver, who, from), who, {
     ...(isElite(group) ? { conditions: ["Elite"] } : {}),
     ...ids(group),
     ...(note ? { playerNote: note } : {}),
@@ -74,7 +74,7 @@ export function handIn(book, group, who, { town, moved }) {
   const [quest] = group.quests;
   const tip = !hasWork(quest) && quest.rough === "to" && tips[quest.id];
   const text = `${isBack ? `Back ${atTown(here)}, turn` : "Turn"} in ${namesOf(group)} ${ender.thing ? `at ${the(ender.name)}` : `to ${ender.name}`}.`;
-  book.add(`t${group.quests[0].id}`, "turn-in", text, who, {
+  book.add(book.deed, "turn-in", text, who, {
     ...ids(group),
     ...(tip ? { playerNote: tip } : {}),
     locations: [
@@ -99,7 +99,7 @@ export function work(book, group, who, { from }) {
       : toward(from, place);
   const note = noteOf(group, needs, book.leg.path);
   const name = quests.length > 1 ? place.zone : (places[0] ?? townAt(place) ?? place.zone);
-  book.add(`o${quests[0].id}`, "objectives", workText(book, group, needs[0], way, isTold), who, {
+  book.add(book.deed, "objectives", workText(book, group, needs[0], way, isTold), who, {
     ...(isElite(group) ? { conditions: ["Elite"] } : {}),
     ...ids(group),
     questObjectives: quests.map((quest, i) => ({

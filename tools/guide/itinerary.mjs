@@ -11,6 +11,7 @@
 import { dungeons } from "./dungeons.mjs";
 import { chainOf, lessons } from "./lessons.mjs";
 import { classes, crowd, everyone, playing } from "./people.mjs";
+import { keyOf } from "./words.mjs";
 import { maps } from "./world.mjs";
 
 const of = (...races) => crowd((pair) => races.includes(pair.race));
@@ -386,12 +387,12 @@ const chapters = {
   "level-55": to55,
   "level-60": to60,
 };
-const key = (leg) => ({ ...leg, key: leg.name.toLowerCase().replace(/[^a-z]+/g, "-") });
+const key = (leg) => ({ ...leg, key: keyOf(leg.name) });
 export const legs = Object.entries(chapters)
   .flatMap(([chapter, some]) =>
-    some.flatMap((leg) =>
+    some.flatMap((leg, i) =>
       (leg.lessons
-        ? lessonLegs(leg)
+        ? lessonLegs(leg, some.slice(0, i).findLast((one) => one.name).name)
         : [
             leg,
             ...dungeons
@@ -403,13 +404,22 @@ export const legs = Object.entries(chapters)
   )
   .map((leg, index) => ({ ...leg, index }));
 
-// A way of its own for each class that can learn something from quests by then.
-function lessonLegs({ lessons: level, who, zones = everywhere, classes: some = classes }) {
+// A way of its own for each class that can learn something from quests by then, behind the leg of that name.
+function lessonLegs({ lessons: level, who, zones = everywhere, classes: some = classes }, after) {
   return some.flatMap((name) => {
     const chains = lessons.filter((one) => one.class === name && one.level <= level).map(chainOf);
     const keep = chains.flatMap(({ quests }) => [...quests]);
     return chains.length
-      ? [{ name: `${name} lessons`, chains, keep, who: playing(who, name), zones, upTo: level + 5 }]
+      ? [
+          {
+            name: `${name} lessons after ${after}`,
+            chains,
+            keep,
+            who: playing(who, name),
+            zones,
+            upTo: level + 5,
+          },
+        ]
       : [];
   });
 }

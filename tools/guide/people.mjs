@@ -22,6 +22,19 @@ export const crowdOf = (some) => some.reduce((sum, i) => sum | (1 << i), 0);
 export const members = (bits) => indices(bits).map((i) => pairs[i]);
 export const playing = (bits, name) => crowd((pair) => classesOf[pair.race].includes(name)) & bits;
 
+// A crowd in words: "orc troll/durotar" are all orcs, and the trolls who begin in Durotar.
+export const nameCrowd = (bits) =>
+  races
+    .flatMap((race) => {
+      const own = members(bits).filter((pair) => pair.race === race);
+      return own.length === starts.length ? [race] : own.map(({ start }) => `${race}/${start}`);
+    })
+    .join(" ");
+export function readCrowd(text) {
+  const names = text.split(" ");
+  return crowd(({ race, start }) => names.includes(race) || names.includes(`${race}/${start}`));
+}
+
 // Remembers for each key the crowd that it holds for.
 export class Crowds extends Map {
   of(key) {

@@ -1,51 +1,25 @@
-// Turns the itinerary into visits in order: which quests each leg takes, and the tour that does them.
-import { Chance } from "./arrange.mjs";
-import { Choice } from "./choice.mjs";
-import { Journey } from "./journey.mjs";
-import { logOf, tooMany } from "./log.mjs";
-import { tourOf, visitsOf } from "./tour.mjs";
-import { notWorthIt, offTheWay, tooEarly } from "./trim.mjs";
+#!/usr/bin/env node
+// Looks for a better order and keeps it in route.tsv: of the quests and the legs that are named, or of everything.
+//     node tools/guide/plan.mjs 788 Feralas
+//     node tools/guide/plan.mjs all
+import { legs } from "./itinerary.mjs";
+import { Kept } from "./kept.mjs";
+import { plan } from "./planner.mjs";
+import { quests } from "./quests.mjs";
+import { keepRoute } from "./route.mjs";
+import { weave } from "./weave.mjs";
 
-export function plan(legs) {
-  const banned = new Set();
-  const choice = new Choice(legs, banned);
-  let parts = [];
-  for (;;) {
-    const journey = new Journey();
-    for (const { leg, visits, begin } of parts) journey.live(leg, visits, begin);
-    const chance = new Chance(parts.at(-1)?.seed ?? 60);
-    for (const leg of legs.slice(parts.length)) parts.push(planLeg(leg, journey, choice, chance));
-    if (!journey.open.size) return parts;
-    // Some quests were taken and never brought to their end: plan again without them, from the first leg that had one.
-    for (const id of journey.open.keys()) banned.add(id);
-    parts = parts.slice(
-      0,
-      parts.findIndex(({ tried }) => [...tried].some((id) => banned.has(id))),
-    );
-  }
+const wanted = process.argv.slice(2);
+const isKnown = (name) => quests.has(+name) || legs.some((leg) => leg.name === name);
+const isAll = wanted.join() === "all";
+const unknown = wanted.filter((name) => !isKnown(name));
+if (!wanted.length || (!isAll && unknown.length)) {
+  console.error(
+    unknown.length
+      ? `Neither a quest nor a leg: ${unknown.join(", ")}`
+      : "Which quests (their numbers) or legs (their names)? Or all?",
+  );
+  process.exit(1);
 }
-
-function planLeg(leg, journey, choice, chance) {
-  const tried = new Set(); // quests that were thought of, also those that are left out in the end
-  const dropped = new Set();
-  const drop = (ids) => ids.filter((id) => !dropped.has(id)).map((id) => dropped.add(id)).length > 0;
-  const trims = leg.path || leg.all ? 0 : leg.enough ? 8 : 4;
-  for (let attempt = 0; ; attempt++) {
-    const stops = visitsOf(leg, journey, choice, dropped);
-    for (const { quest } of stops.visits) tried.add(quest.id);
-    if (drop(stops.waiting)) continue;
-    const before = {
-      flights: journey.flights.sharedBy(leg.who),
-      level: journey.level(leg.who),
-      held: logOf(leg, journey).held,
-    };
-    const tour = tourOf(leg, journey, stops, chance, 60000 + 2500 * stops.visits.length);
-    if (attempt < 12 && drop([...offTheWay(leg, choice, tour), ...tooEarly(leg, journey, tour.visits)]))
-      continue;
-    if (attempt < 20 && drop(tooMany(leg, journey, tour.visits, choice))) continue;
-    if (attempt < trims && drop(notWorthIt(leg, journey, tour))) continue;
-    const { visits, begin } = tour;
-    journey.live(leg, visits, begin);
-    return { leg, visits, begin, ...before, experience: [...journey.experience], tried, seed: chance.seed };
-  }
-}
+const kept = new Kept(legs, isAll ? [] : wanted);
+keepRoute(weave(plan(legs, kept), kept));

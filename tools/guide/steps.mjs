@@ -6,6 +6,7 @@ import { useTown } from "./towns.mjs";
 import { isSame, straight, townAt } from "./world.mjs";
 
 const write = { accept, "hand in": handIn, work };
+const initials = { accept: "a", work: "o", "hand in": "t" };
 const whoOf = (book, { place, level, levels, shown, crowd, quests }) => ({
   section: place.zone,
   level,
@@ -35,12 +36,13 @@ export function writeLeg(book, part) {
 }
 
 function writeGroup(book, group) {
+  book.begin(initials[group.kind], group.quests[0]);
   const who = whoOf(book, group);
   const way = lead(book, group.place, who);
   const weak = who.players.filter((one) => group.weak & (1 << one.pair));
   if (weak.length)
     book.add(
-      `reach-${group.grind}-${book.leg.key}`,
+      book.onWay(`reach-${group.grind}`),
       "note",
       `Keep fighting around here until you reach level ${group.grind}; the next quest needs it.`,
       { ...who, players: weak },
@@ -59,12 +61,13 @@ function writeDungeon(book, { leg, visits }) {
   for (const group of gather(visits, true)) {
     const who = whoOf(book, group);
     const isEntry = isInside(group.place) && !inside;
+    book.begin(initials[group.kind], group.quests[0]);
     const way = lead(book, group.place, isEntry ? { ...who, ...everyone } : who);
     if (!isInside(group.place)) inside = false;
     else if (!inside) {
       const name = leg.enter ?? leg.inText ?? leg.name;
       book.add(
-        `enter-${leg.key}`,
+        `${entered ? "return" : "enter"}-${leg.key}`,
         "travel",
         entered
           ? `Return to ${name}. Your new quests need a second visit.`
@@ -133,7 +136,8 @@ function handInFirst(visits) {
     const isHere = (visit) => !visit.dungeon && visit.kind !== "work" && isSame(visit.place, visits[i].place);
     if (!visits[i].dungeon && isHere(visits[i])) while (end < visits.length && isHere(visits[end])) end++;
     const run = visits.slice(i, end);
-    const isTakenHere = ({ quest }) => run.some((other) => other.kind === "accept" && other.quest === quest);
+    const isTakenHere = ({ quest }) =>
+      run.some((other) => other.kind === "accept" && other.quest.id === quest.id);
     const ready = run.filter((visit) => visit.kind === "hand in" && !isTakenHere(visit));
     result.push(...ready, ...run.filter((visit) => !ready.includes(visit)));
     i = end;

@@ -18,8 +18,8 @@ export function visitsOf(leg, journey, choice, dropped) {
   const ends = new Map(); // quest -> where some and others hand it in
   const endsOf = (id) => ends.get(id) ?? [];
   const waiting = [];
-  const add = (quest, kind, place, crowd, previous) => {
-    const visit = { quest, kind, place, crowd };
+  const add = (quest, kind, crowd, previous) => {
+    const visit = visitOf(leg, quest, kind, crowd);
     visits.push(visit);
     if (previous) order.push([previous, visit]);
     return visit;
@@ -27,11 +27,10 @@ export function visitsOf(leg, journey, choice, dropped) {
   const finish = (quest, crowd, previous, worked) => {
     if (hasWork(quest) && !worked) {
       if (!works(leg, quest)) return;
-      const place = isEscort(quest) && quest.from ? quest.from : workplace(leg, quest);
-      previous = add(quest, "work", place, crowd, previous);
+      previous = add(quest, "work", crowd, previous);
     }
     if (!endsIn(leg, quest) || choice.isLeftToOthers(quest, leg)) return;
-    ends.set(quest.id, [...endsOf(quest.id), add(quest, "hand in", quest.to, crowd, previous)]);
+    ends.set(quest.id, [...endsOf(quest.id), add(quest, "hand in", crowd, previous)]);
   };
 
   for (const { quest, crowd, worked } of journey.open.values())
@@ -39,7 +38,7 @@ export function visitsOf(leg, journey, choice, dropped) {
       finish(inside(leg, quest), crowd & leg.who, null, worked);
   const begins = [...chosen].map(([id, crowd]) => {
     const quest = inside(leg, quests.get(id));
-    const take = add(quest, "accept", quest.from, crowd);
+    const take = add(quest, "accept", crowd);
     finish(quest, crowd, take, false);
     return take;
   });
@@ -61,12 +60,26 @@ const inside = (leg, quest) =>
     ? { ...quest, from: quest.from ?? leg.at, to: quest.to ?? leg.at, at: quest.needs ? leg.at : null }
     : quest;
 
+// What a crowd does for a quest during a leg, and where.
+export function visitOf(leg, known, kind, crowd) {
+  const quest = inside(leg, known);
+  const places = {
+    accept: quest.from,
+    work: isEscort(quest) && quest.from ? quest.from : workplace(leg, quest),
+    "hand in": quest.to,
+  };
+  return { quest, kind, place: places[kind], crowd };
+}
+
+export const beginOf = (leg, journey, visits) =>
+  leg.from ?? journey.where[indices(leg.who)[0]] ?? visits[0]?.place;
+
 export function tourOf(leg, journey, { visits, order }, chance, rounds) {
   if (!visits.length) return { visits, seconds: [] };
   const experience = journey.least(leg.who);
   const level = journey.level(leg.who);
   for (const visit of visits) measure(visit, leg, level + 1);
-  const begin = leg.from ?? journey.where[indices(leg.who)[0]] ?? visits[0]?.place;
+  const begin = beginOf(leg, journey, visits);
   const places = [begin];
   for (const visit of visits) {
     visit.spot = places.findIndex((place) => isSame(place, visit.place));
@@ -88,7 +101,7 @@ export function tourOf(leg, journey, { visits, order }, chance, rounds) {
 }
 
 // What a visit gives, and the experience that one should have by then.
-function measure(visit, leg, level) {
+export function measure(visit, leg, level) {
   const { quest, kind } = visit;
   visit.shared = !quest.own && !quest.dungeon;
   visit.gain = 0;
@@ -171,7 +184,7 @@ function atOnce(visits) {
   for (const work of visits.filter(isUrgent)) {
     const end = visits.indexOf(work);
     const isPulled = (visit) =>
-      visit.quest === work.quest && (visit === work || visit.kind === "accept" || runsOut(visit.quest));
+      visit.quest.id === work.quest.id && (visit === work || visit.kind === "accept" || runsOut(visit.quest));
     const others = (some) => some.filter((visit) => !isPulled(visit));
     visits = [...others(visits.slice(0, end)), ...visits.filter(isPulled), ...others(visits.slice(end))];
   }

@@ -58,7 +58,7 @@ function moveIn(book, town, innkeeper, who) {
   if (!innkeeper || !players.length) return;
   for (const one of players) one.home = town;
   book.add(
-    `inn-${innkeeper.id}`,
+    `inn-${book.leg.key}`,
     "travel",
     `Set your hearthstone to ${bindName[town] ?? town}.`,
     { ...who, players },

@@ -1,6 +1,6 @@
 // Sends each class to its trainer when there is something worth learning since the last visit.
 import { classPlans } from "./plans.mjs";
-import { list } from "./words.mjs";
+import { keyOf, list } from "./words.mjs";
 import { services } from "./world.mjs";
 
 const plans = classPlans();
@@ -87,7 +87,7 @@ function tell(book, town, { level, isOld, since, players }, who) {
       });
   }
   const hasShopped = book.steps.slice(-12).some((step) => step.category === "supplies");
-  book.add(`train-${level}-${book.leg.key}`, "train", lessonText("your class trainer", level, isOld), who, {
+  book.add(`train-${level}-${keyOf(town)}`, "train", lessonText("your class trainer", level, isOld), who, {
     textVariants,
     ...(findSmith(town) && !hasShopped
       ? { playerNote: "Sell what you carry, and have your gear repaired." }

@@ -12,7 +12,7 @@ import {
   towns,
   yards,
 } from "./world.mjs";
-import { direction, inText, pick, sentence } from "./words.mjs";
+import { direction, inText, keyOf, pick, sentence } from "./words.mjs";
 
 const hearthRest = 3700; // seconds between two uses of the hearthstone
 const besideWay = 350; // yards from a walk to a flight master who is worth the detour
@@ -24,7 +24,7 @@ const enemyLands = ["Wetlands", "Loch Modan", "Duskwood"];
 
 // Players only ever learn flights: as long as there are as many, they are the same.
 const flightKeys = new WeakMap();
-function keyOf(flights) {
+function keyOfFlights(flights) {
   let known = flightKeys.get(flights);
   if (known?.count !== flights.size) {
     known = { count: flights.size, key: [...flights].sort((a, b) => a - b).join() };
@@ -35,7 +35,7 @@ function keyOf(flights) {
 
 const kept = new Map(); // ways that were asked for before
 function findWay(from, to, flights, level) {
-  const key = [from.zone, from.x, from.y, to.zone, to.x, to.y, level, keyOf(flights)].join();
+  const key = [from.zone, from.x, from.y, to.zone, to.x, to.y, level, keyOfFlights(flights)].join();
   let found = kept.get(key);
   if (!found) {
     const way = roads([from, to], flights, level);
@@ -148,7 +148,7 @@ const teleport = (to) => ({
   key: "teleport",
   end: to,
   tell: (book, who) =>
-    book.add(`moonglade-${book.leg.key}`, "travel", "Cast Teleport: Moonglade.", who, {
+    book.add(book.onWay("moonglade"), "travel", "Cast Teleport: Moonglade.", who, {
       locations: [book.spot("Nighthaven", to, "Destination")],
     }),
 });
@@ -164,7 +164,7 @@ export function useHearthstone(book, to, who) {
   if (who.players.some((one) => one.home !== town)) return false;
   book.hearthUsed = book.clock;
   book.add(
-    `home-${book.leg.key}`,
+    book.onWay("home"),
     "travel",
     `Use your hearthstone: it takes you straight back to ${town}.`,
     who,
@@ -193,9 +193,9 @@ function flight(here, there, from) {
     end: there.spot,
     tell: (book, who, isOne) =>
       book.add(
-        `fly-${book.leg.key}`,
+        book.onWay(`fly-${keyOf(town)}`),
         "travel",
-        isOne ? pick(there.id + book.steps.length, texts) : texts[0],
+        isOne ? pick(there.id + book.quest.id, texts) : texts[0],
         { ...who, section: there.zone },
         { locations: [book.person(there, "Destination")] },
       ),
@@ -217,7 +217,7 @@ function sail({ ship, from, to }) {
     end: to,
     tell: (book, who) =>
       book.add(
-        `ship-${book.leg.key}`,
+        book.onWay(`ship-${keyOf(to.zone)}`),
         "travel",
         text,
         { ...who, section: to.zone },
@@ -250,7 +250,7 @@ function walk(from, to, borders) {
       const text = !town
         ? `Travel into ${name}.`
         : isBack
-          ? pick(to.x * 10 + book.steps.length, [
+          ? pick(to.x * 10 + book.quest.id, [
               `Return to ${name}.`,
               `Head back to ${name}.`,
               `Make your way back to ${name}.`,
@@ -258,7 +258,7 @@ function walk(from, to, borders) {
           : `Travel to ${name}.`;
       const isKnown = !words || (isBack && isAtGates);
       const isHostile = borders.some(({ to: beyond }) => enemyLands.includes(beyond.zone));
-      book.add(`go-${book.leg.key}`, "travel", isKnown ? text : `${text} ${words}`, who, {
+      book.add(book.onWay(`go-${keyOf(name)}`), "travel", isKnown ? text : `${text} ${words}`, who, {
         ...(isHostile
           ? { playerNote: "The Alliance lives on the way: follow the road, but walk around its guards." }
           : {}),

@@ -5,12 +5,13 @@ import { isEscort } from "./quests.mjs";
 import { isSame, roads, townAt } from "./world.mjs";
 
 // Puts the dungeons' parts among the visits of the legs before and behind them.
-export function weave(parts) {
+export function weave(parts, kept) {
   const hosts = parts.filter(({ leg }) => !leg.path && !leg.chains);
   for (const part of parts.filter(({ leg }) => leg.path)) {
     const next = hosts.findIndex(({ leg }) => leg.index > part.leg.index);
     const around = hosts.slice(next - 1, next + 1);
-    const { host, at } = nearest(part, withRoom(part, around, gapsFor(part, ...around)));
+    const { host, at } =
+      kept.gapOf(part.leg, hosts) ?? nearest(part, withRoom(part, around, gapsFor(part, ...around)));
     host.visits.splice(at, 0, { dungeon: part });
     part.leg.chapter = host.leg.chapter;
   }

@@ -4,6 +4,12 @@ import { quests } from "./quests.mjs";
 
 export const list = (parts) =>
   parts.length < 2 ? parts.join("") : `${parts.slice(0, -1).join(", ")} and ${parts.at(-1)}`;
+// A name as a part of an id: "the Crossroads" is "crossroads".
+export const keyOf = (name) =>
+  name
+    .toLowerCase()
+    .replace(/^the /, "")
+    .replace(/[^a-z]+/g, "-");
 export const sentence = (text) => text[0].toUpperCase() + text.slice(1).replace(/([!?])\.$/, "$1");
 
 // The same choice for the same thing on every run.
