@@ -1,6 +1,7 @@
 #include "auctionator.h"
 
 #include <algorithm>
+#include <ctime>
 #include <limits>
 #include <optional>
 
@@ -282,6 +283,17 @@ void read_auctionator_file(const std::string& text, RealmMap& realms) {
         for (auto& [id, item] : items) merge_market_observation(known, id, std::move(item.observation));
         return true;
     });
+}
+
+void date_auctionator_prices(RealmMap& realms, std::uint64_t written) {
+    std::tm newYear{.tm_mday = 1, .tm_year = 120, .tm_isdst = -1};
+    const std::uint64_t dayZero = std::mktime(&newYear);  // the add-on counts from the machine's midnight
+    for (auto& [realm, items] : realms) {
+        for (auto& [id, item] : items) {
+            if (item.days.empty()) continue;
+            item.seen = time_of_price(dayZero + item.days.back().day * secondsPerDay, written);
+        }
+    }
 }
 
 }  // namespace tallowick

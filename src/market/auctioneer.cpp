@@ -98,7 +98,8 @@ PricedItem read_daily(std::uint32_t id, std::string_view summary) {
 // One market's table of Auc-Stat-Simple.
 class SimpleStatistics {
 public:
-    explicit SimpleStatistics(std::uint32_t fileDay) : day_(fileDay) {}
+    explicit SimpleStatistics(const AuctioneerFile& file)
+        : written_(file.written), day_(market_day(file.written)) {}
 
     bool read_entry(LuaCursor& cursor, std::optional<std::string_view> key) {
         if (key == "dailypush") return read_day(cursor);
@@ -117,12 +118,16 @@ public:
     void add_to(RealmItems& items) const {
         add_items(means_, std::max(day_, 2u) - 1, items);
         add_items(daily_, day_, items);
+        if (!dailySince_) return;
+        for (const auto& daily : daily_) {
+            if (daily.price != 0) items.at(daily.id).seen = time_of_price(*dailySince_, written_);
+        }
     }
 
 private:
     bool read_day(LuaCursor& cursor) {
         const auto time = cursor.read_lua_number();
-        if (time && *time > oldestPush) day_ = market_day(*time);
+        if (time && *time > oldestPush) dailySince_ = *time, day_ = market_day(*time);
         return time.has_value();
     }
 
@@ -133,12 +138,14 @@ private:
         }
     }
 
+    std::uint64_t written_;
+    std::optional<std::uint64_t> dailySince_;
     std::uint32_t day_;  // of the daily prices
     std::vector<PricedItem> means_, daily_;
 };
 
-void read_auc_stat_simple_realm(LuaCursor& cursor, std::uint32_t fileDay, RealmItems& items) {
-    SimpleStatistics statistics(fileDay);
+void read_auc_stat_simple_realm(LuaCursor& cursor, const AuctioneerFile& file, RealmItems& items) {
+    SimpleStatistics statistics(file);
     cursor.read_lua_table([&](const auto& key) { return statistics.read_entry(cursor, key); });
     statistics.add_to(items);
 }
@@ -161,12 +168,12 @@ std::vector<double> parse_price_list(std::string_view summary) {
 
 void read_auc_stat_simple_file(const AuctioneerFile& file, RealmMap& realms) {
     read_realm_data(file, "AucAdvancedStatSimpleData", [&](LuaCursor& cursor, const std::string& realm) {
-        SimpleStatistics statistics(file.day);
+        SimpleStatistics statistics(file);
         cursor.read_lua_table([&](std::optional<std::string_view> key) {
             if (statistics.read_entry(cursor, key)) return true;
             if (!key || !cursor.at_table()) return false;
             // Older files have a table for each faction between the realm and its statistics.
-            read_auc_stat_simple_realm(cursor, file.day, realms[realm_key(file, realm, *key)]);
+            read_auc_stat_simple_realm(cursor, file, realms[realm_key(file, realm, *key)]);
             return true;
         });
         statistics.add_to(realms[realm_key(file, realm)]);
@@ -174,7 +181,9 @@ void read_auc_stat_simple_file(const AuctioneerFile& file, RealmMap& realms) {
 }
 
 void read_auc_stat_stddev_file(const AuctioneerFile& file, RealmMap& realms) {
-    // The newest price is the last one; each of the others stands for the day before the next.
+    // The newest price is the last one; each of the others stands for the day before the next. When that was
+    // nobody has noted: the day on which the file was written is a guess.
+    const auto fileDay = market_day(file.written);
     const auto add_prices = [&](RealmItems& items, std::uint32_t id, std::string_view summary) {
         ItemObservation observation;
         auto prices = parse_price_list(summary);
@@ -183,7 +192,7 @@ void read_auc_stat_stddev_file(const AuctioneerFile& file, RealmMap& realms) {
         for (const double price : prices) {
             observation.current = to_copper(price);
             --daysAgo;
-            const auto day = file.day > daysAgo ? file.day - daysAgo : 1;
+            const auto day = fileDay > daysAgo ? fileDay - daysAgo : 1;
             observation.add_day({day, observation.current, observation.current, observation.current});
         }
         merge_market_observation(items, id, std::move(observation));
@@ -231,6 +240,7 @@ void read_stats_over_time_file(const AuctioneerFile& file, RealmMap& realms) {
                 if (price == 0) continue;
                 auto& item = seen[id];
                 item.current = price;
+                item.seen = hour * 3600;
                 item.add_day({day, price, price, price});
             }
             for (const auto& [id, count] : counts) {

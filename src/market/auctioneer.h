@@ -13,7 +13,7 @@ namespace tallowick {
 // Auctioneer leaves the blanks out of a realm's name; `folders` are the names as the game writes them.
 struct AuctioneerFile {
     const std::string& text;
-    std::uint32_t day = 1;  // on which it was written
+    std::uint64_t written = 0;  // in seconds since 1970
     const std::vector<std::string>& folders;
 };
 void read_auc_stat_simple_file(const AuctioneerFile& file, RealmMap& realms);

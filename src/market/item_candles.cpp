@@ -64,12 +64,12 @@ ItemCandleHistory get_item_candles(Market& market, const WowClient& client,
         if (!history.candles.empty()) return history;
     }
     const auto local = items_of_realm(scans, realm);
-    if (const auto* item = local ? find_market_item(*local, itemId) : nullptr) {
-        return {itemId, "local", candles_of(*item, window, scans->mtime)};
+    const auto* own = local ? find_market_item(*local, itemId) : nullptr;
+    const auto* others = entry ? find_market_item(entry->items, itemId) : nullptr;
+    if (own && (!others || own->seen >= others->seen)) {
+        return {itemId, "local", candles_of(*own, window, scans->mtime)};
     }
-    if (const auto* item = entry ? find_market_item(entry->items, itemId) : nullptr) {
-        history.candles = candles_of(*item, window, entry->last_updated);
-    }
+    if (others) history.candles = candles_of(*others, window, entry->last_updated);
     return history;
 }
 

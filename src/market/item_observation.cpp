@@ -21,6 +21,9 @@ void merge_market_observation(RealmItems& items, std::uint32_t item, ItemObserva
         known = std::move(newer);
         return;
     }
+    if (newer.seen < known.seen) std::swap(newer, known);
+    if (newer.seen && !known.seen) known.days.clear();
+    known.seen = newer.seen;
     if (newer.current != 0) known.current = newer.current;
     if (newer.quantity) known.quantity = newer.quantity;
     if (newer.days.empty()) return;

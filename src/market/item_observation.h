@@ -21,10 +21,19 @@ struct MarketDay {
     std::uint64_t price = 0, low = 0, high = 0;
 };
 
+// When a source that was written at that time has seen a price, of which it tells only the day. The game
+// writes its files at each logout, whether there was a new scan or not.
+constexpr std::uint64_t time_of_price(std::uint64_t dayBegin, std::uint64_t written) {
+    return written < dayBegin + secondsPerDay ? written : dayBegin;
+}
+
 struct ItemObservation {
     std::uint64_t current = 0;              // 0: not known
     std::optional<std::uint32_t> quantity;  // for sale at the last scan
     std::vector<MarketDay> days;            // ascending, each day once
+    // In seconds since 1970. What does not tell its time is older than all that does, and its days are
+    // guesses.
+    std::optional<std::uint64_t> seen = {};
 
     bool has_price() const { return current != 0 || !days.empty(); }
     void add_day(const MarketDay& day);
@@ -45,7 +54,8 @@ std::pair<Day&, bool> entry_of_day(std::vector<Day>& list, std::uint32_t day) {
     return {*place, true};
 }
 
-// Adds what a newer source says: its prices hold, while the lows and highs of both count.
-void merge_market_observation(RealmItems& items, std::uint32_t item, ItemObservation newer);
+// Adds what another source says. The prices of the one that saw the item later hold, of two at the same time
+// those that are added, while the lows and highs of both count.
+void merge_market_observation(RealmItems& items, std::uint32_t item, ItemObservation added);
 
 }  // namespace tallowick

@@ -32,7 +32,8 @@ struct Signature {
         }
     }
     bool fits(const MarketCacheFile& market, const std::optional<std::string>& digest) const {
-        return market.source_path == path && market.mtime == newest && market.file_size == size &&
+        return market.has_times && market.source_path == path && market.mtime == newest &&
+               market.file_size == size &&
                (!digest || (!market.source_sha256.empty() && market.source_sha256 == *digest));
     }
 
@@ -40,19 +41,45 @@ struct Signature {
     std::uint64_t newest = 0, size = 0;
 };
 
-void read_source(const AuctionSourceFile& source, const std::vector<std::string>& folders, RealmMap& realms) {
+RealmMap read_source(const AuctionSourceFile& source, const std::vector<std::string>& folders) {
+    RealmMap realms;
     const auto text = read_file(source.path);
-    if (!text) return;
-    const AuctioneerFile file{*text, market_day(source.mtime), folders};
+    if (!text) return realms;
+    const AuctioneerFile file{*text, source.mtime, folders};
     switch (source.kind) {
         case AuctionSourceKind::Auctionator:
-            return read_auctionator_file(*text, realms);
+            read_auctionator_file(*text, realms);
+            date_auctionator_prices(realms, source.mtime);
+            break;
         case AuctionSourceKind::AucStatSimple:
-            return read_auc_stat_simple_file(file, realms);
+            read_auc_stat_simple_file(file, realms);
+            break;
         case AuctionSourceKind::AucStatStdDev:
-            return read_auc_stat_stddev_file(file, realms);
+            read_auc_stat_stddev_file(file, realms);
+            break;
         case AuctionSourceKind::AuctioneerOverTime:
-            return read_stats_over_time_file(file, realms);
+            read_stats_over_time_file(file, realms);
+            break;
+    }
+    return realms;
+}
+
+void add_realms(RealmMap& realms, RealmMap more) {
+    realms.merge(more);
+    for (auto& [realm, items] : more) {
+        auto& known = realms.at(realm);
+        for (auto& [id, item] : items) merge_market_observation(known, id, std::move(item));
+    }
+}
+
+// Of what was seen some days ago, only a file of that day told the time.
+void keep_known_times(MarketItems& items, const MarketItems& before) {
+    auto known = before.begin();
+    for (auto& item : items) {
+        while (known != before.end() && known->id < item.id) ++known;
+        if (known == before.end() || known->id != item.id || item.hl.empty() || known->hl.empty()) continue;
+        if (item.seen && known->hl.back().day == item.hl.back().day)
+            item.seen = std::max(item.seen, known->seen);
     }
 }
 
@@ -74,23 +101,26 @@ std::vector<std::string> realms_in_order(const std::map<std::string, MarketItems
 }
 
 LocalMarket read_sources(const WowClient& client, const std::vector<AuctionSourceFile>& sources,
-    const Signature& signature, const std::optional<std::string>& digest) {
+    const Signature& signature, const std::optional<std::string>& digest, const MarketCacheFile* before) {
     const ReturnsFreeMemory afterwards;
     auto hashed = digest ? std::future<std::optional<std::string>>()
                          : std::async(std::launch::async, [&] { return hash_market_sources(sources); });
     RealmMap realms;
     const auto folders = list_wtf_realm_characters(client);
-    for (const auto& source : sources) read_source(source, folders, realms);
+    for (const auto& source : sources) add_realms(realms, read_source(source, folders));
 
     auto market = std::make_shared<MarketCacheFile>();
     for (const auto& [realm, observations] : realms) {
         auto items = compute_market_items(observations);
-        if (!items.empty()) market->by_realm.emplace(realm, std::move(items));
+        if (items.empty()) continue;
+        if (before && before->by_realm.contains(realm)) keep_known_times(items, before->by_realm.at(realm));
+        market->by_realm.emplace(realm, std::move(items));
     }
     market->source_path = signature.path;
     market->source_sha256 = digest ? *digest : hashed.get().value_or("");
     market->mtime = signature.newest;
     market->file_size = signature.size;
+    market->has_times = true;
     market->realms = realms_in_order(market->by_realm);
     return market->by_realm.empty() ? nullptr : market;
 }
@@ -115,11 +145,11 @@ LocalMarket MarketCaches::load_market_cache(
     if (kept->market && signature.fits(*kept->market, digest)) return kept->market;
     const auto file = folder_ / file_name(client);
     if (kept->writing.valid()) kept->writing.wait();
-    if (auto read = read_market_cache_file(read_file(file).value_or(""));
-        read && signature.fits(*read, digest)) {
-        return kept->market = std::make_shared<const MarketCacheFile>(std::move(*read));
+    auto before = read_market_cache_file(read_file(file).value_or(""));
+    if (before && signature.fits(*before, digest)) {
+        return kept->market = std::make_shared<const MarketCacheFile>(std::move(*before));
     }
-    const auto market = read_sources(client, sources, signature, digest);
+    const auto market = read_sources(client, sources, signature, digest, before ? &*before : nullptr);
     if (!market) return nullptr;
     kept->writing = write_later(file, market);
     return kept->market = market;

@@ -19,6 +19,7 @@ struct MarketCacheFile {
     std::uint64_t file_size = 0;
     std::vector<std::string> realms;  // the largest first
     std::map<std::string, MarketItems> by_realm;
+    bool has_times = false;  // of its prices, which older versions did not keep
 };
 
 constexpr auto describe(Type<MarketCacheFile>) {
@@ -26,6 +27,7 @@ constexpr auto describe(Type<MarketCacheFile>) {
         field<&MarketCacheFile::source_sha256>(or_default),
         field<&MarketCacheFile::mtime>,
         field<&MarketCacheFile::file_size>,
+        field<&MarketCacheFile::has_times>(or_default),
         field<&MarketCacheFile::realms>,
         field<&MarketCacheFile::by_realm>);
 }

@@ -33,7 +33,7 @@ std::span<const Day> newest(const std::vector<Day>& days, std::size_t count) {
 }
 
 ItemObservation observation_of(const CachedMarketItem& item) {
-    ItemObservation observation{item.c, item.q, {}};
+    ItemObservation observation{item.c, item.q, {}, item.seen};
     observation.days.reserve(item.hl.size());
     for (const auto& [day, low, high] : item.hl) observation.add_day({day, low, low, high});
     for (const auto& [day, copper] : item.h) observation.add_day({day, copper, copper, copper});
@@ -57,7 +57,8 @@ void write_value(JsonWriter& writer, const DayRange& value) {
 }
 
 CachedMarketItem compute_market_item(std::uint32_t id, const ItemObservation& observation) {
-    CachedMarketItem item{.id = id, .c = observation.current, .q = observation.quantity};
+    CachedMarketItem item{
+        .id = id, .c = observation.current, .q = observation.quantity, .seen = observation.seen};
     const auto newestDays = newest(observation.days, meanDays);
     item.h.reserve(newestDays.size());
     for (const auto& day : newestDays) item.h.push_back({day.day, day.price});
@@ -99,15 +100,19 @@ MarketItems compute_market_items(const RealmItems& items) {
     return computed;
 }
 
-MarketItems merge_local_remote_items(
-    const MarketItems& remote, std::uint64_t remoteTime, const MarketItems& local, std::uint64_t localTime) {
-    const bool localIsNewer = localTime >= remoteTime;
+MarketItems merge_local_remote_items(const MarketItems& remote, const MarketItems& local) {
     RealmItems merged;
     merged.reserve(std::max(remote.size(), local.size()));
-    for (const auto* items : {localIsNewer ? &remote : &local, localIsNewer ? &local : &remote}) {
+    for (const auto* items : {&remote, &local}) {
         for (const auto& item : *items) merge_market_observation(merged, item.id, observation_of(item));
     }
     return compute_market_items(merged);
+}
+
+std::optional<std::uint64_t> newest_time(const MarketItems& items) {
+    std::optional<std::uint64_t> newest;
+    for (const auto& item : items) newest = std::max(newest, item.seen);
+    return newest;
 }
 
 std::string hash_realm_snapshot(const MarketItems& items) {

@@ -46,6 +46,7 @@ struct CachedMarketItem {
     std::optional<std::uint32_t> q;  // for sale at the last scan
     std::vector<DayPrice> h;
     std::vector<DayRange> hl;
+    std::optional<std::uint64_t> seen;  // when it cost that; what does not tell is older than all that does
 };
 
 constexpr auto describe(Type<CachedMarketItem>) {
@@ -59,7 +60,8 @@ constexpr auto describe(Type<CachedMarketItem>) {
         field<&CachedMarketItem::sig>,
         field<&CachedMarketItem::q>(left_out),
         field<&CachedMarketItem::h>(or_default),
-        field<&CachedMarketItem::hl>(or_default));
+        field<&CachedMarketItem::hl>(or_default),
+        field<&CachedMarketItem::seen>(left_out));
 }
 
 using MarketItems = std::vector<CachedMarketItem>;
@@ -70,9 +72,12 @@ CachedMarketItem compute_market_item(std::uint32_t id, const ItemObservation& ob
 // All items with a price, by id.
 MarketItems compute_market_items(const RealmItems& items);
 
-// One realm's items from the server and from the player's own scans, with the times of both.
-MarketItems merge_local_remote_items(
-    const MarketItems& remote, std::uint64_t remoteTime, const MarketItems& local, std::uint64_t localTime);
+// One realm's items from the server and from the player's own scans. Of each the price that was seen later
+// holds.
+MarketItems merge_local_remote_items(const MarketItems& remote, const MarketItems& local);
+
+// When the newest of the prices was seen, if any tells.
+std::optional<std::uint64_t> newest_time(const MarketItems& items);
 
 // A fingerprint of what an upload of the items would say.
 std::string hash_realm_snapshot(const MarketItems& items);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <future>
+#include <map>
 
 #include "app_config.h"
 #include "auction_files.h"
@@ -78,8 +79,7 @@ struct Sender {
         return {.serverUrl = server, .region = ascii_lower(region)};
     }
 
-    void note(ClientUploadRecord& record, const std::string& realm, const MarketItems& items) const {
-        record.realmHashes[ascii_lower(realm)] = hash_realm_snapshot(items);
+    void note_upload(ClientUploadRecord& record) const {
         record.lastUploadedAt = unix_time_secs();
         record.uploaderBattletag = battletag;
     }
@@ -95,9 +95,22 @@ bool has_arrived(const ClientUploadRecord& record, const std::string& realm, con
     return hash != record.realmHashes.end() && hash->second == hash_realm_snapshot(items);
 }
 
+using ItemsOfOneTime = std::vector<const CachedMarketItem*>;
+
+// An upload has one time for all of its prices, and each is sent under its own. A week before the newest they
+// say nothing to anybody; what does not tell its time would pass for new.
+std::map<std::uint64_t, ItemsOfOneTime> items_by_time(const MarketItems& items) {
+    constexpr std::uint64_t longestAgo = 7 * secondsPerDay;
+    const auto newest = newest_time(items);
+    std::map<std::uint64_t, ItemsOfOneTime> byTime;
+    for (const auto& item : items) {
+        if (item.seen && *item.seen + longestAgo >= *newest) byTime[*item.seen].push_back(&item);
+    }
+    return byTime;
+}
+
 MarketSyncResult post_market_upload(Market& market, const Sender& sender, const WowClient& client,
-    const std::string& realmKey, const MarketItems& items, std::uint64_t scannedAt) {
-    if (sender.token.empty()) throw Failure("Sign in with Battle.net first to upload market scans.");
+    const std::string& realmKey, const ItemsOfOneTime& items, std::uint64_t scannedAt) {
     auto [ruleset, realm] = realm_ruleset_and_key(client.flavor, realmKey);
     MarketUploadPayload payload{std::string(text_of(client.flavor)),
         sender.region,
@@ -106,7 +119,7 @@ MarketSyncResult post_market_upload(Market& market, const Sender& sender, const 
         sender.battletag,
         scannedAt};
     payload.items.reserve(items.size());
-    for (const auto& item : items) payload.items.push_back({item.id, item.c, item.q, item.hl});
+    for (const auto* item : items) payload.items.push_back({item->id, item->c, item->q, item->hl});
 
     return read_answer<MarketSyncResult>(uploading, [&] {
         return market.http.send({.method = "POST",
@@ -118,6 +131,25 @@ MarketSyncResult post_market_upload(Market& market, const Sender& sender, const 
             .body = to_gzip(write_json(payload), fastestLevel),
             .silenceLimit = 60s});
     });
+}
+
+// Sends what was seen since the newest prices that have arrived, the oldest first, and notes what the server
+// takes. Nothing when there are none.
+std::optional<MarketSyncResult> send_realm(Market& market, const Sender& sender, const WowClient& client,
+    const std::string& realm, const MarketItems& items, ClientUploadRecord& record) {
+    if (sender.token.empty()) throw Failure("Sign in with Battle.net first to upload market scans.");
+    std::optional<MarketSyncResult> result;
+    auto& arrived = record.realmTimes[ascii_lower(realm)];
+    for (const auto& [time, seen] : items_by_time(items)) {
+        if (time < arrived) continue;
+        const auto accepted = result ? result->accepted : 0;
+        result = post_market_upload(market, sender, client, realm, seen, time);
+        result->accepted += accepted;
+        arrived = time;
+        sender.note_upload(record);
+    }
+    record.realmHashes[ascii_lower(realm)] = hash_realm_snapshot(items);
+    return result;
 }
 
 // The files are read whole at each look of the player at the window, perhaps beside the game.
@@ -150,19 +182,17 @@ MarketSyncResult sync_market_to_server(
     if (!scans) throw Failure("No local Auctionator scan found to upload.");
     const auto realm = chosen_realm(market.store.read_config(), client, wanted).value_or("");
     const auto chosen = upload_order(scans->realms, realm).front();
-    const auto& items = scans->by_realm.at(chosen);
-    const auto result = post_market_upload(market, sender, client, chosen, items, scans->mtime);
 
     const std::lock_guard guard(market.uploads.lock);
-    market.uploads.state.change([&](PersistedMarketUploadState& state) {
-        auto& record = state.clients[client.id];
-        record = sender.continue_from(record);
-        sender.note(record, chosen, items);
-        const bool complete = std::ranges::all_of(
-            scans->by_realm, [&](const auto& it) { return has_arrived(record, it.first, it.second); });
-        if (complete && !scans->source_sha256.empty()) record.fileSha256 = scans->source_sha256;
-    });
-    return result;
+    auto record = sender.continue_from(market.uploads.record_of(client.id));
+    record.realmTimes.erase(ascii_lower(chosen));
+    const auto result = send_realm(market, sender, client, chosen, scans->by_realm.at(chosen), record);
+    if (!result) throw Failure("No local Auctionator scan found to upload.");
+    const bool complete = std::ranges::all_of(
+        scans->by_realm, [&](const auto& it) { return has_arrived(record, it.first, it.second); });
+    if (complete && !scans->source_sha256.empty()) record.fileSha256 = scans->source_sha256;
+    market.uploads.keep(client.id, record);
+    return *result;
 }
 
 MarketAutoUpload upload_market_scans(
@@ -187,17 +217,16 @@ MarketAutoUpload upload_market_scans(
         const auto& items = scans->by_realm.at(name);
         if (has_arrived(record, name, items)) continue;
         try {
-            result.totalAccepted +=
-                post_market_upload(market, sender, client, name, items, scans->mtime).accepted;
-            sender.note(record, name, items);
+            const auto sent = send_realm(market, sender, client, name, items, record);
+            if (!sent) continue;
+            result.totalAccepted += sent->accepted;
             result.uploadedRealms.push_back(name);
         } catch (const Failure& failed) {
             if (!failure) failure = failed;
         }
     }
     if (!failure) record.fileSha256 = *result.fileSha256;
-    market.uploads.state.change(
-        [&](PersistedMarketUploadState& state) { state.clients[client.id] = record; });
+    market.uploads.keep(client.id, record);
     result.uploaded = !result.uploadedRealms.empty();
     if (failure && !result.uploaded) throw *failure;
     result.lastUploadedAt = known_time(record.lastUploadedAt);

@@ -25,14 +25,13 @@ bool is_market_of(std::string_view key, std::string_view folder) {
 }
 
 // Made once for as long as both sources stay what they are.
-std::shared_ptr<const MarketItems> merge(Market& market, const LocalMarket& scans,
-    const std::shared_ptr<const MarketItems>& local, const RemoteRealm& realm) {
+std::shared_ptr<const MarketItems> merge(
+    Market& market, const std::shared_ptr<const MarketItems>& local, const RemoteRealm& realm) {
     const std::shared_ptr<const MarketItems> remote(realm, &realm->items);
     auto& merged = market.merged;
     const std::lock_guard guard(merged.lock);
     if (merged.local != local || merged.remote != remote) {
-        merged.items = std::make_shared<const MarketItems>(
-            merge_local_remote_items(*remote, realm->last_updated, *local, scans->mtime));
+        merged.items = std::make_shared<const MarketItems>(merge_local_remote_items(*remote, *local));
         merged.local = local;
         merged.remote = remote;
     }
@@ -105,9 +104,10 @@ MarketView build_market_view(Market& market, const WowClient& client, const std:
     view.source = !remote ? "local" : !local ? "community" : "hybrid";
     view.items = !remote  ? local
                  : !local ? std::shared_ptr<const MarketItems>(remote, &remote->items)
-                          : merge(market, scans, local, remote);
+                          : merge(market, local, remote);
     view.totalScannedItems = std::max<std::uint64_t>(view.items->size(), remote ? remote->item_count : 0);
-    view.lastScannedAt = known_time(std::max(local ? scans->mtime : 0, remote ? remote->last_updated : 0));
+    view.lastScannedAt = std::max(
+        local ? newest_time(*local) : std::nullopt, remote ? known_time(remote->last_updated) : std::nullopt);
     return view;
 }
 

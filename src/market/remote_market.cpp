@@ -81,6 +81,14 @@ std::optional<CachedMarketItem> market_items_from_server(const ServerMarketItem&
     return compute_market_item(item.id, observation);
 }
 
+// The server tells when anything of the realm was last seen, and the days of each item.
+void date_prices(MarketItems& items, std::uint64_t updated) {
+    for (auto& item : items) {
+        const auto day = item.hl.empty() ? updated : marketEpoch + item.hl.back().day * secondsPerDay;
+        item.seen = time_of_price(day, updated != 0 ? updated : day);
+    }
+}
+
 std::vector<std::uint32_t> wanted_items(const std::vector<std::uint32_t>& extra) {
     std::vector<std::uint32_t> wanted;
     for (const auto& item : market_catalogue()) wanted.push_back(item.itemId);
@@ -195,6 +203,7 @@ RemoteRealm RemoteMarkets::fetch_realm(const RemoteQuestion& question, const Rem
         entry.items = fetch_item_candles_batch(place, entry.queried_ids);
     }
     if (entry.items.empty()) return nullptr;
+    date_prices(entry.items, entry.last_updated);
     entry.item_count = std::max<std::uint64_t>(entry.item_count, entry.items.size());
     return std::make_shared<const RemoteRealmEntry>(std::move(entry));
 }
@@ -305,6 +314,7 @@ RemoteMarket RemoteMarkets::add_missing_items(
                  {question.server, market.flavor, entry.region, entry.ruleset, entry.realm}, missing)) {
             if (!find_market_item(realm->items, item.id)) entry.items.push_back(std::move(item));
         }
+        date_prices(entry.items, entry.last_updated);
         sort_market_items(entry.items);
         entry.queried_ids.insert(entry.queried_ids.end(), missing.begin(), missing.end());
         realm = std::make_shared<const RemoteRealmEntry>(std::move(entry));

@@ -13,7 +13,8 @@ namespace tallowick {
 // What a client last sent to the server, so that nothing is sent twice.
 struct ClientUploadRecord {
     std::string fileSha256;  // of the add-ons' files, once all of their realms had arrived
-    std::map<std::string, std::string> realmHashes;  // by realm in lower case
+    std::map<std::string, std::string> realmHashes;   // by realm in lower case
+    std::map<std::string, std::uint64_t> realmTimes;  // when the newest prices that have arrived were seen
     std::string serverUrl;
     std::string region;
     std::optional<std::string> uploaderBattletag;
@@ -23,6 +24,7 @@ struct ClientUploadRecord {
 constexpr auto describe(Type<ClientUploadRecord>) {
     return record(field<&ClientUploadRecord::fileSha256>,
         field<&ClientUploadRecord::realmHashes>(or_default),
+        field<&ClientUploadRecord::realmTimes>(or_default),
         field<&ClientUploadRecord::serverUrl>,
         field<&ClientUploadRecord::region>,
         field<&ClientUploadRecord::uploaderBattletag>(left_out),
@@ -41,6 +43,9 @@ struct MarketUploads {
     explicit MarketUploads(const fs::path& folder) : state(folder / "market-upload-state.json") {}
 
     ClientUploadRecord record_of(const std::string& clientId) { return state.read().clients[clientId]; }
+    void keep(const std::string& clientId, const ClientUploadRecord& record) {
+        state.change([&](PersistedMarketUploadState& all) { all.clients[clientId] = record; });
+    }
 
     // Held while a client's realms are on their way: the page and the background would send the same ones.
     std::mutex lock;

@@ -2,6 +2,7 @@
 
 #include <future>
 #include <memory>
+#include <utility>
 
 #include "files.h"
 #include "record.h"
@@ -14,13 +15,16 @@ namespace tallowick {
 template <class Content>
 std::future<void> write_later(
     const fs::path& file, std::shared_ptr<const Content> content, std::future<void> before = {}) {
-    return std::async(std::launch::async, [file, content, before = std::move(before)] {
-        yield_to_other_programs();
-        if (before.valid()) before.wait();
-        std::error_code ignored;
-        fs::create_directories(file.parent_path(), ignored);
-        replace_file(file, write_json(*content));
-    });
+    return std::async(
+        std::launch::async, [file, content = std::move(content), before = std::move(before)]() mutable {
+            yield_to_other_programs();
+            // Whoever holds this future would else hold both for as long, and all that were written before.
+            if (before.valid()) std::exchange(before, {}).wait();
+            const auto written = std::exchange(content, nullptr);
+            std::error_code ignored;
+            fs::create_directories(file.parent_path(), ignored);
+            replace_file(file, write_json(*written));
+        });
 }
 
 }  // namespace tallowick

@@ -8,6 +8,7 @@
 #include "auctioneer.h"
 #include "market_cache.h"
 #include "write_file.h"
+#include "write_later.h"
 
 namespace tallowick {
 namespace {
@@ -21,6 +22,7 @@ std::string show(const RealmItems& items) {
     for (const auto& [id, item] : std::map<std::uint32_t, ItemObservation>(items.begin(), items.end())) {
         text << id << ": " << item.current;
         if (item.quantity) text << " x" << *item.quantity;
+        if (item.seen) text << " at " << *item.seen;
         for (const auto& day : item.days)
             text << ' ' << day.day << '=' << day.price << '(' << day.low << '-' << day.high << ')';
         text << '\n';
@@ -108,9 +110,10 @@ TEST(Auctionator, ReadsLongRealmsInPiecesWithoutLosingAnItem) {
 
 TEST(Auctioneer, ReadsEveryFormThatItsModulesHaveWritten) {
     const std::vector<std::string> folders = {"Pyrewood Village"};
+    constexpr auto written = marketEpoch + 100 * secondsPerDay + 7;
     const auto read = [&](auto module, const std::string& text) {
         RealmMap realms;
-        module(AuctioneerFile{text, 100, folders}, realms);
+        module(AuctioneerFile{text, written, folders}, realms);
         std::erase_if(realms, [](const auto& realm) { return realm.second.empty(); });
         return show(realms);
     };
@@ -120,9 +123,9 @@ TEST(Auctioneer, ReadsEveryFormThatItsModulesHaveWritten) {
     } cases[] = {
         {read_auc_stat_simple_file,
             R"(AucAdvancedStatSimpleData = {["Version"]=3, ["RealmData"]={["PyrewoodVillage_Alliance"]={
-                ["dailypush"]=1794700800, ["daily"]={["2589"]="0@1200;12;95;3"},
+                ["dailypush"]=1586476800, ["daily"]={["2589"]="0@1200;12;95;3"},
                 ["means"]={["2589"]="0@5;120;96.5;95;94;90;12"}}}})",
-            "Pyrewood Village-Alliance\n2589: 95 x12 2509=97(97-97) 2510=95(95-95)\n"},
+            "Pyrewood Village-Alliance\n2589: 95 x12 at 1586476807 99=97(97-97) 100=95(95-95)\n"},
         {read_auc_stat_simple_file,
             R"(AucAdvancedStatSimpleData = {RealmData={Firemaw={Horde={
                 daily={["1:0:0"]="1000;4", ["2"]="1000;0;300", ["3"]="1000", created=5}, means={["1"]="5;240", ["12360"]="0:4;148;903357.7;901000"}}}}})",
@@ -138,7 +141,7 @@ TEST(Auctioneer, ReadsEveryFormThatItsModulesHaveWritten) {
             R"(AuctioneerStatsOverTimeData = {["6931-Horde"]={
                 [498529]={price={["2589"]=90}, count={["2589"]=7}},
                 [498528]={price={["2589"]=100}, count={["2589"]=20}}}})",
-            "6931-Horde\n2589: 90 x7 2510=90(90-100)\n"},
+            "6931-Horde\n2589: 90 x7 at 1794704400 2510=90(90-100)\n"},
     };
     for (const auto& [module, text, result] : cases) EXPECT_EQ(read(module, text), result) << text;
 }
@@ -232,6 +235,22 @@ TEST_F(MarketFilesTest, ReadsItsOwnFileAsTheRecordIsWritten) {
     for (const std::string_view damage : {"", "x", "\"A\":[", "\"A\":[{\"id\":1", "\"A\":[{}"}) {
         EXPECT_FALSE(read_market_cache_file(head + std::string(damage) + "]}}")) << damage;
     }
+}
+
+// A market is written every few minutes for as long as the program runs.
+TEST(WriteLater, HoldsNothingThatIsWritten) {
+    const TemporaryFolder folder;
+    const auto file = folder.path() / "market.json";
+    std::vector<std::weak_ptr<const MarketCacheFile>> written;
+    std::future<void> writing;
+    for (std::uint64_t time = 1; time != 4; ++time) {
+        const auto market = std::make_shared<const MarketCacheFile>(MarketCacheFile{.mtime = time});
+        written.push_back(market);
+        writing = write_later(file, market, std::move(writing));
+    }
+    writing.wait();
+    for (const auto& market : written) EXPECT_TRUE(market.expired());
+    EXPECT_THAT(read_file(file).value(), testing::HasSubstr("\"mtime\":3"));
 }
 
 }  // namespace

@@ -51,22 +51,28 @@ TEST(MarketItem, ANewerSourceHoldsWhileLowsAndHighsWiden) {
     RealmItems items;
     merge_market_observation(items, 1, {100, {}, {{5, 120, 120, 120}}});
     merge_market_observation(items, 1, {90, {}, {{5, 110, 100, 130}}});
-    const auto& [current, quantity, days] = items.at(1);
+    const auto& [current, quantity, days, seen] = items.at(1);
     EXPECT_EQ(current, 90u);
     ASSERT_EQ(days.size(), 1u);
     EXPECT_EQ(write_json(compute_market_item(1, items.at(1)).hl), "[[5,100,130]]");
     EXPECT_EQ(days[0].price, 110u);
+}
 
-    const MarketItems older = {compute_market_item(1, {50, 3, {{4, 40, 40, 40}}})};
-    const MarketItems newer = {
-        compute_market_item(1, {60, 2, {{5, 55, 55, 55}}}), compute_market_item(2, {9, {}, {}})};
-    for (const auto& merged :
-        {merge_local_remote_items(older, 7, newer, 7), merge_local_remote_items(newer, 8, older, 7)}) {
-        ASSERT_EQ(merged.size(), 2u);
-        EXPECT_EQ(merged[0].c, 60u);
-        EXPECT_EQ(merged[0].q, 2u);
-        EXPECT_EQ(merged[0].h.size(), 2u);
+TEST(MarketItem, OfTwoPricesTheOneThatWasSeenLaterHolds) {
+    const auto item = [](std::uint32_t id, std::uint32_t price, std::optional<std::uint64_t> seen) {
+        return compute_market_item(id, {price, price, {{price, price, price, price}}, seen});
+    };
+    const MarketItems community = {item(1, 10, 50), item(2, 10, 50), item(3, 10, 50), item(4, 10, 50)};
+    const MarketItems own = {
+        item(1, 20, 51), item(2, 20, 49), item(3, 20, 50), item(4, 20, {}), item(5, 20, {})};
+    std::string prices;
+    for (const auto& merged : merge_local_remote_items(community, own)) {
+        prices += std::to_string(merged.c) + "x" + std::to_string(*merged.q) + "/" +
+                  std::to_string(merged.h.size()) + " ";
     }
+    // What does not tell its time is the oldest, and its days are guesses.
+    EXPECT_EQ(prices, "20x20/2 10x10/2 20x20/2 10x10/1 20x20/1 ");
+    EXPECT_EQ(newest_time(own), 51u);
 }
 
 TEST(RealmKey, IsTheSameHoweverTheFactionIsWritten) {

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "app_config.h"
+#include "clock.h"
 #include "failure_of.h"
 #include "gzip.h"
 #include "item_candles.h"
@@ -39,18 +40,22 @@ protected:
         });
     }
 
-    // Realms with prices by item.
-    void scan(const std::map<std::string, std::map<int, int>>& realms) {
+    // Realms with prices by item, seen on a day of the world.
+    void scan(const std::map<std::string, std::map<int, int>>& realms,
+        std::uint32_t day = market_day(unix_time_secs())) {
         std::string text = "AUCTIONATOR_PRICE_DATABASE = {\n";
         for (const auto& [realm, items] : realms) {
             text += "[\"" + realm + "\"] = {";
-            for (const auto& [item, price] : items)
-                text += "[\"" + std::to_string(item) + "\"] = {m = " + std::to_string(price) + "},";
+            for (const auto& [item, price] : items) {
+                const auto copper = std::to_string(price);
+                text += "[\"" + std::to_string(item) + "\"] = {m = " + copper + ", h = {[\"" +
+                        std::to_string(day) + "\"] = " + copper + "}},";
+            }
             text += "},\n";
         }
-        write_file(folder.path() / "game/WTF/Account/ONE/SavedVariables/Auctionator.lua",
-            text + "}" + std::string(++scans, ' '));
+        write_file(scanned(), text + "}" + std::string(++scans, ' '));
     }
+    fs::path scanned() const { return folder.path() / "game/WTF/Account/ONE/SavedVariables/Auctionator.lua"; }
 
     std::string serve(const std::string& request) {
         const std::lock_guard guard(lock);
@@ -130,7 +135,7 @@ constexpr auto firemaw =
 TEST_F(MarketTest, JoinsTheServersMarketWithTheScansAndAsksOnceInThreeMinutes) {
     answers = {
         {"GET /api/v1/realms", realmList}, {"GET /api/v1/market?flavor=classic_era&region=eu", firemaw}};
-    scan({{"Firemaw Horde", {{13468, 900}, {14342, 30000}}}});
+    scan({{"Firemaw Horde", {{13468, 900}, {14342, 30000}}}}, 2508);
     {
         Market first(store, http);
         for (const auto* realm : {"Firemaw-Horde", "Empty", "Empty", "Firemaw-Horde"}) {
@@ -267,7 +272,7 @@ TEST_F(MarketTest, SendsEachRealmOnceForEveryChange) {
     EXPECT_THAT(uploads.at(0),
         HasSubstr(R"("region":"us","ruleset":"default","realm":"B","uploader":"Player#1","scannedAt":)"));
     EXPECT_THAT(uploads.at(0),
-        HasSubstr(R"("items":[{"itemId":3,"currentCopper":30,"availableQty":null,"history":[]}]})"));
+        HasSubstr(R"("items":[{"itemId":3,"currentCopper":30,"availableQty":null,"history":[[)"));
     const auto second = upload_market_scans(market, client, std::nullopt);
     EXPECT_FALSE(second.uploaded);
     EXPECT_EQ(second.fileSha256, first.fileSha256);
@@ -283,6 +288,66 @@ TEST_F(MarketTest, SendsEachRealmOnceForEveryChange) {
     EXPECT_THAT(upload_market_scans(market, client, std::nullopt).uploadedRealms, ElementsAre("B"));
     store.update_config([](AppConfig& config) { config.marketRegion = " eu "; });
     EXPECT_FALSE(upload_market_scans(market, client, std::nullopt).uploaded);
+}
+
+// The game writes the add-on's file again at each logout. The player scans once, the others every morning.
+TEST_F(MarketTest, ThreeWeeksAfterAScanItsPricesAreThreeWeeksOld) {
+    constexpr std::uint32_t firstDay = 2400, hour = 3600;
+    constexpr auto timeOf = [](std::uint32_t day, int hours) {
+        return marketEpoch + day * secondsPerDay + hours * hour;
+    };
+    sign_in();
+    answers["POST /api/v1/upload"] = R"({"ok":true,"accepted":1,"day":"today"})";
+    scan({{"Firemaw Horde", {{13468, 500}}}}, firstDay);
+    for (int hours = 20; hours < 21 * 24; hours += 4) {
+        const auto now = timeOf(firstDay, hours);
+        const std::uint32_t day = market_day(now);
+        if (hours % 24 == 20) {
+            write_file(scanned(), read_file(scanned()).value() + " ");
+            fs::last_write_time(scanned(),
+                std::chrono::file_clock::from_sys(std::chrono::sys_seconds(std::chrono::seconds(now))));
+        }
+        const auto communityDay = hours % 24 >= 8 ? day : day - 1;
+        const auto updated = std::to_string(timeOf(communityDay, 8));
+        answers["GET /api/v1/realms"] =
+            R"([{"region":"eu","ruleset":"default","realm":"Firemaw Horde","itemCount":1,"lastUpdated":)" +
+            updated + "}]";
+        answers["GET /api/v1/market"] = R"({"items":[{"id":13468,"c":)" + std::to_string(communityDay) +
+                                        R"(,"candles":[[")" + market_date_text(timeOf(communityDay, 0)) +
+                                        R"(",1,1,1]]}],"lastUpdated":)" + updated + "}";
+
+        Market today(store, http);
+        const auto view = build_market_view(today, client, "Firemaw-Horde", {});
+        const bool ownIsNewer = hours < 24 + 8;
+        ASSERT_EQ(view.items->at(0).c, ownIsNewer ? 500 : communityDay) << hours;
+        ASSERT_EQ(view.lastScannedAt, ownIsNewer ? timeOf(firstDay, 20) : timeOf(communityDay, 8)) << hours;
+        upload_market_scans(today, client, std::nullopt);
+    }
+    ASSERT_THAT(uploads, SizeIs(1));
+    EXPECT_THAT(uploads[0], HasSubstr("\"scannedAt\":" + std::to_string(timeOf(firstDay, 20)) + ","));
+}
+
+TEST_F(MarketTest, SendsEachPriceUnderItsOwnTime) {
+    sign_in();
+    answers["POST /api/v1/upload"] = R"({"ok":true,"accepted":1,"day":"today"})";
+    write_file(scanned(),
+        R"(AUCTIONATOR_PRICE_DATABASE = {A = {["1"] = {m=1, h={["2400"]=1}}, ["2"] = {m=2, h={["2399"]=2}},
+        ["3"] = {m=3, h={["2390"]=3}}, ["4"] = {m=4}}})");
+    const auto sent = [&] {
+        std::string times;
+        upload_market_scans(market, client, std::nullopt);
+        for (const auto& upload : uploads) {
+            const auto item = upload.substr(upload.find("itemId"), 9);
+            times += item.substr(8) + "@" +
+                     std::to_string(market_day(std::stoull(upload.substr(upload.find("scannedAt") + 11)))) +
+                     " ";
+        }
+        uploads.clear();
+        return times;
+    };
+    EXPECT_EQ(sent(), "2@2399 1@2400 ");
+    scan({{"A", {{5, 5}}}}, 2401);
+    EXPECT_EQ(sent(), "5@2401 ");
 }
 
 TEST_F(MarketTest, TriesAgainWhatDidNotArrive) {
