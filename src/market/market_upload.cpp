@@ -100,11 +100,19 @@ using ItemsOfOneTime = std::vector<const CachedMarketItem*>;
 // An upload has one time for all of its prices, and each is sent under its own. A week before the newest they
 // say nothing to anybody; what does not tell its time would pass for new.
 std::map<std::uint64_t, ItemsOfOneTime> items_by_time(const MarketItems& items) {
-    constexpr std::uint64_t longestAgo = 7 * secondsPerDay;
+    constexpr std::uint64_t longestAgo = 7 * secondsPerDay, atOnce = 3600;
     const auto newest = newest_time(items);
     std::map<std::uint64_t, ItemsOfOneTime> byTime;
     for (const auto& item : items) {
         if (item.seen && *item.seen + longestAgo >= *newest) byTime[*item.seen].push_back(&item);
+    }
+    // At a logout the game writes the files of several add-ons one after the other.
+    for (auto later = byTime.begin(); later != byTime.end(); ++later) {
+        if (later == byTime.begin()) continue;
+        const auto earlier = std::prev(later);
+        if (later->first - earlier->first >= atOnce) continue;
+        later->second.insert(later->second.end(), earlier->second.begin(), earlier->second.end());
+        byTime.erase(earlier);
     }
     return byTime;
 }
