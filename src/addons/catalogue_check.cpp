@@ -28,6 +28,31 @@ std::string bare_version(std::string_view text) {
     return ascii_lower(text.substr(text.starts_with('#') ? 1 : 0));
 }
 
+// The numbers of a version that has nothing else, such as "9.6.1".
+std::optional<std::vector<std::uint64_t>> plain_numbers(std::string_view version) {
+    std::vector<std::uint64_t> numbers;
+    for (const auto piece : split(version, '.')) {
+        const auto number =
+            is_digit(piece.empty() ? '-' : piece.front()) ? parse_whole<std::uint64_t>(piece) : std::nullopt;
+        if (!number) return std::nullopt;
+        numbers.push_back(*number);
+    }
+    while (!numbers.empty() && numbers.back() == 0) numbers.pop_back();  // "9.6.0" is "9.6"
+    return numbers;
+}
+
+// Whether a catalogue's release would bring nothing new. Some authors publish there later, or no more; which
+// of two texts that are no plain numbers is the newer one, nobody can tell.
+bool is_as_new(std::string_view installed, std::string_view release) {
+    // What Tukui calls "15.24" is "v15.24" in its own folder.
+    const auto bare = [](std::string_view version) {
+        return version.substr(version.starts_with('v') || version.starts_with('V') ? 1 : 0);
+    };
+    if (bare(installed) == bare(release)) return true;
+    const auto own = plain_numbers(bare(installed)), other = plain_numbers(bare(release));
+    return own && other && *own >= *other;
+}
+
 // All questions about one client's add-ons.
 class Questions {
 public:
@@ -316,11 +341,7 @@ void check_newest_version(InstalledAddon& row, const CatalogueAnswers& answers) 
     if (newest == answers.newest.end()) return;
     const auto& release = newest->second;
     if (!release.name.empty()) row.name = release.name;
-    // What Tukui calls "15.24" is "v15.24" in its own folder.
-    const auto bare = [](std::string_view version) {
-        return version.substr(version.starts_with('v') || version.starts_with('V') ? 1 : 0);
-    };
-    const bool installed = bare(release.version) == bare(row.installedVersion);
+    const bool installed = is_as_new(row.installedVersion, release.version);
     if (!release.notice.empty() && !installed) return void(row.notice = release.notice);
     row.latestVersion = row.latestFileId = release.version;
     row.status = installed ? AddonStatus::up_to_date : AddonStatus::update_available;

@@ -21,7 +21,9 @@ std::optional<AddonHealthIssue> issue_of(const fs::path& folder, const std::stri
         return AddonHealthIssue{name, "empty_folder", "Empty directory left behind in Interface/AddOns"};
     const auto isToc = [](const fs::directory_entry& entry) { return has_extension(entry.path(), ".toc"); };
     if (tracked || std::any_of(entries.begin(), entries.end(), isToc)) return std::nullopt;
-    return AddonHealthIssue{name, "missing_toc", "Untracked folder with no .toc file (WoW cannot load it)"};
+    return AddonHealthIssue{name,
+        "missing_toc",
+        "No addon by itself (no .toc file), but addons may use what is in it, such as your own sounds"};
 }
 
 }  // namespace
@@ -44,12 +46,13 @@ std::vector<AddonHealthIssue> scan_addon_health(const AppStore& store, const Wow
 }
 
 std::vector<std::string> clean_addon_folders(
-    const WowClient& client, const std::vector<std::string>& folders) {
+    const WowClient& client, const std::vector<std::string>& folders, std::optional<bool> onlyEmpty) {
     std::vector<std::string> deleted;
     for (const auto& name : folders) {
         const auto folder = fs::path(client.addonsPath) / name;
         std::error_code error;
         if (!is_plain_name(name) || is_of_the_game(name) || !fs::is_directory(folder, error)) continue;
+        if (onlyEmpty.value_or(false) && !fs::is_empty(folder, error)) continue;
         if (holds_mount(folder))
             throw Failure("Failed to remove '" + name + "': another folder is mounted in it");
         fs::remove_all(folder, error);  // of a link the link

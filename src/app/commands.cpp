@@ -179,7 +179,7 @@ const Command commands[] = {
     {"remove_other_addons", started, remove_other_addons, {"client", "kept"}},
     {"toggle_pin_addon", now, toggle_pin_addon, {"client", "provider", "externalId", "pinned"}},
     {"scan_addon_health", started, scan_addon_health, {"client"}},
-    {"clean_addon_folders", started, clean_addon_folders, {"client", "folders"}},
+    {"clean_addon_folders", started, clean_addon_folders, {"client", "folders", "onlyEmpty"}},
 
     // Add-on catalogues
     {"search_addons",

@@ -32,6 +32,10 @@ TEST(Health, FindsAndCleansWhatTheGameCannotUse) {
     EXPECT_THAT(
         issues, ElementsAre("A empty_folder", "b empty_folder", "Blizzard missing_toc", "c empty_folder"));
 
+    // Boss mods and auras play the player's own sounds from such folders.
+    EXPECT_THAT(clean_addon_folders(client, {"b", "Blizzard"}, true), ElementsAre("b"));
+    EXPECT_TRUE(fs::exists(addons / "Blizzard/Inner/Inner.toc"));
+
     write_file(home.path() / "x/kept", "");
     fs::create_directory_symlink(home.path() / "x", addons / "Link");
     EXPECT_THAT(clean_addon_folders(client,

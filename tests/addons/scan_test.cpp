@@ -218,6 +218,28 @@ TEST(Scan, TellsVersionsApartThatBeginAlike) {
         EXPECT_FALSE(names_version(version, "Bartender4-4.17.2.zip")) << version;
 }
 
+TEST(Scan, AnOlderReleaseIsNoUpdate) {
+    struct {
+        const char *installed, *release;
+        AddonStatus status;
+    } constexpr cases[] = {
+        {"9.6.1", "9.5", AddonStatus::up_to_date},
+        {"9.6", "9.10", AddonStatus::update_available},
+        {"v9.10", "9.6", AddonStatus::up_to_date},
+        {"9.6", "9.6.0", AddonStatus::up_to_date},
+        {"9.6b", "9.5", AddonStatus::update_available},  // nobody can tell which is newer
+        {"", "9.5", AddonStatus::update_available},
+    };
+    for (const auto& [installed, release, status] : cases) {
+        InstalledAddon row{
+            .provider = Provider::wow_interface, .externalId = "5", .installedVersion = installed};
+        CatalogueAnswers answers;
+        answers.newest[{Provider::wow_interface, "5"}] = {release};
+        check_newest_version(row, answers);
+        EXPECT_EQ(row.status, status) << installed << " " << release;
+    }
+}
+
 TEST(Scan, SortsByStatusAndName) {
     std::vector<InstalledAddon> rows(4);
     rows[0].name = "alpha", rows[0].status = AddonStatus::unknown;

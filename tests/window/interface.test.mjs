@@ -221,6 +221,12 @@ test("the second half of a double click presses nothing that has just come under
   const before = await program.evaluate(() => document.querySelectorAll(".addon-row").length);
   await doubleClick("[aria-label='Uninstall Bagnon']");
   await until("the removal", async () => (await rowOf(program, "Bagnon")) === null);
+  await program.evaluate(() => {
+    // A slower click, on the row that has slid under the pointer.
+    const bin = document.querySelector("[aria-label^='Uninstall']");
+    bin.dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 1 }));
+  });
+  await program.sees("Removed Bagnon alone");
   await program.click(".nav-item", "WTF Backups");
   await program.click(".stage-tab", "SavedVariables");
   await program.find("button[aria-label^='Backup & Reset']");

@@ -330,7 +330,7 @@ test("an add-on that no catalogue has is removed only after a question", async (
   expect(core.called("uninstall_addon")).toEqual([]);
   expect(overlays.isOpen("question")).toBe(true);
   const { agree, question } = await import("../src/state/question");
-  expect(question.value?.text).toContain("its folder is deleted");
+  expect(question.value?.text).toContain("the folder My Notes is deleted");
   agree();
   installing.askToUninstall(addon("Bagnon"));
   await settled();

@@ -1189,8 +1189,8 @@ export const core = {
     invoke<MarketAutoUpload>("check_market_auto_sync", { client, realm }),
   check_ota_ui_update: () =>
     invoke<OtaUiUpdate | null>("check_ota_ui_update"),
-  clean_addon_folders: (client: WowClient, folders: string[]) =>
-    invoke<string[]>("clean_addon_folders", { client, folders }),
+  clean_addon_folders: (client: WowClient, folders: string[], onlyEmpty: boolean | null = null) =>
+    invoke<string[]>("clean_addon_folders", { client, folders, onlyEmpty }),
   clear_ota_ui: () =>
     invoke<null>("clear_ota_ui"),
   codex_delete_comment: (commentId: number) =>

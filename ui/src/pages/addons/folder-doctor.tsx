@@ -5,30 +5,31 @@ import { Modal } from "../../widgets/modal";
 
 export function FolderDoctorModal() {
   const issues = doctor.issues.value;
+  const empty = doctor.empty.value;
   const isCleaning = doctor.cleaning.value;
   const title = `AddOn Folder Doctor — ${selected.value?.name}`;
   return (
     <Modal overlay="folderDoctor" class="share-modal" title={title}>
       <h2>{title}</h2>
       <p>
-        Scans <code>Interface/AddOns</code> for empty or broken folders missing a <code>.toc</code> file
+        Scans <code>Interface/AddOns</code> for empty folders and those without a <code>.toc</code> file
         (never touches Blizzard or valid addons).
       </p>
       {doctor.issues.isKnown.value && issues.length === 0 && (
         <p class="detail-empty-tab">All clean! No empty or broken addon folders detected.</p>
       )}
       <ul class="pack-addon-list">
-        {issues.map(({ folderName, reason }) => (
-          <li key={folderName} class="pack-addon-row">
+        {issues.map((issue) => (
+          <li key={issue.folderName} class="pack-addon-row">
             <div class="info">
-              <b>{folderName}</b>
-              <div class="meta">{reason}</div>
+              <b>{issue.folderName}</b>
+              <div class="meta">{issue.reason}</div>
             </div>
             <button
               class="danger"
               disabled={isCleaning}
-              aria-label={`Remove ${folderName}`}
-              onClick={() => doctor.clean([folderName])}
+              aria-label={`Remove ${issue.folderName}`}
+              onClick={() => doctor.remove(issue)}
             >
               Remove
             </button>
@@ -37,13 +38,14 @@ export function FolderDoctorModal() {
       </ul>
       <footer class="modal-footer">
         <button onClick={() => overlays.close("folderDoctor")}>Close</button>
-        {issues.length > 0 && (
+        {empty.length > 0 && (
           <button
             class="danger"
             disabled={isCleaning}
-            onClick={() => doctor.clean(issues.map(({ folderName }) => folderName))}
+            title="Removes the empty folders"
+            onClick={doctor.cleanEmpty}
           >
-            {isCleaning ? "Cleaning..." : `Clean All (${issues.length})`}
+            {isCleaning ? "Cleaning..." : `Clean All (${empty.length})`}
           </button>
         )}
       </footer>

@@ -3,6 +3,7 @@ import { bareVersion, countLabel, providerLabel } from "../../format";
 import { openInstalledAddonDetails } from "../../state/addons/details";
 import * as installing from "../../state/addons/installing";
 import { identity, isOfCatalogue } from "../../state/addons/rows";
+import { showInfo } from "../../state/toast";
 import { InstallProgressBar, Thumb } from "../../widgets/addon";
 import { PinIcon, TrashIcon, UndoIcon } from "../../widgets/icons";
 
@@ -19,6 +20,26 @@ function versionLine({ name, installedVersion, latestVersion, status, folders }:
   const latest = bareVersion(latestVersion, names);
   const next = latest && latest !== current && status !== "up_to_date" ? ` → ${latest}` : "";
   return `${current || "Installed"}${next}${folders.length > 1 ? ` • ${countLabel(folders.length, "folder")}` : ""}`;
+}
+
+/** The add-on that was removed by a pointer which has not moved since: the next row slides under it. */
+let removed: InstalledAddon | null = null;
+
+function remove(addon: InstalledAddon, click: MouseEvent): void {
+  if (removed && removed.id !== addon.id)
+    return showInfo(`Removed ${removed.name} alone. Move the pointer to remove ${addon.name}, too.`);
+  const isByPointer = click.detail > 0;
+  if (isByPointer) {
+    removed = addon;
+    const handTremor = 8;
+    const look = ({ clientX, clientY }: PointerEvent) => {
+      if (Math.hypot(clientX - click.clientX, clientY - click.clientY) < handTremor) return;
+      removed = null;
+      removeEventListener("pointermove", look);
+    };
+    addEventListener("pointermove", look);
+  }
+  installing.askToUninstall(addon);
 }
 
 function RowActions({ addon }: { addon: InstalledAddon }) {
@@ -66,7 +87,7 @@ function RowActions({ addon }: { addon: InstalledAddon }) {
         disabled={isBusy}
         title="Uninstall addon"
         aria-label={`Uninstall ${addon.name}`}
-        onClick={() => installing.askToUninstall(addon)}
+        onClick={(click) => remove(addon, click)}
       >
         <TrashIcon />
       </button>

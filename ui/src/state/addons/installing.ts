@@ -217,10 +217,11 @@ export async function uninstall(addon: InstalledAddon): Promise<void> {
 /** What no catalogue has, or has no more, cannot be fetched again. */
 export function askToUninstall(addon: InstalledAddon): void {
   if (isOfCatalogue(addon) && !addon.notice) return void uninstall(addon);
-  const { length } = addon.folders;
+  const { folders } = addon;
+  const all = folders.length > 1 ? `the folders ${folders.join(", ")} are` : `the folder ${folders[0]} is`;
   askFirst({
     title: `Uninstall ${addon.name}?`,
-    text: `No catalogue has this addon: once ${length > 1 ? `its ${length} folders are` : "its folder is"} deleted, Tallowick cannot bring it back.`,
+    text: `No catalogue has this addon: once ${all} deleted, Tallowick cannot bring it back.`,
     answer: "Uninstall",
     run: () => uninstall(addon),
   });
