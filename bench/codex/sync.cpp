@@ -137,7 +137,7 @@ int main() {
         first.measure(sync);
         for (const auto& found : find_companion_saved_variables(client))
             fs::last_write_time(found.file, fs::file_time_type::clock::now());
-        for (auto* cost : {&cooldowns, &again}) cost->measure([&] { read_tradeskill_cooldowns(client); });
+        for (auto* cost : {&cooldowns, &again}) cost->measure([&] { recorded_cooldowns(client); });
     }
     for (const auto& cost : {digests, all, nothing, sending, first, cooldowns, again}) {
         std::printf("%-32s %5.2f s, %4.1f times, %4ld MB\n",

@@ -355,6 +355,7 @@ local function cleanCooldown(entry, characterTime, now)
         readyAt = readyAt,
         duration = duration and duration <= core.MAX_COOLDOWN_SECONDS and floor(duration) or nil,
         recordedAt = recordedAt and floor(recordedAt),
+        group = entry.group,
     }
 end
 

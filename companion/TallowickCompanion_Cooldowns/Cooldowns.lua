@@ -11,7 +11,8 @@ local GLOBAL_COOLDOWN_SECONDS = 10
 local DAY_SECONDS = 86400
 
 -- Clients are told apart by the ten thousands of their interface version. Cooldowns without a name in
--- `notable` are tracked only when they last an hour or more.
+-- `notable` are tracked only when they last an hour or more. Those of alchemists are all transmutes, which
+-- share one cooldown.
 local KNOWN = {
     { 1, "item", 15846, "Salt Shaker", "Leatherworking" },
     { 1, "spell", 18560, "Mooncloth", "Tailoring" },
@@ -129,7 +130,7 @@ end
 local function entryKey(label) return "cd:" .. label:lower() end
 
 -- Records one cooldown. A reading of "ready" is authoritative when the game cannot mean "not loaded yet".
-local function recordCooldown(cooldowns, now, label, profession, remaining, duration, isAuthoritative)
+local function recordCooldown(cooldowns, now, label, profession, remaining, duration, isAuthoritative, group)
     remaining = max(0, numberOr(remaining, 0))
     if remaining > MAX_SECONDS then return end
     local key = entryKey(label)
@@ -151,6 +152,7 @@ local function recordCooldown(cooldowns, now, label, profession, remaining, dura
         readyAt = readyAt,
         duration = duration > 0 and duration or nil,
         recordedAt = now,
+        group = group or tracked and tracked.group,
     }
 end
 
@@ -199,7 +201,9 @@ local function scanEntry(cooldowns, now, kind, id, name, profession)
     if isSecret(start) or isSecret(duration) or isSecret(enabled) then return end
     local remaining = remainingTime(start, duration, enabled)
     local isReadyItem = kind == "item" and start == 0 and duration == 0 and enabled ~= 0 and enabled ~= false
-    recordCooldown(cooldowns, now, label, profession, remaining, remaining > 0 and duration or 0, isReadyItem)
+    local group = profession == "Alchemy" and "Transmute" or nil
+    recordCooldown(cooldowns, now, label, profession, remaining, remaining > 0 and duration or 0, isReadyItem,
+        group)
 end
 
 local function scanKnown()

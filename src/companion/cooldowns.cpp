@@ -6,7 +6,6 @@
 
 #include "clock.h"
 #include "file_stamps.h"
-#include "installation.h"
 #include "lua_fields.h"
 #include "recordings.h"
 #include "sort.h"
@@ -36,6 +35,12 @@ std::uint64_t corrected(std::uint64_t readyAt, std::uint64_t reference) {
     return fits ? unwrapped : reference;
 }
 
+// Older companions note no group. All transmutes have one beginning: "Transmute: Arcanite".
+std::string_view beginning_of(std::string_view name) {
+    const auto end = name.find(':');
+    return end == name.npos ? "" : trim(name.substr(0, end));
+}
+
 std::optional<TradeskillCooldown> read_cooldown(const LuaValue& entry, std::uint64_t seen) {
     const auto& table = entry.table();
     const auto readyAt = whole(table, "readyAt"), recordedAt = whole(table, "recordedAt");
@@ -45,11 +50,24 @@ std::optional<TradeskillCooldown> read_cooldown(const LuaValue& entry, std::uint
         readyAt > 0 ? corrected(readyAt, recordedAt > 0 ? recordedAt : seen) : 0,
         std::min(whole(table, "duration"), longestCooldown),
         recordedAt};
+    cooldown.group = text_or(table, "group", beginning_of(cooldown.name));
     return cooldown.readyAt > 0 ? std::optional(std::move(cooldown)) : std::nullopt;
 }
 
 bool is_unknown(std::string_view key, std::string_view name) {
     return trim(name).empty() || equal_ignoring_case(name, "unknown") || key.ends_with(" - Unknown");
+}
+
+// What shares a cooldown is ready again at one time, whenever each of them was looked at.
+void align_groups(std::vector<TradeskillCooldown>& cooldowns) {
+    std::map<std::string, std::uint64_t> readyAt;
+    for (const auto& cooldown : cooldowns) {
+        auto& latest = readyAt[cooldown.group];
+        latest = std::max(latest, cooldown.readyAt);
+    }
+    for (auto& cooldown : cooldowns) {
+        if (!cooldown.group.empty()) cooldown.readyAt = readyAt[cooldown.group];
+    }
 }
 
 // Of cooldowns with one name the latest, by the time at which they end.
@@ -61,6 +79,7 @@ void put_in_order(std::vector<TradeskillCooldown>& cooldowns) {
     }
     cooldowns.clear();
     for (auto& [name, cooldown] : latest) cooldowns.push_back(std::move(cooldown));
+    align_groups(cooldowns);
     sort_by(cooldowns,
         [](const TradeskillCooldown& cooldown) { return std::pair(cooldown.readyAt, lower(cooldown.name)); });
 }
@@ -98,20 +117,26 @@ std::vector<TradeskillCharacter> characters_in(const CompanionSavedVariables& fo
     });
 }
 
+// A copied account folder holds the same characters as they once were.
+void keep_newest(std::vector<TradeskillCharacter>& characters) {
+    sort_by(characters, [](const auto& character) { return std::pair(character.key, ~character.lastSeen); });
+    const auto older = std::ranges::unique(characters, {}, &TradeskillCharacter::key);
+    characters.erase(older.begin(), older.end());
+}
+
 }  // namespace
 
-TradeskillCooldowns read_tradeskill_cooldowns(const WowClient& client) {
-    TradeskillCooldowns result;
-    result.companionInstalled = is_companion_installed(client);
+std::vector<TradeskillCharacter> recorded_cooldowns(const WowClient& client) {
+    std::vector<TradeskillCharacter> characters;
     for (const auto& found : find_companion_saved_variables(client)) {
-        for (auto& character : characters_in(found)) result.characters.push_back(std::move(character));
+        for (auto& character : characters_in(found)) characters.push_back(std::move(character));
     }
-    for (auto& character : result.characters) put_in_order(character.cooldowns);
-    sort_by(result.characters, [](const TradeskillCharacter& character) {
+    keep_newest(characters);
+    for (auto& character : characters) put_in_order(character.cooldowns);
+    sort_by(characters, [](const TradeskillCharacter& character) {
         return std::pair(character.cooldowns.empty(), lower(character.name));
     });
-    result.hasData = !result.characters.empty() && !result.characters.front().cooldowns.empty();
-    return result;
+    return characters;
 }
 
 }  // namespace tallowick

@@ -16,6 +16,7 @@ struct TradeskillCooldown {
     std::uint64_t readyAt = 0;
     std::uint64_t duration = 0;
     std::uint64_t recordedAt = 0;
+    std::string group;  // all crafts of one group share their cooldown
 };
 
 constexpr auto describe(Type<TradeskillCooldown>) {
@@ -24,7 +25,8 @@ constexpr auto describe(Type<TradeskillCooldown>) {
         field<&TradeskillCooldown::profession>,
         field<&TradeskillCooldown::readyAt>,
         field<&TradeskillCooldown::duration>,
-        field<&TradeskillCooldown::recordedAt>);
+        field<&TradeskillCooldown::recordedAt>,
+        field<&TradeskillCooldown::group>(left_out));
 }
 
 struct TradeskillCharacter {
@@ -61,7 +63,7 @@ constexpr auto describe(Type<TradeskillCooldowns>) {
         field<&TradeskillCooldowns::characters>);
 }
 
-// The command. Characters with cooldowns come first; their cooldowns are in the order in which they end.
-TradeskillCooldowns read_tradeskill_cooldowns(const WowClient& client);
+// Characters with cooldowns come first; their cooldowns are in the order in which they end.
+std::vector<TradeskillCharacter> recorded_cooldowns(const WowClient& client);
 
 }  // namespace tallowick

@@ -170,9 +170,12 @@ CompanionLink link_companion_characters(GuidePersistedState& state,
     result.changed = drop_unused_characters(state, seen);
     for (const auto& one : seen) {
         auto* known = find_linked(state, one.live, clientId);
+        const auto& charKey = one.live.charKey;
+        if (!known && is_removed(state, charKey, clientId, one.live.lastSeen)) continue;
         if (!known && state.characters.size() >= mostCharacters) continue;
         auto& character = known ? *known : add_seen_character(state, one.live, clientId);
         result.changed |= !known;
+        result.changed |= take_back(state, charKey, clientId);
         result.changed |= link(character, one.live, clientId);
         result.changed |= take_over_changes(character, one, guide.packId);
         result.changed |= fill_settings(character, one.live, guide.dataset);

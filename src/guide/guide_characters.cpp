@@ -42,6 +42,30 @@ GuideCharacterRecord& append_character(
     return character;
 }
 
+bool is_removed(const GuidePersistedState& state, std::string_view charKey,
+    const std::optional<std::string>& clientId, std::uint64_t lastSeen) {
+    return std::ranges::any_of(state.removed, [&](const RemovedCharacter& it) {
+        return it.charKey == charKey && it.clientId == clientId && credible_time(lastSeen) <= it.removedAt;
+    });
+}
+
+void remove_character(GuidePersistedState& state, std::string_view id) {
+    const auto character = find_character(state, id);
+    if (character.charKey)
+        state.removed.push_back({*character.charKey, character.clientId, unix_time_secs()});
+    auto& characters = state.characters;
+    std::erase_if(characters, [&](const auto& it) { return it.id == id; });
+    std::erase_if(state.lastCharacterByClient, [&](const auto& it) { return it.second == id; });
+    if (state.lastCharacterId == id)
+        state.lastCharacterId = characters.empty() ? std::nullopt : std::optional(characters.front().id);
+}
+
+bool take_back(
+    GuidePersistedState& state, std::string_view charKey, const std::optional<std::string>& clientId) {
+    return 0 != std::erase_if(state.removed,
+                    [&](const auto& it) { return it.charKey == charKey && it.clientId == clientId; });
+}
+
 void touch(GuideCharacterRecord& character) {
     character.updatedAt = std::max(unix_time_secs(), credible_time(character.updatedAt));
 }

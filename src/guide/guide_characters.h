@@ -21,6 +21,17 @@ std::string make_character_id(std::string_view name, std::string_view realm = {}
 GuideCharacterRecord& append_character(
     GuidePersistedState& state, std::string_view name, std::string_view realm = {});
 
+// Whether the player has removed this character of the game, and the game has not seen it since.
+bool is_removed(const GuidePersistedState& state, std::string_view charKey,
+    const std::optional<std::string>& clientId, std::uint64_t lastSeen);
+
+// Takes a character off the list. What the game recorded of it does not bring it back.
+void remove_character(GuidePersistedState& state, std::string_view id);
+
+// Forgets that the character was removed; gives whether it was.
+bool take_back(
+    GuidePersistedState& state, std::string_view charKey, const std::optional<std::string>& clientId);
+
 // Notes that the character has changed now. Its time never goes back, even where the clock does: the newer
 // side wins when the game has changed it too.
 void touch(GuideCharacterRecord& character);

@@ -8,6 +8,7 @@
 #include "guide_characters.h"
 #include "guide_files.h"
 #include "guide_state.h"
+#include "installation.h"
 #include "official_guide.h"
 #include "step_progress.h"
 #include "text.h"
@@ -164,12 +165,7 @@ GuideStateJson delete_guide_character(
     GuideStore& guide, const ChosenClient& client, const std::string& characterId) {
     const std::lock_guard guard(guide.lock);
     guide.progress.update([&](GuidePersistedState& state) {
-        auto& characters = state.characters;
-        if (!std::erase_if(characters, [&](const auto& it) { return it.id == characterId; }))
-            throw Failure("Character not found.");
-        std::erase_if(state.lastCharacterByClient, [&](const auto& it) { return it.second == characterId; });
-        if (state.lastCharacterId == characterId)
-            state.lastCharacterId = characters.empty() ? std::nullopt : std::optional(characters.front().id);
+        remove_character(state, characterId);
         return true;
     });
     guide.packs.forget_progress(characterId);
@@ -260,6 +256,21 @@ GuideStateJson catch_up_guide_by_level(GuideStore& guide, const ChosenClient& cl
     };
     if (guide.progress.update(catchUp)) sync_companion_guide_files(guide, client);
     return build_guide_state(guide, client, {.syncNote = note});
+}
+
+TradeskillCooldowns read_tradeskill_cooldowns(GuideStore& guide, const WowClient& client) {
+    TradeskillCooldowns result{is_companion_installed(client), false, recorded_cooldowns(client)};
+    try {
+        const std::lock_guard guard(guide.lock);
+        const auto& state = guide.progress.read();
+        std::erase_if(result.characters, [&](const TradeskillCharacter& character) {
+            return is_removed(state, character.key, client.id, character.lastSeen);
+        });
+    } catch (const Failure&) {
+        // Where the guide cannot be read, nobody is known to be removed.
+    }
+    result.hasData = !result.characters.empty() && !result.characters.front().cooldowns.empty();
+    return result;
 }
 
 std::string export_guide_backup(GuideStore& guide) {

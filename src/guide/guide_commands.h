@@ -1,5 +1,6 @@
 #pragma once
 
+#include "cooldowns.h"
 #include "guide_state.h"
 #include "http.h"
 
@@ -24,6 +25,9 @@ GuideStateJson delete_guide_character(
     GuideStore& guide, const ChosenClient& client, const std::string& characterId);
 GuideStateJson update_guide_route_settings(GuideStore& guide, const ChosenClient& client,
     const std::string& characterId, GuideRouteSettings settings);
+
+// The profession cooldowns of all characters but those that the player has removed.
+TradeskillCooldowns read_tradeskill_cooldowns(GuideStore& guide, const WowClient& client);
 
 // Progress
 GuideStateJson set_guide_step_status(GuideStore& guide, const ChosenClient& client,

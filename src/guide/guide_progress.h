@@ -130,6 +130,19 @@ constexpr auto describe(Type<GuideCharacterRecord>) {
         field<&GuideCharacterRecord::keptAt>(or_default | left_out));
 }
 
+// A character of the game that the player does not want to see any more.
+struct RemovedCharacter {
+    std::string charKey;
+    std::optional<std::string> clientId;
+    std::uint64_t removedAt = 0;
+};
+
+constexpr auto describe(Type<RemovedCharacter>) {
+    return record(field<&RemovedCharacter::charKey>,
+        field<&RemovedCharacter::clientId>(left_out),
+        field<&RemovedCharacter::removedAt>);
+}
+
 // The content of guide_progress.json.
 struct GuidePersistedState {
     std::uint32_t version = 1;
@@ -138,6 +151,7 @@ struct GuidePersistedState {
     std::optional<std::string> lastCharacterId;  // the character selected last
     std::map<std::string, std::string> lastCharacterByClient;
     std::vector<GuideCharacterRecord> characters;
+    std::vector<RemovedCharacter> removed;
 };
 
 constexpr auto describe(Type<GuidePersistedState>) {
@@ -146,7 +160,8 @@ constexpr auto describe(Type<GuidePersistedState>) {
         field<&GuidePersistedState::activePackId>(left_out),
         field<&GuidePersistedState::lastCharacterId>(needed_in_array),
         field<&GuidePersistedState::lastCharacterByClient>(or_default),
-        field<&GuidePersistedState::characters>);
+        field<&GuidePersistedState::characters>,
+        field<&GuidePersistedState::removed>(or_default | left_out));
 }
 
 // What the page shows; most of the guide's commands answer with it.

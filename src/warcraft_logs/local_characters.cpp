@@ -75,7 +75,7 @@ const WclLinkedCharacter* find_linked(
 
 std::vector<WtfCharacter> scan_wtf_characters(
     const WowClient& client, const std::vector<WclLinkedCharacter>& linked) {
-    const auto recorded = read_tradeskill_cooldowns(client).characters;
+    const auto recorded = recorded_cooldowns(client);
     std::vector<WtfCharacter> characters;
     const auto is_known = [&](const CharacterFolder& folder) {
         return std::ranges::any_of(

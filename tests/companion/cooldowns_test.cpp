@@ -18,13 +18,18 @@ std::string noted(const std::string& name, std::uint64_t readyAt) {
            ", recordedAt = " + std::to_string(recorded) + " }, ";
 }
 
-std::vector<std::string> cooldowns_of(const std::string& characters) {
+std::vector<std::string> cooldowns_of(
+    const std::string& characters, const std::string& ofCopiedAccount = "") {
     const TemporaryFolder folder;
     const WowClient client{.path = folder.path(), .addonsPath = folder.path() / "Interface/AddOns"};
-    write_file(folder.path() / "WTF/Account/ONE/SavedVariables/TallowickCompanion.lua",
-        "TallowickCompanionDB = { characters = { " + characters + " } }");
+    const auto save = [&](const std::string& account, const std::string& content) {
+        write_file(folder.path() / "WTF/Account" / account / "SavedVariables/TallowickCompanion.lua",
+            "TallowickCompanionDB = { characters = { " + content + " } }");
+    };
+    save("ONE", characters);
+    if (!ofCopiedAccount.empty()) save("ONE (copy)", ofCopiedAccount);
     std::vector<std::string> found;
-    for (const auto& character : read_tradeskill_cooldowns(client).characters) {
+    for (const auto& character : recorded_cooldowns(client)) {
         for (const auto& cooldown : character.cooldowns) {
             const auto left = static_cast<std::int64_t>(cooldown.readyAt - recorded);
             found.push_back(character.name + ": " + cooldown.name + " " + std::to_string(left));
@@ -53,6 +58,22 @@ TEST(Cooldowns, AreListedOnceTheSoonestFirstAndForNobodyWithoutAName) {
         noted("Mooncloth", recorded + 9) + noted("mooncloth ", recorded + 5) + noted("Salt", recorded + 7);
     EXPECT_THAT(cooldowns_of(character("Anna", anna) + character("Unknown", noted("Salt", recorded))),
         ElementsAre("Anna: Salt 7", "Anna: Mooncloth 9"));
+}
+
+TEST(Cooldowns, AreThoseOfTheNewestRecordWhereAnAccountWasCopied) {
+    const auto seen = [](std::uint64_t lastSeen, std::uint64_t readyAt) {
+        return "[\"Hill - Anna\"] = { name = \"Anna\", lastSeen = " + std::to_string(lastSeen) +
+               ", cooldowns = { " + noted("Mooncloth", recorded + readyAt) + "} }, ";
+    };
+    EXPECT_THAT(cooldowns_of(seen(9, 500), seen(4, 1)), ElementsAre("Anna: Mooncloth 500"));
+    EXPECT_THAT(cooldowns_of(seen(4, 1), seen(9, 500)), ElementsAre("Anna: Mooncloth 500"));
+}
+
+TEST(Cooldowns, OfTransmutesAreOne) {
+    const auto transmutes = noted("Transmute: Arcanite", recorded + 500) +
+                            noted("Transmute: Earth to Life", recorded + 3) + noted("Salt", recorded + 4);
+    EXPECT_THAT(cooldowns_of(character("Anna", transmutes)),
+        ElementsAre("Anna: Salt 4", "Anna: Transmute: Arcanite 500", "Anna: Transmute: Earth to Life 500"));
 }
 
 }  // namespace

@@ -19,7 +19,8 @@ test("a transmute is recorded with the time it is ready", function()
     local game = play()
     local now = game:time()
     same({ ["cd:transmute: arcanite"] = { name = "Transmute: Arcanite", profession = "Alchemy",
-        duration = 20 * HOUR, readyAt = now + 19 * HOUR, recordedAt = now } }, cooldowns(game))
+        group = "Transmute", duration = 20 * HOUR, readyAt = now + 19 * HOUR, recordedAt = now } },
+        cooldowns(game))
 end)
 
 test("the game's clock wraps after 49 days", function()

@@ -5,6 +5,7 @@
 
 #include <csignal>
 
+#include "clock.h"
 #include "digest.h"
 #include "failure_of.h"
 #include "guide_commands.h"
@@ -54,6 +55,29 @@ TEST_F(Guide, BeginsAfreshOnlyWhereThereWasNothing) {
     fs::create_directory(folder.path() / "guide_progress.json");
     EXPECT_THAT(failure_of([&] { add_guide_character(guide, std::nullopt, "Jaina"); }),
         HasSubstr("Failed reading guide progress: "));
+}
+
+TEST_F(Guide, LosesARemovedCharacterUntilTheGameHasSeenItAgain) {
+    const auto game = folder.path() / "game";
+    const WowClient client{.id = "c", .path = game, .addonsPath = game / "Interface/AddOns"};
+    const auto play = [&](std::uint64_t lastSeen) {
+        write_file(game / "WTF/Account/ONE/SavedVariables/TallowickCompanion.lua",
+            "TallowickCompanionDB = {\n[\"characters\"] = {\n[\"X - Thrall\"] = { [\"name\"] = \"Thrall\", "
+            "[\"realm\"] = \"X\", [\"lastSeen\"] = " +
+                std::to_string(lastSeen) +
+                ", [\"cooldowns\"] = { [\"a\"] = { [\"readyAt\"] = 5 } } },\n},\n}\n");
+    };
+    const auto shown = [&] {
+        const auto state = read_json<GuideStatePayload>(get_guide_state(guide, client, std::nullopt).json);
+        return std::pair(state.characters.size(), read_tradeskill_cooldowns(guide, client).hasData);
+    };
+    play(50);
+    EXPECT_EQ(shown(), std::pair(1ul, true));
+    delete_guide_character(guide, client, "x-thrall");
+    EXPECT_EQ(shown(), std::pair(0ul, false));
+    play(unix_time_secs() + 60);
+    EXPECT_EQ(shown(), std::pair(1ul, true));
+    EXPECT_TRUE(progress().removed.empty());
 }
 
 // Runs it where nothing can be written.

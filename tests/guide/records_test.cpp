@@ -50,7 +50,7 @@ TEST(GuideRecords, SayWhatIsWrong) {
     EXPECT_EQ(
         error_of<GuideClassPlan>(R"({"class":"druid","defaultSpec":"feral"})"), "missing field `specs`");
     EXPECT_EQ(error_of<GuidePersistedState>(R"([1,"g"])"),
-        "invalid length 3, expected struct GuidePersistedState with 6 elements");
+        "invalid length 3, expected struct GuidePersistedState with 7 elements");
     EXPECT_EQ(error_of<GuideRouteSettings>(R"({"race":null})"), "invalid type: null, expected a string");
     EXPECT_EQ(error_of<GuideCharacterRecord>(R"({"id":"a","name":"A","progress":{"s":null}})"),
         "invalid type: null, expected a string");

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { TradeskillCharacter, TradeskillCooldown } from "../src/bridge/records";
 import { cooldownCountdown } from "../src/format";
-import { newlyReady } from "../src/state/cooldowns";
+import { craftsOf, newlyReady, withClients } from "../src/state/cooldowns";
 
 const day = 86_400;
 const recordedAt = 1_790_000_000;
@@ -26,12 +26,29 @@ const character = (name: string, cooldowns: TradeskillCooldown[]): TradeskillCha
 
 test("a craft is told as ready once, and never when it was before", () => {
   const anna = character("Anna", [cooldown("Salt", 100), cooldown("Mooncloth", 200)]);
-  const news = (now: number, list = [anna]) => newlyReady("client", list, now).map(({ name }) => name);
+  const news = (now: number, list = [anna]) => newlyReady("client", list, now);
   expect(news(150)).toEqual([]);
   expect(news(200)).toEqual(["Anna's Mooncloth"]);
   expect(news(300)).toEqual([]);
   const again = [character("Anna", [cooldown("Mooncloth", 400)])];
   expect([news(350, again), news(400, again)]).toEqual([[], ["Anna's Mooncloth"]]);
+});
+
+test("transmutes are one craft, of which one message tells", () => {
+  const transmutes = ["Arcanite", "Earth to Life", "Fire to Earth"].map((made) => ({
+    ...cooldown(`Transmute: ${made}`, 200),
+    group: "Transmute",
+  }));
+  const berta = character("Berta", [cooldown("Salt", 100), ...transmutes]);
+  expect(craftsOf(berta).map(({ length }) => length)).toEqual([1, 3]);
+  const news = [50, 250].map((now) => newlyReady("client", [berta], now));
+  expect(news).toEqual([[], ["Berta's Salt", "Berta's Transmute: Arcanite"]]);
+});
+
+test("the same name in two clients is told with the client", () => {
+  const news = ["Era", "Forever"].map((client) => ({ name: "Anna's Salt", client }));
+  const told = withClients([...news, { name: "Carla's Salt", client: "Era" }]).map(({ name }) => name);
+  expect(told).toEqual(["Anna's Salt (Era)", "Anna's Salt (Forever)", "Carla's Salt"]);
 });
 
 test("the time that is left is told in its two largest parts", () => {

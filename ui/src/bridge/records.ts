@@ -928,6 +928,7 @@ export interface TradeskillCooldown {
   readyAt: number;
   duration: number;
   recordedAt: number;
+  group?: string;
 }
 
 export interface TradeskillCooldowns {

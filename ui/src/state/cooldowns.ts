@@ -15,8 +15,23 @@ export const now = signal(Math.floor(Date.now() / 1000));
 export const characters = computed(
   () => cooldowns.value?.characters.filter((one) => one.cooldowns.length > 0) ?? [],
 );
-const all = computed(() => characters.value.flatMap((character) => character.cooldowns));
-export const isReady = ({ readyAt }: TradeskillCooldown): boolean => readyAt <= now.value;
+
+/** What shares one cooldown, such as all transmutes, is one craft: only one of them can be made. */
+export type Craft = [TradeskillCooldown, ...TradeskillCooldown[]];
+
+export function craftsOf({ cooldowns }: TradeskillCharacter): Craft[] {
+  const crafts = new Map<string, Craft>();
+  for (const cooldown of cooldowns) {
+    const key = cooldown.group ? `group ${cooldown.group}` : cooldown.id;
+    const known = crafts.get(key);
+    if (known) known.push(cooldown);
+    else crafts.set(key, [cooldown]);
+  }
+  return [...crafts.values()];
+}
+
+const all = computed(() => characters.value.flatMap(craftsOf));
+export const isReady = ([{ readyAt }]: Craft): boolean => readyAt <= now.value;
 export const readyCount = computed(() => all.value.filter(isReady).length);
 export const totalCount = computed(() => all.value.length);
 
@@ -30,34 +45,43 @@ export async function loadCooldowns(client = selected.value): Promise<void> {
 const pending = new Set<string>();
 const notified = new Set<string>();
 
-/** The cooldowns that ran out since the last look. One that was ready before it was ever seen is no news. */
-export function newlyReady(
-  client: string,
-  list: readonly TradeskillCharacter[],
-  now: number,
-): { name: string }[] {
-  const news: { name: string }[] = [];
-  for (const { account, key, name, cooldowns } of list) {
-    for (const cooldown of cooldowns) {
-      const id = [client, account, key, cooldown.name.trim().toLowerCase()].join(":");
-      const ready = `${id}:${cooldown.readyAt}`;
-      if (cooldown.readyAt > now) pending.add(id);
+/** The crafts whose cooldown ran out since the last look. One that was ready before it was ever seen is no news. */
+export function newlyReady(client: string, list: readonly TradeskillCharacter[], now: number): string[] {
+  const news: string[] = [];
+  for (const character of list) {
+    for (const [{ name, group, readyAt }] of craftsOf(character)) {
+      const id = [client, character.key, (group || name).trim().toLowerCase()].join(":");
+      const ready = `${id}:${readyAt}`;
+      if (readyAt > now) pending.add(id);
       else if (pending.delete(id) && !notified.has(ready)) {
         notified.add(ready);
-        news.push({ name: `${name}'s ${cooldown.name}` });
+        news.push(`${character.name}'s ${name}`);
       }
     }
   }
   return news;
 }
 
+/** Two clients may have a Maerwyn each, whose Mooncloth is ready: then the client is told, too. */
+export const withClients = (news: readonly { name: string; client: string }[]): { name: string }[] =>
+  news.map((one) => {
+    const isShared = news.some((other) => other !== one && other.name === one.name);
+    return isShared ? { name: `${one.name} (${one.client})` } : one;
+  });
+
 export function startCooldownClock(): void {
   setInterval(() => (now.value = Math.floor(Date.now() / 1000)), clockTickMs);
   effect(() => {
     const news = list.value.flatMap((client) =>
-      newlyReady(client.id, cooldowns.of(client).value?.characters ?? [], now.value),
+      newlyReady(client.id, cooldowns.of(client).value?.characters ?? [], now.value).map((name) => ({
+        name,
+        client: client.name,
+      })),
     );
     if (news.length > 0)
-      void desktopApi.sendDesktopNotification("Tallowick — Tradeskill Cooldown Ready!", firstNames(news));
+      void desktopApi.sendDesktopNotification(
+        "Tallowick — Tradeskill Cooldown Ready!",
+        firstNames(withClients(news)),
+      );
   });
 }

@@ -5,11 +5,13 @@ import { selected, selectedId } from "../../state/clients";
 import {
   characters,
   cooldowns,
+  craftsOf,
   isReady,
   loadCooldowns,
   now,
   readyCount,
   totalCount,
+  type Craft,
 } from "../../state/cooldowns";
 import { loadMarket, snapshot } from "../../state/market/prices";
 import { ProfitPill } from "../../widgets/game/badges";
@@ -112,50 +114,60 @@ function Cooldowns() {
   );
 }
 
-const Character = ({
-  character: { name, realm, level, classFile, lastSeen, cooldowns },
-}: {
-  character: TradeskillCharacter;
-}) => (
-  <Section
-    title={
-      <>
-        <span style={{ color: classColor(classFile, "#e8c474") }}>{name}</span>{" "}
-        <small>
-          {realm}
-          {level > 0 && ` • Lv ${level}`}
-        </small>
-      </>
-    }
-    aside={<small>Synced {formatUnixDateTime(lastSeen) || "recently"}</small>}
-  >
-    <ul class="cooldown-list">
-      {cooldowns.map((cooldown) => (
-        <Cooldown key={cooldown.id} cooldown={cooldown} />
-      ))}
-    </ul>
-  </Section>
-);
+function Character({ character }: { character: TradeskillCharacter }) {
+  const { name, realm, level, classFile, lastSeen } = character;
+  return (
+    <Section
+      title={
+        <>
+          <span style={{ color: classColor(classFile, "#e8c474") }}>{name}</span>{" "}
+          <small>
+            {realm}
+            {level > 0 && ` • Lv ${level}`}
+          </small>
+        </>
+      }
+      aside={<small>Synced {formatUnixDateTime(lastSeen) || "recently"}</small>}
+    >
+      <ul class="cooldown-list">
+        {craftsOf(character).map((craft) => (
+          <CraftRow key={craft[0].id} craft={craft} />
+        ))}
+      </ul>
+    </Section>
+  );
+}
 
-function Cooldown({ cooldown }: { cooldown: TradeskillCooldown }) {
-  const { name, profession, readyAt } = cooldown;
-  const ready = isReady(cooldown);
-  const profit = findCooldownProfit(name, snapshot.value?.cooldownProfits);
+function CraftRow({ craft }: { craft: Craft }) {
+  const [{ readyAt }] = craft;
+  const ready = isReady(craft);
   return (
     <li class={ready ? "ready" : ""}>
-      <span>
-        <b>{name}</b> <span class="pill">{profession}</span>{" "}
-        {profit && (
-          <ProfitPill
-            copper={profit.profitCopper}
-            title={`Auctionator live profit (${profit.reagentsSummary})`}
-          >
-            {profit.profitCopper < 0 ? " loss" : " profit"}
-          </ProfitPill>
-        )}
+      <div>
+        {craft.map((cooldown) => (
+          <Recipe key={cooldown.id} cooldown={cooldown} />
+        ))}
+        {craft.length > 1 && <small>One of these: they share a cooldown</small>}
         {!ready && <small>Ready {formatUnixDateTime(readyAt)}</small>}
-      </span>
+      </div>
       <span class={`pill ${ready ? "ok" : "gold"}`}>{cooldownCountdown(readyAt, now.value)}</span>
     </li>
+  );
+}
+
+function Recipe({ cooldown: { name, profession } }: { cooldown: TradeskillCooldown }) {
+  const profit = findCooldownProfit(name, snapshot.value?.cooldownProfits);
+  return (
+    <div>
+      <b>{name}</b> <span class="pill">{profession}</span>{" "}
+      {profit && (
+        <ProfitPill
+          copper={profit.profitCopper}
+          title={`Auctionator live profit (${profit.reagentsSummary})`}
+        >
+          {profit.profitCopper < 0 ? " loss" : " profit"}
+        </ProfitPill>
+      )}
+    </div>
   );
 }
