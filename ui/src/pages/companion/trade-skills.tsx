@@ -143,7 +143,7 @@ function CraftRow({ craft }: { craft: Craft }) {
   const ready = isReady(craft);
   return (
     <li class={ready ? "ready" : ""}>
-      <div>
+      <div class="cooldown-craft">
         {craft.map((cooldown) => (
           <Recipe key={cooldown.id} cooldown={cooldown} />
         ))}

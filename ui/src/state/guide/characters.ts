@@ -1,5 +1,6 @@
 import { desktopApi } from "../../bridge/desktop";
 import type { GuideCharacterRecord } from "../../bridge/records";
+import { loadCooldowns } from "../cooldowns";
 import { askFirst } from "../question";
 import { attempt, showInfo } from "../toast";
 import { change, changeCharacter, character } from "./guide";
@@ -20,7 +21,10 @@ export const askToDelete = ({ id, name }: GuideCharacterRecord) =>
     title: "Delete character progress?",
     text: `Remove ${name} and their saved leveling progress from Tallowick?`,
     answer: "Delete",
-    run: () => change((client) => desktopApi.deleteGuideCharacter(client, id)),
+    run: async () => {
+      await change((client) => desktopApi.deleteGuideCharacter(client, id));
+      await loadCooldowns(); // theirs are gone, too
+    },
   });
 
 export const importBackup = () =>
