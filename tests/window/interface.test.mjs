@@ -527,7 +527,17 @@ test("last night's raid is read and explained, followed while it grows, shared a
   await program.click(".nav-item", "Parses");
   await program.click("button", "Preview Locally");
   await program.click(".tw-kind-pill", "Gravemaw");
-  await tab("Deaths (18)");
+  await program.find(".logs-tab", "Deaths (18)");
+  const inSight = await program.evaluate(async () => {
+    document.querySelector(".stage-content").scrollTop = 0;
+    [...document.querySelectorAll(".logs-tab")].find((tab) => tab.textContent.includes("Deaths")).click();
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    const tops = [".page-tabs", ".logs-death-row"].map(
+      (part) => document.querySelector(part).getBoundingClientRect().top,
+    );
+    return tops.every((top) => top > 0 && top < innerHeight / 2);
+  });
+  assert.ok(inSight);
   await program.click(".logs-death-row button", "Panic Roar");
   await program.find(".logs-death-row td", "-DMG");
   await tab("Compare Pulls");

@@ -5,7 +5,7 @@ import { dropStraySecondClick } from "../src/shell/double-click";
 import { Boundary } from "../src/widgets/boundary";
 import { lazy } from "../src/widgets/lazy";
 import { walkWithArrows } from "../src/widgets/menu";
-import { Tabs } from "../src/widgets/tabs";
+import { Tabs, wayTo } from "../src/widgets/tabs";
 import { settled } from "./interface";
 
 function draw(content: preact.ComponentChild): HTMLElement {
@@ -36,6 +36,17 @@ test("arrow keys go round the tabs, and the keyboard stays on the chosen one", a
     chosen.push(document.activeElement!.textContent!);
   }
   expect(chosen).toEqual(["c", "a", "b", "c", "a", "a"]);
+});
+
+test("a page scrolls to what was opened below its tabs, unless enough of it is in sight", () => {
+  const room = { top: 100, bottom: 700 };
+  const cases = [
+    { opened: { top: 650, bottom: 2000 }, way: 550 },
+    { opened: { top: 650, bottom: 690 }, way: 0 }, // all of it
+    { opened: { top: 400, bottom: 2000 }, way: 0 }, // fills half of the room
+    { opened: { top: -300, bottom: 600 }, way: -400 }, // the end of what was open before
+  ];
+  for (const { opened, way } of cases) expect(wayTo(opened, room)).toBe(way);
 });
 
 test("what cannot be drawn leaves the rest alone, and is tried again with the next answer", async () => {

@@ -1,4 +1,4 @@
-import type { ComponentChildren } from "preact";
+import type { ComponentChildren, CSSProperties } from "preact";
 import { useLayoutEffect, useRef } from "preact/hooks";
 
 interface Tab<Id extends string> {
@@ -57,6 +57,48 @@ export function Tabs<Id extends string>({
           {count}
         </button>
       ))}
+    </div>
+  );
+}
+
+interface Extent {
+  top: number;
+  bottom: number;
+}
+
+/** How far a page has to scroll until what was opened is in sight: all of it, or as much as fills half of the room. */
+export function wayTo(opened: Extent, room: Extent): number {
+  const isInSight =
+    opened.top >= room.top && (opened.bottom <= room.bottom || opened.top <= (room.top + room.bottom) / 2);
+  return isInSight ? 0 : opened.top - room.top;
+}
+
+function showBelow(tabs: HTMLElement) {
+  const page = tabs.closest(".stage-content")!;
+  const { top, bottom } = page.getBoundingClientRect();
+  const opened = tabs.nextElementSibling!.getBoundingClientRect();
+  page.scrollTop += wayTo(opened, { top: top + tabs.offsetHeight, bottom });
+}
+
+/**
+ * Tabs in the midst of a page. They stay in sight while one reads on, and what they open, which stands right below them,
+ * comes into sight.
+ */
+export function PageTabs<Id extends string>({
+  style,
+  ...props
+}: TabsProps<Id> & { look: string; style?: CSSProperties }) {
+  const { active, onChoose } = props;
+  const tabs = useRef<HTMLDivElement>(null);
+  const shown = useRef(active);
+  useLayoutEffect(() => {
+    if (shown.current !== active) showBelow(tabs.current!);
+    shown.current = active;
+  }, [active]);
+  const choose = (id: Id) => (id === active ? showBelow(tabs.current!) : onChoose(id));
+  return (
+    <div ref={tabs} class="page-tabs" style={style}>
+      <Tabs {...props} onChoose={choose} />
     </div>
   );
 }

@@ -65,7 +65,7 @@ export function Planner() {
         <ClassTalents
           sheet={sheet}
           frameSubtitle={
-            "Left-click (or tap twice on mobile) to learn · Right-click (or −) to unlearn · " +
+            "Left-click to learn · Right-click (or −) to unlearn · " +
             `Click sequence saved for Level 10–${sheet.level} leveling`
           }
           onChange={planner.spendTalents}

@@ -3,7 +3,7 @@ import { gearSlots, talentPointsFor } from "../../state/armory/gear";
 import { hasLegacy, type Sheet } from "../../state/armory/sheet";
 import { legacyCap, spentIn } from "../../state/armory/talents";
 import { classColor } from "../../widgets/game/colors";
-import { Tabs } from "../../widgets/tabs";
+import { PageTabs } from "../../widgets/tabs";
 
 export type SheetTab = "equipment" | "talents" | "legacy" | "upgrades";
 
@@ -36,17 +36,16 @@ export function SheetTabs({ sheet, active, onChoose, hasUpgrades, isLegacyShown 
     ["upgrades", "Upgrade Checklist", hasUpgrades ?? false],
   ];
   return (
-    <div style={{ "--accent": classColor(className) }}>
-      <Tabs
-        look="sheet-tab"
-        label="Character & Talent Windows"
-        tabs={tabs
-          .filter(([, , isShown]) => isShown)
-          .map(([id, label]) => ({ id, label, count: <small class={id}>{badge[id]}</small> }))}
-        active={active}
-        onChoose={onChoose}
-      />
-    </div>
+    <PageTabs
+      look="sheet-tab"
+      label="Character & Talent Windows"
+      style={{ "--accent": classColor(className) }}
+      tabs={tabs
+        .filter(([, , isShown]) => isShown)
+        .map(([id, label]) => ({ id, label, count: <small class={id}>{badge[id]}</small> }))}
+      active={active}
+      onChoose={onChoose}
+    />
   );
 }
 

@@ -4,7 +4,7 @@ import type { SharedReport } from "../../bridge/reports";
 import { formatAmount, formatDurationMs } from "../../format";
 import { tab, type FightTab } from "../../state/logs/report";
 import { ParseBadge } from "../../widgets/game/badges";
-import { Tabs } from "../../widgets/tabs";
+import { PageTabs } from "../../widgets/tabs";
 import { Section } from "../../widgets/views";
 import { Buffs } from "./buffs";
 import { Casts } from "./casts";
@@ -115,7 +115,7 @@ export function FightBreakdown(props: FightProps) {
   return (
     <>
       <TimelineChart key={props.fight.summary.fightId} fight={props.fight} />
-      <Tabs
+      <PageTabs
         look="logs-tab"
         label="Fight"
         tabs={tabs.map(({ id, label }) => ({ id, label: label(props.fight) }))}

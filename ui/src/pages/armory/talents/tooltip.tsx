@@ -4,10 +4,8 @@ import { GameIcon } from "../../../widgets/game/icon";
 import { canLearn, canUnlearn, learn, unlearn, type Panel } from "./panel";
 
 const hints = {
-  editable:
-    "Hover (or tap once on mobile) any talent icon to inspect its description. " +
-    "Tap a second time (or click on desktop) to spend a point.",
-  shown: "Hover or tap any talent icon in the tree to view its rank effects.",
+  editable: "Hover any talent icon to inspect its description. Click it to spend a point.",
+  shown: "Hover any talent icon in the tree to view its rank effects.",
 };
 
 /** Explains the talent under the pointer, as the game does. */
@@ -48,7 +46,7 @@ export function TalentTooltip({ panel }: { panel: Panel }) {
       )}
       {editable && !node.unknown && <Spend panel={panel} node={node} />}
       {!editable && (
-        <p class="talent-hint">Tap any talent icon to inspect its rank bonus and prerequisites.</p>
+        <p class="talent-hint">Hover any talent icon to inspect its rank bonus and prerequisites.</p>
       )}
     </aside>
   );
