@@ -68,7 +68,7 @@ const Command commands[] = {
     {"export_addon_list", started, export_addon_list, {"client"}},
 
     // Backups of the game's settings
-    {"create_wtf_backup", started, create_wtf_backup, {"client", "label"}},
+    {"create_wtf_backup", started, create_wtf_backup, {"client", "label", "automatic"}},
     {"get_machine_info", started, read_machine_info},
     {"list_wtf_backups", started, list_local_wtf_backups, {"client"}},
     {"restore_wtf_backup", started, restore_settings, {"client", "backupId"}},

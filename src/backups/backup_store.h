@@ -24,6 +24,8 @@ struct StoredBackupMeta {
     std::string machineArch;
     std::string machineId;
     std::optional<std::string> cloudId;
+    std::string label;              // as the player typed it: a file's name cannot hold every letter
+    std::optional<bool> automatic;  // made by the program itself; older versions did not note it
 };
 
 constexpr auto describe(Type<StoredBackupMeta>) {
@@ -32,7 +34,9 @@ constexpr auto describe(Type<StoredBackupMeta>) {
         field<&StoredBackupMeta::machineOs>(or_default),
         field<&StoredBackupMeta::machineArch>(or_default),
         field<&StoredBackupMeta::machineId>(or_default),
-        field<&StoredBackupMeta::cloudId>(left_out));
+        field<&StoredBackupMeta::cloudId>(left_out),
+        field<&StoredBackupMeta::label>(or_default | left_out),
+        field<&StoredBackupMeta::automatic>(left_out));
 }
 
 using BackupsMeta = std::map<std::string, StoredBackupMeta>;  // by the backup's file name

@@ -78,7 +78,7 @@ HttpRequest upload_request(
     request.query = {{"flavor", std::string(text_of(client.flavor))},
         {"flavorDir", client.flavorDir},
         {"clientName", client.name},
-        {"label", name.label}};
+        {"label", meta.label.empty() ? name.label : meta.label}};
     if (name.createdAt > 0) request.query.emplace_back("originalTs", std::to_string(name.createdAt));
     request.query.insert(request.query.end(),
         {{"machineName", maker.machineName},
@@ -174,8 +174,8 @@ CloudWtfBackupSummary upload_wtf_backup_to_cloud(
 }
 
 LocalWtfBackup create_wtf_backup(const AppStore& store, HttpClient& http, const WowClient& client,
-    const std::optional<std::string>& label) {
-    auto backup = create_wtf_backup_zip(store, client, label);
+    const std::optional<std::string>& label, std::optional<bool> automatic) {
+    auto backup = create_wtf_backup_zip(store, client, label, automatic.value_or(false));
     if (session_token(store) && store.read_config().cloudSyncWtfBackups) {
         backup.cloudId = upload_meanwhile(store, http, client, backup.id);
     }
@@ -203,7 +203,8 @@ LocalWtfBackup restore_cloud_wtf_backup(const AppStore& store, HttpClient& http,
         cloudBackup.machineOs,
         cloudBackup.machineArch,
         cloudBackup.machineId,
-        cloudBackup.id};
+        cloudBackup.id,
+        std::string(trim(cloudBackup.label))};
     backups_meta(backups).change([&](BackupsMeta& all) { all[name.text()] = meta; });
     if (restoreNow == true) restore_local_wtf_backup(store, client, name.text());
     return describe_backup(backups / name.text(), client, name, meta);

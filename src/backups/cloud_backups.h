@@ -63,7 +63,7 @@ constexpr auto describe(Type<CloudWtfBackupListResponse>) {
 
 // Backs up the settings, and sends the copy to the server when the player is signed in and wants that.
 LocalWtfBackup create_wtf_backup(const AppStore& store, HttpClient& http, const WowClient& client,
-    const std::optional<std::string>& label);
+    const std::optional<std::string>& label, std::optional<bool> automatic = {});
 
 CloudWtfBackupListResponse list_cloud_wtf_backups(
     const AppStore& store, HttpClient& http, const std::optional<std::string>& flavor);

@@ -80,7 +80,7 @@ void reset_saved_variable_file(
         throw Failure("Only .lua / .lua.bak SavedVariables files can be reset");
     }
     if (wow_process_running()) throw Failure(inUse);  // it would write the file back when the player leaves
-    if (backupFirst) create_wtf_backup_zip(store, client, "pre-sv-reset");
+    if (backupFirst) create_wtf_backup_zip(store, client, "pre-sv-reset", true);
 
     fs::remove(file, error);
     if (error) throw Failure(inUse);

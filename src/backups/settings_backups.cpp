@@ -3,7 +3,8 @@
 #include <sys/stat.h>
 
 #include <algorithm>
-#include <functional>
+#include <chrono>
+#include <thread>
 
 #include "archive.h"
 #include "client_folders.h"
@@ -47,22 +48,30 @@ std::vector<BackupFile> backup_files(const fs::path& backups, const WowClient& c
     return files;
 }
 
-// Before updates and the like the program makes them by itself, and soon has made ten.
-bool is_made_by_itself(const BackupFile& file) {
-    return file.parsed.label.starts_with("pre-") || file.parsed.label == "auto-update";
+// Before updates and the like the program makes them by itself, and soon has made ten. Of those that older
+// versions made only the label tells.
+bool is_automatic(const BackupFile& file, const BackupsMeta& meta) {
+    constexpr std::string_view labels[] = {
+        "auto-update", "pre-update", "pre-clone", "pre-clean-import", "pre-pack", "pre-sv-reset"};
+    const auto known = meta.find(file.name);
+    if (known != meta.end() && known->second.automatic) return *known->second.automatic;
+    return std::ranges::find(labels, file.parsed.label) != std::end(labels);
 }
 
 // Those of a later time were made before the clock was set back, so they are older than they seem. The
 // player's own go last.
 void remove_oldest(
     const fs::path& backups, const WowClient& client, const BackupName& newest, BackupsMeta& meta) {
+    const bool costsNoneOfThePlayers = meta[newest.text()].automatic.value_or(false);
     auto files = backup_files(backups, client);
     std::ranges::stable_partition(files, [&](const BackupFile& file) {
         return file.parsed.createdAt != 0 && file.parsed.createdAt <= newest.createdAt;
     });
-    std::ranges::stable_partition(files, std::not_fn(is_made_by_itself));
     std::erase_if(files, [&](const BackupFile& file) { return file.name == newest.text(); });
-    for (std::size_t i = keptBackups - 1; i < files.size(); ++i) {
+    const auto automatic =
+        std::ranges::stable_partition(files, [&](const auto& file) { return !is_automatic(file, meta); });
+    const std::size_t own = automatic.begin() - files.begin();
+    for (auto i = std::max(keptBackups - 1, costsNoneOfThePlayers ? own : 0); i < files.size(); ++i) {
         std::error_code ignored;
         fs::remove(files[i].path, ignored);
         meta.erase(files[i].name);
@@ -75,18 +84,29 @@ std::uint32_t time_of_change(const fs::path& file) {
     return !file.empty() && ::stat(file.c_str(), &status) == 0 ? status.st_mtime : 0;
 }
 
+void pack_settings(const fs::path& settings, const fs::path& target) {
+    auto items = items_below(settings);
+    // Neither the game nor a restore could open them, and the restore would refuse the whole backup.
+    std::erase_if(items, [](const ArchiveItem& item) { return !safe_path({.name = item.name}); });
+    for (auto& item : items) item.modified = time_of_change(item.source);
+    write_archive(target, items);
+}
+
+// The game replaces one file after the other when the player leaves: that takes some seconds.
 void write_backup(const fs::path& settings, const fs::path& target) {
-    try {
-        auto items = items_below(settings);
-        // Neither the game nor a restore could open them, and the restore would refuse the whole backup.
-        std::erase_if(items, [](const ArchiveItem& item) { return !safe_path({.name = item.name}); });
-        for (auto& item : items) item.modified = time_of_change(item.source);
-        write_archive(target, items);
-    } catch (const FileFailure& failure) {
-        if (failure.step == FileFailure::Step::read) {
-            throw Failure("Failed reading " + failure.file.string() + ": " + failure.what());
+    constexpr std::chrono::milliseconds pause(500);
+    for (int triesLeft = 10;; --triesLeft) {
+        try {
+            return pack_settings(settings, target);
+        } catch (const FileFailure& failure) {
+            if (failure.step != FileFailure::Step::read)
+                throw Failure("Failed creating WTF backup: " + std::string(failure.what()));
+            const bool wasReplaced = failure.reason == std::errc::text_file_busy ||
+                                     failure.reason == std::errc::no_such_file_or_directory;
+            if (!wasReplaced || triesLeft == 0)
+                throw Failure("Failed reading " + failure.file.string() + ": " + failure.what());
         }
-        throw Failure("Failed creating WTF backup: " + std::string(failure.what()));
+        std::this_thread::sleep_for(pause);
     }
 }
 
@@ -124,7 +144,7 @@ LocalWtfBackup describe_backup(
     const auto size = fs::file_size(file, error);
     const auto maker = with_this_machine(meta);
     return {file.filename().string(),
-        name.label,
+        meta.label.empty() ? name.label : meta.label,
         client.flavorDir,
         name.createdAt,
         error ? 0 : size,
@@ -143,7 +163,7 @@ std::mutex& settings_lock() {
 }
 
 LocalWtfBackup create_wtf_backup_zip(
-    const AppStore& store, const WowClient& client, const std::optional<std::string>& label) {
+    const AppStore& store, const WowClient& client, const std::optional<std::string>& label, bool automatic) {
     const std::lock_guard guard(settings_lock());
     const auto backups = backups_dir(store);
     const auto settings = settings_folder(client);
@@ -151,12 +171,14 @@ LocalWtfBackup create_wtf_backup_zip(
     if (!fs::is_directory(settings, error)) {
         throw Failure("No WTF settings folder found yet — log into World of Warcraft once first.");
     }
-    auto name = backup_name(client, unix_time_secs(), label.value_or(""));
+    const std::string typed(trim(label.value_or("")));
+    auto name = backup_name(client, unix_time_secs(), typed);
     if (name.label.empty()) name.label = "snapshot";
     const auto file = backups / name.text();
     write_backup(settings, file);
 
-    const auto meta = with_this_machine({.sha256 = checksum_of(file)});
+    const auto meta =
+        with_this_machine({.sha256 = checksum_of(file), .label = typed, .automatic = automatic});
     backups_meta(backups).change([&](BackupsMeta& all) {
         all[name.text()] = meta;
         remove_oldest(backups, client, name, all);

@@ -69,9 +69,9 @@ std::filesystem::path backup_file(const std::filesystem::path& backups, const st
 std::mutex& settings_lock();
 
 // Zips the client's settings. Of more than ten backups of a flavor folder the oldest go, and those that the
-// program made by itself before the player's own.
-LocalWtfBackup create_wtf_backup_zip(
-    const AppStore& store, const WowClient& client, const std::optional<std::string>& label);
+// program made by itself before the player's own. An automatic one never costs any of these.
+LocalWtfBackup create_wtf_backup_zip(const AppStore& store, const WowClient& client,
+    const std::optional<std::string>& label, bool automatic = false);
 
 std::vector<LocalWtfBackup> list_local_wtf_backups(
     const AppStore& store, const WowClient& client);  // newest first

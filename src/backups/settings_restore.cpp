@@ -83,7 +83,16 @@ void set_time(const fs::path& file, std::uint64_t seconds) {
     ::utimensat(AT_FDCWD, file.c_str(), times, 0);
 }
 
-void extract_backup_zip(const Archive& archive, const fs::path& folder, std::uint64_t madeAt) {
+// Players lock settings that the game shall not change. The archive does not say which.
+void lock_like(const fs::path& replaced, const fs::path& file) {
+    struct stat status {};
+    constexpr mode_t writing = S_IWUSR | S_IWGRP | S_IWOTH;
+    if (::stat(replaced.c_str(), &status) == 0 && (status.st_mode & writing) == 0)
+        ::chmod(file.c_str(), status.st_mode);
+}
+
+void extract_backup_zip(
+    const Archive& archive, const fs::path& folder, const fs::path& settings, std::uint64_t madeAt) {
     const auto planned = plan_extraction(archive, folder);
     const std::vector<std::pair<fs::path, const ArchiveEntry*>> files(planned.begin(), planned.end());
     in_parallel(files.size(), [&](std::size_t i) {
@@ -91,6 +100,7 @@ void extract_backup_zip(const Archive& archive, const fs::path& folder, std::uin
         try {
             archive.extract(*entry, target);
             set_time(target, entry->modified != 0 ? entry->modified : madeAt);
+            lock_like(settings / target.lexically_relative(folder), target);
         } catch (const FileFailure& failure) {
             throw Failure("Failed writing " + target.string() + ": " + failure.what());
         } catch (const DamagedArchive& failure) {
@@ -146,7 +156,7 @@ void restore_local_wtf_backup(const AppStore& store, const WowClient& client, co
     hold(held);
     const auto name = parse_backup_file_entry(client, backupId);
     extract_backup_zip(
-        archive, staging.path, name && name->createdAt != 0 ? name->createdAt : unix_time_secs());
+        archive, staging.path, settings, name && name->createdAt != 0 ? name->createdAt : unix_time_secs());
     refuse_while_game_runs();
     swap_in(staging.path, settings, folder / (std::string(previousName) + number));
     flush(folder);

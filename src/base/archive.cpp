@@ -253,16 +253,23 @@ void Archive::read(const ArchiveEntry& entry, const std::function<void(std::stri
         throw DamagedArchive("The archive is packed in an unknown way");
 
     // Header and content are read in one go: most files are small.
-    constexpr std::size_t mostAtOnce = 1 << 18, longestHeader = 512;
+    constexpr std::size_t mostAtOnce = 1 << 18, mostFields = 512;
     thread_local std::string room;
+    const auto headerRoom = mostFields + entry.name.size();
     auto ahead = read_at(entry.headerOffset,
-        static_cast<std::size_t>(std::min<std::uint64_t>(entry.packedSize + longestHeader, mostAtOnce)),
+        static_cast<std::size_t>(std::min<std::uint64_t>(entry.packedSize + headerRoom, mostAtOnce)),
         room);
     Fields header(ahead);
     if (header.take<std::uint32_t>() != 0x04034b50) throw DamagedArchive("The archive is damaged");
-    header.take_bytes(22);
+    header.take_bytes(2);
+    const auto flags = header.take<std::uint16_t>();
+    header.take_bytes(18);
     const std::size_t nameSize = header.take<std::uint16_t>();
     const std::size_t headerSize = localHeaderSize + nameSize + header.take<std::uint16_t>();
+    // The name stands in the archive twice. No checksum holds it: damage in one of them would go unnoticed.
+    const auto name = header.take_bytes(nameSize);
+    if (name != entry.name && decoded_name(name, flags & flagUtf8) != entry.name)
+        throw DamagedArchive("The archive is damaged");
     ahead.remove_prefix(std::min(ahead.size(), headerSize));
 
     std::uint64_t offset = entry.headerOffset + headerSize, left = entry.packedSize;

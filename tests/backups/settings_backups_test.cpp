@@ -6,10 +6,12 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <csignal>
 #include <fstream>
 #include <future>
 #include <set>
+#include <thread>
 
 #include "app_config.h"
 #include "archive.h"
@@ -71,7 +73,8 @@ protected:
 
 TEST_F(BackupsTest, BringsTheSettingsBackAsTheyWere) {
     const auto backup = create_wtf_backup_zip(store, client, " my label ");
-    EXPECT_EQ(backup.label, "my_label");
+    EXPECT_EQ(backup.label, "my label");
+    EXPECT_THAT(backup.id, testing::EndsWith("__my_label.zip"));
     EXPECT_EQ(backup.sha256, sha256_hex_of_file(backup.path));
     write_file(settings / "Config.wtf", "SET two");
     write_file(settings / "later.txt", "");
@@ -220,6 +223,62 @@ TEST_F(BackupsTest, KeepsThePlayersOwnBeforeThoseOfUpdates) {
     ASSERT_EQ(list.size(), 10u);
     EXPECT_EQ(list.back().label, "My_raid_UI");
     EXPECT_EQ(list[8].createdAt, 12u);
+}
+
+TEST_F(BackupsTest, OnlyWhatTheProgramMadeByItselfIsAutomatic) {
+    const auto labels = [&] {
+        std::vector<std::string> labels;
+        for (const auto& backup : list_local_wtf_backups(store, client)) labels.push_back(backup.label);
+        std::ranges::sort(labels);
+        return labels;
+    };
+    std::vector<std::string> own = {"pre-patch", "pre-update", "Größe", "패치 전 백업"};
+    while (own.size() != 10) own.push_back("raid " + std::to_string(own.size()));
+    for (const auto& label : own) create_wtf_backup_zip(store, client, label);
+    for (const auto* reason : {"pre-clone", "auto-update"})
+        create_wtf_backup_zip(store, client, reason, true);
+    own.push_back("auto-update");
+    std::ranges::sort(own);
+    EXPECT_EQ(labels(), own);
+    create_wtf_backup_zip(store, client, "one more");
+    EXPECT_EQ(labels().size(), 10u);
+    EXPECT_THAT(labels(), testing::Not(testing::Contains("auto-update")));
+}
+
+// At logout the game puts new files in the place of all its settings.
+TEST_F(BackupsTest, ReadsOnceMoreWhatTheGameReplacesMeanwhile) {
+    write_file(settings / "Account/ME/SavedVariables/Large.lua", std::string(40 << 20, 'x'));
+    std::atomic<int> replaced = 0;
+    std::jthread game([&] {
+        for (; replaced != 30; ++replaced)
+            replace_file(settings / "Account/ME/SavedVariables/Large.lua", std::string(40 << 20, 'y'));
+    });
+    while (replaced == 0) std::this_thread::yield();
+    const auto backup = create_wtf_backup_zip(store, client, "logout");
+    for (const auto& entry : Archive::open(backup.path).entries()) {
+        if (entry.size > 1000) EXPECT_EQ(Archive::open(backup.path).read(entry), std::string(40 << 20, 'y'));
+    }
+}
+
+TEST_F(BackupsTest, LeavesLockedWhatThePlayerHasLocked) {
+    const auto backup = create_wtf_backup_zip(store, client, std::nullopt);
+    fs::permissions(settings / "Config.wtf", fs::perms::owner_read);
+    restore_local_wtf_backup(store, client, backup.id);
+    EXPECT_EQ(fs::status(settings / "Config.wtf").permissions(), fs::perms::owner_read);
+}
+
+// The checksums hold the contents only.
+TEST_F(BackupsTest, RefusesAFileWhoseNameIsDamaged) {
+    const auto backup = create_wtf_backup_zip(store, client, std::nullopt);
+    auto bytes = read_file(backup.path).value();
+    for (const auto place : {bytes.find("Config.wtf"), bytes.rfind("Config.wtf")}) {
+        auto damaged = bytes;
+        damaged[place] = 'D';
+        write_file(backup.path, damaged);
+        EXPECT_THAT(failure_of([&] { restore_local_wtf_backup(store, client, backup.id); }),
+            testing::EndsWith("The archive is damaged"));
+    }
+    EXPECT_EQ(read_file(settings / "Config.wtf"), "SET one");
 }
 
 TEST_F(BackupsTest, RefusesNamesThatAreNoBackups) {

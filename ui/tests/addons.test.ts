@@ -260,7 +260,9 @@ test("a settings snapshot comes before the updates if the user wants one, and ca
   await installing.updateAll();
   const steps = core.calls.map(({ name }) => name).filter((name) => /backup|install_addon/.test(name));
   expect(steps).toEqual(["create_wtf_backup", "install_addon"]);
-  expect(toast.info.value).toBe("Updated 1 addon");
+  expect(toast.error.value).toBe(
+    "Updated 1 addon. No settings snapshot was made: No WTF settings folder found yet.",
+  );
 });
 
 test("installing a pinned add-on again leaves it pinned, and a new one appears at once", async () => {

@@ -14,7 +14,7 @@ test("a snapshot on the disk and in the cloud is one row, other flavors show onl
   const local = [
     onDisk("a", { cloudId: "c1", label: "before_patch_12_1__" }),
     onDisk("b", { sha256: "2" }),
-    onDisk("c", { sha256: "9" }),
+    onDisk("c", { sha256: "9", label: "패치 전_1" }),
   ];
   const cloud = [
     stored("c1", { sha256: "1" }),
@@ -34,7 +34,7 @@ test("a snapshot on the disk and in the cloud is one row, other flavors show onl
   expect(mergeBackups(local, [], client("Retail"), "all").map(labelOf)).toEqual([
     "before patch 12 1",
     "snapshot",
-    "snapshot",
+    "패치 전_1",
   ]);
 });
 

@@ -1200,8 +1200,8 @@ export const core = {
     invoke<unknown>("codex_fetch_json", { relPathAndQuery }),
   codex_post_comment: (flavor: string, kind: string, id: number, body: string) =>
     invoke<unknown>("codex_post_comment", { flavor, kind, id, body }),
-  create_wtf_backup: (client: WowClient, label: string | null = null) =>
-    invoke<LocalWtfBackup>("create_wtf_backup", { client, label }),
+  create_wtf_backup: (client: WowClient, label: string | null = null, automatic: boolean | null = null) =>
+    invoke<LocalWtfBackup>("create_wtf_backup", { client, label, automatic }),
   delete_cloud_wtf_backup: (cloudBackupId: string) =>
     invoke<null>("delete_cloud_wtf_backup", { cloudBackupId }),
   delete_community_pack: (serverPackId: string) =>

@@ -8,12 +8,20 @@ import { isForeign, originOf, originText } from "./snapshots";
 
 type Row = snapshots.BackupRow;
 
-/** Which one it is, also where several have one label or none. */
+/** Which one it is, also where several have one label or none: "snapshot of Dec 31, 2:10 PM (2 MB)". */
 function Which({ row }: { row: Row }) {
-  const told = [row.createdAt > 0 && formatDayTime(row.createdAt), formatBytes(snapshots.sizeOf(row))];
+  const [label, size] = [snapshots.labelOf(row), formatBytes(snapshots.sizeOf(row))];
+  const time = row.createdAt > 0 ? formatDayTime(row.createdAt) : "";
+  if (time && label === snapshots.withoutLabel) {
+    return (
+      <>
+        snapshot of <b>{time}</b> ({size})
+      </>
+    );
+  }
   return (
     <>
-      <b>{snapshots.labelOf(row)}</b> ({told.filter(Boolean).join(" • ")})
+      snapshot <b>{label}</b> ({[time, size].filter(Boolean).join(" • ")})
     </>
   );
 }
@@ -21,8 +29,8 @@ function Which({ row }: { row: Row }) {
 function RestoreText({ row }: { row: Row }) {
   return (
     <p>
-      This will overwrite your current <code>WTF/</code> folder for <b>{selected.value?.name}</b> with
-      snapshot <Which row={row} />
+      This will overwrite your current <code>WTF/</code> folder for <b>{selected.value?.name}</b> with the{" "}
+      <Which row={row} />
       {!row.local && " downloaded from Tallowick Cloud"}.
     </p>
   );
@@ -32,14 +40,14 @@ function DeleteText({ row }: { row: Row }) {
   if (row.local && row.cloud) {
     return (
       <p>
-        Snapshot <Which row={row} /> is stored both on local disk and in Tallowick Cloud. Choose where to
-        remove it:
+        The <Which row={row} /> is stored both on local disk and in Tallowick Cloud. Choose where to remove
+        it:
       </p>
     );
   }
   return (
     <p>
-      Permanently delete snapshot <Which row={row} /> from{" "}
+      Permanently delete the <Which row={row} /> from{" "}
       {row.cloud ? "Tallowick Cloud?" : "local disk? This cannot be undone."}
     </p>
   );

@@ -31,13 +31,14 @@ async function installQuietly(
   ready: InstalledAddon[],
   wording: (count: string) => string,
 ) {
-  await snapshotBefore(client, "auto-update");
+  const unsaved = await snapshotBefore(client, "auto-update");
   const failures = await installAll(client, updatesOf(ready));
   const failed = new Set(failures.map(({ addon }) => addon.key));
   ready.filter(({ id }) => failed.has(id)).forEach((addon) => failedVersions.add(versionOf(addon)));
   await refresh(client, true, ignore);
   if (failures.length === ready.length) return;
-  const text = wording(countLabel(ready.length - failures.length, "addon"));
+  const done = wording(countLabel(ready.length - failures.length, "addon"));
+  const text = unsaved ? `${done}. ${unsaved}` : done;
   showInfo(text);
   void desktopApi.sendDesktopNotification("Tallowick — Addons Updated", text);
 }

@@ -133,19 +133,22 @@ const installCounting = (client: WowClient, wanted: WantedAddon[], tell: Tell, d
     tell(`${doing} addons… ${count}/${wanted.length} done (${name} ${failed ? "failed" : done})`),
   );
 
-/** Tells what a run achieved ("Updated 3 addons"). Only successes are counted, and a failure stays on the screen. */
-function reportRun(verb: string, total: number, failures: Failure[], where = ""): void {
+/**
+ * Tells what a run achieved ("Updated 3 addons"). Only successes are counted, and a failure stays on the screen, also
+ * that of the snapshot before it.
+ */
+function reportRun(verb: string, total: number, failures: Failure[], unsaved: string, where = ""): void {
   const done = countLabel(total - failures.length, "addon");
   const success = total > failures.length ? `${verb} ${done}${where}` : "";
   const [first] = failures;
-  if (!first) return showInfo(success);
+  if (!first) return showToast(unsaved ? `${success}. ${unsaved}` : success, unsaved !== "");
   const { name } = first.addon;
   const who =
     failures.length > 1
       ? `${countLabel(failures.length, "addon")} failed, among them ${name}`
       : `${name} failed`;
   const trouble = `${who}: ${friendlyError(first.problem)}`;
-  showToast(success ? `${success}. ${trouble}` : trouble, true);
+  showToast([success, trouble, unsaved].filter(Boolean).join(". "), true);
 }
 
 // --- Updates ---
@@ -168,9 +171,9 @@ export async function updateAll(): Promise<void> {
     await attempt(() =>
       telling(async (tell) => {
         tell(`Updating 0/${wanted.length} addons in parallel…`);
-        await snapshotBefore(client, "pre-update");
+        const unsaved = await snapshotBefore(client, "pre-update");
         const failures = await installCounting(client, wanted, tell, "Updating", "updated");
-        reportRun("Updated", wanted.length, failures);
+        reportRun("Updated", wanted.length, failures, unsaved);
       }),
     );
     await refresh(client, true);
@@ -269,14 +272,14 @@ export async function installSetup(
 ): Promise<void> {
   const run = async (tell: Tell) => {
     tell(words.start);
-    if (isClean) await snapshotBefore(client, words.snapshot);
+    const unsaved = isClean ? await snapshotBefore(client, words.snapshot) : "";
     const failures = await installCounting(client, wanted, tell, words.doing, "installed");
     if (isClean && failures.length < wanted.length) {
       tell("Removing the other addons…");
       const kept = wanted.map(({ provider, externalId, name }) => ({ provider, externalId, name }));
       await uninterrupted(() => desktopApi.removeOtherAddons(client, kept));
     }
-    reportRun(words.done, wanted.length, failures, words.where);
+    reportRun(words.done, wanted.length, failures, unsaved, words.where);
   };
   try {
     await telling(run);

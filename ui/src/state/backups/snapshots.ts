@@ -71,8 +71,11 @@ export const ofClient = computed(() =>
 );
 export const syncsToCloud = computed(() => config.value?.cloudSyncWtfBackups !== false);
 
-/** A label is part of a file's name, where blanks and signs became underscores. */
-const inWords = (label?: string): string => label?.replace(/_+/g, " ").trim() || "snapshot";
+/** What a snapshot is called that has no label. */
+export const withoutLabel = "snapshot";
+/** Older labels are only known from the files' names, where blanks and signs became underscores. */
+const inWords = (label = ""): string =>
+  (/^[\w-]*$/.test(label) ? label.replace(/_+/g, " ").trim() : label) || withoutLabel;
 export const labelOf = (row: BackupRow): string => inWords(row.local?.label || row.cloud?.label);
 export const sizeOf = (row: BackupRow): number => row.local?.sizeBytes ?? row.cloud?.sizeBytes ?? 0;
 
@@ -94,7 +97,7 @@ async function change(work: (client: WowClient) => Promise<void>): Promise<void>
 
 export const createSnapshot = (): Promise<void> =>
   change(async (client) => {
-    const backup = await desktopApi.createWtfBackup(client, newLabel.value.trim() || null);
+    const backup = await desktopApi.createWtfBackup(client, newLabel.value.trim() || null, false);
     newLabel.value = "";
     const size = formatBytes(backup.sizeBytes);
     const isStored = backup.cloudId && loggedIn.value && syncsToCloud.value;

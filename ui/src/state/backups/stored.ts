@@ -5,6 +5,7 @@ import { loggedIn, userId } from "../account";
 import { answer } from "../answer";
 import { perClient, selected } from "../clients";
 import { config } from "../config";
+import { friendlyError } from "../toast";
 import { uninterrupted } from "../work";
 
 export const local = perClient<LocalWtfBackup[]>([]);
@@ -38,13 +39,17 @@ export async function loadCloudBackups(): Promise<void> {
   if (isListed && selected.value) await loadLocal(selected.value);
 }
 
-/** The snapshot that the user may have asked for before add-ons change. Its failure never stops what follows. */
-export async function snapshotBefore(client: WowClient, label: string): Promise<void> {
-  if (!config.value?.autoBackupWtf) return;
+/**
+ * The snapshot that the user may have asked for before add-ons change. Its failure never stops what follows: the answer
+ * is what to tell of it afterwards, if anything.
+ */
+export async function snapshotBefore(client: WowClient, label: string): Promise<string> {
+  if (!config.value?.autoBackupWtf) return "";
   try {
-    await uninterrupted(() => desktopApi.createWtfBackup(client, label));
+    await uninterrupted(() => desktopApi.createWtfBackup(client, label, true));
     void loadLocalBackups(client);
-  } catch {
-    // No settings folder yet, or a full disk: the add-ons can change all the same.
+    return "";
+  } catch (problem) {
+    return `No settings snapshot was made: ${friendlyError(problem)}`;
   }
 }
