@@ -28,7 +28,7 @@ test("signing in, and settings that follow the player to another machine", async
   const { backups } = await laptop.call("list_cloud_wtf_backups", {});
   assert.deepEqual(
     backups.map(({ label, machineName }) => [label, machineName]),
-    [["raid_night", "desk"]],
+    [["raid night", "desk"]],
   );
   await laptop.call("restore_cloud_wtf_backup", { client: away, cloudBackup: backups[0], restoreNow: true });
   assert.equal(readFileSync(join(away.path, "WTF/Config.wtf"), "utf8"), "SET mine");
