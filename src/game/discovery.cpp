@@ -4,6 +4,7 @@
 #include <tuple>
 
 #include "app_config.h"
+#include "battlenet.h"
 #include "files.h"
 #include "silent_disks.h"
 #include "text.h"
@@ -20,25 +21,14 @@ struct Root {
 
 std::vector<Root> usual_roots(const SilentDisks& silent) {
     std::vector<Root> roots;
-    for (const auto& prefix : wine_prefixes()) {
-        const auto find = [&](const std::string& windowsPath) {
-            const auto drive = prefix / "dosdevices" / ascii_lower(windowsPath.substr(0, 2));
-            return silent.hold(drive) ? std::nullopt : find_in_prefix(prefix, windowsPath);
-        };
-        const auto add = [&](const std::string& windowsPath) {
-            if (auto folder = find(windowsPath)) roots.push_back({std::move(*folder)});
-        };
+    for (const auto& prefix : wine_prefixes(silent)) {
         for (const std::string drive : {"C:", "D:", "E:", "F:", "G:"}) {
             for (const auto* folder : {"/Program Files (x86)", "/Program Files", "", "/Games"}) {
-                add(drive + folder + "/World of Warcraft");
+                auto place = find_in_prefix(prefix, drive + folder + "/World of Warcraft", silent);
+                if (place) roots.push_back({std::move(*place)});
             }
         }
-        for (const auto* database : {"C:/ProgramData/Blizzard Entertainment/Launcher/product.db",
-                 "C:/ProgramData/Battle.net/Agent/product.db"}) {
-            const auto file = find(database);
-            const auto bytes = file ? read_file(*file) : std::nullopt;
-            for (const auto& path : install_paths(bytes.value_or(""))) add(path);
-        }
+        for (auto& folder : installed_games(prefix, silent)) roots.push_back({std::move(folder)});
     }
     return roots;
 }
@@ -125,26 +115,39 @@ fs::path custom_folder(std::string_view path) {
     return flavor_from_folder_name(client.filename().native()) ? client : fs::path(path);
 }
 
-}  // namespace
-
-std::vector<std::string> install_paths(std::string_view productDatabase) {
-    const auto printable = [](char c) { return c >= 0x20 && c <= 0x7E; };
-    std::vector<std::string> paths;
-    for (auto at = productDatabase.begin(); at != productDatabase.end();) {
-        const auto begin = std::find_if(at, productDatabase.end(), printable);
-        at = std::find_if_not(begin, productDatabase.end(), printable);
-        const std::string_view run(begin, at);
-        if (!contains(run, "World of Warcraft")) continue;
-        // A printable length byte may stand before the drive.
-        for (std::size_t i = 0; i + 2 < run.size(); ++i) {
-            if (!is_ascii_letter(run[i]) || run[i + 1] != ':' || (run[i + 2] != '/' && run[i + 2] != '\\'))
-                continue;
-            paths.emplace_back(trim(run.substr(i)));
-            break;
-        }
-    }
-    return paths;
+bool has_component(const fs::path& path, const fs::path& name) {
+    return std::find(path.begin(), path.end(), name) != path.end();
 }
+
+// The innermost folder that leads to this client and to no other one of its name. Those that every Wine has
+// say nothing.
+std::string place_of(const WowClient& client, const std::vector<WowClient>& clients) {
+    constexpr std::string_view usual[] = {"drive_c", "pfx", "Program Files (x86)", "Program Files"};
+    std::string place;
+    for (const auto& folder : fs::path(client.path)) {
+        const auto isShared = [&](const WowClient& other) {
+            return &other != &client && other.name == client.name && has_component(other.path, folder);
+        };
+        if (!has_ignoring_case(usual, folder.native()) && std::ranges::none_of(clients, isShared))
+            place = folder;
+    }
+    return place;
+}
+
+// Two installations of one kind would read the same.
+void tell_apart(std::vector<WowClient>& clients) {
+    std::vector<std::string> places;
+    for (const auto& client : clients) {
+        const auto isNamesake = [&](const WowClient& other) { return other.name == client.name; };
+        const bool isAlone = std::ranges::count_if(clients, isNamesake) == 1;
+        places.push_back(isAlone ? "" : place_of(client, clients));
+    }
+    for (std::size_t i = 0; i != clients.size(); ++i) {
+        if (!places[i].empty()) clients[i].name += " (" + to_utf8(places[i]) + ")";
+    }
+}
+
+}  // namespace
 
 std::vector<WowClient> discover_wow_installs(const std::vector<std::string>& customPaths) {
     const SilentDisks silent;
@@ -155,6 +158,7 @@ std::vector<WowClient> discover_wow_installs(const std::vector<std::string>& cus
         search.clients.begin(), search.clients.end(), [](const WowClient& one, const WowClient& other) {
             return std::tie(one.name, one.path) < std::tie(other.name, other.path);
         });
+    tell_apart(search.clients);
     return std::move(search.clients);
 }
 

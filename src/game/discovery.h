@@ -1,7 +1,6 @@
 #pragma once
 
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "clients.h"
@@ -12,9 +11,6 @@ namespace tallowick {
 // Every client of the game on this machine by name: in the player's own folders, in the usual places of each
 // Wine prefix and where the game's launcher has it. Creates missing add-ons folders.
 std::vector<WowClient> discover_wow_installs(const std::vector<std::string>& customPaths);
-
-// The game's folders that the launcher's database names, as Windows paths.
-std::vector<std::string> install_paths(std::string_view productDatabase);
 
 // The commands. Changing the player's own folders answers with the clients that are then found.
 std::vector<WowClient> discover_wow_clients(const AppStore& store);

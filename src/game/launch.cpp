@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <system_error>
 
+#include "battlenet.h"
 #include "build_info.h"
 #include "failure.h"
 #include "files.h"
+#include "launchers.h"
 #include "running.h"
 #include "system.h"
 #include "text.h"
@@ -13,6 +15,8 @@
 
 namespace tallowick {
 namespace {
+
+constexpr std::string_view ownLauncher = "World of Warcraft Launcher.exe";
 
 std::string forever_product(const fs::path& flavorFolder) {
     for (const auto& build : read_build_info(flavorFolder)) {
@@ -33,39 +37,72 @@ std::string_view start_code(std::string_view product) {
     return {};
 }
 
-std::optional<fs::path> find_battlenet(const fs::path& prefix) {
-    auto program = find_in_prefix(prefix, "C:/Program Files (x86)/Battle.net/Battle.net.exe");
-    return program ? program : find_in_prefix(prefix, "C:/Program Files/Battle.net/Battle.net.exe");
+// A program that finds the game, and is told to begin it.
+struct Target : WindowsProgram {
+    bool isBattlenet = false;
+};
+
+// Battle.net, else the game's own launcher, which finds a Battle.net that lies elsewhere.
+std::optional<Target> target_in(const fs::path& prefix, const WowClient& client) {
+    const auto product = product_code(client);
+    if (const auto battlenet = find_battlenet(prefix, SilentDisks())) {
+        const std::string code(start_code(product));
+        const auto wish = code.empty() ? "launch_uid " + product : "launch " + code;
+        return Target{{*battlenet, "--exec=" + wish}, true};
+    }
+    const auto launcher = child_ignoring_case(fs::path(client.path).parent_path(), ownLauncher);
+    if (!launcher) return std::nullopt;
+    return Target{{*launcher, "--productcode=" + ascii_lower(product)}};
 }
 
-// What the player is told: Battle.net listens to its arguments only when it runs already.
-std::string battlenet_answer(const std::string& name, bool isRunning, bool startsGame) {
+std::vector<LauncherEntry> entries_of_prefix(const fs::path& prefix) {
+    const SilentDisks silent;
+    auto entries = launcher_entries(silent);
+    std::erase_if(entries, [&](const auto& entry) { return prefix_at(entry.prefix, silent) != prefix; });
+    return entries;
+}
+
+// Lets the launcher start what it has in its list, or the target where it starts any program.
+bool start_target(const LauncherEntry& entry, const std::optional<Target>& target) {
+    constexpr std::string_view leadToTheGame[] = {"Battle.net.exe", "Battle.net Launcher.exe", ownLauncher};
+    if (entry.startsAny) return target && start(entry, *target);
+    return has_ignoring_case(leadToTheGame, entry.program.filename().native()) && start(entry, {});
+}
+
+bool start_target(const WineCommand& wine, const Target& target) {
+    try {
+        start_program(wine.program, {target.path, target.argument}, wine.environment);
+        return true;
+    } catch (const std::system_error&) {
+        return false;
+    }
+}
+
+// Battle.net listens to its arguments only when it runs already.
+std::string answer_of(const Target& target, const std::string& name, bool isRunning) {
+    if (!target.isBattlenet)
+        return "Battle.net was not found in its usual place. The game's own launcher is starting for " +
+               name + ".";
     if (!isRunning) return "Battle.net is starting. Choose " + name + " there and press Play.";
-    if (!startsGame) return "Battle.net shows " + name + " now. Press Play there.";
+    if (target.argument.starts_with("--exec=launch_uid"))
+        return "Battle.net shows " + name + " now. Press Play there.";
     return "Launching " + name + " via Battle.net...";
 }
 
-void start_in_prefix(const fs::path& prefix, const fs::path& program, const std::string& argument) {
-    start_program("wine", {program, argument}, {{"WINEPREFIX", prefix}});
-}
-
-// Starts the client with what its prefix holds; nothing when there is neither Battle.net nor the game's own
-// launcher, which finds a Battle.net that lies elsewhere.
-std::optional<std::string> launch_in_prefix(
-    const fs::path& prefix, const WowClient& client, const std::string& product) {
-    if (const auto battlenet = find_battlenet(prefix)) {
-        const std::string code(start_code(product));
-        const bool isRunning = battlenet_running();
-        start_in_prefix(
-            prefix, *battlenet, code.empty() ? "--exec=launch_uid " + product : "--exec=launch " + code);
-        return battlenet_answer(client.name, isRunning, !code.empty());
+// Starts the game with the Wine that its prefix belongs to.
+std::string launch_in(const fs::path& prefix, const std::vector<LauncherEntry>& entries,
+    const std::optional<Target>& target, const std::string& name) {
+    const bool isRunning = battlenet_runs_in(prefix);
+    for (const auto& entry : entries) {
+        if ((isRunning && !entry.startsAny) || !start_target(entry, target)) continue;
+        return entry.startsAny ? answer_of(*target, name, isRunning)
+                               : "Battle.net is starting. Choose " + name + " there and press Play.";
     }
-    const auto launcher =
-        child_ignoring_case(fs::path(client.path).parent_path(), "World of Warcraft Launcher.exe");
-    if (!launcher) return std::nullopt;
-    start_in_prefix(prefix, *launcher, "--productcode=" + ascii_lower(product));
-    return "Battle.net was not found in its usual place. The game's own launcher is starting for " +
-           client.name + ".";
+    const auto wine = entries.empty() ? wine_for(prefix) : std::nullopt;
+    if (wine && start_target(*wine, *target)) return answer_of(*target, name, isRunning);
+    if (isRunning) return "Battle.net is open already. Choose " + name + " there and press Play.";
+    if (entries.empty()) throw Failure("Start " + name + " with the program that installed it.");
+    throw Failure("Open " + std::string(name_of(*entries[0].launcher)) + " and start " + name + " there.");
 }
 
 }  // namespace
@@ -83,23 +120,19 @@ std::string product_code(const WowClient& client) {
 }
 
 std::string launch_wow_client(const WowClient& client) {
-    const auto product = product_code(client);
-    const auto prefix = prefix_of(client.path);
-    std::string failure;
-    try {
-        const auto answer = prefix ? launch_in_prefix(*prefix, client, product) : std::nullopt;
-        if (answer) return *answer;
-        failure = "Battle.net was not found. Start " + client.name + " with the program that installed it.";
-    } catch (const std::system_error& error) {
-        // Game managers bring a Wine of their own. One may have taken the address over.
-        failure = "Failed launching Battle.net: " + std::string(error.what());
+    if (const auto prefix = prefix_of(client.path)) {
+        const auto target = target_in(*prefix, client);
+        const auto entries = entries_of_prefix(*prefix);
+        if (target || !entries.empty()) return launch_in(*prefix, entries, target, client.name);
     }
     try {
-        const auto code = start_code(product);
-        open_address("battlenet://" + (code.empty() ? product : std::string(code)));
+        const auto product = product_code(client);
+        const std::string code(start_code(product));
+        open_address("battlenet://" + (code.empty() ? product : code));
         return "Opening Battle.net for " + client.name + "...";
     } catch (const std::runtime_error&) {
-        throw Failure(failure);
+        throw Failure(
+            "Battle.net was not found. Start " + client.name + " with the program that installed it.");
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <filesystem>
 #include <vector>
 
 #include "system.h"
@@ -11,6 +12,8 @@ bool is_game_among(const std::vector<Process>& processes);
 
 bool wow_process_running();
 
-bool battlenet_running();
+// What runs in this Wine prefix; other prefixes have a Battle.net of their own.
+bool battlenet_runs_in(const std::filesystem::path& prefix);
+bool wine_runs_in(const std::filesystem::path& prefix);
 
 }  // namespace tallowick

@@ -1,104 +1,95 @@
 #include "wine.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cstdlib>
 
 #include "files.h"
-#include "silent_disks.h"
+#include "launchers.h"
+#include "running.h"
 #include "system.h"
 #include "text.h"
+#include "yaml.h"
 
 namespace tallowick {
 namespace {
 
-// A folder that one of a program's settings names, from a file of lines such as "key: value".
-std::optional<fs::path> folder_setting(const fs::path& file, std::string_view key) {
-    const auto settings = read_file(file).value_or("");
-    for (const auto line : split(settings, '\n')) {
-        auto value = trim(line);
-        if (!value.starts_with(key)) continue;
-        value = trim(value.substr(key.size()));
-        if (value.size() > 1 && (value.front() == '"' || value.front() == '\'')) {
-            value = value.substr(1, value.size() - 2);
-        }
-        if (value.starts_with("~/")) return home_folder() / value.substr(2);
-        if (value.starts_with('/')) return value;
+// The one that Wine takes where nothing else is said.
+std::vector<fs::path> own_prefixes() {
+    std::vector<fs::path> prefixes;
+    if (const char* chosen = std::getenv("WINEPREFIX"); chosen != nullptr && *chosen == '/')
+        prefixes.push_back(chosen);
+    prefixes.push_back(home_folder() / ".wine");
+    return prefixes;
+}
+
+// Folders in which prefixes lie whose launcher has no list, or no longer has them in it.
+std::vector<fs::path> collections() {
+    const auto home = home_folder();
+    std::vector<fs::path> folders = {home / "Games",
+        home / "Games/Heroic/Prefixes",
+        home / "Games/Heroic/Prefixes/default",
+        home / "Games/umu",
+        home / "Faugus"};
+    const auto lutris = home / ".var/app/net.lutris.Lutris";
+    for (const auto& settings : {config_home(), data_home(), lutris / "config", lutris / "data"}) {
+        const auto system = read_file(settings / "lutris/system.yml").value_or("");
+        if (const auto games = yaml_text(system, {"system", "game_path"})) folders.emplace_back(*games);
+    }
+    return folders;
+}
+
+// The folder inside the Proton that used the prefix last, up to which all of it lies.
+std::optional<fs::path> proton_of(const fs::path& folder) {
+    const auto text = read_file(folder / "config_info").value_or("");
+    const auto lines = split(text, '\n');
+    std::error_code error;
+    for (fs::path inner = lines.size() > 1 ? lines[1] : ""; inner.has_relative_path();
+         inner = inner.parent_path()) {
+        if (fs::is_regular_file(inner / "proton", error)) return inner;
     }
     return std::nullopt;
 }
 
-std::vector<fs::path> possible_prefixes() {
-    const auto home = home_folder(), data = data_home();
-    std::vector<fs::path> places;
-    if (const char* chosen = std::getenv("WINEPREFIX"); chosen != nullptr && *chosen == '/')
-        places.push_back(chosen);
-    places.push_back(home / ".wine");
-
-    struct Collection {
-        fs::path folder;
-        std::string_view inner = ".";  // of each child
-    };
-    std::vector<Collection> collections = {
-        {home / "Games"},
-        {home / "Games/Heroic/Prefixes/default"},
-        {home / "Games/Heroic/Prefixes/default", "pfx"},
-        {home / "Games/umu"},
-        {home / "Faugus"},
-        {home / ".PlayOnLinux/wineprefix"},
-    };
-    const auto flatpaks = home / ".var/app";
-    const auto lutris = flatpaks / "net.lutris.Lutris";
-    for (const auto& settings : {config_home(), data, lutris / "config", lutris / "data"}) {
-        const auto games = folder_setting(settings / "lutris/system.yml", "game_path:");
-        if (games) collections.push_back({*games});
-    }
-    for (const auto& programs : {data, flatpaks / "com.usebottles.bottles/data"}) {
-        const auto own = folder_setting(programs / "bottles/data.yml", "custom_bottles_path:");
-        collections.push_back({programs / "bottles/bottles"});
-        if (own) collections.push_back({*own});
-    }
-    for (const auto& steam : {home / ".steam/steam",
-             data / "Steam",
-             flatpaks / "com.valvesoftware.Steam/.local/share/Steam",
-             home / "snap/steam/common/.local/share/Steam"}) {
-        collections.push_back({steam / "steamapps/compatdata", "pfx"});
-    }
-    const SilentDisks silent;
-    for (const auto& [folder, inner] : collections) {
-        if (silent.hold(folder)) continue;
-        for (const auto& child : entries_of(folder)) places.push_back(child.path() / inner);
-    }
-    std::erase_if(places, [&](const fs::path& place) { return silent.hold(place / "dosdevices"); });
-    return places;
-}
-
-// How many folders deep the prefix's innermost drive lies that holds the place; 0 when none does.
-std::ptrdiff_t depth_of_drive(const fs::path& prefix, const fs::path& place, const SilentDisks& silent) {
-    std::ptrdiff_t deepest = 0;
-    for (const auto& link : entries_of(prefix / "dosdevices")) {
-        if (silent.hold(link)) continue;
-        std::error_code error;
-        const auto drive = fs::canonical(link, error);
-        if (std::mismatch(drive.begin(), drive.end(), place.begin(), place.end()).first == drive.end())
-            deepest = std::max(deepest, std::distance(drive.begin(), drive.end()));
-    }
-    return deepest;
+// Whether the system's Wine was the last to use the prefix, and so has nothing to convert in it.
+bool is_of(const fs::path& wine, const fs::path& prefix) {
+    std::error_code error;
+    const auto written = fs::last_write_time(wine.parent_path().parent_path() / "share/wine/wine.inf", error);
+    const auto seconds =
+        std::chrono::floor<std::chrono::seconds>(std::chrono::file_clock::to_sys(written)).time_since_epoch();
+    const auto used = read_file(prefix / ".update-timestamp").value_or("");
+    return !error && trim_ascii(used) == std::to_string(seconds.count());
 }
 
 }  // namespace
 
-std::vector<fs::path> wine_prefixes() {
-    std::vector<fs::path> prefixes;
-    for (const auto& place : possible_prefixes()) {
+std::optional<fs::path> prefix_at(const fs::path& folder, const SilentDisks& silent) {
+    for (const auto& place : {folder, folder / "pfx"}) {
         std::error_code error;
-        const auto prefix = fs::canonical(place, error);
-        if (error || !fs::is_directory(prefix / "dosdevices", error)) continue;
-        if (std::find(prefixes.begin(), prefixes.end(), prefix) == prefixes.end()) prefixes.push_back(prefix);
+        if (folder.empty() || silent.hold(place / "dosdevices")) continue;
+        if (fs::is_directory(place / "dosdevices", error)) return canonical_or_same(place);
+    }
+    return std::nullopt;
+}
+
+std::vector<fs::path> wine_prefixes(const SilentDisks& silent) {
+    auto places = own_prefixes();
+    for (auto& entry : launcher_entries(silent)) places.push_back(std::move(entry.prefix));
+    for (const auto& folder : collections()) {
+        if (silent.hold(folder)) continue;
+        for (const auto& child : entries_of(folder)) places.push_back(child);
+    }
+    std::vector<fs::path> prefixes;
+    for (const auto& place : places) {
+        auto prefix = prefix_at(place, silent);
+        if (prefix && std::ranges::find(prefixes, *prefix) == prefixes.end())
+            prefixes.push_back(std::move(*prefix));
     }
     return prefixes;
 }
 
-std::optional<fs::path> find_in_prefix(const fs::path& prefix, std::string_view windowsPath) {
+std::optional<fs::path> find_in_prefix(
+    const fs::path& prefix, std::string_view windowsPath, const SilentDisks& silent) {
     std::string path(windowsPath);
     std::replace(path.begin(), path.end(), '\\', '/');
     std::string drive = "c:";
@@ -107,18 +98,25 @@ std::optional<fs::path> find_in_prefix(const fs::path& prefix, std::string_view 
         path.erase(0, 2);
     }
     path.erase(0, path.find_first_not_of('/'));
-    return child_ignoring_case(prefix / "dosdevices" / drive, path);
+    const auto root = prefix / "dosdevices" / drive;
+    return silent.hold(root / path) ? std::nullopt : child_ignoring_case(root, path);
 }
 
-std::optional<fs::path> prefix_of(const fs::path& place) {
-    const SilentDisks silent;
-    std::optional<fs::path> nearest;
-    std::ptrdiff_t deepest = 1;  // that is the whole file system, which nearly every prefix has as Z:
-    for (const auto& prefix : wine_prefixes()) {
-        const auto depth = depth_of_drive(prefix, place, silent);
-        if (depth > deepest) nearest = prefix, deepest = depth;
+std::optional<WineCommand> wine_for(const fs::path& prefix) {
+    const auto folder = prefix.filename() == "pfx" ? prefix.parent_path() : prefix;
+    const bool isInUse = wine_runs_in(prefix);
+    if (const auto proton = proton_of(folder)) {
+        WineCommand command{"umu-run", {{"WINEPREFIX", folder}, {"PROTONPATH", *proton}}};
+        if (isInUse) command.environment["PROTON_VERB"] = "runinprefix";
+        return command;
     }
-    return nearest;
+    const auto wine = find_program("wine");
+    const auto own = own_prefixes();
+    const bool isOwn =
+        std::ranges::any_of(own, [&](const auto& place) { return canonical_or_same(place) == prefix; });
+    // Wine brings its own prefix up to date after each of its updates, unless another one runs there now.
+    if (!wine || !(is_of(*wine, prefix) || (isOwn && !isInUse))) return std::nullopt;
+    return WineCommand{"wine", {{"WINEPREFIX", prefix}}};
 }
 
 }  // namespace tallowick

@@ -36,8 +36,15 @@ struct Process {
 
 std::vector<Process> running_processes();
 
+// The folder that a variable names to a process, as we reach it: a container has folders of its own. Empty
+// when it names none, or the process is not ours to read.
+std::filesystem::path folder_named_to(const Process& process, std::string_view variable);
+
 // Settles how this process draws and keeps memory. Comes first of all, while there is one thread.
 void prepare_process();
+
+// The file that starts when this name is called, with every link followed. Nothing when there is none.
+std::optional<std::filesystem::path> find_program(std::string_view name);
 
 // Starts a program and does not wait for it. The environment is added to our own. Throws std::system_error
 // when the program cannot be started.

@@ -1,47 +1,20 @@
 #include "discovery.h"
 
 #include <fcntl.h>
-#include <gmock/gmock.h>
 #include <sys/mount.h>
-#include <sys/stat.h>
-
-#include <cstdio>
-#include <cstdlib>
 
 #include "app_config.h"
-#include "failure_of.h"
+#include "battlenet.h"
 #include "launch.h"
+#include "players_home.h"
 #include "wine.h"
-#include "write_file.h"
 
 namespace tallowick {
 namespace {
 
 using testing::ElementsAre;
 
-// A home folder with one Wine prefix, whose drive D: is another disk.
-class Discovery : public testing::Test {
-protected:
-    Discovery() {
-        for (const auto* name : {"WINEPREFIX", "XDG_CONFIG_HOME", "XDG_DATA_HOME"}) ::unsetenv(name);
-        ::setenv("HOME", home.path().c_str(), 1);
-        fs::create_directories(prefix / "dosdevices");
-        fs::create_directories(prefix / "drive_c");
-        fs::create_directories(home.path() / "disk");
-        fs::create_symlink("../drive_c", prefix / "dosdevices/c:");
-        fs::create_symlink(home.path() / "disk", prefix / "dosdevices/d:");
-        fs::create_symlink("/", prefix / "dosdevices/z:");
-    }
-
-    static std::vector<std::string> names(const std::vector<WowClient>& clients) {
-        std::vector<std::string> names;
-        for (const auto& client : clients) names.push_back(client.name);
-        return names;
-    }
-
-    const TemporaryFolder home;
-    const fs::path prefix = home.path() / "Games/battlenet";
-};
+using Discovery = PlayersHome;
 
 // A network mount whose server has gone: whoever touches it waits until this ends. Needs root.
 class DeadMount {
@@ -89,13 +62,23 @@ TEST_F(Discovery, FindsTheGameOnTheDrivesOfAPrefix) {
 }
 
 TEST_F(Discovery, FollowsTheLaunchersDatabase) {
-    const auto game = prefix / "drive_c/Elsewhere/World of Warcraft/_classic_";
-    fs::create_directories(game / "Interface");
-    write_file(prefix / "drive_c/ProgramData/Battle.net/Agent/product.db",
-        std::string("\x0A\x04wow\x00\x12'C:/Elsewhere/World of Warcraft\x1A", 40));
+    const auto game = home.path() / "Игры/World of Warcraft";  // fresh prefixes know it only as Z:
+    fs::create_directories(game / "_classic_/Interface");
+    EXPECT_TRUE(discover_wow_installs({}).empty());
+    write_file(prefix / productDatabase, product_database("Z:" + game.native()));
     EXPECT_THAT(names(discover_wow_installs({})), ElementsAre("Classic: Mists of Pandaria"));
     EXPECT_THAT(install_paths("x\x01?C:\\Games\\World of Warcraft\x02World of Warcraft\x03"),
         ElementsAre("C:\\Games\\World of Warcraft"));
+}
+
+TEST_F(Discovery, TellsInstallationsOfOneKindApart) {
+    const auto second = home.path() / "Games/second";
+    make_prefix(second);
+    for (const auto& place : {prefix, second})
+        fs::create_directories(place / "drive_c/Program Files (x86)/World of Warcraft/_retail_/WTF");
+    fs::create_directories(second / "drive_c/World of Warcraft/_classic_era_/WTF");
+    EXPECT_THAT(names(discover_wow_installs({})),
+        ElementsAre("Classic Era", "Retail: Midnight (battlenet)", "Retail: Midnight (second)"));
 }
 
 TEST_F(Discovery, TakesAPlayersFolderOfAddons) {
@@ -116,12 +99,25 @@ TEST_F(Discovery, MakesNoFolderForAFlavorThatIsGone) {
     EXPECT_FALSE(fs::exists(gone));
 }
 
-TEST_F(Discovery, TellsThePrefixThatTheGameLiesIn) {
-    const auto other = home.path() / ".wine", game = prefix / "drive_c/World of Warcraft/_retail_";
-    fs::create_directories(other / "dosdevices");
-    fs::create_directory_symlink(home.path(), other / "dosdevices/h:");
-    fs::create_directories(game);
-    EXPECT_EQ(prefix_of(fs::canonical(game)), fs::canonical(prefix));
+TEST_F(Discovery, TellsThePrefixThatTheGameRunsIn) {
+    const auto wine = home.path() / ".wine", lutris = home.path() / "Games/lutris";
+    const auto disk = home.path() / "disk/World of Warcraft", other = home.path() / "mnt/World of Warcraft";
+    const auto inside = prefix / "drive_c/World of Warcraft/_retail_";
+    for (const auto& folder : {disk, other, inside}) fs::create_directories(folder);
+    for (const auto& place : {wine, lutris}) {
+        make_prefix(place);
+        fs::create_directory_symlink(home.path() / "disk", place / "dosdevices/d:");
+    }
+    fs::create_directory_symlink(home.path(), wine / "dosdevices/h:");
+    write_file(lutris / "drive_c/Program Files (x86)/Battle.net/Battle.net.exe", "");
+
+    const auto root = fs::canonical(home.path());
+    EXPECT_EQ(prefix_of(inside), root / "Games/battlenet");  // though another one has all of the home as H:
+    EXPECT_EQ(
+        prefix_of(disk), root / "Games/lutris");  // of three that know the disk, the one with Battle.net
+    EXPECT_EQ(prefix_of(other), root / ".wine");
+    write_file(prefix / productDatabase, product_database("Z:" + other.native()));
+    EXPECT_EQ(prefix_of(other / "_retail_"), root / "Games/battlenet");
 }
 
 TEST_F(Discovery, KeepsThePlayersFoldersInTheSettings) {
@@ -134,19 +130,17 @@ TEST_F(Discovery, KeepsThePlayersFoldersInTheSettings) {
     EXPECT_TRUE(remove_custom_wow_path(store, path).empty());
 }
 
-TEST_F(Discovery, FollowsTheSettingsOfTheProgramsThatKeepPrefixes) {
-    const auto flatpaks = home.path() / ".var/app";
-    write_file(flatpaks / "net.lutris.Lutris/data/lutris/system.yml",
+TEST_F(Discovery, FindsPrefixesThatNoLauncherListsAnyMore) {
+    write_file(home.path() / ".var/app/net.lutris.Lutris/data/lutris/system.yml",
         "system:\n  game_path: '" + (home.path() / "lutris").native() + "'\n");
-    write_file(flatpaks / "com.usebottles.bottles/data/bottles/data.yml", "custom_bottles_path: ~/own\n");
-    const std::string places[] = {"Games/Heroic/Prefixes/default/wow",
+    const std::string places[] = {"Games/Heroic/Prefixes/Battle.net",
+        "Games/Heroic/Prefixes/default/wow",
         "Games/Heroic/Prefixes/default/proton/pfx",
         "Games/umu/umu-wow",
         "lutris/battlenet",
-        "own/wow",
         "snap/steam/common/.local/share/Steam/steamapps/compatdata/17/pfx"};
     for (const auto& place : places) fs::create_directories(home.path() / place / "dosdevices");
-    const auto prefixes = wine_prefixes();
+    const auto prefixes = wine_prefixes(SilentDisks());
     for (const auto& place : places) {
         EXPECT_THAT(prefixes, testing::Contains(fs::canonical(home.path() / place))) << place;
     }
@@ -186,55 +180,6 @@ TEST_F(Discovery, DoesNotWaitForANetworkMountThatIsSilent) {
         EXPECT_EQ(prefix_of(clients.at(0).path), fs::canonical(prefix));
         EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::milliseconds(patience));
     }
-}
-
-// Wine is played by a script that tells its arguments.
-TEST_F(Discovery, StartsTheGameAsBattleNetCanBeTold) {
-    const auto programs = home.path() / "bin", told = home.path() / "told";
-    write_file(programs / "wine", "#!/bin/sh\nshift\necho \"$@\" > " + told.native() + "\n");
-    fs::permissions(programs / "wine", fs::perms::owner_all);
-    ASSERT_EQ(mkfifo(told.c_str(), 0600), 0);
-    const std::string path = std::getenv("PATH");
-    ::setenv("PATH", (programs.native() + ":" + path).c_str(), 1);
-    const auto hear = [&] {
-        std::string line;
-        std::getline(std::ifstream(told), line);
-        return line;
-    };
-
-    const auto game = prefix / "drive_c/World of Warcraft";
-    for (const auto* folder : {"_retail_", "_classic_era_", "_anniversary_", "_forever_"}) {
-        fs::create_directories(game / folder / "Interface");
-    }
-    const auto clients = discover_wow_installs({});
-    ASSERT_EQ(names(clients),
-        (std::vector<std::string>{
-            "Classic Era", "Classic: Burning Crusade", "Retail: Midnight", "WoW Forever"}));
-    EXPECT_EQ(failure_of([&] { launch_wow_client(clients[0]); }),
-        "Battle.net was not found. Start Classic Era with the program that installed it.");
-
-    write_file(prefix / "drive_c/Program Files (x86)/Battle.net/Battle.net.exe", "");
-    EXPECT_EQ(
-        launch_wow_client(clients[3]), "Battle.net is starting. Choose WoW Forever there and press Play.");
-    hear();
-
-    fs::create_symlink("/bin/sh", home.path() / "Battle.net.exe");
-    const auto start =
-        (home.path() / "Battle.net.exe").native() + " -c 'echo > " + told.native() + "; read end'";
-    auto* battlenet = ::popen(start.c_str(), "w");
-    hear();
-    const std::pair<std::string, std::string> expected[] = {
-        {"--exec=launch_uid wow_classic_era", "Battle.net shows Classic Era now. Press Play there."},
-        {"--exec=launch_uid wow_classic_anniversary",
-            "Battle.net shows Classic: Burning Crusade now. Press Play there."},
-        {"--exec=launch WoW", "Launching Retail: Midnight via Battle.net..."},
-        {"--exec=launch WoWF", "Launching WoW Forever via Battle.net..."}};
-    for (std::size_t i = 0; i < clients.size(); ++i) {
-        EXPECT_EQ(launch_wow_client(clients[i]), expected[i].second);
-        EXPECT_EQ(hear(), expected[i].first);
-    }
-    ::pclose(battlenet);
-    ::setenv("PATH", path.c_str(), 1);
 }
 
 }  // namespace tallowick

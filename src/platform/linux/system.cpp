@@ -151,6 +151,16 @@ std::vector<Process> running_processes() {
     return processes;
 }
 
+fs::path folder_named_to(const Process& process, std::string_view variable) {
+    const fs::path place = "/proc/" + std::to_string(process.id);
+    const auto environment = read_file(place / "environ").value_or("");
+    for (const auto entry : split(environment, '\0')) {
+        if (!entry.starts_with(variable) || !entry.substr(variable.size()).starts_with("=/")) continue;
+        return place / "root" / entry.substr(variable.size() + 2);
+    }
+    return {};
+}
+
 void prepare_process() {
     program_path();
     if (const char* number = std::getenv(reportVariable)) {
@@ -169,6 +179,11 @@ void prepare_process() {
     mallopt(M_ARENA_MAX, 8);
     mallopt(M_TRIM_THRESHOLD, 1 << 20);
     mallopt(M_MMAP_THRESHOLD, 4 << 20);
+}
+
+std::optional<fs::path> find_program(std::string_view name) {
+    g_autofree char* path = g_find_program_in_path(std::string(name).c_str());
+    return path ? std::optional(canonical_or_same(path)) : std::nullopt;
 }
 
 void start_program(const fs::path& program, const std::vector<std::string>& arguments,

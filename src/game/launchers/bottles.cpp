@@ -1,0 +1,37 @@
+#include "launcher.h"
+#include "yaml.h"
+
+namespace tallowick {
+namespace {
+
+std::vector<LauncherEntry> entries(const LauncherFolders& folders) {
+    const auto data = folders.data / "bottles";
+    std::vector<fs::path> places = {data / "bottles"};
+    const auto settings = read_file(data / "data.yml").value_or("");
+    if (const auto own = yaml_text(settings, {"custom_bottles_path"})) places.push_back(folder_named(*own));
+
+    std::vector<LauncherEntry> entries;
+    for (const auto& place : places) {
+        for (const auto& child : folders.list(place)) {
+            // A bottle with a place of its own leaves only a sign here.
+            const auto sign = read_file(child.path() / "placeholder.yml").value_or("");
+            const fs::path bottle = yaml_text(sign, {"Path"}).value_or(child.path());
+            if (folders.silent.hold(bottle)) continue;
+            const auto name = yaml_text(read_file(bottle / "bottle.yml").value_or(""), {"Name"});
+            if (name) entries.push_back({.prefix = bottle, .key = *name, .startsAny = true});
+        }
+    }
+    return entries;
+}
+
+std::vector<std::string> arguments(
+    const LauncherFolders&, const LauncherEntry& entry, const WindowsProgram& program) {
+    return {"run", "-b", entry.key, "-e", program.path, "--", program.argument};
+}
+
+}  // namespace
+
+const Launcher bottles = {
+    "Bottles", "bottles-cli", "com.usebottles.bottles", "bottles-cli", entries, arguments};
+
+}  // namespace tallowick

@@ -1,0 +1,38 @@
+#include "launcher.h"
+#include "record.h"
+
+namespace tallowick {
+namespace {
+
+struct FaugusGame {
+    std::string gameid, path, prefix;
+};
+constexpr auto describe(Type<FaugusGame>) {
+    return record(field<&FaugusGame::gameid>,
+        field<&FaugusGame::path>(mayBeNull),
+        field<&FaugusGame::prefix>(mayBeNull));
+}
+
+std::vector<LauncherEntry> entries(const LauncherFolders& folders) {
+    const auto list = read_file(folders.data / "faugus-launcher/games.json").value_or("[]");
+    std::vector<LauncherEntry> entries;
+    for (const auto& game : try_read_json<std::vector<FaugusGame>>(list).value_or(std::vector<FaugusGame>()))
+        entries.push_back({.prefix = game.prefix, .program = game.path, .key = game.gameid});
+    return entries;
+}
+
+std::vector<std::string> arguments(
+    const LauncherFolders&, const LauncherEntry& entry, const WindowsProgram&) {
+    return {"--game", entry.key};
+}
+
+}  // namespace
+
+const Launcher faugus = {"Faugus",
+    "faugus-launcher",
+    "io.github.Faugus.faugus-launcher",
+    "/app/bin/faugus-launcher",
+    entries,
+    arguments};
+
+}  // namespace tallowick

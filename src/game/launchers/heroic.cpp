@@ -1,0 +1,59 @@
+#include "launcher.h"
+#include "record.h"
+#include "url.h"
+
+namespace tallowick {
+namespace {
+
+// A program that the player added.
+struct HeroicProgram {
+    struct Install {
+        std::string executable;
+    };
+    std::string app_name;
+    Install install;
+};
+constexpr auto describe(Type<HeroicProgram::Install>) {
+    return record(field<&HeroicProgram::Install::executable>(mayBeNull));
+}
+constexpr auto describe(Type<HeroicProgram>) {
+    return record(field<&HeroicProgram::app_name>, field<&HeroicProgram::install>(mayBeNull));
+}
+
+struct HeroicLibrary {
+    std::vector<HeroicProgram> games;
+};
+constexpr auto describe(Type<HeroicLibrary>) { return record(field<&HeroicLibrary::games>(mayBeNull)); }
+
+// A program's settings lie under its name, beside other things.
+std::string prefix_in(const fs::path& settings, const std::string& name) {
+    const auto all = try_read_json<JsonValue>(read_file(settings).value_or("")).value_or(JsonValue());
+    const auto* own = all.find(name);
+    const auto* prefix = own ? own->find("winePrefix") : nullptr;
+    return prefix && prefix->text() ? *prefix->text() : std::string();
+}
+
+std::vector<LauncherEntry> entries(const LauncherFolders& folders) {
+    const auto heroic = folders.config / "heroic";
+    const auto library = read_file(heroic / "sideload_apps/library.json").value_or("");
+    std::vector<LauncherEntry> entries;
+    for (const auto& [name, install] :
+        try_read_json<HeroicLibrary>(library).value_or(HeroicLibrary()).games) {
+        if (!is_plain_name(name)) continue;
+        entries.push_back({.prefix = prefix_in(heroic / "GamesConfig" / (name + ".json"), name),
+            .program = install.executable,
+            .key = name});
+    }
+    return entries;
+}
+
+std::vector<std::string> arguments(
+    const LauncherFolders&, const LauncherEntry& entry, const WindowsProgram&) {
+    return {"--no-gui", "heroic://launch?appName=" + percent_encode(entry.key) + "&runner=sideload"};
+}
+
+}  // namespace
+
+const Launcher heroic = {"Heroic", "heroic", "com.heroicgameslauncher.hgl", {}, entries, arguments};
+
+}  // namespace tallowick

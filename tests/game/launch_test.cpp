@@ -1,0 +1,263 @@
+#include "launch.h"
+
+#include <sqlite3.h>
+#include <sys/stat.h>
+
+#include <cstdio>
+
+#include "failure_of.h"
+#include "players_home.h"
+
+namespace tallowick {
+namespace {
+
+constexpr auto battlenet = "drive_c/Program Files (x86)/Battle.net/Battle.net.exe";
+
+// The launchers are played by scripts that write down how they were called. No other program is found.
+class Launch : public PlayersHome {
+protected:
+    Launch() {
+        ::setenv("PATH", programs.c_str(), 1);
+        fs::create_directories(programs);
+        if (::mkfifo(told.c_str(), 0600) != 0) ADD_FAILURE() << "no pipe";
+    }
+    ~Launch() override { ::setenv("PATH", path.c_str(), 1); }
+
+    void install(const std::string& name) {
+        const auto variables = "${WINEPREFIX:+ in $WINEPREFIX}${PROTONPATH:+ with $PROTONPATH}$PROTON_VERB";
+        write_file(programs / name,
+            "#!/bin/sh\nfor word; do all=\"$all [$word]\"; done\necho \"${0##*/}$all" +
+                std::string(variables) + "\" > " + told.native() + "\n");
+        fs::permissions(programs / name, fs::perms::owner_all);
+    }
+
+    // How the next program is called, with the player's home as ~.
+    std::string call() const {
+        std::string line;
+        std::getline(std::ifstream(told), line);
+        return replace_all(line, fs::canonical(home.path()).native(), "~");
+    }
+
+    // A Battle.net that runs in the prefix until the test ends.
+    std::shared_ptr<FILE> run_battlenet(const fs::path& prefix) {
+        const auto program = home.path() / "Battle.net.exe";
+        if (!fs::exists(program)) fs::create_symlink("/bin/sh", program);
+        const auto command = "WINEPREFIX='" + prefix.native() + "' " + program.native() + " -c 'echo > " +
+                             told.native() + "; read end'";
+        std::shared_ptr<FILE> running(::popen(command.c_str(), "w"), ::pclose);
+        call();
+        return running;
+    }
+
+    // The system's Wine was the last to use the prefix.
+    void mark_as_of_wine(const fs::path& prefix) const {
+        const auto settings = home.path() / "share/wine/wine.inf";
+        write_file(settings, "");
+        struct stat about;
+        ::stat(settings.c_str(), &about);
+        write_file(prefix / ".update-timestamp", std::to_string(about.st_mtime) + "\n");
+    }
+
+    const std::string path = std::getenv("PATH");
+    const fs::path programs = home.path() / "bin", told = home.path() / "told";
+};
+
+WowClient make_retail(const fs::path& game) {
+    fs::create_directories(game / "_retail_/Interface");
+    WowClient client;
+    client.name = "Retail: Midnight";
+    client.flavor = Flavor::retail;
+    client.path = game / "_retail_";
+    return client;
+}
+
+void write_lutris_database(const fs::path& file) {
+    fs::create_directories(file.parent_path());
+    sqlite3* database = nullptr;
+    sqlite3_open(file.c_str(), &database);
+    const auto* rows =
+        "CREATE TABLE games (id INTEGER PRIMARY KEY, slug TEXT, configpath TEXT);"
+        "INSERT INTO games VALUES (3, 'battlenet', 'battlenet-1'), (7, 'battlenet', 'battlenet-2')";
+    EXPECT_EQ(sqlite3_exec(database, rows, nullptr, nullptr, nullptr), SQLITE_OK);
+    sqlite3_close(database);
+}
+
+// Steam's list of added programs with one in it.
+std::string steam_shortcuts(const std::string& program, const std::string& options) {
+    using namespace std::string_literals;
+    return "\0shortcuts\0\0"
+           "0\0\2appid\0\x15\xCD\x5B\xF7\1AppName\0Battle.net\0\1Exe\0\""s +
+           program + "\"\0\1LaunchOptions\0"s + options + "\0\0tags\0\x08\x08\x08\x08"s;
+}
+
+}  // namespace
+
+TEST_F(Launch, LetsEachLauncherStartItsOwnPrefix) {
+    const std::string here = home.path();
+    const auto program = [&](const std::string& prefix) { return here + "/" + prefix + "/" + battlenet; };
+    const auto flatpak = [](const std::string& id) { return ".var/app/" + id; };
+    const auto lutris = [&](const std::string& prefix) {
+        return "game:\n  exe: " + program(prefix) + "\n  prefix: " + here + "/" + prefix +
+               "\nname: Battle.net\n";
+    };
+    const auto heroic = R"({"games": [{"app_name": "a1b2", "install": {"executable": ")";
+    const std::string steam = ".local/share/Steam/", inFlatpak = flatpak("com.valvesoftware.Steam/");
+    struct Layout {
+        std::string name;
+        std::string prefix;
+        std::vector<std::pair<std::string, std::string>> records;
+        std::vector<std::string> programs;  // that are installed
+        std::string call;
+    };
+    const Layout layouts[] = {
+        {"Lutris",
+            "Игры/battlenet",
+            {{".config/lutris/games/battlenet-2.yml", lutris("Игры/battlenet")}},
+            {"lutris"},
+            "lutris [lutris:rungameid/7]"},
+        {"Lutris as a Flatpak",
+            "Games/flat",
+            {{flatpak("net.lutris.Lutris/data/lutris/games/battlenet-1.yml"),
+                "game:\n  exe: " + program("Games/flat") + "\n"}},
+            {"flatpak"},
+            "flatpak [run] [net.lutris.Lutris] [lutris:rungameid/3]"},
+        {"Bottles",
+            ".local/share/bottles/bottles/Battle-net",
+            {{".local/share/bottles/bottles/Battle-net/bottle.yml",
+                "Name: Battle.net\nRunner: soda-9.0-1\n"}},
+            {"bottles-cli"},
+            "bottles-cli [run] [-b] [Battle.net] [-e] [~/.local/share/bottles/bottles/Battle-net/" +
+                std::string(battlenet) + "] [--] [--exec=launch WoW]"},
+        {"Bottles as a Flatpak, with a bottle elsewhere",
+            "disk/wow",
+            {{flatpak("com.usebottles.bottles/data/bottles/bottles/wow/placeholder.yml"),
+                 "Path: " + here + "/disk/wow\n"},
+                {"disk/wow/bottle.yml", "Name: 'Maerwyn''s'\n"}},
+            {"flatpak"},
+            "flatpak [run] [--command=bottles-cli] [com.usebottles.bottles] [run] [-b] [Maerwyn's] [-e] "
+            "[~/disk/wow/" +
+                std::string(battlenet) + "] [--] [--exec=launch WoW]"},
+        {"Steam",
+            steam + "steamapps/compatdata/4149988629/pfx",
+            {{steam + "userdata/17/config/shortcuts.vdf",
+                steam_shortcuts(program(steam + "steamapps/compatdata/4149988629/pfx"), "")}},
+            {"steam"},
+            "steam [steam://rungameid/17824065440360431616]"},
+        {"Steam as a Flatpak, with a folder from the launch options",
+            inFlatpak + steam + "steamapps/compatdata/NonSteamLaunchers/pfx",
+            {{inFlatpak + steam + "userdata/17/config/shortcuts.vdf",
+                steam_shortcuts(program("pfx"),
+                    "STEAM_COMPAT_DATA_PATH=\"" + here + "/" + inFlatpak + steam +
+                        "steamapps/compatdata/NonSteamLaunchers/\" %command%")}},
+            {"flatpak"},
+            "flatpak [run] [com.valvesoftware.Steam] [steam://rungameid/17824065440360431616]"},
+        {"Heroic",
+            "Games/Heroic/Prefixes/shared/pfx",
+            {{".config/heroic/sideload_apps/library.json", heroic + program("any") + "\"}}]}"},
+                {".config/heroic/GamesConfig/a1b2.json",
+                    R"({"a1b2": {"winePrefix": ")" + here +
+                        R"(/Games/Heroic/Prefixes/shared"}, "version": "v0"})"}},
+            {"heroic"},
+            "heroic [--no-gui] [heroic://launch?appName=a1b2&runner=sideload]"},
+        {"Faugus",
+            "Faugus/battlenet",
+            {{".local/share/faugus-launcher/games.json",
+                R"([{"gameid": "battlenet", "title": "Battle.net", "path": ")" + program("any") +
+                    R"(", "prefix": ")" + here + R"(/Faugus/battlenet", "runner": "GE-Proton"}])"}},
+            {"faugus-launcher"},
+            "faugus-launcher [--game] [battlenet]"},
+        {"PlayOnLinux",
+            ".PlayOnLinux/wineprefix/BattleNet",
+            {{".PlayOnLinux/shortcuts/Battle.net",
+                "#!/usr/bin/env playonlinux-bash\nexport WINEPREFIX=\"" + here +
+                    "/.PlayOnLinux//wineprefix/BattleNet\"\nPOL_Wine \"Battle.net Launcher.exe\"  \"$@\"\n"}},
+            {"playonlinux"},
+            "playonlinux [--run] [Battle.net]"},
+        {"umu",
+            "Games/umu/umu-default",
+            {{"Games/umu/umu-default/config_info", "GE-Proton9-1\n" + here + "/proton/files/share/fonts/\n"},
+                {"proton/proton", ""}},
+            {"umu-run", "wine"},
+            "umu-run [~/Games/umu/umu-default/" + std::string(battlenet) +
+                "] [--exec=launch WoW] in ~/Games/umu/umu-default with ~/proton"},
+        {"Wine itself",
+            ".wine",
+            {},
+            {"wine"},
+            "wine [~/.wine/" + std::string(battlenet) + "] [--exec=launch WoW] in ~/.wine"},
+    };
+    write_lutris_database(home.path() / ".local/share/lutris/pga.db");
+    write_lutris_database(home.path() / flatpak("net.lutris.Lutris/data/lutris/pga.db"));
+    for (const auto* id : {"net.lutris.Lutris", "com.usebottles.bottles", "com.valvesoftware.Steam"})
+        fs::create_directories(home.path() / ".local/share/flatpak/app" / id);
+    for (const auto& layout : layouts) {
+        for (const auto& [file, content] : layout.records) write_file(home.path() / file, content);
+        make_prefix(home.path() / layout.prefix);
+        write_file(program(layout.prefix), "");
+    }
+
+    for (const auto& layout : layouts) {
+        SCOPED_TRACE(layout.name);
+        const auto client = make_retail(home.path() / layout.prefix / "drive_c/World of Warcraft");
+        fs::remove_all(programs);
+        const auto failure = failure_of([&] { launch_wow_client(client); });
+        const auto launcher = layout.name.substr(0, layout.name.find(' '));
+        EXPECT_EQ(failure,
+            launcher == "umu" || launcher == "Wine"
+                ? "Start Retail: Midnight with the program that installed it."
+                : "Open " + launcher + " and start Retail: Midnight there.");
+        for (const auto& name : layout.programs) install(name);
+        EXPECT_EQ(launch_wow_client(client),
+            "Battle.net is starting. Choose Retail: Midnight there and press Play.");
+        EXPECT_EQ(call(), layout.call);
+    }
+    EXPECT_EQ(discover_wow_installs({}).size(), std::size(layouts));  // each once
+}
+
+TEST_F(Launch, TellsBattleNetWhichGameWhereItListens) {
+    const auto game = prefix / "drive_c/World of Warcraft";
+    for (const auto* folder : {"_retail_", "_classic_era_", "_anniversary_", "_forever_"}) {
+        fs::create_directories(game / folder / "Interface");
+    }
+    const auto clients = discover_wow_installs({});
+    ASSERT_EQ(names(clients),
+        (std::vector<std::string>{
+            "Classic Era", "Classic: Burning Crusade", "Retail: Midnight", "WoW Forever"}));
+    EXPECT_EQ(failure_of([&] { launch_wow_client(clients[0]); }),
+        "Battle.net was not found. Start Classic Era with the program that installed it.");
+
+    install("wine");
+    mark_as_of_wine(prefix);
+    write_file(prefix / battlenet, "");
+    const auto elsewhere = run_battlenet(home.path());  // that one hears nothing of this prefix
+    EXPECT_EQ(
+        launch_wow_client(clients[3]), "Battle.net is starting. Choose WoW Forever there and press Play.");
+    call();
+
+    const auto running = run_battlenet(prefix);
+    const std::pair<std::string, std::string> expected[] = {
+        {"[--exec=launch_uid wow_classic_era]", "Battle.net shows Classic Era now. Press Play there."},
+        {"[--exec=launch_uid wow_classic_anniversary]",
+            "Battle.net shows Classic: Burning Crusade now. Press Play there."},
+        {"[--exec=launch WoW]", "Launching Retail: Midnight via Battle.net..."},
+        {"[--exec=launch WoWF]", "Launching WoW Forever via Battle.net..."}};
+    for (std::size_t i = 0; i < clients.size(); ++i) {
+        EXPECT_EQ(launch_wow_client(clients[i]), expected[i].second);
+        EXPECT_THAT(call(), testing::HasSubstr(expected[i].first));
+    }
+}
+
+TEST_F(Launch, KeepsWineOutOfPrefixesOfAnotherOne) {
+    const auto client = make_retail(prefix / "drive_c/World of Warcraft");
+    install("wine");
+    mark_as_of_wine(prefix);
+    write_file(prefix / ".update-timestamp", "1700000000\n");
+    write_file(prefix / battlenet, "");
+    EXPECT_EQ(failure_of([&] { launch_wow_client(client); }),
+        "Start Retail: Midnight with the program that installed it.");
+    const auto running = run_battlenet(prefix);
+    EXPECT_EQ(launch_wow_client(client),
+        "Battle.net is open already. Choose Retail: Midnight there and press Play.");
+}
+
+}  // namespace tallowick
