@@ -90,8 +90,16 @@ std::string without(std::string_view text, std::string_view characters) {
     return rest;
 }
 
+// The first of these texts that is there.
+std::optional<std::string> first_text(std::initializer_list<std::string_view> texts) {
+    for (const auto text : texts) {
+        if (auto found = lua_trimmed_string(text)) return found;
+    }
+    return std::nullopt;
+}
+
 // Classes as players write them; the game's own words have neither blanks nor small letters.
-std::optional<std::string> class_name(std::optional<std::string> name) {
+std::optional<std::string> known_class(std::string_view name) {
     constexpr std::string_view names[] = {"Warrior",
         "Paladin",
         "Hunter",
@@ -105,12 +113,44 @@ std::optional<std::string> class_name(std::optional<std::string> name) {
         "Evoker",
         "Death Knight",
         "Demon Hunter"};
-    if (!name || is_unknown(*name)) return std::nullopt;
-    const auto word = without(*name, " _");
+    const auto word = without(trim(name), " _");
     for (const auto known : names) {
         if (equal_ignoring_case(word, without(known, " "))) return std::string(known);
     }
-    return name;
+    return std::nullopt;
+}
+
+// A translated name is none of these. Then the game's own word for the class decides, where there is one.
+std::optional<std::string> class_of(const LuaTable& entry, const LuaTable& armory) {
+    const auto names = {armory.text("className"), armory.text("classFile"), entry.text("class")};
+    for (const auto name : names) {
+        if (auto known = known_class(name)) return known;
+    }
+    auto told = first_text(names);
+    return told && is_unknown(*told) ? std::nullopt : told;
+}
+
+// The race as the game shows it. A translated one gives way to the game's own word, put into English.
+std::optional<std::string> race_of(const LuaTable& entry, const LuaTable& armory) {
+    constexpr std::pair<std::string_view, std::string_view> names[] = {{"Human", "Human"},
+        {"Dwarf", "Dwarf"},
+        {"NightElf", "Night Elf"},
+        {"Gnome", "Gnome"},
+        {"Draenei", "Draenei"},
+        {"Worgen", "Worgen"},
+        {"Pandaren", "Pandaren"},
+        {"Orc", "Orc"},
+        {"Scourge", "Undead"},
+        {"Tauren", "Tauren"},
+        {"Troll", "Troll"},
+        {"BloodElf", "Blood Elf"},
+        {"Goblin", "Goblin"}};
+    const auto shown = lua_trimmed_string(armory.text("raceName"));
+    if (!shown) return lua_trimmed_string(entry.text("race"));
+    for (const auto& [word, name] : names) {
+        if (entry.text("race") == word) return std::string(name);
+    }
+    return shown;
 }
 
 // The Skyborne choose a side, and so their race tells none.
@@ -121,14 +161,6 @@ std::optional<std::string> faction_of(std::string_view race) {
     const auto word = ascii_lower(without(race, " "));
     if (std::ranges::find(alliance, word) != std::end(alliance)) return "Alliance";
     if (std::ranges::find(horde, word) != std::end(horde)) return "Horde";
-    return std::nullopt;
-}
-
-// The first of these texts that is there.
-std::optional<std::string> first_text(std::initializer_list<std::string_view> texts) {
-    for (const auto text : texts) {
-        if (auto found = lua_trimmed_string(text)) return found;
-    }
     return std::nullopt;
 }
 
@@ -181,9 +213,8 @@ std::optional<OutgoingArmoryCharacter> build_armory_character(
     take(armory, "level", found.level);
     if (!found.level) take(entry, "level", found.level);
     if (found.level && *found.level < 1) found.level.reset();
-    found.race = first_text({armory.text("raceName"), entry.text("race")});
-    found.className =
-        class_name(first_text({armory.text("className"), armory.text("classFile"), entry.text("class")}));
+    found.race = race_of(entry, armory);
+    found.className = class_of(entry, armory);
     take(armory, "faction", found.faction);
     if (!found.faction) found.faction = faction_of(found.race.value_or(""));
     take(armory, "guild", found.guildName);

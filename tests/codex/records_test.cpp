@@ -151,6 +151,9 @@ TEST(Armory, ReadsCharacters) {
         {R"({ ["Everlook - Unknown"] = {} })", R"({ X = {} })", R"({ [" - Aela"] = {} })"})
         EXPECT_FALSE(character(nobody)) << nobody;
     EXPECT_EQ(character(R"({ X = { name = "Aela" } })", "Everlook")->realm, "Everlook");
+    const auto german = character(R"({ ["Venoxis - Elodwen"] = { class = "MAGE", race = "Scourge",
+        armory = { className = "Magier", classFile = "MAGE", raceName = "Untoter" } } })");
+    EXPECT_EQ(*german->race + " " + *german->className, "Undead Mage");
 }
 
 }  // namespace tallowick
