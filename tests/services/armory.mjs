@@ -19,9 +19,11 @@ const sets = {
   Warrior: { 1: 12640, 2: 18404, 3: 16868, 15: 13340, 5: 16730, 9: 12936, 10: 15063, 6: 13142, 7: 15062, 8: 14616, 11: 17713, 12: 13098, 13: 11815, 14: 13965, 16: 17075, 17: 15806, 18: 17069 },
   Mage: { 1: 16686, 2: 12103, 3: 14112, 15: 13386, 5: 14152, 9: 16683, 10: 13253, 6: 11662, 7: 13170, 8: 11822, 11: 13001, 12: 942, 13: 12930, 14: 13968, 16: 13964, 17: 10796, 18: 13938 },
 }; // prettier-ignore
-const enchants = { 5: "+4 All Stats", 9: "+9 Strength", 15: "+3 Agility", 16: "Crusader" };
+/** As the game writes them, and as players do in their plans. */
+const enchants = { 5: "All Stats +4", 9: "Strength +9", 15: "Agility +3", 16: "Crusader" };
+const planned = { 5: "+4 All Stats", 9: "+9 Strength", 15: "+3 Agility", 16: "Crusader" };
 
-function gear(set, without = []) {
+function gear(set, without = [], texts = enchants) {
   return Object.entries(sets[set])
     .map(([slot, id]) => ({ slot: Number(slot), thing: world().items.get(id) }))
     .filter(({ slot, thing }) => thing && !without.includes(slot))
@@ -36,9 +38,9 @@ function gear(set, without = []) {
       equipLoc: thing.slot,
       typeLabel: thing.type,
       subtypeLabel: thing.subtype,
-      enchantText: enchants[slot],
+      enchantText: texts[slot],
       // The companion reads what the game shows, the enchant included.
-      tooltipLines: [...thing.lines, enchants[slot]].filter(Boolean),
+      tooltipLines: [...thing.lines, texts === enchants && enchants[slot]].filter(Boolean),
     }));
 }
 
@@ -67,6 +69,7 @@ const reputations = [
 
 const seeds = [
   { name: "Torgrimm", className: "Warrior", race: "Orc", guildName: "Last Lantern", title: "Champion", equipment: () => gear("Warrior", [3, 14, 16]),
+    stats: { health: 4812, power: 100, powerType: "Rage", armor: 3920, strength: 246, agility: 158, stamina: 231, intellect: 33, spirit: 52, attackPower: 1012, critPct: 24.6, dodgePct: 7.9, parryPct: 5, defense: 300 },
     pvp: { rank: 8, rankName: "Champion", lifetimeKills: 8412, lifetimeHighestRank: 9, yesterdayKills: 61, yesterdayHonor: 5120 }, reputations,
     professions: [{ name: "Blacksmithing", rank: 300, maxRank: 300 }, { name: "Mining", rank: 287, maxRank: 300 }] },
   { name: "Sael Mist", className: "Mage", race: "Undead", guildName: "Last Lantern", equipment: () => gear("Mage"), source: "bnet", build: 1 },
@@ -161,7 +164,7 @@ function knownBuilds() {
     className: "Warrior",
     authorName: "Maerwyn#2210",
     notes: "Hit comes first, then critical strikes.\nSwap the trinket when nobody hits you.",
-    equipment: gear("Warrior"),
+    equipment: gear("Warrior", [], planned),
     talents: { ...talents("Warrior"), legacyTrees: allocated(legacyNames, legacy) },
   });
   publish({
@@ -169,7 +172,7 @@ function knownBuilds() {
     title: "Frost before the dragons",
     className: "Mage",
     authorName: "Elodwen#1190",
-    equipment: gear("Mage"),
+    equipment: gear("Mage", [], planned),
     talents: talents("Mage"),
   });
   return builds;

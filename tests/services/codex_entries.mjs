@@ -2,6 +2,7 @@
 
 import { dateOf, homeRealm, onSale, priceOf } from "./auction_house.mjs";
 import { commentsOn } from "./codex_comments.mjs";
+import { gearOf, isFirstGame, placesFor, row, rowOfItem } from "./codex_gear.mjs";
 import { between, chance, frostbolt, otherSpells, recipes, round, world } from "./codex_world.mjs";
 
 const brief = (item) => ({
@@ -102,7 +103,7 @@ function recipeOf([spellId, name, profession, made, outputCount, needs]) {
 
 function item(id, flavor) {
   const { items, npcs, objects, quests } = world();
-  const thing = items.get(id);
+  const thing = items.get(id) ?? gearOf(flavor).get(id);
   if (!thing) return undefined;
   const { name, quality, icon, level, needs, type, subtype, slot, sell, lines } = thing;
   const droppers = [...npcs.values()].flatMap((npc) => {
@@ -444,36 +445,10 @@ function zoneOverview(name) {
 
 // --- Searching ---
 
-const nowhere = {
-  quality: 0,
-  icon: "",
-  level: 0,
-  reqLevel: 0,
-  subtitle: "",
-  zone: "",
-  matchedLine: "",
-  crowdsourced: true,
-  faction: "",
-  marketCopper: null,
-};
-
 function searchable() {
   const { items, quests, npcs, objects, zones } = world();
-  const row = (kind, { id, name }, facts) => ({ ...nowhere, kind, id, name, ...facts });
   return [
-    ...[...items.values()].map((one) =>
-      row("item", one, {
-        quality: one.quality,
-        icon: one.icon,
-        level: one.level,
-        reqLevel: one.needs,
-        marketCopper: one.market || null,
-        subtitle: [one.type, one.subtype].filter(Boolean).join(" · "),
-        crowdsourced: one.id % 7 !== 5,
-        lines: one.lines,
-        equipLoc: one.slot,
-      }),
-    ),
+    ...[...items.values()].map(rowOfItem),
     ...spells().map((one) =>
       row("spell", one, {
         icon: one.icon,
@@ -503,30 +478,14 @@ function searchable() {
 }
 
 let rows;
-/** Where the game lets a character wear what bears its word for a place. */
-const placesFor = {
-  INVTYPE_HEAD: [1],
-  INVTYPE_NECK: [2],
-  INVTYPE_SHOULDER: [3],
-  INVTYPE_CLOAK: [15],
-  INVTYPE_CHEST: [5],
-  INVTYPE_ROBE: [5],
-  INVTYPE_WRIST: [9],
-  INVTYPE_HAND: [10],
-  INVTYPE_WAIST: [6],
-  INVTYPE_LEGS: [7],
-  INVTYPE_FEET: [8],
-  INVTYPE_FINGER: [11, 12],
-  INVTYPE_TRINKET: [13, 14],
-  INVTYPE_WEAPON: [16, 17],
-  INVTYPE_2HWEAPON: [16],
-  INVTYPE_HOLDABLE: [17],
-  INVTYPE_RANGED: [18],
-  INVTYPE_RANGEDRIGHT: [18],
+/** Of later games other gear is known than of the first. */
+const rowsOf = (flavor) => {
+  rows ??= searchable();
+  const others = isFirstGame(flavor) ? rows : rows.filter(({ equipLoc }) => !placesFor[equipLoc]);
+  return [...others, ...[...gearOf(flavor).values()].map(rowOfItem)];
 };
 
 function search({ query, flavor }) {
-  rows ??= searchable();
   const text = (query.get("q") ?? "").toLowerCase();
   const kind = query.get("kind") ?? "all";
   const zone = query.get("zone")?.toLowerCase();
@@ -541,7 +500,9 @@ function search({ query, flavor }) {
     (text.startsWith("#")
       ? row.id === Number(text.slice(1))
       : row.name.toLowerCase().includes(text) || lineOf(row) !== "");
-  const found = rows.filter(fits).slice(0, Number(query.get("limit") ?? 60));
+  const found = rowsOf(flavor)
+    .filter(fits)
+    .slice(0, Number(query.get("limit") ?? 60));
   return {
     results: found.map(({ lines, ...row }) => ({
       ...row,

@@ -20,7 +20,7 @@ export const between = (least, most, ...words) => Math.floor(least + chance(...w
 function withDamage(lines) {
   const [, least, most] = /(\d+) - (\d+) Damage/.exec(lines) ?? [];
   return lines.flatMap((line) => {
-    const [, speed] = /^Speed ([\d.]+)/.exec(line) ?? [];
+    const [, speed] = /   Speed ([\d.]+)$/.exec(line) ?? [];
     return speed ? [line, `(${((+least + +most) / 2 / speed).toFixed(1)} damage per second)`] : line;
   });
 }

@@ -1,10 +1,11 @@
 import { describe, expect, it, vi } from "vitest";
 import type { ArmoryBuildSave, EquippedItem } from "../src/bridge/armory";
 import { checklist, codeIn, sourceOf } from "../src/state/armory/checklist";
-import { rankGear, scorer } from "../src/state/armory/picking";
+import { rankGear, type Candidate } from "../src/state/armory/picking";
 import * as spending from "../src/state/armory/spending";
 import { normalizeTalents } from "../src/state/armory/talents";
 import { nodeAt, presetsOf, treesOf } from "../src/state/armory/trees";
+import { weightPresetsFor } from "../src/state/armory/weights";
 import { itemStatTotals, statSet } from "../src/state/item-stats";
 import { freshStores, settled } from "./interface";
 
@@ -42,28 +43,92 @@ describe("a player spends points", () => {
   });
 });
 
-it("gear is ranked by what it is worth, then by its level", () => {
-  const candidates = [["+5 Stamina", 50], ["+9 Stamina", 40], ["+5 Stamina", 60]].map(([line, level], id) => ({
-    result: { id, level } as never,
-    totals: itemStatTotals([line as string]),
-  })); // prettier-ignore
-  const ranked = (isSorted: boolean) =>
-    rankGear(candidates, scorer(statSet({ stamina: 2 }), "Warrior", 1), 12, isSorted).map(
-      ({ result, delta }) => [result.id, delta],
-    );
-  expect(ranked(true)).toEqual([[1, 6], [2, -2], [0, -2]]); // prettier-ignore
-  expect(ranked(false).map(([id]) => id)).toEqual([0, 1, 2]);
-});
+describe("gear is ranked", () => {
+  const found = (
+    id: number,
+    level: number,
+    equipLoc: string,
+    subtitle: string,
+    ...tooltipLines: string[]
+  ): Candidate => {
+    const result = { id, level, equipLoc: `INVTYPE_${equipLoc}`, subtitle, tooltipLines } as never;
+    return { result, totals: itemStatTotals({ tooltipLines }, "forever") };
+  };
+  const seeker = {
+    className: "Warrior",
+    flavor: "forever",
+    level: 60,
+    weights: statSet({ stamina: 2 }),
+    equipment: [],
+  };
+  const search = { place: 1, isEverywhere: false, enchantText: "", isSorted: true };
 
-it("a weapon is worth its damage to those who hit with it", () => {
-  const legend = itemStatTotals(["82 - 153 Damage", "Speed 1.90", "(61.8 damage per second)", "+5 Agility"]);
-  const weak = itemStatTotals(["(30.0 damage per second)", "+10 Strength"]);
-  const fury = statSet({ strength: 2, agility: 1.1, attackPower: 1 });
-  const worth = (className: string, slot: number, enchant = "") =>
-    [legend, weak].map(scorer(fury, className, slot, enchant));
-  expect(worth("Warrior", 16)).toEqual([870.7, 440]);
-  expect(worth("Warrior", 17, "+15 Agility")).toEqual([454.6, 246.5]);
-  expect(worth("Hunter", 16)).toEqual([5.5, 20]);
+  it("by what it is worth, then by its level, and what nobody can wear comes last", () => {
+    const helm = worn(1, 9);
+    const helms = [
+      found(0, 50, "HEAD", "Armor · Plate", "+5 Stamina"),
+      found(1, 40, "HEAD", "Armor · Plate", "+9 Stamina"),
+      found(2, 60, "HEAD", "Armor · Plate", "+5 Stamina"),
+      found(3, 60, "HEAD", "Armor · Plate", "Classes: Paladin", "+50 Stamina"),
+    ];
+    const who = { ...seeker, equipment: [{ ...helm, tooltipLines: ["+6 Stamina"] }] };
+    const ranked = (isSorted: boolean) =>
+      rankGear(helms, who, { ...search, isSorted }).map(({ result, delta }) => [result.id, delta]);
+    expect(ranked(true)).toEqual([[1, 6], [2, -2], [0, -2], [3, 88]]); // prettier-ignore
+    expect(ranked(false).map(([id]) => id)).toEqual([0, 1, 2, 3]);
+  });
+
+  it("with its damage for those who hit with it", () => {
+    const swords = [
+      found(0, 80, "WEAPON", "Weapon · One-Handed Swords", "(61.8 damage per second)", "+5 Agility"),
+      found(1, 50, "WEAPON", "Weapon · One-Handed Swords", "(30.0 damage per second)", "+10 Strength"),
+    ];
+    const fury = statSet({ strength: 2, agility: 1.1, attackPower: 1 });
+    const worth = (className: string, place: number, enchantText = "") =>
+      rankGear(
+        swords,
+        { ...seeker, className, weights: fury },
+        { ...search, place, enchantText, isSorted: false },
+      ).map(({ score }) => score);
+    expect(worth("Warrior", 16)).toEqual([870.7, 440]);
+    expect(worth("Warrior", 17, "+15 Agility")).toEqual([454.6, 246.5]);
+    expect(worth("Hunter", 16)).toEqual([5.5, 20]);
+  });
+
+  it("without what it takes out of the other hand", () => {
+    const mage = { ...seeker, className: "Mage", weights: statSet({ spellPower: 1 }) };
+    const equipment = [
+      { ...worn(16, 1), equipLoc: "INVTYPE_WEAPON", tooltipLines: ["+30 Spell Power"] },
+      { ...worn(17, 2), equipLoc: "INVTYPE_HOLDABLE", tooltipLines: ["+20 Spell Power"] },
+    ];
+    const staff = found(0, 60, "2HWEAPON", "Weapon · Staves", "+40 Spell Power");
+    expect(rankGear([staff], { ...mage, equipment }, { ...search, place: 16 })[0]!.delta).toBe(-10);
+  });
+
+  it("by the schools and the kind of hit that help", () => {
+    const rings = [
+      found(
+        0,
+        50,
+        "FINGER",
+        "Armor",
+        "Equip: Increases damage done by Frost spells and effects by up to 21.",
+      ),
+      found(1, 50, "FINGER", "Armor", "Equip: Improves your chance to hit with spells by 1%."),
+      found(2, 50, "FINGER", "Armor", "Equip: Improves your chance to hit by 1%."),
+    ];
+    const worth = (className: string, preset: string) => {
+      const { weights } = weightPresetsFor(className).find(({ id }) => id === preset)!;
+      return rankGear(
+        rings,
+        { ...seeker, className, weights },
+        { ...search, place: 11, isSorted: false },
+      ).map(({ score }) => score);
+    };
+    expect(worth("Mage", "mage_dps")).toEqual([21, 18, 0]);
+    expect(worth("Warlock", "warlock_dps")).toEqual([0, 16, 0]);
+    expect(worth("Rogue", "rogue_dps")).toEqual([0, 0, 26]);
+  });
 });
 
 it("rings and trinkets count on either side", () => {
@@ -71,6 +136,7 @@ it("rings and trinkets count on either side", () => {
     checklist(
       worns.map(([slot, id]) => worn(slot, id)),
       [worn(11, 1), worn(12, 2)],
+      "classic_era",
     ).map((row) => row.status);
   expect(status([11, 2], [12, 1])).toEqual(["matched", "matched"]);
   expect(status([11, 3], [12, 1])).toEqual(["matched", "upgrade"]);
@@ -80,13 +146,30 @@ it("rings and trinkets count on either side", () => {
 
 it("a build tells what a character lacks", () => {
   const wanted = [worn(16, 9, "Crusader"), worn(1, 5), worn(5, 7, "+4 All Stats"), worn(2, 3)];
-  const rows = checklist([worn(1, 5), worn(5, 7, " +4 all stats"), worn(16, 9), worn(4, 1)], wanted);
+  const rows = checklist(
+    [worn(1, 5), worn(5, 7, " +4 all stats"), worn(16, 9), worn(4, 1)],
+    wanted,
+    "forever",
+  );
   expect(rows.map(({ meta, status }) => [meta.label, status])).toEqual([
     ["Head", "matched"],
     ["Neck", "upgrade"],
     ["Chest", "matched"],
     ["Main Hand", "enchant"],
   ]);
+  const enchants = [
+    ["Agility +15", "+15 Agility", "matched"],
+    ["All Stats +4", "+4 All Stats", "matched"],
+    ["Spell Damage +30", "+30 Spell Power", "matched"],
+    ["Scope (+7 Damage)", "+7 Scope Damage", "matched"],
+    ["Minor Speed Increase", "Minor Speed", "matched"],
+    ["+18 Healing and Spell Damage/+1% Spell Hit", "+18 Spell Power & +1% Hit", "matched"],
+    ["Agility +15", "+25 Agility", "enchant"],
+    ["Crusader", "+15 Agility", "enchant"],
+    ["", "Crusader", "enchant"],
+  ] as const;
+  for (const [has, wants, status] of enchants)
+    expect(checklist([worn(1, 5, has)], [worn(1, 5, wants)], "classic_era")[0]!.status, wants).toBe(status);
   expect(codeIn(" https://armory.example/forever/armory/build/a_B-9?x=1 ")).toBe("a_B-9");
   expect(codeIn(" a_B-9 ")).toBe("a_B-9");
   const seller = { npcName: "Jaxin Chong", zoneName: "" } as never;

@@ -1,5 +1,4 @@
 import { beforeEach, describe, expect, it } from "vitest";
-import { laterClasses } from "../../data/armory.json";
 import classicTrees from "../../data/talents.json";
 import type { EquippedItem, Ranks } from "../src/bridge/armory";
 import { averageItemLevel, classesFor, raceOptions, talentPointsFor } from "../src/state/armory/gear";
@@ -18,6 +17,7 @@ import {
 } from "../src/state/armory/trees";
 import { loadStatWeights, saveStatWeights, weightPresetsFor } from "../src/state/armory/weights";
 
+const totalsOf = (line: string, flavor = "classic_era") => itemStatTotals({ tooltipLines: [line] }, flavor);
 const item = (told: Partial<EquippedItem>) =>
   ({ slot: 1, itemId: 1, itemLevel: 0, enchantText: "", tooltipLines: [], ...told }) as EquippedItem;
 
@@ -34,7 +34,7 @@ function unreachable(tree: TalentTree, ranks: Ranks): string[] {
 }
 
 describe("the talent data", () => {
-  const classes = Object.keys({ ...classicTrees, ...laterClasses });
+  const classes = Object.keys(classicTrees);
 
   it.each([...classes, "legacy perks"])("of the %s can be filled to the last point", (system) => {
     for (const tree of system === "legacy perks" ? legacyPerkTrees : treesOf(system)) {
@@ -173,39 +173,67 @@ describe("gear", () => {
       ["+4 All Stats", { strength: 4, agility: 4, stamina: 4, intellect: 4, spirit: 4 }],
       ["(3) Set: +12 Stamina", {}],
       ["Equip: Increases damage and healing done by magical spells and effects by up to 23.", { spellPower: 23, healingPower: 23 }],
-      ["Equip: Increases damage done by Fire spells and effects by up to 14.", { spellPower: 14 }],
+      ["Equip: Increases damage done by Fire spells and effects by up to 14.", { spellPower: 14, Fire: 14 }],
       ["Equip: Increases healing done by spells and effects by up to 33.", { healingPower: 33 }],
       ["Equip: Improves your chance to get a critical strike with spells by 1%.", { spellCritPct: 1 }],
       ["Equip: Improves your chance to get a critical strike by 2%.", { critPct: 2 }],
       ["Equip: Improves your chance to hit by 1.5%.", { hitPct: 1.5 }],
+      ["Equip: Improves your chance to hit with spells by 1%.", { spellHitPct: 1 }],
       ["Equip: Restores 4 mana per 5 sec.", { mp5: 4 }],
       ["Binds when picked up", {}],
       ["(61.8 damage per second)", { damagePerSecond: 61.8 }],
       ["Use: Increases attack power by 280 for 15 sec.", {}],
       ["Equip: Increases attack power by 45 when fighting Undead.", {}],
-      ["Equip: Increases attack power by 140 in Cat, Bear, and Dire Bear forms only.", {}],
+      ["Equip: Increases attack power by 140 in Cat, Bear, and Dire Bear forms only.", { formPower: 140 }],
+      ["Equip: +24 ranged Attack Power.", { shotPower: 24 }],
+      ["Agility +15", { agility: 15 }],
+      ["All Stats +4", { strength: 4, agility: 4, stamina: 4, intellect: 4, spirit: 4 }],
+      ["Armor +70", { armor: 70 }],
+      ["Healing Spells +55", { healingPower: 55 }],
+      ["Spell Damage +30", { spellPower: 30, healingPower: 30 }],
+      ["+18 Healing and Spell Damage/+1% Spell Hit", { spellPower: 18, healingPower: 18, spellHitPct: 1 }],
       ["Chance on hit: Increases attack power by 60 for 10 sec.", {}],
     ]; // prettier-ignore
-    for (const [line, told] of cases) expect(itemStatTotals([line]), line).toEqual(gearTotals(told));
+    for (const [line, told] of cases) expect(totalsOf(line), line).toEqual(gearTotals(told));
+  });
+
+  it("adds thousands whole, and ratings as the part of a percent that they are", () => {
+    const cases: [flavor: string, line: string, told: Partial<GearTotals>][] = [
+      ["classic", "+1,234 Stamina", { stamina: 1234 }],
+      ["classic", "+680 Hit", { hitPct: 2, spellHitPct: 2 }],
+      ["classic", "+1,200 Critical Strike", { critPct: 2, spellCritPct: 2 }],
+      ["retail", "+92 Mastery", { otherPct: 2 }],
+      ["classic_anniversary", "Equip: Improves hit rating by 1,577.", { hitPct: 100 }],
+      ["classic_anniversary", "Equip: Improves spell critical strike rating by 2,208.", { spellCritPct: 100 }],
+      ["classic_anniversary", "Equip: Increases defense rating by 2,365.", { defense: 1000 }],
+      ["classic_anniversary", "+1,892 Dodge Rating", { dodgePct: 100 }],
+      ["classic_anniversary", "Equip: Increases healing done by up to 81 and damage done by up to 27 for all magical spells and effects.", { healingPower: 81, spellPower: 27 }],
+    ]; // prettier-ignore
+    for (const [flavor, line, told] of cases) {
+      const totals = totalsOf(line, flavor);
+      for (const [key, value] of Object.entries(gearTotals(told)))
+        expect(totals[key as keyof GearTotals], `${line} ${key}`).toBeCloseTo(value);
+    }
   });
 
   it("has the enchants that are suggested", () => {
+    const enchanted = (enchantText: string) => itemStatTotals({ enchantText }, "classic_era");
     const nothing = JSON.stringify(gearTotals());
     const uncounted = Object.values(enchantSuggestions)
       .flat()
-      .filter((enchant) => JSON.stringify(itemStatTotals([], enchant)) === nothing);
+      .filter((enchant) => JSON.stringify(enchanted(enchant)) === nothing);
     expect([...new Set(uncounted)]).toEqual([
       "+5 All Resistances",
       "Minor Speed",
       "Crusader",
       "+7 Scope Damage",
     ]);
-    const two = itemStatTotals([], "+18 Spell Power & +1% Hit");
-    expect(two).toEqual(gearTotals({ spellPower: 18, healingPower: 18, hitPct: 1 }));
+    const two = enchanted("+18 Spell Power & +1% Hit");
+    expect(two).toEqual(gearTotals({ spellPower: 18, healingPower: 18, hitPct: 1, spellHitPct: 1 }));
   });
 
   it("gives an estimate of the whole character", () => {
-    expect(estimateCharacterStats("warrior", 60, [])).toMatchObject({
+    expect(estimateCharacterStats("warrior", 60, [], "forever")).toMatchObject({
       strength: 120,
       agility: 80,
       stamina: 110,
@@ -220,7 +248,7 @@ describe("gear", () => {
       health: 2609,
       power: 100,
     });
-    expect(estimateCharacterStats("Mage", 30, [])).toMatchObject({
+    expect(estimateCharacterStats("Mage", 30, [], "forever")).toMatchObject({
       strength: 15,
       agility: 18,
       stamina: 23,
@@ -230,7 +258,10 @@ describe("gear", () => {
       power: 1302,
     });
     const worn = [item({ tooltipLines: ["+12 Stamina"], enchantText: "+8 Strength" })];
-    expect(estimateCharacterStats("Warrior", 60, worn)).toMatchObject({ health: 2729, attackPower: 256 });
+    expect(estimateCharacterStats("Warrior", 60, worn, "forever")).toMatchObject({
+      health: 2729,
+      attackPower: 256,
+    });
   });
 
   it("has an average level without shirts", () => {

@@ -2,7 +2,8 @@ import { effect } from "@preact/signals";
 import { expect, test, vi } from "vitest";
 import { chatText, itemLinkCommand } from "../src/format";
 import { candleBars, priceRange } from "../src/pages/codex/item-prices";
-import { canWear, upgradeFor } from "../src/state/codex/upgrades";
+import { upgradeFor } from "../src/state/codex/upgrades";
+import { canWear, canWearIn } from "../src/state/wearing";
 import { atMost } from "../src/state/work";
 import { wayTo } from "../src/widgets/game/pins";
 import { FakeCore } from "./fake-core";
@@ -72,11 +73,7 @@ test("an upgrade is for those who can wear it", () => {
   const who = (item: object, flavor = "classic_era") =>
     ["Warrior 60", "Warrior 39", "Shaman 60", "Mage 60", "Rogue 60", "Gambler 60"].filter((character) => {
       const [className, level] = character.split(" ");
-      const gear = { flavor, reqLevel: 0, typeLabel: "Armor", subtypeLabel: "", ...item };
-      return canWear(
-        { name: "", realm: "", specName: "", className: className!, level: Number(level) },
-        gear,
-      );
+      return canWear({ className: className!, level: Number(level), flavor }, item);
     });
   const everybody = who({});
   expect(everybody).toHaveLength(6);
@@ -87,6 +84,37 @@ test("an upgrade is for those who can wear it", () => {
   expect(who({ subtypeLabel: "Shields" })).toEqual(["Warrior 60", "Warrior 39", "Shaman 60", "Gambler 60"]);
   expect(who({ typeLabel: "Weapon", subtypeLabel: "Wands" })).toEqual(["Mage 60", "Gambler 60"]);
   expect(who({ tooltipLines: ["Classes: Mage, Rogue"] })).toEqual(["Mage 60", "Rogue 60"]);
+  expect(
+    who({ subtypeLabel: "Leather" }, "classic"),
+    "each kind of armor is for its own classes there",
+  ).toEqual(["Warrior 39", "Rogue 60", "Gambler 60"]);
+});
+
+test("each class fights with its own weapons", () => {
+  const weapon = (kind: string, equipLoc = "INVTYPE_WEAPON") => ({ equipLoc, subtitle: `Weapon · ${kind}` });
+  const can = (className: string, flavor: string, item: object, place = 16) =>
+    canWearIn({ className, flavor, level: 90 }, item, place);
+  const cases: [boolean, string, string, object, number?][] = [
+    [false, "Rogue", "classic_era", weapon("One-Handed Axes")],
+    [true, "Rogue", "retail", weapon("One-Handed Axes")],
+    [false, "Rogue", "retail", weapon("Two-Handed Axes", "INVTYPE_2HWEAPON")],
+    [false, "Druid", "classic_era", weapon("One-Handed Swords")],
+    [false, "Mage", "classic_era", weapon("Bows", "INVTYPE_RANGED"), 18],
+    [true, "Hunter", "classic_era", weapon("Bows", "INVTYPE_RANGED"), 18],
+    [true, "Hunter", "classic", weapon("Bows", "INVTYPE_RANGED")],
+    [true, "Mage", "classic", weapon("Wands", "INVTYPE_RANGEDRIGHT")],
+    [false, "Mage", "classic_era", weapon("Daggers"), 17],
+    [false, "Shaman", "classic_era", weapon("Daggers"), 17],
+    [true, "Shaman", "classic_anniversary", weapon("Daggers"), 17],
+    [false, "Warrior", "classic_era", weapon("Two-Handed Axes", "INVTYPE_2HWEAPON"), 17],
+    [true, "Warrior", "classic", weapon("Two-Handed Axes", "INVTYPE_2HWEAPON"), 17],
+    [false, "Hunter", "retail", { ...weapon("Polearms"), tooltipLines: ["Classes: Demon Hunter"] }],
+    [false, "Mage", "classic_era", { equipLoc: "INVTYPE_HEAD", tooltipLines: ["Head   Plate"] }, 1],
+  ];
+  for (const [expected, className, flavor, item, place] of cases)
+    expect(can(className, flavor, item, place), `${className} ${flavor} ${JSON.stringify(item)}`).toBe(
+      expected,
+    );
 });
 
 test("items and spells belong to no zone; a zone's name leads to everything there, and new words to results", async () => {
@@ -188,9 +216,10 @@ test("an item is compared with the weaker of what a character wears there", () =
     quality: 3,
     tooltipLines: ["+4 Spirit"],
   });
-  const hero = { name: "A", realm: "B", level: 60, className: "Mage", specName: "" };
+  const hero = { name: "A", realm: "B", level: 60, className: "Rogue", specName: "" };
   const item = {
     id: 9,
+    flavor: "classic_era",
     itemLevel: 50,
     equipLoc: " invtype_finger",
     tooltipLines: ["+7 Stamina", "+4 Spirit", "Equip: Improves your chance to hit by 1%."],
@@ -207,4 +236,27 @@ test("an item is compared with the weaker of what a character wears there", () =
   expect(verdictFor(ring(11, 1, 60))).toEqual([1, "-10 ilvl", ["Stamina 7", "Hit 1"]]);
   expect(verdictFor(ring(11, 9, 50))).toEqual([9, "Equipped", []]);
   expect(verdictFor()[1]).toBe("Empty Slot");
+  const forAMage = upgradeFor(item, { ...hero, className: "Mage" }).changes;
+  expect(
+    forAMage.map(({ label }) => label),
+    "hit with weapons is nothing for a mage",
+  ).toEqual(["Stamina", "Spirit"]);
+});
+
+test("a weapon is compared with the weapon of who fights with one, and with the weaker of two", () => {
+  const held = (slot: number, itemLevel: number, equipLoc: string, subtypeLabel: string) =>
+    ({ slot, itemId: slot, itemLevel, equipLoc, subtypeLabel, name: subtypeLabel, quality: 3 }); // prettier-ignore
+  const sword = {
+    id: 9,
+    flavor: "classic_era",
+    itemLevel: 62,
+    equipLoc: "INVTYPE_WEAPON",
+    subtypeLabel: "One-Handed Swords",
+  };
+  const verdictFor = (...equipment: ReturnType<typeof held>[]) =>
+    upgradeFor(sword, { name: "A", realm: "B", level: 60, className: "Mage", specName: "", equipment })
+      .verdict;
+  const main = held(16, 65, "INVTYPE_WEAPONMAINHAND", "Daggers");
+  expect(verdictFor(main, held(17, 56, "INVTYPE_HOLDABLE", "Miscellaneous"))).toBe("-3 ilvl");
+  expect(verdictFor(main, held(17, 56, "INVTYPE_WEAPON", "Daggers"))).toBe("+6 ilvl");
 });

@@ -51,3 +51,6 @@ export function flavorInfo(flavor: string | null | undefined): FlavorInfo {
 
 export const normalizeFlavor = (flavor: string | null | undefined): string => flavorInfo(flavor).id;
 export const flavorSlug = (flavor: string | null | undefined): string => flavorInfo(flavor).slug;
+/** Whose rules the flavor has: 1 are those of the first game, 2 of Burning Crusade, and so on. */
+export const expansionOf = (flavor: string | null | undefined): number =>
+  Math.floor(Number(flavorInfo(flavor).patchTag));

@@ -9,7 +9,7 @@ import { firstTalentLevel, spentIn } from "../../state/armory/talents";
 import { ShareIcon } from "../../widgets/icons";
 import { EmptyCard } from "../../widgets/stage";
 import { useAnswer } from "../../widgets/use-answer";
-import { BackToHub, Banner, ItemLevel } from "./parts";
+import { BackToHub, Banner, ItemLevel, specOf } from "./parts";
 import { CenterPanel, PaperDoll } from "./sheet";
 import { SheetTabs, useSheetTab, type SheetTab } from "./sheet-tabs";
 import { ClassTalents, LegacyPerks } from "./sheet-talents";
@@ -85,7 +85,7 @@ function Head({ record, sheet }: Shown<ArmoryBuild>) {
       marks={<ItemLevel label="Avg iLvl" level={averageLevel} />}
       facts={[
         `Level ${level} ${race} ${className}`,
-        talents.specName && `${talents.specName} (${talents.summary})`,
+        specOf(talents),
         spentIn(talents.legacyTrees) > 0 && `Legacy (${talents.legacySummary})`,
         <>
           Shared by <b>{displayNameFromBattletag(authorName ?? "")}</b>

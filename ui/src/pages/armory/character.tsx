@@ -18,7 +18,7 @@ import { EmptyCard } from "../../widgets/stage";
 import { useAnswer } from "../../widgets/use-answer";
 import { UpgradeChecklist } from "./checklist";
 import { BossKillsCard, CharacterExtras } from "./extras";
-import { BackToHub, Banner, ItemLevel } from "./parts";
+import { BackToHub, Banner, ItemLevel, specOf } from "./parts";
 import { CenterPanel, PaperDoll } from "./sheet";
 import { SheetTabs, useSheetTab } from "./sheet-tabs";
 import { ClassTalents, LegacyPerks } from "./sheet-talents";
@@ -58,6 +58,8 @@ export function CharacterPage() {
   );
 }
 
+const isFromCompanion = ({ source }: ArmoryCharacter): boolean => source !== "bnet";
+
 function Character({ record, sheet }: Shown<ArmoryCharacter>) {
   const [tab, chooseTab] = useSheetTab("equipment", hasLegacy(sheet));
   const spent = spentIn(sheet.talents.trees);
@@ -74,6 +76,7 @@ function Character({ record, sheet }: Shown<ArmoryCharacter>) {
               ? `${spent} talent points allocated at Level ${sheet.level}`
               : `${sheet.className} specialization trees`
           }
+          isFromCompanion={isFromCompanion(record)}
         />
       )}
       {tab === "legacy" && (
@@ -88,7 +91,7 @@ function Character({ record, sheet }: Shown<ArmoryCharacter>) {
 }
 
 function Head({ record, sheet }: Shown<ArmoryCharacter>) {
-  const { name, realm, title, guildName, avatarUrl, syncedAt, source } = record;
+  const { name, realm, title, guildName, avatarUrl, syncedAt } = record;
   const { className, level, race, talents, averageLevel } = sheet;
   const realmPath = record.realmSlug || realm;
   const plan = () =>
@@ -115,9 +118,9 @@ function Head({ record, sheet }: Shown<ArmoryCharacter>) {
       facts={[
         guildName && `<${guildName}>`,
         `Level ${level} ${race} ${className}`,
-        talents.specName && `${talents.specName} (${talents.summary})`,
+        specOf(talents),
         `${realm} (${flavorInfo(sheet.flavor).shortLabel})`,
-        `Synced ${syncedAgo(syncedAt)} via ${source === "bnet" ? "Battle.net" : "Tallowick Companion"}`,
+        `Synced ${syncedAgo(syncedAt)} via ${isFromCompanion(record) ? "Tallowick Companion" : "Battle.net"}`,
       ]}
     >
       <button onClick={() => copyLink(characterWebPath(sheet.flavor, realmPath, name))}>

@@ -5,7 +5,6 @@ import * as checklist from "../../state/armory/checklist";
 import type { ChecklistRow } from "../../state/armory/checklist";
 import { openBuild, openItem } from "../../state/armory/route";
 import { readBuild, type Sheet, type Shown } from "../../state/armory/sheet";
-import { statDeltas } from "../../state/item-stats";
 import { classColor, qualityColor } from "../../widgets/game/colors";
 import { GameIcon } from "../../widgets/game/icon";
 import { ItemLink } from "../../widgets/game/item";
@@ -146,7 +145,7 @@ const statusPills = {
 const deltasAtMost = 12;
 
 function Comparison({ worn, wanted }: { worn: Sheet; wanted: Sheet }) {
-  const rows = checklist.checklist(worn.equipment, wanted.equipment);
+  const rows = checklist.checklist(worn.equipment, wanted.equipment, worn.flavor);
   const sources = useAnswer<Map<number, string>>(
     new Map(),
     () => checklist.readSources(rows, wanted.flavor),
@@ -162,7 +161,8 @@ function Comparison({ worn, wanted }: { worn: Sheet; wanted: Sheet }) {
         {enchants > 0 && <span class="pill warn">✦ {enchants} Missing Enchants</span>}
       </p>
       <p class="armory-deltas">
-        {statDeltas(worn.stats, wanted.stats)
+        {checklist
+          .gearDeltas(worn, wanted)
           .slice(0, deltasAtMost)
           .map(({ label, delta, suffix }) => (
             <span key={label} style={{ color: delta > 0 ? "#4ade80" : "#f87171" }}>

@@ -1,4 +1,5 @@
 import type { ComponentChildren } from "preact";
+import type { TalentBuild } from "../../bridge/armory";
 import { classIcon } from "../../state/armory/gear";
 import { openHub } from "../../state/armory/route";
 import { classColor } from "../../widgets/game/colors";
@@ -104,6 +105,10 @@ export const Banner = ({ className, avatarUrl, name, marks, facts, note, childre
     <div class="armory-actions">{children}</div>
   </header>
 );
+
+/** "Arms (31 / 20 / 0)", or only the name where there are no points. */
+export const specOf = ({ specName, summary }: TalentBuild): string =>
+  specName && summary ? `${specName} (${summary})` : specName;
 
 export const ItemLevel = ({ level, label = "iLvl" }: { level: number; label?: string }) =>
   level > 0 ? (

@@ -4,18 +4,23 @@ import type { EquippedItem } from "../../bridge/armory";
 import { afterPause } from "../../state/answer";
 import { gearSlot, type GearSlot } from "../../state/armory/gear";
 import {
-  enchantSuggestions,
   findGear,
   itemFor,
   rankGear,
-  scorer,
+  suggestionsFor,
   type Candidate,
   type Ranked,
 } from "../../state/armory/picking";
 import * as planner from "../../state/armory/planner";
-import { itemStatTotals, statKeys, type StatSet } from "../../state/item-stats";
-import { loadStatWeights, saveStatWeights, weightPresetsFor } from "../../state/armory/weights";
+import { statKeys, tenths, type StatSet } from "../../state/item-stats";
+import {
+  firstPresetFor,
+  loadStatWeights,
+  saveStatWeights,
+  weightPresetsFor,
+} from "../../state/armory/weights";
 import * as overlays from "../../state/overlays";
+import { kindOf } from "../../state/wearing";
 import { CheckRow, NumberInput, SearchInput } from "../../widgets/field";
 import { equipSlotLabel, qualityColor } from "../../widgets/game/colors";
 import { GameIcon } from "../../widgets/game/icon";
@@ -41,7 +46,7 @@ export function GearPicker() {
         </p>
       </header>
       <Enchant meta={meta} worn={worn} text={enchant} />
-      <Search meta={meta} worn={worn} enchant={enchant} />
+      <Search meta={meta} enchant={enchant} />
     </Modal>
   );
 }
@@ -92,7 +97,7 @@ function Enchant({ meta, worn, text }: EnchantProps) {
         {worn && <button onClick={save}>Save Enchant</button>}
       </div>
       <div class="armory-actions">
-        {(enchantSuggestions[meta.slot] ?? []).map((suggestion) => (
+        {suggestionsFor(planner.draft.value.flavor, meta.slot).map((suggestion) => (
           <button
             key={suggestion}
             class={`picker-chip ${suggestion === text.value ? "active" : ""}`}
@@ -111,7 +116,7 @@ function Enchant({ meta, worn, text }: EnchantProps) {
 /** The weights of the chosen specialisation, as the player has left them. */
 function useWeights(className: string) {
   const presets = weightPresetsFor(className);
-  const preset = useSignal(presets[0]!);
+  const preset = useSignal(firstPresetFor(className));
   const weights = useSignal<StatSet>(loadStatWeights(preset.value.id) ?? preset.value.weights);
   return {
     presets,
@@ -175,11 +180,10 @@ function WeightBar({ weighing, isSorted }: { weighing: Weights; isSorted: Signal
 
 interface SearchProps {
   meta: GearSlot;
-  worn: EquippedItem | undefined;
   enchant: Signal<string>;
 }
 
-function Search({ meta, worn, enchant }: SearchProps) {
+function Search({ meta, enchant }: SearchProps) {
   const { flavor, className } = planner.draft.value;
   const text = useSignal("");
   const isEverywhere = useSignal(false);
@@ -195,16 +199,19 @@ function Search({ meta, worn, enchant }: SearchProps) {
     [q, flavor, slot],
   );
   const { weights } = weighing;
-  const currentScore = useMemo(() => {
-    if (!worn) return 0;
-    return scorer(weights, className, meta.slot, worn.enchantText)(itemStatTotals(worn.tooltipLines));
-  }, [weights, worn]);
+  const enchantText = enchant.value;
   const ranked = useMemo(() => {
-    const scoreOf = scorer(weights, className, meta.slot, enchant.value);
-    return rankGear(found.value, scoreOf, currentScore, isSorted.value);
-  }, [found.value, weights, enchant.value, currentScore, isSorted.value]);
+    const search = {
+      place: meta.slot,
+      isEverywhere: isEverywhere.value,
+      enchantText,
+      isSorted: isSorted.value,
+    };
+    const all = rankGear(found.value, { ...planner.draft.value, weights }, search);
+    return q ? all : all.filter(({ isFitting }) => isFitting);
+  }, [found.value, weights, enchantText, isSorted.value]);
   const equip = async (candidate: Ranked) => {
-    planner.equip(await itemFor(meta.slot, flavor, candidate.result, enchant.value));
+    planner.equip(await itemFor(candidate.place, flavor, candidate.result, enchant.value));
     close();
   };
   return (
@@ -230,7 +237,7 @@ function Search({ meta, worn, enchant }: SearchProps) {
             <ResultRow
               key={candidate.result.id}
               candidate={candidate}
-              currentScore={currentScore}
+              className={className}
               flavor={flavor}
               onEquip={() => equip(candidate)}
             />
@@ -239,7 +246,11 @@ function Search({ meta, worn, enchant }: SearchProps) {
           <p class="armory-waiting">Searching Codex items...</p>
         ) : (
           <div class="armory-waiting">
-            <p>No matching {slot ? `${meta.label} ` : ""}items found in this flavor's Codex yet.</p>
+            <p>
+              {found.value.length > 0
+                ? `Nothing that the Codex has for this place suits a ${className} with these weights.`
+                : `No matching ${slot ? `${meta.label} ` : ""}items found in this flavor's Codex yet.`}
+            </p>
             {slot && (
               <button onClick={() => (isEverywhere.value = true)}>Search across all item types</button>
             )}
@@ -252,17 +263,19 @@ function Search({ meta, worn, enchant }: SearchProps) {
 
 interface ResultRowProps {
   candidate: Ranked;
-  currentScore: number;
+  className: string;
   flavor: string;
   onEquip: () => void;
 }
 
-function ResultRow({ candidate, currentScore, flavor, onEquip }: ResultRowProps) {
+function ResultRow({ candidate, className, flavor, onEquip }: ResultRowProps) {
   const { id, name, quality, icon, level, reqLevel, equipLoc, subtitle, matchedLine } = candidate.result;
   const facts = [
     level > 0 && `iLvl ${level}`,
     reqLevel > 0 && `Req Lv ${reqLevel}`,
     equipSlotLabel(equipLoc ?? "") || subtitle,
+    kindOf(candidate.result),
+    !candidate.isFitting && `not for this ${className}`,
   ];
   return (
     <div class="armory-item-row">
@@ -279,7 +292,7 @@ function ResultRow({ candidate, currentScore, flavor, onEquip }: ResultRowProps)
           {matchedLine && <small class="gear-enchant">{matchedLine}</small>}
         </span>
       </ItemLink>
-      <Score candidate={candidate} currentScore={currentScore} />
+      <Score candidate={candidate} />
       <button class="primary" onClick={onEquip}>
         Equip
       </button>
@@ -287,12 +300,13 @@ function ResultRow({ candidate, currentScore, flavor, onEquip }: ResultRowProps)
   );
 }
 
-function Score({ candidate: { score, delta }, currentScore }: { candidate: Ranked; currentScore: number }) {
-  if (score <= 0 && currentScore <= 0) return null;
-  const look = currentScore <= 0 ? "" : delta > 0.1 ? "better" : delta < -0.1 ? "worse" : "";
+function Score({ candidate: { score, delta, isFitting } }: { candidate: Ranked }) {
+  const current = tenths(score - delta);
+  if (!isFitting || (score <= 0 && current <= 0)) return null;
+  const look = current <= 0 ? "" : delta > 0.1 ? "better" : delta < -0.1 ? "worse" : "";
   return (
-    <span class={`picker-score ${look}`} title={`Score ${score} vs current slot ${currentScore}`}>
-      {currentScore > 0 ? `${delta > 0 ? "+" : ""}${delta}` : `Score ${score}`}
+    <span class={`picker-score ${look}`} title={`Score ${score} vs current slot ${current}`}>
+      {current > 0 ? `${delta > 0 ? "+" : ""}${delta}` : `Score ${score}`}
     </span>
   );
 }

@@ -30,6 +30,7 @@ const told = {
 
 const draftSheet = (): Sheet => ({
   ...planner.draft.value,
+  talents: planner.talents.value,
   averageLevel: planner.averageLevel.value,
   stats: planner.stats.value,
   isEstimate: true,

@@ -2,6 +2,7 @@ import { useSignal } from "@preact/signals";
 import { gearSlots, talentPointsFor } from "../../state/armory/gear";
 import { hasLegacy, type Sheet } from "../../state/armory/sheet";
 import { legacyCap, spentIn } from "../../state/armory/talents";
+import { hasTreesFor } from "../../state/armory/trees";
 import { classColor } from "../../widgets/game/colors";
 import { PageTabs } from "../../widgets/tabs";
 
@@ -20,7 +21,7 @@ function badges({ averageLevel, equipment, talents, level, flavor }: Sheet): Rec
   const perks = spentIn(talents.legacyTrees);
   return {
     equipment: averageLevel > 0 ? `iLvl ${averageLevel}` : `${equipment.length}/${gearSlots.length}`,
-    talents: spent > 0 ? talents.summary : `0 / ${talentPointsFor(level, flavor)}`,
+    talents: spent > 0 || !hasTreesFor(flavor) ? talents.summary : `0 / ${talentPointsFor(level, flavor)}`,
     legacy: perks > 0 ? `${talents.legacySummary} (${perks}/${legacyCap})` : `0 / ${legacyCap} Cap`,
     upgrades: "BiS Diff",
   };
@@ -42,7 +43,7 @@ export function SheetTabs({ sheet, active, onChoose, hasUpgrades, isLegacyShown 
       style={{ "--accent": classColor(className) }}
       tabs={tabs
         .filter(([, , isShown]) => isShown)
-        .map(([id, label]) => ({ id, label, count: <small class={id}>{badge[id]}</small> }))}
+        .map(([id, label]) => ({ id, label, count: badge[id] && <small class={id}>{badge[id]}</small> }))}
       active={active}
       onChoose={onChoose}
     />

@@ -1,6 +1,7 @@
+import { flavorInfo } from "../../bridge/flavors";
 import { talentPointsFor } from "../../state/armory/gear";
 import type { Sheet } from "../../state/armory/sheet";
-import { firstTalentLevel, legacyCap } from "../../state/armory/talents";
+import { firstTalentLevel, legacyCap, spentIn } from "../../state/armory/talents";
 import {
   hasTreesFor,
   legacyPerkPresets,
@@ -13,7 +14,7 @@ import { GameIcon } from "../../widgets/game/icon";
 import type { TalentWindowProps } from "./talents/panel";
 import { TalentWindow } from "./talents/window";
 
-type Told = Pick<TalentWindowProps, "frameSubtitle" | "onChange">;
+type Told = Pick<TalentWindowProps, "frameSubtitle" | "isFromCompanion" | "onChange">;
 type Talented = Pick<Sheet, "className" | "level" | "flavor" | "talents">;
 
 export const ClassTalents = ({ sheet, ...told }: Told & { sheet: Talented }) =>
@@ -34,22 +35,27 @@ export const ClassTalents = ({ sheet, ...told }: Told & { sheet: Talented }) =>
     <TalentTotals sheet={sheet} />
   );
 
-const TalentTotals = ({ sheet: { className, talents } }: { sheet: Talented }) => (
-  <section class="talent-window" style={{ "--accent": classColor(className) }}>
-    <h2>{className} Talents</h2>
-    <ul class="talent-totals">
-      {talents.trees.map(({ name, icon, points }) => (
-        <li key={name}>
-          <GameIcon icon={icon} isSpell size={40} /> {name} <b>{points}</b>
-        </li>
-      ))}
-    </ul>
-    <p class="talent-hint">
-      Burning Crusade has talent trees of its own, which are not in the planner yet: only the points of each
-      tree are shown.
-    </p>
-  </section>
-);
+const TalentTotals = ({ sheet: { className, flavor, talents } }: { sheet: Talented }) => {
+  const isCounted = spentIn(talents.trees) > 0;
+  return (
+    <section class="talent-window" style={{ "--accent": classColor(className) }}>
+      <h2>{[talents.specName, className].filter(Boolean).join(" ")} Talents</h2>
+      {isCounted && (
+        <ul class="talent-totals">
+          {talents.trees.map(({ name, icon, points }) => (
+            <li key={name}>
+              <GameIcon icon={icon} isSpell size={40} /> {name} <b>{points}</b>
+            </li>
+          ))}
+        </ul>
+      )}
+      <p class="talent-hint">
+        {flavorInfo(flavor).shortLabel} has talents of its own, which are not in the planner yet
+        {isCounted && ": only the points of each tree are shown"}.
+      </p>
+    </section>
+  );
+};
 
 export const LegacyPerks = ({ sheet, ...told }: Told & { sheet: Talented }) => (
   <TalentWindow

@@ -3,6 +3,7 @@ import type { EquippedItem, Profession, StatBlock } from "../../bridge/armory";
 import { gearSlot, paperDoll, type DollSide, type GearSlot } from "../../state/armory/gear";
 import { openItem } from "../../state/armory/route";
 import type { Sheet } from "../../state/armory/sheet";
+import { hasRangedPlace, rangedPlace } from "../../state/wearing";
 import { classColor, qualityColor } from "../../widgets/game/colors";
 import { GameIcon } from "../../widgets/game/icon";
 import { ItemLink } from "../../widgets/game/item";
@@ -19,13 +20,16 @@ interface PaperDollProps {
 }
 
 export function PaperDoll({ sheet, onSelect, children }: PaperDollProps) {
+  const itemIn = (place: number) => sheet.equipment.find(({ slot }) => slot === place);
+  const isThere = ({ slot }: GearSlot) =>
+    slot !== rangedPlace || hasRangedPlace(sheet.flavor) || itemIn(slot);
   const side = (name: DollSide) => (
     <div class={`gear-side ${name}`}>
-      {paperDoll[name].map((meta) => (
+      {paperDoll[name].filter(isThere).map((meta) => (
         <SlotCard
           key={meta.slot}
           meta={meta}
-          item={sheet.equipment.find(({ slot }) => slot === meta.slot)}
+          item={itemIn(meta.slot)}
           flavor={sheet.flavor}
           onSelect={onSelect}
         />

@@ -1,26 +1,28 @@
 import type { CodexItemDetail } from "../../bridge/codex";
 import { loggedIn, userId } from "../../state/account";
 import {
-  canWear,
-  equipLocSlots,
   readOwnCharacters,
   upgradeFor,
+  upgradePlaces,
   type OwnCharacter,
   type Upgrade,
 } from "../../state/codex/upgrades";
+import { canWear } from "../../state/wearing";
 import { classColor, qualityColor } from "../../widgets/game/colors";
 import { useAnswer } from "../../widgets/use-answer";
 import { Section } from "../../widgets/views";
 import { CopyButton } from "./parts";
 
 export function UpgradeForMyCharacters({ item }: { item: CodexItemDetail }) {
-  const canBeWorn = equipLocSlots(item.equipLoc).length > 0;
+  const canBeWorn = upgradePlaces(item).length > 0;
   return canBeWorn && loggedIn.value ? <Upgrades key={userId.value} item={item} /> : null;
 }
 
 function Upgrades({ item }: { item: CodexItemDetail }) {
   const characters = useAnswer<OwnCharacter[]>([], () => readOwnCharacters(item.flavor), []);
-  const wearers = characters.value.filter((character) => canWear(character, item));
+  const wearers = characters.value.filter((character) =>
+    canWear({ ...character, flavor: item.flavor }, item),
+  );
   if (wearers.length === 0) return null;
   return (
     <Section

@@ -2,7 +2,10 @@ import type { BuildSummary, EquippedItem } from "../../bridge/armory";
 import type { CodexItemDetail } from "../../bridge/codex";
 import { webApi } from "../../bridge/web";
 import { itemCachePut } from "../codex/entries";
+import { itemStatTotals, statDeltas, type StatDelta } from "../item-stats";
 import { gearSlots, type GearSlot } from "./gear";
+import type { Sheet } from "./sheet";
+import { estimateCharacterStats } from "./stats";
 
 // What a character still needs to look like a build.
 
@@ -14,7 +17,23 @@ export interface ChecklistRow {
   status: "matched" | "enchant" | "upgrade";
 }
 
-const plain = (text: string): string => text.trim().toLowerCase();
+const wordsIn = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{N}+%]+/gu) ?? [];
+
+/** What an enchant gives. Both kinds of hit are one here: players write "+1% Hit" for either. */
+function effectOf(enchantText: string, flavor: string): string {
+  const totals = itemStatTotals({ enchantText }, flavor);
+  return JSON.stringify({ ...totals, hitPct: Math.max(totals.hitPct, totals.spellHitPct), spellHitPct: 0 });
+}
+
+/** The game writes "Spell Damage +30" and "Minor Speed Increase" for a planner's "+30 Spell Power" and "Minor Speed". */
+function hasEnchant(worn: EquippedItem, wanted: EquippedItem, flavor: string): boolean {
+  if (!wanted.enchantText.trim() || (wanted.enchantId > 0 && wanted.enchantId === worn.enchantId))
+    return true;
+  const words = wordsIn(worn.enchantText);
+  if (wordsIn(wanted.enchantText).every((word) => words.includes(word))) return true;
+  const effect = effectOf(wanted.enchantText, flavor);
+  return effect !== effectOf("", flavor) && effect === effectOf(worn.enchantText, flavor);
+}
 
 const itemIn = (gear: readonly EquippedItem[], place: number) => gear.find(({ slot }) => slot === place);
 
@@ -33,17 +52,27 @@ function alignedWith(wanted: readonly EquippedItem[], worn: readonly EquippedIte
   return worn.map((item) => ({ ...item, slot: places.get(item.slot) ?? item.slot }));
 }
 
-export function checklist(worn: readonly EquippedItem[], wanted: readonly EquippedItem[]): ChecklistRow[] {
+export function checklist(
+  worn: readonly EquippedItem[],
+  wanted: readonly EquippedItem[],
+  flavor: string,
+): ChecklistRow[] {
   const aligned = alignedWith(wanted, worn);
   return gearSlots.flatMap((meta): ChecklistRow[] => {
     const target = itemIn(wanted, meta.slot);
     if (!target) return [];
     const current = itemIn(aligned, meta.slot);
-    const enchant = plain(target.enchantText);
-    const isEnchanted = !enchant || enchant === plain(current?.enchantText ?? "");
     if (current?.itemId !== target.itemId) return [{ meta, current, target, status: "upgrade" }];
-    return [{ meta, current, target, status: isEnchanted ? "matched" : "enchant" }];
+    return [{ meta, current, target, status: hasEnchant(current, target, flavor) ? "matched" : "enchant" }];
   });
+}
+
+/** What the build's gear would change, both estimated for the same character: what is equal makes no difference. */
+export function gearDeltas({ className, level, flavor, equipment }: Sheet, wanted: Sheet): StatDelta[] {
+  const [now, then] = [equipment, wanted.equipment].map((gear) =>
+    estimateCharacterStats(className, level, gear, flavor),
+  );
+  return statDeltas(now!, then!);
 }
 
 export const readBuilds = (flavor: string, className: string): Promise<BuildSummary[]> =>

@@ -1,5 +1,6 @@
 import type { EquippedItem } from "../../bridge/armory";
 import { normalizeFlavor } from "../../bridge/flavors";
+import { shirtAndTabard } from "../wearing";
 import { firstTalentLevel } from "./talents";
 
 // What the game offers: places for gear, classes, races and levels.
@@ -53,8 +54,6 @@ export const gearSlots: readonly GearSlot[] = Object.values(paperDoll).flat();
 
 export const gearSlot = (slot: number): GearSlot =>
   gearSlots.find((known) => known.slot === slot) ?? place(slot, `Slot ${slot}`, "inv_misc_questionmark");
-
-const shirtAndTabard = [4, 19];
 
 /** Without what is worn for its looks. */
 export function averageItemLevel(equipment: readonly EquippedItem[]): number {
@@ -138,7 +137,7 @@ export const raceOptions = (flavor: string): readonly Race[] =>
 
 // --- Levels ---
 
-const maxLevels: Record<string, number> = { classic_anniversary: 70, classic: 90, retail: 80 };
+const maxLevels: Record<string, number> = { classic_anniversary: 70, classic: 90, retail: 90 };
 export const maxLevelFor = (flavor: string): number => maxLevels[normalizeFlavor(flavor)] ?? 60;
 
 export const defaultLevel = 60;

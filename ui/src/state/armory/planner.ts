@@ -12,6 +12,7 @@ import { answer } from "../answer";
 import { serviceFlavor } from "../clients";
 import * as overlays from "../overlays";
 import { showInfo } from "../toast";
+import { takenOffFor } from "../wearing";
 import {
   averageItemLevel,
   classesFor,
@@ -29,6 +30,7 @@ import {
   normalizeLegacyPerks,
   normalizeTalents,
   onlyKnownTalents,
+  sumRanks,
   talentsOf,
 } from "./talents";
 import { hasTreesFor } from "./trees";
@@ -72,10 +74,17 @@ effect(() => {
   });
 });
 
+/** Points that were spent in another game's trees wait for its return. */
+export const talents = computed(() => {
+  const { flavor, className, talents } = draft.value;
+  if (hasTreesFor(flavor)) return talents;
+  const isFromElsewhere = talents.trees.some(({ ranks }) => sumRanks(ranks) > 0);
+  return talentsOf(flavor, className, isFromElsewhere ? { ...talents, specName: "", trees: [] } : talents);
+});
 export const averageLevel = computed(() => averageItemLevel(draft.value.equipment));
 export const stats = computed(() => {
-  const { className, level, equipment } = draft.value;
-  return estimateCharacterStats(className, level, equipment);
+  const { className, level, equipment, flavor } = draft.value;
+  return estimateCharacterStats(className, level, equipment, flavor);
 });
 
 export const seedFrom = ({
@@ -105,7 +114,11 @@ export function change(news: Partial<Draft>): void {
 
 export const chooseRace = (race: Race | undefined) =>
   race && change({ race: race.name, faction: race.faction });
-export const chooseFlavor = (flavor: string) => change({ flavor, level: maxLevelFor(flavor) });
+export function chooseFlavor(flavor: string): void {
+  const { className, talents } = draft.value;
+  const known = hasTreesFor(flavor) ? onlyKnownTalents(className, talents) : talents;
+  change({ flavor, level: maxLevelFor(flavor), talents: known });
+}
 
 export function chooseLevel(text: string): void {
   const level = Math.floor(Number(text)) || defaultLevel;
@@ -138,22 +151,10 @@ export const wornIn = (slot: number): EquippedItem | undefined =>
 const without = (...slots: number[]): EquippedItem[] =>
   draft.value.equipment.filter((item) => !slots.includes(item.slot));
 
-const [mainHand, offHand] = [16, 17];
-const isTwoHanded = (item: EquippedItem | undefined): boolean => item?.equipLoc === "INVTYPE_2HWEAPON";
-
-/** The hand that the game empties for this item. Warriors of later games carry a two-hander in each. */
-function handFreedFor(item: EquippedItem): number | undefined {
-  const { className, flavor } = draft.value;
-  if (className === "Warrior" && ["classic", "retail"].includes(flavor)) return undefined;
-  if (item.slot === mainHand && isTwoHanded(item)) return offHand;
-  return item.slot === offHand && isTwoHanded(wornIn(mainHand)) ? mainHand : undefined;
-}
-
 export function equip(item: EquippedItem): void {
-  const freed = handFreedFor(item);
-  const laidDown = freed && wornIn(freed);
+  const laidDown = takenOffFor(draft.value, item, item.slot, draft.value.equipment);
   if (laidDown) showInfo(`${laidDown.name} is taken off: a two-handed weapon needs both hands.`);
-  const others = without(item.slot, ...(freed ? [freed] : []));
+  const others = without(item.slot, ...(laidDown ? [laidDown.slot] : []));
   change({ equipment: [...others, item].sort((one, other) => one.slot - other.slot) });
 }
 export const unequip = (slot: number) => change({ equipment: without(slot) });
@@ -161,7 +162,7 @@ export const clearGear = () => change({ equipment: [] });
 
 export function enchant(slot: number, enchantText: string): void {
   const item = wornIn(slot);
-  if (item) equip({ ...item, enchantText: enchantText.trim() });
+  if (item) equip({ ...item, enchantId: 0, enchantText: enchantText.trim() });
 }
 
 /** The place that gear is looked for. */
@@ -176,7 +177,7 @@ export function pickFor(slot: number): void {
 
 function buildToSave(): ArmoryBuildSave {
   const { title, notes, ...build } = draft.value;
-  return { ...build, title: title.trim(), notes: notes.trim(), stats: stats.value };
+  return { ...build, title: title.trim(), notes: notes.trim(), talents: talents.value, stats: stats.value };
 }
 
 /** The next time the same build is changed. */

@@ -9,6 +9,7 @@ import type {
 import { normalizeFlavor } from "../../bridge/flavors";
 import { webApi } from "../../bridge/web";
 import { cachedCodexItem, itemCachePut } from "../codex/entries";
+import { withoutEnchant } from "../item-stats";
 import { averageItemLevel, defaultLevel } from "./gear";
 import { estimateCharacterStats } from "./stats";
 import { spentIn, talentsOf } from "./talents";
@@ -50,7 +51,7 @@ const some = (value: number | null | undefined): boolean => (value ?? 0) > 0;
 function sheetOf(given: GearSheet): Sheet {
   const className = given.className?.trim() || "Warrior";
   const level = given.level || defaultLevel;
-  const equipment = (given.equipment ?? []).map((item) => ({ ...unknownItem, ...item }));
+  const equipment = (given.equipment ?? []).map((item) => withoutEnchant({ ...unknownItem, ...item }));
   const stats = given.stats ?? {};
   const isTold = some(stats.health) || some(stats.stamina) || some(stats.armor);
   return {
@@ -62,7 +63,7 @@ function sheetOf(given: GearSheet): Sheet {
     equipment,
     talents: talentsOf(given.flavor, className, given.talents),
     averageLevel: given.avgItemLevel || averageItemLevel(equipment),
-    stats: isTold ? stats : estimateCharacterStats(className, level, equipment),
+    stats: isTold ? stats : estimateCharacterStats(className, level, equipment, given.flavor),
     isEstimate: !some(stats.health) && !some(stats.stamina),
   };
 }
@@ -97,17 +98,8 @@ function shown<Record extends GearSheet>(record: Record): Shown<Record> {
   return { record, sheet };
 }
 
-/** The game writes the enchant among the lines of the tooltip. It is told by itself, and may be changed in a plan. */
-function withoutEnchant<Item extends Partial<EquippedItem>>(item: Item): Item {
-  const { enchantText = "", tooltipLines = [] } = item;
-  const at = tooltipLines.findLastIndex((line) => line.replace(/^Enchanted:\s*/, "") === enchantText);
-  return at < 0 ? item : { ...item, tooltipLines: tooltipLines.toSpliced(at, 1) };
-}
-
-export async function readCharacter(realm: string, name: string, flavor: string) {
-  const character = await webApi.getArmoryCharacter<ArmoryCharacter>(realm, name, flavor);
-  return shown({ ...character, equipment: character.equipment?.map(withoutEnchant) });
-}
+export const readCharacter = async (realm: string, name: string, flavor: string) =>
+  shown(await webApi.getArmoryCharacter<ArmoryCharacter>(realm, name, flavor));
 
 export const readBuild = async (code: string) => shown(await webApi.getArmoryBuild<ArmoryBuild>(code));
 

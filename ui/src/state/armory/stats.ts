@@ -1,5 +1,14 @@
 import type { EquippedItem, StatBlock } from "../../bridge/armory";
-import { addItem, gearTotals, statKeys, tenths, type GearTotals, type StatSet } from "../item-stats";
+import {
+  addItem,
+  gearTotals,
+  hitFor,
+  statKeys,
+  statsIn,
+  tenths,
+  type GearTotals,
+  type StatSet,
+} from "../item-stats";
 import { armoryClasses, defaultLevel, findClass } from "./gear";
 
 // What gear is worth, and makes of a character. The numbers help to plan; they are not the game's own formulas.
@@ -10,12 +19,17 @@ const hundredths = (value: number): number => Math.round(value * 100) / 100;
 const powerOfDamage = 14;
 
 /** Whoever wants strength but has no weight for attack power has the half of it, which is what strength gives. */
-const powerWeight = ({ attackPower, strength }: StatSet): number => Math.max(attackPower, strength / 2);
+export const powerWeight = ({ attackPower, strength }: StatSet): number =>
+  Math.max(attackPower, strength / 2);
+
+/** Haste, mastery and their like have no weight of their own: they are worth as much as critical strikes. */
+const otherWeight = ({ critPct, spellCritPct }: StatSet): number => Math.max(critPct, spellCritPct);
 
 export const weightedScore = (weights: StatSet, totals: GearTotals): number =>
   tenths(
     statKeys.reduce((score, [key]) => score + weights[key] * totals[key], 0) +
-      powerWeight(weights) * powerOfDamage * totals.damagePerSecond,
+      powerWeight(weights) * powerOfDamage * totals.damagePerSecond +
+      otherWeight(weights) * totals.otherPct,
   );
 
 // --- A whole character ---
@@ -52,6 +66,7 @@ export function estimateCharacterStats(
   className: string,
   level: number | null | undefined,
   equipment: readonly EquippedItem[],
+  flavor: string,
 ): StatBlock {
   const { name, powerType } = findClass(className) ?? armoryClasses[0]!;
   const [strength, agility, stamina, intellect, spirit, health, mana] = classBaseStats[name] ?? otherBase;
@@ -72,8 +87,8 @@ export function estimateCharacterStats(
     blockPct: 5,
     defense: Math.max(5, reached * 5),
   });
-  for (const { tooltipLines, enchantText } of equipment) addItem(totals, tooltipLines, enchantText);
-  const { damagePerSecond: _, health: moreHealth, mana: moreMana, ...stats } = totals;
+  for (const item of equipment) addItem(totals, item, flavor);
+  const stats = statsIn(totals);
 
   const fromStrength = stats.strength * (strongClasses.includes(name) ? 2 : 1);
   const fromAgility = agileClasses.includes(name) ? stats.agility : 0;
@@ -84,12 +99,12 @@ export function estimateCharacterStats(
     critPct: hundredths(stats.critPct + stats.agility / 29),
     spellCritPct: hundredths(stats.spellCritPct + stats.intellect / 59.5),
     dodgePct: hundredths(stats.dodgePct + stats.agility / 20),
-    hitPct: hundredths(stats.hitPct),
+    hitPct: hundredths(hitFor(name, totals)),
     hastePct: 0,
-    health: Math.round(health * scale + Math.max(0, stats.stamina - 20) * 10 + 20) + moreHealth,
+    health: Math.round(health * scale + Math.max(0, stats.stamina - 20) * 10 + 20) + totals.health,
     power: fullBars.includes(powerType)
       ? 100
-      : Math.round(mana * scale + Math.max(0, stats.intellect - 20) * 15 + 20) + moreMana,
+      : Math.round(mana * scale + Math.max(0, stats.intellect - 20) * 15 + 20) + totals.mana,
     powerType,
   };
 }

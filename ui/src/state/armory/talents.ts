@@ -6,6 +6,7 @@ import type {
   TreeAllocation,
 } from "../../bridge/armory";
 import {
+  hasPointsInTrees,
   hasTreesFor,
   inReadingOrder,
   legacyPerkTrees,
@@ -233,15 +234,24 @@ export function normalizeTalents(
   };
 }
 
-/** What a character or a build of this flavor has learned. */
+/** What a character or a build of this flavor has learned. Where the program has no trees, as it was told. */
 export function talentsOf(flavor: string, className: string, talents?: ForeignTalents | null): TalentBuild {
   if (hasTreesFor(flavor)) return normalizeTalents(className, talents);
-  const trees = talents?.trees?.map((tree) => ({
-    ...tree,
-    points: Math.max(tree.points ?? 0, sumRanks(tree.ranks ?? {})),
+  const trees = (talents?.trees ?? []).map(({ name = "", icon = "", points = 0, ranks = {} }) => ({
+    name,
+    icon,
+    points: Math.max(points, sumRanks(ranks)),
     ranks: {},
   }));
-  return normalizeTalents(className, { ...talents, trees });
+  const main = trees[mainTree(trees)];
+  const shown = hasPointsInTrees(flavor) ? trees : [];
+  return {
+    specName: main?.points ? main.name : (talents?.specName ?? ""),
+    summary: summaryOf(shown),
+    trees: shown,
+    pointOrder: [],
+    ...normalizeLegacyPerks(talents?.legacyTrees, talents?.legacyOrder),
+  };
 }
 
 /** Without points of which nobody knows the talents: they could not be spent otherwise. */

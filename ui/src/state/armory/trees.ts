@@ -1,7 +1,7 @@
 import classicTrees from "../../../../data/talents.json";
-import { laterClasses, legacyPerks, legacyPresets, presets } from "../../../../data/armory.json";
+import { legacyPerks, legacyPresets, presets } from "../../../../data/armory.json";
 import type { Ranks } from "../../bridge/armory";
-import { normalizeFlavor } from "../../bridge/flavors";
+import { expansionOf } from "../../bridge/flavors";
 
 export interface TalentNode {
   /** The row, from 0. Each takes five more points in the tree. */
@@ -32,11 +32,14 @@ export interface TalentPreset {
   trees: Ranks[];
 }
 
-const classTrees = { ...classicTrees, ...laterClasses } as unknown as Record<string, TalentTree[]>;
+const classTrees = classicTrees as unknown as Record<string, TalentTree[]>;
 const classPresets = presets as unknown as Record<string, TalentPreset[]>;
 
-/** Burning Crusade has trees of its own, which are not among these: of its talents only the totals are known. */
-export const hasTreesFor = (flavor: string): boolean => normalizeFlavor(flavor) !== "classic_anniversary";
+/** Later games have talents of their own, which are not among these. */
+export const hasTreesFor = (flavor: string): boolean => expansionOf(flavor) === 1;
+
+/** Since Mists of Pandaria a character has a specialization in place of points in trees. */
+export const hasPointsInTrees = (flavor: string): boolean => expansionOf(flavor) < 5;
 
 const keyOf = (className: string): string => className.trim().toLowerCase();
 

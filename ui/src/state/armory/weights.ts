@@ -42,6 +42,19 @@ const statWeightPresets: readonly StatWeightPreset[] = [
   preset("druid_resto", "Druid", "Restoration Healer", { healingPower: 1, mp5: 3.5, spirit: 1.1, intellect: 0.9, spellCritPct: 8, stamina: 0.2 }),
 ]; // prettier-ignore
 
+/** Whose weights suit the classes that have none. */
+const likeness: Record<string, string> = {
+  "death knight": "warrior_fury",
+  monk: "rogue_dps",
+  "demon hunter": "rogue_dps",
+  evoker: "mage_dps",
+};
+
+/** The one to begin with. */
+export const firstPresetFor = (className: string): StatWeightPreset =>
+  statWeightPresets.find(({ id }) => id === likeness[className.trim().toLowerCase()]) ??
+  weightPresetsFor(className)[0]!;
+
 /** Those of the class, or all where it has none. */
 export function weightPresetsFor(className: string): readonly StatWeightPreset[] {
   const own = statWeightPresets.filter(

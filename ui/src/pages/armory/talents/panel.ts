@@ -17,6 +17,8 @@ export interface TalentWindowProps {
   maxPoints: number;
   firstPointLevel: number;
   presets: readonly TalentPreset[];
+  /** Then nobody has to be told to use it. */
+  isFromCompanion?: boolean;
   /** Hears of every change. Without it the window only shows. */
   onChange?: (trees: TreeAllocation[], order: PointOrderEntry[]) => void;
 }

@@ -191,14 +191,16 @@ function CompareStrip({ panel, preset }: { panel: Panel; preset: TalentPreset })
 }
 
 /** Not every source knows the single talents. */
-function ImportNote({ panel: { system, spent, treeIdx } }: { panel: Panel }) {
+function ImportNote({ panel: { system, spent, treeIdx, isFromCompanion } }: { panel: Panel }) {
   const { points, ranks } = spent.trees[treeIdx]!;
   if (points > 0 && sumRanks(ranks) === 0) {
     return (
       <p class="talent-note">
         <span>
-          Only tree point totals (<b>{points} pts</b>) were returned for this import. Log in with Tallowick
-          Companion to capture individual talent ranks.
+          Only tree point totals (<b>{points} pts</b>) were returned for this import.{" "}
+          {isFromCompanion
+            ? "This game does not tell the companion which talents they are in."
+            : "Log in with Tallowick Companion to capture individual talent ranks."}
         </span>
       </p>
     );

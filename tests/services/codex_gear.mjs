@@ -1,0 +1,305 @@
+// Gear for everybody in each client, in the words that its tooltips have: some for each kind of armor and weapon, for
+// those who strike, shoot, cast, heal and hold out. Names are invented.
+
+/** What a piece is for, and the share of its strength that it gives to each statistic. */
+const purposes = {
+  strength: { word: "Ironbound", gives: { strength: 1, stamina: 0.8, power: 0.6, crit: 1, hit: 1 } },
+  agility: { word: "Swiftfoot", gives: { agility: 1, stamina: 0.8, power: 0.6, crit: 1, hit: 1 } },
+  spells: {
+    word: "Emberlit",
+    gives: { intellect: 0.7, stamina: 0.6, spellPower: 1, spellHit: 1, spellCrit: 1 },
+  },
+  healing: {
+    word: "Dewbright",
+    gives: { intellect: 1, spirit: 0.6, stamina: 0.4, healing: 1, mana: 1, spellCrit: 1 },
+  },
+  claws: { word: "Wildheart", gives: { agility: 0.8, stamina: 0.8, forms: 1 } },
+  tank: { word: "Steadfast", gives: { stamina: 1.4, strength: 0.5, defense: 1, dodge: 1, parry: 1 } },
+};
+
+/**
+ * Each of these games has its own words for what gear gives, and larger numbers. In the later ones all gear of a level
+ * has the same of its main attribute, but for Retail's rings, which have none.
+ */
+const wordings = {
+  classic: {
+    size: { attribute: 18, percent: 1, power: 26, forms: 140, mana: 5, defense: 7 },
+    power: (n) => `Equip: +${n} Attack Power.`,
+    forms: (n) => `Equip: Increases attack power by ${n} in Cat, Bear, and Dire Bear forms only.`,
+    spellPower: (n) =>
+      `Equip: Increases damage and healing done by magical spells and effects by up to ${n}.`,
+    healing: (n) => `Equip: Increases healing done by spells and effects by up to ${n}.`,
+    hit: (n) => `Equip: Improves your chance to hit by ${n}%.`,
+    spellHit: (n) => `Equip: Improves your chance to hit with spells by ${n}%.`,
+    crit: (n) => `Equip: Improves your chance to get a critical strike by ${n}%.`,
+    spellCrit: (n) => `Equip: Improves your chance to get a critical strike with spells by ${n}%.`,
+    dodge: (n) => `Equip: Increases your chance to dodge an attack by ${n}%.`,
+    parry: (n) => `Equip: Increases your chance to parry an attack by ${n}%.`,
+    defense: (n) => `Equip: Increased Defense +${n}.`,
+  },
+  burning: {
+    size: { attribute: 32, percent: 19, power: 52, forms: 540, mana: 9, defense: 20 },
+    power: (n) => `Equip: Increases attack power by ${n}.`,
+    forms: (n) => `Equip: Increases attack power by ${n} in Cat, Bear, Dire Bear, and Moonkin forms only.`,
+    spellPower: (n) =>
+      `Equip: Increases damage and healing done by magical spells and effects by up to ${n}.`,
+    healing: (n) =>
+      `Equip: Increases healing done by up to ${n} and damage done by up to ${Math.ceil(n / 3)} for all magical spells and effects.`,
+    hit: (n) => `Equip: Improves hit rating by ${n}.`,
+    spellHit: (n) => `Equip: Improves spell hit rating by ${n}.`,
+    crit: (n) => `Equip: Improves critical strike rating by ${n}.`,
+    spellCrit: (n) => `Equip: Improves spell critical strike rating by ${n}.`,
+    dodge: (n) => `Equip: Increases your dodge rating by ${n}.`,
+    parry: (n) => `Equip: Increases your parry rating by ${n}.`,
+    defense: (n) => `Equip: Increases defense rating by ${n}.`,
+  },
+  mists: {
+    isEven: true,
+    size: { attribute: 1180, percent: 612 },
+    hit: (n) => `+${n} Hit`,
+    spellHit: (n) => `+${n} Hit`,
+    crit: (n) => `+${n} Critical Strike`,
+    spellCrit: (n) => `+${n} Mastery`,
+    dodge: (n) => `+${n} Dodge`,
+    parry: (n) => `+${n} Parry`,
+  },
+  retail: {
+    isEven: true,
+    size: { attribute: 212, percent: 74 },
+    hit: (n) => `+${n} Haste`,
+    spellHit: (n) => `+${n} Versatility`,
+    crit: (n) => `+${n} Critical Strike`,
+    spellCrit: (n) => `+${n} Mastery`,
+    dodge: (n) => `+${n} Versatility`,
+    parry: (n) => `+${n} Haste`,
+  },
+};
+const attributes = ["strength", "agility", "stamina", "intellect", "spirit"];
+const sizes = {
+  power: "power",
+  spellPower: "power",
+  healing: "power",
+  forms: "forms",
+  mana: "mana",
+  defense: "defense",
+};
+const thousands = (number) => Math.max(1, Math.round(number)).toLocaleString("en-US");
+
+function linesFor(wording, purpose, strength, word) {
+  const isPlain = wording === wordings.retail && ["NECK", "FINGER"].includes(word);
+  return Object.entries(purposes[purpose].gives).flatMap(([key, part]) => {
+    if (isPlain && attributes.includes(key) && key !== "stamina") return [];
+    const isAttribute = attributes.includes(key);
+    const share = wording.isEven && key !== "spirit" ? 1 : part;
+    const size = wording.size[isAttribute ? "attribute" : (sizes[key] ?? "percent")];
+    if (!size || (key === "spirit" && wording === wordings.retail)) return [];
+    const number = thousands(size * share * strength);
+    if (isAttribute) return `+${number} ${key[0].toUpperCase()}${key.slice(1)}`;
+    return key === "mana" ? `Equip: Restores ${number} mana per 5 sec.` : (wording[key]?.(number) ?? []);
+  });
+}
+
+// --- What there is ---
+
+/** The game's word for the place, the tooltip's, and what such a thing is called. */
+const body = [
+  ["HEAD", "Head", "Helm"],
+  ["SHOULDER", "Shoulder", "Shoulderpads"],
+  ["CHEST", "Chest", "Chestguard"],
+  ["WRIST", "Wrist", "Bracers"],
+  ["HAND", "Hands", "Gloves"],
+  ["WAIST", "Waist", "Belt"],
+  ["LEGS", "Legs", "Pants"],
+  ["FEET", "Feet", "Boots"],
+];
+/** How hard it is, against an attribute, and for whom there is one. */
+const armor = {
+  Cloth: [4, ["spells", "healing"]],
+  Leather: [8, ["agility", "spells", "healing"]],
+  Mail: [17, ["agility", "spells", "healing"]],
+  Plate: [30, ["strength", "tank", "healing"]],
+};
+const small = [
+  ["NECK", "Neck", "Amulet"],
+  ["CLOAK", "Back", "Cloak"],
+  ["FINGER", "Finger", "Ring"],
+  ["TRINKET", "Trinket", "Talisman"],
+];
+
+/** The game's word for the place, what its lists and its tooltips call the kind, and for whom there is one. */
+const weapons = [
+  ["WEAPON", "One-Handed Swords", "One-Hand   Sword", ["strength", "agility", "spells"]],
+  ["WEAPON", "One-Handed Axes", "One-Hand   Axe", ["strength", "agility"]],
+  ["WEAPON", "One-Handed Maces", "One-Hand   Mace", ["strength", "spells", "healing"]],
+  ["WEAPON", "Daggers", "One-Hand   Dagger", ["agility", "spells"]],
+  ["WEAPON", "Fist Weapons", "One-Hand   Fist Weapon", ["agility"]],
+  ["2HWEAPON", "Two-Handed Swords", "Two-Hand   Sword", ["strength"]],
+  ["2HWEAPON", "Two-Handed Axes", "Two-Hand   Axe", ["strength"]],
+  ["2HWEAPON", "Two-Handed Maces", "Two-Hand   Mace", ["strength", "claws"]],
+  ["2HWEAPON", "Polearms", "Two-Hand   Polearm", ["agility", "strength"]],
+  ["2HWEAPON", "Staves", "Two-Hand   Staff", ["spells", "healing", "claws"]],
+  ["SHIELD", "Shields", "Off Hand   Shield", ["tank", "healing"]],
+  ["HOLDABLE", "Miscellaneous", "Held In Off-hand", ["spells", "healing"]],
+  ["RANGED", "Bows", "Ranged   Bow", ["agility"]],
+  ["RANGEDRIGHT", "Guns", "Ranged   Gun", ["agility"]],
+  ["RANGEDRIGHT", "Crossbows", "Ranged   Crossbow", ["agility"]],
+  ["RANGEDRIGHT", "Wands", "Ranged   Wand", ["spells", "healing"]],
+];
+const ofOldGames = [
+  ["THROWN", "Thrown", "Thrown", ["agility"]],
+  ["RELIC", "Librams", "Relic   Libram", ["healing"]],
+  ["RELIC", "Idols", "Relic   Idol", ["healing"]],
+  ["RELIC", "Totems", "Relic   Totem", ["healing"]],
+];
+const ofRetail = [["WEAPON", "Warglaives", "One-Hand   Warglaive", ["agility"]]];
+
+/** By flavor: the words, the levels of three pieces of a kind and of one that nobody can wear yet, and what else there is. */
+const clients = {
+  forever: ["classic", [60, 63, 66], 60, ofOldGames],
+  classic_era: ["classic", [66, 76, 88], 60, ofOldGames],
+  classic_anniversary: ["burning", [115, 128, 141], 70, ofOldGames],
+  classic: ["mists", [522, 535, 549], 90, []],
+  retail: ["retail", [246, 259, 272], 90, ofRetail],
+};
+export const isFirstGame = (flavor) => clients[flavor]?.[0] === "classic";
+const grades = ["", "Grand ", "Exalted "];
+
+function kindsFor(others) {
+  const row = (type, word, subtype, line, noun, hardness, worth) => ({
+    type,
+    word,
+    subtype,
+    line,
+    noun,
+    hardness,
+    worth,
+  });
+  const ofBody = body.flatMap(([word, left, noun]) =>
+    Object.entries(armor).map(([kind, [hardness, worth]]) =>
+      row("Armor", word, kind, `${left}   ${kind}`, noun, hardness, worth),
+    ),
+  );
+  const jewels = small.map(([word, left, noun]) =>
+    row("Armor", word, word === "CLOAK" ? "Cloth" : "Miscellaneous", left, noun, 0, [
+      "strength",
+      "agility",
+      "spells",
+      "healing",
+      "tank",
+    ]),
+  );
+  const held = [...weapons, ...others].map(([word, subtype, line, worth]) => {
+    const isArmor = ["SHIELD", "HOLDABLE", "RELIC"].includes(word);
+    const noun = word === "HOLDABLE" ? "Orb" : line.split("   ").at(-1);
+    return row(isArmor ? "Armor" : "Weapon", word, subtype, line, noun, word === "SHIELD" ? 110 : 0, worth);
+  });
+  return [...ofBody, ...jewels, ...held];
+}
+
+/** Two hands hit harder. */
+function damageOf({ size }, isTwoHanded, strength) {
+  const second = size.attribute * strength * (isTwoHanded ? 2.3 : 3);
+  const [least, most] = [second * 2, second * 3.2].map(thousands);
+  return [`${least} - ${most} Damage   Speed 2.60`, `(${thousands(second)}.0 damage per second)`];
+}
+
+function makeGear(flavor) {
+  const [words, levels, needs, others] = clients[flavor];
+  const wording = wordings[words];
+  const first = 300000 + Object.keys(clients).indexOf(flavor) * 10000;
+  const gear = kindsFor(others).flatMap(({ type, word, subtype, line, noun, hardness, worth }) =>
+    worth.flatMap((purpose) =>
+      levels.map((level, grade) => {
+        const isTwoHanded = word === "2HWEAPON";
+        const strength = (isTwoHanded ? 1.8 : 1) * (1 + grade * 0.18);
+        return {
+          name: `${grades[grade]}${purposes[purpose].word} ${noun}`,
+          purpose,
+          quality: grade ? 4 : 3,
+          level,
+          needs,
+          type,
+          subtype,
+          slot: `INVTYPE_${word}`,
+          icon: `inv_${noun.toLowerCase().replace(" ", "_")}`,
+          sell: level * 90,
+          market: 0,
+          from: "",
+          lines: [
+            ...(flavor === "retail" ? [`Item Level ${level}`] : []),
+            "Binds when picked up",
+            line,
+            ...(type === "Weapon" ? damageOf(wording, isTwoHanded, strength) : []),
+            ...(hardness ? [`${thousands(wording.size.attribute * hardness * strength)} Armor`] : []),
+            ...linesFor(wording, purpose, strength, word),
+          ],
+        };
+      }),
+    ),
+  );
+  return new Map(gear.map((thing, index) => [first + index, { ...thing, id: first + index }]));
+}
+
+const made = new Map();
+/** By id. */
+export function gearOf(flavor) {
+  if (!made.has(flavor)) made.set(flavor, clients[flavor] ? makeGear(flavor) : new Map());
+  return made.get(flavor);
+}
+
+/** Where our server lets the gear of each client be worn: as in the first game. */
+export const placesFor = {
+  INVTYPE_HEAD: [1],
+  INVTYPE_NECK: [2],
+  INVTYPE_SHOULDER: [3],
+  INVTYPE_CHEST: [5],
+  INVTYPE_ROBE: [5],
+  INVTYPE_WAIST: [6],
+  INVTYPE_LEGS: [7],
+  INVTYPE_FEET: [8],
+  INVTYPE_WRIST: [9],
+  INVTYPE_HAND: [10],
+  INVTYPE_FINGER: [11, 12],
+  INVTYPE_TRINKET: [13, 14],
+  INVTYPE_CLOAK: [15],
+  INVTYPE_WEAPON: [16, 17],
+  INVTYPE_2HWEAPON: [16],
+  INVTYPE_WEAPONMAINHAND: [16],
+  INVTYPE_WEAPONOFFHAND: [17],
+  INVTYPE_SHIELD: [17],
+  INVTYPE_HOLDABLE: [17],
+  INVTYPE_RANGED: [18],
+  INVTYPE_RANGEDRIGHT: [18],
+  INVTYPE_THROWN: [18],
+  INVTYPE_RELIC: [18],
+};
+
+// --- As a search finds it ---
+
+const nowhere = {
+  quality: 0,
+  icon: "",
+  level: 0,
+  reqLevel: 0,
+  subtitle: "",
+  zone: "",
+  matchedLine: "",
+  crowdsourced: true,
+  faction: "",
+  marketCopper: null,
+};
+
+/** The lines are the tooltip's. */
+export const row = (kind, { id, name }, facts) => ({ ...nowhere, kind, id, name, ...facts });
+export const rowOfItem = (one) =>
+  row("item", one, {
+    quality: one.quality,
+    icon: one.icon,
+    level: one.level,
+    reqLevel: one.needs,
+    marketCopper: one.market || null,
+    subtitle: [one.type, one.subtype].filter(Boolean).join(" · "),
+    crowdsourced: one.id % 7 !== 5,
+    lines: one.lines,
+    equipLoc: one.slot,
+  });

@@ -1,0 +1,283 @@
+import { expansionOf } from "../bridge/flavors";
+
+// Where gear is worn, what kind it is, and who wears it.
+
+/** What lists, entries and worn items tell of gear. Search results have its kind in their subtitle. */
+export interface Gear {
+  equipLoc?: string;
+  reqLevel?: number;
+  typeLabel?: string;
+  subtypeLabel?: string;
+  subtitle?: string;
+  tooltipLines?: readonly string[] | null;
+}
+
+export interface Wearer {
+  className: string;
+  level: number;
+  flavor: string;
+}
+
+/** From which expansion on something holds. */
+const talentsForPairs = 2;
+const moreWeapons = 3;
+const armorSkills = 4;
+const noRangedPlace = 5;
+
+// --- Places ---
+
+export const [mainHand, offHand, rangedPlace] = [16, 17, 18];
+export const shirtAndTabard = [4, 19];
+
+const places: Record<string, number[]> = {
+  HEAD: [1],
+  NECK: [2],
+  SHOULDER: [3],
+  BODY: [4],
+  CHEST: [5],
+  ROBE: [5],
+  WAIST: [6],
+  LEGS: [7],
+  FEET: [8],
+  WRIST: [9],
+  HAND: [10],
+  FINGER: [11, 12],
+  TRINKET: [13, 14],
+  CLOAK: [15],
+  TABARD: [19],
+  WEAPON: [mainHand, offHand],
+  "2HWEAPON": [mainHand],
+  WEAPONMAINHAND: [mainHand],
+  WEAPONOFFHAND: [offHand],
+  SHIELD: [offHand],
+  HOLDABLE: [offHand],
+  RANGED: [rangedPlace],
+  RANGEDRIGHT: [rangedPlace],
+  THROWN: [rangedPlace],
+  RELIC: [rangedPlace],
+};
+
+const wordOf = (equipLoc = ""): string => equipLoc.trim().toUpperCase().replace(/^INVTYPE_/, ""); // prettier-ignore
+
+/** Since Mists of Pandaria bows, guns and wands are carried in the main hand, and relics not at all. */
+export const hasRangedPlace = (flavor: string): boolean => expansionOf(flavor) < noRangedPlace;
+
+/** Where an item of the game's word for its slot is worn; nowhere where it is no gear. */
+export function placesOf(equipLoc: string | undefined, flavor: string): number[] {
+  const word = wordOf(equipLoc);
+  const own = places[word] ?? [];
+  if (!own.includes(rangedPlace) || hasRangedPlace(flavor)) return own;
+  return word.startsWith("RANGED") ? [mainHand] : [];
+}
+
+// --- Kinds ---
+
+const armor = ["Cloth", "Leather", "Mail", "Plate"] as const;
+
+/** The game says "One-Handed Swords" in its lists and "Sword" in its tooltips. */
+const kinds: [kind: string, word: RegExp][] = [
+  ...armor.map((kind): [string, RegExp] => [kind, new RegExp(`\\b${kind}\\b`, "i")]),
+  ["Shield", /\bshields?\b/i],
+  ["Axe", /\baxes?\b/i],
+  ["Sword", /\bswords?\b/i],
+  ["Mace", /\bmaces?\b/i],
+  ["Dagger", /\bdaggers?\b/i],
+  ["Fist Weapon", /\bfist\b/i],
+  ["Polearm", /\bpolearms?\b/i],
+  ["Staff", /\bsta(ff|ves)\b/i],
+  ["Warglaive", /\bwarglaives?\b/i],
+  ["Bow", /\bbows?\b/i],
+  ["Crossbow", /\bcrossbows?\b/i],
+  ["Gun", /\bguns?\b/i],
+  ["Wand", /\bwands?\b/i],
+  ["Thrown", /\bthrown\b/i],
+  ["Fishing Pole", /\bfishing\b/i],
+  ["Libram", /\blibrams?\b/i],
+  ["Idol", /\bidols?\b/i],
+  ["Totem", /\btotems?\b/i],
+  ["Sigil", /\bsigils?\b/i],
+];
+const kindIn = (text: string | undefined): string | undefined =>
+  text && kinds.find(([, word]) => word.test(text))?.[0];
+
+/** Right in a tooltip's line, behind blanks: "Head   Plate". */
+const rightOf = (line: string): string => / {3,}(\D+)$/.exec(line)?.[1] ?? "";
+
+/** "Plate", "Sword" or another of the kinds; nothing where all of them are alike, as with rings and cloaks. */
+export function kindOf({ equipLoc, typeLabel, subtypeLabel, subtitle, tooltipLines }: Gear): string {
+  if (wordOf(equipLoc) === "CLOAK") return "";
+  const told = [subtypeLabel, subtitle, typeLabel, ...(tooltipLines ?? []).slice(0, 6).map(rightOf)];
+  return told.map(kindIn).find(Boolean) ?? "";
+}
+
+const isBodyArmor = (kind: string): boolean => (armor as readonly string[]).includes(kind);
+export const isShot = (kind: string): boolean => ["Bow", "Crossbow", "Gun"].includes(kind);
+
+export const isTwoHanded = (item: Gear | undefined, flavor: string): boolean =>
+  item !== undefined &&
+  (wordOf(item.equipLoc) === "2HWEAPON" || (isShot(kindOf(item)) && !hasRangedPlace(flavor)));
+
+/** What is no shield, orb or relic. */
+export const isWeapon = (item: Gear): boolean => {
+  const kind = kindOf(item);
+  return kind !== "" && !isBodyArmor(kind) && !["Shield", "Libram", "Idol", "Totem", "Sigil"].includes(kind);
+};
+
+// --- Classes ---
+
+interface Trade {
+  armor: (typeof armor)[number];
+  /** Learned with this level. */
+  armorAt?: number;
+  fightsWith: string[];
+  /** What they learned in later games. */
+  later?: string[];
+  /** Of axes, swords and maces only those for one hand. */
+  isLight?: boolean;
+  /** From this expansion on with a weapon in each hand, and until that one. */
+  pairs?: [from: number, until?: number];
+}
+
+const shots = ["Bow", "Crossbow", "Gun"];
+const trades: Record<string, Trade> = {
+  Warrior: {
+    armor: "Plate",
+    armorAt: 40,
+    fightsWith: [
+      "Axe",
+      "Sword",
+      "Mace",
+      "Dagger",
+      "Fist Weapon",
+      "Polearm",
+      "Staff",
+      "Thrown",
+      "Shield",
+      ...shots,
+    ],
+    pairs: [1],
+  },
+  Paladin: {
+    armor: "Plate",
+    armorAt: 40,
+    fightsWith: ["Axe", "Sword", "Mace", "Polearm", "Shield", "Libram"],
+  },
+  "Death Knight": { armor: "Plate", fightsWith: ["Axe", "Sword", "Mace", "Polearm", "Sigil"], pairs: [1] },
+  Hunter: {
+    armor: "Mail",
+    armorAt: 40,
+    fightsWith: ["Axe", "Sword", "Dagger", "Fist Weapon", "Polearm", "Staff", "Thrown", ...shots],
+    pairs: [1, noRangedPlace],
+  },
+  Shaman: {
+    armor: "Mail",
+    armorAt: 40,
+    fightsWith: ["Axe", "Mace", "Dagger", "Fist Weapon", "Staff", "Shield", "Totem"],
+    pairs: [talentsForPairs],
+  },
+  Evoker: { armor: "Mail", fightsWith: ["Axe", "Sword", "Mace", "Dagger", "Fist Weapon", "Staff"] },
+  Rogue: {
+    armor: "Leather",
+    fightsWith: ["Sword", "Mace", "Dagger", "Fist Weapon", "Thrown", ...shots],
+    later: ["Axe"],
+    isLight: true,
+    pairs: [1],
+  },
+  Druid: {
+    armor: "Leather",
+    fightsWith: ["Mace", "Dagger", "Fist Weapon", "Staff", "Idol"],
+    later: ["Polearm"],
+  },
+  Monk: {
+    armor: "Leather",
+    fightsWith: ["Axe", "Sword", "Mace", "Fist Weapon", "Polearm", "Staff"],
+    isLight: true,
+    pairs: [1],
+  },
+  "Demon Hunter": {
+    armor: "Leather",
+    fightsWith: ["Axe", "Sword", "Fist Weapon", "Warglaive"],
+    isLight: true,
+    pairs: [1],
+  },
+  Priest: { armor: "Cloth", fightsWith: ["Mace", "Dagger", "Staff", "Wand"], isLight: true },
+  Mage: { armor: "Cloth", fightsWith: ["Sword", "Dagger", "Staff", "Wand"], isLight: true },
+  Warlock: { armor: "Cloth", fightsWith: ["Sword", "Dagger", "Staff", "Wand"], isLight: true },
+};
+
+/** From this level on armor of the own kind makes stronger than any other. */
+const armorSkillAt = 50;
+
+function wearsArmor({ armor: own, armorAt = 0 }: Trade, { level, flavor }: Wearer, kind: string): boolean {
+  const expansion = expansionOf(flavor);
+  if (expansion >= armorSkills && level >= armorSkillAt) return kind === own;
+  const isLearnt = level >= armorAt || flavor === "retail";
+  const heaviest = armor.indexOf(own) - (isLearnt ? 0 : 1);
+  return armor.findIndex((known) => known === kind) <= heaviest;
+}
+
+function fightsWith(trade: Trade, { className, flavor }: Wearer, item: Gear): boolean {
+  const kind = kindOf(item);
+  const isHeavy = ["Axe", "Sword", "Mace"].includes(kind) && isTwoHanded(item, flavor);
+  if (isHeavy && trade.isLight) return false;
+  if (isShot(kind) && !hasRangedPlace(flavor)) return className === "Hunter";
+  return (
+    trade.fightsWith.includes(kind) || (expansionOf(flavor) >= moreWeapons && !!trade.later?.includes(kind))
+  );
+}
+
+/** Whether the game lets a character wear it, and it is made for such. Who or what is not known stands in nobody's way. */
+export function canWear(wearer: Wearer, item: Gear): boolean {
+  if (wearer.level < (item.reqLevel ?? 0)) return false;
+  const forClasses = item.tooltipLines?.find((line) => line.startsWith("Classes:"));
+  if (
+    forClasses &&
+    !forClasses
+      .slice(8)
+      .split(",")
+      .some((name) => name.trim() === wearer.className)
+  )
+    return false;
+  const trade = trades[wearer.className];
+  const kind = kindOf(item);
+  if (!trade || !kind) return true;
+  return isBodyArmor(kind) ? wearsArmor(trade, wearer, kind) : fightsWith(trade, wearer, item);
+}
+
+const fightsWithPairs = ({ className, flavor }: Wearer): boolean => {
+  const [from = Infinity, until = Infinity] = trades[className]?.pairs ?? [];
+  const expansion = expansionOf(flavor);
+  return expansion >= from && expansion < until;
+};
+
+export const armorOf = (className: string): string => trades[className]?.armor ?? "";
+export const canCarryShield = ({ className }: Wearer): boolean =>
+  trades[className]?.fightsWith.includes("Shield") ?? false;
+
+/** Warriors of later games carry a two-handed weapon in each hand. */
+const hasLongArms = ({ className, flavor }: Wearer): boolean =>
+  className === "Warrior" && expansionOf(flavor) >= moreWeapons;
+
+/** The same for one place: not everybody fights with a weapon in each hand. */
+export function canWearIn(wearer: Wearer, item: Gear, place: number): boolean {
+  if (!canWear(wearer, item)) return false;
+  const own = placesOf(item.equipLoc, wearer.flavor);
+  const isSecondWeapon = place === offHand && isWeapon(item);
+  if (isSecondWeapon && own.includes(mainHand) && isTwoHanded(item, wearer.flavor))
+    return hasLongArms(wearer);
+  if (isSecondWeapon && !fightsWithPairs(wearer)) return false;
+  return !item.equipLoc || own.includes(place);
+}
+
+/** What the game takes out of the other hand for this item. */
+export function takenOffFor<Worn extends Gear & { slot: number }>(
+  wearer: Wearer,
+  item: Gear,
+  place: number,
+  equipment: readonly Worn[],
+): Worn | undefined {
+  if (hasLongArms(wearer)) return undefined;
+  const other = { [mainHand]: offHand, [offHand]: mainHand }[place];
+  const held = equipment.find(({ slot }) => slot === other);
+  return isTwoHanded(place === mainHand ? item : held, wearer.flavor) ? held : undefined;
+}

@@ -1,0 +1,118 @@
+import { beforeEach, expect, it } from "vitest";
+// @ts-expect-error: the stand-in of our server is plain JavaScript
+import { gearOf, placesFor, rowOfItem } from "../../tests/services/codex_gear.mjs";
+import { classesFor, gearSlots, maxLevelFor } from "../src/state/armory/gear";
+import { findGear, rankGear, type Candidate, type Ranked } from "../src/state/armory/picking";
+import { firstPresetFor } from "../src/state/armory/weights";
+import { hasRangedPlace, kindOf, mainHand, rangedPlace, shirtAndTabard } from "../src/state/wearing";
+import { FakeCore } from "./fake-core";
+
+// What the planner proposes first to somebody who wears nothing yet, from what the codex tells of each client's gear.
+
+beforeEach(() => {
+  const core = new FakeCore();
+  core.answers.codex_fetch_json = ({ relPathAndQuery }) => {
+    const { searchParams: query } = new URL(relPathAndQuery, "http://codex.example");
+    const slot = Number(query.get("slot"));
+    const gear: { slot: string; lines: string[] }[] = [...gearOf(query.get("flavor")).values()];
+    const found = gear.filter((thing) => placesFor[thing.slot].includes(slot));
+    return { results: found.map((thing) => ({ ...rowOfItem(thing), tooltipLines: thing.lines })) };
+  };
+  window.__TALLOWICK_SHELL__ = core;
+});
+
+const found = new Map<string, Promise<Candidate[]>>();
+function search(flavor: string, slot: number): Promise<Candidate[]> {
+  const key = `${flavor}/${slot}`;
+  if (!found.has(key)) found.set(key, findGear(flavor, slot, ""));
+  return found.get(key)!;
+}
+
+async function proposals(flavor: string, className: string, slot: number): Promise<Ranked[]> {
+  const { weights } = firstPresetFor(className);
+  const seeker = { className, flavor, level: maxLevelFor(flavor), weights, equipment: [] };
+  const wanted = { place: slot, isEverywhere: false, enchantText: "", isSorted: true };
+  const ranked = rankGear(await search(flavor, slot), seeker, wanted);
+  return ranked.filter(({ isFitting }) => isFitting).slice(0, 3);
+}
+
+const lightest = ["Cloth", "Leather", "Mail", "Plate"];
+const isBody = (slot: number): boolean => [1, 3, 5, 6, 7, 8, 9, 10].includes(slot);
+
+interface Choice {
+  armor: string;
+  /** Stands in the names of things for those who strike, are quick, cast, heal, or fight as animals. */
+  made: string;
+  /** In the main hand, the off hand, and the place for bows that older games have. */
+  hands: [main: string, off: string, ranged?: string];
+}
+const choices: Record<string, Choice> = {
+  Warrior: { armor: "Plate", made: "Ironbound", hands: ["Sword Axe Mace", "Sword Axe Mace", "Bow Gun Crossbow"] },
+  Paladin: { armor: "Plate", made: "Dewbright Emberlit", hands: ["Mace Sword", "Shield Orb", "Libram"] },
+  Hunter: { armor: "Mail", made: "Swiftfoot", hands: ["Polearm", "Sword Axe Dagger", "Bow Gun Crossbow"] },
+  Rogue: { armor: "Leather", made: "Swiftfoot", hands: ["Sword Dagger Fist", "Sword Dagger Fist", "Bow Gun Crossbow"] },
+  Priest: { armor: "Cloth", made: "Dewbright Emberlit", hands: ["Staff", "Orb", "Wand"] },
+  Shaman: { armor: "Mail", made: "Emberlit Dewbright", hands: ["Staff", "Orb Shield", "Totem"] },
+  Mage: { armor: "Cloth", made: "Emberlit Dewbright", hands: ["Staff", "Orb", "Wand"] },
+  Warlock: { armor: "Cloth", made: "Emberlit Dewbright", hands: ["Staff", "Orb", "Wand"] },
+  Druid: { armor: "Leather", made: "Swiftfoot Wildheart", hands: ["Staff Mace Polearm", "", "Idol"] },
+  "Death Knight": { armor: "Plate", made: "Ironbound", hands: ["Sword Axe Mace", "Sword Axe Mace"] },
+  Monk: { armor: "Leather", made: "Swiftfoot Wildheart", hands: ["Polearm Staff", "Sword Axe Fist"] },
+  "Demon Hunter": { armor: "Leather", made: "Swiftfoot", hands: ["Sword Axe Fist", "Sword Axe Fist"] },
+  Evoker: { armor: "Mail", made: "Emberlit Dewbright", hands: ["Staff", "Orb"] },
+}; // prettier-ignore
+
+/** Bows are in the main hand of later games, and nobody strikes beside one; rogues have axes there, and druids polearms. */
+const inLaterGames: Record<string, Choice["hands"]> = {
+  Hunter: ["Bow Gun Crossbow", ""],
+  Rogue: ["Sword Axe Dagger", "Sword Axe Dagger"],
+};
+
+/** What else they wear in older games, where most attributes help them, and in Retail, where tanks wear the same. */
+const alsoMade = (className: string, flavor: string): string => {
+  if (hasRangedPlace(flavor))
+    return ["Warrior", "Rogue", "Druid"].includes(className) ? "Swiftfoot Ironbound" : "";
+  return flavor === "retail" ? "Steadfast" : "";
+};
+
+const flavors = ["classic_era", "forever", "classic_anniversary", "classic", "retail"];
+const cases = flavors.flatMap((flavor) => classesFor(flavor).map(({ name }) => [name, flavor] as const));
+
+it.each(cases)("a %s of %s is offered what such a player wears", async (className, flavor) => {
+  const { armor, made, hands } = choices[className]!;
+  const isLater = !hasRangedPlace(flavor);
+  const inHands = (isLater && inLaterGames[className]) || hands;
+  const isAmong = (words: string, name: string) =>
+    words.split(" ").some((word) => word && name.includes(word));
+  for (const { slot, label } of gearSlots.filter(({ slot }) => !shirtAndTabard.includes(slot))) {
+    const first = await proposals(flavor, className, slot);
+    const names = first.map(({ result }) => result.name);
+    const told = `${label}: ${names.join(", ")}`;
+    const hand = slot - mainHand;
+    const isEmpty = hand >= 0 && (!inHands[hand] || (isLater && slot === rangedPlace));
+    expect(first, told).toHaveLength(isEmpty ? 0 : 3);
+    if (hand >= 0)
+      expect(
+        names.every((name) => isAmong(inHands[hand]!, name)),
+        told,
+      ).toBe(true);
+    if (isBody(slot)) {
+      const kinds = first.map(({ result }) => kindOf(result));
+      expect(kinds[0], told).toBe(armor);
+      const heaviest = lightest.indexOf(armor);
+      expect(
+        kinds.every((kind) => (isLater ? kind === armor : lightest.indexOf(kind) <= heaviest)),
+        told,
+      ).toBe(true);
+    }
+    // Relics are made for healers only, and Retail's armor and rings suit whoever wears them.
+    const isForAll =
+      slot === rangedPlace || (flavor === "retail" && (isBody(slot) || /Back|Neck|Finger/.test(label)));
+    const wanted = `${made} ${alsoMade(className, flavor)}`;
+    if (!isForAll)
+      expect(
+        names.every((name) => isAmong(wanted, name)),
+        told,
+      ).toBe(true);
+  }
+});
