@@ -7,9 +7,11 @@ namespace tallowick {
 
 HttpResponse ask_server(const AppStore& store, HttpClient& http, const ServiceWording& wording,
     const std::string& path, HttpRequest request) {
-    for (auto& header : bearer_if_signed_in(store)) request.headers.push_back(std::move(header));
+    const auto token = session_token(store);
+    if (token) request.headers.push_back(bearer(*token).front());
     request.url = server_base_url(store) + path;
     auto answer = take_answer(wording, [&] { return http.send(std::move(request)); });
+    if (token) note_refusal(answer);
     if (answer.ok()) return answer;
     if (const auto told = server_error_text(answer)) throw Failure(*told);
     throw worded(wording.refused, std::to_string(answer.status));

@@ -1,14 +1,29 @@
 #include "session.h"
 
+#include <atomic>
 #include <chrono>
+#include <tuple>
 
-#include "app_config.h"
 #include "services.h"
+#include "text.h"
+#include "url.h"
 
 namespace tallowick {
 namespace {
 
 using namespace std::chrono_literals;
+
+std::atomic<bool> refused = false;
+
+// Whether both lead to one place, however they are written.
+bool is_same_address(std::string_view one, std::string_view other) {
+    const auto parts = [](std::string_view text) {
+        const auto url = parse_url(text).value_or(Url{.path = std::string(text)});
+        const auto path = url.path.substr(0, url.path.find_last_not_of('/') + 1);
+        return std::tuple(url.scheme, url.host, url.port, path);
+    };
+    return parts(one) == parts(other);
+}
 
 struct RemoteAuthConfig {
     bool bnetConfigured = false;
@@ -41,7 +56,7 @@ std::optional<HttpResponse> wait_for(std::future<HttpResponse> answer) {
 void update_session(AppStore& store, const std::string& token,
     const std::function<void(std::optional<TallowickAuthSession>&)>& change) {
     store.update_config([&](AppConfig& config) {
-        if (config.authSession && config.authSession->token == token) change(config.authSession);
+        if (config.authSession && trim(config.authSession->token) == token) change(config.authSession);
     });
 }
 
@@ -59,8 +74,10 @@ void keep_verified(AppStore& store, const std::string& token, const std::optiona
 
 }  // namespace
 
-std::string server_base_url(const AppStore& store) {
-    auto address = store.read_config().marketServerUrl.value_or("");
+std::string server_base_url(const AppStore& store) { return server_base_url(store.read_config()); }
+
+std::string server_base_url(const AppConfig& config) {
+    auto address = config.marketServerUrl.value_or("");
     address = trim(address);
     // The built-in address stands in every settings file; what replaces it for a test replaces it there too.
     if (address.empty() || address == built_in_address(Service::server))
@@ -69,18 +86,27 @@ std::string server_base_url(const AppStore& store) {
     return address;
 }
 
-std::optional<std::string> session_token(const AppStore& store) {
-    const auto session = store.read_config().authSession;
+std::optional<TallowickAuthSession> current_session(const AppStore& store) {
+    const auto config = store.read_config();
+    auto session = config.authSession;
     if (!session || trim(session->token).empty()) return std::nullopt;
-    return std::string(trim(session->token));
+    if (!session->server.empty() && !is_same_address(session->server, server_base_url(config)))
+        return std::nullopt;
+    session->token = trim(session->token);
+    return session;
+}
+
+std::optional<std::string> session_token(const AppStore& store) {
+    const auto session = current_session(store);
+    return session ? std::optional(session->token) : std::nullopt;
 }
 
 HttpHeaders bearer(std::string_view token) { return {{"Authorization", "Bearer " + std::string(token)}}; }
 
-HttpHeaders bearer_if_signed_in(const AppStore& store) {
-    const auto token = session_token(store);
-    return token ? bearer(*token) : HttpHeaders();
+void note_refusal(const HttpResponse& answer) {
+    if (answer.status == 401) refused = true;
 }
+bool take_refusal() { return refused.exchange(false); }
 
 std::optional<std::string> server_error_text(const HttpResponse& answer) {
     const auto body = try_read_json<JsonValue>(answer.body).value_or(JsonValue{});
@@ -99,7 +125,7 @@ AccountAuthStatus fetch_auth_status(AppStore& store, HttpClient& http, bool veri
     status.loginUrl = status.serverUrl + "/auth/login";
     status.callbackUrl = status.serverUrl + "/api/v1/auth/bnet/callback";
 
-    const auto session = verify ? store.read_config().authSession : std::nullopt;
+    const auto session = verify ? current_session(store) : std::nullopt;
     auto configAnswer = http.start({.url = status.serverUrl + "/api/v1/auth/config", .timeLimit = 6s});
     if (session) {
         const auto headers = bearer(session->token);
@@ -112,13 +138,13 @@ AccountAuthStatus fetch_auth_status(AppStore& store, HttpClient& http, bool veri
         if (!config->loginUrl.empty()) status.loginUrl = config->loginUrl;
         if (!config->callbackUrl.empty()) status.callbackUrl = config->callbackUrl;
     }
-    if (const auto current = store.read_config().authSession) status.user = current->user;
+    if (const auto current = current_session(store)) status.user = current->user;
     status.loggedIn = status.user.has_value();
     return status;
 }
 
 AccountAuthStatus logout_tallowick_account(AppStore& store, HttpClient& http) {
-    if (const auto session = store.read_config().authSession) {
+    if (const auto session = current_session(store)) {
         // Signed out here whatever the server says to it.
         wait_for(http.start({.method = "POST",
             .url = server_base_url(store) + "/api/v1/auth/logout",

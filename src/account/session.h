@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+#include "app_config.h"
 #include "auth_session.h"
 #include "http.h"
 #include "record.h"
@@ -32,17 +33,23 @@ constexpr auto describe(Type<AccountAuthStatus>) {
 
 // The Tallowick server's address without a slash at its end: the player's setting, else the built-in one.
 std::string server_base_url(const AppStore& store);
+std::string server_base_url(const AppConfig& config);
 
-// The token of the signed-in player; nothing when signed out.
+// The session of the signed-in player; nothing when signed out, or signed in at another server only.
+std::optional<TallowickAuthSession> current_session(const AppStore& store);
 std::optional<std::string> session_token(const AppStore& store);
 
 HttpHeaders bearer(std::string_view token);
-HttpHeaders bearer_if_signed_in(const AppStore& store);
 
 // What the server says about a refusal: its own "error" text, if it sent one.
 std::optional<std::string> server_error_text(const HttpResponse& answer);
 // The same, else the given text with the status.
 std::string read_server_error(const HttpResponse& answer, std::string_view fallback);
+
+// The server has refused a request that carried the session. Whoever takes the news asks whether it still
+// holds.
+void note_refusal(const HttpResponse& answer);
+bool take_refusal();
 
 // Asks the server how signing in works, and with `verify` whether the session still holds. Never fails.
 AccountAuthStatus fetch_auth_status(AppStore& store, HttpClient& http, bool verify);

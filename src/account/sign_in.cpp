@@ -38,9 +38,10 @@ AccountAuthStatus exchange_bnet_code(AppStore& store, HttpClient& http, std::str
         .refused = "Battle.net sign-in exchange failed",
         .invalid = "Invalid exchange response: {}",
     };
+    const auto server = server_base_url(store);
     const auto answer = take_answer(wording, [&] {
         return http.send({.method = "POST",
-            .url = server_base_url(store) + "/api/v1/auth/exchange",
+            .url = server + "/api/v1/auth/exchange",
             .headers = {{"Content-Type", "application/json"}},
             .body = write_json(ExchangeRequest{std::string(code)}),
             .timeLimit = std::chrono::seconds(10)});
@@ -48,7 +49,7 @@ AccountAuthStatus exchange_bnet_code(AppStore& store, HttpClient& http, std::str
     if (!answer.ok()) throw Failure(read_server_error(answer, wording.refused));
     const auto session = read_answer<RemoteExchangeResponse>(wording, answer);
     store.update_config([&](AppConfig& config) {
-        config.authSession = {session.token, session.user, unix_time_secs()};
+        config.authSession = {session.token, session.user, unix_time_secs(), server};
     });
     return fetch_auth_status(store, http, false);
 }

@@ -1,5 +1,7 @@
 #include "command.h"
 
+#include "background.h"
+#include "core_commands.h"
 #include "damaged_files.h"
 #include "failure.h"
 
@@ -35,11 +37,20 @@ Answer run_to_its_end(Program& program, const Command& command, std::string_view
     }
 }
 
+// Any command may be the first to learn that the session has ended.
+void tell_of_ended_session(Program& program) {
+    if (!take_refusal()) return;
+    in_background([&state = program.state, &events = program.events] {
+        events.emit(signedIn, fetch_auth_status(state.store, state.http_client, true));
+    });
+}
+
 }  // namespace
 
 Answer answer_call(Program& program, const Command& command, std::string_view arguments) {
     auto answer = run_to_its_end(program, command, arguments);
     tell_of_kept_files(program.events);
+    tell_of_ended_session(program);
     return answer;
 }
 

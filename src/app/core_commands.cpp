@@ -29,6 +29,8 @@ void save_config(AppStore& store, const AppConfig& config) {
         const auto before = std::move(kept);
         kept = config;
         kept.authSession = before.authSession;
+        if (kept.authSession && kept.authSession->server.empty())
+            kept.authSession->server = server_base_url(before);
         for (const auto secret : {&AppConfig::curseforgeApiKey, &AppConfig::wclClientSecret})
             kept.*secret = read_hidden_secret(config.*secret, before.*secret);
     });

@@ -151,12 +151,11 @@ CodexSyncStatus sync_codex(
 
     SyncStore files(store.app_data_dir());
     Reading reading(client, files.ledger());
-    const auto session = store.read_config().authSession;
-    const auto token = session ? session_token(store) : std::nullopt;
+    const auto session = current_session(store);
     {
         const ReturnsFreeMemory beforeSending;
         if (reading.has_changes()) reading.spool_into(files.spool());
-        const bool isClosed = token && close_batches(files.spool());
+        const bool isClosed = session && close_batches(files.spool());
         const bool isNamed = name_ledger(client, files.ledger());
         if (reading.has_changes() || isClosed || isNamed) files.save();
     }
@@ -166,10 +165,10 @@ CodexSyncStatus sync_codex(
     write_codex_queue(http, server, client, flavor, files.ledger(), marketItems);
 
     auto status = reading.status;
-    status.requiresAuth = !token;
-    if (token) {
+    status.requiresAuth = !session;
+    if (session) {
         const auto send = [&] {
-            upload_spool(http, server, *token, session->user.battletag, flavor, files, status);
+            upload_spool(http, server, session->token, session->user.battletag, flavor, files, status);
         };
         send();
         if (close_batches(files.spool())) files.save(), send();  // what had to wait for a former batch

@@ -65,11 +65,11 @@ constexpr auto describe(Type<MarketUploadPayload>) {
 // Who sends, and where to.
 struct Sender {
     Sender(const AppStore& store, const WowClient& client) : server(server_base_url(store)) {
-        const auto config = store.read_config();
-        region = region_of(config, client);
-        if (!config.authSession) return;
-        token = trim(config.authSession->token);
-        const auto tag = trim(config.authSession->user.battletag);
+        region = region_of(store.read_config(), client);
+        const auto session = current_session(store);
+        if (!session) return;
+        token = session->token;
+        const auto tag = trim(session->user.battletag);
         if (!tag.empty()) battletag = tag;
     }
 
@@ -130,7 +130,7 @@ MarketSyncResult post_market_upload(Market& market, const Sender& sender, const 
     for (const auto* item : items) payload.items.push_back({item->id, item->c, item->q, item->hl});
 
     return read_answer<MarketSyncResult>(uploading, [&] {
-        return market.http.send({.method = "POST",
+        auto answer = market.http.send({.method = "POST",
             .url = sender.server + "/api/v1/upload",
             .headers = {{"Content-Type", "application/json"},
                 {"Content-Encoding", "gzip"},
@@ -138,6 +138,8 @@ MarketSyncResult post_market_upload(Market& market, const Sender& sender, const 
                 {"Authorization", "Bearer " + sender.token}},
             .body = to_gzip(write_json(payload), fastestLevel),
             .silenceLimit = 60s});
+        note_refusal(answer);
+        return answer;
     });
 }
 

@@ -25,12 +25,14 @@ struct TallowickAuthSession {
     std::string token;
     TallowickAuthUser user;
     std::uint64_t loggedInAt = 0;
+    std::string server;  // where the token is from, and where alone it may go; older versions did not note it
 };
 
 constexpr auto describe(Type<TallowickAuthSession>) {
     return record(field<&TallowickAuthSession::token>(secret),
         field<&TallowickAuthSession::user>,
-        field<&TallowickAuthSession::loggedInAt>);
+        field<&TallowickAuthSession::loggedInAt>,
+        field<&TallowickAuthSession::server>(or_default | left_out));
 }
 
 }  // namespace tallowick

@@ -66,6 +66,26 @@ TEST_F(AccountTest, FollowsWhatTheServerSaysOfTheSession) {
     EXPECT_FALSE(store.read_config().authSession);
 }
 
+TEST_F(AccountTest, TakesASessionToItsOwnServerOnly) {
+    store.update_config([](AppConfig& config) {
+        config.authSession = {"t", {1, "sub", "Player#1", 0}, 5, "https://one.example/api"};
+    });
+    const auto goes_to = [&](const std::string& address) {
+        store.update_config([&](AppConfig& config) { config.marketServerUrl = address; });
+        return session_token(store) == "t" && current_session(store)->user.id == 1;
+    };
+    for (const auto* same : {"https://one.example/api", " HTTPS://One.Example:443/api// "})
+        EXPECT_TRUE(goes_to(same)) << same;
+    for (const auto* other : {"http://one.example/api",
+             "https://one.example",
+             "https://one.example:8/api",
+             "https://one.example.evil/api",
+             "one.example",
+             ""})
+        EXPECT_FALSE(goes_to(other)) << other;
+    EXPECT_TRUE(goes_to("https://one.example/api/"));
+}
+
 TEST_F(AccountTest, KeepsASessionThatBeganWhileTheOldOneWasChecked) {
     sign_in("old");
     answer = [this](const auto&, const auto&) {

@@ -42,6 +42,27 @@ test("signing in, and settings that follow the player to another machine", async
   await desk.end();
 });
 
+test("whoever meets the end of the session tells the page, and a server that is away ends none", async () => {
+  const program = await startProgram();
+  const client = clientOf(program);
+  await signIn(program);
+  const hasEnded = () =>
+    program.events.some(({ event, payload }) => event === "tallowick-auth-updated" && !payload.loggedIn);
+  program.outside.misbehave({ service: "server", status: 503, times: 3 });
+  await assert.rejects(program.call("list_cloud_wtf_backups", {}));
+  assert.equal((await program.call("get_tallowick_auth_status", { verify: true })).loggedIn, true);
+  program.outside.forgive();
+
+  await program.call("list_cloud_wtf_backups", {});
+  const { authorization } = program.outside.requests.at(-1).headers;
+  const logout = program.outside.address("server", "/api/v1/auth/logout");
+  await fetch(logout, { method: "POST", headers: { authorization } });
+  await program.call("create_wtf_backup", { client }); // the snapshot is made, and only its copy fails
+  while (!hasEnded()) await program.call("get_app_version");
+  assert.ok(!(await program.call("get_config")).authSession);
+  await program.end();
+});
+
 test("a cloud backup whose download breaks off leaves the settings alone", async () => {
   const program = await startProgram();
   const client = clientOf(program);

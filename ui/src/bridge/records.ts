@@ -901,6 +901,7 @@ export interface TallowickAuthSession {
   token: string;
   user: TallowickAuthUser;
   loggedInAt: number;
+  server?: string;
 }
 
 export interface TallowickAuthUser {

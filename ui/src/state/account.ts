@@ -99,6 +99,14 @@ export function signedIn(news: AccountAuthStatus): void {
   next?.();
 }
 
+/** The server no longer knows the session. Whoever has signed out does not hear of it. */
+export function signedOut(news: AccountAuthStatus): void {
+  const isNews = loggedIn.value;
+  status.set(news);
+  if (isNews)
+    showError("Your Battle.net sign-in has ended. Sign in again to go on with cloud backups and uploads.");
+}
+
 // --- The account's characters, which Battle.net tells of once the player has allowed it ---
 
 const mayReadCharacters = answer(true);

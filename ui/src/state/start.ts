@@ -122,7 +122,13 @@ function followChanges(): void {
       }
     },
   );
-  onChange(() => config.value?.marketServerUrl ?? null, setServer);
+  onChange(
+    () => config.value?.marketServerUrl ?? null,
+    (address) => {
+      setServer(address);
+      if (account.status.isKnown.value) void account.readStatus(true); // each server has sessions of its own
+    },
+  );
   onChange(
     () => clients.list.value,
     (list) => list.forEach((client) => void loadCooldowns(client)),
@@ -161,7 +167,7 @@ function listenToCore(): void {
   desktopApi.onCodexUploaded(showCodexUpload);
   desktopApi.onMarketAutoUploaded(showUpload);
   desktopApi.subscribeTallowickAuth((status) =>
-    status.loggedIn ? account.signedIn(status) : account.status.set(status),
+    status.loggedIn ? account.signedIn(status) : account.signedOut(status),
   );
   desktopApi.subscribeDeeplinks(installLink);
 }
