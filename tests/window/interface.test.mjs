@@ -294,6 +294,23 @@ test("a dialog opened with the keyboard, from a menu or the palette, gives the k
   await closeDoctor();
 });
 
+test("the keyboard stays on a choice that leads to another page", async () => {
+  const program = await openClient("Retail");
+  const [window] = await program.windows();
+  const press = async (page, ...names) => {
+    await program.click(".nav-item", page);
+    for (const name of names) {
+      await program.evaluate((choice) => choice.focus(), await program.find("main button", name));
+      await desktop.press(window, "key", "Return");
+      const isThere = (name) =>
+        document.activeElement.matches(".active") && document.activeElement.innerText.includes(name);
+      await until(`the keyboard on ${name}`, () => program.evaluate(isThere, name), 5);
+    }
+  };
+  await press("Addons", "Browse & Install", "Addon Packs", "My Addons");
+  await press("Parses", "External WCL Import", "Tallowick Logs");
+});
+
 test("a list of add-ons goes from one client to another as a code", async () => {
   const program = await openClient("Classic Era");
   const openSharing = async () => {

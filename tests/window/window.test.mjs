@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
-import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { cpSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { after, afterEach, before, test } from "node:test";
 import { pathToFileURL } from "node:url";
@@ -220,6 +221,39 @@ test("the page reaches the desktop: dialogs, notifications, downloads, the file 
   assert.equal((await desktop.called("ShowItems"))[0], String(pathToFileURL(pack)));
   await program.call("launch_uninstaller");
   assert.equal((await desktop.called("ShowItems"))[0], String(pathToFileURL(resolve(build, "tallowick"))));
+});
+
+test("texts are as large as on the desktop, and as the player wishes, and stay so", async () => {
+  const dpi = (value) =>
+    desktop.run(
+      ..."xprop -root -f RESOURCE_MANAGER 8s -set RESOURCE_MANAGER".split(" "),
+      `Xft.dpi:\t${value}\n`,
+    );
+  const start = async (settings) => {
+    const program = await startProgram(desktop, settings);
+    const [window] = await program.windows();
+    const isZoomed = async (factor) => {
+      const inside = await program.evaluate(() => innerWidth);
+      const { 1: width } = /WIDTH=(\d+)/.exec(
+        await desktop.run("xdotool", "getwindowgeometry", "--shell", window),
+      );
+      return Math.abs(width / inside - factor) < 0.01;
+    };
+    return { program, keys: (...names) => desktop.press(window, "key", ...names), isZoomed };
+  };
+  await dpi(120);
+  const { program, keys, isZoomed } = await start();
+  assert.ok(await isZoomed(1.25));
+  await keys("ctrl+plus", "ctrl+KP_Add", "ctrl+minus");
+  await until("a larger page", () => isZoomed(1.25 * 1.1));
+  const home = mkdtempSync(join(tmpdir(), "tallowick-home-"));
+  cpSync(program.home, home, { recursive: true });
+  await program.end();
+  await dpi(96);
+  const later = await start({ home });
+  assert.ok(await later.isZoomed(1.1));
+  await later.keys("ctrl+0");
+  await until("the usual page", () => later.isZoomed(1));
 });
 
 test("long answers arrive as they are, and a page that crashed comes back", async () => {

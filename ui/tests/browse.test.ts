@@ -98,9 +98,13 @@ test("the palette finds commands, goes round at its ends and always offers the c
   expect(palette.selectedIndex.value).toBe(palette.matches.value.length - 1);
   expect(palette.drawn.value).toHaveLength(30);
   expect(palette.drawn.value.at(-1)?.label).toBe("Addon49");
-  palette.setQuery("auction");
-  palette.run();
-  expect(page.page.value).toBe("market");
+  const pages = { auction: "market", armory: "armory", "wtf backups": "backups", "my addons": "installed" };
+  for (const [words, id] of Object.entries(pages)) {
+    palette.setQuery(words);
+    palette.run();
+    expect(page.page.value).toBe(id);
+  }
+  palette.togglePalette();
   palette.setQuery(" nothing like it ");
   expect(palette.matches.value.map(({ label }) => label)).toEqual([
     'Search Browse & Install for "nothing like it"',

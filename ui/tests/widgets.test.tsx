@@ -2,6 +2,7 @@ import { signal } from "@preact/signals";
 import { render } from "preact";
 import { expect, test } from "vitest";
 import { dropStraySecondClick } from "../src/shell/double-click";
+import { isShortcut } from "../src/shell/shortcut";
 import { Boundary } from "../src/widgets/boundary";
 import { lazy } from "../src/widgets/lazy";
 import { walkWithArrows } from "../src/widgets/menu";
@@ -36,6 +37,22 @@ test("arrow keys go round the tabs, and the keyboard stays on the chosen one", a
     chosen.push(document.activeElement!.textContent!);
   }
   expect(chosen).toEqual(["c", "a", "b", "c", "a", "a"]);
+});
+
+test("a shortcut is the letter, or its key where the keyboard has no Latin letters", () => {
+  const cases: [key: string, code: string, isMeant: boolean][] = [
+    ["k", "KeyK", true],
+    ["K", "KeyK", true],
+    ["л", "KeyK", true], // Russian
+    ["κ", "KeyK", true], // Greek
+    ["k", "KeyV", true], // Dvorak has the letter elsewhere
+    ["t", "KeyK", false],
+    ["л", "KeyG", false],
+  ];
+  for (const [key, code, isMeant] of cases) {
+    expect(isShortcut(new KeyboardEvent("keydown", { key, code, ctrlKey: true }), "k")).toBe(isMeant);
+    expect(isShortcut(new KeyboardEvent("keydown", { key, code }), "k")).toBe(false);
+  }
 });
 
 test("a page scrolls to what was opened below its tabs, unless enough of it is in sight", () => {

@@ -24,6 +24,7 @@
 #include "url.h"
 #include "web_page.h"
 #include "window_thread.h"
+#include "zoom.h"
 
 namespace tallowick {
 
@@ -43,6 +44,17 @@ void set_background(GtkWidget* widget, const std::string& color) {
     gtk_style_context_add_provider(gtk_widget_get_style_context(widget),
         GTK_STYLE_PROVIDER(style),
         GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
+}
+
+// Larger texts need a larger window, as far as the screen has room for it.
+double window_scaling(const ShellSettings& settings) {
+    GdkRectangle room = {0, 0, settings.width, settings.height};
+    auto* screen = gdk_display_get_default();
+    auto* monitor = gdk_display_get_primary_monitor(screen);
+    if (!monitor) monitor = gdk_display_get_monitor(screen, 0);
+    if (monitor) gdk_monitor_get_workarea(monitor, &room);
+    const double most = std::min(double(room.width) / settings.width, double(room.height) / settings.height);
+    return std::clamp(text_scaling(), 1.0, std::max(most, 1.0));
 }
 
 // With these words a restart leaves the window as it was: an update must not bring it in front of the game.
@@ -110,8 +122,10 @@ void Window::open() {
     g_object_set(gtk_settings_get_default(), "gtk-application-prefer-dark-theme", TRUE, nullptr);
     window_ = GTK_WINDOW(gtk_window_new(GTK_WINDOW_TOPLEVEL));
     gtk_window_set_title(window_, settings_.title.c_str());
-    gtk_window_set_default_size(window_, settings_.width, settings_.height);
-    gtk_widget_set_size_request(page_.widget(), settings_.smallestWidth, settings_.smallestHeight);
+    const double scaling = window_scaling(settings_);
+    gtk_window_set_default_size(window_, int(settings_.width * scaling), int(settings_.height * scaling));
+    gtk_widget_set_size_request(
+        page_.widget(), int(settings_.smallestWidth * scaling), int(settings_.smallestHeight * scaling));
     gtk_container_add(GTK_CONTAINER(window_), page_.widget());
     set_background(GTK_WIDGET(window_), settings_.background);  // or it would flash in the theme's grey
     g_autoptr(GdkPixbuf) icon = load_icon(settings_);

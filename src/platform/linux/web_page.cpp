@@ -6,6 +6,7 @@
 #include "files.h"
 #include "system.h"
 #include "window_thread.h"
+#include "zoom.h"
 
 namespace tallowick {
 
@@ -216,6 +217,7 @@ WebPage::WebPage(const ShellSettings& settings, std::function<void(PageCall)> ca
     };
     g_signal_connect(view_, "web-process-terminated", G_CALLBACK(crashed), this);
     g_signal_connect(view_, "context-menu", G_CALLBACK(hide_browser_menu), nullptr);
+    follow_zoom(view_);
 }
 
 void WebPage::load() { webkit_web_view_load_uri(view_, pageAddress.data()); }

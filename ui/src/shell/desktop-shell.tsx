@@ -10,6 +10,7 @@ import { dropStraySecondClick } from "./double-click";
 import { forgetPlace, keepKeyboardPlace, rememberPlace } from "./keyboard-place";
 import { Overlays } from "./overlays";
 import { ProfileBanner } from "./profile-banner";
+import { isShortcut } from "./shortcut";
 import { Sidebar } from "./sidebar";
 import { Toast } from "./toast";
 import { UpdateBanner } from "./update-banner";
@@ -45,7 +46,7 @@ function CurrentPage() {
 }
 
 function onKeyDown(event: KeyboardEvent): void {
-  if (event.key.toLowerCase() === "k" && (event.ctrlKey || event.metaKey)) togglePalette();
+  if (isShortcut(event, "k")) togglePalette();
   else if (event.key !== "Escape" || !overlays.closeTopmost()) return;
   event.preventDefault();
 }

@@ -19,6 +19,14 @@ export function forgetPlace(): void {
   if (last?.element.isConnected && !last.element.matches(":disabled")) last = null;
 }
 
+/** The same choice where another page has drawn the list of choices anew. */
+function drawnAnew(choice: HTMLElement): Element | undefined {
+  const list = choice.closest("[role=tablist], [role=group]");
+  const lists = document.querySelectorAll(`[role=${list?.role}]`);
+  const next = [...lists].find(({ ariaLabel }) => ariaLabel === list?.ariaLabel);
+  return next?.children[[...list!.children].indexOf(choice)];
+}
+
 /**
  * A button that is pressed by key may be disabled or gone a moment later, and the keyboard would start again at the top
  * of the page. It stays in the row instead, or goes to the row that moved up.
@@ -27,7 +35,9 @@ function keepPlace(): void {
   if (!last || (document.activeElement ?? document.body) !== document.body) return;
   const { element, row, list, index } = last;
   const isUsable = element.isConnected && !element.matches(":disabled");
-  const rest = row?.isConnected ? row : (list?.children[index] ?? list?.lastElementChild);
+  const rest = row?.isConnected
+    ? row
+    : (list?.children[index] ?? list?.lastElementChild ?? drawnAnew(element));
   const next = isUsable ? element : (rest as HTMLElement | undefined);
   if (!next) return;
   if (!isUsable) next.tabIndex = -1;

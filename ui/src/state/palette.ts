@@ -9,6 +9,7 @@ import { checkForUpdates, pending, rows } from "./addons/installed";
 import { updateAll } from "./addons/installing";
 import { isOfCatalogue } from "./addons/rows";
 import { openShareList } from "./addons/sharing";
+import { openHub as openArmory } from "./armory/route";
 import { openBackups } from "./backups/page";
 import { createSnapshot } from "./backups/snapshots";
 import * as clients from "./clients";
@@ -35,11 +36,14 @@ const onAddons = (run: () => void) => () => {
   run();
 };
 
-const wayTo = (page: PageId, label: string): PaletteCommand => ({
+const wayTo = (page: PageId, label: string, open = () => {}): PaletteCommand => ({
   id: `nav:${page}`,
   label,
   group: "Navigate",
-  run: () => goTo(page),
+  run: () => {
+    open();
+    goTo(page);
+  },
 });
 
 function ofClient(): PaletteCommand[] {
@@ -88,6 +92,9 @@ function ofClient(): PaletteCommand[] {
     wayTo("parses", "Open Warcraft Logs Parses & Raid Coach"),
     wayTo("codex", "Open Tallowick Codex DB (Items, Quests, NPCs & Drop Rates)"),
     wayTo("guide", "Open WoW Forever Leveling Guide & Companion Sync"),
+    wayTo("armory", "Open Armory (Characters, Builds & Upgrades)", openArmory),
+    wayTo("backups", "Open WTF Backups", () => openBackups("snapshots")),
+    wayTo("installed", "Open My Addons"),
     { id: "act:share", label: "Share or Import Addon List", group: "Action", run: openShareList },
   ];
   return commands.filter((command) => command !== false);
