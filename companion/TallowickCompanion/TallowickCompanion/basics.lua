@@ -1,0 +1,35 @@
+-- The core of the Tallowick companion. It owns the saved variables, keeps the record of the character that
+-- plays, captures its armory snapshot, and switches the child modules, which reach it through
+-- TallowickCompanionCore.
+local core = TallowickCompanionCore or {}
+TallowickCompanionCore = core
+
+core.VERSION = "0.79.4"
+core.MIN_COOLDOWN_SECONDS = 3600
+core.MAX_COOLDOWN_SECONDS = 14 * 86400
+core.UINT32_WRAP_SECONDS = 4294967.296
+core.UINT32_WRAP_INT = 4294967
+core.HISTORY_LIMIT = 60
+core.CHILD_DEFS = {
+    {
+        key = "cooldowns", addon = "TallowickCompanion_Cooldowns",
+        title = "Tradeskill Cooldowns", colour = "FF5EEAD4",
+        description = "Tracks 1h+ profession cooldowns (Arcanite, Mooncloth, Salt Shaker, etc.) across alts.",
+    },
+    {
+        key = "guide", addon = "TallowickCompanion_Guide",
+        title = "Leveling Guide & HUD", colour = "FFF5D78E",
+        description = "In-game 1-60 WoW Forever class/spec leveling HUD, quest sync & skill trainer guide.",
+    },
+    {
+        key = "codex", addon = "TallowickCompanion_Codex",
+        title = "Passive Codex Collector", colour = "FFC084FC",
+        description = "Out-of-combat passive item tooltips, spells, quests, NPC spawns & loot drop "
+            .. "collector.",
+    },
+}
+core.modules = core.modules or {}
+
+local PREFIX = "|cFFD4A853Tallowick Companion:|r "
+
+function core.say(text) print(PREFIX .. text) end

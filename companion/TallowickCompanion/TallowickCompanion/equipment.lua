@@ -1,0 +1,91 @@
+-- Armory snapshot: equipment.
+local core = TallowickCompanionCore
+local ask, textOr, numberOr = core.ask, core.textOr, core.numberOr
+local min = math.min
+
+function core.getItemInfo(item)
+    return ask(C_Item and C_Item.GetItemInfo or GetItemInfo, item)
+end
+
+function core.getItemInfoInstant(item)
+    return ask(C_Item and C_Item.GetItemInfoInstant or GetItemInfoInstant, item)
+end
+
+function core.normalizeIcon(icon)
+    icon = core.isSafeNumber(icon) and tostring(icon) or textOr(icon, "")
+    if icon == "0" then return "" end
+    if icon:match("^%d*$") then return icon end
+    icon = icon:gsub("\\", "/"):lower()
+    return (icon:gsub("^interface/icons/", ""):gsub("%.blp$", ""):gsub("%.tga$", ""))
+end
+
+-- Green lines that are not the enchantment.
+local effects = { "^equip:", "^use:", "^chance on hit:", "^socket bonus:", "^%(%d+%) set:", "^set:", "^<" }
+
+local function isEnchantment(text, red, green, blue)
+    if not core.isSafeNumber(red) or red >= 0.25 or green <= 0.80 or blue >= 0.25 then return false end
+    text = text:lower()
+    for _, effect in ipairs(effects) do
+        if text:match(effect) then return false end
+    end
+    return true
+end
+
+local armoryTip
+
+local function inventoryTooltip(slot)
+    if C_TooltipInfo and C_TooltipInfo.GetInventoryItem then
+        return ask(C_TooltipInfo.GetInventoryItem, "player", slot)
+    end
+    armoryTip = armoryTip or core.newScanTip("TallowickArmoryScanTip")
+    return armoryTip:fill("SetInventoryItem", "player", slot)
+end
+
+-- Adds what the item's tooltip says to the equipment entry.
+local function readEquipmentTooltip(entry, slot)
+    local tooltip = inventoryTooltip(slot)
+    if not tooltip then return end
+    entry.name = entry.name or textOr((core.tooltipLine(tooltip, 1)))
+    for index = 2, min(28, core.tooltipLength(tooltip)) do
+        local left, right, red, green, blue = core.tooltipLine(tooltip, index)
+        if left ~= "" and not core.isLoadingText(left) then
+            local wanted = entry.enchantId > 0 and entry.enchantText == ""
+            local enchanted = left:match("^Enchanted:%s*(.+)")
+            if enchanted then
+                entry.enchantText = enchanted
+            elseif wanted and isEnchantment(left, red, green, blue) then
+                entry.enchantText = left
+            end
+            entry.lines[#entry.lines + 1] = core.joinLine(left, right)
+        end
+    end
+end
+
+local function equipmentEntry(slot)
+    local link = textOr(ask(GetInventoryItemLink, "player", slot), "")
+    local linkId, enchantId = link:match("item:(%d+):?(%d*)")
+    local id = tonumber(linkId) or numberOr(ask(GetInventoryItemID, "player", slot))
+    if not id or id == 0 then return nil end
+
+    local name, _, quality, level, required, kind, subKind, _, equipLoc, icon =
+        core.getItemInfo(linkId and link or id)
+    local _, instantKind, instantSubKind, instantEquipLoc, instantIcon = core.getItemInfoInstant(id)
+    local entry = {
+        slot = slot, id = id, name = textOr(name),
+        q = numberOr(quality, 1), ilvl = numberOr(level, 0), rlvl = numberOr(required, 0),
+        icon = core.normalizeIcon(icon or instantIcon or ask(GetInventoryItemTexture, "player", slot)),
+        equipLoc = textOr(equipLoc) or textOr(instantEquipLoc, ""),
+        type = textOr(kind) or textOr(instantKind, ""),
+        subType = textOr(subKind) or textOr(instantSubKind, ""),
+        enchantId = tonumber(enchantId) or 0, enchantText = "", lines = {},
+    }
+    readEquipmentTooltip(entry, slot)
+    entry.name = entry.name or "Item #" .. id
+    return entry
+end
+
+function core.captureEquipment()
+    local equipment = {}
+    for slot = 1, 19 do equipment[#equipment + 1] = equipmentEntry(slot) end
+    return equipment
+end

@@ -1,0 +1,45 @@
+-- The game's events.
+local core = TallowickCompanionCore
+local ask = core.ask
+
+-- The frame is shown only while a capture is due, so that an idle companion costs nothing a frame.
+local frame = CreateFrame("Frame")
+local countdown = 0
+frame:Hide()
+frame:SetScript("OnUpdate", function(_, elapsed)
+    countdown = countdown - elapsed
+    if countdown > 0 then return end
+    frame:Hide()
+    ask(core.captureArmorySnapshot, true)
+end)
+
+local function scheduleCapture(delay)
+    countdown = delay
+    frame:Show()
+end
+
+local function enterWorld()
+    core.ensureCharacterRecord()
+    core.createMinimapButton()
+    scheduleCapture(4.0)
+end
+
+local function characterChanged() scheduleCapture(1.5) end
+
+local events = {
+    PLAYER_LOGIN = enterWorld,
+    PLAYER_ENTERING_WORLD = enterWorld,
+    PLAYER_EQUIPMENT_CHANGED = characterChanged,
+    PLAYER_LEVEL_UP = characterChanged,
+    CHARACTER_POINTS_CHANGED = characterChanged,
+    PLAYER_TALENT_UPDATE = characterChanged,
+    TRAIT_CONFIG_UPDATED = characterChanged,
+    ACTIVE_COMBAT_CONFIG_CHANGED = characterChanged,
+    PLAYER_REGEN_ENABLED = function()
+        if frame:IsShown() then scheduleCapture(1.0) end
+    end,
+    PLAYER_LOGOUT = function() core.captureArmorySnapshot(true) end,
+    TRADE_SKILL_SHOW = core.forgetRecipes,
+}
+
+core.listen(events, function(event) events[event]() end)

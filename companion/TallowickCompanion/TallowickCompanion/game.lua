@@ -1,0 +1,191 @@
+-- What the game tells.
+local core = TallowickCompanionCore
+local floor = math.floor
+
+-- math.atan2 is gone from the newest clients, where math.atan takes both arguments or only their quotient.
+core.atan2 = math.atan2 or function(y, x)
+    if x > 0 then return math.atan(y / x) end
+    if x < 0 then return math.atan(y / x) + (y >= 0 and math.pi or -math.pi) end
+    return y > 0 and math.pi / 2 or y < 0 and -math.pi / 2 or 0
+end
+
+local function answer(ok, ...)
+    if ok then return ... end
+end
+
+-- The results of a game function; nothing when this client lacks it or when it fails.
+function core.ask(action, ...)
+    if action then return answer(pcall(action, ...)) end
+end
+local ask = core.ask
+
+-- Whether even a comparison with nil is an error for a secret value, nobody is sure: the game is asked first.
+function core.isSecretValue(value)
+    if issecretvalue and issecretvalue(value) then return true end
+    if value == nil then return false end
+    if canaccessvalue and not canaccessvalue(value) then return true end
+    return issecrettable ~= nil and type(value) == "table" and issecrettable(value) == true
+end
+local isSecret = core.isSecretValue
+
+function core.isSafeString(value) return type(value) == "string" and not isSecret(value) end
+function core.isSafeNumber(value) return type(value) == "number" and not isSecret(value) end
+
+-- A text or number that the game may hide, fail to give, or leave empty.
+local function textOr(value, default) return core.isSafeString(value) and value ~= "" and value or default end
+local function numberOr(value, default) return core.isSafeNumber(value) and value or default end
+core.textOr, core.numberOr = textOr, numberOr
+
+-- Colours by value and by name, and pictures of both kinds.
+local MARKUP = { "|c%x%x%x%x%x%x%x%x", "|cn.-:", "|r", "|A.-|a", "|T.-|t" }
+
+-- A text without the game's markup and outer blanks.
+function core.strip(text)
+    if not core.isSafeString(text) then return "" end
+    for _, markup in ipairs(text:find("|", 1, true) and MARKUP or {}) do text = text:gsub(markup, "") end
+    return text:match("^%s*(.-)%s*$")
+end
+
+function core.getClientTocVersion() return numberOr(select(4, ask(GetBuildInfo)), 0) end
+
+-- Asked with every position and sighting: a realm's name is read once.
+local knownRealm, isForeverRealm
+
+function core.isForeverClient()
+    local version = core.getClientTocVersion()
+    if version >= 16000 and version <= 19999 then return true end
+    local realm = textOr(ask(GetRealmName), "")
+    if realm ~= knownRealm then
+        knownRealm, isForeverRealm = realm, realm:lower():find("forever", 1, true) ~= nil
+    end
+    return isForeverRealm
+end
+
+function core.isRestrictedApiClient()
+    return issecretvalue ~= nil or core.getClientTocVersion() >= 120000 or core.isForeverClient()
+end
+
+-- Calls handle(event, ...) for each event of the table that this client knows. Its errors end there; the last
+-- one is kept for whoever looks into a fault: /dump TallowickCompanionCore.lastError
+function core.listen(events, handle)
+    local frame = CreateFrame("Frame")
+    frame:SetScript("OnEvent", function(_, event, ...)
+        local ok, problem = pcall(handle, event, ...)
+        if not ok then core.lastError = event .. ": " .. tostring(problem) end
+    end)
+    for event in pairs(events) do pcall(frame.RegisterEvent, frame, event) end
+end
+
+-- Returns schedule(seconds), which runs the action then. While it waits, further calls are dropped: the game
+-- tells of many things in bursts.
+function core.postpone(action)
+    local isWaiting = false
+    local function run()
+        isWaiting = false
+        ask(action)
+    end
+    return function(seconds)
+        if isWaiting then return end
+        if not C_Timer then return run() end
+        isWaiting = true
+        C_Timer.After(seconds, run)
+    end
+end
+
+local restrictedInstances = { party = true, raid = true, arena = true, pvp = true, scenario = true }
+
+function core.isInRestrictedInstance()
+    local inside, kind = ask(IsInInstance)
+    return inside == true and restrictedInstances[kind] == true
+end
+
+function core.isInCombat()
+    return ask(InCombatLockdown) == true or ask(UnitAffectingCombat, "player") == true
+end
+
+local races = { scourge = "undead", forsaken = "undead" }
+for race in ("tauren orc troll undead skyborne human dwarf nightelf gnome"):gmatch("%a+") do
+    races[race] = race
+end
+
+function core.normalizeRaceKey(raceFile, raceName)
+    local function key(text) return races[textOr(text, ""):lower():gsub("%s", "")] end
+    return key(raceFile) or key(raceName)
+end
+
+-- The name of a unit, and its realm when that is another one. In WoW Forever characters have two names, and
+-- only both together tell them apart.
+function core.getUnitName(unit)
+    local name, second = ask(UnitName, unit)
+    name, second = textOr(name), textOr(second)
+    local isKnown = name and name ~= "Unknown" and name ~= UNKNOWNOBJECT
+    if isKnown and second and core.isForeverClient() then return name .. " " .. second end
+    return name, second
+end
+
+local function isRuleActive(name)
+    local rule = Enum and Enum.GameRule and Enum.GameRule[name]
+    return rule ~= nil and C_GameRules ~= nil and ask(C_GameRules.IsGameRuleActive, rule) == true
+end
+
+local function getRuleset()
+    if isRuleActive("HardcoreRuleset") then return "HC" end
+    local ruleset = (isRuleActive("RPRuleset") and "RP" or "") .. (isRuleActive("PvPRuleset") and "PvP" or "")
+    return ruleset ~= "" and ruleset or "PvE"
+end
+
+-- The realm of the player. WoW Forever has none: worlds are told apart by their ruleset.
+function core.getRealm()
+    return textOr(ask(GetRealmName)) or core.isForeverClient() and getRuleset() or nil
+end
+
+function core.getCharKey()
+    local name = core.getUnitName("player")
+    if not name or name == "Unknown" or name == UNKNOWNOBJECT then return nil end
+    local realm = core.getRealm() or "Unknown"
+    return realm .. " - " .. name, name, realm
+end
+
+local CAVE_MAPS = 5 -- the kind of map that caves and other small places have
+local zoneMaps = {}
+
+-- The map of the zone that a map belongs to: a place lies elsewhere on the map of a cave.
+local function zoneMapOf(map)
+    if not zoneMaps[map] then
+        local info = ask(C_Map.GetMapInfo, map)
+        local isCave = info and info.mapType == CAVE_MAPS and numberOr(info.parentMapID, 0) > 0
+        zoneMaps[map] = isCave and zoneMapOf(info.parentMapID) or map
+    end
+    return zoneMaps[map]
+end
+
+-- Zone, sub-zone, and the position in percent of the zone map with the map's id, when the game tells it.
+function core.getPlayerMapCoords()
+    local zone = textOr(ask(GetRealZoneText)) or textOr(ask(GetZoneText))
+    local subZone = textOr(ask(GetSubZoneText))
+    if not C_Map then return zone, subZone end
+    if core.isRestrictedApiClient() and core.isInRestrictedInstance() then return zone, subZone end
+    local map = numberOr(ask(C_Map.GetBestMapForUnit, "player"))
+    map = map and zoneMapOf(map)
+    local position = map and ask(C_Map.GetPlayerMapPosition, map, "player")
+    if isSecret(position) or not position then return zone, subZone end
+    local x, y = numberOr(position.x, 0), numberOr(position.y, 0)
+    if x == 0 and y == 0 then return zone, subZone end
+    return zone, subZone, floor(x * 1000 + 0.5) / 10, floor(y * 1000 + 0.5) / 10, map
+end
+
+function core.getQuestLogSize()
+    return numberOr(ask(GetNumQuestLogEntries or C_QuestLog and C_QuestLog.GetNumQuestLogEntries), 0)
+end
+
+-- Title, level, header flag and quest id of a line of the quest log. Older clients tell them one by one and
+-- with them whether the quest is complete (1), newer ones give a record.
+function core.getQuestLogEntry(index)
+    if GetQuestLogTitle then
+        local title, level, _, isHeader, _, complete, _, id = ask(GetQuestLogTitle, index)
+        return textOr(title), numberOr(level, 0), isHeader, numberOr(id), complete
+    end
+    local entry = ask(C_QuestLog.GetInfo, index)
+    if not entry then return nil end
+    return textOr(entry.title), numberOr(entry.level, 0), entry.isHeader, numberOr(entry.questID)
+end

@@ -1,0 +1,63 @@
+-- Modules.
+local core = TallowickCompanionCore
+local ask = core.ask
+local say = core.say
+
+local function findDefinition(key)
+    key = type(key) == "string" and key:lower() or ""
+    for _, definition in ipairs(core.CHILD_DEFS) do
+        if key == definition.key or key == definition.addon:lower() then return definition end
+    end
+end
+
+function core.registerModule(key, api)
+    api = api or {}
+    core.modules[key] = api
+    local definition = findDefinition(key)
+    if definition then core.modules[definition.addon] = api end
+end
+
+function core.isModuleActive(key)
+    local database = TallowickCompanionDB
+    local disabled = type(database) == "table" and database.disabledModules
+    return not (type(disabled) == "table" and disabled[key])
+end
+
+-- An operation of a module that is loaded and active.
+function core.operation(key, name)
+    local module = core.isModuleActive(key) and core.modules[key]
+    return module and module[name]
+end
+
+-- The game keeps its list of add-ons for each character, and without one it changes the list of all. A name
+-- does not tell the characters of WoW Forever apart.
+function core.getListedCharacter()
+    return (ask(core.isForeverClient() and UnitGUID or UnitName, "player"))
+end
+
+function core.isLoaded(definition) return ask(C_AddOns.IsAddOnLoaded, definition.addon) == true end
+
+local function enableModule(definition)
+    core.ensureDB().disabledModules[definition.key] = nil
+    ask(C_AddOns.EnableAddOn, definition.addon, core.getListedCharacter())
+    if not core.isLoaded(definition) then ask(C_AddOns.LoadAddOn, definition.addon) end
+    ask(core.operation(definition.key, "onEnable"))
+    say(("Enabled child addon |c%s%s|r."):format(definition.colour, definition.title))
+end
+
+local function disableModule(definition)
+    core.ensureDB().disabledModules[definition.key] = true
+    ask(C_AddOns.DisableAddOn, definition.addon, core.getListedCharacter())
+    local module = core.modules[definition.key]
+    ask(module and module.onDisable)
+    say(("Disabled child addon |c%s%s|r (active hooks paused immediately; /reload to unload memory).")
+        :format(definition.colour, definition.title))
+end
+
+function core.setModuleEnabled(key, enabled)
+    local definition = findDefinition(key)
+    if not definition then return false end
+    if enabled then enableModule(definition) else disableModule(definition) end
+    core.refreshModulesWindow()
+    return true
+end

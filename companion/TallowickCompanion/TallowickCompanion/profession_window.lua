@@ -1,0 +1,30 @@
+-- The profession window of newer clients.
+local core = TallowickCompanionCore
+local ask, textOr, numberOr = core.ask, core.textOr, core.numberOr
+
+-- Its profession, the ids of all recipes, and the player's skill; nothing until the window is filled.
+function core.getOpenProfession()
+    local window = C_TradeSkillUI
+    if not window or not window.GetAllRecipeIDs then return nil end
+    if window.IsTradeSkillReady and not ask(window.IsTradeSkillReady) then return nil end
+    if ask(window.IsDataSourceChanging) then return nil end
+    local recipes = ask(window.GetAllRecipeIDs) or {}
+    if #recipes == 0 then return nil end
+    local base, _, lineName = ask(window.GetBaseProfessionInfo), ask(window.GetTradeSkillLine)
+    local name = textOr(base and base.professionName) or textOr(lineName, "Trade Skill")
+    return name, recipes, numberOr(base and base.skillLevel, 0)
+end
+
+-- The names of learned recipes, and false for others, until the window opens again: the game builds a large
+-- record for each question, and there are thousands of recipes.
+local recipeNames = {}
+
+function core.getLearnedRecipe(id)
+    if recipeNames[id] == nil then
+        local info = ask(C_TradeSkillUI.GetRecipeInfo, id)
+        recipeNames[id] = info and info.learned == true and textOr(info.name) or false
+    end
+    return recipeNames[id]
+end
+
+function core.forgetRecipes() recipeNames = {} end

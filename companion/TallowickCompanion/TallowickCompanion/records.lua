@@ -1,0 +1,132 @@
+-- Saved variables and the character record.
+local core = TallowickCompanionCore
+local ask, textOr, numberOr = core.ask, core.textOr, core.numberOr
+local floor = math.floor
+
+local SCHEMA_VERSION = 3
+local recordHooks = {}
+
+local function ensureTable(holder, key)
+    if type(holder[key]) ~= "table" then holder[key] = {} end
+    return holder[key]
+end
+core.ensureTable = ensureTable
+
+function core.ensureDB()
+    if type(TallowickCompanionDB) ~= "table" then TallowickCompanionDB = {} end
+    ensureTable(TallowickCompanionDB, "characters")
+    ensureTable(TallowickCompanionDB, "disabledModules")
+    TallowickCompanionDB.schemaVersion = SCHEMA_VERSION
+    return TallowickCompanionDB
+end
+
+function core.registerRecordHook(hook) recordHooks[#recordHooks + 1] = hook end
+
+-- Clients whose clock had wrapped once stored times that lie 2^32 milliseconds ahead.
+function core.sanitizeReadyAt(readyAt, refTime)
+    if type(readyAt) ~= "number" or readyAt <= 0 then return 0 end
+    if type(refTime) ~= "number" or refTime <= 0 then return floor(readyAt) end
+    local latest = refTime + core.MAX_COOLDOWN_SECONDS
+    if readyAt <= latest then return floor(readyAt) end
+    local unwrapped = readyAt - core.UINT32_WRAP_INT
+    local plausible = unwrapped >= refTime - 90 * 86400 and unwrapped <= latest
+    return floor(plausible and unwrapped or refTime)
+end
+
+local function positive(value) return type(value) == "number" and value > 0 and value or nil end
+
+local function cleanCooldown(entry, characterTime, now)
+    if type(entry) ~= "table" or type(entry.name) ~= "string" or entry.name == "" then return nil end
+    local readyAt = core.sanitizeReadyAt(entry.readyAt, positive(entry.recordedAt) or characterTime)
+    if readyAt > now + core.MAX_COOLDOWN_SECONDS then readyAt = core.sanitizeReadyAt(readyAt, now) end
+    if readyAt == 0 then return nil end
+    local duration, recordedAt = positive(entry.duration), positive(entry.recordedAt)
+    return {
+        name = entry.name,
+        profession = entry.profession and tostring(entry.profession) or "Trade Skill",
+        readyAt = readyAt,
+        duration = duration and duration <= core.MAX_COOLDOWN_SECONDS and floor(duration) or nil,
+        recordedAt = recordedAt and floor(recordedAt),
+        group = entry.group,
+    }
+end
+
+local function cleanCooldowns(character, now)
+    local clean = {}
+    for _, entry in pairs(character.cooldowns) do
+        local kept = cleanCooldown(entry, positive(character.lastSeen) or now, now)
+        if kept then
+            local key = "cd:" .. kept.name:lower()
+            if not clean[key] or kept.readyAt > clean[key].readyAt then clean[key] = kept end
+        end
+    end
+    character.cooldowns = clean
+end
+
+function core.sanitizeAllSavedCooldowns(now)
+    local characters = core.ensureDB().characters
+    for key, character in pairs(characters) do
+        if type(key) == "string" and key:match(" %- Unknown$") then
+            characters[key] = nil
+        elseif type(character) == "table" and type(character.cooldowns) == "table" then
+            cleanCooldowns(character, now)
+        end
+    end
+end
+
+local function updateIdentity(record)
+    local raceName, raceFile = ask(UnitRace, "player")
+    local _, classFile = ask(UnitClass, "player")
+    record.class = textOr(classFile) or record.class or "UNKNOWN"
+    record.race = textOr(raceFile) or textOr(raceName) or record.race
+    record.raceKey = core.normalizeRaceKey(raceFile, raceName) or record.raceKey
+
+    local level = numberOr(ask(UnitLevel, "player"), 0)
+    if level > 0 then record.level = level end
+    record.xp = numberOr(ask(UnitXP, "player"), record.xp)
+    local xpMax = numberOr(ask(UnitXPMax, "player"), 0)
+    if xpMax > 0 then record.xpMax = xpMax end
+end
+
+local function updatePosition(record)
+    local zone, subZone, x, y, map = core.getPlayerMapCoords()
+    record.zone = zone or record.zone
+    record.subZone = subZone
+    record.bindLocation = textOr(ask(GetBindLocation)) or record.bindLocation
+    if x then record.x, record.y, record.mapId = x, y, map end
+end
+
+-- The tables that the modules expect on every character's record.
+function core.ensureRecordTables(record)
+    ensureTable(record, "cooldowns")
+    if type(record.quests) ~= "table" then record.quests = { completedCsv = "", active = {} } end
+    local guide = ensureTable(record, "guide")
+    ensureTable(guide, "progress")
+    ensureTable(guide, "stepNotes")
+    ensureTable(guide, "history")
+    if ensureTable(guide, "hud").autoSync == nil then guide.hud.autoSync = true end
+    return record
+end
+
+-- The others' cooldowns change only while their own characters play: one pass a session is enough.
+local cleanedCharacters
+
+function core.ensureCharacterRecord()
+    local key, name, realm = core.getCharKey()
+    if not key then return nil end
+    local characters = core.ensureDB().characters
+    local now = time()
+    if cleanedCharacters ~= characters then
+        core.sanitizeAllSavedCooldowns(now)
+        cleanedCharacters = characters
+    end
+
+    local record = ensureTable(characters, key)
+    record.name, record.realm, record.lastSeen = name, realm, now
+    core.ensureRecordTables(record)
+
+    updateIdentity(record)
+    updatePosition(record)
+    for _, hook in ipairs(recordHooks) do pcall(hook, key, name, record) end
+    return record, now, key
+end

@@ -1,0 +1,140 @@
+-- Armory snapshot: statistics, professions, identity.
+local core = TallowickCompanionCore
+local ask, textOr, numberOr = core.ask, core.textOr, core.numberOr
+local floor, max = math.floor, math.max
+local captureEquipment, captureTalents = core.captureEquipment, core.captureTalents
+
+local powerTypes = {
+    [1] = "Rage", [2] = "Focus", [3] = "Energy", [6] = "Runic Power",
+    RAGE = "Rage", FOCUS = "Focus", ENERGY = "Energy", RUNIC_POWER = "Runic Power",
+}
+local attributes = { "strength", "agility", "stamina", "intellect", "spirit" }
+local FIRST_SPELL_SCHOOL, LAST_SPELL_SCHOOL = 2, 7
+
+local function effective(action, ...)
+    local base, value = ask(action, "player", ...)
+    return floor(numberOr(value) or numberOr(base, 0))
+end
+
+local function percent(action) return floor(numberOr(ask(action), 0) * 100 + 0.5) / 100 end
+
+local function highestOverSchools(action)
+    local highest = 0
+    for school = FIRST_SPELL_SCHOOL, LAST_SPELL_SCHOOL do
+        highest = max(highest, numberOr(ask(action, school), 0))
+    end
+    return highest
+end
+
+local function captureStats()
+    local power, token = ask(UnitPowerType, "player")
+    local attack, attackUp, attackDown = ask(UnitAttackPower, "player")
+    local defense, defenseBonus = ask(UnitDefense or UnitDefenseSkill, "player")
+    local stats = {
+        health = numberOr(ask(UnitHealthMax, "player"), 0),
+        power = numberOr(ask(UnitPowerMax or UnitManaMax, "player"), 0),
+        powerType = powerTypes[numberOr(power, 0)] or powerTypes[textOr(token, "MANA")] or "Mana",
+        armor = effective(UnitArmor),
+        attackPower = numberOr(attack, 0) + numberOr(attackUp, 0) + numberOr(attackDown, 0),
+        spellPower = highestOverSchools(GetSpellBonusDamage),
+        healingPower = numberOr(ask(GetSpellBonusHealing), 0),
+        critPct = percent(GetCritChance),
+        spellCritPct = floor(highestOverSchools(GetSpellCritChance) * 100 + 0.5) / 100,
+        dodgePct = percent(GetDodgeChance),
+        parryPct = percent(GetParryChance),
+        blockPct = percent(GetBlockChance),
+        defense = numberOr(defense, 0) + numberOr(defenseBonus, 0),
+    }
+    for index, name in ipairs(attributes) do stats[name] = effective(UnitStat, index) end
+    return stats
+end
+
+local professionNames = {}
+for name in ("alchemy,blacksmithing,enchanting,engineering,herbalism,inscription,jewelcrafting,"
+    .. "leatherworking,mining,skinning,tailoring,cooking,first aid,fishing"):gmatch("[^,]+") do
+    professionNames[name] = true
+end
+
+-- Older clients list professions among the character's skills, and with them the defense skill.
+local function skillLineProfessions(stats)
+    local professions = {}
+    for index = 1, numberOr(ask(GetNumSkillLines), 0) do
+        local name, isHeader, _, rank, _, modifier, maxRank = ask(GetSkillLineInfo, index)
+        local total = numberOr(rank, 0) + numberOr(modifier, 0)
+        local key = textOr(name, ""):lower()
+        if not isHeader and professionNames[key] then
+            professions[#professions + 1] = { name = name, rank = total, maxRank = numberOr(maxRank, 0) }
+        elseif not isHeader and key == "defense" and stats.defense == 0 then
+            stats.defense = total
+        end
+    end
+    return professions
+end
+
+local function captureProfessions(stats)
+    if GetNumSkillLines then return skillLineProfessions(stats) end
+    local first, second, archaeology, fishing, cooking, sixth, seventh = ask(GetProfessions)
+    local professions = {}
+    local function add(index)
+        local name, _, rank, maxRank = ask(index and GetProfessionInfo, index)
+        if not textOr(name) then return end
+        rank, maxRank = numberOr(rank, 0), numberOr(maxRank, 0)
+        professions[#professions + 1] = { name = name, rank = rank, maxRank = maxRank }
+    end
+    add(first)
+    add(second)
+    add(cooking)
+    add(fishing)
+    add(archaeology)
+    add(sixth)
+    add(seventh)
+    return professions
+end
+
+local function currentTitle()
+    local title = textOr(ask(GetTitleName, ask(GetCurrentTitle)), "")
+    title = title:gsub("%%s", ""):gsub("^[%s,]+", ""):gsub("[%s,]+$", "")
+    if title ~= "" then return title end
+    local rank = numberOr(ask(UnitPVPRank, "player"), 0)
+    return rank > 0 and textOr(ask(GetPVPRankInfo, rank, "player"), "") or ""
+end
+
+local lastSnapshot
+
+function core.captureArmorySnapshot(force)
+    if core.isInCombat() then return false end
+    local now = GetTime and GetTime() or time()
+    if not force and lastSnapshot and now - lastSnapshot < 2.5 then return false end
+    local key, name, realm = core.getCharKey()
+    if not key then return false end
+    local record = core.ensureDB().characters[key]
+    if type(record) ~= "table" then record = core.ensureCharacterRecord() end
+    if not record then return false end
+    lastSnapshot = now
+
+    local className, classFile = ask(UnitClass, "player")
+    local raceName, raceFile = ask(UnitRace, "player")
+    local level = numberOr(ask(UnitLevel, "player"), 0)
+    local previous = type(record.armory) == "table" and record.armory or {}
+    local stats = captureStats()
+    record.armory = {
+        updatedAt = time(),
+        name = name,
+        realm = realm,
+        level = level > 0 and level or record.level or 1,
+        className = textOr(className) or textOr(classFile) or record.class or "",
+        classFile = textOr(classFile) or record.class or "",
+        raceName = textOr(raceName) or textOr(raceFile) or record.race or "",
+        faction = textOr(ask(UnitFactionGroup, "player"), ""),
+        guild = textOr(ask(GetGuildInfo, "player"), ""),
+        title = currentTitle(),
+        equipment = captureEquipment(),
+        talents = captureTalents(),
+        stats = stats,
+        professions = captureProfessions(stats),
+        reputations = previous.reputations,
+        pvp = previous.pvp,
+        recipes = previous.recipes,
+    }
+    return true
+end

@@ -1,0 +1,130 @@
+-- Armory snapshot: talents. Clients have talent tabs, trait trees, or only a specialization.
+local core = TallowickCompanionCore
+local ask, textOr, numberOr = core.ask, core.textOr, core.numberOr
+local floor, max = math.floor, math.max
+local normalizeIcon = core.normalizeIcon
+
+local function currentSpecialization()
+    local index = GetSpecialization and ask(GetSpecialization)
+        or C_SpecializationInfo and ask(C_SpecializationInfo.GetSpecialization)
+    if not core.isSafeNumber(index) then return nil end
+    local _, name, _, icon = ask(GetSpecializationInfo or C_SpecializationInfo.GetSpecializationInfo, index)
+    return textOr(name), normalizeIcon(icon)
+end
+
+local function talentTab(tab)
+    local first, second, third, fourth, fifth = ask(GetTalentTabInfo, tab)
+    local name, icon, points = first, second, third
+    if type(first) == "number" then name, icon, points = second, fourth, fifth end
+    local ranks, sum = {}, 0
+    for index = 1, numberOr(ask(GetNumTalents, tab), 0) do
+        local _, _, tier, column, rank = ask(GetTalentInfo, tab, index)
+        if numberOr(rank, 0) > 0 and tier and column then
+            ranks[(tier - 1) .. ":" .. (column - 1)] = rank
+            sum = sum + rank
+        end
+    end
+    points = max(numberOr(points, 0), sum)
+    return { name = textOr(name, ""), icon = normalizeIcon(icon), points = points, ranks = ranks }
+end
+
+-- From Mists of Pandaria on a character has a specialization, and the old functions tell the same talents for
+-- every tab.
+local FIRST_WITH_SPECIALIZATIONS = 50000
+
+local function talentTabs()
+    local trees = {}
+    if core.getClientTocVersion() >= FIRST_WITH_SPECIALIZATIONS then return trees end
+    for tab = 1, numberOr(ask(GetNumTalentTabs), 0) do trees[tab] = talentTab(tab) end
+    return trees
+end
+
+local function newTree(name) return { name = name, icon = "", points = 0, ranks = {} } end
+
+-- WoW Forever keeps the old tabs as groups of one tree: a list of them, and which group is which. Where a
+-- group has its id is not known: any number in it is taken for that.
+local function traitTabs(treeId)
+    local tabs, byGroup = {}, {}
+    if not core.isForeverClient() then return tabs, byGroup end
+    for number, group in ipairs(ask(C_Traits.GetGroupDisplayInfoByTreeID, treeId) or {}) do
+        tabs[number] = newTree(textOr(group.name) or textOr(group.displayName, "Tree " .. number))
+        for _, value in pairs(group) do
+            if core.isSafeNumber(value) then byGroup[value] = tabs[number] end
+        end
+    end
+    return tabs, byGroup
+end
+
+local function findTab(byGroup, node)
+    for _, group in ipairs(node.groupIDs or {}) do
+        if byGroup[group] then return byGroup[group] end
+    end
+end
+
+-- The tree with the ranks bought in it, and its tabs when it has any.
+local function traitTree(config, treeId)
+    local tree, tabs, byGroup = newTree(), traitTabs(treeId)
+    for _, nodeId in ipairs(ask(C_Traits.GetTreeNodes, treeId) or {}) do
+        local node = ask(C_Traits.GetNodeInfo, config, nodeId)
+        local rank = node and max(numberOr(node.ranksPurchased, 0), 0) or 0
+        if node and rank == 0 then rank = numberOr(node.activeRank, 0) end
+        if rank > 0 then
+            local placed = core.isSafeNumber(node.posX) and core.isSafeNumber(node.posY)
+            local place = placed and floor(node.posY) .. ":" .. floor(node.posX) or tostring(nodeId)
+            local tab = findTab(byGroup, node)
+            for _, holder in ipairs { tree, tab } do
+                holder.ranks[place], holder.points = rank, holder.points + rank
+            end
+        end
+    end
+    return tree, tabs
+end
+
+local function activeTraitConfig()
+    local specialization = C_SpecializationInfo or {}
+    local group = numberOr(ask(specialization.GetActiveSpecGroup), 1)
+    return ask(specialization.GetCombatConfigIDForSpecGroup, group)
+        or C_ClassTalents and ask(C_ClassTalents.GetActiveConfigID)
+end
+
+-- The tab with the most points, or none.
+local function mainTab(tabs)
+    local main
+    for _, tab in ipairs(tabs) do
+        if tab.points > (main and main.points or 0) then main = tab end
+    end
+    return main
+end
+
+-- The trees and the name of what the character is.
+local function traitTrees(specName)
+    local config = C_Traits and activeTraitConfig()
+    local info = config and ask(C_Traits.GetConfigInfo, config)
+    local trees = {}
+    for number, treeId in ipairs(info and info.treeIDs or {}) do
+        local tree, tabs = traitTree(config, treeId)
+        tree.name = number == 1 and specName or "Tree " .. number
+        if tabs[1] then return tabs, (mainTab(tabs) or tree).name end
+        if number == 1 or tree.points > 0 then trees[#trees + 1] = tree end
+    end
+    return trees, specName
+end
+
+function core.captureTalents()
+    local trees = talentTabs()
+    local main = mainTab(trees)
+    local specName = main and main.name or ""
+    if not main then
+        local current, icon = currentSpecialization()
+        local traits, name = traitTrees(current)
+        if traits[1] then
+            trees, specName = traits, name or specName
+        elseif current then
+            return { specName = current, summary = current,
+                trees = { { name = current, points = 1, icon = icon, ranks = {} } } }
+        end
+    end
+    local points = {}
+    for index, tree in ipairs(trees) do points[index] = tree.points end
+    return { specName = specName, summary = table.concat(points, " / "), trees = trees }
+end
