@@ -5,7 +5,7 @@ self = false
 stds.game = {
     globals = {
         "TallowickCompanionDB", "TallowickCompanionCore", "SlashCmdList", "SLASH_TALLOWICK1",
-        "SLASH_TALLOWICK2", "SLASH_TALLOWICK3", "SLASH_TALLOWICK4", "SLASH_TALLOWICKLC1",
+        "SLASH_TALLOWICK2", "SLASH_TALLOWICK3", "SLASH_TALLOWICKGUIDE1", "SLASH_TALLOWICKLC1",
     },
     read_globals = {
         -- the language
@@ -19,14 +19,15 @@ stds.game = {
         "C_Timer", "CreateFrame", "Enum", "GameTooltip", "GetCursorPosition", "GetTime", "IsShiftKeyDown",
         "Minimap", "ReloadUI", "TooltipDataProcessor", "UIParent", "WorldFrame",
         -- the client, its add-ons and hidden values
-        "C_AddOns", "C_GameRules", "GetBuildInfo", "GetRealmName", "UNKNOWNOBJECT", "canaccessvalue", "issecrettable",
+        "C_AddOns", "C_GameRules", "C_Secrets", "GetBuildInfo", "GetRealmName", "UNKNOWNOBJECT", "canaccessvalue", "issecrettable",
         "issecretvalue",
         -- units and combat
         "InCombatLockdown", "IsInInstance", "UnitAffectingCombat", "UnitClass", "UnitClassification",
         "UnitCreatureType", "UnitExists", "UnitFactionGroup", "UnitGUID", "UnitHealthMax", "UnitIsDead",
         "UnitIsPlayer", "UnitLevel", "UnitName", "UnitRace", "UnitReaction", "UnitXP", "UnitXPMax",
         -- the character's sheet
-        "C_ClassTalents", "C_Reputation", "C_SpecializationInfo", "C_Traits", "GetBlockChance",
+        "C_ClassTalents", "C_Reputation", "C_SpecializationInfo", "C_Traits", "CollapseSkillHeader", "ExpandSkillHeader",
+        "GetBlockChance",
         "GetCritChance", "GetCurrentTitle", "GetDodgeChance", "GetFactionInfo", "GetFactionInfoByID",
         "GetGuildInfo", "GetNormalizedRealmName", "GetNumFactions", "GetNumSkillLines", "GetNumTalentTabs",
         "GetNumTalents", "GetPVPLifetimeStats", "GetPVPRankInfo", "GetPVPRankProgress",
@@ -51,7 +52,8 @@ stds.game = {
         "C_Map", "C_SuperTrack", "GetBindLocation", "GetRealZoneText", "GetSubZoneText", "GetZoneText",
         "UiMapPoint", "ERR_NEWTAXIPATH",
         -- the windows of others: loot, merchants, trainers, mail, banks, auctions
-        "C_AuctionHouse", "C_GossipInfo", "C_MerchantFrame", "C_NamePlate", "CombatLogGetCurrentEventInfo",
+        "C_AuctionHouse", "C_CombatLog", "C_GossipInfo", "C_MerchantFrame", "C_NamePlate",
+        "CombatLogGetCurrentEventInfo",
         "GetAuctionItemLink", "GetCurrentGuildBankTab", "GetGuildBankItemLink", "GetInboxItemLink",
         "GetInboxNumItems", "GetLootRollItemLink", "GetLootSlotLink", "GetLootSourceInfo",
         "GetMerchantItemCostInfo", "GetMerchantItemCostItem", "GetMerchantItemInfo", "GetMerchantItemLink",

@@ -66,7 +66,7 @@ report("corpse looted, 4 items", function()
     game:fire("LOOT_READY")
     game:fire("LOOT_OPENED")
 end)
-if game.client.combatLog then
+if game:hasEvent("COMBAT_LOG_EVENT_UNFILTERED") then
     world.spells[133] = { name = "Fireball", icon = 135812 }
     world.combatLogEntry = { 0, "SPELL_DAMAGE", false, guid(9), "Creature 9", 0, 0, "", "", 0, 0, 133 }
     game:fire("COMBAT_LOG_EVENT_UNFILTERED")
@@ -101,9 +101,10 @@ for index = 1, 300 do
 end
 world.profession = { name = "Tailoring", rank = 300, recipes = recipes }
 game:fire("TRADE_SKILL_SHOW")
+local crafted = game:hasEvent("TRADE_SKILL_UPDATE") and "TRADE_SKILL_UPDATE" or "TRADE_SKILL_LIST_UPDATE"
 report("craft with 300 recipes in the window", function()
     game:advance(2)
-    game:fire("TRADE_SKILL_UPDATE")
+    game:fire(crafted)
 end)
 game:advance(5)
 local new = ITEMS
@@ -113,7 +114,7 @@ report("merchant with 100 new items", function()
     game:fire("MERCHANT_SHOW")
 end)
 for index = 1, 40000 do world.auctions[index] = index % ITEMS + 1 end
-if not game.client.auctionBrowser then
+if game:hasEvent("AUCTION_ITEM_LIST_UPDATE") then
     report("auction scan, 40,000 entries: event", function() game:fire("AUCTION_ITEM_LIST_UPDATE") end)
     report("auction scan: each of its steps", function() game:advance(0.5) end)
 end

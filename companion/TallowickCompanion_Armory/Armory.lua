@@ -80,11 +80,12 @@ local function capturePvp()
         rank, rankName = max(0, floor(rank) - 4), textOr(name, "")
         if numberOr(number, 0) > 0 then rank = floor(number) end
     end
-    local lifetimeKills, _, highestRank = ask(GetPVPLifetimeStats)
+    -- Older clients tell of dishonorable kills in between.
+    local lifetimeKills, second, third = ask(GetPVPLifetimeStats)
     local yesterdayKills, _, yesterdayHonor = ask(GetPVPYesterdayStats)
     return {
         rank = rank, rankName = rankName, rankProgress = numberOr(ask(GetPVPRankProgress), 0),
-        lifetimeKills = whole(lifetimeKills), lifetimeHighestRank = whole(highestRank),
+        lifetimeKills = whole(lifetimeKills), lifetimeHighestRank = whole(third or second),
         yesterdayKills = whole(yesterdayKills), yesterdayHonor = whole(yesterdayHonor),
     }
 end

@@ -167,10 +167,6 @@ local function isSpellKnown(id)
         or ask(IsSpellKnown, id) == true or ask(IsPlayerSpell, id) == true
 end
 
-local function spellName(id)
-    return textOr((ask(C_Spell and C_Spell.GetSpellName or GetSpellInfo, id)))
-end
-
 local function spellCooldown(id)
     if not C_Spell or not C_Spell.GetSpellCooldown then return ask(GetSpellCooldown, id) end
     local info = ask(C_Spell.GetSpellCooldown, id)
@@ -188,7 +184,7 @@ local function ownsItem(id)
 end
 
 local function scanEntry(cooldowns, now, kind, id, name, profession)
-    local label = kind == "spell" and spellName(id) or name
+    local label = kind == "spell" and core.getSpellName(id) or name
     local start, duration, enabled
     if kind == "item" then
         if not ownsItem(id) then return end

@@ -58,6 +58,12 @@ test("the PvP rank comes with its name, and a capture in combat changes nothing"
     same({ rank = 0, rankName = "" }, pick(armory(game).pvp, "rank rankName"))
 end)
 
+test("the highest rank is told on every client", function()
+    for interface in pairs(Game.clients) do
+        same(6, armory(Game.new():login(interface)).pvp.lifetimeHighestRank, interface)
+    end
+end)
+
 test("newer clients list recipes that the player does not know", function()
     local game = Game.new():login(16001)
     game.world.profession = { name = "Cooking", rank = 75, recipes = {

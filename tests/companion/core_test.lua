@@ -195,7 +195,7 @@ test("modules are switched by the slash command and the window", function()
     local core = game.env.TallowickCompanionCore
     local calls = {}
     core.registerModule("guide", {
-        toggleHUD = function() calls[#calls + 1] = "toggle" end,
+        toggleHUD = function(mustBeShown) calls[#calls + 1] = mustBeShown and "open" or "toggle" end,
         onDisable = function() calls[#calls + 1] = "off" end,
         sync = function(force) return force and 2 or 0 end,
     })
@@ -207,16 +207,16 @@ test("modules are switched by the slash command and the window", function()
     game:type("/tc hud")
     game:type("/tc sync")
     game:type("/tc enable armory")
-    same({ "off", "toggle" }, calls)
+    game:type("/twguide enable armory")
+    same({ "off", "open", "toggle" }, calls)
     same({
         prefix .. "Disabled child addon |cFFF5D78ELeveling Guide & HUD|r "
             .. "(active hooks paused immediately; /reload to unload memory).",
         prefix .. "Leveling Guide module is disabled. "
             .. "Type |cFFD4A853/tc enable guide|r or |cFFD4A853/tc modules|r.",
         prefix .. "Enabled child addon |cFFF5D78ELeveling Guide & HUD|r.",
-        prefix .. "Loaded for Thrall — type |cFFD4A853/tc modules|r to manage child addons "
-            .. "or |cFFD4A853/tc guide|r to toggle the Leveling Guide HUD.",
         "|cFFD4A853Tallowick Guide:|r Synced quest history (2 steps updated).",
+        prefix .. "Unknown module 'armory'. Available: cooldowns, guide, codex",
         prefix .. "Unknown module 'armory'. Available: cooldowns, guide, codex",
     }, game.printed)
 

@@ -62,7 +62,9 @@ test("whatever fails in the game, the player sees no error", function()
             for index, name in ipairs(worldFunctions(game)) do
                 if index % PARTS + 1 == part then game:fail(name) end
             end
-            for event in plainEvents:gmatch("%S+") do game:fire(event) end
+            for event in plainEvents:gmatch("%S+") do
+                if game:hasEvent(event) then game:fire(event) end
+            end
             for _, event in ipairs(otherEvents) do game:fire(unpack(event)) end
             game:advance(8)
             for _, command in ipairs(commands) do game:type(command) end

@@ -17,22 +17,34 @@ local World = require "game.world"
 local Game = {}
 Game.__index = Game
 
-Game.subjects = { "language", "addons", "frames", "tooltips", "units", "character", "items", "spells",
-    "quests", "windows", "professions", "factions", "group", "maps" }
+Game.subjects = { "language", "texts", "addons", "frames", "tooltips", "units", "character", "items",
+    "spells", "quests", "windows", "professions", "factions", "group", "maps" }
 
--- The functions that each client offers to add-ons: game/functions.tsv names the clients by their letters.
--- What is not in the list is nowhere, and calling it an error.
-local functionClients = {}
-for line in io.lines((package.path:match("^[^;?]*")) .. "game/functions.tsv") do
-    local name, clients = line:match("^(%S+)\t(%u+)$")
-    if name then functionClients[name] = clients end
+-- The rows of a table in game/, which names in its second column the clients by their letters.
+local function readTable(name)
+    local rows = {}
+    for line in io.lines((package.path:match("^[^;?]*")) .. "game/" .. name) do
+        local key, clients, note = line:match("^(%S+)\t(%u+)\t?(%l*)$")
+        if key then rows[key] = { clients = clients, note = note } end
+    end
+    return rows
+end
+
+-- The functions and events that each client offers to add-ons. What is not in the lists is nowhere, and
+-- asking for it an error. Players can switch deprecated functions off.
+local functions, events = readTable "functions.tsv", readTable "events.tsv"
+
+-- What a client has of a table's rows: true or false by their names.
+local function pickFor(letter, rows)
+    local offers = {}
+    for name, row in pairs(rows) do offers[name] = row.clients:find(letter) ~= nil end
+    return offers
 end
 
 -- Words tell in what a client differs besides.
 local function client(letter, version, words)
-    local offers = {}
-    for name, clients in pairs(functionClients) do offers[name] = clients:find(letter) ~= nil end
-    local new = { letter = letter, version = version, offers = offers }
+    local new = { letter = letter, version = version, offers = pickFor(letter, functions),
+        events = pickFor(letter, events) }
     for word in words:gmatch("%a+") do new[word] = true end
     return new
 end
@@ -62,6 +74,8 @@ function Game.new()
         files = {},          -- "<folder>/<file>" = text: replaces or joins the files on disk
         savedVariables = {}, -- add-on = the text of its saved variables file
         disabledAddons = {}, -- add-on = true, the state of the game's add-on list
+        locale = "enUS",     -- see game/texts.lua
+        hasDeprecated = true,
         printed = {},        -- the lines of the chat window
         sent = {},           -- the add-on messages that went out
         faults = {},         -- errors of the add-ons themselves that a protected call hid
@@ -119,10 +133,13 @@ end
 
 -- Calls the handlers of an event in the order in which the frames were made.
 function Game:fire(event, ...)
+    if not self:hasEvent(event) then error("this client has no " .. event, 2) end
     for _, frame in ipairs(self.frames) do
         if frame.events[event] then self:script(frame, "OnEvent", event, ...) end
     end
 end
+
+function Game:hasEvent(event) return event == "ADDON_LOADED" or self.client.events[event] == true end
 
 -- Lets time pass: timers that are due, then one update of every visible frame, 20 times a second.
 function Game:advance(seconds)
@@ -252,13 +269,18 @@ function Game:cost(action)
     return calls, bytes
 end
 
+-- Nothing for what is in no list.
+function Game:isOffered(name)
+    local isDeprecated = functions[name] and functions[name].note == "deprecated"
+    return self.client.offers[name] and (self.hasDeprecated or not isDeprecated)
+end
+
 -- A game function, or a table of them, as far as this client has it. What the game's own Lua adds begins
 -- with a small letter.
 function Game:offered(name, value)
     if type(value) == "function" then
-        local isOffered = self.client.offers[name]
-        assert(isOffered ~= nil or name:match("^%l"), name .. " is missing in functions.tsv")
-        return isOffered ~= false and value or nil
+        assert(functions[name] or name:match("^%l"), name .. " is missing in functions.tsv")
+        return self:isOffered(name) ~= false and value or nil
     end
     if not name:match("^C_") then return value end
     local members = {}
@@ -274,10 +296,11 @@ function Game:environment()
             env[name] = self:offered(name, value)
         end
     end
-    for name, isOffered in pairs(self.client.offers) do
+    for name in pairs(functions) do
         local space, member = name:match("^(.*)%.(.*)$")
         local offered = env[space or name]
-        assert(not isOffered or offered and (not space or offered[member]), "the stand-in has no " .. name)
+        local isThere = offered and (not space or offered[member])
+        assert(isThere or not self:isOffered(name), "the stand-in has no " .. name)
     end
     return setmetatable(env, { __newindex = function(_, name, value)
         if not ownGlobals[name] and not tostring(name):match("^SLASH_TALLOWICK") then

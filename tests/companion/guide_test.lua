@@ -346,7 +346,6 @@ test("a training step ends with the spell that was learned", function()
         local game = play { 'cat="train",sec="A",txt="Train level 10 skills.",lvl=10' }
         game:login(interface)
         game:fire("TRAINER_SHOW")
-        game:fire("LEARNED_SPELL_IN_TAB", 100)
         game:fire("LEARNED_SPELL_IN_SKILL_LINE", 100)
         same("s1 done", statuses(game), interface)
     end
@@ -377,7 +376,7 @@ test("the world moves the route, one step an event", function()
     world.zone, world.subZone = "The Barrens", "The Crossroads"
     expect(2, "UI_INFO_MESSAGE", 395, "New flight path discovered!")
     expect(2, "TRAINER_CLOSED")
-    expect(2, "LEARNED_SPELL_IN_TAB")
+    expect(2, "LEARNED_SPELL_IN_SKILL_LINE")
     expect(2, "TRAINER_SHOW")
     expect(3, "TRAINER_CLOSED")
     expect(3, "MERCHANT_SHOW")

@@ -12,10 +12,10 @@ local function guideOperation(name)
     return action
 end
 
-local function callGuide(name)
+local function callGuide(name, argument)
     return function()
         local action = guideOperation(name)
-        if action then action() end
+        if action then action(argument) end
     end
 end
 
@@ -76,10 +76,18 @@ commands.addons, commands.config, commands.options = commands.modules, commands.
 commands.hud, commands.toggle = commands.guide, commands.guide
 commands.resetpos, commands.scan = commands.reset, commands.codex
 
-SLASH_TALLOWICK1, SLASH_TALLOWICK2 = "/tc", "/twcd"
-SLASH_TALLOWICK3, SLASH_TALLOWICK4 = "/tallowick", "/twguide"
-SlashCmdList.TALLOWICK = function(text)
+local function run(text)
     local word, argument = text:lower():match("^%s*(%S*)%s*(.-)%s*$")
     local command = commands[word] or reportCharacter
     command(argument)
+end
+
+SLASH_TALLOWICK1, SLASH_TALLOWICK2, SLASH_TALLOWICK3 = "/tc", "/twcd", "/tallowick"
+SlashCmdList.TALLOWICK = run
+
+local openGuide = callGuide("toggleHUD", true)
+
+SLASH_TALLOWICKGUIDE1 = "/twguide"
+SlashCmdList.TALLOWICKGUIDE = function(text)
+    if text:find("%S") then run(text) else openGuide() end
 end

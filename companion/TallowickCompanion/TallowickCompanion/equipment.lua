@@ -20,15 +20,12 @@ function core.normalizeIcon(icon)
 end
 
 -- Green lines that are not the enchantment.
-local effects = { "^equip:", "^use:", "^chance on hit:", "^socket bonus:", "^%(%d+%) set:", "^set:", "^<" }
+local EFFECTS = { "ITEM_SPELL_TRIGGER_ONEQUIP", "ITEM_SPELL_TRIGGER_ONUSE", "ITEM_SPELL_TRIGGER_ONPROC",
+    "ITEM_SOCKET_BONUS", "ITEM_SET_BONUS", "ITEM_SET_BONUS_GRAY" }
 
 local function isEnchantment(text, red, green, blue)
     if not core.isSafeNumber(red) or red >= 0.25 or green <= 0.80 or blue >= 0.25 then return false end
-    text = text:lower()
-    for _, effect in ipairs(effects) do
-        if text:match(effect) then return false end
-    end
-    return true
+    return text:sub(1, 1) ~= "<" and not core.isLineOf(text, EFFECTS)
 end
 
 local armoryTip
@@ -50,7 +47,7 @@ local function readEquipmentTooltip(entry, slot)
         local left, right, red, green, blue = core.tooltipLine(tooltip, index)
         if left ~= "" and not core.isLoadingText(left) then
             local wanted = entry.enchantId > 0 and entry.enchantText == ""
-            local enchanted = left:match("^Enchanted:%s*(.+)")
+            local enchanted = core.readLine(left, "ENCHANTED_TOOLTIP_LINE")
             if enchanted then
                 entry.enchantText = enchanted
             elseif wanted and isEnchantment(left, red, green, blue) then

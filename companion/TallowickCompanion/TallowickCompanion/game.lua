@@ -61,8 +61,11 @@ function core.isForeverClient()
     return isForeverRealm
 end
 
+-- Whether the game hides values from add-ons and keeps the combat log to itself. All clients have the
+-- functions for that, also those that hide nothing.
 function core.isRestrictedApiClient()
-    return issecretvalue ~= nil or core.getClientTocVersion() >= 120000 or core.isForeverClient()
+    return core.getClientTocVersion() >= 120000 or core.isForeverClient()
+        or ask(C_Secrets and C_Secrets.HasSecretRestrictions) == true
 end
 
 -- Calls handle(event, ...) for each event of the table that this client knows. Its errors end there; the last
@@ -118,8 +121,7 @@ end
 function core.getUnitName(unit)
     local name, second = ask(UnitName, unit)
     name, second = textOr(name), textOr(second)
-    local isKnown = name and name ~= "Unknown" and name ~= UNKNOWNOBJECT
-    if isKnown and second and core.isForeverClient() then return name .. " " .. second end
+    if core.knownName(name) and second and core.isForeverClient() then return name .. " " .. second end
     return name, second
 end
 
@@ -140,8 +142,8 @@ function core.getRealm()
 end
 
 function core.getCharKey()
-    local name = core.getUnitName("player")
-    if not name or name == "Unknown" or name == UNKNOWNOBJECT then return nil end
+    local name = core.knownName((core.getUnitName("player")))
+    if not name then return nil end
     local realm = core.getRealm() or "Unknown"
     return realm .. " - " .. name, name, realm
 end
@@ -172,6 +174,10 @@ function core.getPlayerMapCoords()
     local x, y = numberOr(position.x, 0), numberOr(position.y, 0)
     if x == 0 and y == 0 then return zone, subZone end
     return zone, subZone, floor(x * 1000 + 0.5) / 10, floor(y * 1000 + 0.5) / 10, map
+end
+
+function core.getSpellName(id)
+    return textOr((ask(C_Spell and C_Spell.GetSpellName or GetSpellInfo, id)))
 end
 
 function core.getQuestLogSize()

@@ -49,30 +49,54 @@ local function captureStats()
     return stats
 end
 
-local professionNames = {}
-for name in ("alchemy,blacksmithing,enchanting,engineering,herbalism,inscription,jewelcrafting,"
-    .. "leatherworking,mining,skinning,tailoring,cooking,first aid,fishing"):gmatch("[^,]+") do
-    professionNames[name] = true
+-- The professions by the spells that they are learned with, which have their names in every language.
+local PROFESSIONS = { [2259] = "Alchemy", [2018] = "Blacksmithing", [7411] = "Enchanting",
+    [4036] = "Engineering", [2366] = "Herbalism", [45357] = "Inscription", [25229] = "Jewelcrafting",
+    [2108] = "Leatherworking", [2575] = "Mining", [8613] = "Skinning", [3908] = "Tailoring",
+    [2550] = "Cooking", [3273] = "First Aid", [7620] = "Fishing", [78670] = "Archaeology" }
+
+local professionNames
+
+local function readProfessionNames()
+    professionNames = {}
+    for spell, name in pairs(PROFESSIONS) do
+        professionNames[name], professionNames[core.getSpellName(spell) or name] = true, true
+    end
 end
 
--- Older clients list professions among the character's skills, and with them the defense skill.
-local function skillLineProfessions(stats)
-    local professions = {}
-    for index = 1, numberOr(ask(GetNumSkillLines), 0) do
-        local name, isHeader, _, rank, _, modifier, maxRank = ask(GetSkillLineInfo, index)
-        local total = numberOr(rank, 0) + numberOr(modifier, 0)
-        local key = textOr(name, ""):lower()
-        if not isHeader and professionNames[key] then
-            professions[#professions + 1] = { name = name, rank = total, maxRank = numberOr(maxRank, 0) }
-        elseif not isHeader and key == "defense" and stats.defense == 0 then
-            stats.defense = total
+-- The game lists no skill under a folded header. Calls visit with what it tells of each.
+local function visitSkills(visit)
+    local folded, index = {}, 0
+    while index < numberOr(ask(GetNumSkillLines), 0) do
+        index = index + 1
+        local name, isHeader, isExpanded, rank, _, modifier, most, canBeUnlearned =
+            ask(GetSkillLineInfo, index)
+        if isHeader and not isExpanded then
+            table.insert(folded, 1, index)
+            ask(ExpandSkillHeader, index)
+        elseif not isHeader and textOr(name) then
+            visit(name, numberOr(rank, 0) + numberOr(modifier, 0), numberOr(most, 0), canBeUnlearned)
         end
     end
+    for _, header in ipairs(folded) do ask(CollapseSkillHeader, header) end
+end
+
+-- Older clients list professions among the character's skills, and with them the defense skill. Herbalism is
+-- learned with "Herb Gathering"; but what can be unlearned is a profession.
+local function skillLineProfessions(stats)
+    local professions = {}
+    if not professionNames then readProfessionNames() end
+    visitSkills(function(name, rank, most, canBeUnlearned)
+        if canBeUnlearned or professionNames[name] then
+            professions[#professions + 1] = { name = name, rank = rank, maxRank = most }
+        elseif name == core.gameText("DEFENSE") and stats.defense == 0 then
+            stats.defense = rank
+        end
+    end)
     return professions
 end
 
-local function captureProfessions(stats)
-    if GetNumSkillLines then return skillLineProfessions(stats) end
+local function listedProfessions()
     local first, second, archaeology, fishing, cooking, sixth, seventh = ask(GetProfessions)
     local professions = {}
     local function add(index)
@@ -89,6 +113,12 @@ local function captureProfessions(stats)
     add(sixth)
     add(seventh)
     return professions
+end
+
+-- From Cataclysm on the list of skills may be empty.
+local function captureProfessions(stats)
+    local professions = skillLineProfessions(stats)
+    return professions[1] and professions or listedProfessions()
 end
 
 local function currentTitle()

@@ -4,21 +4,42 @@ local ask, textOr, numberOr = core.ask, core.textOr, core.numberOr
 local floor, max = math.floor, math.max
 local normalizeIcon = core.normalizeIcon
 
+local specialization = C_SpecializationInfo or {}
+
 local function currentSpecialization()
-    local index = GetSpecialization and ask(GetSpecialization)
-        or C_SpecializationInfo and ask(C_SpecializationInfo.GetSpecialization)
+    local index = ask(specialization.GetSpecialization or GetSpecialization)
     if not core.isSafeNumber(index) then return nil end
-    local _, name, _, icon = ask(GetSpecializationInfo or C_SpecializationInfo.GetSpecializationInfo, index)
+    local _, name, _, icon = ask(specialization.GetSpecializationInfo or GetSpecializationInfo, index)
     return textOr(name), normalizeIcon(icon)
 end
 
-local function talentTab(tab)
+-- Name, icon and points of a talent tab. The newer function is there where the player has switched off those
+-- that the game calls deprecated.
+local function talentTabInfo(tab)
+    if specialization.GetTalentInfo then
+        local _, name, _, icon, _, _, points = ask(specialization.GetSpecializationInfo, tab)
+        return name, icon, points
+    end
     local first, second, third, fourth, fifth = ask(GetTalentTabInfo, tab)
-    local name, icon, points = first, second, third
-    if type(first) == "number" then name, icon, points = second, fourth, fifth end
+    if type(first) == "number" then return second, fourth, fifth end
+    return first, second, third
+end
+
+-- Tier, column and rank of a talent.
+local function talentInfo(tab, index)
+    if specialization.GetTalentInfo then
+        local talent = ask(specialization.GetTalentInfo, { specializationIndex = tab, talentIndex = index })
+        if talent then return talent.tier, talent.column, talent.rank end
+        return nil
+    end
+    return select(3, ask(GetTalentInfo, tab, index))
+end
+
+local function talentTab(tab)
+    local name, icon, points = talentTabInfo(tab)
     local ranks, sum = {}, 0
     for index = 1, numberOr(ask(GetNumTalents, tab), 0) do
-        local _, _, tier, column, rank = ask(GetTalentInfo, tab, index)
+        local tier, column, rank = talentInfo(tab, index)
         if numberOr(rank, 0) > 0 and tier and column then
             ranks[(tier - 1) .. ":" .. (column - 1)] = rank
             sum = sum + rank
@@ -81,7 +102,6 @@ local function traitTree(config, treeId)
 end
 
 local function activeTraitConfig()
-    local specialization = C_SpecializationInfo or {}
     local group = numberOr(ask(specialization.GetActiveSpecGroup), 1)
     return ask(specialization.GetCombatConfigIDForSpecGroup, group)
         or C_ClassTalents and ask(C_ClassTalents.GetActiveConfigID)

@@ -47,7 +47,7 @@ end
 
 -- The game's words while it still loads what the tooltip is about.
 function core.isLoadingText(text)
-    return text == "Retrieving item information" or text == RETRIEVING_ITEM_INFO or text == RETRIEVING_DATA
+    return text == RETRIEVING_ITEM_INFO or text == RETRIEVING_DATA or text == "Retrieving item information"
 end
 
 function core.joinLine(left, right) return right == "" and left or left .. "   " .. right end

@@ -3,7 +3,7 @@ local _, collector = ...
 local core = TallowickCompanionCore
 local ask, numberOr, ensureTable = core.ask, core.numberOr, core.ensureTable
 local find, store, entityOf = collector.find, collector.store, collector.entityOf
-local recordCodexSpellById, knownName = collector.recordCodexSpellById, collector.knownName
+local recordCodexSpellById, knownName = collector.recordCodexSpellById, core.knownName
 local recordSpawnPin = collector.recordSpawnPin
 local openEvents = collector.openEvents
 
@@ -52,4 +52,7 @@ local function readCombatLogEntry(_, event, _, source, sourceName, _, _, target,
     recordCast(source, sourceName, spellId)
 end
 
-function openEvents.COMBAT_LOG_EVENT_UNFILTERED() readCombatLogEntry(CombatLogGetCurrentEventInfo()) end
+-- Older versions of the game have it under another name, which players can switch off in the newer ones.
+local getEntry = C_CombatLog and C_CombatLog.GetCurrentEventInfo or CombatLogGetCurrentEventInfo
+
+function openEvents.COMBAT_LOG_EVENT_UNFILTERED() readCombatLogEntry(getEntry()) end

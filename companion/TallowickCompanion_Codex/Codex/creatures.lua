@@ -40,13 +40,7 @@ local newRecords = {
 
 function collector.findOrNew(kind, id) return find(kind, id) or newRecords[kind](id) end
 
--- Nothing for the word that stands in for a name the client has not heard yet.
-function collector.knownName(name)
-    name = textOr(name)
-    return name ~= "Unknown" and name or nil
-end
-
-function collector.unitName(unit) return collector.knownName((ask(UnitName, unit))) end
+function collector.unitName(unit) return core.knownName((ask(UnitName, unit))) end
 
 -- Restricted clients hide units in combat and in instances.
 function collector.areUnitsHidden()
@@ -63,13 +57,15 @@ local function updateLevel(record, level)
     end
 end
 
+local NOT_SPECIFIED = 10 -- the number of that type of creature
+
 local ranks = { worldboss = 3, Boss = 3, rareelite = 2, rare = 4 }
 
 local function updateTraits(record, unit)
     local class, rank = textOr(ask(UnitClassification, unit), "normal"), numberOr(record.rank, 0)
     record.rank = ranks[class] or class == "elite" and max(rank, 1) or rank
-    local kind = textOr((ask(UnitCreatureType, unit)))
-    if kind and kind ~= "Not specified" then record.ctype = kind end
+    local kind, number = ask(UnitCreatureType, unit)
+    if textOr(kind) and number ~= NOT_SPECIFIED then record.ctype = kind end
     local health = client.restricted and 0 or numberOr(ask(UnitHealthMax, unit), 0)
     if health > 100 then record.maxHp = max(numberOr(record.maxHp, 0), health) end
     local faction, reaction = textOr((ask(UnitFactionGroup, unit))), ask(UnitReaction, unit, "player")
@@ -80,14 +76,20 @@ local function updateTraits(record, unit)
     end
 end
 
+-- The line of a tooltip that tells a creature's level, which some languages put behind its kind.
+local function isLevelLine(text, level)
+    return text:find("??", 1, true) ~= nil or text:find("%f[%d]" .. level .. "%f[%D]") ~= nil
+        or core.readLine(text, "TOOLTIP_UNIT_LEVEL") ~= nil
+end
+
 -- The game shows a creature's subtitle only in the second line of its tooltip. The one under the mouse may
 -- still hold what it showed before.
-local function updateSubtitle(record, unit)
+local function updateSubtitle(record, unit, level)
     if unit ~= "mouseover" or client.restricted or isFilled(record.sub) then return end
     local title, line = GameTooltipTextLeft1, GameTooltipTextLeft2
     if not line or not strip(title:GetText()):find(record.name, 1, true) then return end
     local text = strip(line:GetText())
-    if #text >= 2 and #text <= 48 and not text:match("^Level ") then record.sub = text end
+    if #text >= 2 and #text <= 48 and not isLevelLine(text, level) then record.sub = text end
 end
 
 local npcRecordedAt = {}
@@ -109,9 +111,10 @@ function collector.recordCodexNpcUnit(unit)
 
     local record = collector.findOrNew("npcs", id)
     record.name = name
-    updateLevel(record, numberOr(ask(UnitLevel, unit), 0))
+    local level = numberOr(ask(UnitLevel, unit), 0)
+    updateLevel(record, level)
     updateTraits(record, unit)
-    updateSubtitle(record, unit)
+    updateSubtitle(record, unit, level)
     collector.recordPlace(record)
     store("npcs", id, record)
     return id, guid, record

@@ -3,6 +3,7 @@ local _, collector = ...
 local core = TallowickCompanionCore
 local ask, textOr, numberOr = core.ask, core.textOr, core.numberOr
 local min = math.min
+local isLineOf = core.isLineOf
 local isFilled, find, store = collector.isFilled, collector.find, collector.store
 local openTooltip, readLines = collector.openTooltip, collector.readLines
 
@@ -17,17 +18,22 @@ function collector.spellInfo(spell)
     return textOr(name), textOr(rank), icon, id
 end
 
-local castTimes = { ["Instant"] = true, ["Instant cast"] = true, ["Channeled"] = true }
+local COSTS = { "MANA_COST", "RAGE_COST", "ENERGY_COST" }
+local CAST_TIMES = { "SPELL_CAST_TIME_SEC", "SPELL_CAST_TIME_MIN", "SPELL_CAST_TIME_INSTANT",
+    "SPELL_CAST_TIME_INSTANT_NO_MANA", "SPELL_CAST_CHANNELED" }
+local COOLDOWNS = { "SPELL_RECAST_TIME_SEC", "SPELL_RECAST_TIME_MIN", "SPELL_RECAST_TIME_HOURS",
+    "SPELL_RECAST_TIME_DAYS" }
 
 -- Cost, range, cast time and cooldown stand in the first lines under the name, in no fixed places.
 local function readSpellFacts(record, tooltip)
     for index = 2, tooltip and min(4, core.tooltipLength(tooltip)) or 0 do
         local left, right = core.tooltipLine(tooltip, index)
-        local rightOrLeft = right ~= "" and right or left
-        if left:find("Mana") or left:find("Rage") or left:find("Energy") then record.cost = left end
-        if right:find("yd") or left:find("yd range") then record.range = rightOrLeft end
-        if left:find("cast") or castTimes[left] then record.cast = left end
-        if left:find("cooldown") or right:find("cooldown") then record.cd = rightOrLeft end
+        for _, text in ipairs { left, right } do
+            if isLineOf(text, COSTS) then record.cost = text end
+            if core.readLine(text, "SPELL_RANGE") then record.range = text end
+            if isLineOf(text, CAST_TIMES) then record.cast = text end
+            if isLineOf(text, COOLDOWNS) then record.cd = text end
+        end
     end
 end
 

@@ -152,10 +152,11 @@ function guide.refreshGuideHUD()
     window.frame:SetHeight(38 + height + MARGIN)
 end
 
-function guide.toggleHUD()
+-- Shows the window, or hides it when it is shown and need not be.
+function guide.toggleHUD(mustBeShown)
     local record = findMe()
     if not record then return end
-    record.guide.hud.shown = not record.guide.hud.shown
+    record.guide.hud.shown = mustBeShown or not record.guide.hud.shown
     if record.guide.hud.shown then guide.scanQuestsAndSyncGuide() end
     guide.refreshGuideHUD()
 end

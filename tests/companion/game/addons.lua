@@ -19,6 +19,7 @@ return function(game, world, client)
     local rules = { "HC", "RP", "PvP" }
     return {
         C_AddOns = list,
+        C_Secrets = { HasSecretRestrictions = function() return client.secrets == true end },
         C_GameRules = {
             IsGameRuleActive = function(rule)
                 return client.twoNames and world.ruleset:find(rules[rule], 1, true) ~= nil
@@ -28,7 +29,6 @@ return function(game, world, client)
             GameRule = { HardcoreRuleset = 1, RPRuleset = 2, PvPRuleset = 3 } },
         GetBuildInfo = function() return client.version, "60000", "Jan 1 2026", game.interface end,
         GetRealmName = function() return client.twoNames and "" or world.realm end,
-        GetLocale = function() return "enUS" end,
         ReloadUI = function() game.reloaded = true end,
     }
 end

@@ -3,8 +3,29 @@ return function(_, world, client)
     local player = world.player
     local function stat(name, default) return function() return player[name] or default or 0 end end
 
+    -- The list leaves out what lies under a folded header.
+    local function shownSkills()
+        local shown, isFolded = {}, false
+        for _, skill in ipairs(player.skills or {}) do
+            if skill.header or not isFolded then shown[#shown + 1] = skill end
+            if skill.header then isFolded = skill.folded end
+        end
+        return shown
+    end
+
     local function defense() return player.defense or 0, 0 end
     local function tab(index) return (player.talents or {})[index] or {} end
+    local function talent(index, number)
+        return unpack(tab(client.oneTalentTree and 1 or index)[number] or {}, 1, 6)
+    end
+    -- Older clients tell their talent tabs here, too.
+    local function specialization(index)
+        if client.offers.GetNumTalentTabs and not client.oneTalentTree then
+            return 0, tab(index).name, "", tab(index).icon, nil, nil, tab(index).points or 0
+        end
+        return 71, player.specialization, "", 132355
+    end
+    local function currentSpecialization() return player.specialization and 1 end
     local function config() return player.traits and 7 end
     return {
         UnitStat = function(_, index) return 20 + index, (player.attributes or {})[index] or 20 + index end,
@@ -25,12 +46,14 @@ return function(_, world, client)
 
         UnitDefense = defense,
         UnitDefenseSkill = defense,
-        GetNumSkillLines = function() return #(player.skills or {}) end,
+        GetNumSkillLines = function() return #shownSkills() end,
         GetSkillLineInfo = function(index)
-            local skill = player.skills[index]
-            local rank, modifier = skill.rank or 0, skill.modifier or 0
-            return skill.name, skill.header == true, true, rank, 0, modifier, skill.max or 0
+            local skill = shownSkills()[index]
+            return skill.name, skill.header and 1, not skill.folded and 1 or nil, skill.rank or 0, 0,
+                skill.modifier or 0, skill.max or 0, skill.main and 1
         end,
+        ExpandSkillHeader = function(index) shownSkills()[index].folded = nil end,
+        CollapseSkillHeader = function(index) shownSkills()[index].folded = true end,
         GetProfessions = function() return unpack(player.professions or {}, 1, 7) end,
         GetProfessionInfo = function(index)
             local skill = player.skills[index]
@@ -44,13 +67,17 @@ return function(_, world, client)
             return tab(index).name, tab(index).icon, tab(index).points or 0
         end,
         GetNumTalents = function(index) return #tab(index) end,
-        GetTalentInfo = function(index, number)
-            return unpack(tab(client.oneTalentTree and 1 or index)[number] or {}, 1, 6)
-        end,
+        GetTalentInfo = talent,
 
+        GetSpecialization = currentSpecialization, GetSpecializationInfo = specialization,
         C_SpecializationInfo = {
-            GetSpecialization = function() return player.specialization and 1 end,
-            GetSpecializationInfo = function() return 71, player.specialization, "", 132355 end,
+            GetSpecialization = currentSpecialization, GetSpecializationInfo = specialization,
+            GetTalentInfo = function(query)
+                local name, icon, tier, column, rank, most =
+                    talent(query.specializationIndex, query.talentIndex)
+                return name and { name = name, icon = icon, tier = tier, column = column, rank = rank,
+                    maxRank = most }
+            end,
             GetActiveSpecGroup = function() return 1 end,
             GetCombatConfigIDForSpecGroup = config,
         },

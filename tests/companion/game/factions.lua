@@ -1,6 +1,6 @@
 -- Reputations, from world.factions; `hidden` ones lie under a closed header and are found by their id
 -- alone.
-return function(_, world)
+return function(_, world, client)
     local function listed()
         local list = {}
         for _, faction in ipairs(world.factions) do
@@ -34,8 +34,15 @@ return function(_, world)
             GetFactionDataByIndex = function(index) return record(listed()[index]) end,
             GetFactionDataByID = function(id) return record(byId(id)) end,
         },
-        GetPVPLifetimeStats = function() return 120, 0, 6 end,
-        GetPVPYesterdayStats = function() return 3, 0, 45 end,
+        -- Older clients tell of dishonorable kills, too, and of the honor of yesterday.
+        GetPVPLifetimeStats = function()
+            if client.secrets then return 120, 6 end
+            return 120, 0, 6
+        end,
+        GetPVPYesterdayStats = function()
+            if client.secrets then return 3, 0 end
+            return 3, 0, 45
+        end,
         GetPVPRankProgress = function() return 0.25 end,
     }
 end

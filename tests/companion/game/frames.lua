@@ -34,13 +34,11 @@ return function(game)
         UISpecialFrames = {},
         C_Timer = {
             After = function(seconds, callback) schedule(seconds, function() callback() end) end,
-            NewTimer = function(seconds, callback) return schedule(seconds, callback) end,
             NewTicker = function(seconds, callback, times)
                 return schedule(seconds, callback, seconds, times)
             end,
         },
         GetCursorPosition = function() return unpack(game.cursor or { 960, 540 }) end,
         IsShiftKeyDown = function() return game.shiftHeld == true end,
-        PlaySound = function() end,
     }
 end

@@ -44,7 +44,6 @@ return function(game, _, client)
     function env.time() return game:time() end
     function env.date(format, at) return os.date(format, at or game:time()) end
     function env.GetTime() return game.uptime end
-    function env.GetServerTime() return game:time() end
     function env.debugprofilestop() return game.uptime * 1000 end
 
     function env.wipe(content)

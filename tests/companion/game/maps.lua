@@ -30,12 +30,10 @@ return function(_, world)
         end,
         GetMapArtLayers = function(id) return world.maps[id] and world.maps[id].layers end,
         GetMapArtLayerTextures = function(id) return world.maps[id] and world.maps[id].textures end,
-        CanSetUserWaypointOnMap = function() return true end,
         SetUserWaypoint = function(point) world.waypoint = point end,
     }
     return {
         C_Map = maps,
-        ERR_NEWTAXIPATH = "New flight path discovered!",
         GetZoneText = function() return world.zone end,
         GetRealZoneText = function() return world.zone end,
         GetSubZoneText = function() return world.subZone end,

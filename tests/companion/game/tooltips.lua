@@ -95,8 +95,6 @@ return function(game, world, client)
         return lines[1] and { id = tonumber(link:match("%l:(%d+)")), lines = lines }
     end
     return {
-        RETRIEVING_ITEM_INFO = "Retrieving item information",
-        RETRIEVING_DATA = "Retrieving data",
         C_TooltipInfo = {
             GetHyperlink = data,
             GetItemByID = function(id) return data("item:" .. id) end,

@@ -21,7 +21,6 @@ return function(game, world, client)
 
     local level = field("level", 1)
     local api = {
-        UNKNOWNOBJECT = "Unknown",
         UnitExists = function(token) return unit(token) ~= nil end,
         UnitName = function(token)
             local found = unit(token)
@@ -32,7 +31,10 @@ return function(game, world, client)
         UnitLevel = function(token) return level(token) or 0 end,
         UnitHealthMax = field("health", 0),
         UnitClassification = field("classification", "normal"),
-        UnitCreatureType = field("creatureType"),
+        -- Its name and its number: 10 stands for "not specified".
+        UnitCreatureType = function(token)
+            return field("creatureType")(token), field("creatureTypeId", 1)(token)
+        end,
         UnitReaction = function(token) return field("reaction", 4)(token) end,
         UnitFactionGroup = field("faction"),
         UnitIsDead = field("dead", false),
@@ -40,7 +42,6 @@ return function(game, world, client)
             local found = unit(token)
             return found ~= nil and (found == world.player or found.isPlayer == true)
         end,
-        UnitIsUnit = function(one, other) return unit(one) ~= nil and unit(one) == unit(other) end,
         UnitClass = function(token)
             local found = unit(token)
             if found then return found.class, found.classFile end

@@ -8,15 +8,6 @@ local meta = { __index = function(_, name)
     if type(name) == "string" and name:match("^%u%l") then return ignore end
 end }
 
--- Events that only some clients know: registering them elsewhere is an error.
-local eventClients = {
-    CRAFT_SHOW = "MAE", CRAFT_UPDATE = "MAE", TRADE_SKILL_UPDATE = "MAE", AUCTION_ITEM_LIST_UPDATE = "MAE",
-    COMBAT_LOG_EVENT_UNFILTERED = "MAE", LEARNED_SPELL_IN_TAB = "MAE", CHARACTER_POINTS_CHANGED = "MAE",
-    LEARNED_SPELL_IN_SKILL_LINE = "RF", ACTIVE_COMBAT_CONFIG_CHANGED = "RF", QUEST_DATA_LOAD_RESULT = "RF",
-    AUCTION_HOUSE_BROWSE_RESULTS_UPDATED = "RF", AUCTION_HOUSE_BROWSE_RESULTS_ADDED = "RF",
-    REPLICATE_ITEM_LIST_UPDATE = "RF", ENCOUNTER_LOOT_RECEIVED = "RF",
-}
-
 function Widget.new(game, kind, name, parent)
     local widget = { game = game, kind = kind, name = name, parent = parent, shown = true, enabled = true,
         events = {}, scripts = {}, points = {}, children = {}, width = 0, height = 0, text = "", alpha = 1 }
@@ -28,10 +19,7 @@ function Widget:GetParent() return self.parent end
 function Widget:GetObjectType() return self.kind end
 
 function Widget:RegisterEvent(event)
-    local clients = eventClients[event]
-    if clients and not clients:find(self.game.client.letter) then
-        self.game:refuse("unknown event " .. event)
-    end
+    if not self.game:hasEvent(event) then self.game:refuse("unknown event " .. event) end
     self.events[event] = true
 end
 function Widget:RegisterUnitEvent(event) self:RegisterEvent(event) end
@@ -65,14 +53,18 @@ function Widget:Click(button)
     if self.enabled then self.game:script(self, "OnClick", button or "LeftButton") end
 end
 
--- Beyond Latin letters the game's font has only these; it shows a box for any other.
+-- Beyond Latin letters and those of the client's language the game's font has only these; it shows a box for
+-- any other.
 local signs = {}
 for sign in ("– — ‘ ’ “ ” • …"):gmatch("%S+") do signs[sign] = true end
 
 function Widget:SetText(text)
     self.text = text == nil and "" or tostring(text)
     for letter in self.text:gmatch("[\224-\244][\128-\191]+") do
-        if not signs[letter] then error("the game's font has no " .. letter .. ": " .. self.text, 2) end
+        local isOwn = self.game.locale == "koKR" and letter:find("^[\234-\237]")
+        if not isOwn and not signs[letter] then
+            error("the game's font has no " .. letter .. ": " .. self.text, 2)
+        end
     end
 end
 function Widget:SetFormattedText(...) self:SetText(string.format(...)) end

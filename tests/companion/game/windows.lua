@@ -6,13 +6,10 @@ return function(_, world)
 
     local dialog = function(field) return function() return world.questDialog[field] end end
     local function offer(index) return world.merchant[index].price or 0, world.merchant[index].stack or 1 end
+    local function readCombatLog() return unpack(world.combatLogEntry, 1, 15) end
     return {
         GetNumLootItems = count("loot"),
         GetLootSlotLink = function(slot) return link(world.loot[slot].item) end,
-        GetLootSlotInfo = function(slot)
-            local item = world.items[world.loot[slot].item] or {}
-            return item.icon, item.name, 1, nil, item.quality or 1
-        end,
         GetLootRollItemLink = function(roll) return link(roll) end,
 
         GetMerchantNumItems = count("merchant"),
@@ -76,6 +73,7 @@ return function(_, world)
         },
         GetNumAuctionItems = count("auctions"),
         GetAuctionItemLink = function(_, index) return link(world.auctions[index]) end,
-        CombatLogGetCurrentEventInfo = function() return unpack(world.combatLogEntry, 1, 15) end,
+        C_CombatLog = { GetCurrentEventInfo = readCombatLog },
+        CombatLogGetCurrentEventInfo = readCombatLog,
     }
 end

@@ -1,0 +1,147 @@
+-- An evening that is the same on every client, in the words of three languages.
+local Game = require "game"
+local textsOf = require "game.texts"
+
+local languages = { "enUS", "deDE", "koKR" }
+local english = textsOf { locale = "enUS" }
+
+local function guid(kind, id) return ("%s-0-3783-1-43-%d-0000000001"):format(kind, id) end
+
+-- Writes and reads the texts of a language; `back` knows their English.
+local function newTongue(language)
+    local own, back = textsOf { locale = languages[language] }, {}
+    local tongue = { back = back }
+    function tongue.say(...)
+        local text = select(language, ...)
+        back[text] = (...)
+        return text
+    end
+    function tongue.line(name, value, rest)
+        local text = own[name]:format(value):gsub("|4.-:(.-);", "%1") .. (rest or "")
+        back[text] = english[name]:format(value) .. (rest or "")
+        return text
+    end
+    -- Texts are recorded whole, beside one another, and before the numbers of a place.
+    local function inEnglish(text)
+        if type(text) ~= "string" then return text end
+        local left, right = text:match("^(.-)   (.+)$")
+        if left then return inEnglish(left) .. "   " .. inEnglish(right) end
+        local zone, cell = text:match("^(.-)(:%d+:%d+)$")
+        return zone and back[zone] .. cell or back[text] or text
+    end
+    -- What was recorded, in English and without times.
+    function tongue.translate(content)
+        if type(content) ~= "table" then return inEnglish(content) end
+        local translated = {}
+        for key, value in pairs(content) do
+            if key ~= "ts" then translated[inEnglish(key)] = tongue.translate(value) end
+        end
+        return translated
+    end
+    return tongue
+end
+
+local function fill(world, say, line)
+    local function levelLine(level, kind) return line("TOOLTIP_UNIT_LEVEL", level) .. " " .. kind end
+    local beast, humanoid = say("Beast", "Wildtier", "야수"), say("Humanoid", "Humanoid", "인간형")
+    world.zone = say("Durotar", "Durotar", "듀로타")
+    world.units.target = { name = say("Mottled Boar", "Gefleckter Eber", "얼룩무늬 멧돼지"), level = 8,
+        guid = guid("Creature", 3098), creatureType = beast, dead = true }
+    world.units.npc = { name = say("Grimtak", "Grimtak", "그림타크"), level = 11,
+        guid = guid("Creature", 3881), creatureType = humanoid,
+        tooltip = { say("Butcher", "Metzger", "도살자"), levelLine(11, humanoid) } }
+    world.units.nameplate1 = { name = say("Scorpid", "Skorpid", "전갈"), level = 3,
+        guid = guid("Creature", 3124), creatureTypeId = 10,
+        creatureType = say("Not specified", "Nicht spezifiziert", "기타") }
+    world.units.target.tooltip = { levelLine(8, beast) }
+
+    world.items[769] = { name = say("Boar Meat", "Eberfleisch", "멧돼지 고기"), icon = 1,
+        tooltip = { say("Reagent", "Reagenz", "재료") } }
+    world.items[774] = { name = say("Malachite", "Malachit", "공작석"), icon = 2,
+        tooltip = { say("Gem", "Edelstein", "보석") } }
+    world.items[873] = { name = say("Staff", "Stab", "지팡이"), icon = 3, tooltip = {
+        { left = line("ITEM_SPELL_TRIGGER_ONEQUIP", nil, " +5"), red = 0, green = 1, blue = 0 },
+        { left = say("+22 Intellect", "+22 Intelligenz", "지능 +22"), red = 0, green = 1, blue = 0 } } }
+    world.equipment[16] = world.link(873, 1904)
+    world.loot = { { item = 769, from = { world.units.target.guid } } }
+
+    world.spells[6673] = { name = say("Battle Shout", "Schlachtruf", "전투의 외침"), icon = 4, tooltip = {
+        { left = line("RAGE_COST", 10), right = line("SPELL_RANGE", 20) },
+        { left = line "SPELL_CAST_TIME_INSTANT", right = line("SPELL_RECAST_TIME_HOURS", 2) } } }
+    world.spells[133] = { name = say("Fireball", "Feuerball", "화염구"), icon = 5, tooltip = {
+        { left = line("MANA_COST", 30), right = line("SPELL_RANGE", 35) },
+        line("SPELL_CAST_TIME_SEC", 1.5) } }
+    world.trainer = { { name = world.spells[6673].name, cost = 100, spell = 6673 } }
+
+    local mining, fishing = say("Mining", "Bergbau", "채광"), say("Fishing", "Angeln", "낚시")
+    world.spells[2575], world.spells[7620] = { name = mining }, { name = fishing }
+    world.player.skills = {
+        { name = say("Professions", "Berufe", "전문기술"), header = true, folded = true },
+        { name = mining, rank = 70, max = 75, main = true },
+        { name = say("Herbalism", "Kräuterkunde", "약초채집"), rank = 3, max = 75, main = true },
+        { name = fishing, rank = 5, max = 75 },
+        { name = say("Weapon Skills", "Waffenfertigkeiten", "무기"), header = true },
+        { name = say("Staves", "Stäbe", "지팡이류"), rank = 50, max = 50 },
+        { name = say("Defense", "Verteidigung", "방어"), rank = 49, max = 50 },
+    }
+    world.player.professions = { 2, 3, nil, 4 }
+    world.player.talents = { { name = say("Arms", "Waffen", "무기"), icon = 6, points = 2,
+        { "Deflection", 1, 1, 2, 2, 5 } } }
+end
+
+local function hover(game, unit)
+    local tooltip, world = game.env.GameTooltip, game.world
+    world.units.mouseover = world.units[unit]
+    tooltip:ClearLines()
+    tooltip:AddLine(world.units[unit].name)
+    for _, text in ipairs(world.units[unit].tooltip) do tooltip:AddLine(text) end
+    game:fire("UPDATE_MOUSEOVER_UNIT")
+    game:advance(16)
+end
+
+local function play(interface, language)
+    local game, tongue = Game.new(), newTongue(language)
+    game.locale = languages[language]
+    game.hasDeprecated = language == 1
+    fill(game.world, tongue.say, tongue.line)
+    game:login(interface):advance(5)
+    hover(game, "target")
+    hover(game, "npc")
+    game:fire("LOOT_READY")
+    game:fire("NAME_PLATE_UNIT_ADDED", "nameplate1")
+    game:fire("TRAINER_SHOW")
+    game:fire("CHAT_MSG_GUILD", "|cff1eff00|Hitem:774::::|h[?]|h|r")
+    game.world.combatLogEntry = { 0, "SPELL_DAMAGE", false, guid("Creature", 3124),
+        game.world.units.nameplate1.name, 0, 0, "", "", 0, 0, 133 }
+    if game:hasEvent("COMBAT_LOG_EVENT_UNFILTERED") then game:fire("COMBAT_LOG_EVENT_UNFILTERED") end
+    game:advance(20)
+    local saved = game:logout().TallowickCompanionDB
+    local armory = saved.characters[game:characterKey()].armory
+    local codex = tongue.translate(pick(saved.codex, "items npcs objects spells quests"))
+    return codex, tongue.translate(pick(armory, "equipment professions talents"))
+end
+
+test("an evening brings the same records in every language, and on all clients that allow it", function()
+    local openCodex, openArmory
+    for interface, client in pairs(Game.clients) do
+        local codex, armory = play(interface, 1)
+        for language = 2, #languages do
+            local otherCodex, otherArmory = play(interface, language)
+            same(codex, otherCodex, interface .. " " .. languages[language])
+            same(armory, otherArmory, interface .. " " .. languages[language])
+        end
+        if not client.secrets then
+            openCodex, openArmory = openCodex or codex, openArmory or armory
+            same(openCodex, codex, interface)
+            same(pick(openArmory, "equipment professions"), pick(armory, "equipment professions"), interface)
+        end
+    end
+    same({ cost = "10 Rage", range = "20 yd range", cast = "Instant", cd = "2 hour cooldown" },
+        pick(openCodex.spells["6673"], "cost range cast cd"))
+    same({ "Butcher", nil }, { openCodex.npcs["3881"].sub, openCodex.npcs["3098"].sub })
+    same({ ["133"] = 1 }, openCodex.npcs["3124"].casts)
+    same("Malachite", openCodex.items["774"].name)
+    same({ { name = "Mining", rank = 70, maxRank = 75 }, { name = "Herbalism", rank = 3, maxRank = 75 },
+        { name = "Fishing", rank = 5, maxRank = 75 } }, openArmory.professions)
+    same("+22 Intellect", openArmory.equipment[1].enchantText)
+end)

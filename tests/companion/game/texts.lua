@@ -1,0 +1,28 @@
+-- The game's own texts, as clients of four languages have them.
+local order = { enUS = 1, deDE = 2, koKR = 3, ruRU = 4 }
+local texts = {
+    UNKNOWNOBJECT = { "Unknown", "Unbekannt", "무엇인가", "Неизвестно" },
+    RETRIEVING_ITEM_INFO = { "Retrieving item information", "Frage Gegenstandsinformationen ab",
+        "아이템 정보 검색", "Получение сведений о предмете" },
+    RETRIEVING_DATA = { "Retrieving data", "Rufe Daten ab", "데이터 전송 중", "Получение данных" },
+    ERR_NEWTAXIPATH = { "New flight path discovered!", "Neuer Flugpunkt entdeckt!",
+        "새로운 비행 경로를 발견했습니다!", "Открыт новый маршрут!" },
+    TOOLTIP_UNIT_LEVEL = { "Level %s", "Stufe %s", "%s 레벨", "%s-й уровень" },
+    ENCHANTED_TOOLTIP_LINE = { "Enchanted: %s", "Verzaubert: %s", "마법부여: %s", "Чары: %s" },
+    ITEM_SPELL_TRIGGER_ONEQUIP = { "Equip:", "Anlegen:", "착용 효과:", "Если на персонаже:" },
+    MANA_COST = { "%s Mana", "%s Mana", "마나 %s", "%s ед. маны" },
+    RAGE_COST = { "%s Rage", "%s Wut", "분노 %s", "%s ед. ярости" },
+    SPELL_RANGE = { "%s yd range", "%s Meter Reichweite", "유효 거리 %s미터",
+        "Дальность действия: %s м" },
+    SPELL_CAST_TIME_SEC = { "%.2g sec cast", "Wirken in %.2g Sek.", "시전 시간 %.2g초",
+        "Применение: %.2g сек." },
+    SPELL_CAST_TIME_INSTANT = { "Instant", "Spontan", "즉시 시전", "Мгновенное действие" },
+    SPELL_RECAST_TIME_HOURS = { "%.2g hour cooldown", "%.2g |4Stunde:Stunden; Abklingzeit",
+        "재사용 대기시간 %.2g시간", "Восстановление: %.2g ч." },
+}
+
+return function(game)
+    local own = { GetLocale = function() return game.locale end }
+    for name, translations in pairs(texts) do own[name] = translations[order[game.locale]] end
+    return own
+end
