@@ -129,81 +129,35 @@ interface Trade {
   armor: (typeof armor)[number];
   /** Learned with this level. */
   armorAt?: number;
-  fightsWith: string[];
+  fightsWith: string;
   /** What they learned in later games. */
-  later?: string[];
+  later?: string;
   /** Of axes, swords and maces only those for one hand. */
   isLight?: boolean;
   /** From this expansion on with a weapon in each hand, and until that one. */
   pairs?: [from: number, until?: number];
 }
 
-const shots = ["Bow", "Crossbow", "Gun"];
+const shots = "Bow, Crossbow, Gun, Thrown";
 const trades: Record<string, Trade> = {
-  Warrior: {
-    armor: "Plate",
-    armorAt: 40,
-    fightsWith: [
-      "Axe",
-      "Sword",
-      "Mace",
-      "Dagger",
-      "Fist Weapon",
-      "Polearm",
-      "Staff",
-      "Thrown",
-      "Shield",
-      ...shots,
-    ],
-    pairs: [1],
-  },
-  Paladin: {
-    armor: "Plate",
-    armorAt: 40,
-    fightsWith: ["Axe", "Sword", "Mace", "Polearm", "Shield", "Libram"],
-  },
-  "Death Knight": { armor: "Plate", fightsWith: ["Axe", "Sword", "Mace", "Polearm", "Sigil"], pairs: [1] },
-  Hunter: {
-    armor: "Mail",
-    armorAt: 40,
-    fightsWith: ["Axe", "Sword", "Dagger", "Fist Weapon", "Polearm", "Staff", "Thrown", ...shots],
-    pairs: [1, noRangedPlace],
-  },
-  Shaman: {
-    armor: "Mail",
-    armorAt: 40,
-    fightsWith: ["Axe", "Mace", "Dagger", "Fist Weapon", "Staff", "Shield", "Totem"],
-    pairs: [talentsForPairs],
-  },
-  Evoker: { armor: "Mail", fightsWith: ["Axe", "Sword", "Mace", "Dagger", "Fist Weapon", "Staff"] },
-  Rogue: {
-    armor: "Leather",
-    fightsWith: ["Sword", "Mace", "Dagger", "Fist Weapon", "Thrown", ...shots],
-    later: ["Axe"],
-    isLight: true,
-    pairs: [1],
-  },
-  Druid: {
-    armor: "Leather",
-    fightsWith: ["Mace", "Dagger", "Fist Weapon", "Staff", "Idol"],
-    later: ["Polearm"],
-  },
-  Monk: {
-    armor: "Leather",
-    fightsWith: ["Axe", "Sword", "Mace", "Fist Weapon", "Polearm", "Staff"],
-    isLight: true,
-    pairs: [1],
-  },
-  "Demon Hunter": {
-    armor: "Leather",
-    fightsWith: ["Axe", "Sword", "Fist Weapon", "Warglaive"],
-    isLight: true,
-    pairs: [1],
-  },
-  Priest: { armor: "Cloth", fightsWith: ["Mace", "Dagger", "Staff", "Wand"], isLight: true },
-  Mage: { armor: "Cloth", fightsWith: ["Sword", "Dagger", "Staff", "Wand"], isLight: true },
-  Warlock: { armor: "Cloth", fightsWith: ["Sword", "Dagger", "Staff", "Wand"], isLight: true },
-};
+  Warrior: { armor: "Plate", armorAt: 40, pairs: [1],
+    fightsWith: `Axe, Sword, Mace, Dagger, Fist Weapon, Polearm, Staff, Shield, ${shots}` },
+  Paladin: { armor: "Plate", armorAt: 40, fightsWith: "Axe, Sword, Mace, Polearm, Shield, Libram" },
+  "Death Knight": { armor: "Plate", pairs: [1], fightsWith: "Axe, Sword, Mace, Polearm, Sigil" },
+  Hunter: { armor: "Mail", armorAt: 40, pairs: [1, noRangedPlace],
+    fightsWith: `Axe, Sword, Dagger, Fist Weapon, Polearm, Staff, ${shots}` },
+  Shaman: { armor: "Mail", armorAt: 40, pairs: [talentsForPairs],
+    fightsWith: "Axe, Mace, Dagger, Fist Weapon, Staff, Shield, Totem" },
+  Evoker: { armor: "Mail", fightsWith: "Axe, Sword, Mace, Dagger, Fist Weapon, Staff" },
+  Rogue: { armor: "Leather", isLight: true, pairs: [1],
+    fightsWith: `Sword, Mace, Dagger, Fist Weapon, ${shots}`, later: "Axe" },
+  Druid: { armor: "Leather", fightsWith: "Mace, Dagger, Fist Weapon, Staff, Idol", later: "Polearm" },
+  Monk: { armor: "Leather", isLight: true, pairs: [1], fightsWith: "Axe, Sword, Mace, Fist Weapon, Polearm, Staff" },
+  "Demon Hunter": { armor: "Leather", isLight: true, pairs: [1], fightsWith: "Axe, Sword, Fist Weapon, Warglaive" },
+  Priest: { armor: "Cloth", isLight: true, fightsWith: "Mace, Dagger, Staff, Wand" },
+  Mage: { armor: "Cloth", isLight: true, fightsWith: "Sword, Dagger, Staff, Wand" },
+  Warlock: { armor: "Cloth", isLight: true, fightsWith: "Sword, Dagger, Staff, Wand" },
+}; // prettier-ignore
 
 /** From this level on armor of the own kind makes stronger than any other. */
 const armorSkillAt = 50;
@@ -221,23 +175,21 @@ function fightsWith(trade: Trade, { className, flavor }: Wearer, item: Gear): bo
   const isHeavy = ["Axe", "Sword", "Mace"].includes(kind) && isTwoHanded(item, flavor);
   if (isHeavy && trade.isLight) return false;
   if (isShot(kind) && !hasRangedPlace(flavor)) return className === "Hunter";
-  return (
-    trade.fightsWith.includes(kind) || (expansionOf(flavor) >= moreWeapons && !!trade.later?.includes(kind))
-  );
+  const isLearntLater = expansionOf(flavor) >= moreWeapons && trade.later === kind;
+  return isLearntLater || trade.fightsWith.split(", ").includes(kind);
 }
+
+/** "Classes: Hunter, Rogue" in a tooltip; nothing where an item is for all. */
+const classesIn = ({ tooltipLines }: Gear): string[] | undefined =>
+  tooltipLines
+    ?.find((line) => line.startsWith("Classes: "))
+    ?.slice("Classes: ".length)
+    .split(", ");
 
 /** Whether the game lets a character wear it, and it is made for such. Who or what is not known stands in nobody's way. */
 export function canWear(wearer: Wearer, item: Gear): boolean {
   if (wearer.level < (item.reqLevel ?? 0)) return false;
-  const forClasses = item.tooltipLines?.find((line) => line.startsWith("Classes:"));
-  if (
-    forClasses &&
-    !forClasses
-      .slice(8)
-      .split(",")
-      .some((name) => name.trim() === wearer.className)
-  )
-    return false;
+  if (classesIn(item)?.includes(wearer.className) === false) return false;
   const trade = trades[wearer.className];
   const kind = kindOf(item);
   if (!trade || !kind) return true;

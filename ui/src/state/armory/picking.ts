@@ -3,25 +3,9 @@ import type { CodexItem, CodexSearchResult } from "../../bridge/codex";
 import { expansionOf } from "../../bridge/flavors";
 import { webApi } from "../../bridge/web";
 import { itemCachePut } from "../codex/entries";
-import { itemStatTotals, schools, tenths, type GearTotals, type School, type StatSet } from "../item-stats";
-import {
-  armorOf,
-  canCarryShield,
-  canWearIn,
-  hasRangedPlace,
-  isShot,
-  isTwoHanded,
-  isWeapon,
-  kindOf,
-  mainHand,
-  offHand,
-  placesOf,
-  rangedPlace,
-  takenOffFor,
-  type Gear,
-  type Wearer,
-} from "../wearing";
-import { powerWeight, weightedScore } from "./stats";
+import { itemStatTotals, tenths, type GearTotals } from "../item-stats";
+import { hasRangedPlace, mainHand, offHand, placesOf, rangedPlace, takenOffFor, type Gear } from "../wearing";
+import { appraise, gearOf, isChosen, oneAttribute, type Seeker } from "./worth";
 
 // Finds gear for the planner, the best first.
 
@@ -51,118 +35,6 @@ export async function findGear(flavor: string, slot: number | undefined, q: stri
   );
   const found = new Map(answers.flat().map((result) => [result.id, result]));
   return [...found.values()].map((result) => ({ result, totals: gearOf(result, flavor) }));
-}
-
-// --- What gear is worth to somebody ---
-
-/** From this expansion on a class lives from one attribute, which gives what several gave before. */
-const oneAttribute = 4;
-
-/** Armor and cloaks, as other gear tells the truth. */
-const changing = [1, 3, 5, 6, 7, 8, 9, 10, 15];
-
-const mainAttributes = ["strength", "agility", "intellect"] as const;
-type Attribute = (typeof mainAttributes)[number];
-
-/** Retail's armor has the attribute that its wearer needs, whichever the tooltip showed to somebody else. */
-function gearOf(item: Gear & { enchantText?: string }, flavor: string): GearTotals {
-  const totals = itemStatTotals(item, flavor);
-  const changes = placesOf(item.equipLoc, flavor).some((place) => changing.includes(place));
-  if (flavor !== "retail" || !changes) return totals;
-  const attribute = Math.max(totals.strength, totals.agility, totals.intellect);
-  return { ...totals, strength: attribute, agility: attribute, intellect: attribute };
-}
-
-const isTank = ({ blockPct }: StatSet): boolean => blockPct > 0;
-const isCaster = (weights: StatSet): boolean =>
-  !isTank(weights) && Math.max(weights.spellPower, weights.healingPower) > powerWeight(weights);
-
-/** The only attribute that helps a class of later games: its gear has no other. */
-function attributeOf({ className, flavor }: Wearer, weights: StatSet): Attribute | undefined {
-  if (expansionOf(flavor) < oneAttribute) return undefined;
-  if (isCaster(weights)) return "intellect";
-  return armorOf(className) === "Plate" ? "strength" : "agility";
-}
-
-/** Attributes have grown since the first game, and percents have not: so much more is one worth. */
-const growth: Record<string, number> = { classic_anniversary: 1.6, classic: 40, retail: 3.5 };
-const percents = ["hitPct", "critPct", "spellCritPct", "dodgePct", "parryPct", "blockPct"] as const;
-
-function weightsFor(wearer: Wearer, weights: StatSet): StatSet {
-  const grown = { ...weights };
-  for (const key of percents) grown[key] *= growth[wearer.flavor] ?? 1;
-  const attribute = attributeOf(wearer, weights);
-  if (!attribute) return grown;
-  const { strength, agility, intellect, spellPower, healingPower } = weights;
-  const worth = { strength, agility, intellect: intellect + Math.max(spellPower, healingPower) };
-  if (attribute !== "intellect") worth[attribute] = Math.max(strength, agility, 1);
-  return { ...grown, strength: 0, agility: 0, intellect: 0, [attribute]: worth[attribute] };
-}
-
-/** Whose spells are of which school. */
-const castSchools: Record<string, School[]> = {
-  Priest: ["Shadow", "Holy"],
-  Paladin: ["Holy"],
-  Shaman: ["Nature"],
-  Mage: ["Fire", "Frost", "Arcane"],
-  Warlock: ["Shadow", "Fire"],
-  Druid: ["Nature", "Arcane"],
-};
-
-/** How much of a weapon's damage counts: hunters shoot, druids fight with claws, and the off hand hits half as hard. */
-function damageShare({ className }: Wearer, item: Gear, place: number): number {
-  if (className === "Druid") return 0;
-  if (className === "Hunter") return isShot(kindOf(item)) ? 1 : 0;
-  return { [mainHand]: 1, [offHand]: 0.5 }[place] ?? 0;
-}
-
-/** What of an item helps this wearer. */
-function usefulOf(
-  wearer: Wearer,
-  weights: StatSet,
-  item: Gear,
-  place: number,
-  totals: GearTotals,
-): GearTotals {
-  const { className } = wearer;
-  const foreign = schools.filter((school) => !castSchools[className]?.includes(school));
-  const ownPower = { Hunter: totals.shotPower, Druid: totals.formPower }[className] ?? 0;
-  return {
-    ...totals,
-    attackPower: totals.attackPower + ownPower,
-    spellPower: totals.spellPower - foreign.reduce((sum, school) => sum + totals[school], 0),
-    hitPct: isCaster(weights) ? totals.spellHitPct : totals.hitPct,
-    damagePerSecond: totals.damagePerSecond * damageShare(wearer, item, place),
-  };
-}
-
-/** Somebody who looks for gear, with what they wear. */
-export interface Seeker extends Wearer {
-  weights: StatSet;
-  equipment: readonly EquippedItem[];
-}
-
-const worth = (seeker: Seeker, item: Gear, place: number, totals: GearTotals): number => {
-  const weights = weightsFor(seeker, seeker.weights);
-  return weightedScore(weights, usefulOf(seeker, weights, item, place, totals));
-};
-
-/** Of what is worn in a place. */
-export function worthOfWorn(seeker: Seeker, place: number): number {
-  const worn = seeker.equipment.find(({ slot }) => slot === place);
-  return worn ? worth(seeker, worn, place, gearOf(worn, seeker.flavor)) : 0;
-}
-
-/** Whoever blocks holds a shield, whoever casts a shield or an orb, and the others strike with both hands. */
-function isChosen(seeker: Seeker, item: Gear, totals: GearTotals, place: number): boolean {
-  if (!canWearIn(seeker, item, place)) return false;
-  const attribute = attributeOf(seeker, seeker.weights);
-  if (attribute && !totals[attribute] && mainAttributes.some((other) => totals[other])) return false;
-  const blocks = isTank(seeker.weights) && canCarryShield(seeker);
-  if (place === mainHand) return !(blocks && isTwoHanded(item, seeker.flavor));
-  if (place !== offHand) return true;
-  if (blocks) return kindOf(item) === "Shield";
-  return isWeapon(item) !== isCaster(seeker.weights);
 }
 
 export interface Ranked extends Candidate {
@@ -196,12 +68,13 @@ export function rankGear(
   { place: wanted, isEverywhere, enchantText, isSorted }: Search,
 ): Ranked[] {
   const enchant = itemStatTotals({ enchantText }, seeker.flavor);
+  const { worthOf, worthOfWorn } = appraise(seeker);
   const ranked = candidates.map(({ result, totals }): Ranked => {
     const place = isEverywhere ? placeFor(seeker.flavor, result, wanted) : wanted;
     const lost = takenOffFor(seeker, result, place, seeker.equipment);
-    const gained = worth(seeker, result, place, totals) + worth(seeker, result, place, enchant);
-    const score = tenths(gained - (lost ? worthOfWorn(seeker, lost.slot) : 0));
-    const delta = tenths(score - worthOfWorn(seeker, place));
+    const gained = worthOf(result, place, totals) + worthOf(result, place, enchant);
+    const score = tenths(gained - (lost ? worthOfWorn(lost.slot) : 0));
+    const delta = tenths(score - worthOfWorn(place));
     return { result, totals, place, isFitting: isChosen(seeker, result, totals, place), score, delta };
   });
   const byWorth = (one: Ranked, other: Ranked) =>
@@ -245,10 +118,7 @@ export async function itemFor(
   return item;
 }
 
-/** What many players put on their gear in the first games; later ones have other enchants. */
-export const suggestionsFor = (flavor: string, slot: number): string[] =>
-  expansionOf(flavor) < oneAttribute ? (enchantSuggestions[slot] ?? []) : [];
-
+/** What many players put on their gear in the first games. */
 export const enchantSuggestions: Record<number, string[]> = {
   1: ["+100 Health", "+8 Strength", "+8 Agility", "+18 Spell Power & +1% Hit"],
   3: ["+30 Attack Power", "+18 Spell Power", "+33 Healing", "+5 All Resistances"],
@@ -262,3 +132,6 @@ export const enchantSuggestions: Record<number, string[]> = {
   17: ["+7 Stamina", "+9 Spirit", "+15 Agility"],
   18: ["+7 Scope Damage", "+3% Hit Scope"],
 };
+/** Later games have other enchants. */
+export const suggestionsFor = (flavor: string, slot: number): string[] =>
+  expansionOf(flavor) < oneAttribute ? (enchantSuggestions[slot] ?? []) : [];
