@@ -25,6 +25,8 @@ interface CodexCommentsProps {
   name: string;
   /** What came with the entry's record. */
   known?: CodexComment[];
+  /** The same, for a page that tells of it elsewhere, too. */
+  thread?: CommentThread;
 }
 
 const sorts: [id: CommentSort, label: string][] = [
@@ -34,8 +36,8 @@ const sorts: [id: CommentSort, label: string][] = [
 ];
 
 /** What players say of an entry. */
-export function CodexComments({ kind, id, name, known }: CodexCommentsProps) {
-  const thread = useMemo(() => commentThread(kind, id, known), []);
+export function CodexComments({ kind, id, name, known, thread: own }: CodexCommentsProps) {
+  const thread = useMemo(() => own ?? commentThread(kind, id, known), []);
   useLayoutEffect(() => void thread.load(), [userId.value]);
   const sort = useSignal<CommentSort>("top");
   const { comments } = thread;
@@ -45,8 +47,7 @@ export function CodexComments({ kind, id, name, known }: CodexCommentsProps) {
       <header>
         <div>
           <h2>
-            Community Notes & Discussion{" "}
-            <span class="pill">{comments.value.filter(({ isDeleted }) => !isDeleted).length}</span>
+            Community Notes & Discussion <span class="pill">{thread.count}</span>
           </h2>
           {name && (
             <small>

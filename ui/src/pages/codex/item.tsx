@@ -1,6 +1,7 @@
 import { useMemo } from "preact/hooks";
 import type { CodexItemDetail, ItemMarket } from "../../bridge/codex";
 import { formatDay, itemLinkCommand } from "../../format";
+import { commentThread, type CommentThread } from "../../state/codex/comments";
 import { isCompared, toggleCompared } from "../../state/codex/compare";
 import { marketDays } from "../../state/codex/market-days";
 import { ItemDetailCard } from "../../widgets/game/item";
@@ -19,49 +20,52 @@ import { SpawnMaps } from "./spawn-maps";
 import { UpgradeForMyCharacters } from "./upgrades";
 import { pinsByZone } from "./ways";
 
-export const ItemPage = ({ entry }: { entry: CodexItemDetail }) => (
-  <EntityGrid
-    main={
-      <Parts>
-        {!entry.crowdsourced && <DataminedNote />}
-        <ItemDetailCard {...entry} />
-        <UpgradeForMyCharacters item={entry} />
-        <RelationTabs kind="item" id={entry.id} item={entry} />
-        <Sources item={entry} />
-        <RelatedGuides
-          kind="item"
-          id={entry.id}
-          name={entry.name}
-          zoneNames={[...(entry.droppedBy ?? []), ...(entry.soldBy ?? [])].map(({ zoneName }) => zoneName)}
-          npcNames={entry.droppedBy?.map(({ npcName }) => npcName)}
-        />
-        <Revisions item={entry} />
-        <CodexComments kind="item" id={entry.id} name={entry.name} known={entry.comments} />
-      </Parts>
-    }
-    side={
-      <Parts>
-        <QuickFacts item={entry} />
-        <Market item={entry} />
-        <MyListsBox item={entry} />
-        {entry.startsQuest && (
-          <Section title="Starts Quest">
-            <EntityLink class="codex-row-link" to={{ kind: "quest", id: entry.startsQuest.id }}>
-              {entry.startsQuest.name}
-              <small>Lv {entry.startsQuest.questLevel}</small>
-            </EntityLink>
+export function ItemPage({ entry }: { entry: CodexItemDetail }) {
+  const thread = useMemo(() => commentThread("item", entry.id, entry.comments), []);
+  return (
+    <EntityGrid
+      main={
+        <Parts>
+          {!entry.crowdsourced && <DataminedNote />}
+          <ItemDetailCard {...entry} />
+          <UpgradeForMyCharacters item={entry} />
+          <RelationTabs kind="item" id={entry.id} item={entry} />
+          <Sources item={entry} />
+          <RelatedGuides
+            kind="item"
+            id={entry.id}
+            name={entry.name}
+            zoneNames={[...(entry.droppedBy ?? []), ...(entry.soldBy ?? [])].map(({ zoneName }) => zoneName)}
+            npcNames={entry.droppedBy?.map(({ npcName }) => npcName)}
+          />
+          <Revisions item={entry} />
+          <CodexComments kind="item" id={entry.id} name={entry.name} thread={thread} />
+        </Parts>
+      }
+      side={
+        <Parts>
+          <QuickFacts item={entry} thread={thread} />
+          <Market item={entry} />
+          <MyListsBox item={entry} />
+          {entry.startsQuest && (
+            <Section title="Starts Quest">
+              <EntityLink class="codex-row-link" to={{ kind: "quest", id: entry.startsQuest.id }}>
+                {entry.startsQuest.name}
+                <small>Lv {entry.startsQuest.questLevel}</small>
+              </EntityLink>
+            </Section>
+          )}
+          <Section title="In-Game Macros">
+            <CopyButton text={itemLinkCommand(entry)} told="Copied in-game chat item link command!">
+              <CopyIcon />
+              Copy In-Game Item Link
+            </CopyButton>
           </Section>
-        )}
-        <Section title="In-Game Macros">
-          <CopyButton text={itemLinkCommand(entry)} told="Copied in-game chat item link command!">
-            <CopyIcon />
-            Copy In-Game Item Link
-          </CopyButton>
-        </Section>
-      </Parts>
-    }
-  />
-);
+        </Parts>
+      }
+    />
+  );
+}
 
 /** Everywhere the item can be had. */
 function Sources({ item }: { item: CodexItemDetail }) {
@@ -108,7 +112,7 @@ function Sources({ item }: { item: CodexItemDetail }) {
   return <SpawnMaps kind="item" id={item.id} name={item.name} known={places} />;
 }
 
-function QuickFacts({ item }: { item: CodexItemDetail }) {
+function QuickFacts({ item, thread }: { item: CodexItemDetail; thread: CommentThread }) {
   const { itemLevel, reqLevel, typeLabel, subtypeLabel, equipLoc = "", sellCopper, revisions = [] } = item;
   return (
     <Section title="Quick Facts">
@@ -126,7 +130,7 @@ function QuickFacts({ item }: { item: CodexItemDetail }) {
         class="codex-full"
         onClick={() => document.getElementById("codex-comments")?.scrollIntoView({ behavior: "smooth" })}
       >
-        Comments ({item.comments?.length ?? 0})
+        Comments ({thread.count})
       </button>
     </Section>
   );

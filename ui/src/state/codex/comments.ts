@@ -1,4 +1,4 @@
-import { signal, type Signal } from "@preact/signals";
+import { computed, signal, type Signal } from "@preact/signals";
 import type { CodexComment } from "../../bridge/codex";
 import { flavorInfo } from "../../bridge/flavors";
 import { webApi } from "../../bridge/web";
@@ -85,6 +85,7 @@ const emptied = {
 /** What is said of one entry. The entry's record may bring some of it along. */
 export function commentThread(kind: string, id: number, known: CodexComment[] = []) {
   const comments = answer(known);
+  const count = computed(() => comments.value.filter(({ isDeleted }) => !isDeleted).length);
 
   const load = () => comments.ask(() => webApi.listCodexComments({ flavor: flavor.value, kind, id }));
 
@@ -146,7 +147,7 @@ export function commentThread(kind: string, id: number, known: CodexComment[] = 
     });
   }
 
-  return { kind, id, draft: draftOf(kind, id), comments, load, post, edit, remove, vote };
+  return { kind, id, draft: draftOf(kind, id), comments, count, load, post, edit, remove, vote };
 }
 
 export type CommentThread = ReturnType<typeof commentThread>;
