@@ -197,10 +197,8 @@ function ImportNote({ panel: { system, spent, treeIdx, isFromCompanion } }: { pa
     return (
       <p class="talent-note">
         <span>
-          Only tree point totals (<b>{points} pts</b>) were returned for this import.{" "}
-          {isFromCompanion
-            ? "This game does not tell the companion which talents they are in."
-            : "Log in with Tallowick Companion to capture individual talent ranks."}
+          Only tree point totals (<b>{points} pts</b>) were returned for this import.
+          {!isFromCompanion && " Log in with Tallowick Companion to capture individual talent ranks."}
         </span>
       </p>
     );
