@@ -44,13 +44,14 @@ std::vector<InstalledBuild> read_build_info(const fs::path& flavorFolder) {
     if (!text || !is_utf8(*text)) return {};
     const auto lines = split(*text, '\n');
     const auto titles = split(lines.front(), '|');
-    const auto product = column(titles, "Product!"), version = column(titles, "Version!");
+    const auto product = column(titles, "Product!"), version = column(titles, "Version!"),
+               branch = column(titles, "Branch!");
 
     std::vector<InstalledBuild> builds;
     for (auto line = lines.begin() + 1; line != lines.end(); ++line) {
         const auto row = split(*line, '|');
         if (auto name = cell(row, product); !name.empty())
-            builds.push_back({std::move(name), cell(row, version)});
+            builds.push_back({std::move(name), cell(row, version), cell(row, branch)});
     }
     return builds;
 }
@@ -68,13 +69,18 @@ std::string installed_product(const fs::path& flavorFolder) {
     return is_product_code(product) ? std::string(product) : std::string();
 }
 
-std::optional<std::string> installed_interface(const fs::path& flavorFolder, Flavor flavor) {
+std::optional<InstalledBuild> installed_build(const fs::path& flavorFolder, Flavor flavor) {
     auto product = installed_product(flavorFolder);
     if (product.empty()) product = traits_of(flavor).product;
-    for (const auto& build : read_build_info(flavorFolder)) {
-        if (build.product == product) return interface_of(build.version);
+    for (auto& build : read_build_info(flavorFolder)) {
+        if (build.product == product) return std::move(build);
     }
     return std::nullopt;
+}
+
+std::optional<std::string> installed_interface(const fs::path& flavorFolder, Flavor flavor) {
+    const auto build = installed_build(flavorFolder, flavor);
+    return build ? interface_of(build->version) : std::nullopt;
 }
 
 }  // namespace tallowick

@@ -14,6 +14,7 @@ namespace tallowick {
 struct InstalledBuild {
     std::string product;
     std::string version;
+    std::string branch;  // the region that it is updated from, such as "eu"
 };
 
 // The file beside a flavor folder.
@@ -26,6 +27,9 @@ bool is_product_code(std::string_view text);
 
 // What the client's own folder says that it was installed as; empty when it does not tell.
 std::string installed_product(const std::filesystem::path& flavorFolder);
+
+// The line of the client in this folder.
+std::optional<InstalledBuild> installed_build(const std::filesystem::path& flavorFolder, Flavor flavor);
 
 // The number that the installed version has for add-ons: 16001 for 1.60.1.
 std::optional<std::string> installed_interface(const std::filesystem::path& flavorFolder, Flavor flavor);

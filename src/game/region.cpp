@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "build_info.h"
 #include "client_folders.h"
 #include "files.h"
 #include "text.h"
@@ -12,29 +13,42 @@ namespace {
 constexpr std::string_view standard = "us";
 constexpr std::string_view regions[] = {standard, "eu", "kr", "tw", "cn"};
 
-// The game notes where the player signed in: SET portal "EU". Empty where it does not.
+std::string region_among_known(std::string_view text) {
+    const auto region = ascii_lower(text);
+    return std::ranges::find(regions, region) == std::end(regions) ? "" : region;
+}
+
 std::string played_region(const WowClient& client) {
-    const auto settings = child_ignoring_case(settings_folder(client), "Config.wtf");
-    const auto text = settings ? read_file(*settings).value_or("") : "";
-    constexpr std::string_view key = "set portal \"";
-    for (const auto line : split(text, '\n')) {
-        if (!ascii_lower(line).starts_with(key)) continue;
-        const auto value = line.substr(key.size());
-        const auto region = ascii_lower(value.substr(0, value.find('"')));
-        if (std::ranges::find(regions, region) != std::end(regions)) return region;
-    }
-    return "";
+    if (auto region = region_among_known(game_setting(client, "portal")); !region.empty()) return region;
+    const auto build = installed_build(settings_folder(client).parent_path(), client.flavor);
+    return build ? region_among_known(build->branch) : "";
 }
 
 }  // namespace
 
-std::string region_of(const AppConfig& config, const WowClient& client) {
+std::string game_setting(const WowClient& client, std::string_view name) {
+    const auto file = child_ignoring_case(settings_folder(client), "Config.wtf");
+    const auto text = file ? read_file(*file).value_or("") : "";
+    const auto beginning = "set " + ascii_lower(name) + " \"";
+    for (const auto line : split(text, '\n')) {
+        if (!ascii_lower(line).starts_with(beginning)) continue;
+        const auto value = line.substr(beginning.size());
+        return to_utf8(value.substr(0, value.find('"')));
+    }
+    return "";
+}
+
+std::optional<std::string> known_region(const AppConfig& config, const WowClient& client) {
     const std::string chosen(trim(config.marketRegion));
     // Before players could leave the choice to the game, everybody had the standard one.
     const bool isChosen = config.marketRegionChosen || !equal_ignoring_case(chosen, standard);
     if (isChosen && !chosen.empty()) return chosen;
     const auto played = played_region(client);
-    return played.empty() ? std::string(standard) : played;
+    return played.empty() ? std::nullopt : std::optional(played);
+}
+
+std::string region_of(const AppConfig& config, const WowClient& client) {
+    return known_region(config, client).value_or(std::string(standard));
 }
 
 std::string read_market_region(const AppStore& store, const WowClient& client) {

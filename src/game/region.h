@@ -1,6 +1,8 @@
 #pragma once
 
+#include <optional>
 #include <string>
+#include <string_view>
 
 #include "app_config.h"
 #include "clients.h"
@@ -8,8 +10,14 @@
 
 namespace tallowick {
 
+// What the game's own settings say under a name: SET realmName "Area 52". Empty where they say nothing.
+std::string game_setting(const WowClient& client, std::string_view name);
+
 // The region whose markets and guilds a client's players belong to, such as "eu": the one that the player
-// chose, else that of the game's own settings.
+// chose, else the one where the game signs in, else the one that it is updated from.
+std::optional<std::string> known_region(const AppConfig& config, const WowClient& client);
+
+// The same, with "us" where nobody tells.
 std::string region_of(const AppConfig& config, const WowClient& client);
 std::string read_market_region(const AppStore& store, const WowClient& client);  // the command
 

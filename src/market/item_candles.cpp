@@ -42,22 +42,15 @@ std::vector<OhlcCandle> ask_server_for_candles(
 ItemCandleHistory get_item_candles(Market& market, const WowClient& client,
     const std::optional<std::string>& wantedRealm, std::uint32_t itemId, std::optional<std::uint32_t> days,
     std::optional<bool> atOnce) {
-    const auto config = market.store.read_config();
-    const auto server = server_base_url(market.store);
-    const auto wanted = chosen_realm(config, client, wantedRealm);
-    const auto region = region_of(config, client);
-    const auto scans = market.scans.load_market_cache(client);
-    const auto community = market.community.fetch_remote_market(
-        {server, client.flavor, region, wanted, {itemId}, atOnce.value_or(false)});
-
-    const auto realm = active_realm(all_realms(client, scans, community), wanted);
+    const auto [scans, community, realms, realm] =
+        known_markets(market, client, wantedRealm, {itemId}, atOnce.value_or(false));
     const auto entry = community ? community->find(realm) : nullptr;
     const auto window = days.value_or(30);
     ItemCandleHistory history{itemId};
     if (!atOnce.value_or(false)) {
-        const RemotePlace place{server,
+        const RemotePlace place{server_base_url(market.store),
             std::string(text_of(client.flavor)),
-            entry ? entry->region : region,
+            entry ? entry->region : region_of(market.store.read_config(), client),
             entry ? entry->ruleset : realm_ruleset_and_key(client.flavor, realm).ruleset,
             realm};
         history.candles = ask_server_for_candles(market, place, itemId, window);

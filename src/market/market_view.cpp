@@ -5,8 +5,8 @@
 #include "app_config.h"
 #include "auction_files.h"
 #include "clock.h"
-#include "game_scope.h"
 #include "market_catalogue.h"
+#include "played_market.h"
 #include "realm_key.h"
 #include "region.h"
 #include "session.h"
@@ -19,9 +19,34 @@ void add_realm(std::vector<std::string>& realms, const std::string& realm) {
     if (!has_ignoring_case(realms, realm)) realms.push_back(realm);
 }
 
-// The game's folders name the realm without a faction, as others may without its blanks.
-bool is_market_of(std::string_view key, std::string_view folder) {
-    return equal_ignoring_case(without_blanks(strip_faction_suffix(key)), without_blanks(folder));
+std::vector<std::string> realms_with_prices(const LocalMarket& local, const RemoteMarket& remote) {
+    auto realms = local ? local->realms : std::vector<std::string>();
+    for (const auto& entry : remote ? remote->realms : std::vector<RemoteRealm>())
+        add_realm(realms, entry->realm);
+    return realms;
+}
+
+std::vector<std::string> all_realms(
+    const WowClient& client, const LocalMarket& local, const RemoteMarket& remote) {
+    auto realms = realms_with_prices(local, remote);
+    for (const auto& name : remote ? remote->all_realm_names : std::vector<std::string>())
+        add_realm(realms, name);
+    for (const auto& folder : list_wtf_realm_characters(client)) {
+        // WoW Forever has no realms: its folders have numbers, which say nothing to the player.
+        const bool isNumber = std::ranges::all_of(folder, is_digit);
+        const auto isIt = [&](const std::string& key) { return realm_distance(key, folder) < 2; };
+        if (!isNumber && std::ranges::none_of(realms, isIt)) realms.push_back(folder);
+    }
+    return realms;
+}
+
+// Whoever chose a realm by its folder in the game, before its first scan, still means it. The first one where
+// none fits.
+std::string closest_realm(const std::vector<std::string>& realms, const std::string& wanted) {
+    if (realms.empty()) return "";
+    const auto closest = std::ranges::min_element(
+        realms, {}, [&](const std::string& realm) { return realm_distance(realm, wanted); });
+    return *closest;
 }
 
 // Made once for as long as both sources stay what they are.
@@ -40,33 +65,6 @@ std::shared_ptr<const MarketItems> merge(
 
 }  // namespace
 
-std::vector<std::string> all_realms(
-    const WowClient& client, const LocalMarket& local, const RemoteMarket& remote) {
-    auto realms = local ? local->realms : std::vector<std::string>();
-    if (remote) {
-        for (const auto& entry : remote->realms) add_realm(realms, entry->realm);
-        for (const auto& name : remote->all_realm_names) add_realm(realms, name);
-    }
-    for (const auto& folder : list_wtf_realm_characters(client)) {
-        // WoW Forever has no realms: its folders have numbers, which say nothing to the player.
-        const bool isNumber = std::ranges::all_of(folder, is_digit);
-        const bool isListed =
-            std::ranges::any_of(realms, [&](const std::string& key) { return is_market_of(key, folder); });
-        if (!isNumber && !isListed) realms.push_back(folder);
-    }
-    return realms;
-}
-
-std::string active_realm(const std::vector<std::string>& realms, const std::optional<std::string>& wanted) {
-    if (realms.empty()) return "";
-    if (!wanted) return realms.front();
-    auto found = std::ranges::find_if(
-        realms, [&](const std::string& name) { return equal_ignoring_case(name, *wanted); });
-    if (found == realms.end())
-        found = std::ranges::find_if(realms, [&](const auto& name) { return is_market_of(name, *wanted); });
-    return found == realms.end() ? realms.front() : *found;
-}
-
 std::optional<std::string> chosen_realm(
     const AppConfig& config, const WowClient& client, const std::optional<std::string>& realm) {
     if (realm) return realm;
@@ -75,27 +73,38 @@ std::optional<std::string> chosen_realm(
     return chosen->second;
 }
 
-MarketView build_market_view(Market& market, const WowClient& client, const std::optional<std::string>& realm,
+KnownMarkets known_markets(Market& market, const WowClient& client, const std::optional<std::string>& realm,
     const std::vector<std::uint32_t>& extraItems, bool atOnce) {
     const auto config = market.store.read_config();
-    const auto wanted = chosen_realm(config, client, realm);
-    const auto scans = market.scans.load_market_cache(client);
-    const auto community = market.community.fetch_remote_market({server_base_url(market.store),
+    const auto chosen = chosen_realm(config, client, realm);
+    const auto wanted = chosen ? *chosen : played_market(client);
+    KnownMarkets known;
+    known.scans = market.scans.load_market_cache(client);
+    known.community = market.community.fetch_remote_market({server_base_url(config),
         client.flavor,
-        region_of(config, client),
+        known_region(config, client).value_or(""),
         wanted,
         extraItems,
         atOnce});
+    known.realms = all_realms(client, known.scans, known.community);
+    const auto priced = realms_with_prices(known.scans, known.community);
+    known.active = closest_realm(chosen || priced.empty() ? known.realms : priced, wanted);
+    return known;
+}
+
+MarketView build_market_view(Market& market, const WowClient& client, const std::optional<std::string>& realm,
+    const std::vector<std::uint32_t>& extraItems, bool atOnce) {
+    const auto [scans, community, realms, active] = known_markets(market, client, realm, extraItems, atOnce);
 
     MarketView view;
     view.items = std::make_shared<const MarketItems>();
     view.lastAutoUploadedAt = known_time(market.uploads.record_of(client.id).lastUploadedAt);
     if (scans && !scans->source_sha256.empty()) view.localScanSha256 = scans->source_sha256;
-    view.realms = all_realms(client, scans, community);
+    view.realms = realms;
     if (view.realms.empty()) return view;
 
     view.hasLocalScan = scans != nullptr;
-    view.activeRealm = active_realm(view.realms, wanted);
+    view.activeRealm = active;
     view.activeRuleset = realm_ruleset_and_key(client.flavor, view.activeRealm).ruleset;
 
     const auto local = items_of_realm(scans, view.activeRealm);

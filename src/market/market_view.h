@@ -28,16 +28,20 @@ struct MarketView {
 std::optional<std::string> chosen_realm(
     const AppConfig& config, const WowClient& client, const std::optional<std::string>& realm);
 
-// The realm among these that the player means. Its folder in the game has neither a faction nor, elsewhere,
-// blanks: whoever chose it before its first scan still means it. The first one where none fits; empty when
-// there is none.
-std::string active_realm(const std::vector<std::string>& realms, const std::optional<std::string>& wanted);
-
-// Every realm that somebody knows: the scans, the server, the game's folders.
-std::vector<std::string> all_realms(
-    const WowClient& client, const LocalMarket& local, const RemoteMarket& remote);
+// What is known of a client's markets, and which of them is shown.
+struct KnownMarkets {
+    LocalMarket scans;
+    RemoteMarket community;
+    std::vector<std::string> realms;  // every one that the scans, the server or the game's folders name
+    // The one that the player chose, by whatever name; else the one that is played, if it has prices; else
+    // the first. Empty when there is none.
+    std::string active;
+};
 
 // `atOnce` is for what a player waits for: it asks no server.
+KnownMarkets known_markets(Market& market, const WowClient& client, const std::optional<std::string>& realm,
+    const std::vector<std::uint32_t>& extraItems, bool atOnce);
+
 MarketView build_market_view(Market& market, const WowClient& client, const std::optional<std::string>& realm,
     const std::vector<std::uint32_t>& extraItems, bool atOnce = false);
 

@@ -65,6 +65,15 @@ std::string without_blanks(std::string_view realm) {
     return replace_all(replace_all(realm, " ", ""), "-", "");
 }
 
+int realm_distance(std::string_view key, std::string_view realm) {
+    const auto one = normalize_realm_key(key), other = normalize_realm_key(realm);
+    if (equal_ignoring_case(one, other)) return 0;
+    const auto name = strip_faction_suffix(one), otherName = strip_faction_suffix(other);
+    if (!equal_ignoring_case(without_blanks(name), without_blanks(otherName))) return 2;
+    const auto faction = one.substr(name.size()), otherFaction = other.substr(otherName.size());
+    return faction.empty() || otherFaction.empty() || equal_ignoring_case(faction, otherFaction) ? 1 : 2;
+}
+
 MarketPlace realm_ruleset_and_key(Flavor flavor, std::string_view realm) {
     auto key = normalize_realm_key(realm);
     return {flavor == Flavor::forever ? ruleset_of(key) : "default", std::move(key)};

@@ -14,6 +14,10 @@ std::string normalize_realm_key(std::string_view key, std::string_view faction =
 // Some add-ons write the names of realms without their blanks and hyphens.
 std::string without_blanks(std::string_view realm);
 
+// How well a market's key fits a realm that somebody names: 0 when it is the same, 1 when one of them leaves
+// out the faction or, as some add-ons do, the blanks, 2 when it is another.
+int realm_distance(std::string_view key, std::string_view realm);
+
 // Where the market server files a realm. Only WoW Forever has rulesets; they stand in the place of its
 // realms.
 struct MarketPlace {

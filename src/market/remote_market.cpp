@@ -102,8 +102,8 @@ std::vector<std::uint32_t> wanted_items(const std::vector<std::uint32_t>& extra)
 void sort_realms(
     std::vector<RemoteRealmSummary>& summaries, std::string_view realm, std::string_view region) {
     sort_by(summaries, [&](const RemoteRealmSummary& summary) {
-        return std::tuple(realm.empty() || !equal_ignoring_case(normalize_realm_key(summary.realm), realm),
-            !equal_ignoring_case(summary.region, region),
+        return std::tuple(realm_distance(summary.realm, realm),
+            !equal_ignoring_case(summary.region, region.empty() ? "us" : region),
             ~summary.itemCount,
             ~summary.lastUpdated);
     });
@@ -222,7 +222,11 @@ RemoteMarkets::Kept RemoteMarkets::fetch(const RemoteQuestion& question, std::se
     if (answer.status != 0 && !answer.ok()) throw Unreachable();
     auto summaries = try_read_json<std::vector<RemoteRealmSummary>>(answer.body)
                          .value_or(std::vector<RemoteRealmSummary>());
-    sort_realms(summaries, normalize_realm_key(question.realm.value_or("")), question.region);
+    std::erase_if(summaries, [&](const RemoteRealmSummary& summary) {
+        return !question.region.empty() && !summary.region.empty() &&
+               !equal_ignoring_case(summary.region, question.region);
+    });
+    sort_realms(summaries, question.realm, question.region);
 
     auto market = std::make_shared<RemoteFlavorCache>();
     market->server_url = question.server;
@@ -265,7 +269,7 @@ RemoteMarket RemoteMarkets::fetch_remote_market(const RemoteQuestion& question) 
     if (question.server.empty()) return nullptr;
     if (question.atOnce || is_silent()) return last_known(question);
     auto& shared = kept_market(question);
-    const auto realm = std::string(trim(question.realm.value_or("")));
+    const auto realm = std::string(trim(question.realm));
     std::set<std::string> empty;  // those that a fresh market knows already
     const auto usable = [&](const Kept& kept) {
         if (std::chrono::steady_clock::now() - kept.fetched >= freshFor) return false;
@@ -293,7 +297,7 @@ RemoteMarket RemoteMarkets::last_known(const RemoteQuestion& question) {
         auto read = try_read_json<RemoteFlavorCache>(read_file(file_of(question)).value_or(""));
         if (read) known = std::make_shared<const RemoteFlavorCache>(std::move(*read));
     }
-    const bool isOwn = known && (known->region.empty() || known->region == question.region);
+    const bool isOwn = known && known->region == question.region;
     return isOwn ? known : nullptr;
 }
 

@@ -70,8 +70,8 @@ using RemoteMarket = std::shared_ptr<const RemoteFlavorCache>;
 struct RemoteQuestion {
     std::string server;  // without a slash at its end
     Flavor flavor = Flavor::unknown;
-    std::string region;
-    std::optional<std::string> realm;
+    std::string region;  // the others' prices say nothing here; empty where nobody knows it: then all count
+    std::string realm;   // perhaps without its faction
     std::vector<std::uint32_t> extraItems;  // beyond the catalogue
     bool atOnce = false;                    // only what is known already
 };

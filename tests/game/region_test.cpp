@@ -31,5 +31,22 @@ TEST(Region, IsTheGamesUntilThePlayerChooses) {
     }
 }
 
+TEST(Region, IsWhereTheGameIsUpdatedFromUntilItHasSettings) {
+    const TemporaryFolder folder;
+    WowClient client;
+    client.path = folder.path() / "_retail_";
+    client.flavor = Flavor::retail;
+    fs::create_directory(client.path);
+    EXPECT_EQ(known_region({}, client), std::nullopt);
+    write_file(folder.path() / ".build.info",
+        "Branch!STRING:0|Active!DEC:1|Version!STRING:0|Product!STRING:0\n"
+        "us|1|1.15.9.1|wow_classic_era\nkr|1|12.1.5.1|wow\n");
+    EXPECT_EQ(known_region({}, client), "kr");
+    write_file(
+        folder.path() / "_retail_/WTF/Config.wtf", "SET portal \"TW\"\r\nSET realmName \"Area 52\"\r\n");
+    EXPECT_EQ(known_region({}, client), "tw");
+    EXPECT_EQ(game_setting(client, "realmName"), "Area 52");
+}
+
 }  // namespace
 }  // namespace tallowick

@@ -176,6 +176,49 @@ TEST_F(MarketTest, ShowsNoPricesOfAnotherRegionAtOnce) {
     EXPECT_EQ(source(), "");
 }
 
+// Silvermoon is a realm of both regions.
+TEST_F(MarketTest, AnotherRegionsPricesNeverCount) {
+    const auto realm = [](const char* region) {
+        return std::string(R"({"region":")") + region +
+               R"(","ruleset":"default","realm":"Silvermoon","itemCount":5,"lastUpdated":9})";
+    };
+    answers = {{"GET /api/v1/realms", "[" + realm("us") + "]"}, {"GET /api/v1/market", firemaw}};
+    write_file(folder.path() / "game/WTF/Config.wtf", "SET portal \"EU\"\r\nSET realmName \"Silvermoon\"");
+    write_file(folder.path() / "game/WTF/Account/ONE/Silvermoon/Alda/AddOns.txt", "");
+    const auto view = build_market_view(market, client, std::nullopt, {});
+    EXPECT_EQ(view.activeRealm, "Silvermoon");
+    EXPECT_EQ(view.source, "");
+    write_file(folder.path() / "game/WTF/Config.wtf", "");
+    EXPECT_EQ(build_market_view(market, client, std::nullopt, {}).source, "community");
+}
+
+TEST_F(MarketTest, BeginsWithTheMarketThatIsPlayed) {
+    const auto list = [](std::vector<std::string> realms) {
+        std::string text;
+        for (std::size_t i = 0; i != realms.size(); ++i) {
+            text += (text.empty() ? "[" : ",") +
+                    std::string(R"({"region":"eu","ruleset":"default","realm":")") + realms[i] +
+                    R"(","itemCount":)" + std::to_string(1000 - i) + R"(,"lastUpdated":9})";
+        }
+        return text + "]";
+    };
+    std::vector<std::string> realms = {"Big Horde"};
+    for (int i = 0; i != 20; ++i) realms.push_back("Other" + std::to_string(i));
+    realms.insert(realms.end(), {"Area52 Alliance", "Area52 Horde"});
+    answers = {{"GET /api/v1/realms", list(realms)}, {"GET /api/v1/market", firemaw}};
+    const auto active = [&](const std::optional<std::string>& chosen = {}) {
+        return build_market_view(market, client, chosen, {}).activeRealm;
+    };
+    write_file(folder.path() / "game/WTF/Config.wtf", "SET realmName \"Area 52\"");
+    EXPECT_EQ(active(), "Area52-Alliance");
+    write_file(folder.path() / "game/WTF/Account/ONE/SavedVariables/TallowickCompanion.lua",
+        R"(TallowickCompanionDB = {characters = {
+            a = {realm = "Area 52", lastSeen = 7, armory = {faction = "Horde"}},
+            b = {realm = "Big", lastSeen = 6, armory = {faction = "Horde"}}}})");
+    EXPECT_EQ(active(), "Area52-Horde");
+    EXPECT_EQ(active("Big"), "Big-Horde");
+}
+
 TEST_F(MarketTest, ShowsARealmThatWasChosenBeforeItsFirstScan) {
     scan({{"Big", {{1, 1}, {2, 2}}}, {"Area52", {{13468, 900}}}});
     EXPECT_EQ(build_market_view(market, client, "Area 52", {}).activeRealm, "Area52");

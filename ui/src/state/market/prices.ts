@@ -18,7 +18,7 @@ import { during } from "../work";
 export const snapshot = perClient<MarketSnapshot | null>(null);
 export const refreshing = signal(false);
 
-/** The realm that the player chose; without a choice the core takes the one it knows most of. */
+/** The realm that the player chose; without a choice the core takes the one that is played. */
 const realmOf = (clientId: string): string | null => config.value?.marketSelectedRealms[clientId] ?? null;
 export const realm = computed(() => realmOf(selectedId.value));
 
