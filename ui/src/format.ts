@@ -1,7 +1,10 @@
 import type { Provider } from "./bridge/records";
 
+/** "6,900": the same on every machine, as the interface writes "53.6k" and "12.5%" everywhere, too. */
+export const formatNumber = (number: number): string => number.toLocaleString("en-US");
+
 export function countLabel(count: number, word: string, plural = `${word}s`): string {
-  return `${count.toLocaleString()} ${count === 1 ? word : plural}`;
+  return `${formatNumber(count)} ${count === 1 ? word : plural}`;
 }
 
 /** Names the first three, and how many more there are. */
@@ -135,7 +138,7 @@ export function coinsOf(amount: number): [coin: Coin, text: string][] {
   const silver = Math.floor((total % 10_000) / 100);
   const copper = total % 100;
   const coins: [Coin, string][] = [];
-  if (gold > 0) coins.push(["gold", `${gold.toLocaleString()}g`]);
+  if (gold > 0) coins.push(["gold", `${formatNumber(gold)}g`]);
   if (silver > 0) coins.push(["silver", `${silver}s`]);
   if (gold === 0 && (copper > 0 || silver === 0)) coins.push(["copper", `${copper}c`]);
   return coins;
@@ -173,7 +176,7 @@ export function formatOffsetMs(ms: number): string {
 export function formatAmount(amount: number): string {
   if (amount >= 1_000_000) return `${(amount / 1_000_000).toFixed(2)}M`;
   if (amount >= 10_000) return `${(amount / 1000).toFixed(1)}k`;
-  return Math.round(amount).toLocaleString();
+  return formatNumber(Math.round(amount));
 }
 
 /** Even the smallest file has a kilobyte. */
@@ -217,7 +220,7 @@ export function formatCopperShort(copper: number): string {
   if (copper <= 0) return "—";
   const gold = Math.floor(copper / 10_000);
   const silver = Math.floor((copper % 10_000) / 100);
-  if (gold >= 10) return `${gold.toLocaleString()}g`;
+  if (gold >= 10) return `${formatNumber(gold)}g`;
   if (gold > 0) return `${gold}g ${silver}s`;
   return silver > 0 ? `${silver}s ${Math.floor(copper % 100)}c` : `${Math.floor(copper)}c`;
 }

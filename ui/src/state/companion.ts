@@ -1,7 +1,7 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
 import type { CodexSyncStatus, InstalledAddon, WowClient } from "../bridge/records";
-import { countLabel } from "../format";
+import { countLabel, formatNumber } from "../format";
 import { refresh, rows } from "./addons/installed";
 import { perClient, selected, selectedId } from "./clients";
 import { loadCooldowns } from "./cooldowns";
@@ -80,7 +80,7 @@ function syncNews(status: CodexSyncStatus, waiting: number): string {
   } = status;
   if (status.requiresAuth) {
     return waiting > 0
-      ? `Harvested ${waiting.toLocaleString()} Companion discoveries to local disk spool — sign in with Battle.net to sync them to Tallowick Cloud.`
+      ? `Harvested ${formatNumber(waiting)} Companion discoveries to local disk spool — sign in with Battle.net to sync them to Tallowick Cloud.`
       : "Synced local Companion SavedVariables on disk.";
   }
   if (items + quests + npcs + drops === 0) return "Companion local data & Cloud sync are up to date.";

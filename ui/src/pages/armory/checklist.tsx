@@ -1,5 +1,6 @@
 import { useSignal } from "@preact/signals";
 import type { ArmoryBuild, BuildSummary } from "../../bridge/armory";
+import { formatNumber } from "../../format";
 import type { Answer } from "../../state/answer";
 import * as checklist from "../../state/armory/checklist";
 import type { ChecklistRow } from "../../state/armory/checklist";
@@ -167,7 +168,7 @@ function Comparison({ worn, wanted }: { worn: Sheet; wanted: Sheet }) {
           .map(({ label, delta, suffix }) => (
             <span key={label} style={{ color: delta > 0 ? "#4ade80" : "#f87171" }}>
               {delta > 0 ? "+" : ""}
-              {delta.toLocaleString()}
+              {formatNumber(delta)}
               {suffix} {label}
             </span>
           ))}

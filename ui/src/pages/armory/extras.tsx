@@ -2,7 +2,7 @@ import { useSignal } from "@preact/signals";
 import { useMemo } from "preact/hooks";
 import type { BossKills, BossParse, SharedString } from "../../bridge/armory";
 import { flavorSlug } from "../../bridge/flavors";
-import { formatDay, formatDurationMs } from "../../format";
+import { formatDay, formatDurationMs, formatNumber } from "../../format";
 import { answer } from "../../state/answer";
 import * as extras from "../../state/armory/extras";
 import type { CharacterPlace } from "../../state/armory/extras";
@@ -69,7 +69,7 @@ const parseColors: [from: number, color: string][] = [
 const parseColor = (parse: number): string => parseColors.find(([from]) => parse >= from)?.[1] ?? "#9d9d9d";
 
 const output = ({ role, bestDps, bestHps }: BossParse): string =>
-  Math.round(role === "healer" && bestHps > bestDps ? bestHps : bestDps).toLocaleString();
+  formatNumber(Math.round(role === "healer" && bestHps > bestDps ? bestHps : bestDps));
 
 const parseColumns = (flavor: string): Column<BossParse>[] => [
   {
@@ -212,7 +212,7 @@ function StringRow({ string }: { string: SharedString }) {
       <div>
         <b>{title}</b> <span class="pill">{kind.toUpperCase()}</span>
         <small>
-          by {authorName} · v{version} · {(downloads + copies.value).toLocaleString()} copies
+          by {authorName} · v{version} · {formatNumber(downloads + copies.value)} copies
         </small>
       </div>
       <button onClick={copy}>{isTold.value ? "Copied!" : "Copy String"}</button>
@@ -278,7 +278,7 @@ export function BossKillsCard(place: CharacterPlace) {
   if (bosses.value.length === 0) return null;
   const total = bosses.value.reduce((sum, { kills }) => sum + kills, 0);
   return (
-    <Section title={`Boss Kills & Fastest Times (${total.toLocaleString()} logged)`}>
+    <Section title={`Boss Kills & Fastest Times (${formatNumber(total)} logged)`}>
       <DataTable
         label="Boss kills"
         columns={killColumns}

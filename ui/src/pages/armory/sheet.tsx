@@ -1,5 +1,6 @@
 import type { ComponentChildren } from "preact";
 import type { EquippedItem, Profession, StatBlock } from "../../bridge/armory";
+import { formatNumber } from "../../format";
 import { gearSlot, paperDoll, type DollSide, type GearSlot } from "../../state/armory/gear";
 import { openItem } from "../../state/armory/route";
 import type { Sheet } from "../../state/armory/sheet";
@@ -94,14 +95,14 @@ function SlotCard({ meta, item, flavor, onSelect }: SlotCardProps) {
 
 const powerColors: Record<string, string> = { Rage: "#ef4444", Energy: "#facc15", "Runic Power": "#38bdf8" };
 
-const whole = (value: number | undefined): string => (value ? value.toLocaleString() : "—");
+const whole = (value: number | undefined): string => (value ? formatNumber(value) : "—");
 const percent = (value: number | undefined, digits = 2): string => `${(value ?? 0).toFixed(digits)}%`;
 const some = (value: number | undefined): boolean => (value ?? 0) > 0;
 
 /** Those that a character has none of are left out. */
 function attributeRows(stats: Partial<StatBlock>): [label: string, value: string][] {
   const { spellPower, healingPower, hitPct, mp5, defense, dodgePct } = stats;
-  const number = (value: number | undefined) => (value ?? 0).toLocaleString();
+  const number = (value: number | undefined) => formatNumber(value ?? 0);
   const rows: [label: string, value: string, isShown?: boolean][] = [
     ["Strength", number(stats.strength)],
     ["Agility", number(stats.agility)],

@@ -1,5 +1,6 @@
 import { useSignal } from "@preact/signals";
 import type { PvpStanding, Reputation } from "../../bridge/armory";
+import { formatNumber } from "../../format";
 import { Section } from "../../widgets/views";
 import { Bar } from "./parts";
 
@@ -52,11 +53,11 @@ function Pvp({ pvp }: { pvp: Partial<PvpStanding> }) {
   } = pvp;
   const title = rankName ? `${rankName}${rank > 0 ? ` (Rank ${rank})` : ""}` : `Rank ${rank}`;
   const facts: [string, string][] = [
-    ["Lifetime HKs", lifetimeKills.toLocaleString()],
+    ["Lifetime HKs", formatNumber(lifetimeKills)],
     ["Highest Rank", lifetimeHighestRank > 0 ? `${lifetimeHighestRank}` : "—"],
     [
       "Yesterday",
-      `${yesterdayKills.toLocaleString()} HK${yesterdayHonor > 0 ? ` · ${yesterdayHonor.toLocaleString()} Honor` : ""}`,
+      `${formatNumber(yesterdayKills)} HK${yesterdayHonor > 0 ? ` · ${formatNumber(yesterdayHonor)} Honor` : ""}`,
     ],
   ];
   return (
@@ -114,7 +115,7 @@ function ReputationRow({ name, standingId, barMin, barMax, barValue }: Reputatio
     <div class="armory-reputation">
       <span>{name}</span>
       <small style={{ color }}>
-        {label} · {progress.toLocaleString()} / {span.toLocaleString()}
+        {label} · {formatNumber(progress)} / {formatNumber(span)}
       </small>
       <Bar part={progress / span} color={color} />
     </div>

@@ -1,5 +1,5 @@
 import type { SavedVariablesFile } from "../../bridge/records";
-import { countLabel, formatBytes } from "../../format";
+import { countLabel, formatBytes, formatNumber } from "../../format";
 import * as saved from "../../state/backups/saved-variables";
 import { showInFileManager } from "../../state/machine";
 import { EmptyCard } from "../../widgets/stage";
@@ -12,7 +12,7 @@ function Summary({ files }: { files: SavedVariablesFile[] }) {
   return (
     <div class="sv-summary">
       <span>
-        Found <b>{files.length.toLocaleString()}</b> SavedVariables files totaling <b>{formatBytes(total)}</b>
+        Found <b>{formatNumber(files.length)}</b> SavedVariables files totaling <b>{formatBytes(total)}</b>
       </span>
       {bloated > 0 ? (
         <span class="pill warn">{countLabel(bloated, "file")} ≥ 5 MB (may slow WoW load screens)</span>

@@ -1,6 +1,6 @@
 import { useMemo } from "preact/hooks";
 import type { CodexItemDetail, ItemMarket } from "../../bridge/codex";
-import { formatDay, itemLinkCommand } from "../../format";
+import { formatDay, formatNumber, itemLinkCommand } from "../../format";
 import { commentThread, type CommentThread } from "../../state/codex/comments";
 import { isCompared, toggleCompared } from "../../state/codex/compare";
 import { marketDays } from "../../state/codex/market-days";
@@ -166,7 +166,7 @@ function Prices({ market }: { market: ItemMarket }) {
       </b>
       <small>
         Realm: {realm} • {formatDay(day)}
-        {typeof qty === "number" && ` • ${qty.toLocaleString()} listed`}
+        {typeof qty === "number" && ` • ${formatNumber(qty)} listed`}
       </small>
       <p>
         {marketDays.value}d Range: <CopperPrice copper={low} />–<CopperPrice copper={high} />

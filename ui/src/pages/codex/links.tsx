@@ -1,5 +1,6 @@
 import type { ComponentChildren, JSX } from "preact";
 import type { ItemEntry } from "../../bridge/codex";
+import { formatNumber } from "../../format";
 import { serviceFlavor as flavor } from "../../state/clients";
 import { select, webAddressOf } from "../../state/codex/route";
 import { openZone } from "../../state/codex/search";
@@ -43,7 +44,7 @@ export function ThingLink({ count = 1, children, ...thing }: ThingProps) {
       <Thing {...thing}>
         <span class="codex-thing-text">
           <span class="codex-thing-name" style={{ color }}>
-            {count > 1 && `${count.toLocaleString()}× `}
+            {count > 1 && `${formatNumber(count)}× `}
             {name}
           </span>
           {children}

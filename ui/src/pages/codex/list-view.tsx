@@ -3,7 +3,7 @@ import type { ComponentChildren } from "preact";
 import { useEffect } from "preact/hooks";
 import type { CodexSearchResult } from "../../bridge/codex";
 import { flavorInfo } from "../../bridge/flavors";
-import { countLabel } from "../../format";
+import { countLabel, formatNumber } from "../../format";
 import { serviceFlavor as flavor } from "../../state/clients";
 import { cachedCodexItem, loadCodexItem } from "../../state/codex/entries";
 import {
@@ -229,7 +229,7 @@ function ItemCard({ row, list, isLoading }: { row: Row; list: CodexList; isLoadi
         ) : (
           <small>No recent AH data</small>
         )}
-        {posted !== undefined && <small>{posted.toLocaleString()} listed</small>}
+        {posted !== undefined && <small>{formatNumber(posted)} listed</small>}
         {trend.length >= 2 && <Trend {...row} />}
       </footer>
     </article>
@@ -245,6 +245,6 @@ const columnsFor = (list: CodexList): Column<Row>[] => [
     cell: ({ copper }) => (copper > 0 ? <CopperPrice copper={copper} /> : "—"),
   },
   { label: `${marketDays.value}d Trend`, right: true, cell: (row) => <Trend {...row} /> },
-  { label: "Supply", right: true, cell: ({ posted }) => posted?.toLocaleString() ?? "—" },
+  { label: "Supply", right: true, cell: ({ posted }) => (posted === undefined ? "—" : formatNumber(posted)) },
   { label: "", width: 40, cell: (row) => <Remove row={row} list={list} /> },
 ];

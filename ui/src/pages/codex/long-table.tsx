@@ -1,3 +1,4 @@
+import { formatNumber } from "../../format";
 import { DataTable } from "../../widgets/views";
 import { useKept } from "./use-kept";
 
@@ -13,7 +14,7 @@ export function LongTable<Row>(props: Parameters<typeof DataTable<Row>>[0]) {
       <DataTable<Row> {...props} rows={shown} />
       {shown.length < rows.length && (
         <button class="ghost" onClick={() => (isWhole.value = true)}>
-          Show all {rows.length.toLocaleString()}
+          Show all {formatNumber(rows.length)}
         </button>
       )}
     </div>

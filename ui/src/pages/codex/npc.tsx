@@ -1,6 +1,6 @@
 import { useMemo } from "preact/hooks";
 import type { CodexNpcDetail, LootEntry, VendorItem } from "../../bridge/codex";
-import { levelRange } from "../../format";
+import { formatNumber, levelRange } from "../../format";
 import { FactionChip } from "../../widgets/game/badges";
 import { CopperPrice } from "../../widgets/game/price";
 import { Segmented } from "../../widgets/segmented";
@@ -66,7 +66,7 @@ function Head({ npc }: { npc: CodexNpcDetail }) {
         maxLevel > 0 && `Level ${levelRange(minLevel, maxLevel)}`,
         npc.classification && `Classification: ${npc.classification}`,
         npc.creatureType && `Type: ${npc.creatureType}`,
-        npc.maxHealth > 0 && `Health: ${npc.maxHealth.toLocaleString()}`,
+        npc.maxHealth > 0 && `Health: ${formatNumber(npc.maxHealth)}`,
         zoneName && (
           <>
             Zone: <ZoneLink name={zoneName} />
@@ -79,7 +79,7 @@ function Head({ npc }: { npc: CodexNpcDetail }) {
         ),
         killSamples > 0 && (
           <>
-            <b>{killSamples.toLocaleString()}</b> Looted Kills Sampled
+            <b>{formatNumber(killSamples)}</b> Looted Kills Sampled
           </>
         ),
         ways && (

@@ -1,5 +1,6 @@
 import { useMemo } from "preact/hooks";
 import type { CodexObjectDetail, LootEntry } from "../../bridge/codex";
+import { formatNumber } from "../../format";
 import { DataTable, Section, type Column } from "../../widgets/views";
 import { CodexComments } from "./comments";
 import { RelatedGuides } from "./guides";
@@ -39,7 +40,7 @@ export function ObjectPage({ entry }: { entry: CodexObjectDetail }) {
               zoneName && `Zone: ${zoneName}`,
               openSamples > 0 && (
                 <>
-                  <b>{openSamples.toLocaleString()}</b> Loots / Gathers Sampled
+                  <b>{formatNumber(openSamples)}</b> Loots / Gathers Sampled
                 </>
               ),
             ]}

@@ -1,4 +1,5 @@
 import type { CodexQuestDetail, Named } from "../../bridge/codex";
+import { formatNumber } from "../../format";
 import { tellCopied } from "../../state/clipboard";
 import { FactionChip } from "../../widgets/game/badges";
 import { CopperPrice } from "../../widgets/game/price";
@@ -76,7 +77,7 @@ function Head({ quest }: { quest: CodexQuestDetail }) {
           </>
         ),
         classNames.length > 0 && `Class: ${classNames.join(", ")}`,
-        xpReward > 0 && <b class="codex-gold">{xpReward.toLocaleString()} XP</b>,
+        xpReward > 0 && <b class="codex-gold">{formatNumber(xpReward)} XP</b>,
         moneyCopper > 0 && (
           <>
             Reward: <CopperPrice copper={moneyCopper} />
@@ -146,7 +147,7 @@ function Chain({ quest }: { quest: CodexQuestDetail }) {
   if (chain.length <= 1 && preQuests.length === 0 && !nextQuest) return null;
   const total = (chainTotalXp > 0 || chainTotalCopper > 0) && (
     <small>
-      Total: {chainTotalXp.toLocaleString()} XP <CopperPrice copper={chainTotalCopper} />
+      Total: {formatNumber(chainTotalXp)} XP <CopperPrice copper={chainTotalCopper} />
     </small>
   );
   return (
@@ -159,7 +160,7 @@ function Chain({ quest }: { quest: CodexQuestDetail }) {
               <small>
                 {[
                   one.questLevel > 0 && `Lv ${one.questLevel}`,
-                  one.xpReward > 0 && `${one.xpReward.toLocaleString()} XP`,
+                  one.xpReward > 0 && `${formatNumber(one.xpReward)} XP`,
                 ]
                   .filter(Boolean)
                   .join(" · ")}{" "}

@@ -4,6 +4,7 @@ import { useEffect } from "preact/hooks";
 import type { AreaSummary, CodexSearchResult, FactionSummary, ZoneOverview } from "../../bridge/codex";
 import { flavorInfo } from "../../bridge/flavors";
 import { nonsense } from "../../bridge/http";
+import { formatNumber } from "../../format";
 import { serviceFlavor as flavor } from "../../state/clients";
 import { tellCopied } from "../../state/clipboard";
 import { zoneEntityId } from "../../state/codex/comments";
@@ -133,7 +134,7 @@ function Caption() {
     <div class="codex-caption">
       <span>
         Showing {count === search.resultsAtMost && "the first "}
-        {count.toLocaleString()} {includeUnverified.value ? "" : "in-game verified "}
+        {formatNumber(count)} {includeUnverified.value ? "" : "in-game verified "}
         {count === 1 ? "match" : "matches"}
         {zone.value && ` in ${zone.value}`}
       </span>
@@ -336,7 +337,7 @@ function Factions() {
       {factions.value.map(({ slug, name, sampleCount }) => (
         <article key={slug} class="codex-card quiet">
           <b>{name}</b>
-          <small>{sampleCount.toLocaleString()} seen</small>
+          <small>{formatNumber(sampleCount)} seen</small>
         </article>
       ))}
     </div>

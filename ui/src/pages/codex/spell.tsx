@@ -1,5 +1,5 @@
 import type { CodexSpellDetail, SpellRank } from "../../bridge/codex";
-import { chatText } from "../../format";
+import { chatText, formatNumber } from "../../format";
 import { select } from "../../state/codex/route";
 import { SpellDetailCard } from "../../widgets/game/spell";
 import { DataTable, Section, type Column } from "../../widgets/views";
@@ -31,7 +31,7 @@ export function SpellPage({ entry }: { entry: CodexSpellDetail }) {
             rows={{
               "Class:": className,
               "Rank:": rankText,
-              "Observed Samples:": (sampleCount ?? 0).toLocaleString(),
+              "Observed Samples:": formatNumber(sampleCount ?? 0),
             }}
           />
           <CopyButton text={macro} told={`Copied macro: ${macro}`}>

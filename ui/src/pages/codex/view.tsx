@@ -2,6 +2,7 @@ import { signal, type Signal } from "@preact/signals";
 import type { RefObject } from "preact";
 import { useEffect, useLayoutEffect, useRef } from "preact/hooks";
 import { flavorInfo } from "../../bridge/flavors";
+import { formatNumber } from "../../format";
 import { loggedIn, userId } from "../../state/account";
 import { isRead as areAddonsRead } from "../../state/addons/installed";
 import { selectedId, serviceFlavor as flavor } from "../../state/clients";
@@ -146,7 +147,7 @@ const CompanionButton = () =>
 
 function SyncButton() {
   const count = sync.pendingCount.value;
-  const counted = (words: string) => (count > 0 ? ` (${count.toLocaleString()}${words})` : "");
+  const counted = (words: string) => (count > 0 ? ` (${formatNumber(count)}${words})` : "");
   const label = loggedIn.value ? `Sync Discoveries${counted("")}` : `Sign in to Sync${counted(" local")}`;
   return (
     <button

@@ -1,5 +1,5 @@
 import type { ComponentChildren } from "preact";
-import { countLabel, formatUnixDateTime } from "../../format";
+import { countLabel, formatNumber, formatUnixDateTime } from "../../format";
 import { loggedIn, openAccountModal } from "../../state/account";
 import { filterText } from "../../state/addons/installed";
 import * as clients from "../../state/clients";
@@ -71,7 +71,7 @@ function syncTitle(): string {
 
 function Spool() {
   const waiting = companion.waiting.value;
-  const queued = waiting.toLocaleString();
+  const queued = formatNumber(waiting);
   const state = loggedIn.value ? (
     <span class="pill ok" title={syncTitle()}>
       Auto-Sync (10m)
@@ -159,7 +159,7 @@ function CodexCollector() {
   const seen = companion.syncStatus.value;
   const tracked = (count = 0, word: string) => (
     <>
-      <b>{count.toLocaleString()}</b> {count === 1 ? word : `${word}s`}
+      <b>{formatNumber(count)}</b> {count === 1 ? word : `${word}s`}
     </>
   );
   const waiting = companion.waiting.value;
@@ -173,7 +173,7 @@ function CodexCollector() {
         Local DB: {tracked(seen?.localItemsTracked, "item")} • {tracked(seen?.localQuestsTracked, "quest")} •{" "}
         {tracked(seen?.localNpcsTracked, "NPC")} tracked
         {waiting > 0 &&
-          ` (${waiting.toLocaleString()} ${clients.list.value.length > 1 ? "of all clients " : ""}queued in local spool)`}
+          ` (${formatNumber(waiting)} ${clients.list.value.length > 1 ? "of all clients " : ""}queued in local spool)`}
       </p>
       <button onClick={() => goTo("codex")}>Open Codex DB</button>
     </Module>

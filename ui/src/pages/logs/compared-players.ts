@@ -1,6 +1,7 @@
 // Two pulls side by side: plain data in, plain data out.
 
 import type { FightDetail, FightSummary } from "../../bridge/records";
+import { formatNumber } from "../../format";
 
 /** What a pull can be held against, the same enemy's first: a boss beside trash tells nothing. */
 export function otherPulls(current: FightSummary, fights: readonly FightSummary[]): FightSummary[] {
@@ -46,4 +47,4 @@ export function comparePlayers(current: FightDetail, other: FightDetail): Compar
 
 /** "+1,204", "-17", "0" */
 export const signed = (value: number): string =>
-  `${Math.round(value) > 0 ? "+" : ""}${Math.round(value).toLocaleString()}`;
+  `${Math.round(value) > 0 ? "+" : ""}${formatNumber(Math.round(value))}`;

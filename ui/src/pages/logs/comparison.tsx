@@ -1,7 +1,7 @@
 import { useSignal } from "@preact/signals";
 import { useEffect, useMemo } from "preact/hooks";
 import type { FightDetail, FightSummary } from "../../bridge/records";
-import { formatDurationMs } from "../../format";
+import { formatDurationMs, formatNumber } from "../../format";
 import { answer } from "../../state/answer";
 import { readFight } from "../../state/logs/report";
 import { classColor } from "../../widgets/game/colors";
@@ -63,7 +63,7 @@ function Compared({ fight, other }: { fight: FightDetail; other: FightDetail }) 
     <Figure
       label={label}
       value={<span class={look(current >= before)}>{signed(current - before)} /s</span>}
-      note={`${Math.round(current).toLocaleString()} vs ${Math.round(before).toLocaleString()}`}
+      note={`${formatNumber(Math.round(current))} vs ${formatNumber(Math.round(before))}`}
     />
   );
   const seconds = Math.round((now.durationMs - then.durationMs) / 1000);

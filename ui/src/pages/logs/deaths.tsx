@@ -1,5 +1,5 @@
 import type { DeathEvent, DeathRecord, FightDetail } from "../../bridge/records";
-import { formatOffsetMs } from "../../format";
+import { formatNumber, formatOffsetMs } from "../../format";
 import { expandedDeath } from "../../state/logs/report";
 import { DataTable, Section } from "../../widgets/views";
 import { PlayerName } from "./parts";
@@ -28,7 +28,7 @@ function Death({ death, index }: { death: DeathRecord; index: number }) {
         <span class="logs-cause">
           <PlayerName name={death.playerName} className={death.playerClass} /> killed by{" "}
           <b>{death.killingAbility}</b> ({death.killingSource}
-          {killingAmount > 0 && ` · ${killingAmount.toLocaleString()} dmg`})
+          {killingAmount > 0 && ` · ${formatNumber(killingAmount)} dmg`})
         </span>
         <span class="logs-more">{isOpen ? "Hide Recap ▲" : "View 12s Recap ▼"}</span>
       </button>
@@ -67,8 +67,8 @@ function Recap({ events }: { events: readonly DeathEvent[] }) {
           cell: ({ isHeal, amount, overkill }) => (
             <span class={isHeal ? "logs-good" : "logs-bad"}>
               {isHeal ? "+" : "-"}
-              {amount.toLocaleString()}
-              {overkill > 0 && ` (${overkill.toLocaleString()} overkill)`}
+              {formatNumber(amount)}
+              {overkill > 0 && ` (${formatNumber(overkill)} overkill)`}
             </span>
           ),
         },

@@ -2,6 +2,7 @@ import { useSignal, type Signal } from "@preact/signals";
 import { useEffect, useMemo } from "preact/hooks";
 import type { EventPage, EventRow, FightDetail, PlayerSummary } from "../../bridge/records";
 import type { SharedReport } from "../../bridge/reports";
+import { formatNumber } from "../../format";
 import { answer } from "../../state/answer";
 import {
   downloadRawLog,
@@ -46,7 +47,7 @@ export function RawEvents({ report, fight }: { report: SharedReport; fight: Figh
   const { rawStartLine: start, rawEndLine: end, name } = fight.summary;
   const range = wanted.isWhole
     ? "(Entire Raid Report)"
-    : `(Lines ${start.toLocaleString()}–${(end || start).toLocaleString()} for ${name})`;
+    : `(Lines ${formatNumber(start)}–${formatNumber(end || start)} for ${name})`;
   return (
     <Section
       title={isLocal.value ? "Raw Combat Log Events Explorer" : "Cloud Raw Combat Log Events Explorer"}
@@ -152,7 +153,7 @@ function Page({ page, showsRaw, turnTo }: PageProps) {
     <>
       <div class="logs-pager">
         <span>
-          Showing {(offset + 1).toLocaleString()}–{end.toLocaleString()} of {totalMatched.toLocaleString()}
+          Showing {formatNumber(offset + 1)}–{formatNumber(end)} of {formatNumber(totalMatched)}
           {isMore && "+"} matching events
         </span>
         <button disabled={offset === 0} onClick={() => turnTo(Math.max(0, offset - eventsOfPage))}>

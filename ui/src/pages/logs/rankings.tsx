@@ -1,6 +1,6 @@
 import { useEffect } from "preact/hooks";
 import type { Ranking, SpeedRuns } from "../../bridge/reports";
-import { countLabel, formatDurationMs } from "../../format";
+import { countLabel, formatDurationMs, formatNumber } from "../../format";
 import { openReport } from "../../state/logs/report";
 import * as ranked from "../../state/logs/rankings";
 import { flavor, openCharacter } from "../../state/logs/route";
@@ -67,7 +67,7 @@ const Fastest = ({ runs: { fastestRuns, fastestBossKills } }: { runs: SpeedRuns 
         columns={[
           { label: "#", cell: ({ rank }) => `#${rank}` },
           { label: "Boss", cell: ({ bossName }) => <b>{bossName}</b> },
-          { label: "DPS", right: true, cell: ({ raidDps }) => Math.round(raidDps).toLocaleString() },
+          { label: "DPS", right: true, cell: ({ raidDps }) => formatNumber(Math.round(raidDps)) },
           { label: "Time", right: true, cell: ({ durationMs }) => formatDurationMs(durationMs) },
         ]}
       />

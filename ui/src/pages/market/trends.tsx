@@ -1,5 +1,6 @@
 import { useEffect } from "preact/hooks";
 import type { MarketSnapshot } from "../../bridge/records";
+import { formatNumber } from "../../format";
 import { selected } from "../../state/clients";
 import { config } from "../../state/config";
 import { openCandles } from "../../state/market/candles";
@@ -15,7 +16,7 @@ import { CopperPrice, Sparkline } from "../../widgets/game/price";
 import { EmptyCard } from "../../widgets/stage";
 import { DataTable, KindPills } from "../../widgets/views";
 
-const counted = (name: string, count: number) => (count > 0 ? `${name} (${count.toLocaleString()})` : name);
+const counted = (name: string, count: number) => (count > 0 ? `${name} (${formatNumber(count)})` : name);
 
 export function Trends({ market }: { market: MarketSnapshot }) {
   useEffect(everything.searchSoon, [everything.question.value]);
@@ -118,8 +119,8 @@ function FoundSummary({ market }: { market: MarketSnapshot }) {
   const found = everything.found.value;
   return (
     <p>
-      Showing <b>{found?.items.length ?? 0}</b> of <b>{(found?.totalMatched ?? 0).toLocaleString()}</b>{" "}
-      matched (<b>{market.totalScannedItems.toLocaleString()}</b> cached items on <b>{market.activeRealm}</b>)
+      Showing <b>{found?.items.length ?? 0}</b> of <b>{formatNumber(found?.totalMatched ?? 0)}</b> matched (
+      <b>{formatNumber(market.totalScannedItems)}</b> cached items on <b>{market.activeRealm}</b>)
     </p>
   );
 }
@@ -228,8 +229,8 @@ function Item({ row: { itemId, name, category, trend } }: { row: MarketRow }) {
         <small>
           {category}
           {!trend && " • Not in recent AH scan"}
-          {typeof trend?.availableQty === "number" &&
-            ` • ${trend.availableQty.toLocaleString()} posted`} • <CodexLink itemId={itemId} />
+          {typeof trend?.availableQty === "number" && ` • ${formatNumber(trend.availableQty)} posted`} •{" "}
+          <CodexLink itemId={itemId} />
         </small>
       }
     />

@@ -1,6 +1,6 @@
 import { flavorInfo } from "../../bridge/flavors";
 import type { CommunityPackSummary } from "../../bridge/records";
-import { countLabel, relativeAge } from "../../format";
+import { countLabel, formatNumber, relativeAge } from "../../format";
 import { selected } from "../../state/clients";
 import * as community from "../../state/packs/community";
 import { openCreate } from "../../state/packs/creating";
@@ -9,7 +9,7 @@ import { DirectoryList, PackTags, UnpublishButton } from "./directory";
 
 function aboutPack({ version, flavor, downloads, updatedAt }: CommunityPackSummary): string {
   const age = updatedAt > 0 ? relativeAge(`ms:${updatedAt * 1000}`) : "";
-  return [`v${version}`, flavorInfo(flavor).shortLabel, `↓ ${downloads.toLocaleString()}`, age]
+  return [`v${version}`, flavorInfo(flavor).shortLabel, `↓ ${formatNumber(downloads)}`, age]
     .filter(Boolean)
     .join(" • ");
 }

@@ -1,4 +1,5 @@
 import { useEffect } from "preact/hooks";
+import { formatNumber } from "../../format";
 import { selected, selectedId } from "../../state/clients";
 import * as connection from "../../state/warcraft-logs/connection";
 import { openClient, view } from "../../state/warcraft-logs/scorecard";
@@ -90,7 +91,7 @@ function ConnectionPill() {
   return (
     <span class="pill ok" title={title}>
       WCL Connected
-      {pointsLeft.value !== null && ` • ${pointsLeft.value.toLocaleString()} pts left`}
+      {pointsLeft.value !== null && ` • ${formatNumber(pointsLeft.value)} pts left`}
     </span>
   );
 }

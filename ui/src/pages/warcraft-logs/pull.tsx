@@ -1,6 +1,6 @@
 import type { ComponentChildren } from "preact";
 import type { WclAbilityBreakdown, WclFightAnalysis } from "../../bridge/records";
-import { formatDurationMs } from "../../format";
+import { formatDurationMs, formatNumber } from "../../format";
 import { openInBrowser } from "../../state/machine";
 import { jumpToMarket } from "../../state/page";
 import { togglePull } from "../../state/warcraft-logs/coach";
@@ -162,7 +162,7 @@ const Abilities = ({ rows, output }: { rows: WclAbilityBreakdown[]; output: stri
     keyOf={({ abilityId }) => abilityId}
     columns={[
       { label: "Ability", cell: ({ name }) => <b>{name}</b> },
-      { label: output, right: true, cell: ({ total }) => total.toLocaleString() },
+      { label: output, right: true, cell: ({ total }) => formatNumber(total) },
       {
         label: "Share (vs #1)",
         right: true,

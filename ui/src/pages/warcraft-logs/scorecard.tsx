@@ -1,6 +1,6 @@
 import { useEffect } from "preact/hooks";
 import type { WclBossRanking, WclCharacterProfile, WclReportRef } from "../../bridge/records";
-import { formatDurationMs } from "../../format";
+import { formatDurationMs, formatNumber } from "../../format";
 import { openInBrowser } from "../../state/machine";
 import { characters } from "../../state/warcraft-logs/characters";
 import { analyzeReport, playerName } from "../../state/warcraft-logs/coach";
@@ -156,7 +156,7 @@ const Averages = ({ bestAvg, medianAvg, allStarsRank, allStarsPercent, bosses }:
       value={
         allStarsRank === null
           ? "—"
-          : `Rank #${allStarsRank.toLocaleString()} (${oneDecimal(allStarsPercent ?? 0)}%)`
+          : `Rank #${formatNumber(allStarsRank)} (${oneDecimal(allStarsPercent ?? 0)}%)`
       }
     />
     <Figure

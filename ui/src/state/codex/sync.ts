@@ -1,5 +1,6 @@
 import { desktopApi } from "../../bridge/desktop";
 import type { CodexSyncStatus } from "../../bridge/records";
+import { formatNumber } from "../../format";
 import { loggedIn, openAccountModal, userId } from "../account";
 import { askAloud } from "../answer";
 import { selected } from "../clients";
@@ -24,7 +25,7 @@ export async function sync(): Promise<void> {
     const count = waiting.value;
     showInfo(
       count > 0
-        ? `Saved ${count.toLocaleString()} Companion discoveries locally on disk — sign in with Battle.net to sync them to Tallowick Codex.`
+        ? `Saved ${formatNumber(count)} Companion discoveries locally on disk — sign in with Battle.net to sync them to Tallowick Codex.`
         : "Sign in with Battle.net to sync Companion discoveries to Tallowick Codex.",
     );
     return openAccountModal(sync);

@@ -9,6 +9,7 @@ import type {
   LevelingPackList,
   WowClient,
 } from "../../bridge/records";
+import { formatNumber } from "../../format";
 import { answer, askAloud } from "../answer";
 import { perClient, selected } from "../clients";
 import { installCompanion } from "../companion";
@@ -176,7 +177,7 @@ export const syncCompanion = () =>
 export const updateGuide = () =>
   during(refreshing, true, async () => {
     const isRead = await askAloud(dataset, () => desktopApi.refreshLevelingGuide(selected.value));
-    const count = dataset.value?.steps.length.toLocaleString();
+    const count = formatNumber(dataset.value?.steps.length ?? 0);
     if (isRead)
       await change((client) => desktopApi.getGuideState(client), `Updated leveling guide (${count} steps).`);
   });

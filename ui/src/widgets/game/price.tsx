@@ -1,6 +1,14 @@
 import { useSignal } from "@preact/signals";
 import type { CooldownProfit } from "../../bridge/records";
-import { coinsOf, countLabel, formatCopper, formatCopperShort, formatDay, signOf } from "../../format";
+import {
+  coinsOf,
+  countLabel,
+  formatCopper,
+  formatCopperShort,
+  formatDay,
+  formatNumber,
+  signOf,
+} from "../../format";
 import { candleChart, narrowChart, trendLine, wideChart, type CandleBar, type PricePoint } from "./chart";
 import "./price.css";
 
@@ -58,7 +66,7 @@ function ReadOut({ candle }: { candle: CandleBar }) {
       ))}
       <span class="candle-samples">
         {countLabel(samples, "sample")}
-        {typeof qty === "number" && ` • ${qty.toLocaleString()} posted`}
+        {typeof qty === "number" && ` • ${formatNumber(qty)} posted`}
       </span>
     </div>
   );
