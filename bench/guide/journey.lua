@@ -60,7 +60,7 @@ local function nextStep()
     return card
 end
 
-local shown, refused, stayed = {}, 0, 0
+local shown, worked, refused, stayed = {}, {}, 0, 0
 for _ = 1, 3 * #player.route do
     local seen = game:seen()
     if seen:find("Route 100% Complete!", 1, true) then break end
@@ -78,7 +78,10 @@ for _ = 1, 3 * #player.route do
         if step.txt:find "flight path" then say("flight", step.locs[1].z, step.locs[1].x, step.locs[1].y) end
         local quests = guide.getStepRequiredQuests(step, player.settings)
         for _, quest in ipairs(isDone and quests or {}) do
-            if step.cat == "objectives" then earn(facts.work, quest) end
+            if step.cat == "objectives" and not worked[quest] then
+                worked[quest] = true
+                earn(facts.work, quest)
+            end
             if step.cat == "turn-in" and not completed[quest] then earn(facts.handIn, quest) end
         end
         local isOpen = not guide.getStepStatus(player.record.guide.progress, step)

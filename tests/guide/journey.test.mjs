@@ -98,6 +98,8 @@ test("nobody is sent on a journey that cannot be made from where they are", () =
           complain(`no flight master at ${townAt(before) ?? before.zone}`);
         else if (!end && before.zone !== "Moonglade") complain("nobody knows that flight");
         else if (townAt(place) === townAt(before)) complain("one is there");
+        const named = flightMasters.find(({ name }) => new RegExp(`(Talk to|;) ${name} `).test(step.text));
+        if (named && named.town !== townAt(before)) complain(`is at ${townAt(before) ?? before.zone}`);
       } else if (/hearthstone:/.test(step.text)) {
         if (!home || townAt(home) !== townAt(here)) complain("home is elsewhere");
       } else if (step.category === "travel" && /Teleport/.test(step.text)) continue;

@@ -143,6 +143,17 @@ test("every step names things that exist, in words that read well", () => {
   );
 });
 
+test("whoever comes in at any level finds a quest to begin with", () => {
+  const entries = steps.filter((step) => step.entry);
+  for (const character of characters)
+    for (let level = 5; level < 60; level++) {
+      const near = entries.filter(
+        (step) => fits(step.audience, character) && Math.abs(step.targetLevel - level) <= 4,
+      );
+      assert.ok(near.length > 0, `${say(character)} at ${level}: ${near.length}`);
+    }
+});
+
 test("people stand where the guide says", () => {
   const complaints = [],
     known = new Map(services.map((one) => [one.id, one]));

@@ -1,6 +1,6 @@
 import { audience, classesOf, pairs } from "./people.mjs";
 import { isSame } from "./world.mjs";
-import { sentence } from "./words.mjs";
+import { keyOf, sentence } from "./words.mjs";
 
 // One of those who follow the guide: where they stand while it is written, and what they know and own by then.
 class Traveller {
@@ -31,6 +31,7 @@ export class Book {
     classesOf[race].map((name) => new Traveller(race, start, i, name)),
   );
   clock = 0; // seconds on the way
+  wilds = null; // the last land with enemies
   hearthUsed = -3600;
 
   // `prefix` gives the beginning of the ids of a leg.
@@ -52,7 +53,7 @@ export class Book {
   // What comes next is one of the deeds for a quest; it has the name of the deed and the quest's number.
   begin(initial, quest) {
     this.quest = quest;
-    this.deed = `${initial}${quest.id}`;
+    this.deed = `${initial}${quest.id}${quest.part ? `-${keyOf(quest.part)}` : ""}`;
   }
 
   // The name of something on the way to that deed.

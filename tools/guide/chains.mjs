@@ -1,10 +1,23 @@
-// What must be done before a quest is offered, as lists of which one quest each is enough. Whoever leaves a quest out is
-// not sent to those behind it.
+// What opens a quest and what closes it, for the program: whoever leaves a quest out is not sent to those behind it.
 import { quests } from "./quests.mjs";
 
-const before = ({ any, all }) => [...(any.length ? [any] : []), ...all.map((id) => [id])];
-
-export const questChains = () =>
+const table = (listOf) =>
   Object.fromEntries(
-    [...quests.values()].map((quest) => [quest.id, before(quest)]).filter(([, lists]) => lists.length),
+    [...quests.values()].map((quest) => [quest.id, listOf(quest)]).filter(([, list]) => list.length),
   );
+
+// What must be done before a quest is offered, as lists of which one quest each is enough.
+const before = ({ any, all }) => [...(any.length ? [any] : []), ...all.map((id) => [id])];
+export const questChains = () => table(before);
+
+// The quests after which nobody offers one any more, done or not. Those that need it first say nothing new.
+export const questClosings = () =>
+  table((quest) => [
+    ...new Set([...quest.next.filter((id) => !needs(quests.get(id), quest.id)), ...quest.excludes]),
+  ]);
+
+const needs = (quest, id, met = new Set()) =>
+  quest !== undefined &&
+  !met.has(quest) &&
+  (met.add(quest),
+  before(quest).some((either) => either.every((one) => one === id || needs(quests.get(one), id, met))));

@@ -2,7 +2,7 @@
 import { exactLevel } from "./experience.mjs";
 import { chainOf, lessons } from "./lessons.mjs";
 import { Crowds } from "./people.mjs";
-import { hasWork, isVague, quests } from "./quests.mjs";
+import { hasWork, isVague, partsOf, quests } from "./quests.mjs";
 import { maps, straight } from "./world.mjs";
 
 export const reach = 3; // levels above the character that a quest may have
@@ -30,6 +30,10 @@ export const workplace = (leg, quest) =>
 export function works(leg, quest) {
   return leg.path !== undefined || (!quest.dungeon && leg.zones.includes(workplace(leg, quest)?.zone));
 }
+
+// The parts of a quest that are still to be done.
+export const openParts = (quest, worked) =>
+  hasWork(quest) ? partsOf(quest).filter(({ part }) => !worked.has(part)) : [];
 
 function isBeside(dungeon, spot) {
   if (spot === null) return true; // inside
@@ -74,7 +78,8 @@ export class Choice {
     if (!quest.from || !leadsTo(leg, quest.from) || !continues(leg, quest)) return false;
     if (leg.chains) return quest.to !== null && quest.min <= level + 0.2;
     if (quest.dungeon) return quest.min <= Math.max(leg.upTo, level + 1) && this.comesUp(quest.dungeon, leg);
-    if (!quest.to || isVague(quest) || (quest.kind && quest.kind !== "Elite")) return false;
+    if (!quest.to || isVague(quest) || quest.needsStanding) return false;
+    if (quest.kind && quest.kind !== "Elite") return false;
     if (leg.avoid && isIn(leg.avoid, quest.from)) return false;
     return (
       quest.min <= leg.upTo && quest.level <= leg.upTo + reach && quest.level >= level - (quest.own ? 10 : 6)
@@ -90,6 +95,12 @@ export class Choice {
     return this.legs.filter((one) => one.index > leg.index && !one.chains).slice(0, count);
   }
 
+  // Whom a quest is for that merely leads to others: those who can do one of them.
+  followers(quest) {
+    const next = quest.next.map((id) => quests.get(id)).filter((one) => one?.best.includes(quest.id));
+    return next.length && quest.own ? next.reduce((bits, one) => bits | one.crowd, 0) : quest.crowd;
+  }
+
   takers(quest, leg, journey, taken) {
     const held = (id) => journey.open.get(id)?.crowd ?? 0;
     const past = (id) =>
@@ -99,11 +110,13 @@ export class Choice {
     let crowd =
       leg.who &
       quest.crowd &
+      this.followers(quest) &
       this.served(quest, leg) &
       ~(journey.done.of(quest.id) | journey.extra.of(quest.id) | held(quest.id));
     if (quest.any.length) crowd &= quest.any.reduce((sum, id) => sum | past(id), 0);
     for (const id of quest.all) crowd &= past(id);
     for (const id of quest.excludes) crowd &= ~(past(id) | held(id));
+    for (const id of quest.next) crowd &= ~(journey.past(id, quest) | held(id));
     // Nobody learns the same thing twice.
     for (const { ends, quests } of chains)
       if (quests.has(quest.id)) for (const id of ends) crowd &= ~journey.done.of(id);
@@ -114,7 +127,7 @@ export class Choice {
   finishes(leg, open, next) {
     if (!open || (open.quest.dungeon && !next.dungeon)) return false;
     if (!continues(leg, open.quest) || !endsIn(leg, open.quest)) return false;
-    return open.worked || !hasWork(open.quest) || works(leg, open.quest);
+    return openParts(open.quest, open.worked).every((part) => works(leg, part));
   }
 
   // Who comes by the places of the quest, in this leg or soon after it.
@@ -122,9 +135,10 @@ export class Choice {
     if (quest.dungeon) return leg.who;
     const coming = [leg, ...this.next(leg, (leg.ahead ?? ahead) - 1)].filter((one) => !one.path);
     const crowd = (fits) => coming.reduce((bits, one) => (fits(one) ? bits | one.who : bits), 0);
-    return (
-      crowd((one) => endsIn(one, quest)) &
-      (quest.at ? crowd((one) => one.zones.includes(quest.at.zone)) : leg.who)
+    const isServed = ({ at }) => (at ? crowd((one) => one.zones.includes(at.zone)) : leg.who);
+    return partsOf(quest).reduce(
+      (bits, part) => bits & isServed(part),
+      crowd((one) => endsIn(one, quest)),
     );
   }
 

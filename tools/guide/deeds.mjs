@@ -4,7 +4,8 @@ import { audience } from "./people.mjs";
 import { hasWork, kills } from "./quests.mjs";
 import { straight, townAt } from "./world.mjs";
 import { toward } from "./ways.mjs";
-import { atTown, list, needsOf, person, pick, sentence, someone, the } from "./words.mjs";
+import { tasksOf } from "./tasks.mjs";
+import { atTown, list, person, pick, sentence, someone, the } from "./words.mjs";
 
 const ids = ({ quests }) =>
   quests.length > 1 ? { questIds: quests.map((quest) => quest.id) } : { questId: quests[0].id };
@@ -87,8 +88,8 @@ export function handIn(book, group, who, { town, moved }) {
 
 export function work(book, group, who, { from }) {
   const { quests, place } = group;
-  const needs = quests.map(needsOf);
-  const isKnown = !book.leg.path && quests.some((quest) => quest.at && quest.rough !== "at");
+  const needs = quests.map(tasksOf);
+  const isKnown = !book.leg.path && quests.some((quest) => quest.at);
   if (!book.leg.path) book.clock += quests.reduce((sum, quest) => sum + 25 * kills(quest), 0);
   const [{ phrase, places }] = needs;
   const isTold = quests.length === 1 && phrase.length < 130;
@@ -105,7 +106,7 @@ export function work(book, group, who, { from }) {
     questObjectives: quests.map((quest, i) => ({
       quest: quest.name,
       questId: quest.id,
-      action: "complete",
+      action: quest.part ? "partial" : "complete",
       requirements: needs[i].lines,
     })),
     ...(isTold ? { showQuestObjectives: false } : {}),

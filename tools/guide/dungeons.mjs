@@ -1,6 +1,7 @@
 // The dungeons, with the quests worth taking inside. `inText` is the name within a sentence, if it differs, and `enter`
 // where the game says that one is then, with the part to go to behind a comma. `where` finishes the sentence "It lies …";
-// `at` is only for planning. `after` names the leg behind which a group of the right level can go.
+// `at` is only for planning. `after` names the leg behind which a group of the right level can go. `opens` is the quest
+// whose reward lets one in.
 const spot = (zone, x, y) => ({ zone, x, y });
 
 export const dungeons = [
@@ -74,8 +75,9 @@ export const dungeons = [
     name: "Gnomeregan",
     after: "Grom'gol",
     levels: "29 to 38",
-    where: "in Dun Morogh; a transporter in Booty Bay takes you there",
-    at: spot("Stranglethorn Vale", 27.6, 77.5),
+    where: "in Dun Morogh; Scooty's transporter in Booty Bay takes you there",
+    at: spot("Stranglethorn Vale", 27.7, 77.4),
+    opens: 2843,
     quests: [2842, 2843, 2841, 2904],
     about: "The Horde's way in is a transporter in Booty Bay. Long and noisy; watch out for alarm bots.",
   },

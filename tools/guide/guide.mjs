@@ -1,6 +1,7 @@
 // The guide's files, made from the tables beside this file and the kept order of the route.
 import { Book } from "./book.mjs";
-import { questChains } from "./chains.mjs";
+import { questChains, questClosings } from "./chains.mjs";
+import { markEntries } from "./entries.mjs";
 import { legs } from "./itinerary.mjs";
 import { crowd } from "./people.mjs";
 import { classPlans } from "./plans.mjs";
@@ -27,6 +28,7 @@ export function makeGuide() {
   const parts = followRoute(legs);
   const book = new Book(prefix);
   for (const part of parts) writeLeg(book, part);
+  markEntries(book);
   const files = {
     "forever_guide.json": {
       id: "forever-session-1",
@@ -36,6 +38,7 @@ export function makeGuide() {
     "forever_guide_30_60.json": half(book, (chapter) => !early(chapter)),
     "forever_class_guides.json": classPlans(),
     "quest_chains.json": questChains(),
+    "quest_closings.json": questClosings(),
   };
   const texts = Object.entries(files).map(([name, content]) => [name, `${textOf(content)}\n`]);
   return { parts, steps: book.steps, files: Object.fromEntries(texts) };
@@ -61,7 +64,9 @@ function textOf(value, indent = "") {
   const isRow = (one) =>
     one !== null &&
     typeof one === "object" &&
-    ("text" in one || "title" in one || "level" in one || "points" in one || Array.isArray(one[0]));
+    (["text", "title", "level", "points"].some((key) => key in one) ||
+      Array.isArray(one[0]) ||
+      typeof one[0] === "number");
   if (value === null || typeof value !== "object" || (indent && isRow(value))) return JSON.stringify(value);
   const inner = `${indent}  `;
   const [open, close] = Array.isArray(value) ? "[]" : "{}";

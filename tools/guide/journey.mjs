@@ -20,7 +20,7 @@ export class Journey {
   where = pairs.map(() => null);
   done = new Crowds(); // quests handed in
   extra = new Crowds(); // the same for those of dungeons, which no other quest may rely on
-  open = new Map(); // quest id -> { quest, crowd, worked }
+  open = new Map(); // quest id -> { quest, crowd, worked }, the last with the parts that are done
   flights = new Crowds(); // flight masters known
 
   // The experience and level of the weakest in the crowd.
@@ -102,8 +102,8 @@ export class Journey {
   note({ quest, kind, crowd }) {
     const open = this.open.get(quest.id);
     if (kind === "accept")
-      this.open.set(quest.id, { quest, crowd: crowd | (open?.crowd ?? 0), worked: false });
-    if (kind === "work") open.worked = true;
+      this.open.set(quest.id, { quest, crowd: crowd | (open?.crowd ?? 0), worked: new Set() });
+    if (kind === "work") open.worked.add(quest.part);
     if (kind !== "hand in") return;
     (quest.dungeon ? this.extra : this.done).add(quest.id, crowd);
     open.crowd &= ~crowd;

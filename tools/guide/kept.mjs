@@ -1,7 +1,7 @@
 // What a new plan leaves as it is: the route in its file, but for the quests and legs that somebody wants to have planned
 // anew.
 import { quests } from "./quests.mjs";
-import { crowdOfLine, readRoute } from "./route.mjs";
+import { crowdOfLine, deedOf, readRoute } from "./route.mjs";
 
 export class Kept {
   // `wanted` holds numbers of quests and names of legs; without any, everything is planned anew.
@@ -63,8 +63,10 @@ export class Kept {
 }
 
 const keyOf = (deed, what, crowd) => `${deed} ${what} ${crowd}`;
-const keyOfVisit = ({ dungeon, kind, quest, crowd }) =>
-  dungeon ? keyOf("dungeon", dungeon.leg.name) : keyOf(kind, quest.id, crowd);
+const keyOfVisit = (visit) =>
+  visit.dungeon
+    ? keyOf("dungeon", visit.dungeon.leg.name)
+    : keyOf(deedOf(visit), visit.quest.id, visit.crowd);
 const keyOfLine = (leg, line) =>
   line.deed === "dungeon"
     ? keyOf("dungeon", line.name)

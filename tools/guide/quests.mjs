@@ -1,6 +1,7 @@
 import { dungeons } from "./dungeons.mjs";
 import { killExperience } from "./experience.mjs";
 import { besides, phrases } from "./hints.mjs";
+import { asksFor, killsFor, needsOfQuest, sitesOf } from "./needs.mjs";
 import { classesOf, crowd } from "./people.mjs";
 import { readTable } from "./tables.mjs";
 import { place } from "./world.mjs";
@@ -18,8 +19,12 @@ function read(row) {
   const classes = list(row.classes);
   const fits = ({ race }) =>
     (!races || races.includes(race)) && (!classes || classes.some((name) => classesOf[race].includes(name)));
+  const id = +row.id;
+  const to = place(row.ez, row.ex, row.ey);
+  const needs = needsOfQuest(id, to);
+  const sites = sitesOf(needs);
   return {
-    id: +row.id,
+    id,
     name: row.name.replace(/\.+$/, ""),
     level: +row.level,
     min: +row.min,
@@ -30,17 +35,20 @@ function read(row) {
     classes,
     crowd: crowd(fits),
     own: classes !== null && classes.length < 6, // for few classes; a quest that only one class lacks is for everyone
-    dungeon: dungeonOf.get(+row.id) ?? null,
+    dungeon: dungeonOf.get(id) ?? null,
     giver: row.giver,
     ender: row.ender,
-    needs: row.needs,
     from: place(row.gz, row.gx, row.gy),
-    to: place(row.ez, row.ex, row.ey),
-    at: place(row.oz, row.ox, row.oy),
-    rough: row.rough, // which place is known well enough to plan, but not to show: "from", "to" or "at"
+    to,
+    rough: row.rough, // which place is known well enough to plan, but not to show: "from" or "to"
+    needs,
+    sites,
+    at: sites[0]?.place ?? null, // where the work is, or the first part of it
+    needsStanding: asksFor(id, "reputation"),
     any: ids("any", row.after),
     all: ids("all", row.after),
-    best: ids("best", row.after),
+    best: [], // what only comes before it: see below
+    next: (list(row.next) ?? []).map(Number), // once one of these is taken, nobody offers the quest any more
     excludes: (list(row.excludes) ?? []).map(Number),
   };
 }
@@ -51,42 +59,50 @@ export const quests = new Map(
     .map((quest) => [quest.id, quest]),
 );
 
-// Quests without a place that are done where another one is.
-for (const [id, other] of Object.entries(besides)) quests.get(+id).at = quests.get(other).at;
+// What merely leads to a quest comes before it or never.
+for (const quest of quests.values())
+  for (const later of quest.next.map((id) => quests.get(id)).filter(Boolean))
+    if (![...later.any, ...later.all].includes(quest.id)) later.best.push(quest.id);
 
-const deeds = /^(get|slay|\d|head of|use|find|destroy|free|heal|tame|kill|explore|escort|sit|place|defeat)/;
+// Quests without a place that are done where another one is.
+for (const [id, other] of Object.entries(besides)) {
+  const { at, sites } = quests.get(other);
+  Object.assign(quests.get(+id), { at, sites: sites.slice(0, 1) });
+}
 
 // Whether something has to be done between taking the quest and handing it in.
-export function hasWork(quest) {
-  if (quest.id in phrases) return phrases[quest.id] !== "";
-  if (quest.needs === `find ${quest.ender}`) return false;
-  if (quest.at) return true;
-  // What an older quest gives one to carry is named like something to find, but without a number or a place.
-  const isDelivery = !quest.isNew && quest.giver !== quest.ender && !/\d|\(from/.test(quest.needs);
-  return !isDelivery && deeds.test(quest.needs);
+export const hasWork = ({ id, needs }) => (id in phrases ? phrases[id] !== "" : needs.length > 0);
+
+// A quest with needs in several lands has a part for each of them.
+export function partsOf(quest) {
+  if (quest.sites.length < 2) return [quest];
+  return quest.sites.map((site) => ({
+    ...quest,
+    needs: site.needs,
+    at: site.place,
+    sites: [site],
+    part: site.place.zone,
+  }));
 }
 
 // Whose work begins the moment the quest is taken: somebody walks off, or time runs.
 const walkers = [836, 2767, 1560, 5821, 5943, 6523, 6544, 6641, 665, 1173, 3525];
 export const isEscort = ({ id, needs }) =>
-  walkers.includes(id) || /^escort|^bring .* out alive$/.test(phrases[id] ?? needs);
+  walkers.includes(id) ||
+  (id in phrases
+    ? /^bring .* out alive$/.test(phrases[id])
+    : needs.some(({ deed, what }) => deed === "escort" || what.startsWith("escort ")));
 export const runsOut = ({ id }) => id === 812;
 
 // Work that nobody can say the place of: a place in brackets is all that is known.
 export const isVague = (quest) =>
-  hasWork(quest) && !quest.at && !phrases[quest.id] && !/\((?!from )/.test(quest.needs);
+  hasWork(quest) && !quest.at && !phrases[quest.id] && !quest.needs.some(({ where }) => where);
 
 // About how many enemies fall for it: those that are asked for, more where something has to drop, and the ones in the
 // way, of which there are ever more as the lands grow wilder.
 export function kills(quest) {
   if (!hasWork(quest)) return 0;
-  let sum = 0;
-  for (const need of quest.needs.split("; ")) {
-    const count = +(/^(?:get |slay |)(\d+) /.exec(need)?.[1] ?? 1);
-    if (/^slay/.test(need)) sum += count;
-    else if (/^(get|\d|head of)/.test(need)) sum += count > 1 ? count * 1.2 : 4;
-    else sum += 3;
-  }
+  const sum = quest.needs.reduce((all, need) => all + killsFor(need), 0);
   return Math.min(45, sum) * (1 + quest.level / 60);
 }
 

@@ -4,7 +4,7 @@ import { writeFileSync } from "node:fs";
 
 import { Journey } from "./journey.mjs";
 import { nameCrowd, readCrowd } from "./people.mjs";
-import { quests } from "./quests.mjs";
+import { partsOf, quests } from "./quests.mjs";
 import { readTable } from "./tables.mjs";
 import { beginOf, measure, visitOf } from "./tour.mjs";
 import { tooEarly } from "./trim.mjs";
@@ -28,7 +28,15 @@ function toLines(leg, { dungeon, quest, kind, crowd }) {
       [leg.name, "dungeon", "", dungeon.leg.name, ""],
       ...dungeon.visits.flatMap((visit) => toLines(dungeon.leg, visit)),
     ];
-  return [[leg.name, kind, quest.id, quest.name, isWhole(leg, quest, crowd) ? "" : nameCrowd(crowd)]];
+  const who = isWhole(leg, quest, crowd) ? "" : nameCrowd(crowd);
+  return [[leg.name, deedOf({ quest, kind }), quest.id, quest.name, who]];
+}
+
+// A part of a quest's work is named by its land: "work: Tanaris".
+export const deedOf = ({ quest, kind }) => (quest.part ? `${kind}: ${quest.part}` : kind);
+function readDeed(quest, deed) {
+  const [kind, zone] = deed.split(": ");
+  return { kind, quest: partsOf(quest).find(({ part }) => zone && part === zone) ?? quest };
 }
 
 // The crowd of a kept visit.
@@ -59,10 +67,11 @@ export function followRoute(legs) {
 function followLeg(leg, lines, journey) {
   const visits = lines.map((line) => {
     if (line.deed === "dungeon") return null;
-    const quest = quests.get(+line.quest);
-    if (!quest)
+    const known = quests.get(+line.quest);
+    if (!known)
       throw new Error(`route.tsv, ${leg.name}: no table has the quest ${line.quest} (${line.name})`);
-    return visitOf(leg, quest, line.deed, crowdOfLine(leg, line));
+    const { kind, quest } = readDeed(known, line.deed);
+    return visitOf(leg, quest, kind, crowdOfLine(leg, line));
   });
   const own = visits.filter(Boolean);
   const level = journey.level(leg.who);

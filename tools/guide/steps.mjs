@@ -3,7 +3,8 @@ import { lead } from "./company.mjs";
 import { accept, handIn, work } from "./deeds.mjs";
 import { markRounds } from "./rounds.mjs";
 import { useTown } from "./towns.mjs";
-import { isSame, straight, townAt } from "./world.mjs";
+import { inText } from "./words.mjs";
+import { cities, isSame, straight, townAt } from "./world.mjs";
 
 const write = { accept, "hand in": handIn, work };
 const initials = { accept: "a", work: "o", "hand in": "t" };
@@ -44,11 +45,18 @@ function writeGroup(book, group) {
     book.add(
       book.onWay(`reach-${group.grind}`),
       "note",
-      `Keep fighting around here until you reach level ${group.grind}; the next quest needs it.`,
+      `Keep fighting ${aroundHere(book, group.place)} until you reach level ${group.grind}; the next quest needs it.`,
       { ...who, players: weak },
     );
   write[group.kind](book, group, who, way);
+  if (group.kind === "work" && !cities.includes(group.place.zone)) book.wilds = group.place.zone;
   if (!who.path) useTown(book, townAt(group.place), who);
+}
+
+// Nobody finds enemies in a town.
+function aroundHere(book, place) {
+  if (cities.includes(place.zone)) return `in ${inText(book.wilds)}`;
+  return townAt(place) ? `outside ${townAt(place)}` : "around here";
 }
 
 // A dungeon stands aside of the way: go in with friends, and bring home what is asked for nearby.

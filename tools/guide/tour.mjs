@@ -1,6 +1,6 @@
 // The visits that a leg's quests ask for, in the order of the shortest way.
 import { arrange } from "./arrange.mjs";
-import { continues, endsIn, reach, workplace, works } from "./choice.mjs";
+import { continues, endsIn, openParts, reach, workplace, works } from "./choice.mjs";
 import { levelStart, questExperience } from "./experience.mjs";
 import { counts } from "./journey.mjs";
 import { loadOf, logOf } from "./log.mjs";
@@ -25,9 +25,9 @@ export function visitsOf(leg, journey, choice, dropped) {
     return visit;
   };
   const finish = (quest, crowd, previous, worked) => {
-    if (hasWork(quest) && !worked) {
-      if (!works(leg, quest)) return;
-      previous = add(quest, "work", crowd, previous);
+    for (const part of openParts(quest, worked)) {
+      if (!works(leg, part)) return;
+      previous = add(part, "work", crowd, previous);
     }
     if (!endsIn(leg, quest) || choice.isLeftToOthers(quest, leg)) return;
     ends.set(quest.id, [...endsOf(quest.id), add(quest, "hand in", crowd, previous)]);
@@ -39,7 +39,7 @@ export function visitsOf(leg, journey, choice, dropped) {
   const begins = [...chosen].map(([id, crowd]) => {
     const quest = inside(leg, quests.get(id));
     const take = add(quest, "accept", crowd);
-    finish(quest, crowd, take, false);
+    finish(quest, crowd, take, new Set());
     return take;
   });
 
@@ -50,14 +50,24 @@ export function visitsOf(leg, journey, choice, dropped) {
     if (crowd & ~quest.all.reduce((sum, id) => sum & past(id), any)) waiting.push(quest.id);
     for (const id of [...quest.any, ...quest.all, ...quest.best])
       for (const end of endsOf(id)) order.push([end, take]);
+    const before = begins.filter((one) => quest.best.includes(one.quest.id));
+    for (const one of before) order.push([one, take]);
   }
+  const isInside = ({ place }) => leg.path && isSame(place, leg.at);
+  for (const key of endsOf(leg.opens)) for (const visit of visits.filter(isInside)) order.push([key, visit]);
   return { visits, order, waiting };
 }
 
 // In a dungeon, what has no place on a map is behind its gate.
 const inside = (leg, quest) =>
   leg.path
-    ? { ...quest, from: quest.from ?? leg.at, to: quest.to ?? leg.at, at: quest.needs ? leg.at : null }
+    ? {
+        ...quest,
+        from: quest.from ?? leg.at,
+        to: quest.to ?? leg.at,
+        at: hasWork(quest) ? leg.at : null,
+        sites: [],
+      }
     : quest;
 
 // What a crowd does for a quest during a leg, and where.

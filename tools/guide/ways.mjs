@@ -51,7 +51,7 @@ export function travel(book, to, who, whereIs, stop = () => {}) {
   const ways = new Map(); // those who go the same way
   for (const player of who.players) {
     const parts = partsOf(player, whereIs(player), to, who.level);
-    const key = parts.map((part) => part.key).join("; ");
+    const key = parts.map((part) => `${part.key} ${part.start}`).join("; ");
     ways.set(key, { parts, players: [...(ways.get(key)?.players ?? []), player] });
   }
   const all = [...ways.values()];

@@ -1,0 +1,131 @@
+// Tells what a quest asks for: as lines for the card, and as one phrase for its sentence.
+import { phrases as told } from "./hints.mjs";
+import { isRare } from "./needs.mjs";
+import { article, inText, isKind, isPerson, list, plural, sentence, the } from "./words.mjs";
+
+const counted = (count, name) =>
+  count > 1 ? `${/^\d/.test(name) ? "" : `${count} `}${plural(name)}` : the(name);
+
+const crafts = {
+  Alchemy: "an alchemist",
+  Blacksmithing: "a blacksmith",
+  Cooking: "a cook",
+  Engineering: "an engineer",
+  Leatherworking: "a leatherworker",
+  Mining: "a miner",
+  Tailoring: "a tailor",
+};
+
+// For each deed, how one says it, as { verb, text, from }: "collect" "10 Cactus Apples" "from Cacti".
+const say = {
+  kill: ({ count, what }) => ({ verb: "kill", text: prey(count, what) }),
+  get: (need) => (need.sources.length ? loot(need) : pickUp(need)),
+  made: ({ what }) => ({ verb: "make", text: the(what) }),
+  buy: ({ count, what, sources: [vendor] }) => ({
+    verb: "buy",
+    text: counted(count, what),
+    from: ` from ${vendor.name}`,
+  }),
+  craft: ({ count, what, sources: [{ name: craft }] }) => ({
+    verb: "get",
+    text: counted(count, what),
+    from: ` from ${crafts[craft] ?? `somebody who knows ${craft}`} or the auction house`,
+  }),
+  escort: ({ what }) => ({ verb: "", text: `bring ${what} out alive` }),
+  explore: ({ what }) => ({ verb: "go to", text: the(what) }),
+  talk: ({ count, what }) => ({ verb: "talk to", text: count > 1 ? counted(count, what) : what }),
+  tame: ({ what }) => ({ verb: "", text: `tame ${article(what)} with the rod you got` }),
+  do: ({ what }) => ({ verb: "", text: what }),
+};
+const sayDeed = ({ deed, count, what }) => ({ verb: deed, text: count ? counted(count, what) : what });
+
+function prey(count, name) {
+  if (!isKind(name)) return count > 1 ? counted(count, name) : name;
+  return count ? counted(count, name) : plural(name);
+}
+
+function pickUp({ count, what }) {
+  const part = /^(head|pelt|eggs) of /.test(what);
+  return { verb: count > 1 ? "collect" : "get", text: part ? `the ${what}` : counted(count, what) };
+}
+
+function loot(need) {
+  const { count, what } = need;
+  const [{ name: source }] = need.sources;
+  const many = count > 1;
+  const text = counted(count, what);
+  const [, anywhere] = /^world drop.*: (.+)$/.exec(source) ?? [];
+  if (anywhere) return { verb: many ? "collect" : "get", text, from: ` from ${anywhere}`, rare: true };
+  const [, craft] = / \((.+)\)$/.exec(source) ?? [];
+  if (craft) return { verb: "get", text, from: ` with ${craft} or from the auction house` };
+  if (plural(source.toLowerCase()) === plural(what.toLowerCase()))
+    return { verb: many ? "gather" : "pick up", text };
+  if (!many && what.includes(source)) return { verb: "get", text };
+  return { verb: many ? "collect" : "get", text, from: ` from ${sourcesOf(need)}`, rare: isRare(need) };
+}
+
+// Two kinds of enemies at most: who has found the first two finds the others.
+function sourcesOf({ count, what, sources }) {
+  const many = count > 1;
+  const isNamed = (name) => !many && /'s? /.test(what) && name.includes(what.split("'")[0].split(" ").at(-1));
+  const [first, second] = sources.map(({ name }) => {
+    if (isKind(name) && !isNamed(name)) return many ? plural(name) : article(name);
+    if (isPerson(name)) return many && !isNamed(name) ? plural(name) : name;
+    return many ? plural(name) : the(name);
+  });
+  const isPair = sources.length > 1 && sources[0].isKind && sources[1].isKind && !isNamed(sources[0].name);
+  return isPair ? `${first}${many ? " and " : " or "}${second}` : first;
+}
+
+function taskOf(need, quest) {
+  const isAway = need.place && quest.at && need.place.zone !== quest.at.zone && !quest.part;
+  const found = need.also.some(({ zone }) => zone === quest.at?.zone);
+  const where = isAway && !found ? `in ${inText(need.place.zone)}` : need.where;
+  return { ...(say[need.deed] ?? sayDeed)(need), where };
+}
+
+export function tasksOf(quest) {
+  if (told[quest.id] && !quest.part)
+    return { lines: [sentence(told[quest.id])], phrase: told[quest.id], told: true, places: [], rare: false };
+  // Three things to use, each with the number 3: that is how many there are together.
+  const isEach =
+    quest.needs.length > 1 &&
+    quest.needs.every(({ deed, count }) => deed === "use" && count === quest.needs.length);
+  const tasks = quest.needs.map((need) => taskOf(isEach ? { ...need, count: 1 } : need, quest));
+  const lines = tasks.map(({ verb, text, from = "", where }) =>
+    sentence(`${verb ? `${verb} ` : ""}${text}${from}${where ? ` (${where})` : ""}`),
+  );
+  const places = [...new Set(tasks.map(({ where }) => where).filter((where) => /^[A-Z]/.test(where)))];
+  const vague =
+    !quest.at && tasks.map(({ where }) => where).find((where) => where && !places.includes(where));
+  return {
+    lines: [...new Set(lines)],
+    phrase: phraseOf(tasks) + (vague ? ` (${vague})` : ""),
+    told: tasks.some(({ verb }) => !verb),
+    places,
+    rare: tasks.some(({ rare }) => rare),
+  };
+}
+
+// Neighbours with the same verb share it.
+function phraseOf(tasks) {
+  const phrases = [];
+  for (const task of tasks) {
+    const last = phrases.at(-1);
+    if (last && last.verb === task.verb && task.verb) last.things.push(task);
+    else phrases.push({ verb: task.verb, things: [task] });
+  }
+  return list(phrases.map(({ verb, things }) => `${verb ? `${verb} ` : ""}${listOf(things)}`));
+}
+
+// Who has several of the things is named once.
+function listOf(things) {
+  const texts = [];
+  for (let i = 0; i < things.length; i++) {
+    const { from = "" } = things[i];
+    const some = [things[i].text];
+    while (from && things[i + 1]?.from === from) some.push(things[++i].text);
+    texts.push(list(some) + from);
+  }
+  return texts.length > 1 && texts.some((text) => / and /.test(text)) ? texts.join(", and ") : list(texts);
+}
