@@ -195,8 +195,10 @@ std::uint64_t newest_time(const FileSyncCursor& cursor) {
     return newest;
 }
 
-bool is_copy(const LuaTable& codex, const FileSyncCursor& cursor) {
+std::uint64_t common_time(const LuaTable& codex, const FileSyncCursor& cursor, bool hasMoved) {
     std::size_t same = 0, known = 0, held = 0;
+    std::uint64_t last = 1;
+    std::vector<std::uint64_t> changes;
     for (const auto& kind : kinds) {
         const auto& times = cursor.*kind.times;
         const auto& entries = codex.table(kind.name);
@@ -205,10 +207,24 @@ bool is_copy(const LuaTable& codex, const FileSyncCursor& cursor) {
         for (const auto& entry : entries) {
             const auto found = times.find(entry.key());
             const auto time = change_time(entry.table());
-            if (found != times.end() && time > 1 && time == found->second) ++same;
+            if (found == times.end() || time <= 1) continue;
+            if (time == found->second) {
+                ++same;
+                last = std::max(last, time);
+            } else {
+                changes.push_back(std::max(time, found->second));
+            }
         }
     }
-    return same > 0 && 10 * same >= std::min(known, held);
+    const auto origin = codex.text("origin");
+    if (!origin.empty() && !cursor.origin.empty()) return origin == cursor.origin ? last : 0;
+
+    // Older companions do not say where their recordings are from. A tenth of a copy's were written in the
+    // very same seconds. Those of two accounts that play side by side are, too; but only copies are the same
+    // up to the last of them.
+    const auto earlier = std::ranges::count_if(changes, [&](std::uint64_t time) { return time < last; });
+    const bool isCopy = same > 0 && 10 * same >= std::min(known, held);
+    return isCopy && (hasMoved || 10 * static_cast<std::size_t>(earlier) <= same) ? last : 0;
 }
 
 }  // namespace tallowick

@@ -28,8 +28,8 @@ void collect_codex_records(const LuaTable& codex, FileSyncCursor& cursor, CodexR
 // The time up to which the file was known. One that is still to come is from a clock that was wrong.
 std::uint64_t newest_time(const FileSyncCursor& cursor);
 
-// Tells whether the file is a copy of the cursor's, older or newer: a tenth of the records were written in
-// the very same seconds, which other players' are not.
-bool is_copy(const LuaTable& codex, const FileSyncCursor& cursor);
+// The time up to which a file holds the same as what the cursor has read; 0 when neither is a copy of the
+// other. A file `hasMoved` when the cursor's own is gone.
+std::uint64_t common_time(const LuaTable& codex, const FileSyncCursor& cursor, bool hasMoved);
 
 }  // namespace tallowick

@@ -59,30 +59,36 @@ private:
         digest_.update("\n");
 
         const auto isSame = [&](const FileSyncCursor& cursor) { return cursor.lastFileSha256 == fileDigest; };
-        take_over(name, [&](const auto& file) { return isSame(file.second); });
+        take_over(name, [&](const auto& file) {
+            return isSame(file.second) ? Closeness(1, newest_time(file.second)) : Closeness();
+        });
         const auto known = ledger_.files.find(name);
         const bool isUnchanged = known != ledger_.files.end() && isSame(known->second);
-        if (isUnchanged && !known->second.cachedFlavor.empty()) flavor_ = known->second.cachedFlavor;
+        if (isUnchanged && !known->second.cachedFlavor.empty())
+            flavor_ = normalize_codex_flavor(client_.flavor, known->second.cachedFlavor);
         if (!isUnchanged && !collect(std::move(*bytes), name, fileDigest)) return;
         count(ledger_.files[name]);
     }
 
-    // The player moves the game's folder, and copies settings from one account to another. A file at a new
-    // place goes on from the cursor that knows it; of several the one that has seen most.
-    template <class IsKnown>
-    void take_over(const std::string& name, const IsKnown& is_known) {
-        if (ledger_.files.contains(name)) return;
+    // How well a cursor fits a file: nothing when it has not read what the file holds.
+    using Closeness = std::pair<std::uint64_t, std::uint64_t>;
+
+    // The player moves the game's folder, and copies settings from one account or game to another. Unless a
+    // file's own cursor fits, it goes on from the one that fits best.
+    template <class Measure>
+    void take_over(const std::string& name, const Measure& closeness_of) {
+        const auto own = ledger_.files.find(name);
+        if (own != ledger_.files.end() && closeness_of(*own) != Closeness()) return;
         auto known = ledger_.files.end();
+        Closeness best;
         for (auto file = ledger_.files.begin(); file != ledger_.files.end(); ++file) {
-            if (!is_known(*file)) continue;
-            const bool isBest =
-                known == ledger_.files.end() || newest_time(known->second) < newest_time(file->second);
-            if (isBest) known = file;
+            const auto closeness = closeness_of(*file);
+            if (closeness > best) best = closeness, known = file;
         }
         if (known == ledger_.files.end()) return;
         auto cursor = is_there(known->first) ? known->second : std::move(known->second);
         if (!is_there(known->first)) ledger_.files.erase(known);
-        ledger_.files.emplace(name, std::move(cursor));
+        ledger_.files.insert_or_assign(name, std::move(cursor));
         hasMoved_ = true;
     }
 
@@ -93,21 +99,25 @@ private:
 
     // False when the file holds nothing of the companion's.
     bool collect(std::string bytes, const std::string& name, const std::string& fileDigest) {
-        const auto database = parse_recordings(std::move(bytes), {"codex", "characters"});
+        const auto database = parse_recordings(std::move(bytes), {"codex", "characters", "flavor"});
         if (!database || (*database)->empty()) return false;
         const auto& codex = (*database)->table("codex");
         const auto flavor = trim(codex.text("flavor"));
         if (!flavor.empty()) flavor_ = normalize_codex_flavor(client_.flavor, flavor);
         if (!realm_) realm_ = lua_trimmed_string(codex.text("realm"));
 
-        // The player may have played since the move.
-        take_over(
-            name, [&](const auto& file) { return !is_there(file.first) && is_copy(codex, file.second); });
+        // The player may have played since: on both sides, so that the cursor that has gone on least fits
+        // best.
+        take_over(name, [&](const auto& file) {
+            const auto common = common_time(codex, file.second, !is_there(file.first));
+            return common ? Closeness(common, ~newest_time(file.second)) : Closeness();
+        });
         auto& cursor = ledger_.files[name];
+        cursor.origin = codex.text("origin");
         cursor.lastFileSha256 = fileDigest;
         cursor.cachedFlavor = flavor_;
         digests_.push_back(fileDigest);
-        collect_armory_characters((*database)->table("characters"), realm_, cursor, characters_);
+        collect_armory_characters(**database, realm_, cursor, characters_);
         const auto ledger = codex.text("ledger");
         CodexRecords sentElsewhere;
         collect_codex_records(

@@ -24,6 +24,7 @@ using KnownPlaces = Known<std::set<std::string, std::less<>>>;
 // of the file as it is: they go back when an old copy takes its place.
 struct FileSyncCursor {
     std::string lastFileSha256;
+    std::string origin;  // as the companion names its recordings
     std::string cachedFlavor;
     std::uint64_t cachedLocalItems = 0;
     std::uint64_t cachedLocalQuests = 0;
@@ -57,6 +58,7 @@ struct FileSyncCursor {
 
 constexpr auto describe(Type<FileSyncCursor>) {
     return record(field<&FileSyncCursor::lastFileSha256>(or_default),
+        field<&FileSyncCursor::origin>(whenFilled),
         field<&FileSyncCursor::cachedFlavor>(or_default),
         field<&FileSyncCursor::cachedLocalItems>(or_default),
         field<&FileSyncCursor::cachedLocalQuests>(or_default),

@@ -203,11 +203,12 @@ struct Recorded {
     };
     std::map<int, Creature> creatures;
     std::map<int, std::int64_t> items;  // when each was seen: that never changes
-    std::string ledger;
+    std::string ledger, origin;
 
     std::string text() const {
         std::ostringstream text;
-        text << "TallowickCompanionDB = { codex = { ledger = \"" << ledger << "\", items = {";
+        text << "TallowickCompanionDB = { codex = { ledger = \"" << ledger << "\", origin = \"" << origin
+             << "\", items = {";
         for (const auto& [id, time] : items)
             text << "[\"" << id << "\"] = { name = \"Item\", ts = " << time << " },";
         text << "}, npcs = {";
@@ -318,6 +319,58 @@ TEST_F(CodexSync, CountsAMonthOnceThroughRestoredBackupsMovedFoldersAResetAndASe
         ASSERT_EQ(accepted.kills, kills) << seed << story;
         ASSERT_EQ(accepted.drops, drops) << seed << story;
     }
+}
+
+// Players copy the settings of one account over another's, and take them along into a new game. They play
+// there before the program has read the copy. Older companions do not say where their recordings are from.
+TEST_F(CodexSync, CountsCopiedSettingsOnceInEveryAccountAndGame) {
+    auto other = client;
+    other.id = other.path = folder.path() / "_forever_";
+    other.flavor = Flavor::forever;
+    for (const std::string origin : {"", "a"}) {
+        accepted = {};
+        std::int64_t time = 1'790'000'000 + static_cast<int>(origin.size()) * 1'000'000, kills = 0;
+        const auto play = [&](const WowClient& game, const std::string& account, Recorded& file) {
+            for (int met = 0; met != 3; ++met) file.items.try_emplace(1 + time % 977, time += 60);
+            auto& boar = file.creatures[3098];
+            boar.time = time += 60;
+            boar.kills += 2, kills += 2;
+            client = game;
+            write_file(saved(account), file.text());
+        };
+        const auto era = client;
+        const auto syncAll = [&] {
+            for (const auto& game : {era, other}) client = game, sync();
+            client = era;
+            EXPECT_EQ(accepted.kills["Wolf 3098"], kills) << origin;
+        };
+
+        Recorded one, two;
+        one.origin = origin, two.origin = origin + origin;
+        for (int evening = 0; evening != 3; ++evening) play(era, "ONE", one), play(era, "TWO", two);
+        syncAll();
+        auto three = one, four = one;
+        two = one;
+        play(era, "THREE", three);
+        play(other, "ONE", four);
+        play(era, "TWO", two);
+        syncAll();
+        play(era, "ONE", one), play(era, "TWO", two), play(era, "THREE", three), play(other, "ONE", four);
+        syncAll();
+        for (const auto* game : {"_classic_era_", "_forever_"}) fs::remove_all(folder.path() / game / "WTF");
+    }
+}
+
+TEST_F(CodexSync, SendsNoCharactersThatCameWithTheSettingsOfAnotherGame) {
+    const auto character = [](const std::string& name, const std::string& game) {
+        return "[\"Realm - " + name + "\"] = { armory = { name = \"" + name + "\", flavor = \"" + game +
+               "\" } }, ";
+    };
+    write_file(saved(),
+        "TallowickCompanionDB = { flavor = \"forever\", characters = { " + character("Old", "classic_era") +
+            character("New", "forever") + character("Older", "") + "} }\n");
+    sync();
+    EXPECT_EQ(accepted.characters, (std::set<std::string>{"New", "Older"}));
 }
 
 TEST_F(CodexSync, KeepsBothFilesOrNeitherWhenTheDiskIsFull) {

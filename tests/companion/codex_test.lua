@@ -36,6 +36,23 @@ test("a creature is recorded with its traits and place on every client", functio
     end
 end)
 
+test("settings from another game bring none of its records, and its characters are told apart", function()
+    local era = play(11509)
+    era:fire("PLAYER_TARGET_CHANGED")
+    era:advance(5)
+    local origin = codex(era).origin
+    same(origin, codex(era:login()).origin)
+
+    local forever = Game.new()
+    forever.savedVariables.TallowickCompanion = era.savedVariables.TallowickCompanion
+    forever:login(16001):advance(5)
+    local saved = forever:logout().TallowickCompanionDB
+    same({}, saved.codex.npcs)
+    same(false, saved.codex.origin == origin)
+    same({ "classic_era", "forever", "forever" }, { saved.characters["Everlook - Thrall"].armory.flavor,
+        saved.characters["PvP - Thrall Storm"].armory.flavor, saved.flavor })
+end)
+
 test("spawn cells count sightings, and 64 of them are enough", function()
     local game = play(20506)
     local function see(x, y)

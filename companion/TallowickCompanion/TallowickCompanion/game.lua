@@ -48,17 +48,28 @@ end
 
 function core.getClientTocVersion() return numberOr(select(4, ask(GetBuildInfo)), 0) end
 
+-- The game that an interface version belongs to, as the desktop names it.
+function core.gameOfVersion(version)
+    if version >= 100000 then return "retail" end
+    if version >= 30000 then return "classic" end
+    if version >= 20000 then return "classic_anniversary" end
+    return version >= 16000 and "forever" or "classic_era"
+end
+
 -- Asked with every position and sighting: a realm's name is read once.
 local knownRealm, isForeverRealm
 
 function core.isForeverClient()
-    local version = core.getClientTocVersion()
-    if version >= 16000 and version <= 19999 then return true end
+    if core.gameOfVersion(core.getClientTocVersion()) == "forever" then return true end
     local realm = textOr(ask(GetRealmName), "")
     if realm ~= knownRealm then
         knownRealm, isForeverRealm = realm, realm:lower():find("forever", 1, true) ~= nil
     end
     return isForeverRealm
+end
+
+function core.getFlavor()
+    return core.isForeverClient() and "forever" or core.gameOfVersion(core.getClientTocVersion())
 end
 
 -- Whether the game hides values from add-ons and keeps the combat log to itself. All clients have the

@@ -12,12 +12,30 @@ local function ensureTable(holder, key)
 end
 core.ensureTable = ensureTable
 
+-- Players copy their settings from one game to another, with all characters. The desktop tells the others
+-- apart by the game in which each was played.
+local function nameGames(database)
+    local last = textOr(database.flavor) or type(database.codex) == "table" and textOr(database.codex.flavor)
+    for _, character in pairs(last and database.characters or {}) do
+        local armory = type(character) == "table" and character.armory
+        if type(armory) == "table" then armory.flavor = armory.flavor or last end
+    end
+    database.flavor = core.getFlavor()
+end
+
+local openDatabase
+
 function core.ensureDB()
     if type(TallowickCompanionDB) ~= "table" then TallowickCompanionDB = {} end
-    ensureTable(TallowickCompanionDB, "characters")
-    ensureTable(TallowickCompanionDB, "disabledModules")
-    TallowickCompanionDB.schemaVersion = SCHEMA_VERSION
-    return TallowickCompanionDB
+    local database = TallowickCompanionDB
+    ensureTable(database, "characters")
+    ensureTable(database, "disabledModules")
+    database.schemaVersion = SCHEMA_VERSION
+    if openDatabase ~= database then
+        openDatabase = database
+        nameGames(database)
+    end
+    return database
 end
 
 function core.registerRecordHook(hook) recordHooks[#recordHooks + 1] = hook end

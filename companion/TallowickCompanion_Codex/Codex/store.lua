@@ -20,10 +20,28 @@ local openStore
 function collector.refreshClient()
     openStore = nil
     client.toc = core.getClientTocVersion()
-    client.flavor = core.isForeverClient() and "forever" or client.toc >= 100000 and "retail"
-        or client.toc >= 30000 and "classic" or client.toc >= 20000 and "classic_anniversary" or "classic_era"
+    client.flavor = core.getFlavor()
     client.realm = core.getRealm() or client.realm
     client.restricted = core.isRestrictedApiClient()
+end
+
+function collector.countRecords(records)
+    local count = 0
+    for _ in pairs(records) do count = count + 1 end
+    return count
+end
+
+-- Settings can be copied from another game: what was recorded there is not of this one.
+local function isOfOtherGame(codex)
+    local toc = numberOr(codex.toc, 0)
+    return toc > 0 and client.toc > 0 and core.gameOfVersion(toc) ~= core.gameOfVersion(client.toc)
+end
+
+-- Names the recordings, so that the desktop knows copies of them. What an older companion began gets a name
+-- that its copies get, too.
+local function newOrigin(codex)
+    if codex.updatedAt then return codex.updatedAt .. "-" .. collector.countRecords(codex.items) end
+    return time() .. "-" .. tostring({}):match("%x*$")
 end
 
 -- Every write asks for the store; it is put in order once a session, or when another one took its place.
@@ -31,12 +49,14 @@ function collector.ensureCodexStore()
     local database = TallowickCompanionDB
     if openStore and type(database) == "table" and database.codex == openStore then return openStore end
     if not client.toc then collector.refreshClient() end
-    openStore = ensureTable(core.ensureDB(), "codex")
+    if isOfOtherGame(ensureTable(core.ensureDB(), "codex")) then core.ensureDB().codex = {} end
+    openStore = core.ensureDB().codex
     openStore.flavor, openStore.toc = client.flavor, client.toc
     openStore.realm = client.realm or openStore.realm or ""
     -- Tells which desktop counts what is recorded from now on.
     openStore.ledger = textOr(TallowickCodexLedger)
     for kind in pairs(caps) do ensureTable(openStore, kind) end
+    openStore.origin = textOr(openStore.origin) or newOrigin(openStore)
     return openStore
 end
 
@@ -44,12 +64,6 @@ local counts = {}
 collector.counts = counts
 -- The items that are known to need nothing more: bags and auctions show the same ones over and over.
 collector.completeItems = {}
-
-function collector.countRecords(records)
-    local count = 0
-    for _ in pairs(records) do count = count + 1 end
-    return count
-end
 
 local function ageOf(record) return type(record) == "table" and numberOr(record.ts, 0) or 0 end
 
