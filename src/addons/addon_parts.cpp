@@ -18,15 +18,23 @@ bool names_another_project(const TocInfo& folder, const TocInfo& whole) {
            (folder.wowiId && folder.wowiId != whole.wowiId);
 }
 
+// What a copy has in common with its original, whatever it is called.
+std::string words_of(const TocInfo& folder) {
+    return join({folder.title, folder.notes, join(folder.needs, ",")}, "\n");
+}
+
 }  // namespace
 
 AddonParts::AddonParts(const std::vector<TocInfo>& folders) {
     for (const auto& folder : folders) {
         folders_.emplace(ascii_lower(folder.folder), &folder);
+        auto& original = originals_.try_emplace(words_of(folder), &folder).first->second;
+        if (folder.folder.size() < original->folder.size()) original = &folder;
         for (const auto& name : folder.projectFolders) projects_.emplace(ascii_lower(name), &folder);
     }
     for (const auto& folder : folders) {
-        const auto link = link_of(folder);
+        auto link = link_of(folder);
+        link.cameAlong &= originals_.at(words_of(folder)) == &folder;
         // Two that name each other would both have no whole.
         const bool isCircle = link.whole != nullptr && whole_of(*link.whole) == &folder;
         if (link.whole != nullptr && !isCircle) links_.emplace(&folder, link);
@@ -61,7 +69,7 @@ AddonParts::Link AddonParts::link_of(const TocInfo& folder) const {
         // What has a number or a version of its own is an add-on of its own that extends the other.
         const bool isSameVersion = folder.version == whole->version;
         if (names_another_project(folder, *whole) || !(isSameVersion || folder.version.empty())) continue;
-        return {whole, isSameVersion};
+        return {whole, names_a_project(folder) || (isSameVersion && !folder.version.empty())};
     }
     return {};
 }

@@ -129,6 +129,12 @@ private:
         });
         for (const auto& [project, file] : files_) take(project, file);
         for (const auto& [project, file] : files_) take_names(project, file);
+        for (const auto& [project, file] : files_) note_folders(project, file);
+    }
+
+    void note_folders(std::uint32_t project, const CfFile& file) {
+        for (const auto& module : file.modules)
+            answers_.foldersOf[project].insert(ascii_lower(module.name));
     }
 
     bool holds_unidentified(const CfFile& file) const {
@@ -142,13 +148,15 @@ private:
         return match;
     }
 
-    // Two projects may hold the same folder: then it belongs to the one that it names itself.
+    // Two projects may hold the same folder: then it belongs to the one that it names itself. A folder with
+    // the same content and another name is the player's copy.
     void take(std::uint32_t project, const CfFile& file) {
         if (!file.modules.empty()) answers_.comparedFiles.insert(file.id);
         for (const auto& module : file.modules) {
             const auto folders = foldersOf_.find(static_cast<std::uint32_t>(module.fingerprint));
             if (folders == foldersOf_.end()) continue;
             for (const auto* folder : folders->second) {
+                if (!equal_ignoring_case(folder->folder, module.name)) continue;
                 const auto& own = folder->curseProjectId;
                 const auto [known, isNew] = answers_.matches.try_emplace(ascii_lower(folder->folder));
                 if (!isNew && own == known->second.projectId && own != project) continue;
@@ -268,6 +276,7 @@ private:
             if (foldersOf_.empty()) return;
             for (auto& mod : read_data<std::vector<CfModFiles>>(answer)) {
                 for (auto& file : mod.latestFiles) {
+                    note_folders(mod.id, file);
                     if (holds_unidentified(file)) files_.emplace_back(mod.id, std::move(file));
                 }
             }

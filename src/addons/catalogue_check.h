@@ -31,6 +31,9 @@ struct CatalogueAnswers {
     std::unordered_map<std::string, Match> matches;   // by the folder's lowered name
     std::unordered_set<std::uint32_t> comparedFiles;  // those that would have matched
 
+    // All folders that the known files of a project have, by lowered names. Anybody can copy its number.
+    std::unordered_map<std::uint32_t, std::set<std::string>> foldersOf;
+
     std::unordered_map<std::uint32_t, CfMod> mods;
     std::set<std::uint32_t> gone;   // projects that CurseForge no longer has
     std::uint32_t versionType = 0;  // CurseForge's number for the client's flavor

@@ -42,6 +42,15 @@ TrackedAddon record_of(
         .folderVersion = main.version};
 }
 
+void track_apart(std::vector<TrackedAddon>& tracked, const TrackedAddon& own) {
+    for (auto& addon : tracked) {
+        std::erase_if(
+            addon.folders, [&](const std::string& name) { return has_ignoring_case(own.folders, name); });
+    }
+    std::erase_if(tracked, [](const TrackedAddon& addon) { return addon.folders.empty(); });
+    tracked.push_back(own);
+}
+
 Findings::Findings(std::vector<TocInfo> folders, const std::vector<TrackedAddon>& tracked)
     : folders_(std::move(folders)), parts_(folders_) {
     for (const auto& folder : folders_) byName_.emplace(ascii_lower(folder.folder), &folder);
@@ -97,6 +106,12 @@ void Findings::release(const TrackedAddon& addon) {
     divide();
 }
 
+void Findings::set_apart(const TocInfo& folder) {
+    setApart_.push_back(record_of({&folder}, parts_, Provider::local, folder.folder));
+    track_apart(tracked_, setApart_.back());
+    divide();
+}
+
 const TocInfo* Findings::folder(std::string_view name) const {
     const auto found = byName_.find(ascii_lower(name));
     return found == byName_.end() ? nullptr : found->second;
@@ -138,14 +153,16 @@ Folders Findings::with_parts(Folders owners) const {
 }
 
 Folders Findings::recognised(Provider provider, const std::string& externalId) const {
-    Folders own;
+    Folders naming;
     for (const auto* folder : unclaimed_) {
-        if (names(*folder, provider, externalId)) own.push_back(folder);
+        if (names(*folder, provider, externalId)) naming.push_back(folder);
     }
-    auto all = with_parts(own);
+    if (naming.empty()) return {};
+    auto all = with_parts({&main_folder(naming, parts_)});
     std::erase_if(all, [&](const TocInfo* folder) {
         const bool isOther = folder->curseProjectId || folder->wowiId;
-        return claimant_of(*folder) != nullptr || (isOther && std::ranges::find(own, folder) == own.end());
+        return claimant_of(*folder) != nullptr ||
+               (isOther && std::ranges::find(naming, folder) == naming.end());
     });
     return all;
 }

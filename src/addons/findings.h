@@ -35,6 +35,10 @@ public:
     void release(const TrackedAddon& addon);
     const std::vector<TrackedAddon>& released() const { return released_; }
 
+    // Makes a folder the player's own, whichever add-on it seemed to belong to.
+    void set_apart(const TocInfo& folder);
+    const std::vector<TrackedAddon>& set_apart() const { return setApart_; }
+
     // The folders that belong to none of them, in their order.
     const Folders& unclaimed() const { return unclaimed_; }
 
@@ -52,7 +56,7 @@ public:
     // These folders and, after them, the parts that came with them.
     Folders with_parts(Folders owners) const;
 
-    // The folders that no tracked add-on claims and that name this one, with their parts.
+    // The folder that no tracked add-on claims and that names this one, with its parts.
     Folders recognised(Provider provider, const std::string& externalId) const;
 
 private:
@@ -62,11 +66,14 @@ private:
     std::vector<TocInfo> folders_;  // by title
     std::unordered_map<std::string, const TocInfo*> byName_;
     AddonParts parts_;
-    std::vector<TrackedAddon> tracked_, released_;
+    std::vector<TrackedAddon> tracked_, released_, setApart_;
     std::vector<std::pair<TrackedAddon, TrackedAddon>> replaced_;
     std::unordered_map<const TocInfo*, std::size_t> claimed_;  // by which of the tracked ones
     Folders unclaimed_, unidentified_;
 };
+
+// Puts an add-on of one folder among the tracked ones, and takes the folder from all others.
+void track_apart(std::vector<TrackedAddon>& tracked, const TrackedAddon& own);
 
 // A record of an add-on that is known by its folders alone.
 TrackedAddon record_of(

@@ -5,6 +5,7 @@
 
 #include "failure.h"
 #include "held_addon.h"
+#include "install_plan.h"
 #include "installer.h"
 #include "release.h"
 #include "rollback_snapshots.h"
@@ -50,6 +51,16 @@ bool is_installed_again(
            has_rollback_snapshot(store, client.addonsPath, addon.provider, addon.externalId);
 }
 
+// What leaves when the archive's folders arrive. Of an add-on that is known by its number alone that is only
+// certain where they have a folder in common: it may be somebody else's, who has copied the number.
+std::vector<std::string> outdated_folders(const HeldAddon& held, const Archive& archive) {
+    const auto arriving = plan_install(archive.entries()).addons;
+    const bool isCertain = held.tracked() && held.tracked()->installedFileId;
+    const bool isOlderVersion = std::ranges::any_of(
+        held.folders(), [&](const std::string& folder) { return has_ignoring_case(arriving, folder); });
+    return isCertain || isOlderVersion ? held.folders() : std::vector<std::string>();
+}
+
 // Puts the release in the place of the add-on's present version, which stays for a rollback, and tracks it.
 void put_in_place(AppStore& store, const WowClient& client, Release& release, PreviousVersion previous = {}) {
     const auto archive = open_download(release.archive);
@@ -70,7 +81,7 @@ void put_in_place(AppStore& store, const WowClient& client, Release& release, Pr
         });
         upsert_tracked_addon(tracked, addon);
     };
-    install_addon_zip(store, archive, client.addonsPath, held.folders(), record);
+    install_addon_zip(store, archive, client.addonsPath, outdated_folders(held, archive), record);
 }
 
 // Installs what is needed and not there yet, and gives the names. One that cannot be had is passed over.

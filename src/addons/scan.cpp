@@ -40,21 +40,46 @@ const TrackedAddon* find_tracked(const Findings& findings, Provider provider, co
     return found == tracked.end() ? nullptr : &*found;
 }
 
-// The tracked add-on that a folder belongs to, though its record does not say so.
-const TrackedAddon* joined_addon(const TocInfo& folder, const ScanFacts& facts) {
-    const auto& findings = facts.findings;
+// The tracked add-on whose number a folder names.
+const TrackedAddon* named_addon(const TocInfo& folder, const ScanFacts& facts) {
     const auto project = project_of(folder, facts);
-    if (!project)
-        return folder.wowiId ? find_tracked(findings, Provider::wow_interface, *folder.wowiId) : nullptr;
-    if (const auto* addon = find_tracked(findings, Provider::curse_forge, std::to_string(*project)))
-        return addon;
+    if (project) return find_tracked(facts.findings, Provider::curse_forge, std::to_string(*project));
+    return folder.wowiId ? find_tracked(facts.findings, Provider::wow_interface, *folder.wowiId) : nullptr;
+}
+
+// The tracked add-on that a folder belongs to, though its record does not say so. The number that it names
+// does not tell: anybody can copy that.
+const TrackedAddon* joined_addon(const TocInfo& folder, const ScanFacts& facts) {
+    const auto& parts = facts.findings.parts();
+    const auto* whole = parts.whole_of(folder);
+    const auto* claimant = whole == nullptr ? nullptr : facts.findings.claimant_of(*whole);
+    const auto* named = named_addon(folder, facts);
+    const auto* match = match_of(folder.folder, facts.answers);
+    if (match == nullptr) return claimant == named && parts.came_along(folder) ? named : nullptr;
+    if (named != nullptr) return named;
     // The project of a part may be told while that of the whole is not: the player has changed something
     // there.
-    const auto* whole = findings.parts().whole_of(folder);
-    const auto* match = match_of(folder.folder, facts.answers);
-    const bool cameWithIt =
-        whole != nullptr && match != nullptr && has_ignoring_case(match->folders, whole->folder);
-    return cameWithIt ? findings.claimant_of(*whole) : nullptr;
+    return whole != nullptr && has_ignoring_case(match->folders, whole->folder) ? claimant : nullptr;
+}
+
+// Folders that name an add-on's number and are not of it: somebody else copied that into another add-on, or
+// the player has copied the whole folder. An update of the add-on must not take them away.
+Folders copies(const Findings& findings, const CatalogueAnswers& answers) {
+    std::set<std::string> taken;  // of WoWInterface's numbers, for which nobody lists the folders
+    for (const auto& addon : findings.tracked()) {
+        if (addon.provider == Provider::wow_interface) taken.insert(addon.externalId);
+    }
+    Folders copies;
+    for (const auto* folder : findings.unidentified()) {
+        if (findings.parts().whole_of(*folder) != nullptr || match_of(folder->folder, answers)) continue;
+        const auto& project = folder->curseProjectId;
+        const auto known = answers.foldersOf.find(project.value_or(0));
+        const bool isOther =
+            known != answers.foldersOf.end() && !known->second.contains(ascii_lower(folder->folder));
+        const bool isSecond = !project && folder->wowiId && !taken.insert(*folder->wowiId).second;
+        if (isOther || isSecond) copies.push_back(folder);
+    }
+    return copies;
 }
 
 Groups group_folders(const ScanFacts& facts) {
@@ -62,8 +87,9 @@ Groups group_folders(const ScanFacts& facts) {
     for (const auto* folder : facts.findings.unclaimed()) {
         const auto project = project_of(*folder, facts);
         const auto* addon = joined_addon(*folder, facts);
+        const bool isNew = project && named_addon(*folder, facts) == nullptr;
         (addon != nullptr ? groups.joined[addon]
-            : project     ? groups.projects[*project]
+            : isNew       ? groups.projects[*project]
                           : groups.rest)
             .push_back(folder);
     }
@@ -112,24 +138,22 @@ InstalledAddon row_of_rest(const TocInfo& folder, const ScanFacts& facts) {
         for (const auto* part : facts.findings.parts().parts_of(folder)) {
             if (has_ignoring_case(folder.projectFolders, part->folder)) row.folders.push_back(part->folder);
         }
-    } else if (folder.wowiId) {
+    } else if (folder.wowiId && named_addon(folder, facts) == nullptr) {
         identify(Provider::wow_interface, "wowi:", *folder.wowiId);
         const auto release = facts.answers.newest.find({row.provider, *row.externalId});
         const bool hasPage = release != facts.answers.newest.end() && !release->second.page.empty();
         if (hasPage) row.websiteUrl = release->second.page;
     } else {
-        const auto& parts = facts.findings.parts().parts_of(folder);
-        for (const auto* part : parts) row.folders.push_back(part->folder);
+        row.folders = names_of(facts.findings.with_parts({&folder}));
     }
     return row;
 }
 
-// Several folders may name one number.
+// Of several folders that name one number, the first is the add-on.
 void add_rest(const TocInfo& folder, const ScanFacts& facts, std::vector<InstalledAddon>& rows) {
     auto row = row_of_rest(folder, facts);
-    const auto same = std::ranges::find(rows, row.id, &InstalledAddon::id);
-    if (same == rows.end()) return rows.push_back(std::move(row));
-    same->folders.push_back(folder.folder);
+    const bool isTaken = std::ranges::find(rows, row.id, &InstalledAddon::id) != rows.end();
+    rows.push_back(isTaken ? row_of_folder(folder) : std::move(row));
 }
 
 // Notes which file of its project the add-on is, and follows the channel of that file from now on.
@@ -195,6 +219,11 @@ void recognise(std::uint32_t project, const Folders& folders, const ScanFacts& f
         const auto own = project_of(*part, facts);
         return own ? own != project : part->wowiId && part->wowiId != first.wowiId;
     };
+    // Those that only name the same number are listed here until CurseForge has told its folders.
+    const auto isDoubtful = [&](const TocInfo* folder) {
+        return folder != &first && !match_of(folder->folder, facts.answers) &&
+               findings.parts().whole_of(*folder) == nullptr;
+    };
     auto all = findings.with_parts(folders);
     std::erase_if(all, [&](const TocInfo* part) { return !part->partOf && isPlugin(part); });
     addon.folders = names_of(all);
@@ -213,7 +242,7 @@ void recognise(std::uint32_t project, const Folders& folders, const ScanFacts& f
         row.manualDownloadUrl.reset();
     }
     if (addon.pinned) row.status = AddonStatus::pinned;
-    std::erase_if(all, isPlugin);
+    std::erase_if(all, [&](const TocInfo* part) { return isPlugin(part) || isDoubtful(part); });
     addon.folders = names_of(all);
     addon.websiteUrl = row.websiteUrl;
     addon.thumbnailUrl = row.thumbnailUrl;
@@ -293,15 +322,16 @@ std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& c
     for (const auto& addon : std::vector(findings.tracked())) {
         if (is_another_project(addon, findings, answers)) findings.release(addon);
     }
+    for (const auto* copy : copies(findings, answers)) findings.set_apart(*copy);
     const auto hasRollback = [&](Provider provider, const std::string& externalId) {
         return has_rollback_snapshot(store, client.addonsPath, provider, externalId);
     };
     auto list = list_installed({findings, answers, store.read_config(), client.flavor, hasRollback});
     const auto take_news = [&](std::vector<TrackedAddon>& addons) {
-        for (const auto* changes : {&findings.replaced(), &std::as_const(list.identified)}) {
-            for (const auto& [before, now] : *changes) std::ranges::replace(addons, before, now);
-        }
+        for (const auto& [before, now] : findings.replaced()) std::ranges::replace(addons, before, now);
         for (const auto& addon : findings.released()) std::erase(addons, addon);
+        for (const auto& own : findings.set_apart()) track_apart(addons, own);
+        for (const auto& [before, now] : list.identified) std::ranges::replace(addons, before, now);
         adopt_recognised(addons, list.recognised);
         keep_looks(addons, list.rows);
     };

@@ -218,7 +218,8 @@ std::vector<TocInfo> scan_addon_folders(const fs::path& addonsFolder, Flavor fla
     for (auto& info : found) {
         if (info) addons.push_back(std::move(*info));
     }
-    sort_by(addons, [](const TocInfo& info) { return lower(info.title); });
+    // Whoever copies a folder gives it a longer name, and often the same title.
+    sort_by(addons, [](const TocInfo& info) { return std::pair(lower(info.title), info.folder.size()); });
     return addons;
 }
 

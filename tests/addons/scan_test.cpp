@@ -332,13 +332,13 @@ TEST(Scan, AsksTheCataloguesAndTracksWhatTheyRecognise) {
     const WowClient client{.flavor = Flavor::retail, .addonsPath = addons};
 
     const auto rows = scan_installed_addons(store, catalogues, fingerprints, client, true);
-    EXPECT_EQ(rows.size(), 41u);
+    EXPECT_EQ(rows.size(), 42u);  // the copy is the player's own
     EXPECT_EQ(services.requests("POST /curseforge/v1/fingerprints").size(), 2u);
     EXPECT_EQ(services.requests("POST /curseforge/v1/mods").size(), 1u);
     const auto kept = store.tracked_addons_for_client(client.addonsPath);
     ASSERT_EQ(kept.size(), 1u);
     EXPECT_EQ(kept[0].installedFileId, "70");
-    EXPECT_THAT(kept[0].folders, ElementsAre("Addon3", "Copy"));
+    EXPECT_THAT(kept[0].folders, ElementsAre("Addon3"));
 
     services.play({{"POST /curseforge/v1/mods",
         LoopbackServer::answer(200,

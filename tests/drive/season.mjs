@@ -105,13 +105,34 @@ class World {
       this.installed.set(addon, { folders: this.foldersOf(addon, version), pinned: false, isKnown });
     }
     for (const { folders } of this.installed.values()) this.write(folders);
-    // As the program of a media pack leaves it: without a version, and in need of an add-on whose name it bears.
-    this.own = `${this.all[0].name}_MyMedia`;
-    this.ownFiles = {
-      [`${this.own}/${this.own}.toc`]: `## Dependencies: ${this.all[0].name}\n`,
-      [`${this.own}/a.ogg`]: "la",
-    };
+    this.ownFiles = this.makeOwnFiles();
     this.writeFiles(this.ownFiles);
+  }
+
+  /** What the player has made, and no add-on may take along. */
+  makeOwnFiles() {
+    const { random, world } = this;
+    const installed = [...this.installed].map(([addon, { folders }]) => ({ addon, folders: [...folders] }));
+    const [{ addon: first }] = installed;
+    const numbered = random.pick(installed.filter(({ addon }) => addon.curseforge && addon.numbered)).addon;
+    const media = `${first.name}_MyMedia`;
+    const tally = `W${world}Tally`;
+    const files = {
+      // As the program of a media pack leaves it: without a version, and in need of an add-on whose name it bears.
+      [`${media}/${media}.toc`]: `## Dependencies: ${first.name}\n`,
+      [`${media}/a.ogg`]: "la",
+      [`W${world}Sounds/bell.ogg`]: "ding",
+      // Begun from another add-on's file, with its number.
+      [`${tally}/${tally}.toc`]: `## Title: Tally\n## Version: 1.0\n## X-Curse-Project-ID: ${numbered.curseforge}\n`,
+    };
+    // Copies that go on beside the originals, some with a change.
+    for (const rename of [(name) => `My${name}`, (name) => `${name}_Mine`]) {
+      const [folder, state] = random.pick(random.pick(installed).folders);
+      const edit = random.chance(0.5) ? "-- mine\n" : "";
+      for (const [path, text] of Object.entries(contentOf({ ...state, edit }, folder)))
+        files[path.replaceAll(folder, rename(folder))] = text;
+    }
+    return files;
   }
 
   foldersOf = (addon, version) =>
@@ -173,6 +194,11 @@ class World {
   /** Holds the list against the model. */
   async scan() {
     const rows = await this.look();
+    const ownFolders = new Set(Object.keys(this.ownFiles).map((path) => path.split("/")[0]));
+    for (const { id, folders } of rows) {
+      const own = folders.filter((folder) => ownFolders.has(folder));
+      assert.ok(own.length === 0 || own.length === folders.length, `${id} has the player's own ${own}`);
+    }
     for (const [addon, state] of this.installed) {
       const main = [...state.folders.keys()][0];
       const own = rows.filter(({ folders }) => folders.some((name) => state.folders.has(name)));
