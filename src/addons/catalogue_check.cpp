@@ -68,12 +68,12 @@ public:
                 curseforge_version_type_id(configured_curseforge_key(catalogues_), client_.flavor);
         });
         plan_other_catalogues();
-        constexpr std::size_t mostAtOnce = 8;
         in_parallel(
             questions_.size(), [this](std::size_t i) { questions_[i](); }, mostAtOnce);
         for (auto& matches : matches_) {
             for (auto& match : matches) files_.emplace_back(match.id, std::move(match.file));
         }
+        find_by_title();
         mark_foreign_releases();
         ask_for_mods();
         take_matches();
@@ -81,6 +81,8 @@ public:
     }
 
 private:
+    static constexpr std::size_t mostAtOnce = 8;
+
     // A catalogue that fails only leaves its rows as they are.
     void plan(std::function<void()> question) {
         questions_.push_back([question = std::move(question)] {
@@ -116,8 +118,87 @@ private:
                 const auto answer = ask_curseforge(
                     [&](const std::string& key) { return post_curseforge_fingerprints(some, key); });
                 matches_[part] = read_data<CfFingerprintResult>(answer).exactMatches;
+                const std::lock_guard guard(lock_);
+                answered_.insert(some.begin(), some.end());
             });
         }
+    }
+
+    // CurseForge may no longer tell whose a fingerprint is. Then an add-on that names no number is looked for
+    // by its title, though not at every scan.
+    void find_by_title() {
+        std::unordered_set<const TocInfo*> wanted;
+        for (const auto& [number, folders] : foldersOf_) {
+            if (!answered_.contains(number)) wanted.insert(folders.begin(), folders.end());
+        }
+        std::erase_if(wanted, [&](const TocInfo* folder) {
+            const bool isNamed =
+                folder->curseProjectId || folder->wowiId || has_ignoring_case(tukuiAddons, folder->folder);
+            return isNamed || findings_.claimant_of(*folder) != nullptr ||
+                   findings_.parts().whole_of(*folder) != nullptr ||
+                   !catalogues_.titles.is_new(title_of(*folder));
+        });
+        const Folders folders(wanted.begin(), wanted.end());
+        in_parallel(
+            folders.size(),
+            [&](std::size_t i) {
+                try {
+                    find_by_title(*folders[i]);
+                } catch (const std::runtime_error&) {
+                }
+            },
+            mostAtOnce);
+        files_.insert(files_.end(), titled_.begin(), titled_.end());
+    }
+
+    std::string title_of(const TocInfo& folder) const {
+        return join({client_.addonsPath, folder.folder, folder.title, folder.version}, "\n");
+    }
+
+    void find_by_title(const TocInfo& folder) {
+        const auto answer = ask_curseforge([&](const std::string& key) {
+            auto request = curseforge_request("/mods/search", key);
+            request.query = {{"gameId", "1"},
+                {"classId", "1"},
+                {"searchFilter", folder.title},
+                {"sortField", "2"},
+                {"sortOrder", "desc"},
+                {"pageSize", "10"}};
+            return request;
+        });
+        const auto mods = read_data<std::vector<CfMod>>(answer);
+        const auto files = read_data<std::vector<CfModFiles>>(answer);
+        catalogues_.titles.note(title_of(folder));
+        for (std::size_t i = 0; i != mods.size(); ++i) {
+            for (const auto& file : files[i].latestFiles) {
+                if (!is_installed(folder, mods[i], file)) continue;
+                const std::lock_guard guard(lock_);
+                return void(titled_.emplace_back(mods[i].id, file));
+            }
+        }
+    }
+
+    // Whether the file's folders are exactly the add-on's. Others may have used the same names, so the file
+    // has to be the very one that is installed, or its author the same.
+    bool is_installed(const TocInfo& folder, const CfMod& mod, const CfFile& file) const {
+        const auto own = findings_.with_parts({&folder});
+        const auto isThere = [&](const CfModule& module) {
+            const auto* found = findings_.folder(module.name);
+            return found == &folder || (found != nullptr && findings_.parts().whole_of(*found) == &folder);
+        };
+        const auto isListed = [&](const TocInfo* part) {
+            return std::ranges::any_of(file.modules,
+                [&](const CfModule& module) { return equal_ignoring_case(module.name, part->folder); });
+        };
+        const auto isSame = [&](const CfModule& module) {
+            const auto same = foldersOf_.find(static_cast<std::uint32_t>(module.fingerprint));
+            return same != foldersOf_.end() && std::ranges::find(same->second, &folder) != same->second.end();
+        };
+        const auto isAuthor = [&](const CfNamed& author) {
+            return !author.name.empty() && contains(lower(folder.author), lower(author.name));
+        };
+        return std::ranges::all_of(file.modules, isThere) && std::ranges::all_of(own, isListed) &&
+               (std::ranges::any_of(file.modules, isSame) || std::ranges::any_of(mod.authors, isAuthor));
     }
 
     // A folder that did not change is in several versions. The one that has most of what is there counts.
@@ -129,12 +210,21 @@ private:
         });
         for (const auto& [project, file] : files_) take(project, file);
         for (const auto& [project, file] : files_) take_names(project, file);
+        for (const auto& [project, file] : titled_) take_folders(project, file);
         for (const auto& [project, file] : files_) note_folders(project, file);
     }
 
+    // They are the project's, of whatever version.
+    void take_folders(std::uint32_t project, const CfFile& file) {
+        for (const auto& module : file.modules) {
+            auto match = match_of(project, file);
+            match.isExact = false;
+            answers_.matches.try_emplace(ascii_lower(module.name), std::move(match));
+        }
+    }
+
     void note_folders(std::uint32_t project, const CfFile& file) {
-        for (const auto& module : file.modules)
-            answers_.foldersOf[project].insert(ascii_lower(module.name));
+        for (const auto& module : file.modules) answers_.foldersOf[project].insert(ascii_lower(module.name));
     }
 
     bool holds_unidentified(const CfFile& file) const {
@@ -304,10 +394,12 @@ private:
     std::vector<std::uint32_t> fingerprints_;                                   // each once
     std::unordered_map<std::uint32_t, std::vector<const TocInfo*>> foldersOf_;  // by their fingerprint
     std::vector<std::vector<CfFingerprintMatch>> matches_;                      // for each request
+    std::unordered_set<std::uint32_t> answered_;                                // of the fingerprints
     using ProjectFile = std::pair<std::uint32_t, CfFile>;
-    std::vector<ProjectFile> files_;  // of the projects that may be installed
+    std::vector<ProjectFile> files_;   // of the projects that may be installed
+    std::vector<ProjectFile> titled_;  // of those that were found by their titles
     std::vector<std::function<void()>> questions_;
-    std::mutex lock_;  // of answers_.newest, which many questions fill
+    std::mutex lock_;  // of what many questions fill
     Answers answers_;
 };
 

@@ -1,5 +1,9 @@
 #pragma once
 
+#include <mutex>
+#include <set>
+#include <string>
+
 #include "curseforge.h"
 #include "github.h"
 #include "http.h"
@@ -8,6 +12,23 @@
 
 namespace tallowick {
 
+// Questions that are asked once, however often somebody comes to them.
+class AskedQuestions {
+public:
+    bool is_new(const std::string& question) const {
+        const std::lock_guard guard(lock_);
+        return !asked_.contains(question);
+    }
+    void note(const std::string& question) {
+        const std::lock_guard guard(lock_);
+        asked_.insert(question);
+    }
+
+private:
+    mutable std::mutex lock_;
+    std::set<std::string> asked_;
+};
+
 // What the catalogues' clients share as long as the program runs.
 struct Catalogues {
     const AppStore& store;
@@ -15,6 +36,7 @@ struct Catalogues {
     ProxiedKeyCache curseforgeKeys{};
     WowInterfaceCatalogue wowinterface{};
     GithubAnswers github{};
+    AskedQuestions titles{};  // of installed add-ons that were looked for at CurseForge
 };
 
 // The way to CurseForge with the player's own key as it is set now.

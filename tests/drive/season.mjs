@@ -101,8 +101,7 @@ class World {
     this.before = new Map(); // the folders to which each can be rolled back, also after it was removed
     for (const addon of this.all.slice(0, 10)) {
       const version = this.random.pick(addon.versions);
-      const isKnown = addon.numbered || hasFingerprints;
-      this.installed.set(addon, { folders: this.foldersOf(addon, version), pinned: false, isKnown });
+      this.installed.set(addon, { folders: this.foldersOf(addon, version), pinned: false });
     }
     for (const { folders } of this.installed.values()) this.write(folders);
     this.ownFiles = this.makeOwnFiles();
@@ -203,7 +202,6 @@ class World {
       const main = [...state.folders.keys()][0];
       const own = rows.filter(({ folders }) => folders.some((name) => state.folders.has(name)));
       assert.equal(own.length, 1, `${main} has ${own.length} rows: ${own.map(({ id }) => id)}`);
-      if (!state.isKnown) continue;
       const status = state.pinned
         ? "pinned"
         : this.isNewest(state, addon)
@@ -221,7 +219,7 @@ class World {
     const refused = await this.update(await this.look());
     for (const message of refused) assert.match(message, /browser/);
     for (const [addon, state] of this.installed) {
-      if (state.pinned || !state.isKnown || !this.canUpdate(addon) || this.isNewest(state, addon)) continue;
+      if (state.pinned || !this.canUpdate(addon) || this.isNewest(state, addon)) continue;
       this.before.set(addon, state.folders);
       state.folders = this.foldersOf(addon, addon.versions[0]);
     }
@@ -276,7 +274,6 @@ class World {
     this.installed.set(addon, {
       folders: this.foldersOf(addon, addon.versions[0]),
       pinned: false,
-      isKnown: true,
     });
   }
 
@@ -312,8 +309,7 @@ class World {
       this.publish();
       this.program = await this.program.crash(); // it has the lists of yesterday
       for (const step of ["updateAll", this.random.pick(meddling), this.random.pick(meddling)]) {
-        const known = [...this.installed].filter(([, { isKnown }]) => isKnown);
-        const [addon, state] = this.random.pick(known) ?? [];
+        const [addon, state] = this.random.pick([...this.installed]) ?? [];
         if (!addon && step !== "updateAll") continue;
         this.story.push(`day ${day}: ${step} ${step === "updateAll" ? "" : describe(addon, state)}`);
         await this[step](addon, state);
