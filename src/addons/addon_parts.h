@@ -19,8 +19,8 @@ public:
     // The other way round, in the order of all folders.
     const std::vector<const TocInfo*>& parts_of(const TocInfo& whole) const;
 
-    // Whether a part certainly came with the whole. One without a version may hold the player's own sounds, and
-    // one that says the same as another of them is a copy that the player made.
+    // Whether a part certainly came with the whole. One without a version may hold the player's own sounds,
+    // and one that says the same as another of them is a copy that the player made.
     bool came_along(const TocInfo& part) const;
 
 private:
@@ -31,8 +31,8 @@ private:
     Link link_of(const TocInfo& folder) const;
     const TocInfo* other_folder(const TocInfo& folder, std::string_view name) const;
 
-    std::unordered_map<std::string, const TocInfo*> folders_;   // by lowered name
-    std::unordered_map<std::string, const TocInfo*> projects_;  // by the lowered folders that they list
+    std::unordered_map<std::string, const TocInfo*> folders_;    // by lowered name
+    std::unordered_map<std::string, const TocInfo*> projects_;   // by the lowered folders that they list
     std::unordered_map<std::string, const TocInfo*> originals_;  // by what they say of themselves
     std::unordered_map<const TocInfo*, Link> links_;
     std::unordered_map<const TocInfo*, std::vector<const TocInfo*>> parts_;

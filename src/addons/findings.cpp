@@ -67,7 +67,7 @@ Findings::Findings(std::vector<TocInfo> folders, const std::vector<TrackedAddon>
 // By hand, or by another program. Records from before the version of folders was kept learn it now.
 void Findings::notice_replaced() {
     for (auto& addon : tracked_) {
-        const auto own = folders_of(addon);
+        const auto own = folders_called(addon.folders);
         const auto& version = main_folder(own, parts_).version;
         if (version.empty() || version == addon.folderVersion) continue;
         const auto before = addon;
@@ -122,20 +122,33 @@ const TrackedAddon* Findings::claimant_of(const TocInfo& folder) const {
     return found == claimed_.end() ? nullptr : &tracked_[found->second];
 }
 
-Folders Findings::folders_of(const TrackedAddon& addon) const {
+Folders Findings::folders_called(const std::vector<std::string>& names) const {
     Folders folders;
-    for (const auto& name : addon.folders) {
+    for (const auto& name : names) {
         if (const auto* found = folder(name)) folders.push_back(found);
     }
     return folders;
 }
 
-bool Findings::is_broken(const TrackedAddon& addon) const {
-    const auto isGone = [&](const std::string& name) {
-        return folder(name) == nullptr && has_ignoring_case(addon.folders, name);
-    };
-    return std::ranges::any_of(
-        folders_of(addon), [&](const TocInfo* part) { return std::ranges::any_of(part->needs, isGone); });
+bool Findings::is_broken(const Folders& folders, const std::vector<std::string>& all) const {
+    return std::ranges::any_of(folders, [&](const TocInfo* part) {
+        const auto isGone = [&](const std::string& name) {
+            return folder(name) == nullptr &&
+                   (has_ignoring_case(all, name) || has_ignoring_case(part->projectFolders, name));
+        };
+        return part->rightName || std::ranges::any_of(part->needs, isGone);
+    });
+}
+
+std::optional<std::string> Findings::fault_of(const Folders& folders) const {
+    const auto& main = main_folder(folders, parts_);
+    if (main.rightName) return "Its folder must be called " + *main.rightName;
+    for (const auto& name : main.needs) {
+        const auto* needed = folder(name);
+        const bool isThere = needed != nullptr && !needed->rightName;
+        if (!isThere && !ascii_lower(name).starts_with("blizzard_")) return "Needs " + name;
+    }
+    return std::nullopt;
 }
 
 Folders Findings::with_parts(Folders owners) const {

@@ -48,10 +48,14 @@ public:
     const AddonParts& parts() const { return parts_; }
     const TocInfo* folder(std::string_view name) const;
     const TrackedAddon* claimant_of(const TocInfo& folder) const;
-    Folders folders_of(const TrackedAddon& addon) const;  // those that are there
+    Folders folders_called(const std::vector<std::string>& names) const;  // those that are there
 
-    // Whether one of its folders needs another one that came with it and is gone: the game loads neither.
-    bool is_broken(const TrackedAddon& addon) const;
+    // Whether the catalogue's archive would mend one of these folders: it needs another one that came with it
+    // and is gone, or has a name under which the game does not find it. `all` are those that the add-on had.
+    bool is_broken(const Folders& folders, const std::vector<std::string>& all) const;
+
+    // Why the game does not load an add-on with these folders, in a few words.
+    std::optional<std::string> fault_of(const Folders& folders) const;
 
     // These folders and, after them, the parts that came with them.
     Folders with_parts(Folders owners) const;

@@ -9,6 +9,7 @@
 
 #include "files.h"
 #include "text.h"
+#include "toc.h"
 
 namespace tallowick {
 namespace {
@@ -175,7 +176,7 @@ public:
             std::error_code unreadable;
             if (!isToc && !equal_ignoring_case(name, "bindings.xml")) continue;
             if (!entry.is_regular_file(unreadable)) continue;
-            const bool isCertain = !isToc || is_named_after(folder.filename(), name);
+            const bool isCertain = !isToc || is_toc_of(folder.filename().native(), name);
             (isCertain ? certain_ : doubtful_).push_back(entry.path());
         }
     }
@@ -199,12 +200,6 @@ public:
     }
 
 private:
-    // "MyAddon.toc" or "MyAddon_Vanilla.toc".
-    static bool is_named_after(const std::string& folder, std::string_view toc) {
-        const auto rest = toc.substr(std::min(folder.size(), toc.size()));
-        return equal_ignoring_case(toc.substr(0, folder.size()), folder) && rest.find_first_of(".-_") == 0;
-    }
-
     void read(std::vector<fs::path>& waiting) {
         thread_local std::string room;
         while (!waiting.empty()) {

@@ -36,6 +36,7 @@ struct InstalledAddon {
     bool pinned = false;
     bool hasRollback = false;
     std::optional<std::string> notice;  // why no catalogue will bring an update, in a few words
+    std::optional<std::string> fault;   // why the game does not load it
 };
 
 constexpr auto describe(Type<InstalledAddon>) {
@@ -56,7 +57,8 @@ constexpr auto describe(Type<InstalledAddon>) {
         field<&InstalledAddon::gameVersion>,
         field<&InstalledAddon::pinned>,
         field<&InstalledAddon::hasRollback>,
-        field<&InstalledAddon::notice>);
+        field<&InstalledAddon::notice>,
+        field<&InstalledAddon::fault>);
 }
 
 // The row of a tracked add-on, as far as its record tells.

@@ -74,8 +74,10 @@ Folders copies(const Findings& findings, const CatalogueAnswers& answers) {
         if (findings.parts().whole_of(*folder) != nullptr || match_of(folder->folder, answers)) continue;
         const auto& project = folder->curseProjectId;
         const auto known = answers.foldersOf.find(project.value_or(0));
-        const bool isOther =
-            known != answers.foldersOf.end() && !known->second.contains(ascii_lower(folder->folder));
+        // One that was unpacked under a wrong name is the add-on as long as there is no other.
+        const bool isMisnamed = folder->rightName && findings.folder(*folder->rightName) == nullptr;
+        const auto name = ascii_lower(isMisnamed ? *folder->rightName : folder->folder);
+        const bool isOther = known != answers.foldersOf.end() && !known->second.contains(name);
         const bool isSecond = !project && folder->wowiId && !taken.insert(*folder->wowiId).second;
         if (isOther || isSecond) copies.push_back(folder);
     }
@@ -96,17 +98,22 @@ Groups group_folders(const ScanFacts& facts) {
     return groups;
 }
 
+// What the add-on's catalogue has for it. An update to the same version mends what is broken.
+void check_catalogue(InstalledAddon& row, const TrackedAddon& addon, const ScanFacts& facts) {
+    const auto& findings = facts.findings;
+    const bool isBroken = findings.is_broken(findings.folders_called(addon.folders), addon.folders);
+    if (addon.provider == Provider::curse_forge) {
+        const auto file = isBroken ? std::optional(std::string()) : addon.installedFileId;
+        return check_curseforge(row, file, addon.releaseChannel, facts.flavor, facts.answers);
+    }
+    check_newest_version(row, facts.answers);
+    if (isBroken && row.status == AddonStatus::up_to_date) row.status = AddonStatus::update_available;
+}
+
 InstalledAddon checked_row_of(const TrackedAddon& addon, const ScanFacts& facts) {
     auto row = row_of(addon);
     row.hasRollback = facts.hasRollback(addon.provider, addon.externalId);
-    const bool isBroken = facts.findings.is_broken(addon);  // an update to the same version mends it
-    if (addon.provider == Provider::curse_forge) {
-        const auto file = isBroken ? std::optional(std::string()) : addon.installedFileId;
-        check_curseforge(row, file, addon.releaseChannel, facts.flavor, facts.answers);
-    } else {
-        check_newest_version(row, facts.answers);
-        if (isBroken && row.status == AddonStatus::up_to_date) row.status = AddonStatus::update_available;
-    }
+    check_catalogue(row, addon, facts);
     if (addon.pinned) row.status = AddonStatus::pinned;
     return row;
 }
@@ -130,7 +137,7 @@ InstalledAddon row_of_rest(const TocInfo& folder, const ScanFacts& facts) {
         row.id = kind + id;
         row.provider = provider;
         row.externalId = id;
-        check_newest_version(row, facts.answers);
+        check_catalogue(row, {.provider = provider, .folders = {folder.folder}}, facts);
     };
     if (has_ignoring_case(tukuiAddons, folder.folder)) {
         identify(Provider::tuk_ui, "tukui:", ascii_lower(folder.folder));
@@ -179,7 +186,7 @@ const CatalogueAnswers::Match* file_of(
             match != nullptr && match->isExact && std::to_string(match->projectId) == addon.externalId;
         return isIt ? match : nullptr;
     };
-    const auto folders = findings.folders_of(addon);
+    const auto folders = findings.folders_called(addon.folders);
     const auto& main = main_folder(folders, findings.parts());
     const bool isMainKnown = exact_match(&main) != nullptr;
     const CatalogueAnswers::Match* file = nullptr;
@@ -236,7 +243,7 @@ void recognise(std::uint32_t project, const Folders& folders, const ScanFacts& f
     row.summary = first.notes;
     row.gameVersion = first.interface;
     row.hasRollback = facts.hasRollback(addon.provider, addon.externalId);
-    check_curseforge(row, addon.installedFileId, addon.releaseChannel, facts.flavor, facts.answers);
+    check_catalogue(row, addon, facts);
     if (!addon.installedFileId && row.installedVersion.empty()) {  // nothing to compare with
         row.status = AddonStatus::unknown;
         row.manualDownloadUrl.reset();
@@ -289,6 +296,8 @@ InstalledList list_installed(const ScanFacts& facts) {
     for (const auto* folder : groups.rest) {
         if (facts.findings.parts().whole_of(*folder) == nullptr) add_rest(*folder, facts, list.rows);
     }
+    for (auto& row : list.rows)
+        row.fault = facts.findings.fault_of(facts.findings.folders_called(row.folders));
     sort_installed(list.rows);
     return list;
 }

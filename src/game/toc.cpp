@@ -144,7 +144,19 @@ bool is_toc_file(const Entry& entry) {
     return has_extension(entry.path(), ".toc") && entry.is_regular_file(unreadable);
 }
 
+// An archive of the source unpacks as "MyAddon-main".
+std::optional<std::string> right_name(const std::string& folder, const std::vector<std::string>& tocFiles) {
+    const auto isFound = [&](const std::string& file) { return is_toc_of(folder, file); };
+    if (std::ranges::any_of(tocFiles, isFound)) return std::nullopt;
+    return fs::path(*std::ranges::min_element(tocFiles, {}, &std::string::size)).stem();
+}
+
 }  // namespace
+
+bool is_toc_of(std::string_view folder, std::string_view file) {
+    const auto rest = file.substr(std::min(folder.size(), file.size()));
+    return equal_ignoring_case(file.substr(0, folder.size()), folder) && rest.find_first_of(".-_") == 0;
+}
 
 std::string clean_toc_text(std::string_view text) {
     return std::string(trim(without_colours(without_textures(text))));
@@ -199,6 +211,7 @@ std::optional<TocInfo> read_addon_folder(const fs::path& folder, Flavor flavor) 
     if (!bytes) return std::nullopt;
 
     auto info = parse_toc(*bytes, name);
+    info.rightName = right_name(name, files);
     for (const auto& file : files) {
         if (!has_gaps(info)) break;
         if (file == chosen) continue;

@@ -28,6 +28,8 @@ struct TocInfo {
     std::optional<std::string> group;         // the folder under which the game lists it
     std::vector<std::string> needs;           // the folders without which it is not loaded
     std::vector<std::string> projectFolders;  // all of its add-on, as Tukui's say
+    // What the folder would have to be called, where the game does not find its `.toc` file.
+    std::optional<std::string> rightName = {};
 };
 
 // The add-on folders with their data for this flavor, sorted by title. What cannot be read is left out.
@@ -36,6 +38,9 @@ std::vector<TocInfo> scan_addon_folders(const std::filesystem::path& addonsFolde
 
 // One folder of them; nothing when it has no `.toc` file.
 std::optional<TocInfo> read_addon_folder(const std::filesystem::path& folder, Flavor flavor);
+
+// Whether the game looks for this `.toc` file: "MyAddon.toc" or "MyAddon_Vanilla.toc".
+bool is_toc_of(std::string_view folder, std::string_view file);
 
 // Which of a folder's `.toc` files is meant for the flavor.
 std::string choose_toc(const std::vector<std::string>& tocFiles, std::string_view folder, Flavor flavor);

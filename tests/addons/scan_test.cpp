@@ -136,6 +136,26 @@ TEST(Scan, WhatLacksAFolderThatItNeedsIsNotUpToDate) {
     }
 }
 
+TEST(Scan, SaysWhyTheGameDoesNotLoadAnAddon) {
+    auto elvui = folder("ElvUI"), gatherer = folder("Gatherer-master"), timers = folder("Timers");
+    elvui.needs = {"Blizzard_Calendar", "ElvUI_Libraries"};
+    elvui.projectFolders = {"ElvUI", "ElvUI_Libraries"};
+    gatherer.rightName = "Gatherer";
+    timers.needs = {"elvui"};
+    CatalogueAnswers answers;
+    answers.newest[{Provider::tuk_ui, "elvui"}] = {"1.0"};
+    const Findings findings({elvui, gatherer, timers}, {});
+    const auto noRollback = [](Provider, const std::string&) { return false; };
+    std::string faults;
+    for (const auto& row : list_installed({findings, answers, AppConfig(), Flavor::retail, noRollback}).rows)
+        faults +=
+            row.name + " " + std::string(text_of(row.status)) + ": " + row.fault.value_or("fine") + "\n";
+    EXPECT_EQ(faults,
+        "ElvUI update_available: Needs ElvUI_Libraries\n"
+        "Gatherer-master unknown: Its folder must be called Gatherer\n"
+        "Timers unknown: fine\n");
+}
+
 TEST(Scan, TrackedAddonsKeepTheirFolders) {
     const auto lists = list({folder("A", 7), folder("Part", {}, "A"), folder("Other")},
         {tracked(Provider::git_hub, "me/a", {"a", "Deleted"}),

@@ -82,6 +82,10 @@ TEST(Toc, ListsAddonFoldersByTitle) {
     EXPECT_EQ(found[2].title, "Zed");
     EXPECT_EQ(found[2].version, "7");
     EXPECT_EQ(found[2].curseProjectId, 42);
+    EXPECT_EQ(found[2].rightName, std::nullopt);
+    write_file(addons.path() / "My-main/My_Mainline.toc", "");
+    write_file(addons.path() / "My-main/My.toc", "");
+    EXPECT_EQ(read_addon_folder(addons.path() / "My-main", Flavor::retail).value().rightName, "My");
     EXPECT_TRUE(scan_addon_folders(addons.path() / "missing", Flavor::retail).empty());
 }
 

@@ -56,6 +56,7 @@ export function addon(name: string, changes: Partial<InstalledAddon> = {}): Inst
     pinned: false,
     hasRollback: false,
     notice: null,
+    fault: null,
     ...changes,
   };
 }

@@ -652,6 +652,7 @@ export interface InstalledAddon {
   pinned: boolean;
   hasRollback: boolean;
   notice: string | null;
+  fault: string | null;
 }
 
 export interface ItemCandleHistory {

@@ -113,6 +113,11 @@ export function AddonRow({ addon }: { addon: InstalledAddon }) {
           <span class="pill">{providerLabel(addon.provider)}</span>
           {pill && <span class={`pill ${pill[0]}`}>{pill[1]}</span>}
           {addon.notice && <span class="pill">{addon.notice}</span>}
+          {addon.fault && (
+            <span class="pill warn" title="The game does not load this addon">
+              {addon.fault}
+            </span>
+          )}
         </div>
         <div class="meta">{versionLine(addon)}</div>
         <InstallProgressBar id={identity(addon)} />
