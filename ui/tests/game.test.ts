@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { iconUrls, zoneMapImageUrls } from "../src/bridge/pictures";
 import { formatCopper } from "../src/format";
-import { candleChart, trendLine, type CandleBar } from "../src/widgets/game/chart";
+import { candleChart, narrowChart, trendLine, type CandleBar } from "../src/widgets/game/chart";
 import { parseColor } from "../src/widgets/game/colors";
 import * as pinning from "../src/widgets/game/pins";
 import { cleanTooltipLines, tooltipPosition, tooltipRow } from "../src/widgets/game/tooltip-lines";
@@ -43,6 +43,9 @@ test("charts stay within their frame, however flat the prices are", () => {
   expect(alone!.columnWidth).toBe(562);
   expect(alone!.candles[0]).toMatchObject({ bodyWidth: 14, bodyHeight: 2, rises: true });
   expect(alone!.days).toHaveLength(1);
+  expect(candleChart([candle(1213, 1213, 1213, 1213)], narrowChart).left).toBeGreaterThan(
+    8 + 6 * "12s 13c".length,
+  );
 
   const many = candleChart(
     Array.from({ length: 30 }, (_, day) => candle(100 + day, 140 + day, 90, 95 + day)),

@@ -6,7 +6,7 @@ import * as snapshots from "../state/backups/snapshots";
 import { companion } from "../state/companion";
 import { config } from "../state/config";
 import { cooldowns, readyCount, totalCount } from "../state/cooldowns";
-import { snapshot } from "../state/market/prices";
+import { dips } from "../state/market/prices";
 import type { PageId } from "../state/page";
 import {
   BarChartIcon,
@@ -110,10 +110,7 @@ export const pages: Page[] = [
       label: "Market",
       icon: TrendIcon,
       title: "Auction House prices",
-      badge: () => {
-        const dips = snapshot.value?.items.filter(({ signal }) => signal === "buy").length ?? 0;
-        return dips > 0 ? { text: dips, accent: true } : null;
-      },
+      badge: () => (dips.value.length > 0 ? { text: dips.value.length, accent: true } : null),
     },
   },
   {

@@ -14,7 +14,8 @@ interface ModalProps {
 export function Modal({ overlay, title, children, ...props }: ModalProps) {
   const close = () => overlays.close(overlay);
   const box = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => box.current?.focus(), []);
+  // A field that is there to be filled in takes the keyboard first: it says `autofocus`.
+  useLayoutEffect(() => (box.current?.querySelector<HTMLElement>("[autofocus]") ?? box.current)?.focus(), []);
   return (
     <div class="modal-backdrop" onMouseDown={(event) => event.target === event.currentTarget && close()}>
       <div

@@ -7,6 +7,7 @@ import { createCodexList, lists, longestName, openListId, toggleItemInList } fro
 import { FolderPlusIcon, TrendIcon } from "../../widgets/icons";
 import { SiteLink } from "../../widgets/links";
 import { Section } from "../../widgets/views";
+import { raidPresets } from "../market/presets";
 
 interface NameFormProps {
   placeholder: string;
@@ -45,14 +46,23 @@ function NameForm({ placeholder, save, onSave, onCancel }: NameFormProps) {
   );
 }
 
-const suggestions = ["Raid Consumables", "Crafting & Trade Mats", "Pre-Raid BiS"];
+/** Lists that many players keep, with what belongs into them on the classic clients; gear is another for everybody. */
+const suggestions: [name: string, itemIds: readonly number[]][] = [
+  ["Raid Consumables", [...new Set(raidPresets.flatMap(({ items }) => items.map(([id]) => id)))]],
+  [
+    "Crafting & Trade Mats",
+    [12360, 12363, 12359, 14342, 14256, 15407, 12811, 14344, 16203, 7076, 7078, 7080, 7082, 12808, 12803],
+  ],
+  ["Pre-Raid BiS", []],
+];
 
 /** The player's lists, while nothing is looked for. */
 export function CodexListsPanel() {
   const isCreating = useSignal(false);
   const { shortLabel } = flavorInfo(flavor.value);
-  const create = (name: string) => {
-    const list = createCodexList(name);
+  const create = (name: string, itemIds: readonly number[] = []) => {
+    const isClassic = ["forever", "classic_era", "classic_anniversary"].includes(flavor.value);
+    const list = createCodexList(name, isClassic ? [...itemIds] : []);
     if (list) openListId.value = list.id;
   };
   return (
@@ -90,8 +100,8 @@ export function CodexListsPanel() {
             buyouts directly inside Codex.
           </p>
           <div class="codex-line">
-            {suggestions.map((name) => (
-              <button key={name} onClick={() => create(name)}>
+            {suggestions.map(([name, itemIds]) => (
+              <button key={name} onClick={() => create(name, itemIds)}>
                 + {name}
               </button>
             ))}

@@ -65,7 +65,7 @@ export function ListNameModal() {
         <Field label="List Name">
           <input
             type="text"
-            ref={focusOnce}
+            autofocus
             placeholder="e.g. Naxx Prep, Flipping, Enchanting Mats"
             value={lists.newName}
             onInput={(event) => (lists.newName.value = event.currentTarget.value)}
@@ -83,9 +83,6 @@ export function ListNameModal() {
     </Modal>
   );
 }
-
-/** The dialog takes the keyboard first. */
-const focusOnce = (input: HTMLInputElement | null) => void setTimeout(() => input?.focus());
 
 const mostSuggestions = 40;
 
@@ -109,7 +106,7 @@ export function AddItemModal() {
       <form class="market-line" onSubmit={submit(lists.lookUpItem)}>
         <input
           type="text"
-          ref={focusOnce}
+          autofocus
           class="market-lookup"
           aria-label="Search items"
           placeholder="Search Classic items, or paste Item ID / Wowhead URL..."

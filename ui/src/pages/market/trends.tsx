@@ -129,12 +129,18 @@ function ListSummary({ market, rows }: { market: MarketSnapshot; rows: readonly 
   const count = (signal: string) => rows.filter(({ trend }) => trend?.signal === signal).length;
   return (
     <p>
-      <b>{rows.length}</b> items in <b>{lists.listName}</b> on <b>{market.activeRealm}</b> •{" "}
-      <b class="market-low">{count("buy")}</b> buy dips • <b class="market-high">{count("sell")}</b> high sell
-      windows
+      <Count of={rows.length} word="item" /> in <b>{lists.listName}</b> on <b>{market.activeRealm}</b> •{" "}
+      <Count of={count("buy")} word="buy dip" look="market-low" /> •{" "}
+      <Count of={count("sell")} word="high sell window" look="market-high" />
     </p>
   );
 }
+
+const Count = ({ of, word, look }: { of: number; word: string; look?: string }) => (
+  <>
+    <b class={look}>{formatNumber(of)}</b> {of === 1 ? word : `${word}s`}
+  </>
+);
 
 function ListActions() {
   const list = lists.customList.value;

@@ -70,6 +70,7 @@ export function ImportPackModal() {
       <h2>{title}</h2>
       <Field label="Paste a friend's share code to save it as a reusable pack card">
         <textarea
+          autofocus
           rows={5}
           placeholder="Paste Tallowick share code here..."
           value={importText}

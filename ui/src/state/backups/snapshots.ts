@@ -5,10 +5,13 @@ import { countLabel, formatBytes } from "../../format";
 import { loggedIn, openAccountModal } from "../account";
 import { selected } from "../clients";
 import { config } from "../config";
+import { loadCooldowns } from "../cooldowns";
+import { loadMarket } from "../market/prices";
 import * as overlays from "../overlays";
 import { patchConfig } from "../settings";
 import { attempt, showInfo } from "../toast";
 import { during, uninterrupted } from "../work";
+import { scanSavedVariablesList } from "./saved-variables";
 import { cloud, loadLocalBackups, local } from "./stored";
 
 /** One snapshot: on this disk, in the cloud, or both. */
@@ -175,6 +178,10 @@ export const restore = (row: BackupRow): Promise<void> =>
       showInfo(`Downloaded & restored Cloud WTF snapshot ${label} (from ${from})`);
     }
     overlays.close("confirmBackup");
+    // What add-ons had saved is what it was.
+    void loadCooldowns(client);
+    void loadMarket(client);
+    void scanSavedVariablesList(client);
   });
 
 const deletedWords = {

@@ -62,6 +62,13 @@ export async function loadMarket(client = selected.value): Promise<void> {
     .ask(ownFirst((atOnce) => desktopApi.readMarketSnapshot(client, realmOf(client.id), followed, atOnce)));
 }
 
+/** What is cheap now, among the staples that the player has not removed and all else that is followed. */
+export const dips = computed(() => {
+  const hidden = new Set(config.value?.hiddenStapleIds);
+  for (const { itemId } of followedItems(config.value, watched.value)) hidden.delete(itemId);
+  return snapshot.value?.items.filter(({ signal, itemId }) => signal === "buy" && !hidden.has(itemId)) ?? [];
+});
+
 /** Sends new scans to the server, if there are any. Its event tells of them; a failure waits for the next time. */
 export const checkUpload = (client: WowClient, preferred: string | null = null) =>
   desktopApi.checkMarketAutoSync(client, preferred).catch(() => null);

@@ -1,5 +1,7 @@
 // Where the lines and bars of price charts lie: plain data in, plain data out.
 
+import { formatCopper, formatCopperShort } from "../../format";
+
 export interface PricePoint {
   copper: number;
 }
@@ -28,12 +30,31 @@ export interface CandleBar {
   qty?: number | null;
 }
 
-/** The picture's size, and where in it the candles lie. */
-export const wideChart = { width: 640, height: 230, left: 62, right: 624, top: 14, bottom: 202 };
+/** The picture's size, and where in it the candles lie. Long prices on their left take more of it. */
+export const wideChart = {
+  width: 640,
+  height: 230,
+  left: 62,
+  right: 624,
+  top: 14,
+  bottom: 202,
+  priceText: formatCopper,
+};
 /** For a column beside a text: drawn smaller, its words could not be read. */
-export const narrowChart = { width: 268, height: 180, left: 42, right: 266, top: 8, bottom: 156 };
+export const narrowChart = {
+  width: 268,
+  height: 180,
+  left: 42,
+  right: 266,
+  top: 8,
+  bottom: 156,
+  priceText: formatCopperShort,
+};
+const letterWidth = 6.1;
+const gap = 8;
 
 interface CandleChart {
+  left: number;
   /** Each candle's share of the width. */
   columnWidth: number;
   candles: {
@@ -45,7 +66,7 @@ interface CandleChart {
     bodyHeight: number;
     rises: boolean;
   }[];
-  grid: { y: number; copper: number }[];
+  grid: { y: number; price: string }[];
   /** The first, the middle and the last day. */
   days: { x: number; text: string }[];
 }
@@ -59,10 +80,18 @@ export function candleChart(bars: readonly CandleBar[], plot = wideChart): Candl
   const range = highest + 0.08 * span - base || 1;
   const yOf = (copper: number) => plot.bottom - ((copper - base) / range) * height;
 
-  const columnWidth = (plot.right - plot.left) / Math.max(1, bars.length);
-  const xOf = (index: number) => plot.left + columnWidth * (index + 0.5);
+  const grid = [0, 0.25, 0.5, 0.75, 1].map((part) => ({
+    y: plot.bottom - height * part,
+    price: plot.priceText(base + range * part),
+  }));
+  const longest = Math.max(...grid.map(({ price }) => price.length));
+  const left = Math.max(plot.left, gap + letterWidth * longest);
+
+  const columnWidth = (plot.right - left) / Math.max(1, bars.length);
+  const xOf = (index: number) => left + columnWidth * (index + 0.5);
   const named = new Set([0, Math.floor(bars.length / 2), bars.length - 1]);
   return {
+    left,
     columnWidth,
     candles: bars.map(({ open, high, low, close }, index) => ({
       x: xOf(index),
@@ -73,10 +102,7 @@ export function candleChart(bars: readonly CandleBar[], plot = wideChart): Candl
       bodyHeight: Math.max(2, Math.abs(yOf(close) - yOf(open))),
       rises: close >= open,
     })),
-    grid: [0, 0.25, 0.5, 0.75, 1].map((part) => ({
-      y: plot.bottom - height * part,
-      copper: base + range * part,
-    })),
+    grid,
     days: [...named].map((index) => ({ x: xOf(index), text: bars[index]!.day.slice(5) })),
   };
 }

@@ -1,14 +1,6 @@
 import { useSignal } from "@preact/signals";
 import type { CooldownProfit } from "../../bridge/records";
-import {
-  coinsOf,
-  countLabel,
-  formatCopper,
-  formatCopperShort,
-  formatDay,
-  formatNumber,
-  signOf,
-} from "../../format";
+import { coinsOf, countLabel, formatDay, formatNumber, signOf } from "../../format";
 import { candleChart, narrowChart, trendLine, wideChart, type CandleBar, type PricePoint } from "./chart";
 import "./price.css";
 
@@ -79,18 +71,17 @@ export function PriceCandles({ candles, isNarrow }: { candles: readonly CandleBa
     return <p class="no-candles">No candlestick history available yet for this item.</p>;
   }
   const plot = isNarrow ? narrowChart : wideChart;
-  const priceText = isNarrow ? formatCopperShort : formatCopper;
   const chart = candleChart(candles, plot);
   const shown = candles[hovered.value ?? -1] ?? candles.at(-1)!;
   return (
     <div class={`price-candles ${isNarrow ? "narrow" : ""}`} onMouseLeave={() => (hovered.value = null)}>
       <ReadOut candle={shown} />
       <svg viewBox={`0 0 ${plot.width} ${plot.height}`} role="img" aria-label="Daily prices">
-        {chart.grid.map(({ y, copper }) => (
+        {chart.grid.map(({ y, price }) => (
           <g key={y}>
-            <line x1={plot.left} x2={plot.right} y1={y} y2={y} stroke="#fff" stroke-opacity="0.06" />
-            <text x={plot.left - 8} y={y + 3.5} text-anchor="end">
-              {priceText(copper)}
+            <line x1={chart.left} x2={plot.right} y1={y} y2={y} stroke="#fff" stroke-opacity="0.06" />
+            <text x={chart.left - 8} y={y + 3.5} text-anchor="end">
+              {price}
             </text>
           </g>
         ))}
