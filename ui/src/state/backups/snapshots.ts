@@ -80,6 +80,8 @@ export const withoutLabel = "snapshot";
 const inWords = (label = ""): string =>
   (/^[\w-]*$/.test(label) ? label.replace(/_+/g, " ").trim() : label) || withoutLabel;
 export const labelOf = (row: BackupRow): string => inWords(row.local?.label || row.cloud?.label);
+/** In a sentence behind "snapshot". */
+const quoted = (label: string): string => (label === withoutLabel ? "" : ` "${label}"`);
 export const sizeOf = (row: BackupRow): number => row.local?.sizeBytes ?? row.cloud?.sizeBytes ?? 0;
 
 // --- Actions: one at a time, and the lists are read again after each, failed or not ---
@@ -120,12 +122,12 @@ export async function upload(backup: LocalWtfBackup): Promise<void> {
   }
   await during(uploading, backup.id, async () => {
     await attempt(async () => {
-      const label = `"${inWords(backup.label)}"`;
+      const label = quoted(inWords(backup.label));
       const stored = await uninterrupted(() => desktopApi.uploadWtfBackupToCloud(client, backup.id));
       showInfo(
         stored.deduplicated
-          ? `Snapshot ${label} is already up to date in Tallowick Cloud`
-          : `Saved ${label} (${formatBytes(stored.sizeBytes)}) to Tallowick Cloud`,
+          ? `Snapshot${label} is already up to date in Tallowick Cloud`
+          : `Saved snapshot${label} (${formatBytes(stored.sizeBytes)}) to Tallowick Cloud`,
       );
     });
     await loadLocalBackups(client);
@@ -168,14 +170,14 @@ export function ask(kind: "restore" | "delete", row: BackupRow): void {
 
 export const restore = (row: BackupRow): Promise<void> =>
   change(async (client) => {
-    const label = `"${labelOf(row)}"`;
+    const label = quoted(labelOf(row));
     if (row.local) {
       await desktopApi.restoreWtfBackup(client, row.local.id);
-      showInfo(`Restored WTF snapshot ${label} for ${client.name}`);
+      showInfo(`Restored WTF snapshot${label} for ${client.name}`);
     } else if (row.cloud) {
       await desktopApi.restoreCloudWtfBackup(client, row.cloud);
       const from = row.cloud.machineName || "Cloud";
-      showInfo(`Downloaded & restored Cloud WTF snapshot ${label} (from ${from})`);
+      showInfo(`Downloaded & restored Cloud WTF snapshot${label} (from ${from})`);
     }
     overlays.close("confirmBackup");
     // What add-ons had saved is what it was.
