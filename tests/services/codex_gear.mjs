@@ -86,6 +86,7 @@ const sizes = {
 const thousands = (number) => Math.max(1, Math.round(number)).toLocaleString("en-US");
 
 function linesFor(wording, purpose, strength, word) {
+  if (word === "RELIC") return [`Equip: Reduces the mana cost of one spell by ${thousands(10 * strength)}.`];
   const isPlain = wording === wordings.retail && ["NECK", "FINGER"].includes(word);
   return Object.entries(purposes[purpose].gives).flatMap(([key, part]) => {
     if (isPlain && attributes.includes(key) && key !== "stamina") return [];

@@ -1,7 +1,8 @@
 import { describe, expect, it, vi } from "vitest";
 import type { ArmoryBuildSave, EquippedItem } from "../src/bridge/armory";
-import { checklist, codeIn, sourceOf } from "../src/state/armory/checklist";
+import { checklist, codeIn, gearDeltas, sourceOf } from "../src/state/armory/checklist";
 import { rankGear, type Candidate } from "../src/state/armory/picking";
+import type { Sheet } from "../src/state/armory/sheet";
 import * as spending from "../src/state/armory/spending";
 import { normalizeTalents } from "../src/state/armory/talents";
 import { nodeAt, presetsOf, treesOf } from "../src/state/armory/trees";
@@ -119,11 +120,8 @@ describe("gear is ranked", () => {
     ];
     const worth = (className: string, preset: string) => {
       const { weights } = weightPresetsFor(className).find(({ id }) => id === preset)!;
-      return rankGear(
-        rings,
-        { ...seeker, className, weights },
-        { ...search, place: 11, isSorted: false },
-      ).map(({ score }) => score);
+      const ranked = rankGear(rings, { ...seeker, className, weights }, { ...search, place: 11 });
+      return [0, 1, 2].map((id) => ranked.find(({ result }) => result.id === id)!.score);
     };
     expect(worth("Mage", "mage_dps")).toEqual([21, 18, 0]);
     expect(worth("Warlock", "warlock_dps")).toEqual([0, 16, 0]);
@@ -176,6 +174,20 @@ it("a build tells what a character lacks", () => {
   const drop = { npcName: "Onyxia", zoneName: "Onyxia's Lair", dropPct: 12.34 } as never;
   expect(sourceOf({ droppedBy: [drop], soldBy: [seller] })).toBe("Drops: Onyxia (Onyxia's Lair) · 12.3%");
   expect(sourceOf({ soldBy: [seller] })).toBe("Vendor: Jaxin Chong");
+});
+
+it("equal gear makes no difference, in whichever language it was seen", () => {
+  const sheet = (...tooltips: string[]) => ({
+    className: "Warrior",
+    level: 60,
+    flavor: "classic_era",
+    stats: { attackPower: 1012 },
+    equipment: tooltips.map((line, at) => ({ ...worn(at + 1, at + 1), tooltipLines: [line] })),
+  }) as unknown as Sheet; // prettier-ignore
+  const wanted = sheet("+12 Stamina", "+10 Intellect");
+  expect(gearDeltas(sheet("+12 Ausdauer", "+10 Intelligenz"), wanted)).toEqual([]);
+  const changes = gearDeltas(sheet("+12 Ausdauer"), wanted).map(({ label, delta }) => `${label} ${delta}`);
+  expect(changes).toEqual(["Intellect 10", "Spell Crit 0.2"]);
 });
 
 describe("the planner", () => {

@@ -67,9 +67,17 @@ export function checklist(
   });
 }
 
-/** What the build's gear would change, both estimated for the same character: what is equal makes no difference. */
+/**
+ * What the build's gear would change, both estimated for the same character: what is equal makes no difference. The
+ * same item is read once, as the character's tooltips may be in another language.
+ */
 export function gearDeltas({ className, level, flavor, equipment }: Sheet, wanted: Sheet): StatDelta[] {
-  const [now, then] = [equipment, wanted.equipment].map((gear) =>
+  const linesOf = new Map(wanted.equipment.map(({ itemId, tooltipLines }) => [itemId, tooltipLines]));
+  const worn = equipment.map((item) => ({
+    ...item,
+    tooltipLines: linesOf.get(item.itemId) ?? item.tooltipLines,
+  }));
+  const [now, then] = [worn, wanted.equipment].map((gear) =>
     estimateCharacterStats(className, level, gear, flavor),
   );
   return statDeltas(now!, then!);

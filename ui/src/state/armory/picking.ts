@@ -5,7 +5,7 @@ import { webApi } from "../../bridge/web";
 import { itemCachePut } from "../codex/entries";
 import { itemStatTotals, tenths, type GearTotals } from "../item-stats";
 import { hasRangedPlace, mainHand, offHand, placesOf, rangedPlace, takenOffFor, type Gear } from "../wearing";
-import { appraise, gearOf, isChosen, oneAttribute, type Seeker } from "./worth";
+import { appraise, gearOf, oneAttribute, type Seeker } from "./worth";
 
 // Finds gear for the planner, the best first.
 
@@ -68,14 +68,14 @@ export function rankGear(
   { place: wanted, isEverywhere, enchantText, isSorted }: Search,
 ): Ranked[] {
   const enchant = itemStatTotals({ enchantText }, seeker.flavor);
-  const { worthOf, worthOfWorn } = appraise(seeker);
+  const { worthOf, worthOfWorn, isChosen } = appraise(seeker);
   const ranked = candidates.map(({ result, totals }): Ranked => {
     const place = isEverywhere ? placeFor(seeker.flavor, result, wanted) : wanted;
     const lost = takenOffFor(seeker, result, place, seeker.equipment);
     const gained = worthOf(result, place, totals) + worthOf(result, place, enchant);
     const score = tenths(gained - (lost ? worthOfWorn(lost.slot) : 0));
     const delta = tenths(score - worthOfWorn(place));
-    return { result, totals, place, isFitting: isChosen(seeker, result, totals, place), score, delta };
+    return { result, totals, place, isFitting: isChosen(result, place, totals), score, delta };
   });
   const byWorth = (one: Ranked, other: Ranked) =>
     other.score - one.score || other.result.level - one.result.level || other.totals.armor - one.totals.armor;

@@ -100,25 +100,36 @@ function usefulOf(seeker: Seeker, item: Gear, place: number, totals: GearTotals)
   };
 }
 
-/** Tells what things are worth to somebody in a place, and what is worn there now. */
-export function appraise(seeker: Seeker) {
-  const weights = weightsFor(seeker, seeker.weights);
-  const worthOf = (item: Gear, place: number, totals: GearTotals): number =>
-    weightedScore(weights, usefulOf(seeker, item, place, totals));
-  const worn = new Map(
-    seeker.equipment.map((item) => [item.slot, worthOf(item, item.slot, gearOf(item, seeker.flavor))]),
-  );
-  return { worthOf, worthOfWorn: (place: number): number => worn.get(place) ?? 0 };
-}
-
 /** Whoever blocks holds a shield, whoever casts a shield or an orb, and the others strike with both hands. */
-export function isChosen(seeker: Seeker, item: Gear, totals: GearTotals, place: number): boolean {
-  if (!canWearIn(seeker, item, place)) return false;
-  const attribute = attributeOf(seeker, seeker.weights);
-  if (attribute && !totals[attribute] && mainAttributes.some((other) => totals[other])) return false;
+function isHeld(seeker: Seeker, item: Gear, place: number): boolean {
   const blocks = isTank(seeker.weights) && canCarryShield(seeker);
   if (place === mainHand) return !(blocks && isTwoHanded(item, seeker.flavor));
   if (place !== offHand) return true;
   if (blocks) return kindOf(item) === "Shield";
   return isWeapon(item) !== isCaster(seeker.weights);
+}
+
+/** Everybody has use for these; the rest tells for whom a thing was made. */
+const forAll = { stamina: 0, armor: 0, health: 0, mana: 0, damagePerSecond: 0 };
+
+/** Tells what things are worth to somebody in a place, and whether such a player would wear them there. */
+export function appraise(seeker: Seeker) {
+  const weights = weightsFor(seeker, seeker.weights);
+  const attribute = attributeOf(seeker, seeker.weights);
+  const worthOf = (item: Gear, place: number, totals: GearTotals): number =>
+    weightedScore(weights, usefulOf(seeker, item, place, totals));
+  const isMadeFor = (item: Gear, place: number, totals: GearTotals): boolean => {
+    if (attribute && !totals[attribute] && mainAttributes.some((other) => totals[other])) return false;
+    const rest = { ...totals, ...forAll };
+    return Object.values(rest).every((value) => value <= 0) || worthOf(item, place, rest) > 0;
+  };
+  const worn = new Map(
+    seeker.equipment.map((item) => [item.slot, worthOf(item, item.slot, gearOf(item, seeker.flavor))]),
+  );
+  return {
+    worthOf,
+    worthOfWorn: (place: number): number => worn.get(place) ?? 0,
+    isChosen: (item: Gear, place: number, totals: GearTotals): boolean =>
+      canWearIn(seeker, item, place) && isHeld(seeker, item, place) && isMadeFor(item, place, totals),
+  };
 }
