@@ -236,7 +236,7 @@ const raiders = (answer) => (request) => (findCharacter(request)?.level === 60 ?
 export const armoryRoutes = ({ forPlayers, player }) => ({
   "GET /api/v1/armory/characters": listCharacters,
   "GET /api/v1/armory/my-characters": forPlayers(() => ({
-    characters: ["forever", "classic_era"].flatMap((flavor) => characters(flavor).slice(0, 2)).map(summary),
+    characters: ["forever", "classic_era"].flatMap((flavor) => characters(flavor).slice(0, 6)).map(summary),
     hasBnetProfileScope: true,
   })),
   "GET /api/v1/armory/character/:realm/:name": character,

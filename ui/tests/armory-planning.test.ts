@@ -1,12 +1,13 @@
 import { describe, expect, it, vi } from "vitest";
 import type { ArmoryBuildSave, EquippedItem } from "../src/bridge/armory";
-import { checklist, codeIn, gearDeltas, sourceOf } from "../src/state/armory/checklist";
+import { checklist, codeIn, gearDeltas } from "../src/state/armory/checklist";
 import { rankGear, type Candidate } from "../src/state/armory/picking";
 import type { Sheet } from "../src/state/armory/sheet";
 import * as spending from "../src/state/armory/spending";
 import { normalizeTalents } from "../src/state/armory/talents";
 import { nodeAt, presetsOf, treesOf } from "../src/state/armory/trees";
 import { weightPresetsFor } from "../src/state/armory/weights";
+import { sourceOf } from "../src/state/codex/source";
 import { itemStatTotals, statSet } from "../src/state/item-stats";
 import { freshStores, settled } from "./interface";
 

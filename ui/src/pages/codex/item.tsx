@@ -3,6 +3,7 @@ import type { CodexItemDetail, ItemMarket } from "../../bridge/codex";
 import { formatDay, formatNumber, itemLinkCommand } from "../../format";
 import { commentThread, type CommentThread } from "../../state/codex/comments";
 import { isCompared, toggleCompared } from "../../state/codex/compare";
+import { sourceOf } from "../../state/codex/source";
 import { marketDays } from "../../state/codex/market-days";
 import { ItemDetailCard } from "../../widgets/game/item";
 import { CopperPrice, PriceCandles } from "../../widgets/game/price";
@@ -122,6 +123,7 @@ function QuickFacts({ item, thread }: { item: CodexItemDetail; thread: CommentTh
           "Requires Level": reqLevel > 0 && reqLevel,
           Type: [typeLabel, subtypeLabel].filter(Boolean).join(" · "),
           Slot: equipLoc.replace(/^INVTYPE_/, "").replaceAll("_", " "),
+          Source: sourceOf(item),
           "Sell Price": sellCopper > 0 && <CopperPrice copper={sellCopper} />,
           Patch: revisions.length > 0 && (revisions[0]!.patchTag || "Current"),
         }}

@@ -2,6 +2,7 @@ import type { BuildSummary, EquippedItem } from "../../bridge/armory";
 import type { CodexItemDetail } from "../../bridge/codex";
 import { webApi } from "../../bridge/web";
 import { itemCachePut } from "../codex/entries";
+import { sourceOf } from "../codex/source";
 import { itemStatTotals, statDeltas, type StatDelta } from "../item-stats";
 import { gearSlots, type GearSlot } from "./gear";
 import type { Sheet } from "./sheet";
@@ -93,20 +94,6 @@ export function codeIn(pasted: string): string {
 }
 
 // --- Where an item comes from ---
-
-const inZone = (zone = ""): string => (zone ? ` (${zone})` : "");
-
-export function sourceOf({ droppedBy, rewardFromQuests, soldBy }: Partial<CodexItemDetail>): string {
-  const [drop] = droppedBy ?? [];
-  const [quest] = rewardFromQuests ?? [];
-  const [seller] = soldBy ?? [];
-  if (drop) {
-    const chance = drop.dropPct ? ` · ${drop.dropPct.toFixed(1)}%` : "";
-    return `Drops: ${drop.npcName}${inZone(drop.zoneName)}${chance}`;
-  }
-  if (quest) return `Quest: ${quest.name}${inZone(quest.zoneName)}`;
-  return seller ? `Vendor: ${seller.npcName}${inZone(seller.zoneName)}` : "";
-}
 
 const lookedUpAtMost = 16;
 
