@@ -42,7 +42,8 @@ stds.game = {
         "GetInventoryItemTexture", "GetItemCooldown", "GetItemCount", "GetItemInfo", "GetItemInfoInstant",
         "RETRIEVING_DATA", "RETRIEVING_ITEM_INFO",
         -- quests
-        "AddQuestWatch", "C_QuestLog", "GetNumQuestChoices", "GetNumQuestLeaderBoards",
+        "AddQuestWatch", "C_QuestLog", "GetActiveQuestID", "GetAvailableQuestInfo", "GetNumActiveQuests",
+        "GetNumAvailableQuests", "GetNumQuestChoices", "GetNumQuestLeaderBoards",
         "GetNumQuestLogEntries", "GetNumQuestRewards", "GetNumQuestWatches", "GetObjectiveText",
         "GetQuestID", "GetQuestIndexForWatch", "GetQuestItemLink", "GetQuestLogIndexByID",
         "GetQuestLogLeaderBoard", "GetQuestLogRewardMoney", "GetQuestLogRewardXP", "GetQuestLogTitle",

@@ -76,7 +76,7 @@ end
 local function capturePvp()
     local rank, rankName = numberOr(ask(UnitPVPRank, "player"), 0), ""
     if rank > 0 then
-        local name, number = ask(GetPVPRankInfo, rank, "player")
+        local name, number = ask(GetPVPRankInfo, rank)
         rank, rankName = max(0, floor(rank) - 4), textOr(name, "")
         if numberOr(number, 0) > 0 then rank = floor(number) end
     end

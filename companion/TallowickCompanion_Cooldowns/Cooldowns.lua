@@ -10,9 +10,9 @@ local MIN_SECONDS, MAX_SECONDS = core.MIN_COOLDOWN_SECONDS, core.MAX_COOLDOWN_SE
 local GLOBAL_COOLDOWN_SECONDS = 10
 local DAY_SECONDS = 86400
 
--- Clients are told apart by the ten thousands of their interface version. Cooldowns without a name in
--- `notable` are tracked only when they last an hour or more. Those of alchemists are all transmutes, which
--- share one cooldown.
+-- Clients are told apart by the ten thousands of their interface version. These cooldowns are tracked even
+-- while they are ready, others only when they last an hour or more. Those of alchemists are all transmutes,
+-- which share one cooldown.
 local KNOWN = {
     { 1, "item", 15846, "Salt Shaker", "Leatherworking" },
     { 1, "spell", 18560, "Mooncloth", "Tailoring" },
@@ -69,48 +69,31 @@ local KNOWN = {
     { 5, "spell", 140041, "Magnificence of Scales", "Leatherworking" },
 }
 
--- Recipes that are tracked even while they are ready or last less than an hour; a "*" stands for any
--- ending.
-local NOTABLE = {
-    { "mooncloth", "transmute:*" },
-    { "primal mooncloth", "spellcloth", "shadowcloth", "transmute: primal *", "transmute: earthstorm diamond",
-        "transmute: skyfire diamond" },
-    { "glacial bag", "ebonweave", "moonshroud", "spellweave", "transmute: titanium" },
-    { "dream of *", "transmute: truegold", "transmute: living elements" },
-    { "imperial silk", "lightning steel ingot", "balanced trillium ingot", "scroll of wisdom",
-        "serpent's heart", "jard's peculiar energy source", "hardened magnificent hide",
-        "magnificence of leather", "magnificence of scales", "sha crystal", "transmute: living steel" },
-}
-
-local known, knownSpells, notableNames, notableBeginnings
+local known, knownSpells, knownNames
 
 -- Picks the rows of this client; one that does not tell its version gets all.
 local function pickForClient()
     if known then return end
     local version = core.getClientTocVersion()
     local era = max(1, floor(version / 10000))
-    known, knownSpells, notableNames, notableBeginnings = {}, {}, {}, {}
+    known, knownSpells = {}, {}
     for _, entry in ipairs(KNOWN) do
         if version == 0 or entry[1] == era then
             known[#known + 1] = entry
             if entry[2] == "spell" then knownSpells[entry[3]] = true end
         end
     end
-    for number, names in ipairs(NOTABLE) do
-        for _, name in ipairs((version == 0 or number == era) and names or {}) do
-            local beginning = name:match("^(.*)%*$")
-            notableNames[name] = true
-            notableBeginnings[#notableBeginnings + 1] = beginning
-        end
-    end
 end
 
-local function isNotable(name)
-    if notableNames[name] then return true end
-    for _, beginning in ipairs(notableBeginnings) do
-        if name:sub(1, #beginning) == beginning then return true end
+-- Whether a recipe is one of the known spells, by the name that this client gives to it.
+local function isKnownRecipe(name)
+    if not knownNames then
+        knownNames = {}
+        for _, entry in ipairs(known) do
+            if entry[2] == "spell" then knownNames[core.getSpellName(entry[3]) or entry[4]] = true end
+        end
     end
-    return false
+    return knownNames[name] == true
 end
 
 -- What is left of a cooldown. The game's clock counts milliseconds in 32 bits: a start may lie a wrap
@@ -184,10 +167,13 @@ local function ownsItem(id)
 end
 
 local function scanEntry(cooldowns, now, kind, id, name, profession)
-    local label = kind == "spell" and core.getSpellName(id) or name
+    local isSpell = kind == "spell"
+    local label = isSpell and core.getSpellName(id) or not isSpell and textOr((core.getItemInfo(id))) or name
     local start, duration, enabled
     if kind == "item" then
         if not ownsItem(id) then return end
+        -- It may have been noted under its English name, before the client had loaded its own.
+        if label ~= name then cooldowns[entryKey(name)] = nil end
         start, duration, enabled = itemCooldown(id)
     else
         if not castSpells[id] and not cooldowns[entryKey(label)] and not isSpellKnown(id) then return end
@@ -217,7 +203,7 @@ end
 -- The open profession window
 
 local function scanRecipe(cooldowns, now, label, profession, cooldown, isDaily, charges, maxCharges)
-    local isWanted = cooldowns[entryKey(label)] ~= nil or isNotable(label:lower())
+    local isWanted = cooldowns[entryKey(label)] ~= nil or isKnownRecipe(label)
     cooldown = numberOr(cooldown, 0)
     local hasCharges = numberOr(maxCharges, 0) > 1
     local isRunning = cooldown > GLOBAL_COOLDOWN_SECONDS and cooldown <= MAX_SECONDS

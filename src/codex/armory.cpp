@@ -98,28 +98,6 @@ std::optional<std::string> first_text(std::initializer_list<std::string_view> te
     return std::nullopt;
 }
 
-// Classes as players write them; the game's own words have neither blanks nor small letters.
-std::optional<std::string> known_class(std::string_view name) {
-    constexpr std::string_view names[] = {"Warrior",
-        "Paladin",
-        "Hunter",
-        "Rogue",
-        "Priest",
-        "Shaman",
-        "Mage",
-        "Warlock",
-        "Monk",
-        "Druid",
-        "Evoker",
-        "Death Knight",
-        "Demon Hunter"};
-    const auto word = without(trim(name), " _");
-    for (const auto known : names) {
-        if (equal_ignoring_case(word, without(known, " "))) return std::string(known);
-    }
-    return std::nullopt;
-}
-
 // A translated name is none of these. Then the game's own word for the class decides, where there is one.
 std::optional<std::string> class_of(const LuaTable& entry, const LuaTable& armory) {
     const auto names = {armory.text("className"), armory.text("classFile"), entry.text("class")};
@@ -203,6 +181,28 @@ void take_snapshot(const LuaTable& armory, OutgoingArmoryCharacter& character) {
 }
 
 }  // namespace
+
+std::optional<std::string> known_class(std::string_view name) {
+    constexpr std::string_view names[] = {"Warrior",
+        "Paladin",
+        "Hunter",
+        "Rogue",
+        "Priest",
+        "Shaman",
+        "Mage",
+        "Warlock",
+        "Monk",
+        "Druid",
+        "Evoker",
+        "Death Knight",
+        "Demon Hunter"};
+    // The game's own words have neither blanks nor small letters.
+    const auto word = without(trim(name), " _");
+    for (const auto known : names) {
+        if (equal_ignoring_case(word, without(known, " "))) return std::string(known);
+    }
+    return std::nullopt;
+}
 
 std::optional<OutgoingArmoryCharacter> build_armory_character(
     const LuaValue& character, const std::optional<std::string>& syncRealm) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "armory.h"
 #include "clock.h"
 #include "content_hash.h"
 #include "lua_fields.h"
@@ -59,6 +60,7 @@ std::optional<OutgoingIngestSpell> read_spell(const LuaValue& entry) {
     take(table, "rank", spell.rankText);
     take(table, "icon", spell.icon);
     take(table, "cls", spell.className);
+    if (auto known = known_class(spell.className.value_or(""))) spell.className = std::move(known);
     take(table, "cost", spell.costText);
     take(table, "range", spell.rangeText);
     take(table, "cast", spell.castTimeText);

@@ -95,6 +95,22 @@ test("the profession window tells of long, daily, notable and charged cooldowns"
     same({ Long = 2 * HOUR, Daily = 24 * HOUR, Spent = 9 * HOUR }, names)
 end)
 
+test("cooldowns have the names that the client gives to them", function()
+    local game = Game.new()
+    game.locale = "deDE"
+    game.world.spells[18560] = { name = "Mondstoff" }
+    game.world.items[15846] = { name = "Salzstreuer" }
+    game.world.itemCounts[15846] = 1
+    game.world.profession = { name = "Schneiderei", recipes = { { name = "Mondstoff", spell = 18560 },
+        { name = "Leinentasche", spell = 2 } } }
+    game:login(11509)
+    game:fire("TRADE_SKILL_SHOW")
+    local names = {}
+    for _, entry in pairs(cooldowns(game)) do names[#names + 1] = entry.name end
+    table.sort(names)
+    same({ "Mondstoff", "Salzstreuer" }, names)
+end)
+
 test("a cast is followed by a scan, but not in combat or while the module is off", function()
     local game = Game.new()
     game.world.spells[17187] = { name = "Transmute: Arcanite" }

@@ -1,8 +1,40 @@
--- An evening that is the same on every client, in the words of three languages.
+-- An evening that is the same on every client, in the words of four languages.
 local Game = require "game"
 local textsOf = require "game.texts"
 
-local languages = { "enUS", "deDE", "koKR" }
+local languages = { "enUS", "deDE", "koKR", "ruRU" }
+
+-- What the game calls things, in English and in the others.
+local words = {
+    ["Beast"] = { "Wildtier", "야수", "Животное" },
+    ["Humanoid"] = { "Humanoid", "인간형", "Гуманоид" },
+    ["Durotar"] = { "Durotar", "듀로타", "Дуротар" },
+    ["Mottled Boar"] = { "Gefleckter Eber", "얼룩무늬 멧돼지", "Пестрый вепрь" },
+    ["Grimtak"] = { "Grimtak", "그림타크", "Гримтак" },
+    ["Butcher"] = { "Metzger", "도살자", "Мясник" },
+    ["Level 11 Humanoid"] = { "Stufe 11 Humanoid", "11 레벨 인간형", "Гуманоид 11-го уровня" },
+    ["Scorpid"] = { "Skorpid", "전갈", "Скорпид" },
+    ["Not specified"] = { "Nicht spezifiziert", "기타", "Не указано" },
+    ["Level 8 Beast"] = { "Stufe 8 Wildtier", "8 레벨 야수", "Животное 8-го уровня" },
+    ["Boar Meat"] = { "Eberfleisch", "멧돼지 고기", "Мясо вепря" },
+    ["Reagent"] = { "Reagenz", "재료", "Реагент" },
+    ["Malachite"] = { "Malachit", "공작석", "Малахит" },
+    ["Gem"] = { "Edelstein", "보석", "Самоцвет" },
+    ["Staff"] = { "Stab", "지팡이", "Посох" },
+    ["+22 Intellect"] = { "+22 Intelligenz", "지능 +22", "+22 к интеллекту" },
+    ["Battle Shout"] = { "Schlachtruf", "전투의 외침", "Боевой крик" },
+    ["Fireball"] = { "Feuerball", "화염구", "Огненный шар" },
+    ["Warrior"] = { "Krieger", "전사", "Воин" },
+    ["Mining"] = { "Bergbau", "채광", "Горное дело" },
+    ["Fishing"] = { "Angeln", "낚시", "Рыбная ловля" },
+    ["Professions"] = { "Berufe", "전문기술", "Профессии" },
+    ["Herbalism"] = { "Kräuterkunde", "약초채집", "Травничество" },
+    ["Weapon Skills"] = { "Waffenfertigkeiten", "무기", "Оружейные навыки" },
+    ["Staves"] = { "Stäbe", "지팡이류", "Посохи" },
+    ["Defense"] = { "Verteidigung", "방어", "Защита" },
+    ["Arms"] = { "Waffen", "무기", "Оружие" },
+}
+
 local english = textsOf { locale = "enUS" }
 
 local function guid(kind, id) return ("%s-0-3783-1-43-%d-0000000001"):format(kind, id) end
@@ -11,9 +43,9 @@ local function guid(kind, id) return ("%s-0-3783-1-43-%d-0000000001"):format(kin
 local function newTongue(language)
     local own, back = textsOf { locale = languages[language] }, {}
     local tongue = { back = back }
-    function tongue.say(...)
-        local text = select(language, ...)
-        back[text] = (...)
+    function tongue.say(word)
+        local text = language == 1 and word or words[word][language - 1]
+        back[text] = word
         return text
     end
     function tongue.line(name, value, rest)
@@ -42,51 +74,46 @@ local function newTongue(language)
 end
 
 local function fill(world, say, line)
-    local function levelLine(level, kind) return line("TOOLTIP_UNIT_LEVEL", level) .. " " .. kind end
-    local beast, humanoid = say("Beast", "Wildtier", "야수"), say("Humanoid", "Humanoid", "인간형")
-    world.zone = say("Durotar", "Durotar", "듀로타")
-    world.units.target = { name = say("Mottled Boar", "Gefleckter Eber", "얼룩무늬 멧돼지"), level = 8,
-        guid = guid("Creature", 3098), creatureType = beast, dead = true }
-    world.units.npc = { name = say("Grimtak", "Grimtak", "그림타크"), level = 11,
-        guid = guid("Creature", 3881), creatureType = humanoid,
-        tooltip = { say("Butcher", "Metzger", "도살자"), levelLine(11, humanoid) } }
-    world.units.nameplate1 = { name = say("Scorpid", "Skorpid", "전갈"), level = 3,
-        guid = guid("Creature", 3124), creatureTypeId = 10,
-        creatureType = say("Not specified", "Nicht spezifiziert", "기타") }
-    world.units.target.tooltip = { levelLine(8, beast) }
+    local beast, humanoid = say "Beast", say "Humanoid"
+    world.zone = say "Durotar"
+    world.units.target = { name = say "Mottled Boar", level = 8, guid = guid("Creature", 3098),
+        creatureType = beast, tooltip = { say "Level 8 Beast" }, dead = true }
+    world.units.npc = { name = say "Grimtak", level = 11, guid = guid("Creature", 3881),
+        creatureType = humanoid, tooltip = { say "Butcher", say "Level 11 Humanoid" } }
+    world.units.nameplate1 = { name = say "Scorpid", level = 3, guid = guid("Creature", 3124),
+        creatureType = say "Not specified", creatureTypeId = 10 }
 
-    world.items[769] = { name = say("Boar Meat", "Eberfleisch", "멧돼지 고기"), icon = 1,
-        tooltip = { say("Reagent", "Reagenz", "재료") } }
-    world.items[774] = { name = say("Malachite", "Malachit", "공작석"), icon = 2,
-        tooltip = { say("Gem", "Edelstein", "보석") } }
-    world.items[873] = { name = say("Staff", "Stab", "지팡이"), icon = 3, tooltip = {
+    world.items[769] = { name = say "Boar Meat", icon = 1, tooltip = { say "Reagent" } }
+    world.items[774] = { name = say "Malachite", icon = 2, tooltip = { say "Gem" } }
+    world.items[873] = { name = say "Staff", icon = 3, tooltip = {
         { left = line("ITEM_SPELL_TRIGGER_ONEQUIP", nil, " +5"), red = 0, green = 1, blue = 0 },
-        { left = say("+22 Intellect", "+22 Intelligenz", "지능 +22"), red = 0, green = 1, blue = 0 } } }
+        { left = say "+22 Intellect", red = 0, green = 1, blue = 0 } } }
     world.equipment[16] = world.link(873, 1904)
     world.loot = { { item = 769, from = { world.units.target.guid } } }
 
-    world.spells[6673] = { name = say("Battle Shout", "Schlachtruf", "전투의 외침"), icon = 4, tooltip = {
+    world.spells[6673] = { name = say "Battle Shout", icon = 4, tooltip = {
         { left = line("RAGE_COST", 10), right = line("SPELL_RANGE", 20) },
         { left = line "SPELL_CAST_TIME_INSTANT", right = line("SPELL_RECAST_TIME_HOURS", 2) } } }
-    world.spells[133] = { name = say("Fireball", "Feuerball", "화염구"), icon = 5, tooltip = {
+    world.spells[133] = { name = say "Fireball", icon = 5, tooltip = {
         { left = line("MANA_COST", 30), right = line("SPELL_RANGE", 35) },
         line("SPELL_CAST_TIME_SEC", 1.5) } }
+    world.spellBook = { 133 }
+    world.player.class = say "Warrior"
     world.trainer = { { name = world.spells[6673].name, cost = 100, spell = 6673 } }
 
-    local mining, fishing = say("Mining", "Bergbau", "채광"), say("Fishing", "Angeln", "낚시")
+    local mining, fishing = say "Mining", say "Fishing"
     world.spells[2575], world.spells[7620] = { name = mining }, { name = fishing }
     world.player.skills = {
-        { name = say("Professions", "Berufe", "전문기술"), header = true, folded = true },
+        { name = say "Professions", header = true, folded = true },
         { name = mining, rank = 70, max = 75, main = true },
-        { name = say("Herbalism", "Kräuterkunde", "약초채집"), rank = 3, max = 75, main = true },
+        { name = say "Herbalism", rank = 3, max = 75, main = true },
         { name = fishing, rank = 5, max = 75 },
-        { name = say("Weapon Skills", "Waffenfertigkeiten", "무기"), header = true },
-        { name = say("Staves", "Stäbe", "지팡이류"), rank = 50, max = 50 },
-        { name = say("Defense", "Verteidigung", "방어"), rank = 49, max = 50 },
+        { name = say "Weapon Skills", header = true },
+        { name = say "Staves", rank = 50, max = 50 },
+        { name = say "Defense", rank = 49, max = 50 },
     }
     world.player.professions = { 2, 3, nil, 4 }
-    world.player.talents = { { name = say("Arms", "Waffen", "무기"), icon = 6, points = 2,
-        { "Deflection", 1, 1, 2, 2, 5 } } }
+    world.player.talents = { { name = say "Arms", icon = 6, points = 2, { "Deflection", 1, 1, 2, 2, 5 } } }
 end
 
 local function hover(game, unit)
@@ -110,6 +137,8 @@ local function play(interface, language)
     game:fire("LOOT_READY")
     game:fire("NAME_PLATE_UNIT_ADDED", "nameplate1")
     game:fire("TRAINER_SHOW")
+    game.world.greeting = { available = { 6365 } }
+    game:fire("QUEST_GREETING")
     game:fire("CHAT_MSG_GUILD", "|cff1eff00|Hitem:774::::|h[?]|h|r")
     game.world.combatLogEntry = { 0, "SPELL_DAMAGE", false, guid("Creature", 3124),
         game.world.units.nameplate1.name, 0, 0, "", "", 0, 0, 133 }
@@ -138,7 +167,9 @@ test("an evening brings the same records in every language, and on all clients t
     end
     same({ cost = "10 Rage", range = "20 yd range", cast = "Instant", cd = "2 hour cooldown" },
         pick(openCodex.spells["6673"], "cost range cast cd"))
+    same({ ["6365"] = 1 }, openCodex.npcs["3881"].startsQuests)
     same({ "Butcher", nil }, { openCodex.npcs["3881"].sub, openCodex.npcs["3098"].sub })
+    same("Warrior", openCodex.spells["133"].cls)
     same({ ["133"] = 1 }, openCodex.npcs["3124"].casts)
     same("Malachite", openCodex.items["774"].name)
     same({ { name = "Mining", rank = 70, maxRank = 75 }, { name = "Herbalism", rank = 3, maxRank = 75 },

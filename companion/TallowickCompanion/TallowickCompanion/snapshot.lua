@@ -126,7 +126,7 @@ local function currentTitle()
     title = title:gsub("%%s", ""):gsub("^[%s,]+", ""):gsub("[%s,]+$", "")
     if title ~= "" then return title end
     local rank = numberOr(ask(UnitPVPRank, "player"), 0)
-    return rank > 0 and textOr(ask(GetPVPRankInfo, rank, "player"), "") or ""
+    return rank > 0 and textOr(ask(GetPVPRankInfo, rank), "") or ""
 end
 
 local lastSnapshot

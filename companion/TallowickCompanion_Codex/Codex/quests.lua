@@ -18,9 +18,10 @@ end
 
 local function questRecord(id) return find("quests", id) or { id = id } end
 
-local function scanGossip()
+-- Notes the quests that somebody offers, and those that are brought back there.
+local function noteQuests(available, active)
     local id, _, npc = recordCodexNpcUnit("npc")
-    if not id or not C_GossipInfo then return end
+    if not id then return end
     local changed = false
     local function note(quests, field)
         for _, quest in ipairs(quests or {}) do
@@ -31,9 +32,26 @@ local function scanGossip()
             end
         end
     end
-    note(ask(C_GossipInfo.GetAvailableQuests), "startsQuests")
-    note(ask(C_GossipInfo.GetActiveQuests), "endsQuests")
+    note(available, "startsQuests")
+    note(active, "endsQuests")
     if changed then store("npcs", id, npc) end
+end
+
+local function scanGossip()
+    if not C_GossipInfo then return end
+    noteQuests(ask(C_GossipInfo.GetAvailableQuests), ask(C_GossipInfo.GetActiveQuests))
+end
+
+-- Who has nothing but quests greets with them, in a window of its own.
+local function scanGreeting()
+    local available, active = {}, {}
+    for index = 1, numberOr(ask(GetNumAvailableQuests), 0) do
+        available[index] = { questID = select(5, ask(GetAvailableQuestInfo, index)) }
+    end
+    for index = 1, numberOr(ask(GetNumActiveQuests), 0) do
+        active[index] = { questID = ask(GetActiveQuestID, index) }
+    end
+    noteQuests(available, active)
 end
 
 -- Notes who offered ("start") or completed ("end") the quest.
@@ -201,7 +219,7 @@ end
 
 local function completeQuest() scanOpenQuest("end") end
 
-events.GOSSIP_SHOW, events.QUEST_GREETING = scanGossip, scanGossip
+events.GOSSIP_SHOW, events.QUEST_GREETING = scanGossip, scanGreeting
 function events.QUEST_DETAIL() scanOpenQuest("start") end
 events.QUEST_PROGRESS, events.QUEST_COMPLETE = completeQuest, completeQuest
 events.QUEST_ACCEPTED, events.QUEST_TURNED_IN = questAccepted, questTurnedIn

@@ -1,7 +1,7 @@
 -- What the player holds, has accepted and can cast.
 local _, collector = ...
 local core = TallowickCompanionCore
-local ask, numberOr, isInCombat = core.ask, core.numberOr, core.isInCombat
+local ask, textOr, numberOr, isInCombat = core.ask, core.textOr, core.numberOr, core.isInCombat
 local min = math.min
 local isFilled, cut, isDue = collector.isFilled, collector.cut, collector.isDue
 local allowAgain, client, find = collector.allowAgain, collector.client, collector.find
@@ -73,12 +73,20 @@ local function visitSpellBook(visit)
     end
 end
 
+-- The player's class in English, which the game's own word for it is, but for blanks.
+local function className()
+    local name, word = ask(UnitClass, "player")
+    name, word = textOr(name, ""), textOr(word, "")
+    if word == "" or name:gsub(" ", ""):upper() == word then return name end
+    return word:sub(1, 1) .. word:sub(2):lower()
+end
+
 local function sweepSpellBook()
-    local className, budget = ask(UnitClass, "player"), 36
+    local class, budget = className(), 36
     visitSpellBook(function(id, rank)
         if budget == 0 or numberOr(id, 0) <= 0 or find("spells", id) then return end
         budget = budget - 1
-        ask(recordCodexSpellById, id, className, rank)
+        ask(recordCodexSpellById, id, class, rank)
     end)
 end
 

@@ -60,7 +60,10 @@ return function(_, world, client)
             return skill.name, 136240, skill.rank, skill.max
         end,
         UnitPVPRank = function() return player.pvpRank or 0 end,
-        GetPVPRankInfo = function(rank) return player.pvpRankName, rank > 4 and rank - 4 or 0 end,
+        GetPVPRankInfo = function(rank, faction)
+            assert(not faction, "the rank's name is that of the player's own side")
+            return player.pvpRankName, rank > 4 and rank - 4 or 0
+        end,
 
         GetNumTalentTabs = function() return #(player.talents or {}) end,
         GetTalentTabInfo = function(index)

@@ -31,6 +31,12 @@ return function(_, world)
             GetAvailableQuests = function() return world.gossip.available end,
             GetActiveQuests = function() return world.gossip.active end,
         },
+        GetNumAvailableQuests = function() return #(world.greeting.available or {}) end,
+        GetAvailableQuestInfo = function(index)
+            return false, 1, false, false, world.greeting.available[index]
+        end,
+        GetNumActiveQuests = function() return #(world.greeting.active or {}) end,
+        GetActiveQuestID = function(index) return world.greeting.active[index] end,
         GetQuestID = dialog "id", GetTitleText = dialog "title", GetObjectiveText = dialog "objectives",
         GetQuestText = dialog "text", GetRewardMoney = dialog "money", GetRewardXP = dialog "xp",
         GetNumQuestRewards = function() return #(world.questDialog.reward or {}) end,

@@ -27,6 +27,7 @@ function World.new()
         merchant = {},       -- { { item, price, stack, costs = { { item, quantity } } } }
         trainer = {},        -- { { name, cost, spell, link, kind } }
         gossip = {},         -- { available = { { questID } }, active = ... }
+        greeting = {},       -- { available = { quest ids }, active = ... }, of who has nothing but quests
         questDialog = {},    -- { id, title, objectives, text, money, xp, reward = { ids }, choice = { ids } }
         mail = {},           -- { { item ids } }
         guildBank = {}, auctions = {}, -- item ids
