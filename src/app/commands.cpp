@@ -217,6 +217,8 @@ const Command commands[] = {
     {"get_leveling_guide_dataset", started, get_leveling_guide_dataset},
     {"refresh_leveling_guide", started, refresh_leveling_guide, {"client"}},
     {"get_guide_state", started, get_guide_state, {"client", "catchUpCharacterId"}},
+    {"get_guide_news", started, get_guide_news, {"client", "number"}},
+    {"get_character_guide", started, get_character_guide, {"client", "characterId"}},
     {"add_guide_character", now, add_guide_character, {"client", "name"}},
     {"rename_guide_character", now, rename_guide_character, {"client", "characterId", "name"}},
     {"select_guide_character", now, select_guide_character, {"client", "characterId"}},

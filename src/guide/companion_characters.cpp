@@ -6,6 +6,7 @@
 
 #include "client_folders.h"
 #include "lua.h"
+#include "playable.h"
 #include "quest_log.h"
 #include "recordings.h"
 #include "route.h"

@@ -5,6 +5,7 @@
 
 #include "catch_up.h"
 #include "guide_characters.h"
+#include "playable.h"
 #include "quest_log.h"
 #include "route.h"
 #include "step_progress.h"
@@ -83,7 +84,7 @@ std::string vote_for_start(
     GuideRouteSettings settings, const GuideCompanionLive& live, const std::vector<GuideStep>& steps) {
     std::vector<std::uint32_t> quests[2];
     for (int i = 0; i != 2; ++i) {
-        settings.start = hordeStarts[i];
+        settings.start = i == 0 ? "tauren" : "durotar";
         for (const auto* step : build_character_route(settings, steps)) {
             const auto ids = collect_step_quest_ids(*step, settings);
             quests[i].insert(quests[i].end(), ids.begin(), ids.end());
@@ -106,7 +107,7 @@ std::string vote_for_start(
 std::string choose_start(const GuideRouteSettings& settings, const std::string& chosen,
     const GuideCompanionLive& live, const std::vector<GuideStep>& steps) {
     const auto home = home_of(settings.race);
-    if (is_known_start(chosen) && is_among(hordeStarts, chosen) == home.empty()) return chosen;
+    if (is_known_start(chosen) && is_start_of(horde, chosen) == home.empty()) return chosen;
     if (!home.empty()) return std::string(home);
     // The Skyborne are on both sides.
     return is_guide_for_race(steps, "orc") ? vote_for_start(settings, live, steps) : "elwynn";
@@ -117,15 +118,16 @@ std::optional<GuideRouteSettings> infer_settings(const std::optional<GuideRouteS
     const GuideCompanionLive& live, const GuideDataset& dataset) {
     const auto known = chosen.value_or(GuideRouteSettings{});
     auto seenClass = ascii_lower(trim(live.classFile));
-    if (!is_among(playableClasses, seenClass)) seenClass.clear();
+    if (!is_playable_class(seenClass)) seenClass.clear();
 
     GuideRouteSettings settings;
     settings.race = is_playable_race(known.race) ? known.race : live.raceKey.value_or("");
     if (settings.race.empty()) {
         if (seenClass.empty()) return std::nullopt;
         const auto allowed = [&](std::string_view race) { return race_class_allowed(race, seenClass); };
-        if (std::ranges::count_if(hordeRaces, allowed) == 1) {
-            settings.race = *std::ranges::find_if(hordeRaces, allowed);
+        const auto races = races_of(horde);
+        if (std::ranges::count_if(races, allowed) == 1) {
+            settings.race = *std::ranges::find_if(races, allowed);
         } else if (!known.class_.empty()) {
             return std::nullopt;
         } else {
@@ -142,7 +144,7 @@ std::optional<GuideRouteSettings> infer_settings(const std::optional<GuideRouteS
 
 // Nobody of the Alliance begins in the Horde's regions, though such a start was given to some.
 bool has_foreign_start(const GuideRouteSettings& settings) {
-    return !home_of(settings.race).empty() && is_among(hordeStarts, settings.start);
+    return !home_of(settings.race).empty() && is_start_of(horde, settings.start);
 }
 
 bool fill_settings(

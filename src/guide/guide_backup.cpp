@@ -4,7 +4,8 @@
 
 #include "failure.h"
 #include "guide_characters.h"
-#include "route.h"
+#include "guide_steps.h"
+#include "playable.h"
 
 namespace tallowick {
 namespace {

@@ -10,6 +10,7 @@
 #include "guide_state.h"
 #include "installation.h"
 #include "official_guide.h"
+#include "playable.h"
 #include "step_progress.h"
 #include "text.h"
 
@@ -76,6 +77,11 @@ std::string catch_up_note(std::size_t skipped, std::uint32_t level) {
            " (preserved flight paths, class quests & active log quests; Undo available).";
 }
 
+CompanionCharacters::List characters_in_game(GuideStore& guide, const ChosenClient& client) {
+    return client ? guide.companions.read_companion_guide_live(*client)
+                  : std::make_shared<const std::vector<CompanionGuideCharacter>>();
+}
+
 // What the game last said of the character.
 const GuideCompanionLive* find_live(
     const CompanionCharacters::List& seen, const GuideCharacterRecord& character) {
@@ -98,6 +104,31 @@ GuideStateJson get_guide_state(
     GuideStore& guide, const ChosenClient& client, const std::optional<std::string>& catchUpCharacterId) {
     const std::lock_guard guard(guide.lock);
     return build_guide_state(guide, client, {.catchUpCharacterId = catchUpCharacterId});
+}
+
+WrittenJson<std::optional<GuideStatePayload>> get_guide_news(
+    GuideStore& guide, const ChosenClient& client, std::uint32_t number) {
+    const std::lock_guard guard(guide.lock);
+    auto state = build_guide_state(guide, client);
+    if (guide.toldNumber == number) return {{"null"}};
+    return {{std::move(state.json)}};
+}
+
+WrittenJson<CharacterGuide> get_character_guide(
+    GuideStore& guide, const ChosenClient& client, const std::optional<std::string>& characterId) {
+    std::unique_lock guard(guide.lock);
+    const auto active = guide.active();
+    std::optional<GuideRouteSettings> settings;
+    std::optional<std::string> race;
+    const auto& characters = guide.progress.read().characters;
+    const auto follower = std::ranges::find(characters, characterId.value_or(""), &GuideCharacterRecord::id);
+    if (follower != characters.end()) {
+        settings = follower->settings;
+        const auto seen = characters_in_game(guide, client);
+        if (const auto* live = find_live(seen, *follower)) race = live->raceKey;
+    }
+    guard.unlock();
+    return {{write_json(guide_for(active->dataset, settings, race))}};
 }
 
 WrittenJson<GuideDataset> refresh_leveling_guide(
@@ -235,8 +266,7 @@ GuideStateJson redo_guide_progress(
 GuideStateJson catch_up_guide_by_level(GuideStore& guide, const ChosenClient& client,
     const std::string& characterId, const std::optional<std::uint32_t>& overrideLevel) {
     const std::lock_guard guard(guide.lock);
-    const auto seen = client ? guide.companions.read_companion_guide_live(*client)
-                             : std::make_shared<const std::vector<CompanionGuideCharacter>>();
+    const auto seen = characters_in_game(guide, client);
     std::string note;
     const auto catchUp = [&](GuidePersistedState& state) {
         auto& character = find_character(state, characterId);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "character_guide.h"
 #include "cooldowns.h"
 #include "guide_state.h"
 #include "http.h"
@@ -10,6 +11,15 @@ namespace tallowick {
 WrittenJson<GuideDataset> get_leveling_guide_dataset(GuideStore& guide);
 GuideStateJson get_guide_state(
     GuideStore& guide, const ChosenClient& client, const std::optional<std::string>& catchUpCharacterId);
+
+// The state when it is another one than that of this number, which the page has; else nothing. The page asks
+// so every four seconds beside a running game.
+WrittenJson<std::optional<GuideStatePayload>> get_guide_news(
+    GuideStore& guide, const ChosenClient& client, std::uint32_t number);
+
+// The active guide as a character follows it; without one, all but the steps.
+WrittenJson<CharacterGuide> get_character_guide(
+    GuideStore& guide, const ChosenClient& client, const std::optional<std::string>& characterId);
 
 // Downloads the official guide of today. With a pack active, the pack stays.
 WrittenJson<GuideDataset> refresh_leveling_guide(

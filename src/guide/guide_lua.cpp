@@ -5,7 +5,8 @@
 
 #include "build_settings.h"
 #include "lua.h"
-#include "official_guide.h"
+#include "playable.h"
+#include "quest_chains.h"
 #include "quest_log.h"
 #include "route.h"
 #include "text.h"
@@ -217,7 +218,7 @@ void write_chains(LuaWriter& lua, const std::vector<std::uint32_t>& quests) {
     const auto write_number = [&](std::uint32_t id) { lua.value(id); };
     lua.raw("{");
     for (const auto id : quests) {
-        const auto chain = quest_chains().find(std::to_string(id));
+        const auto chain = quest_chains().find(id);
         if (chain == quest_chains().end()) continue;
         lua.comma().raw("[").value(id).raw("]=");
         lua.list(chain->second, [&](const auto& either) { lua.list(either, write_number); });

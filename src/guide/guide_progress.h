@@ -164,6 +164,16 @@ constexpr auto describe(Type<GuidePersistedState>) {
         field<&GuidePersistedState::removed>(or_default | left_out));
 }
 
+// What the selected character leaves out with quests that it does without.
+struct GuideLeftOut {
+    std::vector<std::string> steps;        // their ids
+    std::vector<std::string> questsInLog;  // their names: these can be abandoned
+};
+
+constexpr auto describe(Type<GuideLeftOut>) {
+    return record(field<&GuideLeftOut::steps>, field<&GuideLeftOut::questsInLog>);
+}
+
 // What the page shows; most of the guide's commands answer with it.
 struct GuideStatePayload {
     bool companionInstalled = false;
@@ -174,6 +184,8 @@ struct GuideStatePayload {
     std::optional<std::string> lastCharacterId;
     std::vector<GuideCharacterRecord> characters;  // of their histories only the newest entry
     std::optional<std::string> syncNote;           // what the game's quest log changed
+    GuideLeftOut leftOut;
+    std::uint32_t number = 0;  // tells a state from the one before
 };
 
 constexpr auto describe(Type<GuideStatePayload>) {
@@ -185,7 +197,9 @@ constexpr auto describe(Type<GuideStatePayload>) {
         field<&GuideStatePayload::activePackName>,
         field<&GuideStatePayload::lastCharacterId>,
         field<&GuideStatePayload::characters>,
-        field<&GuideStatePayload::syncNote>(left_out));
+        field<&GuideStatePayload::syncNote>(left_out),
+        field<&GuideStatePayload::leftOut>,
+        field<&GuideStatePayload::number>);
 }
 
 }  // namespace tallowick

@@ -1,19 +1,21 @@
 #include "guide_state.h"
 
+#include <algorithm>
 #include <tuple>
 
 #include "companion_link.h"
 #include "guide_characters.h"
 #include "guide_files.h"
 #include "installation.h"
+#include "left_out.h"
 #include "sort.h"
 #include "text.h"
 
 namespace tallowick {
 namespace {
 
-// All that an answer is made of, but for the files.
-GuideStore::Answer find_sources(GuideStore& guide, const ChosenClient& client) {
+// All that a state is made of, but for the files.
+GuideStore::Sources find_sources(GuideStore& guide, const ChosenClient& client) {
     static const auto nobody = std::make_shared<const std::vector<CompanionGuideCharacter>>();
     return {client ? client->id : "",
         guide.active(),
@@ -29,9 +31,9 @@ FileStamps stamp_files(const GuideStore& guide, const ChosenClient& client) {
     return files;
 }
 
-bool is_still_right(const std::optional<GuideStore::Answer>& kept, const GuideStore::Answer& sources) {
-    return kept && kept->clientId == sources.clientId && kept->guide == sources.guide &&
-           kept->characters == sources.characters && kept->files.unchanged();
+bool are_unchanged(const std::optional<GuideStore::Sources>& kept, const GuideStore::Sources& today) {
+    return kept && kept->clientId == today.clientId && kept->guide == today.guide &&
+           kept->characters == today.characters && kept->files.unchanged();
 }
 
 // The page is told what the next undo and redo would bring. All that could be taken back is a hundred times
@@ -79,21 +81,44 @@ bool renew_companion_files(GuideStore& guide, const WowClient& client, bool refr
     return files.loaded;
 }
 
+// What the selected character leaves out.
+GuideLeftOut find_left_out(const GuideStatePayload& state, const GuideDataset& guide) {
+    const auto selected =
+        std::ranges::find(state.characters, state.lastCharacterId.value_or(""), &GuideCharacterRecord::id);
+    if (selected == state.characters.end()) return {};
+    const auto route = build_character_route(selected->settings, guide.steps);
+    if (route.empty()) return {};
+    const auto* live = selected->live ? &*selected->live : nullptr;
+    const LeftOut leftOut(route, *selected->settings, selected->progress, live);
+    return {leftOut.steps(), leftOut.quests_in_log()};
+}
+
+// Writes the state down. One that says what the one before said keeps its number.
+const std::string& tell(GuideStore& guide, GuideStatePayload state) {
+    state.number = guide.toldNumber;
+    if (auto text = write_json(state); text != guide.told) {
+        state.number = ++guide.toldNumber;
+        guide.told = write_json(state);
+    }
+    return guide.told;
+}
+
 }  // namespace
 
 GuideStateJson build_guide_state(GuideStore& guide, const ChosenClient& client, const GuideStateWish& wish) {
-    auto answer = find_sources(guide, client);
+    auto sources = find_sources(guide, client);
     const bool isPlain = !wish.catchUpCharacterId && !wish.syncNote;
-    if (isPlain && is_still_right(guide.answer, answer)) return {{guide.answer->json}};
-    answer.files = stamp_files(guide, client);  // before they are read, so that no change is missed
+    if (isPlain && are_unchanged(guide.sources, sources)) return {{guide.told}};
+    guide.sources.reset();
+    sources.files = stamp_files(guide, client);  // before they are read, so that no change is missed
 
     const auto clientId = client ? std::optional(client->id) : std::nullopt;
-    const auto& active = *answer.guide;
+    const auto& active = *sources.guide;
     const bool refreshed = client && ensure_companion_current(*client, guide.reportedVersion());
     CompanionLink link;
     const auto look_at_game = [&](GuidePersistedState& state) {
         link =
-            link_companion_characters(state, *answer.characters, clientId, active, wish.catchUpCharacterId);
+            link_companion_characters(state, *sources.characters, clientId, active, wish.catchUpCharacterId);
         for (const auto& [id, seen] : link.late)
             link.changed |= guide.packs.keep_late_progress(find_character(state, id), *seen);
         choose_character(state, link, clientId);
@@ -112,11 +137,10 @@ GuideStateJson build_guide_state(GuideStore& guide, const ChosenClient& client, 
     payload.characters = shown_characters(guide.progress.read(), link, clientId);
     payload.syncNote = wish.syncNote;
     if (!payload.syncNote && !link.notes.empty()) payload.syncNote = join(link.notes, " · ");
+    payload.leftOut = find_left_out(payload, active.dataset);
 
-    answer.json = write_json(payload);
-    GuideStateJson json{{answer.json}};
-    if (isPlain && !saved) guide.answer = std::move(answer);
-    return json;
+    if (isPlain && !saved) guide.sources = std::move(sources);
+    return {{tell(guide, std::move(payload))}};
 }
 
 }  // namespace tallowick

@@ -32,16 +32,18 @@ public:
 
     ActiveGuide load_guide(std::string_view packId) const;  // throws a Failure when there is no such pack
 
-    // The last answer to the question for a client's state, and what it was made of. While that is the same,
-    // the question costs nothing.
-    struct Answer {
+    // The state that was told last: its text, and its number, which tells it from the one before.
+    std::string told;
+    std::uint32_t toldNumber = 0;
+
+    // What it was made of. While that is the same, the question for it costs nothing.
+    struct Sources {
         std::string clientId;
         std::shared_ptr<const ActiveGuide> guide;
         CompanionCharacters::List characters;
         FileStamps files;
-        std::string json;
     };
-    std::optional<Answer> answer;
+    std::optional<Sources> sources;
 
 private:
     std::shared_ptr<const ActiveGuide> active_;

@@ -147,32 +147,17 @@ void mark_essential(GuideStep& step) {
     if (opensFlight || hasEssentialPlace || isClassQuest) step.essential = true;
 }
 
-template <class Visit>
-void for_each_standard_route(Visit visit) {
-    for (const auto race : hordeRaces) {
-        for (const auto playedClass : playableClasses) {
-            if (!race_class_allowed(race, playedClass)) continue;
-            for (const auto start : hordeStarts) {
-                visit(GuideRouteSettings{std::string(race),
-                    std::string(playedClass),
-                    std::string(start),
-                    std::string(default_spec_for_class(playedClass))});
-            }
-        }
-    }
-}
-
 // The level that characters have reached when they come to each step; 0 for a step on no route.
 std::vector<std::uint32_t> levels_on_routes(const std::vector<GuideStep>& steps) {
     std::vector<std::uint32_t> levels(steps.size());
-    for_each_standard_route([&](const GuideRouteSettings& settings) {
+    for (const auto& settings : standard_routes()) {
         std::uint32_t reached = 1;
         for (const auto* step : build_character_route(settings, steps)) {
             reached = std::max(reached, step->targetLevel.value_or(0));
             auto& level = levels[step - steps.data()];
             level = std::max(level, reached);
         }
-    });
+    }
     return levels;
 }
 

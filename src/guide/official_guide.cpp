@@ -4,9 +4,9 @@
 #include <unordered_set>
 
 #include "build_settings.h"
+#include "bundled_files.h"
 #include "failure.h"
 #include "files.h"
-#include "guide_data.h"
 #include "guide_progress.h"
 #include "normalize_dataset.h"
 #include "service_answer.h"
@@ -33,10 +33,6 @@ constexpr auto describe(Type<GuideOutline>) {
         field<&GuideOutline::steps>);
 }
 
-std::string_view bundled_text(std::string_view path) {
-    return std::ranges::find(guide_data(), path, &EmbeddedFile::path)->bytes;
-}
-
 // Lets the elements that the continuation also has, or that `isOld` names, make room for its own.
 template <class Element, class IsOld>
 void continue_with(std::vector<Element>& elements, std::vector<Element> continuation, IsOld isOld) {
@@ -48,7 +44,7 @@ void continue_with(std::vector<Element>& elements, std::vector<Element> continua
 
 template <class Guide, class Continuation>
 void append_continuation(Guide& guide) {
-    auto more = read_json<Continuation>(bundled_text("/forever_guide_30_60.json"));
+    auto more = read_json<Continuation>(bundled_guide_file("forever_guide_30_60.json"));
     continue_with(guide.steps, std::move(more.steps), [](const auto& id) { return id.starts_with("s1-3"); });
     continue_with(guide.chapters, std::move(more.chapters), [](const auto&) { return false; });
     continue_with(
@@ -69,7 +65,7 @@ Loaded<Guide> load_first_levels(const fs::path& folder) {
         copy && copy->id == officialGuide &&
         std::ranges::any_of(copy->steps, [](const auto& it) { return it.id == "s1-sky-001"; });
     if (serves) return {std::move(*copy), true};
-    return {read_json<Guide>(bundled_text("/forever_guide.json"))};
+    return {read_json<Guide>(bundled_guide_file("forever_guide.json"))};
 }
 
 std::string download_guide(HttpClient& http) {
@@ -128,12 +124,7 @@ GuideDataset merge_bundled_expansion(GuideDataset dataset) {
 GuideDataset download_official_guide(HttpClient& http) { return read_official_guide(download_guide(http)); }
 
 std::vector<GuideClassPlan> load_bundled_class_guides() {
-    return read_json<std::vector<GuideClassPlan>>(bundled_text("/forever_class_guides.json"));
-}
-
-const QuestChains& quest_chains() {
-    static const auto chains = read_json<QuestChains>(bundled_text("/quest_chains.json"));
-    return chains;
+    return read_json<std::vector<GuideClassPlan>>(bundled_guide_file("forever_class_guides.json"));
 }
 
 }  // namespace tallowick

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <filesystem>
-#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -37,9 +36,5 @@ std::string guide_host();  // its name, for sentences
 GuideDataset merge_bundled_expansion(GuideDataset dataset);
 
 std::vector<GuideClassPlan> load_bundled_class_guides();
-
-// What must be done before a quest is offered, by the quest's id: of each list, one quest.
-using QuestChains = std::map<std::string, std::vector<std::vector<std::uint32_t>>>;
-const QuestChains& quest_chains();
 
 }  // namespace tallowick

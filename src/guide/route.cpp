@@ -4,62 +4,16 @@
 #include <unordered_map>
 #include <utility>
 
+#include "playable.h"
 #include "text.h"
 
 namespace tallowick {
 namespace {
 
-struct RaceRow {
-    std::string_view race;
-    std::vector<std::string_view> classes;
-};
-
-const RaceRow raceClasses[] = {
-    {"tauren", {"druid", "hunter", "shaman", "warrior"}},
-    {"orc", {"hunter", "mage", "rogue", "shaman", "warlock", "warrior"}},
-    {"troll", {"hunter", "mage", "priest", "rogue", "shaman", "warlock", "warrior"}},
-    {"undead", {"mage", "paladin", "priest", "rogue", "warlock", "warrior"}},
-    {"skyborne", {"druid", "hunter", "mage", "rogue", "shaman", "warrior"}},
-    {"human", {"hunter", "mage", "paladin", "priest", "rogue", "warlock", "warrior"}},
-    {"dwarf", {"hunter", "mage", "paladin", "priest", "rogue", "shaman", "warlock", "warrior"}},
-    {"nightelf", {"druid", "hunter", "mage", "priest", "rogue", "warrior"}},
-    {"gnome", {"hunter", "mage", "priest", "rogue", "warlock", "warrior"}},
-};
-
-// Each grows up in a region of its own.
-struct HomeRow {
-    std::string_view race, start;
-};
-constexpr HomeRow allianceHomes[] = {
-    {"human", "elwynn"}, {"dwarf", "dunmorogh"}, {"gnome", "dunmorogh"}, {"nightelf", "teldrassil"}};
-constexpr std::string_view allStarts[] = {"tauren", "durotar", "elwynn", "dunmorogh", "teldrassil"};
-
-struct SpecRow {
-    std::string_view playedClass, standard;
-    std::string_view other = {};  // some classes have a choice
-};
-
-constexpr SpecRow classSpecs[] = {
-    {"druid", "feral"},
-    {"hunter", "bm"},
-    {"mage", "frost"},
-    {"paladin", "ret", "prot"},
-    {"priest", "shadow"},
-    {"rogue", "combat"},
-    {"shaman", "enhancement"},
-    {"warlock", "affliction"},
-    {"warrior", "arms", "prot"},
-};
-
-const SpecRow& specs_of(std::string_view playedClass) {
-    static constexpr SpecRow unknown;
-    const auto found = std::ranges::find(classSpecs, playedClass, &SpecRow::playedClass);
-    return found == std::end(classSpecs) ? unknown : *found;
-}
-
-// The region that a character grows up in, which audiences name rather than the start.
-std::string_view default_leg_for_start(std::string_view start) {
-    if (start == "tauren") return "mulgore";
+std::string_view leg_of(std::string_view start) {
+    const auto& starts = playable().starts;
+    const auto known = std::ranges::find(starts, start, &PlayableStart::id);
+    if (known != starts.end()) return known->leg;
     return start.empty() ? "durotar" : start;
 }
 
@@ -72,8 +26,7 @@ bool includes(const GuideAudience& audience, const GuideRouteSettings& settings)
         return std::ranges::any_of(*audience.anyOf,
             [&](const GuideAudience& alternative) { return includes(alternative, settings); });
     }
-    return allows(audience.starts, settings.start) &&
-           allows(audience.legs, default_leg_for_start(settings.start)) &&
+    return allows(audience.starts, settings.start) && allows(audience.legs, leg_of(settings.start)) &&
            allows(audience.races, settings.race) && allows(audience.classes, settings.class_) &&
            allows(audience.specs, normalize_spec_key(settings.class_, settings.spec)) &&
            !is_among(each(audience.excludeClasses), settings.class_);
@@ -85,7 +38,7 @@ struct Sides {
 
 void note_sides(const GuideAudience& audience, Sides& named) {
     for (const auto& race : each(audience.races)) {
-        if (race != "skyborne") (home_of(race).empty() ? named.horde : named.alliance) = true;
+        if (!is_on_both_sides(race)) (home_of(race).empty() ? named.horde : named.alliance) = true;
     }
     for (const auto& alternative : each(audience.anyOf)) note_sides(alternative, named);
 }
@@ -178,39 +131,11 @@ void place_before_anchors(const GuideRoute& steps, StepRing& ring) {
 
 }  // namespace
 
-bool is_playable_race(std::string_view race) { return is_among(hordeRaces, race) || !home_of(race).empty(); }
-
-std::string_view home_of(std::string_view race) {
-    const auto home = std::ranges::find(allianceHomes, race, &HomeRow::race);
-    return home == std::end(allianceHomes) ? std::string_view() : home->start;
-}
-
-bool is_known_start(std::string_view start) { return is_among(allStarts, start); }
-
-bool race_class_allowed(std::string_view race, std::string_view playedClass) {
-    const auto row = std::ranges::find(raceClasses, race, &RaceRow::race);
-    return row != std::end(raceClasses) && is_among(row->classes, playedClass);
-}
-
-std::string_view default_spec_for_class(std::string_view playedClass) {
-    return specs_of(playedClass).standard;
-}
-
-bool spec_valid_for_class(std::string_view playedClass, std::string_view spec) {
-    return spec.empty() || spec == specs_of(playedClass).standard || spec == specs_of(playedClass).other;
-}
-
-std::string_view normalize_spec_key(std::string_view playedClass, std::string_view spec) {
-    const auto& specs = specs_of(playedClass);
-    return !spec.empty() && spec == specs.other ? specs.other : specs.standard;
-}
-
 bool route_settings_complete(const std::optional<GuideRouteSettings>& settings) {
     if (!settings || !race_class_allowed(settings->race, settings->class_)) return false;
-    const bool skyborne = settings->race == "skyborne";
-    if (!home_of(settings->race).empty() || (skyborne && settings->class_ == "mage"))
-        return !trim(settings->start).empty();
-    return skyborne ? is_among(allStarts, settings->start) : is_among(hordeStarts, settings->start);
+    if (is_for_alliance_alone(settings->race, settings->class_)) return !trim(settings->start).empty();
+    return is_on_both_sides(settings->race) ? is_known_start(settings->start)
+                                            : is_start_of(horde, settings->start);
 }
 
 bool audience_matches(const std::optional<GuideAudience>& audience, const GuideRouteSettings& settings) {
@@ -218,7 +143,7 @@ bool audience_matches(const std::optional<GuideAudience>& audience, const GuideR
 }
 
 bool is_guide_for_race(const std::vector<GuideStep>& steps, std::string_view race) {
-    if (race == "skyborne") return true;
+    if (is_on_both_sides(race)) return true;
     Sides named;
     for (const auto& step : steps) {
         if (step.audience) note_sides(*step.audience, named);
@@ -243,6 +168,19 @@ GuideRoute build_character_route(
     route.reserve(chosen.size());
     for (const auto step : ring.order()) route.push_back(chosen[step]);
     return route;
+}
+
+std::vector<GuideRouteSettings> standard_routes() {
+    std::vector<GuideRouteSettings> routes;
+    for (const auto& race : playable().races) {
+        if (!race.homes.contains(std::string(horde))) continue;
+        for (const auto& playedClass : race.classes) {
+            for (const auto& start : starts_of(horde))
+                routes.push_back(
+                    {race.id, playedClass, start, std::string(default_spec_for_class(playedClass))});
+        }
+    }
+    return routes;
 }
 
 const GuideSpecPlan* find_class_spec_plan(

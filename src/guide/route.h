@@ -11,27 +11,6 @@
 // the same rules.
 namespace tallowick {
 
-// What a player can choose, in the order in which it is offered.
-inline constexpr std::string_view hordeRaces[] = {"tauren", "orc", "troll", "undead", "skyborne"};
-inline constexpr std::string_view hordeStarts[] = {"tauren", "durotar"};
-inline constexpr std::string_view playableClasses[] = {
-    "druid", "hunter", "mage", "paladin", "priest", "rogue", "shaman", "warlock", "warrior"};
-
-// The same with what only guides for the Alliance offer.
-bool is_playable_race(std::string_view race);
-bool is_known_start(std::string_view start);
-
-// The start of a race of the Alliance; empty for the others, which can choose.
-std::string_view home_of(std::string_view race);
-
-bool race_class_allowed(std::string_view race, std::string_view playedClass);
-
-// The specs that a class can level with; an empty text counts as one.
-bool spec_valid_for_class(std::string_view playedClass, std::string_view spec);
-std::string_view default_spec_for_class(std::string_view playedClass);  // empty for an unknown class
-// The spec that the route works with: the chosen one where the class has a choice, else its default.
-std::string_view normalize_spec_key(std::string_view playedClass, std::string_view spec);
-
 // Whether the settings choose a route at all.
 bool route_settings_complete(const std::optional<GuideRouteSettings>& settings);
 
@@ -48,6 +27,9 @@ using GuideRoute = std::vector<const GuideStep*>;
 // another one. Empty when the settings are not complete, or the guide is for the other side.
 GuideRoute build_character_route(
     const std::optional<GuideRouteSettings>& settings, const std::vector<GuideStep>& steps);
+
+// The routes of everybody of the Horde, with the standard spec of each class.
+std::vector<GuideRouteSettings> standard_routes();
 
 // The plan for the settings' class and spec; nullptr when there is none.
 const GuideSpecPlan* find_class_spec_plan(

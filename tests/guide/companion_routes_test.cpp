@@ -36,20 +36,15 @@ std::vector<GuideStep> odd_steps() {
 GuidePersistedState sample_characters(const std::vector<GuideStep>& steps) {
     std::mt19937 random(3);
     GuidePersistedState state;
-    for (const auto race : hordeRaces) {
-        for (const auto playedClass : playableClasses) {
-            for (const auto start : hordeStarts) {
-                if (!race_class_allowed(race, playedClass)) continue;
-                auto& character = state.characters.emplace_back();
-                character.name = std::to_string(100 + state.characters.size());
-                character.settings = {
-                    std::string(race), std::string(playedClass), std::string(start), "prot"};
-                for (const auto& step : steps) {
-                    constexpr std::string_view statuses[] = {"done", "skipped", "deferred", ""};
-                    const auto status = statuses[random() % 4];
-                    if (!status.empty()) character.progress[step.id] = status;
-                }
-            }
+    for (const auto& settings : standard_routes()) {
+        auto& character = state.characters.emplace_back();
+        character.name = std::to_string(100 + state.characters.size());
+        character.settings = settings;
+        character.settings->spec = "prot";
+        for (const auto& step : steps) {
+            constexpr std::string_view statuses[] = {"done", "skipped", "deferred", ""};
+            const auto status = statuses[random() % 4];
+            if (!status.empty()) character.progress[step.id] = status;
         }
     }
     return state;

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "playable.h"
 #include "route.h"
 #include "write_file.h"
 
@@ -17,9 +18,9 @@ TEST(OfficialGuide, GivesEveryCharacterARoute) {
     const auto size = measure_builtin_guide(folder.path());
     EXPECT_EQ(size.steps, guide.dataset.steps.size());
     EXPECT_EQ(size.chapters, guide.dataset.chapters.size());
-    for (const auto playedClass : playableClasses) {
-        const GuideRouteSettings settings{"", std::string(playedClass), "durotar"};
-        EXPECT_NE(find_class_spec_plan(guide.dataset.classGuides, settings), nullptr) << playedClass;
+    for (const auto& playedClass : playable().classes) {
+        const GuideRouteSettings settings{"", playedClass.id, "durotar"};
+        EXPECT_NE(find_class_spec_plan(guide.dataset.classGuides, settings), nullptr) << playedClass.id;
     }
     for (const std::string race : {"orc", "skyborne"})
         EXPECT_FALSE(build_character_route({{race, "warrior", "durotar"}}, guide.dataset.steps).empty())

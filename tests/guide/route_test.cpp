@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <random>
 
+#include "playable.h"
 #include "sample_steps.h"
 
 namespace tallowick {

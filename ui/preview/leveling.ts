@@ -2,6 +2,7 @@ import classGuides from "../../data/guide/forever_class_guides.json";
 import first from "../../data/guide/forever_guide.json";
 import rest from "../../data/guide/forever_guide_30_60.json";
 import type {
+  GuideAudience,
   GuideCharacterRecord,
   GuideCompanionLive,
   GuideRouteSettings,
@@ -9,7 +10,8 @@ import type {
   GuideStep,
   LevelingPackSummary,
 } from "../src/bridge/records";
-import { buildGuideRoute, withStepState, type StepState } from "../src/state/guide/route";
+import { withStepState, type StepState } from "../src/state/guide/marks";
+import { isRouteSettingsValid } from "../src/state/guide/playable";
 import type { FakeCore } from "../tests/fake-core";
 
 // A guide that is played in memory, with the steps of the official one.
@@ -26,6 +28,19 @@ const dataset = {
   chapters: [...first.chapters, ...rest.chapters],
   paths: [...first.paths, ...rest.paths],
 };
+
+/** Roughly what the core gives: nobody here needs the parts that are for others left out. */
+function routeOf(settings: GuideRouteSettings | null): GuideStep[] {
+  if (!isRouteSettingsValid(settings)) return [];
+  const { race, class: playedClass, start } = settings;
+  const fits = ({ races, classes, legs, anyOf, excludeClasses }: GuideAudience): boolean =>
+    anyOf?.some(fits) ??
+    ((races?.includes(race) ?? true) &&
+      (classes?.includes(playedClass) ?? true) &&
+      (legs?.includes(start === "tauren" ? "mulgore" : start) ?? true) &&
+      !excludeClasses?.includes(playedClass));
+  return steps.filter(({ audience }) => !audience || fits(audience));
+}
 
 const now = () => Math.floor(Date.now() / 1000);
 
@@ -55,7 +70,7 @@ const own = {
 const packs: LevelingPackSummary[] = [pack, { ...pack, ...own, version: "2.1.0", isActive: false }];
 
 function character(name: string, settings: GuideRouteSettings | null, level: number, done: number) {
-  const route = buildGuideRoute(settings, steps);
+  const route = routeOf(settings);
   const live: GuideCompanionLive = {
     charKey: name,
     name,
@@ -96,6 +111,8 @@ export function furnishGuide(core: FakeCore, wishes: URLSearchParams): void {
     activePackId: "official",
     activePackName: "Official",
     lastCharacterId: null,
+    leftOut: { steps: [], questsInLog: [] },
+    number: 0,
     characters: wishes.has("new")
       ? []
       : [
@@ -124,9 +141,13 @@ export function furnishGuide(core: FakeCore, wishes: URLSearchParams): void {
       one.progress = one[from].pop()!;
     });
   Object.assign(core.answers, {
-    get_leveling_guide_dataset: () => dataset,
+    get_character_guide: ({ characterId }: Args) => {
+      const follower = state.characters.find(({ id }) => id === characterId);
+      return { ...dataset, steps: routeOf(follower?.settings ?? null) };
+    },
     refresh_leveling_guide: () => dataset,
     get_guide_state: () => structuredClone(state),
+    get_guide_news: () => null,
     list_leveling_packs: () => ({ activePackId: "official", packs }),
     search_community_packs: () => ({
       total: 2,
@@ -156,7 +177,7 @@ export function furnishGuide(core: FakeCore, wishes: URLSearchParams): void {
       progressTo(one, withStepState(one.progress, step, (status ?? "") as StepState));
     }),
     set_guide_active_step: change((one, { stepId }) => {
-      const ids = buildGuideRoute(one.settings, steps).map(({ id }) => id);
+      const ids = routeOf(one.settings).map(({ id }) => id);
       progressTo(one, Object.fromEntries(ids.slice(0, ids.indexOf(stepId)).map((id) => [id, "done"])));
     }),
     set_guide_step_note: change((one, { stepId, note }) => (one.stepNotes[stepId] = note)),

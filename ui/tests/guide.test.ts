@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import routes from "../../tests/guide/routes.json";
 import type {
+  CharacterGuide,
   GuideCharacterRecord,
   GuideRouteSettings,
   GuideStatePayload,
@@ -8,15 +8,9 @@ import type {
 } from "../src/bridge/records";
 import { fileNameOf } from "../src/state/guide/packs";
 import { findSteps, groupByPath, summarize } from "../src/state/guide/progress";
-import { buildGuideRoute, guideStepState, type Progress } from "../src/state/guide/route";
+import { guideStepState } from "../src/state/guide/marks";
 import { routeNotes, withSetting } from "../src/state/guide/settings";
-import {
-  instructionOf,
-  locationLabel,
-  questTrackerMacro,
-  stepQuestIds,
-  trainingLevelOf,
-} from "../src/state/guide/steps";
+import { instructionOf, locationLabel, questTrackerMacro, trainingLevelOf } from "../src/state/guide/steps";
 import { packFlavorOf } from "../src/state/guide/template";
 import { FakeCore } from "./fake-core";
 import { freshStores, later, settled } from "./interface";
@@ -34,12 +28,17 @@ const step = (id: string, more: Partial<GuideStep> = {}): GuideStep => ({
   ...more,
 });
 
-test("the page finds the same routes as the core and the game", () => {
-  for (const { settings, progress, route } of routes.characters) {
-    const found = buildGuideRoute(settings, routes.steps as unknown as GuideStep[]);
-    const states = found.map((one) => `${one.id} ${guideStepState(progress as unknown as Progress, one)}`);
-    expect(states).toEqual(route);
-  }
+test("a step can take its state from others", () => {
+  const from = step("x", { completionFrom: ["a", "b"] });
+  const tracker = step("x", { questTracking: { variants: [] }, orderBefore: "a" });
+  const cases: [Record<string, string>, GuideStep, string][] = [
+    [{ a: "done", b: "skipped" }, from, "skipped"],
+    [{ a: "done", b: "deferred" }, from, "deferred"],
+    [{ a: "done" }, from, ""],
+    [{ a: "skipped" }, tracker, "skipped"],
+    [{ a: "skipped", x: "done" }, tracker, "done"],
+  ];
+  for (const [progress, one, state] of cases) expect(guideStepState(progress, one)).toBe(state);
 });
 
 test("a choice of the route brings or rules out others", () => {
@@ -64,15 +63,11 @@ test("a choice of the route brings or rules out others", () => {
 
 test("what steps say is fit for the game, whoever wrote them", () => {
   const quests = [788, -1, 2.5, "1) evil()" as unknown as number].map((id) => ({ id, name: `${id}` }));
-  const tracker = questTrackerMacro(step("a", { questTracking: { variants: [{ quests }] } }), orc)!;
+  const tracker = questTrackerMacro(step("a", { questTracking: { variants: [{ quests }] } }))!;
   expect(tracker.command).toContain("ipairs({788})");
   expect(tracker.quests).toHaveLength(1);
 
   const objective = (questId: number, action: string) => ({ quest: "", questId, action, requirements: [] });
-  const questObjectives = [objective(1, "progress"), objective(2, "progress"), objective(2, "complete")];
-  const hunt = step("b", { category: "objectives", questId: 1, questIds: [3, 3, 0], questObjectives });
-  expect(stepQuestIds(hunt, orc)).toEqual([3, 2]);
-
   const place = { name: "", zone: "Durotar" };
   expect(locationLabel({ ...place, coordinates: [43, 68.44], note: "up" })).toBe("Durotar (43, 68.4) — up");
   expect(locationLabel({ ...place, area: [1, 2, 3.5, 4] })).toBe("Durotar (1–3.5, 2–4)");
@@ -114,25 +109,14 @@ test("finished steps are listed as the player wishes, and all of them to who sea
   expect(groups.map((one) => ("path" in one ? one.steps.length : one.step.id))).toEqual(["s13", 3, "s17", 2]);
 });
 
-test("whoever leaves a quest out is not asked to do it, nor to take what follows it", () => {
-  // 792 "Vile Familiars" leads to 794, and either of 792 and 1499 is enough for it.
-  const quests: Record<string, number[]> = { a: [792], b: [792], c: [794], d: [794, 788], e: [788], f: [] };
-  const route = Object.keys(quests).map((id) => step(id));
-  const states = (progress: Progress, taken: number[] = []) =>
-    summarize(
-      route,
-      progress,
-      ({ id }) => quests[id]!,
-      (quest) => taken.includes(quest),
-    )
-      .steps.filter(({ state }) => state === "skipped")
-      .map(({ step }) => step.id)
-      .join("");
-  expect(states({})).toBe("");
-  expect(states({ a: "skipped" })).toBe("abc");
-  expect(states({ a: "skipped" }, [792])).toBe("a");
-  expect(states({ a: "skipped" }, [1499])).toBe("ab");
-  expect(states({ a: "done", b: "skipped" })).toBe("b");
+test("what is left out with a quest counts as skipped, but for what has a mark of its own", () => {
+  const { steps, next } = summarize([step("a"), step("b"), step("c")], { a: "done" }, ["a", "b"]);
+  expect(steps.map(({ state, isLeftOut }) => `${state} ${isLeftOut}`)).toEqual([
+    "done false",
+    "skipped true",
+    " false",
+  ]);
+  expect(next?.step.id).toBe("c");
 });
 
 // --- With the core ---
@@ -167,19 +151,18 @@ const stateOf = (lastCharacterId: string, ...characters: GuideCharacterRecord[])
   activePackName: "",
   lastCharacterId,
   characters,
+  leftOut: { steps: [], questsInLog: [] },
+  number: characters.reduce((sum, { live }) => sum + (live?.lastSeen ?? 0), 0),
 });
 
-async function openGuide(state: GuideStatePayload, steps = [step("one"), step("two")]) {
+async function openGuide(
+  state: GuideStatePayload,
+  more: Partial<CharacterGuide> = {},
+  steps = [step("one"), step("two")],
+) {
   const core = new FakeCore();
   Object.assign(core.answers, {
-    get_leveling_guide_dataset: () => ({
-      id: "",
-      title: "",
-      paths: [],
-      chapters: [],
-      classGuides: [],
-      steps,
-    }),
+    get_character_guide: () => ({ paths: [], chapters: [], classGuides: [], steps, ...more }),
     list_leveling_packs: () => ({ activePackId: "", packs: [] }),
     get_guide_state: () => structuredClone(state),
   });
@@ -194,7 +177,7 @@ test("a mark is shown at once, no earlier poll undoes it, and a refusal takes it
   const { core, guide, progress, steps, toast } = await openGuide(stateOf("a", character("a", 1)));
   const next = () => progress.summary.value.next?.step.id;
   const [polled, marked] = [later<GuideStatePayload>(), later<GuideStatePayload>()];
-  core.answers.get_guide_state = () => polled.promise;
+  core.answers.get_guide_news = () => polled.promise;
   core.answers.set_guide_step_status = () => marked.promise;
 
   const poll = guide.poll();
@@ -217,11 +200,12 @@ test("a mark is shown at once, no earlier poll undoes it, and a refusal takes it
 test("the character that the player logs in with is shown, and news of nothing draws nothing", async () => {
   const { core, guide } = await openGuide(stateOf("a", character("a", 5), character("b", 3)));
   const before = guide.state.value;
+  core.answers.get_guide_news = ({ number }) => (number === before!.number ? null : stateOf("a"));
   await guide.poll();
   expect(guide.state.value).toBe(before);
 
   const selected = (id: string) => stateOf(id, character("a", 5), character("b", 9), character("new", 99));
-  core.answers.get_guide_state = () => selected("a");
+  core.answers.get_guide_news = () => selected("a");
   core.answers.select_guide_character = ({ characterId }) => selected(characterId);
   await guide.poll();
   await settled();
@@ -230,7 +214,6 @@ test("the character that the player logs in with is shown, and news of nothing d
 });
 
 test("a character of the other side gets no route, and only a planned one may become another", async () => {
-  const hordeSteps = [step("one"), step("two", { audience: { anyOf: [{ races: ["troll", "skyborne"] }] } })];
   const seen = character("a", 1);
   const human = { ...seen, settings: null, live: { ...seen.live!, raceKey: "human" } };
   const planned = { ...seen, settings: { ...orc, race: "human", start: "elwynn" }, live: null };
@@ -238,11 +221,21 @@ test("a character of the other side gets no route, and only a planned one may be
     [human, true],
     [planned, false],
   ] as const) {
-    const { progress } = await openGuide(stateOf("a", one), hordeSteps);
+    await openGuide(stateOf("a", one), { strangersRace: "human" }, []);
     const settings = await import("../src/state/guide/settings");
     expect([settings.strangersRace.value, settings.isStranger.value]).toEqual(["human", isStranger]);
-    expect(progress.summary.value.steps).toEqual([]);
   }
-  const { progress } = await openGuide(stateOf("a", planned));
-  expect(progress.summary.value.steps).toHaveLength(2);
+});
+
+test("the guide is read again for whom it is another one, and only then", async () => {
+  const { core, guide } = await openGuide(stateOf("a", character("a", 1), character("b", 1)));
+  const asked: (string | null)[] = [];
+  core.answers.get_character_guide = ({ characterId }) => {
+    asked.push(characterId);
+    return { paths: [], chapters: [], classGuides: [], steps: [step(characterId)] };
+  };
+  await guide.change(async () => stateOf("a", character("a", 1, { one: "done" }), character("b", 1)));
+  expect(asked).toEqual([]);
+  await guide.change(async () => stateOf("b", character("a", 1), character("b", 1)));
+  expect([asked, guide.dataset.value?.steps[0]?.id]).toEqual([["b"], "b"]);
 });

@@ -81,9 +81,10 @@ export const commands = {
   checkMarketAutoSync: core.check_market_auto_sync,
   getItemCandles: core.get_item_candles,
 
-  getLevelingGuideDataset: core.get_leveling_guide_dataset,
+  getCharacterGuide: core.get_character_guide,
   refreshLevelingGuide: core.refresh_leveling_guide,
   getGuideState: core.get_guide_state,
+  getGuideNews: core.get_guide_news,
   selectGuideCharacter: core.select_guide_character,
   addGuideCharacter: core.add_guide_character,
   renameGuideCharacter: core.rename_guide_character,

@@ -174,6 +174,14 @@ export interface BuffRow {
   isWorldBuff: boolean;
 }
 
+export interface CharacterGuide {
+  strangersRace?: string | null;
+  paths: GuidePath[];
+  chapters: GuideChapter[];
+  classGuides: GuideClassPlan[];
+  steps: GuideStep[];
+}
+
 export interface CloudWtfBackupListResponse {
   backups: CloudWtfBackupSummary[];
   totalBytes: number;
@@ -490,6 +498,11 @@ export interface GuideDataset {
   steps: GuideStep[];
 }
 
+export interface GuideLeftOut {
+  steps: string[];
+  questsInLog: string[];
+}
+
 export interface GuideLevelTraining {
   level: number;
   priority: string;
@@ -573,6 +586,8 @@ export interface GuideStatePayload {
   lastCharacterId: string | null;
   characters: GuideCharacterRecord[];
   syncNote?: string | null;
+  leftOut: GuideLeftOut;
+  number: number;
 }
 
 export interface GuideStep {
@@ -1248,8 +1263,12 @@ export const core = {
     invoke<string>("get_app_version"),
   get_authenticated_web_url: (relPath: string | null = null) =>
     invoke<string>("get_authenticated_web_url", { relPath }),
+  get_character_guide: (client: WowClient | null = null, characterId: string | null = null) =>
+    invoke<CharacterGuide>("get_character_guide", { client, characterId }),
   get_config: () =>
     invoke<AppConfig>("get_config"),
+  get_guide_news: (client: WowClient | null, number: number) =>
+    invoke<GuideStatePayload | null>("get_guide_news", { client, number }),
   get_guide_state: (client: WowClient | null = null, catchUpCharacterId: string | null = null) =>
     invoke<GuideStatePayload>("get_guide_state", { client, catchUpCharacterId }),
   get_item_candles: (client: WowClient, realm: string | null, itemId: number, days: number | null = null, atOnce: boolean | null = null) =>

@@ -3,7 +3,7 @@ import type { GuideCharacterRecord } from "../../bridge/records";
 import { relativeTime } from "../../format";
 import * as characters from "../../state/guide/characters";
 import * as guide from "../../state/guide/guide";
-import { isRouteSettingsValid } from "../../state/guide/route";
+import { isRouteSettingsValid } from "../../state/guide/playable";
 import { isPanelOpen, isStranger } from "../../state/guide/settings";
 import { raceLabel, startLabel } from "../../state/guide/steps";
 import { classColor } from "../../widgets/game/colors";

@@ -1,6 +1,6 @@
 import { relativeTime } from "../../format";
 import { selected } from "../../state/clients";
-import { live } from "../../state/guide/guide";
+import { live, state } from "../../state/guide/guide";
 
 /** How many quests the game lets a character have. */
 const questLogs: Record<string, number> = { forever: 40, classic: 20 };
@@ -36,6 +36,18 @@ export function LiveStrip() {
           {seen.activeQuests.length} / {questLogs[selected.value?.flavor ?? ""] ?? 25} in log
         </b>
       </span>
+      <Abandonable />
     </p>
+  );
+}
+
+/** Quests that the player took and then left out still fill the quest log. */
+function Abandonable() {
+  const quests = state.value?.leftOut.questsInLog ?? [];
+  if (quests.length === 0) return null;
+  return (
+    <span>
+      Left out, and can be abandoned: <b>{quests.join(", ")}</b>
+    </span>
   );
 }

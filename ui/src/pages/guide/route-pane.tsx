@@ -1,9 +1,9 @@
 import { useSignal } from "@preact/signals";
 import { useEffect } from "preact/hooks";
-import { character, live, settings } from "../../state/guide/guide";
+import { character, live } from "../../state/guide/guide";
 import * as progress from "../../state/guide/progress";
 import type { RouteStep } from "../../state/guide/progress";
-import { categoryOf, stepText } from "../../state/guide/steps";
+import { categoryOf } from "../../state/guide/steps";
 import { UndoIcon } from "../../widgets/icons";
 import { EmptyCard } from "../../widgets/stage";
 import { ClassPlan } from "./class-plan";
@@ -65,7 +65,7 @@ function NextStep() {
         </b>
         <StepBadges step={step} isLarge />
       </div>
-      <h2>{stepText(step, settings.value!)}</h2>
+      <h2>{step.text}</h2>
       <StepDetails key={step.id} step={step} isCurrent />
       <div class="guide-next-actions">
         <button class="primary" onClick={() => progress.mark(step, "done")}>
@@ -81,7 +81,7 @@ function NextStep() {
         <ol class="guide-then" aria-label="What comes next">
           {then.map(({ step, position }) => (
             <li key={step.id}>
-              <span class="guide-position">{position}.</span> {stepText(step, settings.value!)}
+              <span class="guide-position">{position}.</span> {step.text}
             </li>
           ))}
         </ol>
@@ -148,7 +148,7 @@ function Position() {
           {steps.map(({ step, position }) => (
             <option key={step.id} value={step.id}>
               {position}. {step.targetLevel && `[Lv ${step.targetLevel}] `}
-              {stepText(step, settings.value!)}
+              {step.text}
             </option>
           ))}
         </select>
@@ -200,7 +200,7 @@ function DeferredStep({ step, position }: RouteStep) {
     <li>
       <div>
         <b>
-          #{position} · {stepText(step, settings.value!)}
+          #{position} · {step.text}
         </b>{" "}
         <small>{step.section}</small>
       </div>

@@ -5,7 +5,7 @@ import {
   playableClasses,
   racesOf,
   startsOf,
-} from "../../state/guide/route";
+} from "../../state/guide/playable";
 import { choose, isPanelOpen, routeNotes } from "../../state/guide/settings";
 import { raceLabel, startLabel } from "../../state/guide/steps";
 import { KindPills } from "../../widgets/views";

@@ -1,8 +1,7 @@
 import type { GuideStep } from "../../bridge/records";
-import { settings } from "../../state/guide/guide";
 import { mark } from "../../state/guide/progress";
-import type { StepState } from "../../state/guide/route";
-import { categoryOf, stepCategories, stepText } from "../../state/guide/steps";
+import type { StepState } from "../../state/guide/marks";
+import { categoryOf, stepCategories } from "../../state/guide/steps";
 import { StepDetails } from "./step-details";
 
 export const elementId = (step: GuideStep): string => `twg-step-${step.id}`;
@@ -47,15 +46,12 @@ interface StepCardProps {
 
 /** It is only drawn again when one of these changes: hundreds of cards lie in a list. */
 export function StepCard({ step, position, state, isLeftOut, isNext }: StepCardProps) {
-  const chosen = settings.value;
-  if (!chosen) return null;
   const isFinished = state === "done" || state === "skipped";
-  const text = stepText(step, chosen);
   return (
     <li id={elementId(step)} class={`guide-step ${state} ${isNext ? "next" : ""}`}>
       <input
         type="checkbox"
-        aria-label={`Done: ${text}`}
+        aria-label={`Done: ${step.text}`}
         checked={state === "done"}
         onChange={(event) => mark(step, event.currentTarget.checked ? "done" : "")}
       />
@@ -65,7 +61,7 @@ export function StepCard({ step, position, state, isLeftOut, isNext }: StepCardP
           {isNext && <span class="pill gold">WHAT'S NEXT</span>}
         </div>
         <p>
-          <span class="guide-position">{position}.</span> {text}
+          <span class="guide-position">{position}.</span> {step.text}
         </p>
         {!isFinished && <StepDetails step={step} />}
       </div>

@@ -1,16 +1,13 @@
 import type { ComponentChildren } from "preact";
-import type { GuideQuestObjective, GuideRouteSettings, GuideStep } from "../../bridge/records";
+import type { GuideQuestObjective, GuideStep } from "../../bridge/records";
 import { copyAloud } from "../../state/clipboard";
-import { classKey, live, settings, specPlan } from "../../state/guide/guide";
+import { classKey, live, specPlan } from "../../state/guide/guide";
 import {
   actionOf,
   instructionOf,
   locationLabel,
-  locationsOf,
-  objectivesOf,
   questTrackerMacro,
   raceLabel,
-  stepQuestIds,
   trainingLevelOf,
 } from "../../state/guide/steps";
 import { openInBrowser } from "../../state/machine";
@@ -18,18 +15,14 @@ import { SkillChips, talentAt, trainingAt } from "./class-plan";
 
 interface DetailProps {
   step: GuideStep;
-  settings: GuideRouteSettings;
 }
 
 /** All that a step says beyond its sentence. The step that is done now has its places open. */
 export function StepDetails({ step, isCurrent = false }: { step: GuideStep; isCurrent?: boolean }) {
-  const chosen = settings.value;
-  if (!chosen) return null;
-  const props = { step, settings: chosen };
   return (
     <div class="guide-details">
       <Training step={step} />
-      <QuestPills {...props} />
+      <QuestPills step={step} />
       {step.cardDetails && (
         <ul>
           {step.cardDetails.map(({ label, text }) => (
@@ -40,13 +33,13 @@ export function StepDetails({ step, isCurrent = false }: { step: GuideStep; isCu
           ))}
         </ul>
       )}
-      <Objectives {...props} />
+      <Objectives step={step} />
       {step.playerNote && (
         <p>
           <b>Tip:</b> {step.playerNote}
         </p>
       )}
-      <Tracker {...props} />
+      <Tracker step={step} />
       {step.optionalInstructions && (
         <details>
           <summary>{step.optionalInstructions.title}</summary>
@@ -57,7 +50,7 @@ export function StepDetails({ step, isCurrent = false }: { step: GuideStep; isCu
           </ol>
         </details>
       )}
-      <Locations {...props} isOpen={isCurrent} />
+      <Locations step={step} isOpen={isCurrent} />
     </div>
   );
 }
@@ -95,10 +88,10 @@ function Training({ step }: { step: GuideStep }) {
 }
 
 /** How the step's quests stand in the game. */
-function QuestPills({ step, settings }: DetailProps) {
+function QuestPills({ step }: DetailProps) {
   const seen = live.value;
   if (!seen) return null;
-  const pills = stepQuestIds(step, settings).flatMap((id) => {
+  const pills = (step.questIds ?? []).flatMap((id) => {
     if (seen.completedQuestIds.includes(id)) return [<span class="pill ok">✓ Turned In (#{id})</span>];
     const quest = seen.activeQuests.find(({ questId }) => questId === id);
     if (!quest) return [];
@@ -142,8 +135,8 @@ const Objective = ({ objective, badge }: ObjectiveProps) => (
   </li>
 );
 
-function Objectives({ step, settings }: DetailProps) {
-  const objectives = objectivesOf(step, settings);
+function Objectives({ step }: DetailProps) {
+  const objectives = step.questObjectives ?? [];
   const wanted = objectives.filter(({ action }) => action !== "progress");
   const alongTheWay = objectives.filter(({ action }) => action === "progress");
   return (
@@ -179,8 +172,8 @@ function Objectives({ step, settings }: DetailProps) {
   );
 }
 
-function Tracker({ step, settings }: DetailProps) {
-  const tracker = questTrackerMacro(step, settings);
+function Tracker({ step }: DetailProps) {
+  const tracker = questTrackerMacro(step);
   if (!tracker) return null;
   const { quests, command } = tracker;
   return (
@@ -203,8 +196,8 @@ function Tracker({ step, settings }: DetailProps) {
   );
 }
 
-function Locations({ step, settings, isOpen }: DetailProps & { isOpen: boolean }) {
-  const locations = locationsOf(step, settings);
+function Locations({ step, isOpen }: DetailProps & { isOpen: boolean }) {
+  const locations = step.locations ?? [];
   if (!step.locationNote && locations.length === 0) return null;
   return (
     <details open={isOpen}>

@@ -4,7 +4,7 @@ import { selected, selectedId } from "../../state/clients";
 import { installing } from "../../state/companion";
 import * as guide from "../../state/guide/guide";
 import * as packs from "../../state/guide/packs";
-import { isAllianceRace, isRouteSettingsValid } from "../../state/guide/route";
+import { isAllianceRace, isRouteSettingsValid } from "../../state/guide/playable";
 import { isPanelOpen, isStranger, strangersRace } from "../../state/guide/settings";
 import { raceLabel } from "../../state/guide/steps";
 import * as overlays from "../../state/overlays";

@@ -1,26 +1,27 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type {
+  CharacterGuide,
   GuideCharacterRecord,
   GuideClassPlan,
-  GuideDataset,
   GuideSpecPlan,
   GuideStatePayload,
   LevelingPackList,
   WowClient,
 } from "../../bridge/records";
 import { formatNumber } from "../../format";
-import { answer, askAloud } from "../answer";
+import { answer } from "../answer";
 import { perClient, selected } from "../clients";
 import { installCompanion } from "../companion";
 import { attempt, showInfo } from "../toast";
 import { keepUnchanged } from "../unchanged";
 import { during } from "../work";
-import { normalizeSpec } from "./route";
+import { normalizeSpec } from "./playable";
 
 const pollEveryMs = 4000;
 
-export const dataset = answer<GuideDataset | null>(null);
+/** The guide as the character that is shown follows it. */
+export const dataset = answer<CharacterGuide | null>(null);
 export const packs = answer<LevelingPackList | null>(null);
 export const state = perClient<GuideStatePayload | null>(null);
 
@@ -31,10 +32,11 @@ export const activePack = computed(() => {
 export const isOfficial = computed(() => activePack.value?.isBuiltin ?? true);
 export const faction = computed(() => activePack.value?.faction.toLowerCase() || "horde");
 
+const selectedIn = ({ characters, lastCharacterId }: GuideStatePayload) =>
+  characters.find(({ id }) => id === lastCharacterId) ?? characters[0] ?? null;
+
 export const characters = computed(() => state.value?.characters ?? []);
-export const character = computed(
-  () => characters.value.find(({ id }) => id === state.value?.lastCharacterId) ?? characters.value[0] ?? null,
-);
+export const character = computed(() => state.value && selectedIn(state.value));
 export const settings = computed(() => character.value?.settings ?? null);
 /** What the game last said of the character. */
 export const live = computed(() => (character.value?.live?.lastSeen ? character.value.live : null));
@@ -63,6 +65,19 @@ export const specPlan = computed(() => character.value && specPlanOf(character.v
 
 type Ask = (client: WowClient) => Promise<GuideStatePayload>;
 
+/** Who follows the guide that is shown, and how: for others its steps are other ones. Empty when it is out of date. */
+let follower = "";
+
+/** Reads the guide anew when somebody else follows it, or follows it elsewhere. */
+async function readGuide(client: WowClient, known: GuideStatePayload): Promise<void> {
+  const { id = null, settings, live } = selectedIn(known) ?? {};
+  const wanted = JSON.stringify([client.id, id, settings, live?.raceKey, known.activePackId]);
+  if (wanted === follower) return;
+  follower = wanted;
+  await dataset.ask(() => desktopApi.getCharacterGuide(client, id));
+  if (dataset.problem.value) follower = "";
+}
+
 /** Asks for the state of a client. Only the latest question counts, so that a poll never undoes a click. */
 async function askFor(client: WowClient, ask: Ask, expected?: GuideStatePayload): Promise<GuideStatePayload> {
   const known = state.of(client);
@@ -72,6 +87,7 @@ async function askFor(client: WowClient, ask: Ask, expected?: GuideStatePayload)
     if (expected) show(expected);
     try {
       const fresh = keepUnchanged(known.value, await ask(client));
+      await readGuide(client, fresh); // both are shown together
       outcome = { fresh };
       return fresh;
     } catch (refusal) {
@@ -107,15 +123,14 @@ export async function changeCharacter(
 
 export const loadPacks = () => packs.ask(desktopApi.listLevelingPacks);
 
-/** Reads what the page shows. The steps are many, and the same for every client until another guide is chosen. */
+/** Reads what the page shows. */
 export const load = (isOtherGuide = false): Promise<boolean> =>
   attempt(async () => {
     const client = selected.value;
     if (!client) return;
-    const mustRead = isOtherGuide || !dataset.isKnown.value;
+    if (isOtherGuide) follower = "";
     const [read] = await Promise.all([
       askFor(client, (client) => desktopApi.getGuideState(client)),
-      mustRead && askAloud(dataset, desktopApi.getLevelingGuideDataset),
       loadPacks(),
     ]);
     rememberSeen(read);
@@ -139,10 +154,12 @@ function findPlaying({ characters }: GuideStatePayload): string | undefined {
 
 export async function poll(): Promise<void> {
   const client = selected.value;
-  if (!client || document.hidden || state.loading.value || !state.isKnown.value) return;
+  const known = state.value;
+  if (!client || document.hidden || state.loading.value || !known) return;
   try {
-    const read = await askFor(client, (client) => desktopApi.getGuideState(client));
-    if (state.of(client).value !== read || client.id !== selected.value?.id) return;
+    const news = await desktopApi.getGuideNews(client, known.number);
+    if (!news || state.of(client).value !== known || client.id !== selected.value?.id) return;
+    const read = await askFor(client, async () => news);
     const playing = findPlaying(read);
     rememberSeen(read);
     if (!playing || playing === read.lastCharacterId) return;
@@ -175,12 +192,14 @@ export const syncCompanion = () =>
   );
 
 export const updateGuide = () =>
-  during(refreshing, true, async () => {
-    const isRead = await askAloud(dataset, () => desktopApi.refreshLevelingGuide(selected.value));
-    const count = formatNumber(dataset.value?.steps.length ?? 0);
-    if (isRead)
-      await change((client) => desktopApi.getGuideState(client), `Updated leveling guide (${count} steps).`);
-  });
+  during(refreshing, true, () =>
+    attempt(async () => {
+      const { steps } = await desktopApi.refreshLevelingGuide(selected.value);
+      follower = "";
+      const told = `Updated leveling guide (${formatNumber(steps.length)} steps).`;
+      await change((client) => desktopApi.getGuideState(client), told);
+    }),
+  );
 
 /** Installing tells of its own failure. */
 export async function installInGameGuide(): Promise<void> {

@@ -1,18 +1,10 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { GuidePath, GuideRouteSettings, GuideStep } from "../../bridge/records";
+import type { GuidePath, GuideStep } from "../../bridge/records";
 import { showError } from "../toast";
 import { during } from "../work";
-import { change, changeCharacter, character, dataset, live, settings, state } from "./guide";
-import {
-  buildGuideRoute,
-  ForgoneQuests,
-  guideStepState,
-  withStepState,
-  type Progress,
-  type StepState,
-} from "./route";
-import { locationsOf, objectivesOf, stepQuestIds, stepText } from "./steps";
+import { change, changeCharacter, character, dataset, live, state } from "./guide";
+import { guideStepState, withStepState, type Progress, type StepState } from "./marks";
 
 /** A step of the route, with its place in it, which begins at 1. */
 export interface RouteStep {
@@ -23,18 +15,11 @@ export interface RouteStep {
   isLeftOut: boolean;
 }
 
-export const route = computed(() => buildGuideRoute(settings.value, dataset.value?.steps ?? []));
-
-export function summarize(
-  route: readonly GuideStep[],
-  progress: Progress,
-  questsOf: (step: GuideStep) => number[] = () => [],
-  isTaken: (quest: number) => boolean = () => false,
-) {
-  const forgone = new ForgoneQuests(isTaken);
+export function summarize(route: readonly GuideStep[], progress: Progress, leftOut: readonly string[] = []) {
+  const without = new Set(leftOut);
   const steps = route.map((step, place): RouteStep => {
     const state = guideStepState(progress, step);
-    const isLeftOut = forgone.meet(questsOf(step), state);
+    const isLeftOut = !state && without.has(step.id);
     return { step, position: place + 1, state: isLeftOut ? "skipped" : state, isLeftOut };
   });
   const count = (wanted: StepState) => steps.filter(({ state }) => state === wanted).length;
@@ -51,18 +36,9 @@ export function summarize(
 }
 export type Summary = ReturnType<typeof summarize>;
 
-/** The quests that the game tells of: in the log, or turned in. */
-const takenQuests = computed(() => {
-  const { activeQuests = [], completedQuestIds = [] } = live.value ?? {};
-  return new Set([...completedQuestIds, ...activeQuests.map(({ questId }) => questId)]);
-});
-
-export const summary = computed(() => {
-  const chosen = settings.value;
-  const questsOf = (step: GuideStep) => (chosen ? stepQuestIds(step, chosen) : []);
-  const progress = character.value?.progress ?? {};
-  return summarize(route.value, progress, questsOf, (quest) => takenQuests.value.has(quest));
-});
+export const summary = computed(() =>
+  summarize(dataset.value?.steps ?? [], character.value?.progress ?? {}, state.value?.leftOut.steps),
+);
 
 /** The level that the route expects or, once the game has told it, the character's own. */
 export const currentLevel = computed(() => live.value?.level || summary.value.next?.step.targetLevel || 1);
@@ -154,16 +130,13 @@ export function clearFilters(): void {
 }
 
 /** All that a step can be found by. */
-function wordsOf(step: GuideStep, settings: GuideRouteSettings): string {
-  const places = locationsOf(step, settings).flatMap(({ name, zone }) => [name, zone]);
-  const quests = objectivesOf(step, settings).map(({ quest }) => quest);
-  return [stepText(step, settings), step.section, ...places, ...quests].join("\n").toLowerCase();
+function wordsOf({ text, section, locations, questObjectives }: GuideStep): string {
+  const places = locations?.flatMap(({ name, zone }) => [name, zone]) ?? [];
+  const quests = questObjectives?.map(({ quest }) => quest) ?? [];
+  return [text, section, ...places, ...quests].join("\n").toLowerCase();
 }
 
-const words = computed(() => {
-  const chosen = settings.value;
-  return new Map(chosen && route.value.map((step) => [step.id, wordsOf(step, chosen)]));
-});
+const words = computed(() => new Map(dataset.value?.steps.map((step) => [step.id, wordsOf(step)])));
 
 export function findSteps(
   { steps, finished }: Summary,

@@ -5,21 +5,17 @@ import { changeCharacter, dataset, faction, live, settings } from "./guide";
 import {
   defaultStart,
   isAllianceRace,
-  isGuideForRace,
   isRaceClassAllowed,
   isRouteSettingsValid,
   normalizeSpec,
   type Faction,
-} from "./route";
+} from "./playable";
 
 /** The player wants to see the settings of the route. Without a route they are there anyway. */
 export const isPanelOpen = signal(false);
 
 /** The race of a character that the guide is not for: its steps would lead to the enemy. */
-export const strangersRace = computed(() => {
-  const race = settings.value?.race || live.value?.raceKey;
-  return race && dataset.value && !isGuideForRace(dataset.value.steps, race) ? race : null;
-});
+export const strangersRace = computed(() => dataset.value?.strangersRace ?? null);
 
 /** Whether the game has told so: then there is no other race to choose. */
 export const isStranger = computed(
@@ -90,7 +86,7 @@ export function routeNotes(settings: GuideRouteSettings | null): string[] {
     ],
     [
       is("warlock") && inMulgore,
-      "Mulgore Warlocks postpone level 8 training until the level 10 Orgrimmar trip (including Skull Rock & Voidwalker).",
+      `Mulgore Warlocks postpone level 8 training until the level 10 Orgrimmar trip${race === "troll" ? "" : " (including Skull Rock & Voidwalker)"}.`,
     ],
     [
       is("warrior") && inMulgore,

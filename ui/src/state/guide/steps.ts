@@ -1,23 +1,8 @@
-import type {
-  GuideLocation,
-  GuideQuestObjective,
-  GuideRouteSettings,
-  GuideStep,
-  GuideTrackerQuest,
-} from "../../bridge/records";
+import type { GuideLocation, GuideQuestObjective, GuideStep, GuideTrackerQuest } from "../../bridge/records";
 import { entryOf } from "../keyed";
-import { matchesAudience } from "./route";
+import { startTitle } from "./playable";
 
-// What the steps of a guide say to a character whose route is chosen.
-
-export const stepText = (step: GuideStep, settings: GuideRouteSettings): string =>
-  step.textVariants?.find(({ audience }) => matchesAudience(audience, settings))?.text ?? step.text;
-
-export const objectivesOf = (step: GuideStep, settings: GuideRouteSettings): GuideQuestObjective[] =>
-  (step.questObjectives ?? []).filter(({ audience }) => matchesAudience(audience, settings));
-
-export const locationsOf = (step: GuideStep, settings: GuideRouteSettings): GuideLocation[] =>
-  (step.locations ?? []).filter(({ audience }) => matchesAudience(audience, settings));
+// What the steps of a route say. The core has left out of them what is for other characters.
 
 const oneDecimal = (number: number): string => number.toFixed(1).replace(/\.0$/, "");
 
@@ -41,8 +26,8 @@ interface QuestTracker {
   command: string;
 }
 
-export function questTrackerMacro(step: GuideStep, settings: GuideRouteSettings): QuestTracker | null {
-  const variant = step.questTracking?.variants.find(({ audience }) => matchesAudience(audience, settings));
+export function questTrackerMacro(step: GuideStep): QuestTracker | null {
+  const variant = step.questTracking?.variants[0];
   const quests = variant?.quests.filter(({ id }) => isId(id)) ?? [];
   if (quests.length === 0) return null;
   const ids = quests.map(({ id }) => id).join(",");
@@ -51,16 +36,6 @@ export function questTrackerMacro(step: GuideStep, settings: GuideRouteSettings)
     "q.RemoveQuestWatch(q.GetQuestIDForQuestWatchIndex(i)) end " +
     `for _,id in ipairs({${ids}}) do if q.IsOnQuest(id) then q.AddQuestWatch(id) end end`;
   return { quests, command };
-}
-
-/** The quests whose state in the game belongs to the step. Those that only move on along the way don't. */
-export function stepQuestIds(step: GuideStep, settings: GuideRouteSettings): number[] {
-  const objectives = objectivesOf(step, settings);
-  const wanted = objectives.filter(({ action }) => action !== "progress").map(({ questId }) => questId);
-  const alongTheWay = step.category === "objectives" ? objectives.map(({ questId }) => questId) : [];
-  const excluded = new Set(alongTheWay.filter((id) => !wanted.includes(id)));
-  const ids = [step.questId, ...(step.questIds ?? []), ...wanted];
-  return [...new Set(ids.filter(isId))].filter((id) => !excluded.has(id));
 }
 
 /** The level whose training a step asks for. */
@@ -110,11 +85,4 @@ const titled = (text: string): string => text.charAt(0).toUpperCase() + text.sli
 /** A race or a class as players write it. */
 export const raceLabel = (id: string): string => (id === "nightelf" ? "Night Elf" : titled(id));
 
-const starts: Record<string, string> = {
-  tauren: "Mulgore",
-  durotar: "Durotar",
-  elwynn: "Elwynn Forest",
-  dunmorogh: "Dun Morogh",
-  teldrassil: "Teldrassil",
-};
-export const startLabel = (start: string): string => starts[start] ?? raceLabel(start);
+export const startLabel = (start: string): string => startTitle(start) ?? raceLabel(start);

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "guide_store.h"
+
+namespace tallowick {
+
+// The active guide as one character follows it, which is what the page shows: the steps of its route in their
+// order, and of each what is for this character. Without a route there are no steps.
+struct CharacterGuide {
+    std::optional<std::string> strangersRace;  // the character's, when the guide is for the other side
+    std::vector<GuidePath> paths;
+    std::vector<GuideChapter> chapters;
+    std::vector<GuideClassPlan> classGuides;
+    std::vector<GuideStep> steps;
+};
+
+constexpr auto describe(Type<CharacterGuide>) {
+    return record(field<&CharacterGuide::strangersRace>(left_out),
+        field<&CharacterGuide::paths>,
+        field<&CharacterGuide::chapters>,
+        field<&CharacterGuide::classGuides>,
+        field<&CharacterGuide::steps>);
+}
+
+// `race` is what the game says of a character whose settings have none.
+CharacterGuide guide_for(const GuideDataset& guide, const std::optional<GuideRouteSettings>& settings,
+    const std::optional<std::string>& race);
+
+}  // namespace tallowick

@@ -1,0 +1,109 @@
+#include "left_out.h"
+
+#include <algorithm>
+
+#include "quest_chains.h"
+#include "quest_log.h"
+#include "step_progress.h"
+
+namespace tallowick {
+namespace {
+
+const GuideCompanionLive unseen;
+
+}  // namespace
+
+LeftOut::LeftOut(const GuideRoute& route, const GuideRouteSettings& settings, const StepStatuses& progress,
+    const GuideCompanionLive* live)
+    : route_(route), live_(live ? *live : unseen) {
+    for (std::size_t place = 0; place != route.size(); ++place) {
+        statuses_.push_back(effective_step_status(progress, *route[place]));
+        questsOfSteps_.push_back(collect_step_quest_ids(*route[place], settings));
+        for (const auto id : questsOfSteps_.back()) note_step(place, id);
+        for (const auto* objective : deciding_objectives(*route[place], settings)) {
+            if (objective->questId) quests_[*objective->questId].name = objective->quest;
+        }
+    }
+    // What must be done before a quest counts only where the route has been there.
+    for (const auto& quests : questsOfSteps_) {
+        for (const auto id : quests) {
+            auto& quest = quests_[id];
+            if (!quest.isForgone) quest.isForgone = is_given_up(id, quest) || is_barred(id);
+        }
+    }
+}
+
+void LeftOut::note_step(std::size_t place, QuestId id) {
+    auto& quest = quests_[id];
+    const auto& category = route_[place]->category;
+    const auto status = statuses_[place];
+    if (status == "done") {
+        quest.isTaken |= category == "accept";
+        quest.isCompleted |= category == "turn-in";
+    } else if (status == "skipped") {
+        quest.skipsTaking |= category == "accept";
+        quest.skipsWork |= category == "objectives";
+        quest.skipsEnd |= category == "turn-in";
+    }
+}
+
+bool LeftOut::is_taken(QuestId id) const {
+    const auto quest = quests_.find(id);
+    const bool isMarked = quest != quests_.end() && (quest->second.isTaken || quest->second.isCompleted);
+    return isMarked || is_completed(live_, id) || find_active_quest(live_, id);
+}
+
+// Whoever does what was skipped after all has its turn-in and what follows back.
+bool LeftOut::is_given_up(QuestId id, const Quest& quest) const {
+    if (quest.isCompleted || is_completed(live_, id)) return false;
+    const auto* logged = find_active_quest(live_, id);
+    return quest.skipsEnd || (quest.skipsWork && !(logged && logged->complete)) ||
+           (quest.skipsTaking && !is_taken(id));
+}
+
+// Whether nobody offers it: a quest in its place is taken, or one that must be done first is such a quest
+// itself.
+bool LeftOut::is_barred(QuestId id) const {
+    if (is_taken(id)) return false;
+    const auto closings = quest_closings().find(id);
+    if (closings != quest_closings().end() &&
+        std::ranges::any_of(closings->second, [&](QuestId other) { return is_taken(other); }))
+        return true;
+    const auto chain = quest_chains().find(id);
+    if (chain == quest_chains().end()) return false;
+    return std::ranges::any_of(chain->second, [&](const auto& either) {
+        const auto isKnown = [&](bool forgone) {
+            return std::ranges::any_of(either, [&](QuestId before) { return is_forgone(before) == forgone; });
+        };
+        return isKnown(true) && !isKnown(false);
+    });
+}
+
+std::optional<bool> LeftOut::is_forgone(QuestId id) const {
+    const auto quest = quests_.find(id);
+    if (quest != quests_.end() && quest->second.isForgone) return quest->second.isForgone;
+    return is_taken(id) ? std::optional(false) : std::nullopt;
+}
+
+std::vector<std::string> LeftOut::steps() const {
+    std::vector<std::string> steps;
+    for (std::size_t place = 0; place != route_.size(); ++place) {
+        const auto& quests = questsOfSteps_[place];
+        const auto isForgone = [&](QuestId id) { return is_forgone(id) == true; };
+        if (statuses_[place].empty() && !quests.empty() && std::ranges::all_of(quests, isForgone))
+            steps.push_back(route_[place]->id);
+    }
+    return steps;
+}
+
+std::vector<std::string> LeftOut::quests_in_log() const {
+    std::vector<std::string> names;
+    for (const auto& logged : live_.activeQuests) {
+        const auto quest = quests_.find(logged.questId);
+        if (quest != quests_.end() && quest->second.isForgone == true && !quest->second.name.empty())
+            names.push_back(quest->second.name);
+    }
+    return names;
+}
+
+}  // namespace tallowick

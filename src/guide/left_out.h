@@ -1,0 +1,49 @@
+#pragma once
+
+#include <unordered_map>
+
+#include "guide_progress.h"
+#include "route.h"
+
+// What a character leaves out with a quest that it does without. The companion in the game knows the same
+// rules.
+namespace tallowick {
+
+class LeftOut {
+public:
+    // `live` is what the game last said of the character; nullptr when it has said nothing.
+    LeftOut(const GuideRoute& route, const GuideRouteSettings& settings, const StepStatuses& progress,
+        const GuideCompanionLive* live);
+
+    // The steps that are still to be done, but only for quests that the character does without.
+    std::vector<std::string> steps() const;
+
+    // The names of such quests in the log, which can be abandoned.
+    std::vector<std::string> quests_in_log() const;
+
+private:
+    using QuestId = std::uint32_t;
+
+    // Where the route deals with a quest, and what the statuses say of it.
+    struct Quest {
+        std::size_t first = 0;
+        std::string name;
+        bool isTaken = false, isCompleted = false;  // or marked so
+        bool skipsTaking = false, skipsWork = false, skipsEnd = false;
+        std::optional<bool> isForgone;  // unknown until the route has come to it
+    };
+
+    void note_step(std::size_t place, QuestId id);
+    bool is_taken(QuestId id) const;
+    bool is_given_up(QuestId id, const Quest& quest) const;
+    bool is_barred(QuestId id) const;
+    std::optional<bool> is_forgone(QuestId id) const;
+
+    const GuideRoute& route_;
+    const GuideCompanionLive& live_;
+    std::vector<std::string_view> statuses_;           // by place
+    std::vector<std::vector<QuestId>> questsOfSteps_;  // by place
+    std::unordered_map<QuestId, Quest> quests_;
+};
+
+}  // namespace tallowick

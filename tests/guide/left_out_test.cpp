@@ -1,0 +1,66 @@
+#include "left_out.h"
+
+#include <gtest/gtest.h>
+
+#include "sample_steps.h"
+#include "text.h"
+
+namespace tallowick {
+namespace {
+
+const GuideRouteSettings orc{"orc", "warrior", "durotar", "arms"};
+
+// Three steps of a quest: "a792" to take it, "o792" and "t792".
+void add_quest(std::vector<GuideStep>& steps, std::uint32_t id, const std::string& name) {
+    for (const std::string category : {"accept", "objectives", "turn-in"}) {
+        auto step = sample_step(category.front() + std::to_string(id), "'category':'" + category + "'");
+        step.questId = id;
+        if (category == "objectives") step.questObjectives = {{name, id, {}, "complete"}};
+        steps.push_back(step);
+    }
+}
+
+GuideCompanionLive in_log(std::uint32_t quest, bool complete) {
+    GuideCompanionLive live;
+    live.activeQuests = {{quest, complete}};
+    return live;
+}
+
+// 792 "Vile Familiars" leads to 794, for which 1499 is enough, too.
+TEST(LeftOut, TakesTheTurnInAndWhatFollowsAlong) {
+    std::vector<GuideStep> steps;
+    add_quest(steps, 792, "Vile Familiars");
+    add_quest(steps, 794, "Burning Blade Medallion");
+    add_quest(steps, 788, "Cutting Teeth");
+    const auto route = build_character_route(orc, steps);
+    const std::string followers = "a794 o794 t794";
+    const auto completed = [](std::uint32_t quest) {
+        GuideCompanionLive live;
+        live.completedQuestIds = {quest};
+        return live;
+    };
+    const struct {
+        StepStatuses progress;
+        GuideCompanionLive live;
+        std::string steps, inLog;
+    } cases[] = {
+        {{}, {}, "", ""},
+        {{{"a792", "skipped"}}, {}, "o792 t792 " + followers, ""},
+        {{{"a792", "skipped"}}, in_log(792, false), "", ""},
+        {{{"a792", "done"}, {"o792", "skipped"}}, {}, "t792 " + followers, ""},
+        {{{"a792", "done"}, {"o792", "skipped"}}, in_log(792, false), "t792 " + followers, "Vile Familiars"},
+        {{{"a792", "done"}, {"o792", "skipped"}}, in_log(792, true), "", ""},
+        {{{"a792", "done"}, {"o792", "skipped"}, {"t792", "done"}}, {}, "", ""},
+        {{{"a792", "done"}, {"o792", "done"}, {"t792", "skipped"}}, {}, followers, ""},
+        {{{"a792", "skipped"}}, completed(1499), "o792 t792", ""},
+        {{{"a792", "skipped"}}, in_log(794, false), "o792 t792", ""},
+    };
+    for (const auto& [progress, live, expected, inLog] : cases) {
+        const LeftOut leftOut(route, orc, progress, &live);
+        EXPECT_EQ(join(leftOut.steps(), " "), expected) << write_json(progress);
+        EXPECT_EQ(join(leftOut.quests_in_log(), " "), inLog) << write_json(progress);
+    }
+}
+
+}  // namespace
+}  // namespace tallowick

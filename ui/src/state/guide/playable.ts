@@ -1,0 +1,66 @@
+import data from "../../../../data/guide/playable.json";
+import type { GuideRouteSettings } from "../../bridge/records";
+import { entryOf } from "../keyed";
+
+// Who can be played, and where they begin. The core and the companion in the game read the same table.
+
+interface Race {
+  id: string;
+  /** Where it begins, by each side that it is on. */
+  homes: Partial<Record<string, string>>;
+  classes: string[];
+  /** Of its classes, by the side that lacks it. */
+  withheld?: Partial<Record<string, string>>;
+}
+
+const races: Race[] = data.races;
+const raceOf = (id: string) => races.find((race) => race.id === id);
+const idsOf = (side: string) => races.filter(({ homes }) => side in homes).map(({ id }) => id);
+
+export const playableClasses = data.classes.map(({ id }) => id);
+
+/** The side that a guide is for: "horde", "alliance" or "all". */
+export type Faction = string;
+
+export function racesOf(faction: Faction): string[] {
+  if (faction === "all") return [...new Set([...idsOf("horde"), ...idsOf("alliance")])];
+  return idsOf(faction === "alliance" ? faction : "horde");
+}
+
+/** A race of both sides is on the guide's. */
+const sideOf = (race: string, faction: Faction): string => {
+  const sides = Object.keys(raceOf(race)?.homes ?? {});
+  return sides.length === 1 ? sides[0]! : faction === "alliance" ? faction : "horde";
+};
+
+export const isAllianceRace = (race: string, faction: Faction): boolean =>
+  race !== "" && sideOf(race, faction) === "alliance";
+
+export const startsOf = (race: string, faction: Faction): string[] =>
+  data.starts.filter(({ side }) => side === sideOf(race, faction)).map(({ id }) => id);
+
+export const defaultStart = (race: string, faction: Faction): string =>
+  raceOf(race)?.homes[sideOf(race, faction)] ?? "durotar";
+
+export const startTitle = (start: string): string | undefined =>
+  data.starts.find(({ id }) => id === start)?.title;
+
+export function isRaceClassAllowed(race: string, playedClass: string, faction: Faction = ""): boolean {
+  const { classes = [], withheld = {} } = raceOf(race) ?? {};
+  return classes.includes(playedClass) && entryOf(withheld, faction) !== playedClass;
+}
+
+/** The chosen spec where the class has a choice, else its own. */
+export function normalizeSpec(playedClass: string, spec = ""): string {
+  const specs = data.classes.find(({ id }) => id === playedClass.toLowerCase())?.specs ?? [""];
+  return specs.find((one) => one === spec.toLowerCase()) ?? specs[0]!;
+}
+
+/** Whether the settings choose a route at all. */
+export function isRouteSettingsValid(settings: GuideRouteSettings | null): settings is GuideRouteSettings {
+  if (!settings || !isRaceClassAllowed(settings.race, settings.class)) return false;
+  const { race, class: playedClass, start } = settings;
+  const isForHorde = racesOf("horde").includes(race) && isRaceClassAllowed(race, playedClass, "horde");
+  if (!isForHorde) return !!start.trim();
+  return data.starts.some(({ id, side }) => id === start && side in raceOf(race)!.homes);
+}
