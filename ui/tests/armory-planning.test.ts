@@ -8,7 +8,8 @@ import { normalizeTalents } from "../src/state/armory/talents";
 import { nodeAt, presetsOf, treesOf } from "../src/state/armory/trees";
 import { weightPresetsFor } from "../src/state/armory/weights";
 import { sourceOf } from "../src/state/codex/source";
-import { itemStatTotals, statSet } from "../src/state/item-stats";
+import { statSet } from "../src/state/item-stats";
+import { itemStatTotals } from "../src/state/tooltip-stats";
 import { freshStores, settled } from "./interface";
 
 const worn = (slot: number, itemId: number, enchantText = "") =>

@@ -5,7 +5,8 @@ import { averageItemLevel, classesFor, raceOptions, talentPointsFor } from "../s
 import { estimateCharacterStats, weightedScore } from "../src/state/armory/stats";
 import { enchantSuggestions } from "../src/state/armory/picking";
 import * as talents from "../src/state/armory/talents";
-import { gearTotals, itemStatTotals, statSet, type GearTotals } from "../src/state/item-stats";
+import { gearTotals, statSet, type GearTotals } from "../src/state/item-stats";
+import { itemStatTotals } from "../src/state/tooltip-stats";
 import {
   legacyPerkPresets,
   legacyPerkTrees,
@@ -15,7 +16,12 @@ import {
   treesOf,
   type TalentTree,
 } from "../src/state/armory/trees";
-import { loadStatWeights, saveStatWeights, weightPresetsFor } from "../src/state/armory/weights";
+import {
+  firstPresetFor,
+  loadStatWeights,
+  saveStatWeights,
+  weightPresetsFor,
+} from "../src/state/armory/weights";
 
 const totalsOf = (line: string, flavor = "classic_era") => itemStatTotals({ tooltipLines: [line] }, flavor);
 const item = (told: Partial<EquippedItem>) =>
@@ -272,6 +278,13 @@ describe("gear", () => {
   it("is weighed as the player likes it", () => {
     expect(weightPresetsFor("warrior").map(({ id }) => id)).toEqual(["warrior_fury", "warrior_prot"]);
     expect(weightPresetsFor("Death Knight")).toHaveLength(17);
+    const first = (className: string, spec?: string) => firstPresetFor(className, spec).id;
+    expect(first("Paladin")).toBe("paladin_holy");
+    expect(first("Paladin", "Retribution")).toBe("paladin_ret");
+    expect(first("Druid", "Feral Combat")).toBe("druid_feral");
+    expect(first("Priest", "Discipline")).toBe("priest_holy");
+    expect(first("Death Knight", "Blood")).toBe("warrior_prot");
+    expect(first("Monk", "Windwalker")).toBe("rogue_dps");
     expect(loadStatWeights("mage_dps")).toBeNull();
     saveStatWeights("mage_dps", statSet({ intellect: 3 }));
     expect(weightedScore(loadStatWeights("mage_dps")!, gearTotals({ intellect: 4, stamina: 9 }))).toBe(12);

@@ -1,7 +1,6 @@
 import type { StatBlock } from "../bridge/armory";
-import { normalizeFlavor } from "../bridge/flavors";
 
-// What items give, read from the lines of their tooltips.
+// What gear gives to its wearer.
 
 export const statKeys = [
   ["strength", "Strength", "STR"],
@@ -32,194 +31,38 @@ export const statSet = (given: Partial<StatSet> = {}): StatSet =>
 export const schools = ["Arcane", "Fire", "Frost", "Holy", "Nature", "Shadow"] as const;
 export type School = (typeof schools)[number];
 
-/** What gear gives, with what nobody weighs by itself. */
-export type GearTotals = StatSet &
-  Record<"health" | "mana" | "damagePerSecond", number> &
-  /** `hitPct` is for weapons. Some items help both, some only one. */
-  Record<"spellHitPct", number> &
-  /** Attack power that only counts for shots, or in an animal's form. */
-  Record<"shotPower" | "formPower", number> &
-  /** Haste, mastery and their like. */
-  Record<"otherPct", number> &
-  /** The part of `spellPower` that only one school has. */
-  Record<School, number>;
-const unweighed: Exclude<keyof GearTotals, StatKey>[] = [
+/** What nobody weighs by itself. */
+const unweighed = [
   "health",
   "mana",
   "damagePerSecond",
+  // Some items help to hit with spells, some with weapons, which is `hitPct`, and some with both.
   "spellHitPct",
+  // Attack power that only counts for shots, or in an animal's form.
   "shotPower",
   "formPower",
+  // Haste, mastery and their like.
   "otherPct",
+  // The parts of `spellPower` that only one school has.
   ...schools,
-];
+] as const;
+
+/** All that gear gives. */
+export type GearTotals = StatSet & Record<(typeof unweighed)[number], number>;
 export const gearTotals = (given: Partial<GearTotals> = {}): GearTotals =>
   ({ ...statSet(), ...Object.fromEntries(unweighed.map((key) => [key, 0])), ...given }) as GearTotals;
 
 export const statsIn = (totals: GearTotals): StatSet =>
   Object.fromEntries(statKeys.map(([key]) => [key, totals[key]])) as StatSet;
 
-// --- Ratings ---
-
-type Raises = (keyof GearTotals)[];
-const anyHit: Raises = ["hitPct", "spellHitPct"];
-const anyCrit: Raises = ["critPct", "spellCritPct"];
-
-/** From Burning Crusade on gear has points in place of percents: so many make one, at the highest level. */
-const ratings: Record<string, Record<string, [points: number, raises: Raises]>> = {
-  classic_anniversary: {
-    hit: [15.77, ["hitPct"]],
-    "spell hit": [12.62, ["spellHitPct"]],
-    "critical strike": [22.08, ["critPct"]],
-    "spell critical strike": [22.08, ["spellCritPct"]],
-    haste: [15.77, ["otherPct"]],
-    "spell haste": [15.77, ["otherPct"]],
-    expertise: [15.77, ["otherPct"]],
-    defense: [2.365, ["defense"]],
-    dodge: [18.92, ["dodgePct"]],
-    parry: [23.65, ["parryPct"]],
-    block: [7.88, ["blockPct"]],
-  },
-  classic: {
-    hit: [340, anyHit],
-    "critical strike": [600, anyCrit],
-    haste: [425, ["otherPct"]],
-    mastery: [600, ["otherPct"]],
-    expertise: [340, ["otherPct"]],
-    dodge: [885, ["dodgePct"]],
-    parry: [885, ["parryPct"]],
-  },
-  retail: {
-    "critical strike": [46, anyCrit],
-    haste: [44, ["otherPct"]],
-    mastery: [46, ["otherPct"]],
-    versatility: [54, ["otherPct"]],
-  },
-};
-
-const ratingNames = [...new Set(Object.values(ratings).flatMap(Object.keys))].join("|");
-/** "Equip: Improves hit rating by 18.", "+18 Hit Rating", and only "+512 Hit" since nothing else is meant. */
-const ratingRule = new RegExp(
-  `^(?:Equip: )?(?:\\+(?<before>[\\d,]+) |(?:Improves|Increases) (?:your )?(?:shield )?)(?<name>${ratingNames})` +
-    `(?: rating)?(?: by (?<behind>[\\d,]+))?\\.?$`,
-  "i",
-);
-
-function addRating(totals: GearTotals, line: string, flavor: string): boolean {
-  const { name, before, behind } = ratingRule.exec(line)?.groups ?? {};
-  const [points, raises] = ratings[normalizeFlavor(flavor)]?.[(name ?? "").toLowerCase()] ?? [];
-  if (!points || !raises) return false;
-  for (const key of raises) totals[key] += numberOf(before ?? behind) / points;
-  return true;
-}
-
-// --- Tooltip lines ---
-
-/** What a whole set, a button, luck or the right enemy gives is not always there. */
-const isPassing = /^\(\d+\)|^(?:Set|Use|Chance on hit):|when fighting|\bfor \d+ sec/i;
-
-const attributes: StatKey[] = ["strength", "agility", "stamina", "intellect", "spirit"];
-
-const numberOf = (text = ""): number => Number(text.replaceAll(",", ""));
-/** "#" stands for the number, which may have thousands: "+1,234 Stamina". */
-const rule = (...patterns: string[]): RegExp =>
-  new RegExp(patterns.join("|").replaceAll(" ", "\\s+").replaceAll("#", "(-?[\\d,]+(?:\\.\\d+)?)"), "i");
-
-/** The first rule that fits a line tells what its number adds to. */
-const lineRules: [rule: RegExp, adds: Raises][] = [
-  [rule("^\\(# damage per second\\)"), ["damagePerSecond"]],
-  [rule("^\\+?# (?:Reinforced )?Armor$"), ["armor"]],
-  [rule("^\\+# Health$"), ["health"]],
-  [rule("^\\+# Mana$"), ["mana"]],
-  [rule("^\\+?# All Stats$"), attributes],
-  ...attributes.map((key): [RegExp, StatKey[]] => [rule(`^\\+?# ${key}$`), [key]]),
-  [rule("attack power by # in .*forms? only"), ["formPower"]],
-  [rule("\\+# ranged Attack Power", "ranged attack power by #"), ["shotPower"]],
-  [rule("\\+# Attack Power", "Increases attack power by #"), ["attackPower"]],
-  [
-    rule(
-      "damage and healing done by magical spells and effects by up to #",
-      "\\+# (?:Spell (?:Power|Damage)|Healing and Spell Damage|Damage and Healing Spells)",
-      "Increases spell power by #",
-    ),
-    ["spellPower", "healingPower"],
-  ],
-  ...schools.map((school): [RegExp, Raises] => [
-    rule(
-      `damage done by ${school} spells and effects by up to #`,
-      `^\\+# ${school} (?:Spell )?(?:Power|Damage)`,
-    ),
-    ["spellPower", school],
-  ]),
-  [rule("^\\+# Damage Spells$"), ["spellPower"]],
-  [rule("healing done by (?:magical )?spells and effects by up to #", "\\+# Healing"), ["healingPower"]],
-  [rule("chance to hit with all spells and attacks by #%", "^\\+#% Hit\\b"), anyHit],
-  [rule("chance to hit with spells by #%", "^\\+#% Spell Hit\\b"), ["spellHitPct"]],
-  [rule("chance to hit by #%"), ["hitPct"]],
-  [rule("critical strike with all spells and attacks by #%"), anyCrit],
-  [rule("critical strike with spells by #%", "^\\+#% Spell Critical"), ["spellCritPct"]],
-  [rule("critical strike by #%", "^\\+#% Critical"), ["critPct"]],
-  [rule("Restores # mana per 5 sec", "\\+# MP5"), ["mp5"]],
-  [rule("Defense \\+#", "^\\+# Defense$"), ["defense"]],
-  [rule("dodge an attack by #%"), ["dodgePct"]],
-  [rule("parry an attack by #%"), ["parryPct"]],
-  [rule("block attacks with a shield by #%"), ["blockPct"]],
-];
-
-/** Adds what one line tells. */
-function addStatLine(totals: GearTotals, text: string, flavor: string): void {
-  const line = text.trim();
-  if (isPassing.test(line) || addRating(totals, line, flavor)) return;
-  for (const [pattern, adds] of lineRules) {
-    const found = pattern.exec(line);
-    if (!found) continue;
-    for (const key of adds) totals[key] += numberOf(found.slice(1).find(Boolean));
-    return;
-  }
-}
-
-/** One line may tell two things: "+18 Spell Power & +1% Hit". Older games put the number behind: "Agility +15". */
-function thingsIn(line: string): string[] {
-  const [, healing, damage] =
-    /healing done by up to ([\d,]+) and damage done by up to ([\d,]+)/i.exec(line) ?? [];
-  if (healing) return [`+${healing} Healing`, `+${damage} Damage Spells`];
-  return line
-    .split(/\s*(?:&|\/|,|\band\b)\s*(?=\+)/)
-    .map((one) => one.trim().replace(/^([a-z][a-z ]*?) \+([\d,]+%?)$/i, "+$2 $1"));
-}
-
-/** What gear tells of itself, with the enchant that was put on it. */
-interface Told {
-  tooltipLines?: readonly string[] | null;
-  enchantText?: string;
-}
-
-/** The game writes the enchant among the lines of the tooltip, too. There it would count twice, and stay in a plan. */
-export function withoutEnchant<Item extends Told>(item: Item): Item {
-  const { enchantText, tooltipLines } = item;
-  const at = (tooltipLines ?? []).findLastIndex((line) => line.replace(/^Enchanted:\s*/, "") === enchantText);
-  return at < 0 ? item : { ...item, tooltipLines: tooltipLines!.filter((_, index) => index !== at) };
-}
-
-export function addItem(totals: GearTotals, { tooltipLines, enchantText = "" }: Told, flavor: string): void {
-  for (const thing of [...(tooltipLines ?? []), enchantText].flatMap(thingsIn))
-    addStatLine(totals, thing, flavor);
-}
-
-/** What an item gives by itself, with its enchant. */
-export function itemStatTotals(item: Told, flavor: string): GearTotals {
-  const totals = gearTotals();
-  addItem(totals, item, flavor);
-  return totals;
-}
-
 const casters = ["Priest", "Mage", "Warlock", "Evoker"];
 const halfCasters = ["Paladin", "Shaman", "Druid", "Monk"];
 
-/** The hit that helps the class: with weapons, with spells, or the greater for those who do both. */
-export function hitFor(className: string, { hitPct, spellHitPct }: GearTotals): number {
-  if (casters.includes(className)) return spellHitPct;
-  return halfCasters.includes(className) ? Math.max(hitPct, spellHitPct) : hitPct;
+/** Without the hit and the critical strikes that a class has no use for. Who does both has the greater hit. */
+export function forClass(className: string, totals: GearTotals): GearTotals {
+  if (casters.includes(className)) return { ...totals, hitPct: totals.spellHitPct, critPct: 0 };
+  if (!halfCasters.includes(className)) return { ...totals, spellCritPct: 0 };
+  return { ...totals, hitPct: Math.max(totals.hitPct, totals.spellHitPct) };
 }
 
 export const tenths = (value: number): number => Math.round(value * 10) / 10;

@@ -116,7 +116,7 @@ function Enchant({ meta, worn, text }: EnchantProps) {
 /** The weights of the chosen specialisation, as the player has left them. */
 function useWeights(className: string) {
   const presets = weightPresetsFor(className);
-  const preset = useSignal(firstPresetFor(className));
+  const preset = useSignal(firstPresetFor(className, planner.talents.value.specName));
   const weights = useSignal<StatSet>(loadStatWeights(preset.value.id) ?? preset.value.weights);
   return {
     presets,

@@ -3,7 +3,8 @@ import type { CodexItem, CodexSearchResult } from "../../bridge/codex";
 import { expansionOf } from "../../bridge/flavors";
 import { webApi } from "../../bridge/web";
 import { itemCachePut } from "../codex/entries";
-import { itemStatTotals, tenths, type GearTotals } from "../item-stats";
+import { tenths, type GearTotals } from "../item-stats";
+import { itemStatTotals } from "../tooltip-stats";
 import { hasRangedPlace, mainHand, offHand, placesOf, rangedPlace, takenOffFor, type Gear } from "../wearing";
 import { appraise, gearOf, oneAttribute, type Seeker } from "./worth";
 

@@ -9,7 +9,7 @@ import type {
 import { normalizeFlavor } from "../../bridge/flavors";
 import { webApi } from "../../bridge/web";
 import { cachedCodexItem, itemCachePut } from "../codex/entries";
-import { withoutEnchant } from "../item-stats";
+import { withoutEnchant } from "../tooltip-stats";
 import { averageItemLevel, defaultLevel } from "./gear";
 import { estimateCharacterStats } from "./stats";
 import { spentIn, talentsOf } from "./talents";

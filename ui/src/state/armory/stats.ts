@@ -1,14 +1,14 @@
 import type { EquippedItem, StatBlock } from "../../bridge/armory";
 import {
-  addItem,
   gearTotals,
-  hitFor,
+  forClass,
   statKeys,
   statsIn,
   tenths,
   type GearTotals,
   type StatSet,
 } from "../item-stats";
+import { addItem } from "../tooltip-stats";
 import { armoryClasses, defaultLevel, findClass } from "./gear";
 
 // What gear is worth, and makes of a character. The numbers help to plan; they are not the game's own formulas.
@@ -99,7 +99,7 @@ export function estimateCharacterStats(
     critPct: hundredths(stats.critPct + stats.agility / 29),
     spellCritPct: hundredths(stats.spellCritPct + stats.intellect / 59.5),
     dodgePct: hundredths(stats.dodgePct + stats.agility / 20),
-    hitPct: hundredths(hitFor(name, totals)),
+    hitPct: hundredths(forClass(name, totals).hitPct),
     hastePct: 0,
     health: Math.round(health * scale + Math.max(0, stats.stamina - 20) * 10 + 20) + totals.health,
     power: fullBars.includes(powerType)

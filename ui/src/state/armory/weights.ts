@@ -42,18 +42,27 @@ const statWeightPresets: readonly StatWeightPreset[] = [
   preset("druid_resto", "Druid", "Restoration Healer", { healingPower: 1, mp5: 3.5, spirit: 1.1, intellect: 0.9, spellCritPct: 8, stamina: 0.2 }),
 ]; // prettier-ignore
 
-/** Whose weights suit the classes that have none. */
+/** Whose weights suit the classes that have none, and some of their specializations. */
 const likeness: Record<string, string> = {
   "death knight": "warrior_fury",
+  "death knight blood": "warrior_prot",
   monk: "rogue_dps",
+  "monk mistweaver": "priest_holy",
   "demon hunter": "rogue_dps",
   evoker: "mage_dps",
+  "evoker preservation": "priest_holy",
 };
 
-/** The one to begin with. */
-export const firstPresetFor = (className: string): StatWeightPreset =>
-  statWeightPresets.find(({ id }) => id === likeness[className.trim().toLowerCase()]) ??
-  weightPresetsFor(className)[0]!;
+/** The one to begin with: that of the specialization, where its label names it. */
+export function firstPresetFor(className: string, specName = ""): StatWeightPreset {
+  const [own, spec] = [className, specName].map((name) => name.trim().toLowerCase());
+  const alike = likeness[`${own} ${spec}`] ?? likeness[own!];
+  const [word] = (spec || "?").split(" ");
+  const presets = weightPresetsFor(className);
+  const isMeant = ({ id, label }: StatWeightPreset) =>
+    alike ? id === alike : label.toLowerCase().includes(word!);
+  return presets.find(isMeant) ?? presets[0]!;
+}
 
 /** Those of the class, or all where it has none. */
 export function weightPresetsFor(className: string): readonly StatWeightPreset[] {

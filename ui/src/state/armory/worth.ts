@@ -1,6 +1,7 @@
 import type { EquippedItem } from "../../bridge/armory";
 import { expansionOf } from "../../bridge/flavors";
-import { itemStatTotals, schools, type GearTotals, type School, type StatSet } from "../item-stats";
+import { schools, type GearTotals, type School, type StatSet } from "../item-stats";
+import { itemStatTotals } from "../tooltip-stats";
 import {
   armorOf,
   canCarryShield,

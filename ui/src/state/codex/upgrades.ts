@@ -1,5 +1,6 @@
 import { webApi } from "../../bridge/web";
-import { hitFor, itemStatTotals, statDeltas, withoutEnchant, type StatDelta } from "../item-stats";
+import { forClass, statDeltas, type StatDelta } from "../item-stats";
+import { itemStatTotals, withoutEnchant } from "../tooltip-stats";
 import { isWeapon, mainHand, offHand, placesOf, shirtAndTabard, type Gear } from "../wearing";
 
 // What an item would change for the player's own characters.
@@ -81,10 +82,9 @@ export function upgradeFor(item: Wearable, { className, equipment = [] }: OwnCha
   const worn = wornInstead(item, equipment);
   if (worn?.itemId === item.id) return { worn, verdict: "Equipped", look: "same", changes: [] };
 
-  const [then, now] = [worn, item].map((one) => {
-    const totals = itemStatTotals({ tooltipLines: one?.tooltipLines }, item.flavor);
-    return { ...totals, hitPct: hitFor(className, totals) };
-  });
+  const [then, now] = [worn, item].map((one) =>
+    forClass(className, itemStatTotals({ tooltipLines: one?.tooltipLines }, item.flavor)),
+  );
   const changes = statDeltas(then!, now!).slice(0, changesAtMost);
   if (!worn) return { worn, verdict: "Empty Slot", look: "better", changes };
   const gap = item.itemLevel > 0 ? item.itemLevel - levelOf(worn) : 0;
