@@ -270,11 +270,12 @@ interface ResultRowProps {
 
 function ResultRow({ candidate, className, flavor, onEquip }: ResultRowProps) {
   const { id, name, quality, icon, level, reqLevel, equipLoc, subtitle, matchedLine } = candidate.result;
+  const kind = kindOf(candidate.result);
   const facts = [
     level > 0 && `iLvl ${level}`,
     reqLevel > 0 && `Req Lv ${reqLevel}`,
-    equipSlotLabel(equipLoc ?? "") || subtitle,
-    kindOf(candidate.result),
+    equipSlotLabel(equipLoc ?? "") || (!kind && subtitle),
+    kind,
     !candidate.isFitting && `not for this ${className}`,
   ];
   return (
