@@ -49,10 +49,61 @@ constexpr Words operator|(Words one, Words other) {
 // Outside services send null where they have nothing.
 constexpr Words mayBeNull = or_default | null_is_missing;
 
+namespace records {
+
+// The name of a type or a member, as the compiler writes it at the end of "[with auto it =
+// &tallowick::WowClient::id]".
+constexpr std::string_view last_name(std::string_view signature) {
+    signature = signature.substr(0, signature.find_last_of(']'));
+    signature = signature.substr(signature.find(" = ") + 3);
+    signature = signature.substr(0, signature.find_first_of(";)"));
+    if (signature.ends_with('>')) signature = signature.substr(0, signature.find('<'));
+    return signature.substr(signature.find_last_of(": &") + 1);
+}
+template <class It>
+constexpr auto name_of_type() {
+    return last_name(__PRETTY_FUNCTION__);
+}
+template <auto it>
+constexpr auto name_of_member() {
+    auto name = last_name(__PRETTY_FUNCTION__);
+    if (name.ends_with('_')) name.remove_suffix(1);
+    return name;
+}
+
+// Stands for a value of any type, to count how many a record takes.
+struct Anything {
+    template <class T>
+    constexpr operator T&() const&& noexcept;
+    template <class T>
+    constexpr operator T&&() const&& noexcept;
+};
+template <class T, std::size_t... index>
+constexpr bool takes(std::index_sequence<index...>) {
+    return requires { T{(void(index), Anything{})...}; };
+}
+template <class T, std::size_t count>
+constexpr bool hasMore = takes<T>(std::make_index_sequence<count + 1>());
+
+template <class T, class Value>
+T owner_of(Value T::*);
+
+// The compiler writes a value that has no name as "(tallowick::Flavor)9".
+template <auto value>
+constexpr bool is_named() {
+    const std::string_view signature = __PRETTY_FUNCTION__;
+    return signature.find("value = (") == signature.npos;
+}
+
+}  // namespace records
+
 template <auto member>
 struct Field {
     Words words = plain;
-    constexpr Field operator()(Words words) const { return {words}; }
+    std::string_view key = records::name_of_member<member>();
+    constexpr Field operator()(Words words) const { return {words, key}; }
+    // For a key that is no name for us, such as an abbreviation of a foreign service.
+    constexpr Field operator()(std::string_view key, Words words = plain) const { return {words, key}; }
 };
 template <auto member>
 constexpr Field<member> field;
@@ -60,11 +111,20 @@ constexpr Field<member> field;
 template <auto... members>
 struct Record {
     std::array<Words, sizeof...(members)> words;
+    std::array<std::string_view, sizeof...(members)> keys;
 };
 
+// A record that keeps the members to itself that are not named here.
 template <auto... members>
-constexpr Record<members...> record(Field<members>... fields) {
-    return {{fields.words...}};
+constexpr Record<members...> part_of_record(Field<members>... fields) {
+    return {{fields.words...}, {fields.key...}};
+}
+
+template <auto first, auto... others>
+constexpr auto record(Field<first> one, Field<others>... more) {
+    using Owner = decltype(records::owner_of(first));
+    static_assert(!records::hasMore<Owner, 1 + sizeof...(others)>, "a member is missing in this list");
+    return part_of_record(one, more...);
 }
 
 template <class Enumeration, std::size_t count>
@@ -74,6 +134,9 @@ struct Choices {
 
 template <class Enumeration, std::convertible_to<std::string_view>... Texts>
 constexpr Choices<Enumeration, sizeof...(Texts)> choices(Texts... texts) {
+    constexpr auto count = sizeof...(Texts);
+    static_assert(records::is_named<Enumeration(count - 1)>(), "there are more texts than values");
+    static_assert(!records::is_named<Enumeration(count)>(), "a value has no text");
     return {{std::string_view(texts)...}};
 }
 
@@ -243,28 +306,10 @@ void write_value(JsonWriter& writer, const Map& map) {
 
 namespace records {
 
-// The name of a type or a member, as the compiler writes it at the end of "[with auto it =
-// &tallowick::WowClient::id]".
-constexpr std::string_view last_name(std::string_view signature) {
-    signature = signature.substr(0, signature.find_last_of(']'));
-    signature = signature.substr(signature.find(" = ") + 3);
-    signature = signature.substr(0, signature.find_first_of(";)"));
-    if (signature.ends_with('>')) signature = signature.substr(0, signature.find('<'));
-    return signature.substr(signature.find_last_of(": &") + 1);
-}
-template <class It>
-constexpr auto name_of_type() {
-    return last_name(__PRETTY_FUNCTION__);
-}
-template <auto it>
-constexpr auto name_of_member() {
-    auto name = last_name(__PRETTY_FUNCTION__);
-    if (name.ends_with('_')) name.remove_suffix(1);
-    return name;
-}
-
-template <class T, auto member, Words words>
+template <class T, auto member, std::size_t place>
 struct MemberOf {
+    static constexpr Words words = describe(Type<T>{}).words[place];
+    static constexpr std::string_view key = describe(Type<T>{}).keys[place];
     using Value = std::remove_reference_t<decltype(std::declval<T&>().*member)>;
     static constexpr bool optional = isOptional<Value>;
     static constexpr bool hidden = (words & secret) != 0;
@@ -274,7 +319,7 @@ struct MemberOf {
         if constexpr (!hidden) {
             read_value(reader, value);
         } else if (!optional || !reader.take_null()) {
-            std::string plain = read_secret(reader, name_of_member<member>());
+            std::string plain = read_secret(reader, key);
             if (!optional || !plain.empty()) value = std::move(plain);
         }
     }
@@ -284,7 +329,7 @@ struct MemberOf {
         if constexpr (!hidden) {
             write_value(writer, value);
         } else {
-            write_secret(writer, name_of_member<member>(), value);
+            write_secret(writer, key, value);
         }
     }
 
@@ -297,23 +342,21 @@ struct MemberOf {
         }
     }
 
-    static constexpr ReadRow read_row() { return {name_of_member<member>(), words, optional, read}; }
+    static constexpr ReadRow read_row() { return {key, words, optional, read}; }
     static constexpr WriteRow write_row() {
-        if constexpr ((words & left_out) != 0) return {name_of_member<member>(), write, empty};
-        return {name_of_member<member>(), write, nullptr};
+        if constexpr ((words & left_out) != 0) return {key, write, empty};
+        return {key, write, nullptr};
     }
 };
 
 template <class T, auto... members, std::size_t... index>
 constexpr auto read_rows(Record<members...>, std::index_sequence<index...>) {
     static_assert(sizeof...(members) <= 64, "the fields met so far are kept in 64 bits");
-    constexpr auto words = describe(Type<T>{}).words;
-    return std::array{MemberOf<T, members, words[index]>::read_row()...};
+    return std::array{MemberOf<T, members, index>::read_row()...};
 }
 template <class T, auto... members, std::size_t... index>
 constexpr auto write_rows(Record<members...>, std::index_sequence<index...>) {
-    constexpr auto words = describe(Type<T>{}).words;
-    return std::array{MemberOf<T, members, words[index]>::write_row()...};
+    return std::array{MemberOf<T, members, index>::write_row()...};
 }
 template <class T>
 using Places = std::make_index_sequence<describe(Type<T>{}).words.size()>;

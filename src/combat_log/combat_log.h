@@ -19,7 +19,7 @@ struct CombatLogPreview {
 };
 
 constexpr auto describe(Type<CombatLogPreview>) {
-    return record(field<&CombatLogPreview::sourcePath>,
+    return part_of_record(field<&CombatLogPreview::sourcePath>,
         field<&CombatLogPreview::overview>,
         field<&CombatLogPreview::fights>);
 }

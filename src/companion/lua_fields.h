@@ -54,8 +54,9 @@ inline void take(const LuaTable& table, std::string_view key, double& field) {
 
 // All fields of a record whose names the companion uses too.
 template <class T, auto... members>
-void take_all(const LuaTable& table, T& record, Record<members...>) {
-    (..., take(table, records::name_of_member<members>(), record.*members));
+void take_all(const LuaTable& table, T& record, Record<members...> described) {
+    auto key = described.keys.begin();
+    (..., take(table, *key++, record.*members));
 }
 template <Described T>
 T read_fields(const LuaTable& table) {

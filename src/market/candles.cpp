@@ -70,9 +70,9 @@ std::optional<CachedMarketItem> candles_to_market_item(
 }
 
 std::vector<OhlcCandle> candles_of(const CachedMarketItem& item, std::uint32_t days, std::uint64_t time) {
-    auto known = item.hl;
+    auto known = item.ranges;
     if (known.empty()) {
-        for (const auto& [day, copper] : item.h) known.push_back({day, copper, copper});
+        for (const auto& [day, copper] : item.days) known.push_back({day, copper, copper});
     }
     std::vector<OhlcCandle> candles;
     for (const auto& [day, low, high] : std::span(known).last(std::min<std::size_t>(days, known.size()))) {
@@ -82,13 +82,14 @@ std::vector<OhlcCandle> candles_of(const CachedMarketItem& item, std::uint32_t d
         const auto open = candles.empty() ? least : std::clamp(candles.back().close, least, most);
         candles.push_back({date_of_day(day), open, most, least, close, std::nullopt, 1});
     }
-    if (item.c == 0) return candles;
-    if (candles.empty()) return {{market_date_text(time), item.c, item.c, item.c, item.c, item.q, 1}};
+    if (item.price == 0) return candles;
+    if (candles.empty())
+        return {{market_date_text(time), item.price, item.price, item.price, item.price, item.quantity, 1}};
     auto& last = candles.back();
-    last.close = item.c;
-    last.high = std::max(last.high, item.c);
-    last.low = std::min(last.low, item.c);
-    last.qty = item.q;
+    last.close = item.price;
+    last.high = std::max(last.high, item.price);
+    last.low = std::min(last.low, item.price);
+    last.qty = item.quantity;
     return candles;
 }
 

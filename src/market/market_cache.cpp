@@ -77,15 +77,17 @@ void keep_known_times(MarketItems& items, const MarketItems& before) {
     auto known = before.begin();
     for (auto& item : items) {
         while (known != before.end() && known->id < item.id) ++known;
-        if (known == before.end() || known->id != item.id || item.hl.empty() || known->hl.empty()) continue;
-        if (item.seen && known->hl.back().day == item.hl.back().day)
+        if (known == before.end() || known->id != item.id || item.ranges.empty() || known->ranges.empty())
+            continue;
+        if (item.seen && known->ranges.back().day == item.ranges.back().day)
             item.seen = std::max(item.seen, known->seen);
     }
 }
 
 std::uint32_t newest_day(const MarketItems& items) {
     std::uint32_t newest = 0;
-    for (const auto& item : items) newest = item.h.empty() ? newest : std::max(newest, item.h.back().day);
+    for (const auto& item : items)
+        newest = item.days.empty() ? newest : std::max(newest, item.days.back().day);
     return newest;
 }
 

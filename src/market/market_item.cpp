@@ -33,10 +33,10 @@ std::span<const Day> newest(const std::vector<Day>& days, std::size_t count) {
 }
 
 ItemObservation observation_of(const CachedMarketItem& item) {
-    ItemObservation observation{item.c, item.q, {}, item.seen};
-    observation.days.reserve(item.hl.size());
-    for (const auto& [day, low, high] : item.hl) observation.add_day({day, low, low, high});
-    for (const auto& [day, copper] : item.h) observation.add_day({day, copper, copper, copper});
+    ItemObservation observation{item.price, item.quantity, {}, item.seen};
+    observation.days.reserve(item.ranges.size());
+    for (const auto& [day, low, high] : item.ranges) observation.add_day({day, low, low, high});
+    for (const auto& [day, copper] : item.days) observation.add_day({day, copper, copper, copper});
     return observation;
 }
 
@@ -58,28 +58,28 @@ void write_value(JsonWriter& writer, const DayRange& value) {
 
 CachedMarketItem compute_market_item(std::uint32_t id, const ItemObservation& observation) {
     CachedMarketItem item{
-        .id = id, .c = observation.current, .q = observation.quantity, .seen = observation.seen};
+        .id = id, .price = observation.current, .quantity = observation.quantity, .seen = observation.seen};
     const auto newestDays = newest(observation.days, meanDays);
-    item.h.reserve(newestDays.size());
-    for (const auto& day : newestDays) item.h.push_back({day.day, day.price});
+    item.days.reserve(newestDays.size());
+    for (const auto& day : newestDays) item.days.push_back({day.day, day.price});
     const auto rangeDays = newest(observation.days, keptDays);
-    item.hl.reserve(rangeDays.size());
-    for (const auto& day : rangeDays) item.hl.push_back({day.day, day.low, day.high});
+    item.ranges.reserve(rangeDays.size());
+    for (const auto& day : rangeDays) item.ranges.push_back({day.day, day.low, day.high});
 
-    if (item.h.empty()) {
-        item.a7 = item.a30 = item.mn = item.mx = item.c;
+    if (item.days.empty()) {
+        item.weekMean = item.monthMean = item.lowest = item.highest = item.price;
     } else {
-        if (item.c == 0) item.c = item.h.back().copper;
-        item.a30 = mean_of(item.h);
-        item.a7 = mean_of(newest(item.h, shortMeanDays));
-        const auto [least, most] = std::ranges::minmax(item.h, {}, &DayPrice::copper);
-        item.mn = least.copper;
-        item.mx = most.copper;
+        if (item.price == 0) item.price = item.days.back().copper;
+        item.monthMean = mean_of(item.days);
+        item.weekMean = mean_of(newest(item.days, shortMeanDays));
+        const auto [least, most] = std::ranges::minmax(item.days, {}, &DayPrice::copper);
+        item.lowest = least.copper;
+        item.highest = most.copper;
     }
-    const double mean = static_cast<double>(item.a30);
-    const double percent = item.a30 == 0 ? 0 : (static_cast<double>(item.c) - mean) / mean * 100;
-    item.pct = one_decimal(percent);
-    item.sig = percent <= cheap ? "buy" : percent >= dear ? "sell" : "fair";
+    const double mean = static_cast<double>(item.monthMean);
+    const double percent = item.monthMean == 0 ? 0 : (static_cast<double>(item.price) - mean) / mean * 100;
+    item.change = one_decimal(percent);
+    item.signal = percent <= cheap ? "buy" : percent >= dear ? "sell" : "fair";
     return item;
 }
 
@@ -96,7 +96,7 @@ MarketItems compute_market_items(const RealmItems& items) {
             computed[i] = compute_market_item(byId[i].first, *byId[i].second);
         }
     });
-    std::erase_if(computed, [](const CachedMarketItem& item) { return item.c == 0; });
+    std::erase_if(computed, [](const CachedMarketItem& item) { return item.price == 0; });
     return computed;
 }
 
@@ -125,10 +125,10 @@ std::string hash_realm_snapshot(const MarketItems& items) {
     for (const auto* item : byId) {
         bytes.clear();
         append(bytes, item->id);
-        append(bytes, item->c);
-        append(bytes, item->q.value_or(0xFFFFFFFF));
-        append(bytes, static_cast<std::uint32_t>(item->hl.size()));
-        for (const auto& [day, low, high] : item->hl)
+        append(bytes, item->price);
+        append(bytes, item->quantity.value_or(0xFFFFFFFF));
+        append(bytes, static_cast<std::uint32_t>(item->ranges.size()));
+        for (const auto& [day, low, high] : item->ranges)
             append(bytes, day), append(bytes, low), append(bytes, high);
         digest.update(bytes);
     }

@@ -38,29 +38,29 @@ void write_value(JsonWriter& writer, const DayRange& value);
 // What an item costs on one realm, and whether that is much or little.
 struct CachedMarketItem {
     std::uint32_t id = 0;
-    std::uint64_t c = 0;             // now
-    std::uint64_t a7 = 0, a30 = 0;   // the mean of the newest days that have a price
-    std::uint64_t mn = 0, mx = 0;    // of the same 30 days
-    double pct = 0;                  // how far the price now is from that mean
-    std::string sig;                 // "buy", "fair" or "sell"
-    std::optional<std::uint32_t> q;  // for sale at the last scan
-    std::vector<DayPrice> h;
-    std::vector<DayRange> hl;
+    std::uint64_t price = 0;                    // now
+    std::uint64_t weekMean = 0, monthMean = 0;  // of the newest 7 and 30 days that have a price
+    std::uint64_t lowest = 0, highest = 0;      // of the same 30 days
+    double change = 0;                          // how far the price now is from their mean, in percent
+    std::string signal;                         // "buy", "fair" or "sell"
+    std::optional<std::uint32_t> quantity;      // for sale at the last scan
+    std::vector<DayPrice> days;
+    std::vector<DayRange> ranges;
     std::optional<std::uint64_t> seen;  // when it cost that; what does not tell is older than all that does
 };
 
 constexpr auto describe(Type<CachedMarketItem>) {
     return record(field<&CachedMarketItem::id>,
-        field<&CachedMarketItem::c>,
-        field<&CachedMarketItem::a7>,
-        field<&CachedMarketItem::a30>,
-        field<&CachedMarketItem::mn>,
-        field<&CachedMarketItem::mx>,
-        field<&CachedMarketItem::pct>,
-        field<&CachedMarketItem::sig>,
-        field<&CachedMarketItem::q>(left_out),
-        field<&CachedMarketItem::h>(or_default),
-        field<&CachedMarketItem::hl>(or_default),
+        field<&CachedMarketItem::price>("c"),
+        field<&CachedMarketItem::weekMean>("a7"),
+        field<&CachedMarketItem::monthMean>("a30"),
+        field<&CachedMarketItem::lowest>("mn"),
+        field<&CachedMarketItem::highest>("mx"),
+        field<&CachedMarketItem::change>("pct"),
+        field<&CachedMarketItem::signal>("sig"),
+        field<&CachedMarketItem::quantity>("q", left_out),
+        field<&CachedMarketItem::days>("h", or_default),
+        field<&CachedMarketItem::ranges>("hl", or_default),
         field<&CachedMarketItem::seen>(left_out));
 }
 

@@ -41,17 +41,18 @@ using Before = bool (*)(const CachedMarketItem&, const CachedMarketItem&);
 Before order_of(std::string_view sortBy) {
     if (sortBy == "spike") {
         return [](const CachedMarketItem& one, const CachedMarketItem& other) {
-            return one.pct != other.pct ? one.pct > other.pct : one.c > other.c;
+            return one.change != other.change ? one.change > other.change : one.price > other.price;
         };
     }
-    if (sortBy == "price") return [](const auto& one, const auto& other) { return one.c > other.c; };
+    if (sortBy == "price") return [](const auto& one, const auto& other) { return one.price > other.price; };
     if (sortBy == "qty") {
         return [](const CachedMarketItem& one, const CachedMarketItem& other) {
-            return std::pair(one.q.value_or(0), one.c) > std::pair(other.q.value_or(0), other.c);
+            return std::pair(one.quantity.value_or(0), one.price) >
+                   std::pair(other.quantity.value_or(0), other.price);
         };
     }
     return [](const CachedMarketItem& one, const CachedMarketItem& other) {
-        return one.pct != other.pct ? one.pct < other.pct : one.c > other.c;
+        return one.change != other.change ? one.change < other.change : one.price > other.price;
     };
 }
 
@@ -62,7 +63,7 @@ MarketSearchResult search_market(
     NameFilter filter(search.query, names);
     std::vector<const CachedMarketItem*> found;
     for (const auto& item : items) {
-        if ((search.signal == "all" || search.signal == item.sig) && filter.matches(item.id))
+        if ((search.signal == "all" || search.signal == item.signal) && filter.matches(item.id))
             found.push_back(&item);
     }
     const auto before = order_of(search.order);

@@ -89,7 +89,7 @@ std::vector<MarketTrendItem> most_traded_items(const MarketItems& items, const I
     std::vector<const CachedMarketItem*> byTrade;
     for (const auto& item : items) byTrade.push_back(&item);
     const auto rank = [](const CachedMarketItem* item) {
-        return std::tuple(~std::uint64_t(item->q.value_or(0)), ~item->h.size(), ~item->c, item);
+        return std::tuple(~std::uint64_t(item->quantity.value_or(0)), ~item->days.size(), ~item->price, item);
     };
     const auto end = byTrade.begin() + std::min(byTrade.size(), itemsWithoutStaples);
     std::partial_sort(byTrade.begin(), end, byTrade.end(), [&](const auto* one, const auto* other) {

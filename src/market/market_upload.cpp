@@ -127,7 +127,8 @@ MarketSyncResult post_market_upload(Market& market, const Sender& sender, const 
         sender.battletag,
         scannedAt};
     payload.items.reserve(items.size());
-    for (const auto* item : items) payload.items.push_back({item->id, item->c, item->q, item->hl});
+    for (const auto* item : items)
+        payload.items.push_back({item->id, item->price, item->quantity, item->ranges});
 
     return read_answer<MarketSyncResult>(uploading, [&] {
         auto answer = market.http.send({.method = "POST",

@@ -132,16 +132,16 @@ MarketTrendItem make_market_trend_item(
     MarketTrendItem trend{item.id,
         std::string(name),
         std::string(category),
-        item.c,
-        item.a7,
-        item.a30,
-        item.mn,
-        item.mx,
-        item.pct,
-        item.sig,
-        item.q,
+        item.price,
+        item.weekMean,
+        item.monthMean,
+        item.lowest,
+        item.highest,
+        item.change,
+        item.signal,
+        item.quantity,
         {}};
-    for (const auto& [day, copper] : item.h) trend.history.push_back({day, copper});
+    for (const auto& [day, copper] : item.days) trend.history.push_back({day, copper});
     return trend;
 }
 

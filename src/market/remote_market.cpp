@@ -40,14 +40,14 @@ struct Unreachable {};
 
 struct ServerMarketItem {
     std::uint32_t id = 0;
-    std::uint64_t c = 0;
-    std::optional<std::uint32_t> q;
+    std::uint64_t price = 0;
+    std::optional<std::uint32_t> quantity;
     std::vector<ServerDay> candles;
 };
 constexpr auto describe(Type<ServerMarketItem>) {
     return record(field<&ServerMarketItem::id>,
-        field<&ServerMarketItem::c>(mayBeNull),
-        field<&ServerMarketItem::q>,
+        field<&ServerMarketItem::price>("c", mayBeNull),
+        field<&ServerMarketItem::quantity>("q"),
         field<&ServerMarketItem::candles>(mayBeNull));
 }
 
@@ -75,7 +75,7 @@ constexpr auto describe(Type<CandleBatch>) { return record(field<&CandleBatch::i
 std::uint64_t not_negative(std::int64_t number) { return std::max<std::int64_t>(number, 0); }
 
 std::optional<CachedMarketItem> market_items_from_server(const ServerMarketItem& item) {
-    ItemObservation observation{item.c, item.q, {}};
+    ItemObservation observation{item.price, item.quantity, {}};
     for (const auto& day : item.candles) add_server_day(observation, day);
     if (!observation.has_price()) return std::nullopt;
     return compute_market_item(item.id, observation);
@@ -84,7 +84,7 @@ std::optional<CachedMarketItem> market_items_from_server(const ServerMarketItem&
 // The server tells when anything of the realm was last seen, and the days of each item.
 void date_prices(MarketItems& items, std::uint64_t updated) {
     for (auto& item : items) {
-        const auto day = item.hl.empty() ? updated : marketEpoch + item.hl.back().day * secondsPerDay;
+        const auto day = item.ranges.empty() ? updated : marketEpoch + item.ranges.back().day * secondsPerDay;
         item.seen = time_of_price(day, updated != 0 ? updated : day);
     }
 }

@@ -209,10 +209,10 @@ TEST_F(MarketFilesTest, KeepsTheMarketUntilTheFilesChange) {
     auto other = std::string(oneItem);
     other[other.find("m=5") + 2] = '6';
     save("ONE/SavedVariables/Auctionator.lua", other, 1);
-    EXPECT_EQ(load()->by_realm.at("A")[0].c, 5u);
-    EXPECT_EQ(load(hash_market_sources(find_auction_addon_files(client)))->by_realm.at("A")[0].c, 6u);
+    EXPECT_EQ(load()->by_realm.at("A")[0].price, 5u);
+    EXPECT_EQ(load(hash_market_sources(find_auction_addon_files(client)))->by_realm.at("A")[0].price, 6u);
     save("ONE/SavedVariables/Auctionator.lua", oneItem, 2);
-    EXPECT_EQ(load()->by_realm.at("A")[0].c, 5u);
+    EXPECT_EQ(load()->by_realm.at("A")[0].price, 5u);
 }
 
 TEST_F(MarketFilesTest, ReadsItsOwnFileAsTheRecordIsWritten) {

@@ -28,7 +28,7 @@ TEST(MarketItem, TellsWhatIsCheapAndWhatIsDear) {
 
     const auto judge = [](std::uint64_t price) {
         const auto item = compute_market_item(1, observed(price, {10000}));
-        return item.sig + " " + std::to_string(item.pct).substr(0, 5);
+        return item.signal + " " + std::to_string(item.change).substr(0, 5);
     };
     EXPECT_EQ(judge(9000), "buy -10.0");
     EXPECT_EQ(judge(9001), "fair -10.0");
@@ -41,10 +41,10 @@ TEST(MarketItem, LooksAtTheNewestDaysOnly) {
     std::fill(prices.begin(), prices.begin() + 60, 7);
     prices.insert(prices.begin(), 30, 1);
     const auto item = compute_market_item(1, observed(0, prices));
-    EXPECT_EQ(item.h.size(), 30u);
-    EXPECT_EQ(item.hl.size(), 90u);
-    EXPECT_EQ(item.a30, 100u);
-    EXPECT_EQ(item.hl.front().day, 31u);
+    EXPECT_EQ(item.days.size(), 30u);
+    EXPECT_EQ(item.ranges.size(), 90u);
+    EXPECT_EQ(item.monthMean, 100u);
+    EXPECT_EQ(item.ranges.front().day, 31u);
 }
 
 TEST(MarketItem, ANewerSourceHoldsWhileLowsAndHighsWiden) {
@@ -54,7 +54,7 @@ TEST(MarketItem, ANewerSourceHoldsWhileLowsAndHighsWiden) {
     const auto& [current, quantity, days, seen] = items.at(1);
     EXPECT_EQ(current, 90u);
     ASSERT_EQ(days.size(), 1u);
-    EXPECT_EQ(write_json(compute_market_item(1, items.at(1)).hl), "[[5,100,130]]");
+    EXPECT_EQ(write_json(compute_market_item(1, items.at(1)).ranges), "[[5,100,130]]");
     EXPECT_EQ(days[0].price, 110u);
 }
 
@@ -67,8 +67,8 @@ TEST(MarketItem, OfTwoPricesTheOneThatWasSeenLaterHolds) {
         item(1, 20, 51), item(2, 20, 49), item(3, 20, 50), item(4, 20, {}), item(5, 20, {})};
     std::string prices;
     for (const auto& merged : merge_local_remote_items(community, own)) {
-        prices += std::to_string(merged.c) + "x" + std::to_string(*merged.q) + "/" +
-                  std::to_string(merged.h.size()) + " ";
+        prices += std::to_string(merged.price) + "x" + std::to_string(*merged.quantity) + "/" +
+                  std::to_string(merged.days.size()) + " ";
     }
     // What does not tell its time is the oldest, and its days are guesses.
     EXPECT_EQ(prices, "20x20/2 10x10/2 20x20/2 10x10/1 20x20/1 ");

@@ -257,7 +257,8 @@ TEST_F(MarketTest, DrawsTheServersCandlesElseThoseOfTheScans) {
 }
 
 TEST(Candles, FollowFromTheDaysOfAnItem) {
-    CachedMarketItem item{.id = 1, .c = 1100, .q = 4, .hl = {{1580, 800, 1000}, {1581, 0, 1200}}};
+    CachedMarketItem item{
+        .id = 1, .price = 1100, .quantity = 4, .ranges = {{1580, 800, 1000}, {1581, 0, 1200}}};
     EXPECT_EQ(write_json(candles_of(item, 30, 0)),
         R"([{"day":"2024-04-29","open":800,"high":1000,"low":800,"close":900,"qty":null,"samples":1},)"
         R"({"day":"2024-04-30","open":1200,"high":1200,"low":1100,"close":1100,"qty":4,"samples":1}])");
@@ -279,8 +280,11 @@ TEST(Candles, FollowFromTheDaysOfAnItem) {
 TEST(MarketSearch, FindsByNameAndNumberInTheChosenOrder) {
     const auto item =
         [](std::uint32_t id, double percent, std::uint64_t price, std::optional<std::uint32_t> quantity) {
-            return CachedMarketItem{
-                .id = id, .c = price, .pct = percent, .sig = percent < 0 ? "buy" : "fair", .q = quantity};
+            return CachedMarketItem{.id = id,
+                .price = price,
+                .change = percent,
+                .signal = percent < 0 ? "buy" : "fair",
+                .quantity = quantity};
         };
     const MarketItems items = {
         item(77, -5, 100, 5), item(78, 1, 900, {}), item(12360, -5, 300, 5), item(50000, 3, 900, 1)};
@@ -362,7 +366,7 @@ TEST_F(MarketTest, ThreeWeeksAfterAScanItsPricesAreThreeWeeksOld) {
         Market today(store, http);
         const auto view = build_market_view(today, client, "Firemaw-Horde", {});
         const bool ownIsNewer = hours < 24 + 8;
-        ASSERT_EQ(view.items->at(0).c, ownIsNewer ? 500 : communityDay) << hours;
+        ASSERT_EQ(view.items->at(0).price, ownIsNewer ? 500 : communityDay) << hours;
         ASSERT_EQ(view.lastScannedAt, ownIsNewer ? timeOf(firstDay, 20) : timeOf(communityDay, 8)) << hours;
         upload_market_scans(today, client, std::nullopt);
     }
