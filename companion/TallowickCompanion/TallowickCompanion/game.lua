@@ -19,8 +19,13 @@ function core.ask(action, ...)
 end
 local ask = core.ask
 
+-- Whether the game hides values from add-ons. All newer clients have the functions for that, also those that
+-- hide nothing.
+local hidesValues = not C_Secrets or ask(C_Secrets.HasSecretRestrictions) ~= false
+
 -- Whether even a comparison with nil is an error for a secret value, nobody is sure: the game is asked first.
 function core.isSecretValue(value)
+    if not hidesValues then return false end
     if issecretvalue and issecretvalue(value) then return true end
     if value == nil then return false end
     if canaccessvalue and not canaccessvalue(value) then return true end
@@ -72,11 +77,9 @@ function core.getFlavor()
     return core.isForeverClient() and "forever" or core.gameOfVersion(core.getClientTocVersion())
 end
 
--- Whether the game hides values from add-ons and keeps the combat log to itself. All clients have the
--- functions for that, also those that hide nothing.
+-- Whether the game hides values from add-ons and keeps the combat log to itself.
 function core.isRestrictedApiClient()
-    return core.getClientTocVersion() >= 120000 or core.isForeverClient()
-        or ask(C_Secrets and C_Secrets.HasSecretRestrictions) == true
+    return C_Secrets ~= nil and hidesValues or core.getClientTocVersion() >= 120000 or core.isForeverClient()
 end
 
 -- Calls handle(event, ...) for each event of the table that this client knows. Its errors end there; the last
