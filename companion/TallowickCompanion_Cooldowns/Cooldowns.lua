@@ -136,7 +136,9 @@ local function recordCooldown(cooldowns, now, label, profession, remaining, dura
         duration = duration > 0 and duration or nil,
         recordedAt = now,
         group = group or tracked and tracked.group,
+        craft = tracked and tracked.craft,
     }
+    return cooldowns[key]
 end
 
 ------------------------------------------------------------------------------------------------------------
@@ -184,8 +186,10 @@ local function scanEntry(cooldowns, now, kind, id, name, profession)
     local remaining = remainingTime(start, duration, enabled)
     local isReadyItem = kind == "item" and start == 0 and duration == 0 and enabled ~= 0 and enabled ~= false
     local group = profession == "Alchemy" and "Transmute" or nil
-    recordCooldown(cooldowns, now, label, profession, remaining, remaining > 0 and duration or 0, isReadyItem,
-        group)
+    local entry = recordCooldown(cooldowns, now, label, profession, remaining,
+        remaining > 0 and duration or 0, isReadyItem, group)
+    -- The desktop knows crafts by their English names.
+    if entry and label ~= name then entry.craft = name end
 end
 
 local function scanKnown()

@@ -51,6 +51,7 @@ std::optional<TradeskillCooldown> read_cooldown(const LuaValue& entry, std::uint
         std::min(whole(table, "duration"), longestCooldown),
         recordedAt};
     cooldown.group = text_or(table, "group", beginning_of(cooldown.name));
+    cooldown.craft = text_or(table, "craft", "");
     return cooldown.readyAt > 0 ? std::optional(std::move(cooldown)) : std::nullopt;
 }
 

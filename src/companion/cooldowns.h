@@ -17,6 +17,7 @@ struct TradeskillCooldown {
     std::uint64_t duration = 0;
     std::uint64_t recordedAt = 0;
     std::string group;  // all crafts of one group share their cooldown
+    std::string craft;  // its English name, where the game speaks another language
 };
 
 constexpr auto describe(Type<TradeskillCooldown>) {
@@ -26,7 +27,8 @@ constexpr auto describe(Type<TradeskillCooldown>) {
         field<&TradeskillCooldown::readyAt>,
         field<&TradeskillCooldown::duration>,
         field<&TradeskillCooldown::recordedAt>,
-        field<&TradeskillCooldown::group>(left_out));
+        field<&TradeskillCooldown::group>(left_out),
+        field<&TradeskillCooldown::craft>(left_out));
 }
 
 struct TradeskillCharacter {

@@ -99,6 +99,7 @@ test("cooldowns have the names that the client gives to them", function()
     local game = Game.new()
     game.locale = "deDE"
     game.world.spells[18560] = { name = "Mondstoff" }
+    game.world.spellBook = { 18560 }
     game.world.items[15846] = { name = "Salzstreuer" }
     game.world.itemCounts[15846] = 1
     game.world.profession = { name = "Schneiderei", recipes = { { name = "Mondstoff", spell = 18560 },
@@ -106,9 +107,8 @@ test("cooldowns have the names that the client gives to them", function()
     game:login(11509)
     game:fire("TRADE_SKILL_SHOW")
     local names = {}
-    for _, entry in pairs(cooldowns(game)) do names[#names + 1] = entry.name end
-    table.sort(names)
-    same({ "Mondstoff", "Salzstreuer" }, names)
+    for _, entry in pairs(cooldowns(game)) do names[entry.name] = entry.craft or "" end
+    same({ Mondstoff = "Mooncloth", Salzstreuer = "Salt Shaker" }, names)
 end)
 
 test("a cast is followed by a scan, but not in combat or while the module is off", function()

@@ -66,6 +66,7 @@ local function cleanCooldown(entry, characterTime, now)
         duration = duration and duration <= core.MAX_COOLDOWN_SECONDS and floor(duration) or nil,
         recordedAt = recordedAt and floor(recordedAt),
         group = entry.group,
+        craft = entry.craft,
     }
 end
 

@@ -946,6 +946,7 @@ export interface TradeskillCooldown {
   duration: number;
   recordedAt: number;
   group?: string;
+  craft?: string;
 }
 
 export interface TradeskillCooldowns {

@@ -155,8 +155,8 @@ function CraftRow({ craft }: { craft: Craft }) {
   );
 }
 
-function Recipe({ cooldown: { name, profession } }: { cooldown: TradeskillCooldown }) {
-  const profit = findCooldownProfit(name, snapshot.value?.cooldownProfits);
+function Recipe({ cooldown: { name, profession, craft } }: { cooldown: TradeskillCooldown }) {
+  const profit = findCooldownProfit(craft || name, snapshot.value?.cooldownProfits);
   return (
     <div>
       <b>{name}</b> <span class="pill">{profession}</span>{" "}

@@ -121,7 +121,7 @@ export function PriceCandles({ candles, isNarrow }: { candles: readonly CandleBa
   );
 }
 
-/** The profit of a trade skill's cooldown, told by the cooldown's name in the game. */
+/** The profit of a trade skill's cooldown, told by its English name. */
 export const findCooldownProfit = (
   name: string,
   profits: readonly CooldownProfit[] | null | undefined,
