@@ -66,20 +66,15 @@ std::string tell_routes(const GuidePersistedState& state, const GuideDataset& da
     return told;
 }
 
-// What a script beside this file prints, which plays the companion with the guide's files.
-std::string play(std::string_view script, const GuidePersistedState& state, const GuideDataset& dataset) {
+// What the companion makes of the files that it gets, as tell_routes() tells it.
+std::string play_routes(const GuidePersistedState& state, const GuideDataset& dataset) {
     const TemporaryFolder folder;
     write_file(folder.path() / "TallowickGuideData.lua", write_guide_data_lua(dataset, "odd"));
     write_file(folder.path() / "TallowickGuideSync.lua", write_guide_sync_lua(state, ""));
     const auto told = folder.path() / "told";
     const auto command =
-        "lua5.1 tests/guide/" + std::string(script) + " " + folder.path().native() + " >" + told.native();
+        "lua5.1 tests/guide/companion_routes.lua " + folder.path().native() + " >" + told.native();
     return std::system(command.c_str()) == 0 ? read_file(told).value() : "the companion failed";
-}
-
-// What the companion makes of the files that it gets, as tell_routes() tells it.
-std::string play_routes(const GuidePersistedState& state, const GuideDataset& dataset) {
-    return play("companion_routes.lua", state, dataset);
 }
 
 TEST(CompanionRoutes, AreThoseOfTheDesktop) {
@@ -97,11 +92,6 @@ TEST(CompanionRoutes, AreThoseOfTheDesktop) {
         ASSERT_EQ(steps.size(), expected.size()) << write_json(state.characters[i].settings);
         for (std::size_t step = 0; step != steps.size(); ++step) ASSERT_EQ(steps[step], expected[step]);
     }
-}
-
-TEST(CompanionRoutes, LeadWhoeverFollowsTheWindowToTheLastLevel) {
-    const TemporaryFolder folder;
-    EXPECT_EQ(play("companion_journey.lua", {}, load_builtin_guide_dataset(folder.path()).dataset), "");
 }
 
 // routes.json holds what every part of Tallowick that knows the rules has to find.

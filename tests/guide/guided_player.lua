@@ -1,5 +1,5 @@
 -- A player who does what the companion's window says, with the guide's file in a folder:
---     local player = Player.new(folder, "Orc", "WARRIOR", "Durotar")
+--     local player = Player.new { folder = folder, race = "Orc", class = "WARRIOR", zone = "Durotar" }
 --     local number, step = player:card()
 --     local isDone = player:follow(step)
 package.path = "tests/companion/?.lua;" .. package.path
@@ -8,11 +8,42 @@ local Game = require "game"
 local Player = {}
 Player.__index = Player
 
--- What must be done before a quest: any quest of one list, and all of another.
-local anyBefore, allBefore = {}, {}
-for line in io.lines "tools/guide/quests.tsv" do
-    local id = tonumber(line:match "^%d+") or 0
-    anyBefore[id], allBefore[id] = line:match "any:([%d,]+)", line:match "all:([%d,]+)"
+-- What the game asks for before it offers a quest, from the tables of the guide's workshop.
+local facts = {}
+do
+    local columns
+    local function listOf(text)
+        local ids = {}
+        for id in text:gmatch "%d+" do ids[#ids + 1] = tonumber(id) end
+        return ids
+    end
+    for line in io.lines "tools/guide/quests.tsv" do
+        local cells, row = {}, {}
+        for cell in (line .. "\t"):gmatch "([^\t]*)\t" do cells[#cells + 1] = cell end
+        columns = columns or cells
+        for index, name in ipairs(columns) do row[name] = cells[index] or "" end
+        facts[tonumber(row.id) or 0] = { level = tonumber(row.min) or 1,
+            any = listOf(row.after:match "any:([%d,]+)" or ""),
+            all = listOf(row.after:match "all:([%d,]+)" or ""),
+            closedBy = listOf(row.next .. "," .. row.excludes) }
+    end
+end
+
+-- How many quests of a list have something.
+local function count(list, has)
+    local found = 0
+    for _, id in ipairs(list) do
+        if has(id) then found = found + 1 end
+    end
+    return found
+end
+
+local function isOffered(world, id)
+    local quest = facts[id]
+    local function isDone(one) return world.completedQuests[one] end
+    local function isTaken(one) return world.quests[one] or isDone(one) end
+    return world.player.level >= quest.level and not isTaken(id) and count(quest.closedBy, isTaken) == 0
+        and count(quest.all, isDone) == #quest.all and (not quest.any[1] or count(quest.any, isDone) > 0)
 end
 
 local function readGuide(folder)
@@ -40,21 +71,44 @@ local function findWork(guide, route, settings)
     return work
 end
 
-function Player.new(folder, race, class, zone)
+-- `who` names a folder, race, class and zone, and perhaps the level and the start of the route.
+function Player.new(who)
     local game = Game.new()
-    local world, character, guideData = game.world, game.world.player, readGuide(folder)
-    game.files["TallowickCompanion_Guide/TallowickGuideData.lua"] = guideData
+    local world, character = game.world, game.world.player
     game.disabledAddons.TallowickCompanion_Codex = true
-    character.race, character.raceFile, character.class, character.classFile = race, race, class, class
-    character.level = 1
-    world.zone, world.subZone, world.bindLocation = zone, "", ""
+    character.race, character.raceFile = who.race, who.race
+    character.class, character.classFile = who.class, who.class
+    character.level = who.level or 1
+    world.zone, world.subZone, world.bindLocation = who.zone, "", ""
+    local player = setmetatable({ game = game }, Player)
+    player:enter(readGuide(who.folder))
+    if who.start then player:chooseStart(who.start) end
+    return player
+end
+
+-- Logs in with a guide's file; progress stays.
+function Player:enter(guideData)
+    local game = self.game
+    self.guideData = guideData
+    game.files["TallowickCompanion_Guide/TallowickGuideData.lua"] = guideData
     game:login(16001)
-    local guide = game.loaded.TallowickCompanion_Guide.private
-    local record = game.env.TallowickCompanionDB.characters[game:characterKey()]
-    local settings = record.guide.settings
-    local route = guide.getApplicableSteps(settings)
-    return setmetatable({ game = game, guide = guide, record = record, settings = settings, route = route,
-        zones = findZones(guideData), work = findWork(guide, route, settings) }, Player)
+    self.guide = game.loaded.TallowickCompanion_Guide.private
+    self.record = game.env.TallowickCompanionDB.characters[game:characterKey()]
+    self.zones = findZones(guideData)
+    self:readRoute()
+end
+
+function Player:readRoute()
+    self.settings = self.record.guide.settings
+    self.route = self.guide.getApplicableSteps(self.settings)
+    self.work = findWork(self.guide, self.route, self.settings)
+end
+
+function Player:chooseStart(start)
+    self.record.guide.settings.start = start
+    self.guide.scanQuestsAndSyncGuide(true)
+    self.guide.refreshGuideHUD()
+    self:readRoute()
 end
 
 -- The number and the step of the card; neither when the window shows a message.
@@ -75,26 +129,12 @@ function Player:goTo(zone, subZone, x, y)
     self.game:fire("ZONE_CHANGED_NEW_AREA")
 end
 
--- How many quests of a list are done, and how many are not.
-local function count(world, list)
-    local done, open = 0, 0
-    for id in (list or ""):gmatch "%d+" do
-        if world.completedQuests[tonumber(id)] then done = done + 1 else open = open + 1 end
-    end
-    return done, open
-end
-
-local function isOffered(world, id)
-    local _, missing = count(world, allBefore[id])
-    return missing == 0 and (not anyBefore[id] or count(world, anyBefore[id]) > 0)
-end
-
 -- What players do with a quest of a step; each tells whether the quest let them.
 local deeds = {}
 
 function deeds:accept(id, title)
     local world = self.game.world
-    if world.quests[id] or not isOffered(world, id) then return false end
+    if not isOffered(world, id) then return world.quests[id] ~= nil end
     world.quests[id] = { title = title or "Quest " .. id, objectives = self.work[id] }
     table.insert(world.questLog, id)
     self.game:fire("QUEST_ACCEPTED", id)
@@ -109,17 +149,27 @@ function deeds:objectives(id)
     return true
 end
 
+local function removeFromLog(world, id)
+    for index, logged in ipairs(world.questLog) do
+        if logged == id then table.remove(world.questLog, index) end
+    end
+    world.quests[id] = nil
+end
+
 deeds["turn-in"] = function(self, id)
     local world = self.game.world
-    for index, logged in ipairs(world.questLog) do
-        if logged == id and (world.quests[id].complete or not self.work[id]) then
-            table.remove(world.questLog, index)
-            world.completedQuests[id] = true
-            self.game:fire("QUEST_TURNED_IN", id, 100, 0)
-            return true
-        end
-    end
-    return false
+    local quest = world.quests[id]
+    if not quest or not quest.complete and self.work[id] then return false end
+    removeFromLog(world, id)
+    world.completedQuests[id] = true
+    self.game:fire("QUEST_TURNED_IN", id, 100, 0)
+    return true
+end
+
+function Player:abandon(id)
+    removeFromLog(self.game.world, id)
+    self.game:fire("QUEST_REMOVED", id)
+    self.game:advance(1)
 end
 
 local visits = { train = { "TRAINER_SHOW", "TRAINER_CLOSED" },

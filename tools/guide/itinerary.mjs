@@ -6,6 +6,7 @@
 // enough     the level to leave with: what is least worth its time is left out
 // home       where the hearthstone belongs meanwhile
 // intro      what to say first                     all      takes every quest that is left
+// goal       the level to fight for at the end
 //
 // In between, { lessons } sends each class, or some of the classes, to learn what quests teach up to that level.
 import { dungeons } from "./dungeons.mjs";
@@ -374,6 +375,7 @@ const to60 = [
     ],
     upTo: 60,
     all: true,
+    goal: 60,
   },
 ];
 

@@ -3,9 +3,11 @@ import { Crowds, crowdOf, indices, pairs } from "./people.mjs";
 import { fightEvery, killsExperience } from "./quests.mjs";
 import { cities, flightMasters, straight, townAt } from "./world.mjs";
 
-// Elite quests are extra for most of the way; late, where company is easy to find, the route counts on them.
-export const counts = (quest) =>
-  !quest.own && !quest.dungeon && (quest.kind !== "Elite" || quest.level >= 46);
+// What the route counts on: what everybody can do alone.
+export const counts = (quest) => !quest.own && !quest.dungeon && quest.kind !== "Elite";
+
+const tight = 0.05; // of a level
+const reached = (level) => levelStart[level] + (levelStart[level + 1] - levelStart[level]) * tight * 1.1;
 
 function grow(have, crowd, gain) {
   for (const i of indices(crowd)) have[i] += gain(levelAt(have[i]));
@@ -30,6 +32,11 @@ export class Journey {
 
   level(crowd) {
     return levelAt(this.least(crowd));
+  }
+
+  // Whether somebody is below a level, or so little above it that luck decides.
+  lacks(crowd, level) {
+    return level > 1 && exactLevel(this.least(crowd)) < level + tight;
   }
 
   // The level to write beside a step: whoever is two above it is taken for someone who outgrew it.
@@ -60,12 +67,14 @@ export class Journey {
         last = visit.place;
         for (const i of indices(leg.who & visit.crowd)) this.where[i] = last;
       }
+      if (visit.shared && visit.kind === "accept" && !leg.path && this.lacks(leg.who, visit.quest.min))
+        visit.grind = Math.max(visit.grind ?? 0, visit.quest.min);
       visit.weak = crowdOf(
         indices(leg.who).filter((i) => exactLevel(this.experience[i]) < visit.grind + 0.15),
       );
       if (visit.grind)
         for (const have of [this.experience, this.eager])
-          for (const i of indices(leg.who)) have[i] = Math.max(have[i], levelStart[visit.grind]);
+          for (const i of indices(leg.who)) have[i] = Math.max(have[i], reached(visit.grind));
       visit.levels = this.experience.map(levelAt);
       visit.level = this.level(leg.who);
       visit.shown = this.shownLevel(leg.who);

@@ -33,7 +33,22 @@ export function writeLeg(book, part) {
     else writeGroup(book, group);
     book.open(leg);
   }
+  if (leg.goal) fightOn(book, leg.goal);
   markRounds(book, start);
+}
+
+// Whoever has left out a lot is a little short at the end.
+function fightOn(book, level) {
+  book.add(
+    `reach-${level}`,
+    "note",
+    `Keep fighting in ${inText(book.wilds)} until you reach level ${level}.`,
+    {
+      section: book.wilds,
+      level,
+      players: book.players(book.leg.who),
+    },
+  );
 }
 
 function writeGroup(book, group) {

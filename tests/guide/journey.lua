@@ -1,0 +1,207 @@
+-- Plays one character to level 60 who does what the companion's window says, in a manner of their own, and
+-- tells where that leads and what went wrong. journeys.mjs starts it.
+--     lua5.1 tests/guide/journey.lua <folder> <race> <class> <zone> <start> <manner> [level]
+package.path = "tests/guide/?.lua;" .. package.path
+local Player = require "guided_player"
+
+local folder, race, class, zone, start, manner, level = unpack(arg)
+local facts = dofile(folder .. "/facts.lua")
+
+local function say(...) print(table.concat({ ... }, "\t")) end
+
+local player = Player.new { folder = folder, race = race, class = class, zone = zone, start = start,
+    level = tonumber(level) }
+local game, world = player.game, player.game.world
+
+local function isElite(step)
+    for _, condition in ipairs(step.conds or {}) do
+        if condition == "Elite" then return true end
+    end
+end
+
+-- What the manners leave out, and what they do once a step is done.
+local manners = {
+    window = {},  -- does all that the card says
+    order = {},   -- takes the first step that the window lists, whatever it puts in front
+    modest = { leavesOut = isElite }, -- never takes an elite quest
+    alone = {     -- takes them, but leaves out their work, as the card advises
+        leavesOut = function(step) return step.cat == "objectives" and isElite(step) end,
+    },
+    fickle = {    -- gives up every twelfth quest at once
+        taken = 0,
+        after = function(self, step, quests)
+            if step.cat ~= "accept" then return end
+            self.taken = self.taken + 1
+            if self.taken % 12 == 0 then player:abandon(quests[1]) end
+        end,
+    },
+    late = {},    -- begins at the given level, in the given zone
+    updated = {}, -- gets a new guide on the way, in which much has another name
+}
+local ways = assert(manners[manner], "no such manner")
+
+-- The towns are what travel steps lead to.
+local towns = {}
+for _, step in ipairs(player.route) do
+    for _, town in ipairs(step.cat == "travel" and step.locs or {}) do
+        local name = player.guide.getTravelDestination(step)
+        if town.x and name and town.n:lower():find(name, 1, true) then towns[#towns + 1] = town end
+    end
+end
+
+local function subZoneAt(place, x, y)
+    for _, town in ipairs(towns) do
+        if town.z == place and (town.x - x) ^ 2 + (town.y - y) ^ 2 < 16 then return town.n end
+    end
+    return ""
+end
+
+local experience = facts.levelStart[world.player.level]
+local function earn(amount)
+    experience = experience + amount
+    local reached = world.player.level
+    while reached < 60 and experience >= facts.levelStart[reached + 1] do reached = reached + 1 end
+    player:reachLevel(reached)
+end
+
+local function earnFrom(rewards, quest)
+    if rewards[quest] then earn(rewards[quest][world.player.level]) end
+end
+
+-- Nobody crosses the wild without a fight.
+local function crossTo(place, x, y)
+    local fights = place == world.zone and world.x and facts.across[place]
+    if not fights then return end
+    local distance = ((x / 100 - world.x) ^ 2 + ((y / 100 - world.y) * 2 / 3) ^ 2) ^ 0.5
+    earn(distance * fights * facts.fight[world.player.level])
+end
+
+-- The game tells of a change of place at its border only, where the way is not over yet. Dungeons and the end
+-- of a ship's way have no coordinates.
+function player:goTo(place, name, x, y)
+    local subZone = x and subZoneAt(place, x, y) or name:lower()
+    local isOther = place ~= world.zone or subZone:lower() ~= world.subZone:lower()
+    if x then
+        say("to", place, x, y, world.player.level)
+        crossTo(place, x, y)
+    end
+    world.zone, world.subZone, world.x, world.y = place, subZone, nil, nil
+    if isOther then game:fire("ZONE_CHANGED_NEW_AREA") end
+    if x then world.x, world.y = x / 100, y / 100 end
+end
+
+local function fight(goal)
+    experience = math.max(experience, facts.levelStart[math.min(60, goal)])
+    player:reachLevel(math.min(60, goal))
+end
+
+local function nextStep()
+    local card = player:card()
+    if not card or manner ~= "order" then return card end
+    for number in game:seen():gmatch "\n[%u ]+ #(%d+) " do card = math.min(card, tonumber(number)) end
+    return card
+end
+
+-- The work for the parts of a quest is paid once.
+local worked = {}
+local function takeRewards(step, quests, completed)
+    for _, quest in ipairs(quests) do
+        if step.cat == "objectives" and not worked[quest] then
+            worked[quest] = true
+            earnFrom(facts.work, quest)
+        end
+        if step.cat == "turn-in" and not completed[quest] then earnFrom(facts.handIn, quest) end
+    end
+end
+
+local refused, stayed = 0, 0
+local function settle(step, isDone)
+    if player.guide.getStepStatus(player.record.guide.progress, step) then return end
+    if not isDone then
+        refused = refused + 1
+        say("refused", step.id, world.player.level, step.txt)
+    elseif step.cat ~= "note" then
+        stayed = stayed + 1
+        say("stayed", step.id, world.player.level, step.txt)
+    end
+    player.guide.setGuideStepManual(player.record, step.id, isDone and "done" or "skipped")
+end
+
+local function follow(step)
+    local goal = tonumber(step.txt:match "reach level (%d+)")
+    if goal then fight(goal) end
+    local completed = {}
+    for quest in pairs(world.completedQuests) do completed[quest] = true end
+    local isDone = player:follow(step)
+    if step.txt:find "flight path" then say("flight", step.locs[1].z, step.locs[1].x, step.locs[1].y) end
+    local quests = player.guide.getStepRequiredQuests(step, player.settings)
+    if isDone then takeRewards(step, quests, completed) end
+    settle(step, isDone)
+    if isDone and ways.after then ways:after(step, quests) end
+end
+
+-- Whoever comes in late wants a quest of their level at once, and not to be sent from inn to inn.
+local function lookAround()
+    local homes, cards = 0, {}
+    for _ = 1, 4 do
+        local step = player.route[player:card()]
+        if not step then break end
+        cards[#cards + 1] = step.txt
+        if step.txt:find("hearthstone", 1, true) then homes = homes + 1 end
+        local isQuest = step.cat == "accept" or step.cat == "objectives"
+        if isQuest and math.abs(step.lvl - world.player.level) <= 5 and homes <= 1 then return end
+        player:follow(step)
+        if player.route[player:card()] == step then game:click "Skip" end
+    end
+    say("lost", table.concat(cards, " "))
+end
+
+-- The same guide as an older program may have had it: steps without quests have other names, and some others.
+local function age(guideData)
+    local count = 0
+    return (guideData:gsub('id="(s1%-[^"]+)"', function(id)
+        count = count + 1
+        local isQuest = id:find "%-[aot]%d+$"
+        return (not isQuest or count % 10 == 0) and ('id="old-%s"'):format(id) or nil
+    end))
+end
+
+local guideData = player.guideData
+if manner == "late" then lookAround() end
+if manner == "updated" then player:enter(age(guideData)) end
+
+local function update()
+    manner = "window"
+    local before = player:card()
+    game:logout()
+    player:enter(guideData)
+    local after = player:card()
+    if before and after and math.abs(after - before) > 3 then
+        say("astray", before, after, player.route[after].txt)
+    end
+end
+
+local shown, fullest = {}, 0
+for _ = 1, 3 * #player.route do
+    local seen = game:seen()
+    if seen:find("Route 100% Complete!", 1, true) then break end
+    local step = player.route[nextStep()]
+    if not step then
+        fight(assert(tonumber(seen:match "Level to (%d+)"), seen))
+    elseif ways.leavesOut and ways.leavesOut(step) then
+        game:click "Skip"
+    else
+        shown[step.id] = true
+        follow(step)
+    end
+    fullest = math.max(fullest, #world.questLog)
+    if manner == "updated" and world.player.level >= 27 then update() end
+end
+
+local skipped, flights = 0, 0
+for _, step in ipairs(player.route) do
+    local status = player.guide.getStepStatus(player.record.guide.progress, step)
+    if status ~= "done" then skipped = skipped + 1 end
+    if step.txt:find "flight path" and not shown[step.id] then flights = flights + 1 end
+end
+say("end", world.player.level, skipped, flights, refused, stayed, fullest)

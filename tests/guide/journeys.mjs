@@ -1,0 +1,105 @@
+// Lets players follow the companion's window through the guide, each in a game of its own, and measures their ways.
+import { execFile } from "node:child_process";
+import { cpSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { promisify } from "node:util";
+
+import { killExperience, levelStart, questExperience } from "../../tools/guide/experience.mjs";
+import { fightEvery, killsExperience, quests } from "../../tools/guide/quests.mjs";
+import { cities, flightMasters, maps, roads, straight } from "../../tools/guide/world.mjs";
+import { clientAt, startProgram } from "../drive/program.mjs";
+
+const metres = 0.9144; // a yard
+
+/** The guide as the program writes it for the game, and beside it what the quests give at each level. */
+async function writeGuide(folder) {
+  const program = await startProgram();
+  const path = join(program.home, "game/_forever_");
+  mkdirSync(path, { recursive: true });
+  const client = clientAt(path, "forever");
+  await program.call("install_companion_addon", { client });
+  cpSync(join(client.addonsPath, "TallowickCompanion_Guide"), folder, { recursive: true });
+  await program.end();
+
+  const list = (numbers) => `{${numbers.map(Math.round).join(",")}}`;
+  const levels = Array.from({ length: 60 }, (_, i) => i + 1);
+  const table = (earn) => {
+    const rows = [...quests.values()].map(
+      (quest) => `[${quest.id}]=${list(levels.map((level) => earn(quest, level)))}`,
+    );
+    return `{${rows.join(",\n")}}`;
+  };
+  // How much a fight on the way gives, and how many there are from one edge of a map to the other.
+  const fights = levels.map((level) => killExperience(level, level));
+  const wilds = [...maps].filter(([zone]) => !cities.includes(zone));
+  const widths = wilds.map(([zone, { width }]) => `[${JSON.stringify(zone)}]=${width / fightEvery}`);
+  writeFileSync(
+    join(folder, "facts.lua"),
+    `return {levelStart=${list(levelStart.slice(1))},handIn=${table(questExperience)},work=${table(killsExperience)},
+    fight=${list(fights)},across={${widths}}}`,
+  );
+}
+
+function seconds(from, to, flights, level) {
+  if (from.zone === to.zone) return (straight(from, to) * 1.15) / (level >= 40 ? 11 : 7);
+  return Math.min(roads([from, to], flights, level).seconds(0, 1), 3600);
+}
+
+/** Sums up what a player's way tells line by line. */
+function measure(lines) {
+  const total = { hours: 0, km: 0, faults: [] };
+  const flights = new Set();
+  let here = null;
+  for (const [what, ...cells] of lines.map((line) => line.split("\t"))) {
+    if (what === "end") {
+      const [level, skipped, unseen, refused, stayed, fullest] = cells.map(Number);
+      return { ...total, level, skipped, unseen, refused, stayed, fullest };
+    }
+    if (what !== "to" && what !== "flight") {
+      total.faults.push([what, ...cells].join(" "));
+      continue;
+    }
+    const [zone, x, y, level] = [cells[0], ...cells.slice(1).map(Number)];
+    const spot = { zone, x, y };
+    if (what === "flight") {
+      const near = flightMasters.filter((one) => one.spot.zone === zone);
+      const master = near.sort((a, b) => straight(a.spot, spot) - straight(b.spot, spot))[0];
+      if (master) flights.add(master.id);
+      continue;
+    }
+    if (here?.zone === zone) total.km += (straight(here, spot) * metres) / 1000;
+    if (here) total.hours += seconds(here, spot, flights, level) / 3600;
+    here = spot;
+  }
+  throw new Error("a journey broke off");
+}
+
+const run = promisify(execFile);
+
+/**
+ * Plays the journeys, some at once. Each is { race, class, zone, start, manner, level }, as journey.lua knows them, and
+ * comes back with what was measured.
+ */
+export async function playJourneys(journeys, atOnce) {
+  const folder = mkdtempSync(join(tmpdir(), "journeys-"));
+  const played = [];
+  const waiting = [...journeys.entries()];
+  const work = async () => {
+    for (let next = waiting.shift(); next; next = waiting.shift()) {
+      const [index, one] = next;
+      const words = [one.race, one.class, one.zone, one.start, one.manner, ...(one.level ? [one.level] : [])];
+      const { stdout } = await run("lua5.1", ["tests/guide/journey.lua", folder, ...words], {
+        maxBuffer: 1e8,
+      });
+      played[index] = { ...one, ...measure(stdout.trim().split("\n")) };
+    }
+  };
+  try {
+    await writeGuide(folder);
+    await Promise.all(Array.from({ length: atOnce }, work));
+  } finally {
+    rmSync(folder, { recursive: true, force: true });
+  }
+  return played;
+}
