@@ -229,6 +229,7 @@ function makeGear(flavor) {
           lines: [
             ...(flavor === "retail" ? [`Item Level ${level}`] : []),
             "Binds when picked up",
+            ...(["FINGER", "TRINKET"].includes(word) ? ["Unique"] : []),
             line,
             ...(type === "Weapon" ? damageOf(wording, isTwoHanded, strength) : []),
             ...(hardness ? [`${thousands(wording.size.attribute * hardness * strength)} Armor`] : []),

@@ -98,6 +98,16 @@ describe("gear is ranked", () => {
     expect(worth("Hunter", 16)).toEqual([5.5, 20]);
   });
 
+  it("without the one ring that is on the other finger", () => {
+    const rings = [
+      found(7, 60, "FINGER", "Armor", "Unique", "+9 Stamina"),
+      found(8, 60, "FINGER", "Armor", "+5 Stamina"),
+    ];
+    const who = { ...seeker, equipment: [worn(11, 7), worn(1, 8)] };
+    const ids = (place: number) => rankGear(rings, who, { ...search, place }).map(({ result }) => result.id);
+    expect([ids(11), ids(12)]).toEqual([[7, 8], [8]]);
+  });
+
   it("without what it takes out of the other hand", () => {
     const mage = { ...seeker, className: "Mage", weights: statSet({ spellPower: 1 }) };
     const equipment = [

@@ -53,6 +53,11 @@ function placeFor(flavor: string, { equipLoc }: Gear, wanted: number): number {
   return own.includes(wanted) ? wanted : (own[0] ?? wanted);
 }
 
+/** Most rings and trinkets can be worn only once. */
+const isTaken = ({ equipment }: Seeker, { id, tooltipLines }: GearResult, place: number): boolean =>
+  equipment.some(({ itemId, slot }) => itemId === id && slot !== place) &&
+  (tooltipLines ?? []).some((line) => line.startsWith("Unique"));
+
 export interface Search {
   place: number;
   /** Things for other places are found, too. */
@@ -70,7 +75,8 @@ export function rankGear(
 ): Ranked[] {
   const enchant = itemStatTotals({ enchantText }, seeker.flavor);
   const { worthOf, worthOfWorn, isChosen } = appraise(seeker);
-  const ranked = candidates.map(({ result, totals }): Ranked => {
+  const free = candidates.filter(({ result }) => !isTaken(seeker, result, wanted));
+  const ranked = free.map(({ result, totals }): Ranked => {
     const place = isEverywhere ? placeFor(seeker.flavor, result, wanted) : wanted;
     const lost = takenOffFor(seeker, result, place, seeker.equipment);
     const gained = worthOf(result, place, totals) + worthOf(result, place, enchant);
