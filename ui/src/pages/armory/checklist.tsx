@@ -1,6 +1,7 @@
 import { useSignal } from "@preact/signals";
 import type { ArmoryBuild, BuildSummary } from "../../bridge/armory";
 import { formatNumber } from "../../format";
+import { countLabel } from "../../format";
 import type { Answer } from "../../state/answer";
 import * as checklist from "../../state/armory/checklist";
 import type { ChecklistRow } from "../../state/armory/checklist";
@@ -158,8 +159,8 @@ function Comparison({ worn, wanted }: { worn: Sheet; wanted: Sheet }) {
     <>
       <p class="armory-actions">
         <span class="pill ok">✓ {count("matched")} Matched</span>
-        {upgrades > 0 && <span class="pill gold">⬆ {upgrades} Gear Upgrades</span>}
-        {enchants > 0 && <span class="pill warn">✦ {enchants} Missing Enchants</span>}
+        {upgrades > 0 && <span class="pill gold">⬆ {countLabel(upgrades, "Gear Upgrade")}</span>}
+        {enchants > 0 && <span class="pill warn">✦ {countLabel(enchants, "Missing Enchant")}</span>}
       </p>
       <p class="armory-deltas">
         {checklist
