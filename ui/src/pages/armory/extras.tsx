@@ -2,7 +2,7 @@ import { useSignal } from "@preact/signals";
 import { useMemo } from "preact/hooks";
 import type { BossKills, BossParse, SharedString } from "../../bridge/armory";
 import { flavorSlug } from "../../bridge/flavors";
-import { formatDay, formatDurationMs, formatNumber } from "../../format";
+import { countLabel, formatDay, formatDurationMs, formatNumber } from "../../format";
 import { answer } from "../../state/answer";
 import * as extras from "../../state/armory/extras";
 import type { CharacterPlace } from "../../state/armory/extras";
@@ -212,7 +212,7 @@ function StringRow({ string }: { string: SharedString }) {
       <div>
         <b>{title}</b> <span class="pill">{kind.toUpperCase()}</span>
         <small>
-          by {authorName} · v{version} · {formatNumber(downloads + copies.value)} copies
+          by {authorName} · v{version} · {countLabel(downloads + copies.value, "copy", "copies")}
         </small>
       </div>
       <button onClick={copy}>{isTold.value ? "Copied!" : "Copy String"}</button>
