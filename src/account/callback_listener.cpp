@@ -53,7 +53,9 @@ SignInCallback read_callback(const Url& url) {
         if (text.empty()) continue;
         if (key == "state") callback.state = text;
         if (key == "code") callback.code = text;
-        if (key == "error") callback.error = text;
+        // The word of the protocol for a player who did not want to.
+        if (key == "error")
+            callback.error = text == "access_denied" ? "The sign-in was cancelled in the browser." : text;
     }
     return callback;
 }

@@ -7,12 +7,22 @@
 
 namespace tallowick {
 
+constexpr auto describe(Type<Failure::Kind>) { return choices<Failure::Kind>("other", "offline"); }
+
 void binding::Arguments::fail(std::string_view key, const std::string& reason) const {
     throw Failure(
         "invalid args `" + std::string(key) + "` for command `" + std::string(command_) + "`: " + reason);
 }
 
 namespace {
+
+struct ToldFailure {
+    std::string sentence;
+    Failure::Kind kind = Failure::Kind::other;
+};
+constexpr auto describe(Type<ToldFailure>) {
+    return record(field<&ToldFailure::sentence>, field<&ToldFailure::kind>);
+}
 
 // Any command may meet a damaged file.
 void tell_of_kept_files(const Events& events) {
@@ -32,6 +42,10 @@ Answer run_to_its_end(Program& program, const Command& command, std::string_view
         // What is no JSON has no keys: commands without arguments answer all the same.
         const auto given = try_read_json<JsonValue>(arguments).value_or(JsonValue{});
         return {true, command.run(program, given)};
+    } catch (const Failure& failure) {
+        if (failure.kind != Failure::Kind::other)
+            return {false, write_json(ToldFailure{failure.what(), failure.kind})};
+        return {false, write_json(std::string_view(failure.what()))};
     } catch (const std::exception& failure) {
         return {false, write_json(std::string_view(failure.what()))};
     }

@@ -28,7 +28,8 @@ enum Mode { now, started };
 
 struct Answer {
     bool worked = false;
-    std::string json;  // the result, or the sentence of the failure as a text
+    std::string
+        json;  // the result, or the sentence of the failure: a text, or a record that says the kind, too
 };
 
 namespace binding {

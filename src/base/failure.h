@@ -8,7 +8,13 @@ namespace tallowick {
 // What a player is told when something did not work: one sentence, shown as it stands.
 class Failure : public std::runtime_error {
 public:
-    using std::runtime_error::runtime_error;
+    // For whoever has more to tell than the sentence: nobody reads that again.
+    enum class Kind { other, offline };
+
+    explicit Failure(const std::string& sentence, Kind kind = Kind::other)
+        : std::runtime_error(sentence), kind(kind) {}
+
+    Kind kind;
 };
 
 }  // namespace tallowick

@@ -30,10 +30,10 @@ std::string status_text(int status) {
     return std::to_string(status) + ' ' + std::string(phrase);
 }
 
-Failure worded(std::string_view sentence, std::string_view cause) {
+Failure worded(std::string_view sentence, std::string_view cause, Failure::Kind kind) {
     std::string text(sentence);
     if (const auto place = text.find("{}"); place != text.npos) text.replace(place, 2, cause);
-    return Failure(text);
+    return Failure(text, kind);
 }
 
 HttpResponse take_answer(const ServiceWording& wording, const std::function<HttpResponse()>& send) {
@@ -44,7 +44,8 @@ HttpResponse take_answer(const ServiceWording& wording, const std::function<Http
         throw worded(failure.answered ? wording.invalid
                      : noAddress      ? wording.unusable
                                       : wording.unreachable,
-            failure.what());
+            failure.what(),
+            noAddress ? Failure::Kind::other : Failure::Kind::offline);
     }
 }
 

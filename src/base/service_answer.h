@@ -23,7 +23,7 @@ struct ServiceWording {
 std::string status_text(int status);
 
 // The sentence with the cause in its place.
-Failure worded(std::string_view sentence, std::string_view cause);
+Failure worded(std::string_view sentence, std::string_view cause, Failure::Kind kind = Failure::Kind::other);
 
 // The answer that `send` brings, if one arrives. Else throws the Failure.
 HttpResponse take_answer(const ServiceWording& wording, const std::function<HttpResponse()>& send);

@@ -12,6 +12,7 @@ namespace {
 
 std::string join_all(const AppStore&, const std::string& one, std::optional<std::uint32_t> two, bool three) {
     if (one == "fail") throw Failure("One sentence.");
+    if (one == "away") throw Failure("Nobody there.", Failure::Kind::offline);
     return one + (two ? std::to_string(*two) : "-") + (three ? "yes" : "no");
 }
 
@@ -45,6 +46,7 @@ TEST_F(CommandTest, ReadsArgumentsInOrderAndAnswersFailures) {
         {R"({"one":"a","three":true,"more":{}})", R"("a-yes")"},
         {R"({"one":"a","two":5,"three":false})", R"("a5no")"},
         {R"({"one":"fail","three":true})", R"(! "One sentence.")"},
+        {R"({"one":"away","three":true})", R"(! {"sentence":"Nobody there.","kind":"offline"})"},
         {R"({"two":"x"})",
             R"(! "invalid args `one` for command `join_all`: command join_all missing required key one")"},
         {R"({"one":"a","two":4294967296,"three":true})",

@@ -49,7 +49,7 @@ test("whoever meets the end of the session tells the page, and a server that is 
   const hasEnded = () =>
     program.events.some(({ event, payload }) => event === "tallowick-auth-updated" && !payload.loggedIn);
   program.outside.misbehave({ service: "server", status: 503, times: 3 });
-  await assert.rejects(program.call("list_cloud_wtf_backups", {}));
+  await assert.rejects(program.call("list_cloud_wtf_backups", {}), { kind: undefined });
   assert.equal((await program.call("get_tallowick_auth_status", { verify: true })).loggedIn, true);
   program.outside.forgive();
 

@@ -51,7 +51,9 @@ export async function startProgram({ outside: shared, machine = "desk", crashed 
     const answer = JSON.parse(line);
     if (answer.event) return void events.push(answer);
     const { resolve, reject } = waiting.shift();
-    "error" in answer ? reject(new Error(answer.error)) : resolve(answer.result);
+    const { error, result } = answer;
+    if (!error) return void resolve(result);
+    reject(Object.assign(new Error(error.sentence ?? error), { kind: error.kind }));
   });
 
   /** The command's result. A failure is an Error with the sentence for the player. */

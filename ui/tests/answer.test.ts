@@ -23,7 +23,7 @@ test("only the latest question counts, whichever answer comes last and however i
 test("a failure leaves what was known, and goes when it is asked again", async () => {
   const name = answer("");
   name.set("known");
-  await name.ask(() => Promise.reject("os error 13"));
+  await name.ask(() => Promise.reject("No permission."));
   expect([name.value, name.isKnown.value, name.loading.value]).toEqual(["known", true, false]);
   expect(name.problem.value).toContain("permission");
   void name.ask(() => new Promise(() => {}));

@@ -35,7 +35,7 @@ test("settings save without the core's update tick, and say so only when they ar
   core.answers.save_config = () => Promise.reject("Failed to write config: os error 13");
   expect(await settings.patchConfig({ autoBackupWtf: false })).toBe(false);
   expect(settings.saving.value).toBe("idle");
-  expect(toast.error.value).toBe("Tallowick doesn't have permission to write to that WoW folder.");
+  expect(toast.error.value).toBe("Failed to write config: os error 13");
 });
 
 test("a typed text is trimmed and saved once; clearing it saves null and checks the key again", async () => {

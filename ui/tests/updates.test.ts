@@ -24,7 +24,7 @@ test("a source that fails is passed over", async () => {
 test("the program is called up to date only by sources that answered", async () => {
   const nothing = () => null;
   const core = coreWith({ "plugin:updater|check": nothing, check_github_app_update: nothing });
-  core.answers.check_ota_ui_update = () => Promise.reject("error sending request: connect error");
+  core.answers.check_ota_ui_update = () => Promise.reject("Could not connect to the server.");
   const { updates, toast } = await freshStores(core);
   await updates.checkForUser();
   expect([toast.info.value, toast.error.value]).toEqual(["", expect.stringContaining("Could not connect")]);

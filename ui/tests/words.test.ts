@@ -14,16 +14,15 @@ import {
 import * as toast from "../src/state/toast";
 import { later } from "./interface";
 
-test("failures become sentences that help", () => {
+test("a failure is told in its own words", () => {
   const cases = [
     ["", "Something went wrong. Please try again."],
     [undefined, "Something went wrong. Please try again."],
+    ["Battle.net sign-in timed out.", "Battle.net sign-in timed out."],
     [
-      "Error: os error 32 (sharing violation)",
-      "A file is currently locked by World of Warcraft. Try again after closing WoW.",
+      new Error("Could not save /media/stick/list.json: Permission denied"),
+      "Could not save /media/stick/list.json: Permission denied",
     ],
-    [new Error("Permission denied"), "Tallowick doesn't have permission to write to that WoW folder."],
-    ["Failed: DNS error", "Could not connect right now. Check your internet connection and try again."],
     ["error: Addon is not tracked yet", "Addon is not tracked yet"],
   ];
   for (const [problem, sentence] of cases) expect(toast.friendlyError(problem)).toBe(sentence);

@@ -33,7 +33,7 @@ constexpr const char* bridge = R"js((() => {
     const answer = await port.postMessage(command + "\n" + JSON.stringify(args));
     if (answer[0] === "@") return (await fetch(answer.slice(1))).json();
     const value = JSON.parse(answer.slice(1));
-    if (answer[0] === "-") throw value;
+    if (answer[0] === "-") throw value.kind ? Object.assign(new Error(value.sentence), value) : value;
     return value;
   }
 

@@ -1,5 +1,5 @@
 import { least } from "./least";
-import { invoke, isDesktop } from "./shell";
+import { invoke, isDesktop, kindOf } from "./shell";
 import { readStoredJson } from "./storage";
 
 /** Where the service lives if the settings name no other place. It serves the web site and the API. */
@@ -53,9 +53,13 @@ export function webAuthHeaders(): Record<string, string> {
 /** What the player is told of an answer that can be neither read nor drawn. */
 export const nonsense = "The server's answer makes no sense.";
 
+const unreachable = "Could not connect right now. Check your internet connection and try again.";
+
 export function request(address: string, options: RequestInit = {}): Promise<Response> {
   const headers = { Accept: "application/json", ...webAuthHeaders(), ...options.headers };
-  return fetch(address, { credentials: "same-origin", ...options, headers });
+  return fetch(address, { credentials: "same-origin", ...options, headers }).catch(() => {
+    throw Object.assign(new Error(unreachable), { kind: "offline" });
+  });
 }
 
 /** The answer's JSON. A failure says what the server said, else the given words with the status. */
@@ -119,7 +123,7 @@ async function readJson<Answer>(path: string): Promise<Answer> {
     return relay("codex_fetch_json").catch((reason) =>
       getOverHttp<Answer>(path).catch((failure) => {
         // Where the page reaches no server at all, the core's reason tells more.
-        throw failure instanceof TypeError ? reason : failure;
+        throw kindOf(failure) === "offline" ? reason : failure;
       }),
     );
   }

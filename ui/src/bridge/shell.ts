@@ -2,7 +2,10 @@ import type { CoreEvents } from "./records";
 
 /** What the window puts into the page before any script runs: the only way to the program. */
 export interface Shell {
-  /** Calls a command or a function of the window. Rejects with one sentence for the user. */
+  /**
+   * Calls a command or a function of the window. Rejects with one sentence for the user; some failures are errors that
+   * also say of what `kind` they are.
+   */
   invoke(name: string, args?: object): Promise<unknown>;
   /** Returns the function that ends the subscription. */
   listen(event: string, callback: (payload: unknown) => void): () => void;
@@ -14,6 +17,9 @@ declare global {
     __TALLOWICK_MOUNT__?: (element: HTMLElement) => void;
   }
 }
+
+/** "offline" when nobody could be reached. */
+export const kindOf = (failure: unknown): string | undefined => (failure as { kind?: string } | null)?.kind;
 
 export const isDesktop = (): boolean => window.__TALLOWICK_SHELL__ !== undefined;
 

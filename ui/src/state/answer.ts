@@ -1,4 +1,5 @@
 import { batch, signal, type ReadonlySignal } from "@preact/signals";
+import { kindOf } from "../bridge/shell";
 import { attempt, friendlyError } from "./toast";
 
 /** What was last answered. Only the latest question counts: an answer to an earlier one is dropped when it comes. */
@@ -8,6 +9,8 @@ export interface Answer<Value> extends ReadonlySignal<Value> {
   readonly loading: ReadonlySignal<boolean>;
   /** Why the latest question found no answer, in words for the player. What was known before stays. */
   readonly problem: ReadonlySignal<string>;
+  /** It did not, because nobody could be reached. */
+  readonly isOffline: ReadonlySignal<boolean>;
   /**
    * Never rejects. Says whether an answer came that counts. The question may show a part of its answer while the rest is
    * on its way.
@@ -26,15 +29,17 @@ export function answer<Value>(unknown: Value): Answer<Value> {
   const isKnown = signal(false);
   const loading = signal(false);
   const problem = signal("");
+  const isOffline = signal(false);
   let latest = 0;
 
-  const settle = (next: Value, isAnswer: boolean, failure = "") =>
+  const settle = (next: Value, isAnswer: boolean, failure?: unknown) =>
     batch(() => {
       latest++;
       value.value = next;
       isKnown.value = isAnswer;
       loading.value = false;
-      problem.value = failure;
+      problem.value = failure === undefined ? "" : friendlyError(failure);
+      isOffline.value = kindOf(failure) === "offline";
     });
 
   async function ask(question: Question<Value>): Promise<boolean> {
@@ -49,14 +54,14 @@ export function answer<Value>(unknown: Value): Answer<Value> {
       settle(answered, true);
       return true;
     } catch (failure) {
-      if (asked === latest) settle(value.value, isKnown.value, friendlyError(failure));
+      if (asked === latest) settle(value.value, isKnown.value, failure ?? "");
       return false;
     }
   }
 
   const set = (next: Value) => settle(next, true);
   const forget = () => settle(unknown, false);
-  return Object.assign(value, { isKnown, loading, problem, ask, set, forget });
+  return Object.assign(value, { isKnown, loading, problem, isOffline, ask, set, forget });
 }
 
 const patienceMs = 300;

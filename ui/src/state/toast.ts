@@ -77,27 +77,10 @@ export async function attempt(action: () => Promise<void>, about = ""): Promise<
   }
 }
 
-/** The core's and the system's words for common troubles, and what a player can do about them. */
-const troubles: [words: RegExp, sentence: string][] = [
-  [/^$/, "Something went wrong. Please try again."],
-  [
-    /dns error|failed to lookup address|network|connect error|timed out/i,
-    "Could not connect right now. Check your internet connection and try again.",
-  ],
-  [
-    /os error 13|permission denied|access is denied/i,
-    "Tallowick doesn't have permission to write to that WoW folder.",
-  ],
-  [
-    /os error 32|sharing violation|being used by another process/i,
-    "A file is currently locked by World of Warcraft. Try again after closing WoW.",
-  ],
-  [/^access_denied$/, "The sign-in was cancelled in the browser."],
-];
-
+/** What a player reads of a failure: the sentence that came with it, as it is. */
 export function friendlyError(problem: unknown): string {
   const text = String(problem ?? "")
     .replace(/^Error:\s*/i, "")
     .trim();
-  return troubles.find(([words]) => words.test(text))?.[1] ?? text;
+  return text || "Something went wrong. Please try again.";
 }

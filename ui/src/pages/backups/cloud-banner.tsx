@@ -20,11 +20,11 @@ function CloudText() {
   }
   const { backups: all, totalBytes } = backups.cloud.value;
   const mine = snapshots.ofClient.value.length;
-  const { problem } = backups.cloud;
+  const { problem, isOffline } = backups.cloud;
   if (problem.value) {
     return (
       <p role="status" title={problem.value}>
-        <b class="wtf-cloud-away">The server can't be reached.</b>{" "}
+        <b class="wtf-cloud-away">{isOffline.value ? "The server can't be reached." : problem}</b>{" "}
         {all.length > 0
           ? "The snapshots that it had last time are listed, and can be restored once it is back."
           : "What you saved there is listed once it is back."}
