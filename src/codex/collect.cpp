@@ -148,7 +148,9 @@ void collect_codex_records(const LuaTable& codex, FileSyncCursor& cursor, CodexR
     };
     const auto start = number_of(cursor.lastFileSha256);
     const auto newest = newest_time(cursor);
-    const bool hasBegunAnew = has_begun_anew(codex, newest);
+    const auto origin = codex.text("origin");
+    const bool hasBegunAnew = (origin.empty() || origin != cursor.origin) && has_begun_anew(codex, newest);
+    cursor.origin = origin;
     const Sightings npcs{cursor.npcTs,
         cursor.npcHashes,
         cursor.npcSpawnCells,

@@ -113,7 +113,6 @@ private:
             return common ? Closeness(common, ~newest_time(file.second)) : Closeness();
         });
         auto& cursor = ledger_.files[name];
-        cursor.origin = codex.text("origin");
         cursor.lastFileSha256 = fileDigest;
         cursor.cachedFlavor = flavor_;
         digests_.push_back(fileDigest);

@@ -5,6 +5,7 @@
 
 #include <csignal>
 #include <cstdlib>
+#include <ctime>
 #include <list>
 #include <mutex>
 #include <random>
@@ -358,6 +359,19 @@ TEST_F(CodexSync, CountsCopiedSettingsOnceInEveryAccountAndGame) {
         play(era, "ONE", one), play(era, "TWO", two), play(era, "THREE", three), play(other, "ONE", four);
         syncAll();
         for (const auto* game : {"_classic_era_", "_forever_"}) fs::remove_all(folder.path() / game / "WTF");
+    }
+}
+
+// Windows and Linux on one machine often disagree about the clock.
+TEST_F(CodexSync, CountsWhatWasPlayedUnderAWrongClockOnce) {
+    Recorded file;
+    file.origin = "a";
+    std::int64_t tomorrow = std::time(nullptr) + 86'400;
+    for (const int kills : {6, 8}) {
+        file.creatures[3098] = {kills, ++tomorrow, {}};
+        write_file(saved(), file.text());
+        sync();
+        EXPECT_EQ(accepted.kills["Wolf 3098"], kills);
     }
 }
 
