@@ -11,7 +11,7 @@ import {
   writeFileSync,
 } from "node:fs";
 import { join } from "node:path";
-import { after, before, beforeEach, test } from "node:test";
+import { after, afterEach, before, beforeEach, test } from "node:test";
 
 import { zip } from "../services/zip.mjs";
 import { build, makeHome, startDesktop, startProgram, until } from "./harness.mjs";
@@ -19,6 +19,9 @@ import { signatureOf } from "./release.mjs";
 
 let desktop;
 before(async () => void (desktop = await startDesktop()));
+afterEach(async () => {
+  for (const program of desktop.programs.splice(0)) await program.end();
+});
 after(() => desktop.end());
 beforeEach(() =>
   fetch(desktop.outside.address("downloads", "/latest/download/latest.json"), { method: "DELETE" }),
@@ -56,13 +59,12 @@ async function startRelease() {
   return { program, home, folder };
 }
 
-/** Updates as a player does, unless the program has found the update by itself meanwhile. */
+/** Updates as a player does. */
 async function update(program) {
   await program.click(".nav-item", "Settings");
   await program.click("button", "Check for App Updates");
   await program.click("button", "Update & Relaunch");
 }
-const wentByItself = () => {};
 
 const lines = (path) => (existsSync(path) ? readFileSync(path, "utf8").trim().split("\n") : []);
 const files = ["notes.txt", "program", "tallowick"];
@@ -84,7 +86,7 @@ test("a signed release takes the program's place as soon as its window has drawn
   assert.deepEqual(readdirSync(folder), files);
 
   await release("999.0.0", next);
-  await update(program).catch(wentByItself);
+  await update(program);
   await until(
     "the new program in the old one's place",
     () => readFileSync(join(folder, "program/tallowick"))[0] === 0x23,
@@ -98,7 +100,7 @@ test("a signed release takes the program's place as soon as its window has drawn
 test("a release that does not come up gives way to the program before it, for good", async () => {
   const { program, home, folder } = await startRelease();
   await release("999.0.0", withProgram("999.0.0", 'echo tried >>"$HOME/ran"; exit 1'));
-  await update(program).catch(wentByItself);
+  await update(program);
   await until("the first start", () => existsSync(join(home, "ran")));
   await until("the old program", async () => (await program.windows()).length === 1);
   assert.deepEqual(readdirSync(folder), files);
@@ -134,7 +136,8 @@ test("an interface that draws nothing gives way to the one inside the program", 
   };
   await publish("/interface.zip", bundle);
   await publish("/latest/download/ui-manifest.json", JSON.stringify(manifest));
-  const program = await startProgram(desktop, { program: "tallowick-of-tests" }); // and it updates itself
+  const program = await startProgram(desktop, { program: "tallowick-of-tests" });
+  await program.click("button", "Apply Update");
   await program.sees("v999.0.0 did not start the last time");
   assert.equal(await program.call("get_active_ota_ui"), null);
 });

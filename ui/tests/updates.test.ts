@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { FakeCore } from "./fake-core";
 import { freshStores, later, settled } from "./interface";
 
@@ -13,6 +13,15 @@ function coreWith(answers: object) {
 
 const bundle = { check_ota_ui_update: () => ({ version: "0.108.0" }), install_ota_ui_update: () => "" };
 const release = { latestVersion: "0.109.0", releaseUrl: "https://r", downloadUrl: null };
+
+/** Fresh stores whose window nobody has used for an hour. */
+async function leftAlone(core: FakeCore) {
+  const stores = await freshStores(core);
+  const hour = performance.now() + 3_600_000;
+  vi.spyOn(performance, "now").mockImplementation(() => hour);
+  return stores;
+}
+afterEach(() => void vi.restoreAllMocks());
 
 test("a source that fails is passed over", async () => {
   const { updates } = await freshStores(
@@ -34,7 +43,7 @@ test("the program is called up to date only by sources that answered", async () 
 });
 
 test("a downloaded interface is applied by itself once, and only offered when it did not stay", async () => {
-  const { core, updates } = await freshStores(coreWith(bundle));
+  const { core, updates } = await leftAlone(coreWith(bundle));
   await updates.checkByItself({ announce: false });
   expect(reload).toHaveBeenCalledOnce();
   await updates.checkByItself({ announce: false });
@@ -45,7 +54,7 @@ test("a downloaded interface is applied by itself once, and only offered when it
 test("an update found by itself waits while the game runs", async () => {
   let isPlaying = true;
   const core = coreWith({ ...bundle, is_wow_running: () => isPlaying });
-  const { updates } = await freshStores(core);
+  const { updates } = await leftAlone(core);
   reload.mockClear();
   await updates.checkByItself({ announce: false });
   expect(core.called("install_ota_ui_update")).toHaveLength(0);
@@ -61,6 +70,39 @@ test("an update found by itself waits while the game runs", async () => {
   expect(reload).toHaveBeenCalledOnce();
 });
 
+test("an update found by itself is only offered while the window is used or holds something unsaved", async () => {
+  const { core, overlays, updates } = await leftAlone(coreWith(bundle));
+  const { touch } = await import("../src/state/work");
+  const planner = await import("../src/state/armory/planner");
+  const { commentThread } = await import("../src/state/codex/comments");
+  const { draft } = commentThread("item", 17);
+  const field = document.body.appendChild(document.createElement("textarea"));
+  const moments: [begin: () => void, end: () => void][] = [
+    [touch, () => vi.spyOn(performance, "now").mockReturnValue(performance.now() + 3_600_000)],
+    [() => overlays.open("shareList"), () => overlays.close("shareList")],
+    [() => (draft.value = "It drops"), () => (draft.value = "")],
+    [() => (field.value = "A reply"), () => field.remove()],
+    [() => planner.change({ title: "Frost" }), () => {}],
+  ];
+  reload.mockClear();
+  for (const [begin, end] of moments) {
+    begin();
+    updates.offer.value = null;
+    await updates.checkByItself({ announce: false });
+    expect(updates.offer.value).toMatchObject({ version: "0.108.0", failed: false });
+    end();
+  }
+  expect(core.called("install_ota_ui_update")).toHaveLength(0);
+
+  await updates.applyOffer();
+  const { agree, question } = await import("../src/state/question");
+  expect(question.value?.text).toContain("not saved yet");
+  expect(reload).not.toHaveBeenCalled();
+  agree();
+  await settled();
+  expect(reload).toHaveBeenCalledOnce();
+});
+
 test("an update that cannot be installed is shown to who asks, with the reason", async () => {
   const obstacle = "You may not change its folder /opt/tallowick.";
   const core = coreWith({ "plugin:updater|check": () => ({ version: "0.110.0", obstacle }) });
@@ -73,7 +115,7 @@ test("an update that cannot be installed is shown to who asks, with the reason",
 });
 
 test("no update cuts off a running installation", async () => {
-  const { core, updates } = await freshStores(coreWith(bundle));
+  const { core, updates } = await leftAlone(coreWith(bundle));
   const { uninterrupted } = await import("../src/state/work");
   await uninterrupted(() => updates.checkByItself({ announce: false }));
   expect(core.called("install_ota_ui_update")).toHaveLength(0);

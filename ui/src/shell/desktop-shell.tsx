@@ -4,6 +4,7 @@ import * as clients from "../state/clients";
 import * as overlays from "../state/overlays";
 import { page } from "../state/page";
 import { togglePalette } from "../state/palette";
+import { touch } from "../state/work";
 import { Boundary } from "../widgets/boundary";
 import { BrandMark } from "../widgets/icons";
 import { dropStraySecondClick } from "./double-click";
@@ -59,7 +60,9 @@ function closeMenuOutside(event: Event): void {
 }
 
 /** What the window hears before (true) or after its elements. */
-const listeners: [event: string, listener: (event: any) => void, before?: boolean][] = [
+type Hearing = [event: string, listener: (event: any) => void, before?: boolean];
+const touches = ["focus", "pointermove", "pointerdown", "wheel", "keydown"];
+const listeners: Hearing[] = [
   ["keydown", onKeyDown],
   ["mousedown", closeMenuOutside],
   ["focusin", closeMenuOutside],
@@ -68,6 +71,7 @@ const listeners: [event: string, listener: (event: any) => void, before?: boolea
   ["focusout", forgetPlace],
   ["mousedown", dropStraySecondClick, true],
   ["click", dropStraySecondClick, true],
+  ...touches.map((event): Hearing => [event, touch, true]),
 ];
 
 export function DesktopShell() {

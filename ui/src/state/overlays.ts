@@ -1,4 +1,5 @@
 import { computed, signal } from "@preact/signals";
+import { tellOfUnsaved } from "./work";
 
 /** A row of the table of dialogs, as far as it matters here. */
 export interface Layer {
@@ -28,6 +29,7 @@ export const stack = computed(() => {
 });
 /** The one that can be used. The page and whatever else is open wait below it. */
 export const topmost = computed(() => stack.value[0]);
+tellOfUnsaved(() => topmost.value !== undefined);
 
 /** Gets the keyboard as soon as the page is drawn without the overlay that was closed. */
 let waiting: HTMLElement | null = null;

@@ -2,8 +2,9 @@ import { signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
 import type { GithubAppUpdate, UpdaterProgress } from "../bridge/records";
 import { invoke, listen } from "../bridge/shell";
+import { askFirst } from "./question";
 import { attempt, friendlyError, showInfo, showToast } from "./toast";
-import { during, idle, mustNotBeInterrupted } from "./work";
+import { during, hasUnsaved, idle, isLeftAlone, mustNotBeInterrupted } from "./work";
 
 export type AppUpdateOffer = {
   version: string;
@@ -26,8 +27,11 @@ let announced = "";
 
 const appliedKey = "tw:appliedUpdate";
 
-/** A restart may cover the game and take its keyboard. */
-const isPlaying = (): Promise<boolean> => desktopApi.isWowRunning().catch(() => true);
+/** The player would lose nothing and notice nothing. A restart may cover the game and take its keyboard. */
+async function mayBeginAnew(): Promise<boolean> {
+  if (mustNotBeInterrupted.value || hasUnsaved() || !isLeftAlone()) return false;
+  return !(await desktopApi.isWowRunning().catch(() => true));
+}
 
 /** A version that did not stay after it was applied must not be applied again and again by itself. */
 const wasApplied = ({ kind, version }: AppUpdateOffer): boolean =>
@@ -94,10 +98,10 @@ async function installSigned(report: (percent: number) => void): Promise<void> {
   }
 }
 
-/** Waits until nothing is cut off. The next start has the update, too, so it can wait for the end of a game. */
+/** Waits until nothing is cut off. The next start has the update, too, so it can wait for who is back meanwhile. */
 async function readyToBeginAnew(update: AppUpdateOffer): Promise<void> {
   await idle();
-  if (applying.value && (await isPlaying())) throw new Error("The game has started.");
+  if (applying.value && !(await mayBeginAnew())) throw new Error("The player is back.");
   rememberApplied(update);
 }
 
@@ -124,7 +128,7 @@ export async function installAppUpdate(
 async function applyByItself(update: AppUpdateOffer): Promise<void> {
   if (applying.value || updating.value || update.obstacle) return;
   const failed = wasApplied(update);
-  if (failed || mustNotBeInterrupted.value || (await isPlaying())) {
+  if (failed || !(await mayBeginAnew())) {
     offer.value = { ...update, failed };
     return;
   }
@@ -159,9 +163,7 @@ export async function checkForUser(): Promise<void> {
   });
 }
 
-export async function applyOffer(): Promise<void> {
-  const update = offer.value;
-  if (!update) return;
+async function apply(update: AppUpdateOffer): Promise<void> {
   await during(updating, true, async () => {
     percent.value = 0;
     try {
@@ -170,5 +172,17 @@ export async function applyOffer(): Promise<void> {
       showToast(`Could not install update: ${friendlyError(problem)}`, true);
     }
     percent.value = null;
+  });
+}
+
+export async function applyOffer(): Promise<void> {
+  const update = offer.value;
+  if (!update) return;
+  if (update.kind === "fallback" || !hasUnsaved()) return apply(update);
+  askFirst({
+    title: "Update now?",
+    text: "Something is not saved yet, such as a build or a comment that you are writing. The update would lose it.",
+    answer: "Update",
+    run: () => apply(update),
   });
 }

@@ -14,6 +14,24 @@ export async function uninterrupted<Result>(work: () => Promise<Result>): Promis
   }
 }
 
+const losable: (() => boolean)[] = [];
+
+/** Who holds what a reload would lose, such as a text that is half written, tells here whether there is any. */
+export const tellOfUnsaved = (isThere: () => boolean): void => void losable.push(isThere);
+export const hasUnsaved = (): boolean => losable.some((isThere) => isThere());
+
+tellOfUnsaved(() =>
+  [...document.querySelectorAll("textarea")].some(({ value, readOnly }) => value !== "" && !readOnly),
+);
+
+const awayAfterMs = 600_000;
+let lastTouch = performance.now();
+
+/** The player does something in the window. */
+export const touch = (): void => void (lastTouch = performance.now());
+/** Nobody has used the window for a while. */
+export const isLeftAlone = (): boolean => performance.now() - lastTouch > awayAfterMs;
+
 /** The mark tells what runs for as long as the work does. Who asks for more meanwhile is not heard. */
 export async function during<Mark extends boolean | string>(
   mark: Signal<Mark>,

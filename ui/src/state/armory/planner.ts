@@ -13,6 +13,7 @@ import { serviceFlavor } from "../clients";
 import * as overlays from "../overlays";
 import { showInfo } from "../toast";
 import { takenOffFor } from "../wearing";
+import { tellOfUnsaved } from "../work";
 import {
   averageItemLevel,
   classesFor,
@@ -61,6 +62,7 @@ function draftOf(seed: PlannerSeed | null | undefined, flavor: string): Draft {
 export const draft = signal(draftOf(null, "forever"));
 /** Who looks something up elsewhere and opens the planner again goes on with what is not published. */
 let isUnfinished = false;
+tellOfUnsaved(() => isUnfinished);
 /** Where the build was published last. */
 export const published = answer<{ code: string; flavor: string } | null>(null);
 

@@ -6,6 +6,7 @@ import { loggedIn, openAccountModal } from "../account";
 import { answer } from "../answer";
 import { serviceFlavor as flavor } from "../clients";
 import { attempt, showInfo } from "../toast";
+import { tellOfUnsaved } from "../work";
 
 /** Shorter comments say nothing. */
 export const leastLetters = 3;
@@ -67,6 +68,7 @@ export function buildCommentTree(comments: readonly CodexComment[], sort: Commen
 
 /** What the player is writing in each thread. It stays until it is posted. */
 const drafts = new Map<string, Signal<string>>();
+tellOfUnsaved(() => [...drafts.values()].some(({ value }) => value !== ""));
 
 function draftOf(kind: string, id: number): Signal<string> {
   const thread = `${flavor.value}:${kind}:${id}`;

@@ -4,7 +4,7 @@ import { countLabel } from "../../format";
 import { loggedIn, openAccountModal } from "../account";
 import { selected } from "../clients";
 import { friendlyError, showError, showInfo } from "../toast";
-import { during } from "../work";
+import { during, tellOfUnsaved } from "../work";
 import { rescan, selectedLog } from "./files";
 import { renewReport } from "./report";
 import { loadReports } from "./reports";
@@ -25,6 +25,7 @@ interface Live {
 }
 
 export const live = signal<Live | null>(null);
+tellOfUnsaved(() => live.value !== null);
 export const syncing = signal(false);
 /** What came last is still being sent. */
 export const stopping = signal(false);
