@@ -9,10 +9,8 @@
 #include "curseforge_search.h"
 #include "failure.h"
 #include "files.h"
-#include "github.h"
 #include "sort.h"
 #include "text.h"
-#include "tukui.h"
 #include "version.h"
 #include "workers.h"
 
@@ -132,8 +130,8 @@ private:
             if (!answered_.contains(number)) wanted.insert(folders.begin(), folders.end());
         }
         std::erase_if(wanted, [&](const TocInfo* folder) {
-            const bool isNamed =
-                folder->curseProjectId || folder->wowiId || has_ignoring_case(tukuiAddons, folder->folder);
+            const bool isNamed = std::ranges::any_of(all_catalogues(),
+                [&](const Catalogue* catalogue) { return catalogue->identifier(*folder).has_value(); });
             return isNamed || findings_.claimant_of(*folder) != nullptr ||
                    findings_.parts().whole_of(*folder) != nullptr ||
                    !catalogues_.titles.is_new(title_of(*folder));
@@ -284,50 +282,28 @@ private:
     }
 
     void plan_other_catalogues() {
-        std::set<std::pair<Provider, std::string>> wanted;
-        for (const auto& addon : findings_.tracked()) wanted.emplace(addon.provider, addon.externalId);
+        std::map<Provider, std::set<std::string>> wanted;
+        for (const auto& addon : findings_.tracked()) wanted[addon.provider].insert(addon.externalId);
         for (const auto* folder : findings_.unclaimed()) {
-            if (folder->wowiId) wanted.emplace(Provider::wow_interface, *folder->wowiId);
-            if (has_ignoring_case(tukuiAddons, folder->folder))
-                wanted.emplace(Provider::tuk_ui, ascii_lower(folder->folder));
-        }
-        bool wowinterface = false;
-        for (const auto& [provider, id] : wanted) {
-            if (provider == Provider::wow_interface) wowinterface = true;
-            if (provider == Provider::tuk_ui) {
-                plan([this, id] {
-                    const auto addon = fetch_tukui_addon(catalogues_.http, id);
-                    put(Provider::tuk_ui, id, {addon.version, addon.name});
-                });
-            }
-            if (provider == Provider::git_hub) {
-                plan([this, id] {
-                    try {
-                        const auto release = github_latest_release_asset(
-                            catalogues_.http, catalogues_.github, id, client_.flavor);
-                        put(Provider::git_hub, id, {release.version});
-                    } catch (const NoGithubRelease& none) {
-                        put(Provider::git_hub, id, {.notice = none.notice});
-                    }
-                });
+            for (const auto* catalogue : all_catalogues()) {
+                if (const auto id = catalogue->identifier(*folder)) wanted[catalogue->provider].insert(*id);
             }
         }
-        if (!wowinterface) return;
-        plan([this, wanted] {
-            const auto entries = fetch_wowinterface_catalog(catalogues_.http, catalogues_.wowinterface);
-            for (const auto& [provider, id] : wanted) {
-                if (provider == Provider::wow_interface)
-                    put(provider, id, {.notice = "No longer at WoWInterface"});
+        for (const auto* catalogue : all_catalogues()) {
+            if (catalogue->newest == nullptr) continue;
+            const auto ask = [this, catalogue](const std::string& id) {
+                put(catalogue->provider, id, catalogue->newest(catalogues_, client_.flavor, id));
+            };
+            const auto& ids = wanted[catalogue->provider];
+            if (catalogue->isOneList) {
+                plan([ids, ask] { std::ranges::for_each(ids, ask); });
+            } else {
+                for (const auto& id : ids) plan([id, ask] { ask(id); });
             }
-            for (const auto& entry : *entries) {
-                const auto id = std::to_string(entry.id);
-                if (!wanted.contains({Provider::wow_interface, id})) continue;
-                put(Provider::wow_interface, id, {entry.version, entry.title, entry.fileInfoUri});
-            }
-        });
+        }
     }
 
-    void put(Provider provider, const std::string& id, Answers::Release release) {
+    void put(Provider provider, const std::string& id, NewestRelease release) {
         const std::lock_guard guard(lock_);
         answers_.newest[{provider, id}] = std::move(release);
     }

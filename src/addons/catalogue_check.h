@@ -9,7 +9,7 @@
 #include <unordered_set>
 #include <utility>
 
-#include "catalogues.h"
+#include "catalogue.h"
 #include "clients.h"
 #include "findings.h"
 #include "installed_addon.h"
@@ -38,12 +38,7 @@ struct CatalogueAnswers {
     std::set<std::uint32_t> gone;   // projects that CurseForge no longer has
     std::uint32_t versionType = 0;  // CurseForge's number for the client's flavor
 
-    struct Release {
-        std::string version;
-        std::string name, page;  // where the catalogue tells them
-        std::string notice;      // why there is nothing to install
-    };
-    std::map<std::pair<Provider, std::string>, Release> newest;  // of the other catalogues, by identifier
+    std::map<std::pair<Provider, std::string>, NewestRelease> newest;  // of the others, by identifier
 };
 
 // Asks all of them side by side. Never fails.

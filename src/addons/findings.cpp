@@ -2,24 +2,16 @@
 
 #include <algorithm>
 
+#include "catalogue.h"
 #include "text.h"
-#include "tukui.h"
 
 namespace tallowick {
 namespace {
 
 bool names(const TocInfo& folder, Provider provider, const std::string& externalId) {
-    switch (provider) {
-        case Provider::curse_forge:
-            return folder.curseProjectId && std::to_string(*folder.curseProjectId) == externalId;
-        case Provider::wow_interface:
-            return folder.wowiId == externalId;
-        case Provider::tuk_ui:
-            return has_ignoring_case(tukuiAddons, folder.folder) &&
-                   equal_ignoring_case(folder.folder, externalId);
-        default:
-            return false;
-    }
+    const auto* catalogue = catalogue_of(provider);
+    const auto own = catalogue ? catalogue->identifier(folder) : std::nullopt;
+    return own && equal_ignoring_case(*own, externalId);
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 
 #include "failure.h"
 #include "files.h"
+#include "letters.h"
 #include "sort.h"
 #include "text.h"
 
@@ -41,7 +42,7 @@ std::vector<AddonHealthIssue> scan_addon_health(const AppStore& store, const Wow
     if (error && error != std::errc::no_such_file_or_directory)
         throw Failure("Failed to read AddOns directory: " + error.message());
 
-    sort_by(issues, [](const AddonHealthIssue& issue) { return lower(issue.folderName); });
+    sort_by(issues, [](const AddonHealthIssue& issue) { return folded(issue.folderName); });
     return issues;
 }
 

@@ -1,5 +1,6 @@
 #include "installed_addon.h"
 
+#include "letters.h"
 #include "sort.h"
 #include "text.h"
 
@@ -23,7 +24,7 @@ InstalledAddon row_of(const TrackedAddon& addon) {
 void sort_installed(std::vector<InstalledAddon>& rows) {
     constexpr int ranks[] = {2, 0, 3, 1, 4};  // in the order of AddonStatus
     sort_by(rows, [&](const InstalledAddon& row) {
-        return std::pair(ranks[static_cast<std::size_t>(row.status)], lower(row.name));
+        return std::pair(ranks[static_cast<std::size_t>(row.status)], folded(row.name));
     });
 }
 

@@ -12,7 +12,6 @@
 #include "files.h"
 #include "github.h"
 #include "text.h"
-#include "tukui.h"
 
 namespace tallowick {
 namespace {
@@ -72,41 +71,12 @@ Release curseforge_release(CfMod mod, const CfFile& file, ReleaseChannel channel
 
 Release ReleaseFinder::fetch(Provider provider, const std::string& externalId,
     const std::optional<std::string>& fileId, bool isChoice, const std::optional<TrackedAddon>& installed) {
-    switch (provider) {
-        case Provider::curse_forge:
-            return from_curseforge(externalId, fileId, isChoice, installed);
-        case Provider::wow_interface:
-            return from_wowinterface(externalId);
-        case Provider::tuk_ui:
-            return from_tukui(externalId);
-        case Provider::git_hub:
-            return from_github(externalId);
-        case Provider::local:
-            break;
-    }
-    throw Failure("Local-only addons cannot be updated online.");
-}
-
-Release ReleaseFinder::from_wowinterface(const std::string& externalId) {
-    const auto found =
-        fetch_wowinterface_file_details(catalogues_.http, catalogues_.wowinterface, externalId);
-    Release release{record_of(wowinterface_addon(found)),
-        download_build({found.downloadUri}, found.title, found.version)};
-    release.addon.websiteUrl = wowinterface_page(found.id);
-    return release;
-}
-
-Release ReleaseFinder::from_tukui(const std::string& externalId) {
-    const auto found = fetch_tukui_addon(catalogues_.http, externalId);
-    return {
-        record_of(tukui_addon(externalId, found)), download_build({found.url}, found.name, found.version)};
-}
-
-Release ReleaseFinder::from_github(const std::string& externalId) {
-    const auto found = latest_on_github(externalId);
-    return {record_of(github_addon(found)),
-        download_build(found.archives, externalId, found.version),
-        found.title};
+    const auto* catalogue = catalogue_of(provider);
+    if (catalogue == nullptr) throw Failure("Local-only addons cannot be updated online.");
+    if (catalogue->release == nullptr) return from_curseforge(externalId, fileId, isChoice, installed);
+    const auto found = catalogue->release(catalogues_, client_.flavor, externalId);
+    const auto version = found.addon.latestVersion.value_or("");
+    return {record_of(found.addon), download_build(found.archives, found.title, version), found.summary};
 }
 
 // Where an add-on has an archive for each game, a service may give the one for Retail to everybody.
@@ -214,9 +184,10 @@ std::optional<std::string> ReleaseFinder::download_from_github(const CfMod& mod,
     }
     for (const auto& repository : repositories) {
         try {
-            const auto release = latest_on_github(repository);
+            const auto release = githubCatalogue.release(catalogues_, client_.flavor, repository);
             for (const auto& address : release.archives) {
-                if (auto archive = download_if_wanted(address, release.version, file)) return archive;
+                if (auto archive = download_if_wanted(address, *release.addon.latestVersion, file))
+                    return archive;
             }
         } catch (const Failure&) {
             // The next source may have it.

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "app_config.h"
-#include "catalogues.h"
+#include "catalogue.h"
 #include "clients.h"
 #include "download.h"
 #include "failure.h"
@@ -51,15 +51,7 @@ public:
 private:
     Release from_curseforge(const std::string& externalId, const std::optional<std::string>& fileId,
         bool isChoice, const std::optional<TrackedAddon>& installed);
-    Release from_wowinterface(const std::string& externalId);
-    Release from_tukui(const std::string& externalId);
-    Release from_github(const std::string& externalId);
 
-    GithubReleaseAsset latest_on_github(const std::string& repository) {
-        constexpr std::chrono::seconds afresh{0};
-        return github_latest_release_asset(
-            catalogues_.http, catalogues_.github, repository, client_.flavor, afresh);
-    }
     CurseForgeAccess curseforge() { return configured_curseforge_key(catalogues_); }
     std::uint32_t version_type();
     std::uint32_t newest_file(const CfMod& mod, ReleaseChannel channel);

@@ -9,7 +9,6 @@
 #include "installer.h"
 #include "rollback_snapshots.h"
 #include "text.h"
-#include "tukui.h"
 
 namespace tallowick {
 namespace {
@@ -28,7 +27,8 @@ const CatalogueAnswers::Match* match_of(const std::string& folder, const Catalog
 
 // The project of CurseForge that a folder belongs to by itself.
 std::optional<std::uint32_t> project_of(const TocInfo& folder, const ScanFacts& facts) {
-    if (facts.config.preferredProvider == Provider::wow_interface && folder.wowiId) return std::nullopt;
+    const auto* preferred = catalogue_of(facts.config.preferredProvider);
+    if (preferred != nullptr && preferred->newest && preferred->identifier(folder)) return std::nullopt;
     if (const auto* match = match_of(folder.folder, facts.answers)) return match->projectId;
     return folder.curseProjectId;
 }
@@ -40,11 +40,28 @@ const TrackedAddon* find_tracked(const Findings& findings, Provider provider, co
     return found == tracked.end() ? nullptr : &*found;
 }
 
-// The tracked add-on whose number a folder names.
+// An add-on as one of the catalogues but CurseForge knows it.
+struct Identity {
+    const Catalogue* catalogue;
+    std::string id;
+};
+
+// The one that a folder names; the first by rank of several.
+std::optional<Identity> identity_of(const TocInfo& folder) {
+    std::optional<Identity> first;
+    for (const auto* catalogue : all_catalogues()) {
+        auto id = catalogue->newest ? catalogue->identifier(folder) : std::nullopt;
+        if (id && (!first || catalogue->rank < first->catalogue->rank)) first = {catalogue, *std::move(id)};
+    }
+    return first;
+}
+
+// The tracked add-on that a folder names.
 const TrackedAddon* named_addon(const TocInfo& folder, const ScanFacts& facts) {
     const auto project = project_of(folder, facts);
     if (project) return find_tracked(facts.findings, Provider::curse_forge, std::to_string(*project));
-    return folder.wowiId ? find_tracked(facts.findings, Provider::wow_interface, *folder.wowiId) : nullptr;
+    const auto identity = identity_of(folder);
+    return identity ? find_tracked(facts.findings, identity->catalogue->provider, identity->id) : nullptr;
 }
 
 // The tracked add-on that a folder belongs to, though its record does not say so. The number that it names
@@ -65,10 +82,8 @@ const TrackedAddon* joined_addon(const TocInfo& folder, const ScanFacts& facts) 
 // Folders that name an add-on's number and are not of it: somebody else copied that into another add-on, or
 // the player has copied the whole folder. An update of the add-on must not take them away.
 Folders copies(const Findings& findings, const CatalogueAnswers& answers) {
-    std::set<std::string> taken;  // of WoWInterface's numbers, for which nobody lists the folders
-    for (const auto& addon : findings.tracked()) {
-        if (addon.provider == Provider::wow_interface) taken.insert(addon.externalId);
-    }
+    std::set<std::pair<Provider, std::string>> taken;  // where nobody lists the folders
+    for (const auto& addon : findings.tracked()) taken.emplace(addon.provider, addon.externalId);
     Folders copies;
     for (const auto* folder : findings.unidentified()) {
         if (findings.parts().whole_of(*folder) != nullptr || match_of(folder->folder, answers)) continue;
@@ -78,7 +93,8 @@ Folders copies(const Findings& findings, const CatalogueAnswers& answers) {
         const bool isMisnamed = folder->rightName && findings.folder(*folder->rightName) == nullptr;
         const auto name = ascii_lower(isMisnamed ? *folder->rightName : folder->folder);
         const bool isOther = known != answers.foldersOf.end() && !known->second.contains(name);
-        const bool isSecond = !project && folder->wowiId && !taken.insert(*folder->wowiId).second;
+        const auto identity = project ? std::nullopt : identity_of(*folder);
+        const bool isSecond = identity && !taken.emplace(identity->catalogue->provider, identity->id).second;
         if (isOther || isSecond) copies.push_back(folder);
     }
     return copies;
@@ -130,28 +146,25 @@ InstalledAddon row_of_folder(const TocInfo& folder) {
     return row;
 }
 
-// A folder that no CurseForge project claims. ElvUI and Tukui are known by their names.
+// A folder that no CurseForge project claims.
 InstalledAddon row_of_rest(const TocInfo& folder, const ScanFacts& facts) {
     auto row = row_of_folder(folder);
-    const auto identify = [&](Provider provider, const char* kind, const std::string& id) {
-        row.id = kind + id;
-        row.provider = provider;
-        row.externalId = id;
-        check_catalogue(row, {.provider = provider, .folders = {folder.folder}}, facts);
-    };
-    if (has_ignoring_case(tukuiAddons, folder.folder)) {
-        identify(Provider::tuk_ui, "tukui:", ascii_lower(folder.folder));
-        row.websiteUrl = "https://tukui.org";
-        for (const auto* part : facts.findings.parts().parts_of(folder)) {
-            if (has_ignoring_case(folder.projectFolders, part->folder)) row.folders.push_back(part->folder);
-        }
-    } else if (folder.wowiId && named_addon(folder, facts) == nullptr) {
-        identify(Provider::wow_interface, "wowi:", *folder.wowiId);
-        const auto release = facts.answers.newest.find({row.provider, *row.externalId});
-        const bool hasPage = release != facts.answers.newest.end() && !release->second.page.empty();
-        if (hasPage) row.websiteUrl = release->second.page;
-    } else {
+    const auto identity = identity_of(folder);
+    if (!identity || named_addon(folder, facts) != nullptr) {
         row.folders = names_of(facts.findings.with_parts({&folder}));
+        return row;
+    }
+    const auto& [catalogue, id] = *identity;
+    row.id = std::string(catalogue->rowPrefix) + id;
+    row.provider = catalogue->provider;
+    row.externalId = id;
+    check_catalogue(row, {.provider = row.provider, .folders = {folder.folder}}, facts);
+    const auto release = facts.answers.newest.find({row.provider, id});
+    const auto page = release == facts.answers.newest.end() ? "" : release->second.page;
+    const auto site = catalogue->site.empty() ? page : std::string(catalogue->site);
+    if (!site.empty()) row.websiteUrl = site;
+    for (const auto* part : facts.findings.parts().parts_of(folder)) {
+        if (has_ignoring_case(folder.projectFolders, part->folder)) row.folders.push_back(part->folder);
     }
     return row;
 }

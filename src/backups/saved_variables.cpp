@@ -5,6 +5,7 @@
 #include "client_folders.h"
 #include "failure.h"
 #include "files.h"
+#include "letters.h"
 #include "running.h"
 #include "settings_backups.h"
 #include "text.h"
@@ -60,7 +61,7 @@ std::vector<SavedVariablesFile> list_saved_variable_files(const WowClient& clien
     std::stable_sort(
         files.begin(), files.end(), [](const SavedVariablesFile& one, const SavedVariablesFile& other) {
             if (one.sizeBytes != other.sizeBytes) return one.sizeBytes > other.sizeBytes;
-            return lower(one.addonName) < lower(other.addonName);
+            return folded(one.addonName) < folded(other.addonName);
         });
     return files;
 }

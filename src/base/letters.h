@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -7,6 +8,10 @@ namespace tallowick {
 
 // The characters of a text, each as it is written.
 std::vector<std::string_view> characters_of(std::string_view text);
+
+// As people look for a text and put lists in order: without letter case and accents, so that "емкость" finds
+// "Ёмкость" and "É" stands beside "E".
+std::string folded(std::string_view text);
 
 // Whether a character is one in any script.
 bool is_letter_or_digit(std::string_view character);

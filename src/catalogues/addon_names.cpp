@@ -1,5 +1,6 @@
 #include "addon_names.h"
 
+#include "letters.h"
 #include "text.h"
 
 namespace tallowick {
@@ -16,28 +17,20 @@ bool is_slug_character(char c) { return is_ascii_letter_or_digit(c) || c == '-' 
 
 }  // namespace
 
-std::string addon_name_key(std::string_view name) {
-    std::string key;
-    for (const char c : name) {
-        if (is_ascii_letter_or_digit(c)) key += c;
-    }
-    return ascii_lower(key);
-}
-
 std::vector<std::string> search_tokens(std::string_view text) {
     std::vector<std::string> tokens;
     bool inside = false;
-    for (const char c : ascii_lower(text)) {
-        if (!is_ascii_letter_or_digit(c)) {
-            inside = false;
-            continue;
-        }
-        if (!inside) tokens.emplace_back();
-        tokens.back() += c;
-        inside = true;
+    const auto letters = folded(text);
+    for (const auto character : characters_of(letters)) {
+        const bool counts = is_letter_or_digit(character);
+        if (counts && !inside) tokens.emplace_back();
+        if (counts) tokens.back() += character;
+        inside = counts;
     }
     return tokens;
 }
+
+std::string addon_name_key(std::string_view name) { return join(search_tokens(name), ""); }
 
 std::string strip_flavor_suffix(std::string_view name) {
     constexpr std::string_view suffixes[] = {" (classic)",

@@ -5,14 +5,14 @@
 #include <string_view>
 #include <vector>
 
-// Add-on titles are written differently in every catalogue; these forms make them comparable. Only ASCII
-// letters and digits count, so a title without any has no key.
+// Add-on titles are written differently in every catalogue; these forms make them comparable.
 namespace tallowick {
 
-// The letters and digits of a name, lowered: "Deadly Boss Mods (DBM)" gives "deadlybossmodsdbm".
+// The letters and digits of a name in any script, without case and accents: "Deadly Boss Mods (DBM)" gives
+// "deadlybossmodsdbm".
 std::string addon_name_key(std::string_view name);
 
-// The runs of letters and digits, lowered.
+// The runs of letters and digits in the same form.
 std::vector<std::string> search_tokens(std::string_view text);
 
 // The name key without what people append for a flavor or kind: "ElvUI - Retail" gives "elvui". Two hits with

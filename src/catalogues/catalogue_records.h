@@ -23,6 +23,7 @@ struct AddonSearch {
     std::vector<std::uint32_t> categoryIds = {};  // any category when empty
     std::uint32_t sortField = most_popular;
     std::uint32_t page = 0;
+    bool isForOneCatalogue = false;
 };
 
 struct AddonScreenshot {

@@ -9,46 +9,16 @@
 
 #include "addon_names.h"
 #include "app_config.h"
-#include "curated_addons.h"
-#include "curseforge_search.h"
+#include "catalogue.h"
 #include "failure.h"
 #include "github.h"
 #include "ranking.h"
 #include "text.h"
-#include "tukui.h"
 
 namespace tallowick {
 namespace {
 
 using Hits = std::vector<AddonSearchResult>;
-
-constexpr std::uint32_t firstCurseforgeCategory = 1000;  // WoWInterface's are below
-
-Hits search_curseforge(Catalogues& catalogues, const AddonSearch& search) {
-    return search_curseforge(configured_curseforge_key(catalogues), search);
-}
-
-Hits search_wowinterface(Catalogues& catalogues, const AddonSearch& search) {
-    return search_wowinterface_catalog(
-        *fetch_wowinterface_catalog(catalogues.http, catalogues.wowinterface), search);
-}
-
-// The listed add-ons, and when these are at most `few`, those that GitHub's own search finds.
-Hits search_github(Catalogues& catalogues, const AddonSearch& search, std::size_t few) {
-    auto hits = curated_github_search(search);
-    if (hits.size() > few || !search.categoryIds.empty() || trim(search.query).empty()) return hits;
-    try {
-        const auto listed = hits.size();
-        for (auto& hit : search_github_repositories(catalogues.http, search.query)) {
-            const auto same = [&](const auto& other) {
-                return equal_ignoring_case(other.externalId, hit.externalId);
-            };
-            if (std::none_of(hits.begin(), hits.begin() + listed, same)) hits.push_back(std::move(hit));
-        }
-    } catch (const Failure&) {
-    }
-    return hits;
-}
 
 // Several catalogues' searches at the same time, each on a thread that ends when it likes: one that nobody
 // waits for any more still brings the list that the next search needs.
@@ -105,30 +75,25 @@ private:
 // All catalogues at the same time. Those that cannot tell the wanted categories or pages are not asked.
 Hits search_everywhere(
     Catalogues& catalogues, const AddonSearch& search, const std::function<void(Hits)>& show) {
-    AddonSearch curseforge = search, wowinterface = search;
-    const auto others = [](std::uint32_t id) { return id < firstCurseforgeCategory; };
-    std::erase_if(curseforge.categoryIds, others);
-    std::erase_if(wowinterface.categoryIds, std::not_fn(others));
-    const bool anyCategory = search.categoryIds.empty();
-    const bool anyCatalogue = !parse_curseforge_slug_input(search.query);
-    const bool firstPage = search.page == 0 && anyCatalogue;
-
+    const bool isPage = parse_curseforge_slug_input(search.query).has_value();
     Searches searches;
-    if (anyCategory || !curseforge.categoryIds.empty())
-        searches.begin([&catalogues, curseforge] { return search_curseforge(catalogues, curseforge); });
-    if (anyCatalogue && (anyCategory || !wowinterface.categoryIds.empty()))
-        searches.begin([&catalogues, wowinterface] { return search_wowinterface(catalogues, wowinterface); });
-    if (firstPage && anyCategory)
-        searches.begin([&catalogues, search] { return tukui_catalog(catalogues.http, search); });
-    if (firstPage) searches.begin([&catalogues, search] { return search_github(catalogues, search, 0); });
+    for (const auto* catalogue : all_catalogues()) {
+        const auto& [first, last] = catalogue->categories;
+        auto own = search;
+        std::erase_if(own.categoryIds, [&](std::uint32_t id) { return id < first || id > last; });
+        const bool isEmpty = own.categoryIds.empty() && !search.categoryIds.empty();
+        const bool isElsewhere = isPage && catalogue != &curseforgeCatalogue;
+        if (isEmpty || isElsewhere || (search.page > 0 && !catalogue->hasPages)) continue;
+        searches.begin([&catalogues, catalogue, own] { return catalogue->search(catalogues, own); });
+    }
     return searches.wait(show);
 }
 
-Hits search_one(Catalogues& catalogues, const AddonSearch& search, std::string_view provider) {
-    if (provider == "tukui") return tukui_catalog(catalogues.http, search);
-    if (provider == "github") return search_github(catalogues, search, 4);
-    if (provider == "wowinterface") return search_wowinterface(catalogues, search);
-    return search_curseforge(catalogues, search);
+Hits search_one(Catalogues& catalogues, AddonSearch search, std::string_view name) {
+    search.isForOneCatalogue = true;
+    const auto& all = all_catalogues();
+    const auto found = std::ranges::find(all, name, &Catalogue::name);
+    return (found == all.end() ? curseforgeCatalogue : **found).search(catalogues, search);
 }
 
 // A pasted repository address gives the latest release, if it has a build for the flavor.
@@ -172,8 +137,9 @@ std::vector<AddonSearchResult> search_addons(Catalogues& catalogues, const Event
     if (repository) return marked(find_release(catalogues, *repository, client.flavor));
     if (provider != "all") return marked(search_one(catalogues, search, provider));
 
+    const auto closed = has_curseforge_key(catalogues) ? std::nullopt : std::optional(Provider::curse_forge);
     const auto ranked = [&](Hits hits) {
-        return rank_search_matches(marked(std::move(hits)), query, sortField);
+        return rank_search_matches(marked(std::move(hits)), query, sortField, closed);
     };
     return ranked(search_everywhere(catalogues, search, [&](Hits hits) {
         if (progressKey) events.emit(addonSearchProgress, {*progressKey, ranked(std::move(hits))});

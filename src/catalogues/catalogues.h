@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <mutex>
 #include <set>
 #include <string>
@@ -36,11 +37,15 @@ struct Catalogues {
     ProxiedKeyCache curseforgeKeys{};
     WowInterfaceCatalogue wowinterface{};
     GithubAnswers github{};
+    std::atomic<bool> isCurseforgeKeyRefused{false};  // as the last check found it
     AskedQuestions titles{};  // of installed add-ons that were looked for at CurseForge
 };
 
 // The way to CurseForge with the player's own key as it is set now.
 CurseForgeAccess configured_curseforge_key(Catalogues& catalogues);
+
+// Whether there is a key with which CurseForge's add-ons can be installed, as far as is known without asking.
+bool has_curseforge_key(const Catalogues& catalogues);
 
 // Whether CurseForge takes the key that the player has, or else the one that the key service lends. Without
 // any, its add-ons can neither be checked nor installed.

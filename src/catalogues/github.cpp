@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "catalogue.h"
 #include "catalogue_answer.h"
 #include "clock.h"
+#include "curated_addons.h"
 #include "services.h"
 #include "text.h"
 
@@ -305,5 +307,71 @@ std::optional<std::string> parse_github_repo_url(std::string_view text) {
 std::string github_page(std::string_view repository) {
     return "https://github.com/" + std::string(repository);
 }
+
+namespace {
+
+// The listed add-ons, and when these are few, those that GitHub's own search finds.
+std::vector<AddonSearchResult> github_hits(Catalogues& catalogues, const AddonSearch& search) {
+    const std::size_t few = search.isForOneCatalogue ? 4 : 0;
+    auto hits = curated_github_search(search);
+    if (hits.size() > few || !search.categoryIds.empty() || trim(search.query).empty()) return hits;
+    try {
+        const auto listed = hits.size();
+        for (auto& hit : search_github_repositories(catalogues.http, search.query)) {
+            const auto same = [&](const auto& other) {
+                return equal_ignoring_case(other.externalId, hit.externalId);
+            };
+            if (std::none_of(hits.begin(), hits.begin() + listed, same)) hits.push_back(std::move(hit));
+        }
+    } catch (const Failure&) {
+    }
+    return hits;
+}
+
+AddonDetails github_details(Catalogues& catalogues, const WowClient& client, const std::string& externalId) {
+    const auto release =
+        github_latest_release_asset(catalogues.http, catalogues.github, externalId, client.flavor);
+    AddonDetails details{github_addon(release)};
+    details.description = release.title;
+    details.files = only_file(release.version, release.version, traits_of(client.flavor).label);
+    return details;
+}
+
+std::string github_changelog(Catalogues& catalogues, const WowClient& client, const std::string& externalId,
+    const std::optional<std::string>&) {
+    return github_latest_release_asset(catalogues.http, catalogues.github, externalId, client.flavor).notes;
+}
+
+NewestRelease newest_on_github(Catalogues& catalogues, Flavor flavor, const std::string& externalId) {
+    try {
+        return {github_latest_release_asset(catalogues.http, catalogues.github, externalId, flavor).version};
+    } catch (const NoGithubRelease& none) {
+        return {.notice = none.notice};
+    }
+}
+
+DownloadableRelease release_on_github(Catalogues& catalogues, Flavor flavor, const std::string& externalId) {
+    constexpr std::chrono::seconds afresh{0};
+    const auto found =
+        github_latest_release_asset(catalogues.http, catalogues.github, externalId, flavor, afresh);
+    return {github_addon(found), externalId, found.archives, found.title};
+}
+
+}  // namespace
+
+const Catalogue githubCatalogue = {
+    .provider = Provider::git_hub,
+    .name = "github",
+    .rowPrefix = "github:",
+    .rank = 3,
+    .categories = {1, 9999},
+    .hasPages = false,
+    .search = github_hits,
+    .details = github_details,
+    .changelog = github_changelog,
+    .identifier = [](const TocInfo&) { return std::optional<std::string>(); },
+    .newest = newest_on_github,
+    .release = release_on_github,
+};
 
 }  // namespace tallowick

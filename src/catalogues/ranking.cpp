@@ -7,8 +7,10 @@
 #include <tuple>
 
 #include "addon_names.h"
+#include "catalogue.h"
 #include "curated_addons.h"
 #include "github.h"
+#include "letters.h"
 #include "text.h"
 
 namespace tallowick {
@@ -18,21 +20,13 @@ constexpr int noMatch = 7;
 
 using Tokens = std::vector<std::string>;
 
-// Lower is preferred.
-int source_priority(const AddonSearchResult& hit) {
-    switch (hit.provider) {
-        case Provider::tuk_ui:
-            return 0;
-        case Provider::curse_forge:
-            return 1;
-        case Provider::wow_interface:
-            return 2;
-        case Provider::git_hub:
-            return is_curated_github_repo(hit.externalId) ? 3 : 5;
-        case Provider::local:
-            break;
-    }
-    return 4;
+// Whose hit is preferred: the lowest. An add-on that cannot be installed from a catalogue comes last.
+int source_priority(const AddonSearchResult& hit, std::optional<Provider> closed) {
+    constexpr int unlisted = 2, useless = 10;
+    const auto* catalogue = catalogue_of(hit.provider);
+    const bool isUnlisted = hit.provider == Provider::git_hub && !is_curated_github_repo(hit.externalId);
+    return (catalogue ? catalogue->rank : 4) + (isUnlisted ? unlisted : 0) +
+           (hit.provider == closed ? useless : 0);
 }
 
 // Anyone may name a repository like a known add-on. It only counts as the same one when the catalogue's hit
@@ -65,31 +59,33 @@ void merge_duplicate_result(AddonSearchResult& winner, AddonSearchResult loser) 
 }
 
 // Whether a new hit takes the place of one of the same add-on that came before.
-bool wins_over(const AddonSearchResult& hit, const AddonSearchResult& stored) {
+bool wins_over(
+    const AddonSearchResult& hit, const AddonSearchResult& stored, std::optional<Provider> closed) {
     if (hit.installed != stored.installed) return hit.installed;
-    const int priority = source_priority(hit), storedPriority = source_priority(stored);
+    const int priority = source_priority(hit, closed), storedPriority = source_priority(stored, closed);
     if (priority != storedPriority) return priority < storedPriority;
     return hit.downloadCount > stored.downloadCount;
 }
 
-void fold_duplicate(AddonSearchResult& stored, AddonSearchResult hit) {
+void fold_duplicate(AddonSearchResult& stored, AddonSearchResult hit, std::optional<Provider> closed) {
     if (is_unlisted_github_duplicate(hit, stored)) return;
     const bool replaces = is_unlisted_github_duplicate(stored, hit);
-    if (replaces || wins_over(hit, stored)) std::swap(stored, hit);
+    if (replaces || wins_over(hit, stored, closed)) std::swap(stored, hit);
     if (!replaces) merge_duplicate_result(stored, std::move(hit));
 }
 
-std::vector<AddonSearchResult> fold_duplicates(std::vector<AddonSearchResult> hits) {
+std::vector<AddonSearchResult> fold_duplicates(
+    std::vector<AddonSearchResult> hits, std::optional<Provider> closed) {
     std::vector<AddonSearchResult> folded;
     std::map<std::string, std::size_t> places;
     for (auto& hit : hits) {
         auto key = strip_flavor_suffix(hit.name);
-        if (key.empty()) continue;
+        if (key.empty()) key = hit.name;
         const auto [place, first] = places.emplace(std::move(key), folded.size());
         if (first) {
             folded.push_back(std::move(hit));
         } else {
-            fold_duplicate(folded[place->second], std::move(hit));
+            fold_duplicate(folded[place->second], std::move(hit), closed);
         }
     }
     return folded;
@@ -151,11 +147,11 @@ struct RankedHit {
     std::string name;
 };
 
-RankedHit ranked(AddonSearchResult hit, std::string_view query) {
+RankedHit ranked(AddonSearchResult hit, std::string_view query, std::optional<Provider> closed) {
     const auto updated = hit.lastUpdated ? milliseconds_of(*hit.lastUpdated) : std::nullopt;
     const int dating = updated ? 0 : hit.lastUpdated ? 1 : 2;
-    const int level = search_match_level(hit, query), priority = source_priority(hit);
-    auto name = ascii_lower(hit.name);
+    const int level = search_match_level(hit, query), priority = source_priority(hit, closed);
+    auto name = folded(hit.name);
     return {std::move(hit), level, dating, updated.value_or(0), priority, std::move(name)};
 }
 
@@ -172,14 +168,14 @@ bool compare_search_hits(const RankedHit& one, const RankedHit& other, std::uint
 }  // namespace
 
 int search_match_level(const AddonSearchResult& hit, std::string_view query) {
-    auto wanted = ascii_lower(trim(query));
+    auto wanted = folded(trim(query));
     if (auto slug = parse_curseforge_slug_input(wanted)) wanted = *std::move(slug);
     if (wanted.empty()) return 0;
     const auto key = addon_name_key(wanted);
     const auto tokens = search_tokens(wanted);
 
-    const auto title = ascii_lower(trim(hit.name)), titleKey = addon_name_key(title);
-    const auto base = ascii_lower(normalize_addon_title(hit.name)), baseKey = addon_name_key(base);
+    const auto title = folded(trim(hit.name)), titleKey = addon_name_key(title);
+    const auto base = folded(normalize_addon_title(hit.name)), baseKey = addon_name_key(base);
     const auto baseTokens = search_tokens(base);
     const auto aliases = aliases_of(hit.name, baseTokens);
     const bool known = std::ranges::find(aliases, key) != aliases.end();
@@ -200,16 +196,17 @@ int search_match_level(const AddonSearchResult& hit, std::string_view query) {
     if (contains(title, wanted) || in_key(titleKey)) return 4;
     if (each_in_some(tokens, search_tokens(title), contains)) return 4;
 
-    const auto author = ascii_lower(hit.author), summary = ascii_lower(hit.summary);
+    const auto author = folded(hit.author), summary = folded(hit.summary);
     if (author == wanted || (key.size() >= 3 && contains(author, wanted))) return 5;
     if (contains(summary, wanted) || each_in_some(tokens, {summary}, contains)) return 6;
     return noMatch;
 }
 
-std::vector<AddonSearchResult> rank_search_matches(
-    std::vector<AddonSearchResult> hits, std::string_view query, std::uint32_t sortField) {
+std::vector<AddonSearchResult> rank_search_matches(std::vector<AddonSearchResult> hits,
+    std::string_view query, std::uint32_t sortField, std::optional<Provider> closed) {
     std::vector<RankedHit> all;
-    for (auto& hit : fold_duplicates(std::move(hits))) all.push_back(ranked(std::move(hit), query));
+    for (auto& hit : fold_duplicates(std::move(hits), closed))
+        all.push_back(ranked(std::move(hit), query, closed));
 
     const auto up_to = [&](int level) {
         return std::ranges::count_if(all, [&](const auto& ranked) { return ranked.level <= level; });

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <future>
 
+#include "catalogue.h"
 #include "catalogue_answer.h"
 #include "flavors.h"
 #include "services.h"
@@ -89,5 +90,50 @@ CatalogueAddon tukui_addon(std::string_view slug, const TukuiEntry& entry) {
     addon.lastUpdated = entry.last_update;
     return addon;
 }
+
+namespace {
+
+AddonDetails tukui_details(Catalogues& catalogues, const WowClient&, const std::string& externalId) {
+    const auto entry = fetch_tukui_addon(catalogues.http, externalId);
+    AddonDetails details{tukui_addon(externalId, entry)};
+    details.description = entry.desc.value_or(entry.small_desc.value_or(""));
+    details.files = only_file(entry.version, "v" + entry.version);
+    return details;
+}
+
+// They are known by their folders' names.
+std::optional<std::string> tukui_identifier(const TocInfo& folder) {
+    const bool isTheirs = has_ignoring_case(tukuiAddons, folder.folder);
+    return isTheirs ? std::optional(ascii_lower(folder.folder)) : std::nullopt;
+}
+
+}  // namespace
+
+const Catalogue tukuiCatalogue = {
+    .provider = Provider::tuk_ui,
+    .name = "tukui",
+    .rowPrefix = "tukui:",
+    .rank = 0,
+    .categories = {},
+    .hasPages = false,
+    .search = [](Catalogues& catalogues,
+                  const AddonSearch& search) { return tukui_catalog(catalogues.http, search); },
+    .details = tukui_details,
+    .changelog =
+        [](Catalogues& catalogues, const WowClient&, const std::string& externalId,
+            const std::optional<std::string>&) { return fetch_tukui_changelog(catalogues.http, externalId); },
+    .identifier = tukui_identifier,
+    .site = "https://tukui.org",
+    .newest =
+        [](Catalogues& catalogues, Flavor, const std::string& externalId) {
+            const auto entry = fetch_tukui_addon(catalogues.http, externalId);
+            return NewestRelease{entry.version, entry.name};
+        },
+    .release =
+        [](Catalogues& catalogues, Flavor, const std::string& externalId) {
+            const auto entry = fetch_tukui_addon(catalogues.http, externalId);
+            return DownloadableRelease{tukui_addon(externalId, entry), entry.name, {entry.url}};
+        },
+};
 
 }  // namespace tallowick

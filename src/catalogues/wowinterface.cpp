@@ -3,8 +3,11 @@
 #include <algorithm>
 
 #include "addon_names.h"
+#include "bbcode.h"
+#include "catalogue.h"
 #include "catalogue_answer.h"
 #include "flavors.h"
+#include "letters.h"
 #include "services.h"
 #include "text.h"
 
@@ -67,18 +70,18 @@ std::optional<int> rank_wowinterface_entry(const WowiEntry& entry, const WowiQue
     if (!passes_filters(entry, query)) return std::nullopt;
     if (query.text.empty()) return 0;
 
-    const auto at = entry.loweredTitle.find(query.text);
+    const auto at = entry.foldedTitle.find(query.text);
     const auto keyAt = query.key.empty() ? std::string::npos : entry.titleKey.find(query.key);
     if (at == 0 || keyAt == 0) {
-        const bool whole = (at == 0 && entry.loweredTitle.size() == query.text.size()) ||
+        const bool whole = (at == 0 && entry.foldedTitle.size() == query.text.size()) ||
                            (keyAt == 0 && entry.titleKey.size() == query.key.size());
         return whole ? 0 : 1;
     }
     if (at != std::string::npos || keyAt != std::string::npos) return 2;
 
     const auto every_word = [&](auto matches) { return std::ranges::all_of(query.words, matches); };
-    const auto in_title = [&](std::string_view word) { return contains(entry.loweredTitle, word); };
-    const auto in_author = [&](std::string_view word) { return contains(entry.loweredAuthor, word); };
+    const auto in_title = [&](std::string_view word) { return contains(entry.foldedTitle, word); };
+    const auto in_author = [&](std::string_view word) { return contains(entry.foldedAuthor, word); };
     if (every_word(in_title)) return 2;
     if (in_author(query.text)) return 3;
     if (every_word([&](std::string_view word) { return in_title(word) || in_author(word); })) return 3;
@@ -162,15 +165,15 @@ WowiFileDetail fetch_wowinterface_file_details(
 
 void prepare_wowinterface_search(std::vector<WowiEntry>& catalogue) {
     for (auto& entry : catalogue) {
-        entry.loweredTitle = lower(entry.title);
+        entry.foldedTitle = folded(entry.title);
         entry.titleKey = addon_name_key(entry.title);
-        entry.loweredAuthor = lower(entry.author);
+        entry.foldedAuthor = folded(entry.author);
     }
 }
 
 std::vector<AddonSearchResult> search_wowinterface_catalog(
     const std::vector<WowiEntry>& catalogue, const AddonSearch& search) {
-    const std::string text = lower(trim(search.query));
+    const std::string text = folded(trim(search.query));
     const WowiQuery query = {
         text, addon_name_key(text), split_words(text), search.flavor, search.categoryIds};
 
@@ -222,5 +225,61 @@ std::vector<AddonScreenshot> wowinterface_screenshots(const std::vector<WowiImag
         screenshots.push_back({image.description, image.thumbUrl, image.imageUrl});
     return usable_screenshots(std::move(screenshots));
 }
+
+namespace {
+
+std::vector<AddonSearchResult> wowinterface_hits(Catalogues& catalogues, const AddonSearch& search) {
+    return search_wowinterface_catalog(
+        *fetch_wowinterface_catalog(catalogues.http, catalogues.wowinterface), search);
+}
+
+AddonDetails wowinterface_details(Catalogues& catalogues, const WowClient&, const std::string& externalId) {
+    const auto addon = fetch_wowinterface_file_details(catalogues.http, catalogues.wowinterface, externalId);
+    AddonDetails details{wowinterface_addon(addon)};
+    details.description = bbcode_to_html(addon.description);
+    details.websiteUrl = wowinterface_page(addon.id);
+    details.screenshots = wowinterface_screenshots(addon.images);
+    details.files = only_file(addon.version, "v" + addon.version);
+    return details;
+}
+
+std::string wowinterface_changelog(Catalogues& catalogues, const WowClient&, const std::string& externalId,
+    const std::optional<std::string>&) {
+    return bbcode_to_html(
+        fetch_wowinterface_file_details(catalogues.http, catalogues.wowinterface, externalId).changeLog);
+}
+
+NewestRelease newest_on_wowinterface(Catalogues& catalogues, Flavor, const std::string& externalId) {
+    const auto entries = fetch_wowinterface_catalog(catalogues.http, catalogues.wowinterface);
+    const auto id = parse_whole<std::uint64_t>(externalId);
+    const auto entry = id ? std::ranges::find(*entries, *id, &WowiEntry::id) : entries->end();
+    if (entry == entries->end()) return {.notice = "No longer at WoWInterface"};
+    return {entry->version, entry->title, entry->fileInfoUri};
+}
+
+DownloadableRelease release_on_wowinterface(Catalogues& catalogues, Flavor, const std::string& externalId) {
+    const auto found = fetch_wowinterface_file_details(catalogues.http, catalogues.wowinterface, externalId);
+    DownloadableRelease release{wowinterface_addon(found), found.title, {found.downloadUri}};
+    release.addon.websiteUrl = wowinterface_page(found.id);
+    return release;
+}
+
+}  // namespace
+
+const Catalogue wowinterfaceCatalogue = {
+    .provider = Provider::wow_interface,
+    .name = "wowinterface",
+    .rowPrefix = "wowi:",
+    .rank = 2,
+    .categories = {1, 999},
+    .hasPages = true,
+    .search = wowinterface_hits,
+    .details = wowinterface_details,
+    .changelog = wowinterface_changelog,
+    .identifier = [](const TocInfo& folder) { return folder.wowiId; },
+    .newest = newest_on_wowinterface,
+    .release = release_on_wowinterface,
+    .isOneList = true,
+};
 
 }  // namespace tallowick

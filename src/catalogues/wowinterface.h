@@ -33,9 +33,9 @@ struct WowiEntry : WowiAddon {
     std::vector<std::string> gameVersions;
 
     // Not sent: what searches compare with, made once when the catalogue is read.
-    std::string loweredTitle;
+    std::string foldedTitle;
     std::string titleKey;
-    std::string loweredAuthor;
+    std::string foldedAuthor;
 };
 
 constexpr auto describe(Type<WowiEntry>) {

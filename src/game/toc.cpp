@@ -4,6 +4,7 @@
 #include <array>
 
 #include "files.h"
+#include "letters.h"
 #include "sort.h"
 #include "text.h"
 #include "workers.h"
@@ -232,7 +233,7 @@ std::vector<TocInfo> scan_addon_folders(const fs::path& addonsFolder, Flavor fla
         if (info) addons.push_back(std::move(*info));
     }
     // Whoever copies a folder gives it a longer name, and often the same title.
-    sort_by(addons, [](const TocInfo& info) { return std::pair(lower(info.title), info.folder.size()); });
+    sort_by(addons, [](const TocInfo& info) { return std::pair(folded(info.title), info.folder.size()); });
     return addons;
 }
 

@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "client_folders.h"
+#include "letters.h"
 #include "lua.h"
 #include "playable.h"
 #include "quest_log.h"
@@ -192,7 +193,7 @@ CompanionCharacters::List CompanionCharacters::read_companion_guide_live(const W
     }
     if (known && !finished) return characters_;  // the file will change once more
     sort_by(characters,
-        [](const CompanionGuideCharacter& it) { return std::pair(~it.live.lastSeen, lower(it.live.name)); });
+        [](const CompanionGuideCharacter& it) { return std::pair(~it.live.lastSeen, folded(it.live.name)); });
     client_ = client.addonsPath;
     characters_ = std::make_shared<const std::vector<CompanionGuideCharacter>>(std::move(characters));
     return characters_;

@@ -8,6 +8,7 @@
 #include "guide_files.h"
 #include "installation.h"
 #include "left_out.h"
+#include "letters.h"
 #include "sort.h"
 #include "text.h"
 
@@ -65,7 +66,7 @@ std::vector<GuideCharacterRecord> shown_characters(
         if (is_in_scope(character, link, clientId)) shown.push_back(show(character, link));
     }
     sort_by(shown, [](const GuideCharacterRecord& it) {
-        return std::tuple(!it.live, it.live ? ~it.live->lastSeen : 0, lower(it.name));
+        return std::tuple(!it.live, it.live ? ~it.live->lastSeen : 0, folded(it.name));
     });
     return shown;
 }

@@ -4,6 +4,7 @@
 #include <charconv>
 
 #include "app_config.h"
+#include "letters.h"
 #include "market_catalogue.h"
 #include "text.h"
 
@@ -17,16 +18,15 @@ constexpr std::size_t mostResults = 200;
 class NameFilter {
 public:
     NameFilter(std::string_view query, const ItemNames::Names& names)
-        : needle_(ascii_lower(trim(query))), names_(names) {}
+        : needle_(folded(trim(query))), names_(names) {}
 
     bool matches(std::uint32_t item) {
         if (needle_.empty()) return true;
         const auto* end = std::to_chars(text_ + prefix, std::end(text_), item).ptr;
         if (contains({text_ + prefix, end}, needle_)) return true;
-        if (const auto* known = find_catalogue_item(item)) return contains(ascii_lower(known->name), needle_);
+        if (const auto* known = find_catalogue_item(item)) return contains(folded(known->name), needle_);
         const auto name = names_.find(item);
-        return contains(
-            name == names_.end() ? std::string_view(text_, end) : ascii_lower(name->second), needle_);
+        return contains(name == names_.end() ? std::string_view(text_, end) : folded(name->second), needle_);
     }
 
 private:

@@ -7,6 +7,7 @@
 #include "client_folders.h"
 #include "cooldowns.h"
 #include "files.h"
+#include "letters.h"
 #include "sort.h"
 #include "text.h"
 #include "wcl_names.h"
@@ -103,7 +104,7 @@ std::vector<WtfCharacter> scan_wtf_characters(
         characters.push_back({link.name, link.serverName, upper(link.className), 0, "WCL", link.id});
     }
     sort_by(characters, [](const WtfCharacter& character) {
-        return std::tuple(!character.wclCharacterId, ~character.level, lower(character.name));
+        return std::tuple(!character.wclCharacterId, ~character.level, folded(character.name));
     });
     return characters;
 }

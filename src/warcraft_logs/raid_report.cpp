@@ -5,6 +5,7 @@
 
 #include "failure.h"
 #include "fill.h"
+#include "letters.h"
 #include "report_answers.h"
 #include "sort.h"
 #include "wcl_names.h"
@@ -131,7 +132,7 @@ std::vector<WclReportPlayer> list_players(const report_answers::MasterData& mast
         if (actor.server) player.server = actor.server;
         players.push_back(std::move(player));
     }
-    sort_by(players, [](const WclReportPlayer& player) { return lower(player.name); });
+    sort_by(players, [](const WclReportPlayer& player) { return folded(player.name); });
     return players;
 }
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "fill.h"
+#include "letters.h"
 
 namespace tallowick {
 
@@ -37,6 +38,20 @@ TEST(Text, IsFilledAtItsPlaces) {
     EXPECT_EQ(fill("{} ({}/{} pulls)", "Flask", 2u, std::string("3")), "Flask (2/3 pulls)");
     EXPECT_EQ(fill("f{fight}: {}, [{fight}] { data }", 7, "{}"), "f7: {}, [7] { data }");
     EXPECT_EQ(count_places("{} {} {a} {b} {a} { } {1} {"), 4);
+}
+
+TEST(Letters, FoldAsPeopleSearchAndSort) {
+    struct {
+        std::string_view text, folded;
+    } cases[] = {
+        {"Élan ÄÖÜ", "elan aou"},
+        {"Ёмкость Й", "емкость и"},
+        {"E\u0301", "e"},
+        {"Größe", "grosse"},
+        {"한국어 界面", "한국어 界面"},
+        {"ｆｕｌｌ", "full"},
+    };
+    for (const auto& [text, result] : cases) EXPECT_EQ(folded(text), result) << text;
 }
 
 }  // namespace tallowick

@@ -19,7 +19,10 @@ TEST(AddonNames, FoldsWhatPeopleAppend) {
         {"Foo (Classic) Addon", "fooclassic"},
         {"Deadly Boss Mods (DBM)", "deadlybossmods"},
         {"WeakAuras 2", "weakauras"},
-        {"Аддон", ""},
+        {"Аддон", "аддон"},
+        {"汉化补丁 UI", "汉化补丁ui"},
+        {"界面增强 UI", "界面增强ui"},
+        {"!!!", ""},
     };
     for (const auto& [name, key] : cases) EXPECT_EQ(strip_flavor_suffix(name), key) << name;
 }

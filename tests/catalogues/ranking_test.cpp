@@ -43,6 +43,8 @@ TEST(Ranking, KnowsTheAddonMeant) {
         {"auras", "WeakAuras", 3},
         {"action", "Bartender4 - Action Bars", 4},
         {"https://www.curseforge.com/wow/addons/weakauras-2/files", "WeakAuras 2", 0},
+        {"емкость", "Ёмкость сумок", 1},
+        {"한국", "한국어 애드온", 2},
         {" ", "Anything", 0},
         {"nothing", "Anything", 7},
     };
@@ -76,6 +78,20 @@ TEST(Ranking, FoldsTheSameAddonOfSeveralCatalogues) {
 
     const auto tukui = hit(Provider::tuk_ui, "t", "Details");
     EXPECT_THAT(ids(rank_search_matches({curse, tukui}, "", 2)), ElementsAre("t"));
+
+    wowi.installed = false;
+    EXPECT_THAT(ids(rank_search_matches({curse, wowi}, "", 2)), ElementsAre("7"));
+    const auto withoutKey = Provider::curse_forge;
+    EXPECT_THAT(ids(rank_search_matches({curse, wowi}, "", 2, withoutKey)), ElementsAre("9"));
+    EXPECT_THAT(ids(rank_search_matches({curse}, "", 2, withoutKey)), ElementsAre("7"));
+}
+
+TEST(Ranking, TellsAddonsApartInEveryScript) {
+    const std::vector hits{hit(Provider::curse_forge, "1", "界面增强 UI"),
+        hit(Provider::curse_forge, "2", "汉化补丁 UI"),
+        hit(Provider::curse_forge, "3", "★"),
+        hit(Provider::wow_interface, "4", "汉化补丁 UI")};
+    EXPECT_THAT(ids(rank_search_matches(hits, "", 2)), testing::UnorderedElementsAre("1", "2", "3"));
 }
 
 TEST(Ranking, LetsNoStrangersRepositoryPassForAnAddon) {

@@ -13,14 +13,16 @@ export function firstNames(things: { name: string }[]): string {
   return `${names.join(", ")}${things.length > 3 ? ` +${things.length - 3} more` : ""}`;
 }
 
-const providerNames: Partial<Record<Provider, string>> = {
-  curse_forge: "CurseForge",
-  wow_interface: "WoWI",
-  tuk_ui: "TukUI",
-  git_hub: "GitHub",
+/** Every catalogue, as a row in a list and the settings call it. */
+export const catalogues: Record<Exclude<Provider, "local">, { short: string; full: string }> = {
+  curse_forge: { short: "CurseForge", full: "CurseForge" },
+  git_hub: { short: "GitHub", full: "GitHub Releases" },
+  wow_interface: { short: "WoWI", full: "WoWInterface" },
+  tuk_ui: { short: "TukUI", full: "TukUI / ElvUI" },
 };
 
-export const providerLabel = (provider: Provider): string => providerNames[provider] ?? "Local";
+export const providerLabel = (provider: Provider): string =>
+  provider === "local" ? "Local" : catalogues[provider].short;
 
 export function formatDownloads(count: number): string {
   if (count >= 1_000_000) return `${(count / 1_000_000).toFixed(1)}M`;

@@ -13,6 +13,7 @@ import {
 } from "../src/format";
 import * as toast from "../src/state/toast";
 import { later } from "./interface";
+import { byWords, finder } from "../src/words";
 
 test("a failure is told in its own words", () => {
   const cases = [
@@ -80,4 +81,22 @@ test("a long job tells how far it is until it ends, also after other news came a
   vi.advanceTimersByTime(60_000);
   expect(toast.text.value).toBe("");
   vi.useRealTimers();
+});
+
+test("words are found and put in order as a reader of their language expects", () => {
+  const cases: [wanted: string, text: string, isFound: boolean][] = [
+    ["емкость", "Ёмкость для зелий", true],
+    [" grosse ", "Größe", true],
+    ["한국", "한국어", true],
+    ["界面", "汉化补丁", false],
+    ["", "", true],
+  ];
+  for (const [wanted, text, isFound] of cases) expect(finder(wanted)(text), wanted).toBe(isFound);
+  expect(["Zed", "Émile", "Ärger", "adler", "Eule"].sort(byWords)).toEqual([
+    "adler",
+    "Ärger",
+    "Émile",
+    "Eule",
+    "Zed",
+  ]);
 });

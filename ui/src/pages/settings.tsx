@@ -2,6 +2,7 @@ import type { ComponentChildren } from "preact";
 import { serviceOrigin } from "../bridge/http";
 import type { AppConfig } from "../bridge/records";
 import { callbackAddress } from "../bridge/warcraft-logs";
+import { catalogues } from "../format";
 import { removeFolder, selected } from "../state/clients";
 import { companion, installCompanion, installing } from "../state/companion";
 import { config } from "../state/config";
@@ -14,12 +15,9 @@ import { CheckRow, Choice, Field } from "../widgets/field";
 import { StageHeader } from "../widgets/stage";
 import { OpenConsole } from "./addons/key-notice";
 
-const providers = [
-  ["curse_forge", "CurseForge"],
-  ["git_hub", "GitHub Releases"],
-  ["wow_interface", "WoWInterface"],
-  ["tuk_ui", "TukUI / ElvUI"],
-] as const;
+const providers = (Object.keys(catalogues) as (keyof typeof catalogues)[]).map(
+  (provider) => [provider, catalogues[provider].full] as const,
+);
 
 const channels = [
   ["release", "Release (Stable)"],

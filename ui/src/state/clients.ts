@@ -7,6 +7,7 @@ import { answer, type Answer } from "./answer";
 import { changeConfig, config, reloadConfig } from "./config";
 import { byKey } from "./keyed";
 import { attempt, leaveError, showError, showInfo } from "./toast";
+import { byWords } from "../words";
 
 const found = signal<WowClient[] | null>(null);
 const chosenId = signal("");
@@ -29,7 +30,7 @@ export function orderClients(clients: WowClient[], order: string[]): WowClient[]
   );
   if (order.length === 0) return named;
   const place = ({ id }: WowClient) => (order.includes(id) ? order.indexOf(id) : order.length);
-  return named.sort((a, b) => place(a) - place(b) || a.name.localeCompare(b.name));
+  return named.sort((a, b) => place(a) - place(b) || byWords(a.name, b.name));
 }
 
 /** Answers that each client has its own of. Read like one, they are the selected client's. */

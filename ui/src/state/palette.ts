@@ -17,6 +17,7 @@ import { installCompanion } from "./companion";
 import { cooldowns } from "./cooldowns";
 import * as overlays from "./overlays";
 import { goTo, type PageId } from "./page";
+import { finder } from "../words";
 
 export interface PaletteCommand {
   id: string;
@@ -143,7 +144,7 @@ export const matches = computed((): PaletteCommand[] => {
   const commands = [...ofClient(), ...always(), ...otherClients(), ...installedAddons()];
   const text = query.value.trim();
   if (!text) return commands;
-  const wanted = text.toLowerCase();
+  const finds = finder(text);
   const search: PaletteCommand = {
     id: "search:browse",
     label: `Search Browse & Install for "${text}"`,
@@ -153,8 +154,7 @@ export const matches = computed((): PaletteCommand[] => {
       goTo("search");
     },
   };
-  const fits = ({ label, group }: PaletteCommand) =>
-    label.toLowerCase().includes(wanted) || group.toLowerCase().includes(wanted);
+  const fits = ({ label, group }: PaletteCommand) => finds(label, group);
   return [...commands.filter(fits), search];
 });
 

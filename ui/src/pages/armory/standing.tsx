@@ -3,6 +3,7 @@ import type { PvpStanding, Reputation } from "../../bridge/armory";
 import { formatNumber } from "../../format";
 import { Section } from "../../widgets/views";
 import { Bar } from "./parts";
+import { finder } from "../../words";
 
 // What factions and other players think of a character.
 
@@ -78,9 +79,9 @@ const fewReputations = 6;
 
 function Reputations({ reputations }: { reputations: Reputation[] }) {
   const filter = useSignal("");
-  const wanted = filter.value.trim().toLowerCase();
+  const finds = finder(filter.value);
   const shown = reputations
-    .filter(({ name }) => name.toLowerCase().includes(wanted))
+    .filter(({ name }) => finds(name))
     .sort((one, other) => other.standingId - one.standingId || other.barValue - one.barValue);
   return (
     <Section

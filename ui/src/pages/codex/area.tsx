@@ -15,6 +15,7 @@ import { RankChip } from "./ranks";
 import { RelationTabs } from "./relations";
 import { useKept } from "./use-kept";
 import { isPlaced, placeText } from "./ways";
+import { finder } from "../../words";
 
 /** A zone, a dungeon or a part of one. */
 export function AreaPage({ entry }: { entry: CodexAreaDetail }) {
@@ -92,9 +93,8 @@ function Inhabitants({ area }: { area: CodexAreaDetail }) {
   ];
   const tab = useKept<TabId>("inhabitants", tabs.find(({ rows }) => rows.length > 0)?.id ?? "zones");
   const filter = useKept("inhabitants filter", "");
-  const wanted = filter.value.trim().toLowerCase();
-  const matching = <Row extends Named>(rows: Row[]): Row[] =>
-    rows.filter((row) => row.name.toLowerCase().includes(wanted));
+  const finds = finder(filter.value);
+  const matching = <Row extends Named>(rows: Row[]): Row[] => rows.filter((row) => finds(row.name));
   return (
     <section class="tw-section-card">
       <Tabs

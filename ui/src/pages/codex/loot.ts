@@ -1,4 +1,5 @@
 import type { LootEntry } from "../../bridge/codex";
+import { byWords } from "../../words";
 
 export const lootSorts = [
   ["drop", "Drop %"],
@@ -15,7 +16,7 @@ const orders: Record<LootSort, (one: LootEntry, other: LootEntry) => number> = {
   drop: (one, other) => pctOf(other) - pctOf(one) || other.dropCount - one.dropCount,
   value: (one, other) => valueOf(other) - valueOf(one),
   quality: (one, other) => other.quality - one.quality || pctOf(other) - pctOf(one),
-  name: (one, other) => one.itemName.localeCompare(other.itemName),
+  name: (one, other) => byWords(one.itemName, other.itemName),
 };
 
 export const sortLoot = (loot: readonly LootEntry[], by: LootSort): LootEntry[] => [...loot].sort(orders[by]);

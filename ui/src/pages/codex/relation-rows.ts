@@ -3,6 +3,7 @@ import { levelRange } from "../../format";
 import { entryOf } from "../../state/keyed";
 import { dropSamples, outOf } from "./loot";
 import { isPlaced, placeText } from "./ways";
+import { byWords } from "../../words";
 
 // What the tabs of an entry's relations hold: plain data in, plain data out.
 
@@ -197,9 +198,7 @@ export function relationTabs(edges: readonly CodexEdge[], item?: CodexItemDetail
     tab.known.add(key);
     tab.rows.push(row);
   }
-  return [...tabs.values()].sort(
-    (one, other) => one.order - other.order || one.label.localeCompare(other.label),
-  );
+  return [...tabs.values()].sort((one, other) => one.order - other.order || byWords(one.label, other.label));
 }
 
 const linkable = ["item", "spell", "quest", "npc", "object", "area"];

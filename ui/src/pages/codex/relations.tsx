@@ -13,6 +13,7 @@ import { RankChip } from "./ranks";
 import { isLinkable, relationTabs, typeText, type RelationRow } from "./relation-rows";
 import { useKept } from "./use-kept";
 import { DropShare } from "./wares";
+import { finder } from "../../words";
 
 interface RelationTabsProps {
   kind: string;
@@ -36,10 +37,8 @@ export function RelationTabs({ kind, id, item }: RelationTabsProps) {
     chosen.value = wanted;
     filter.value = "";
   };
-  const wanted = filter.value.trim().toLowerCase();
-  const rows = tab.rows.filter(({ name, zoneName, profession }) =>
-    [name, zoneName, profession].some((text) => text?.toLowerCase().includes(wanted)),
-  );
+  const finds = finder(filter.value);
+  const rows = tab.rows.filter(({ name, zoneName, profession }) => finds(name, zoneName, profession));
   return (
     <section class="tw-section-card">
       <Tabs

@@ -1,5 +1,6 @@
 import type { MapPin, SpawnZone } from "../../bridge/codex";
 import { wayTo } from "../../widgets/game/pins";
+import { byWords } from "../../words";
 
 // Where something is: plain data in, plain data out.
 
@@ -86,5 +87,5 @@ export function gatherSpawns(zones: readonly SpawnZone[]): SpawnZone[] {
   }
   return [...groups.values()]
     .map(({ zone }) => zone)
-    .sort((one, other) => other.pins.length - one.pins.length || one.zoneName.localeCompare(other.zoneName));
+    .sort((one, other) => other.pins.length - one.pins.length || byWords(one.zoneName, other.zoneName));
 }

@@ -1,6 +1,7 @@
 // Which consumables a raid used and what it lacked: plain data in, plain data out.
 
 import type { PlayerSummary } from "../../bridge/records";
+import { byWords } from "../../words";
 
 export interface RestockRow {
   name: string;
@@ -30,7 +31,7 @@ export function restockOf(players: readonly PlayerSummary[], priceOf: (name: str
     const unit = priceOf(name);
     return { name, used: count, missing, unit, restock: unit * missing };
   });
-  rows.sort((a, b) => b.used - a.used || a.name.localeCompare(b.name));
+  rows.sort((a, b) => b.used - a.used || byWords(a.name, b.name));
   return {
     rows,
     total: rows.reduce((sum, { restock }) => sum + restock, 0),

@@ -7,6 +7,7 @@ import { PriceCandles } from "../../widgets/game/price";
 import { Modal } from "../../widgets/modal";
 import { Segmented } from "../../widgets/segmented";
 import "./market.css";
+import { finder } from "../../words";
 
 const spans = [
   ["14", "14d"],
@@ -87,12 +88,9 @@ export function ListNameModal() {
 const mostSuggestions = 40;
 
 function suggestions() {
-  const text = lists.itemInput.value.trim().toLowerCase();
+  const finds = finder(lists.itemInput.value);
   return lists.catalogue.value
-    .filter(
-      ({ itemId, name, category }) =>
-        `${name}\n${category}`.toLowerCase().includes(text) || `${itemId}`.includes(text),
-    )
+    .filter(({ itemId, name, category }) => finds(name, category, `${itemId}`))
     .slice(0, mostSuggestions);
 }
 

@@ -7,6 +7,7 @@ import { perClient, selected, selectedId } from "../clients";
 import * as curseforge from "../curseforge";
 import { attempt, error, showError, telling } from "../toast";
 import { identity, inOrder, isOfCatalogue, merged } from "./rows";
+import { finder } from "../../words";
 
 const addons = perClient<InstalledAddon[]>([]);
 
@@ -193,9 +194,8 @@ export function clearFilter(): void {
 }
 
 export function passesFilter(addon: InstalledAddon, text: string, chosen: ReadonlySet<Chip>): boolean {
-  const wanted = text.trim().toLowerCase();
-  const about = `${addon.name} ${addon.author} ${addon.folders.join(" ")}`.toLowerCase();
-  return about.includes(wanted) && (chosen.size === 0 || [...chosen].some((chip) => chips[chip](addon)));
+  const isFound = finder(text)(`${addon.name} ${addon.author} ${addon.folders.join(" ")}`);
+  return isFound && (chosen.size === 0 || [...chosen].some((chip) => chips[chip](addon)));
 }
 
 export const filtered = computed(() =>

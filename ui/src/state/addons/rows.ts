@@ -1,4 +1,5 @@
 import type { InstalledAddon, Provider } from "../../bridge/records";
+import { byWords } from "../../words";
 
 // What a new scan and the list that the player sees make together.
 
@@ -55,9 +56,8 @@ const places: InstalledAddon["status"][] = [
 
 /** Updates first, then by name, as the core lists them. */
 export function inOrder(rows: InstalledAddon[]): InstalledAddon[] {
-  const key = ({ status, name, id }: InstalledAddon) =>
-    `${places.indexOf(status)} ${name.toLowerCase()} ${id}`;
-  return [...rows].sort((a, b) => (key(a) < key(b) ? -1 : 1));
+  const place = ({ status }: InstalledAddon) => places.indexOf(status);
+  return [...rows].sort((a, b) => place(a) - place(b) || byWords(a.name, b.name) || byWords(a.id, b.id));
 }
 
 /** Each row stays where the player sees it, whatever is found out about it. New ones follow at the end. */

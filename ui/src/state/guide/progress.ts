@@ -2,6 +2,7 @@ import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { GuidePath, GuideStep } from "../../bridge/records";
 import { showError } from "../toast";
+import { folded } from "../../words";
 import { during } from "../work";
 import { change, changeCharacter, character, dataset, live, state } from "./guide";
 import { guideStepState, withStepState, type Progress, type StepState } from "./marks";
@@ -133,17 +134,17 @@ export function clearFilters(): void {
 function wordsOf({ text, section, locations, questObjectives }: GuideStep): string {
   const places = locations?.flatMap(({ name, zone }) => [name, zone]) ?? [];
   const quests = questObjectives?.map(({ quest }) => quest) ?? [];
-  return [text, section, ...places, ...quests].join("\n").toLowerCase();
+  return [text, section, ...places, ...quests].join("\n");
 }
 
-const words = computed(() => new Map(dataset.value?.steps.map((step) => [step.id, wordsOf(step)])));
+const words = computed(() => new Map(dataset.value?.steps.map((step) => [step.id, folded(wordsOf(step))])));
 
 export function findSteps(
   { steps, finished }: Summary,
   filter: StepFilter,
   wordsOf: (step: GuideStep) => string,
 ): RouteStep[] {
-  const wanted = filter.query.trim().toLowerCase();
+  const wanted = folded(filter.query.trim());
   const isAny = !wanted && filter.category === "all" && filter.chapter === "all";
   const recent = Number(filter.finished.split("-")[1] ?? 0);
   const shown = new Set(filter.finished === "all" ? finished : recent > 0 ? finished.slice(-recent) : []);

@@ -11,6 +11,7 @@ import { during } from "../work";
 import { learnNames } from "./names";
 import { loadMarket, snapshot, watch, watched } from "./prices";
 import { rowsOf, stapleCategories, type MarketRow } from "./rows";
+import { finder } from "../../words";
 
 export type MarketTab = "trends" | "cooldowns" | "raid";
 export const tab = signal<MarketTab>("trends");
@@ -36,10 +37,10 @@ export const rows = computed<MarketRow[]>(() => {
     watched: watched.value,
     catalogue: catalogue.value,
   });
-  const words = filter.value.toLowerCase();
+  const finds = finder(filter.value);
   const isShown = (row: MarketRow) =>
     (shownList.value !== "staples" || category.value === "All" || row.category === category.value) &&
-    row.name.toLowerCase().includes(words);
+    finds(row.name);
   return listed.filter(isShown);
 });
 

@@ -1,0 +1,103 @@
+#include <algorithm>
+#include <future>
+#include <set>
+
+#include "app_config.h"
+#include "catalogue.h"
+#include "curseforge_search.h"
+#include "failure.h"
+
+namespace tallowick {
+namespace {
+
+std::vector<AddonSearchResult> curseforge_hits(Catalogues& catalogues, const AddonSearch& search) {
+    return search_curseforge(configured_curseforge_key(catalogues), search);
+}
+
+// The files for the client's kind of game, or all of them when it has none.
+std::vector<AddonFileEntry> curseforge_details_files(
+    const std::vector<CfFileIndex>& indexes, std::uint32_t versionType) {
+    std::vector<AddonFileEntry> files;
+    std::set<std::uint32_t> seen;
+    const auto add = [&](const CfFileIndex& index) {
+        if (!seen.insert(index.fileId).second) return;
+        files.push_back(
+            {std::to_string(index.fileId), index.filename, index.gameVersion, channel_of(index.releaseType)});
+    };
+    for (const auto& index : indexes) {
+        if (index.gameVersionTypeId == versionType) add(index);
+    }
+    if (files.empty()) std::ranges::for_each(indexes, add);
+    return files;
+}
+
+// An installed add-on has a channel of its own.
+ReleaseChannel channel_in(
+    const Catalogues& catalogues, const WowClient& client, const std::string& externalId) {
+    for (const auto& addon : catalogues.store.tracked_addons_for_client(client.addonsPath)) {
+        if (addon.is(Provider::curse_forge, externalId)) return addon.releaseChannel;
+    }
+    return catalogues.store.read_config().defaultChannel;
+}
+
+AddonDetails curseforge_addon_details(
+    Catalogues& catalogues, const WowClient& client, const std::string& externalId) {
+    const auto modId = parse_optional_u32(externalId);
+    if (!modId) throw Failure("Could not look up that CurseForge addon.");
+    const auto access = configured_curseforge_key(catalogues);
+    auto typeRequest =
+        std::async(std::launch::async, [&] { return curseforge_version_type_id(access, client.flavor); });
+    auto descriptionRequest =
+        std::async(std::launch::async, [&] { return fetch_curseforge_description(access, *modId); });
+    auto mod = fetch_curseforge_mod(access, *modId);
+    const auto versionType = typeRequest.get();
+    const auto& files = mod.latestFilesIndexes;
+    const auto channel = channel_in(catalogues, client, externalId);
+
+    AddonDetails details{
+        curseforge_addon(mod, pick_file_index_for_flavor(files, versionType, client.flavor, channel))};
+    details.description = descriptionRequest.get().value_or(details.summary);
+    std::set<std::string> versions;
+    for (const auto& file : files) versions.insert(file.gameVersion);
+    details.gameVersions.assign(versions.begin(), versions.end());
+    details.files = curseforge_details_files(files, versionType);
+    return details;
+}
+
+std::string curseforge_changelog(Catalogues& catalogues, const WowClient& client,
+    const std::string& externalId, const std::optional<std::string>& wantedFile) {
+    const auto modId = parse_optional_u32(externalId);
+    if (!modId) throw Failure("Could not load release notes for that addon.");
+    const auto access = configured_curseforge_key(catalogues);
+    if (const auto fileId = parse_optional_u32(wantedFile)) {
+        return fetch_curseforge_changelog(access, *modId, *fileId);
+    }
+    const auto mod = fetch_curseforge_mod(access, *modId);
+    const auto* file = pick_file_index_for_flavor(mod.latestFilesIndexes,
+        curseforge_version_type_id(access, client.flavor),
+        client.flavor,
+        channel_in(catalogues, client, externalId));
+    if (file == nullptr) throw Failure("No release notes found for this WoW version.");
+    return fetch_curseforge_changelog(access, *modId, file->fileId);
+}
+
+std::optional<std::string> curseforge_identifier(const TocInfo& folder) {
+    return folder.curseProjectId ? std::optional(std::to_string(*folder.curseProjectId)) : std::nullopt;
+}
+
+}  // namespace
+
+const Catalogue curseforgeCatalogue = {
+    .provider = Provider::curse_forge,
+    .name = "curseforge",
+    .rowPrefix = "cf:",
+    .rank = 1,
+    .categories = {1000, 9999},
+    .hasPages = true,
+    .search = curseforge_hits,
+    .details = curseforge_addon_details,
+    .changelog = curseforge_changelog,
+    .identifier = curseforge_identifier,
+};
+
+}  // namespace tallowick
