@@ -28,8 +28,8 @@ function search(flavor: string, slot: number): Promise<Candidate[]> {
   return found.get(key)!;
 }
 
-async function proposals(flavor: string, className: string, slot: number): Promise<Ranked[]> {
-  const { weights } = firstPresetFor(className);
+async function proposals(flavor: string, className: string, slot: number, spec = ""): Promise<Ranked[]> {
+  const { weights } = firstPresetFor(className, spec);
   const seeker = { className, flavor, level: maxLevelFor(flavor), weights, equipment: [] };
   const wanted = { place: slot, isEverywhere: false, enchantText: "", isSorted: true };
   const ranked = rankGear(await search(flavor, slot), seeker, wanted);
@@ -115,4 +115,22 @@ it.each(cases)("a %s of %s is offered what such a player wears", async (classNam
         told,
       ).toBe(true);
   }
+});
+
+it.each([
+  ["classic_era", "Warrior", "Protection", 16, /Sword|Axe|Dagger/],
+  ["classic_era", "Warrior", "Protection", 17, /Steadfast Shield/],
+  ["classic_era", "Paladin", "Retribution", 16, /Ironbound/],
+  ["classic_era", "Shaman", "Enhancement", 16, /Ironbound|Wildheart/],
+  ["classic_anniversary", "Shaman", "Enhancement", 16, /(Ironbound|Swiftfoot) (Axe|Mace)/],
+  ["classic", "Shaman", "Enhancement", 17, /Swiftfoot/],
+  ["classic", "Paladin", "Protection", 5, /Ironbound|Steadfast/],
+  ["classic", "Monk", "Mistweaver", 16, /(Dewbright|Emberlit) Staff/],
+  ["retail", "Paladin", "Protection", 11, /Ring/],
+  ["retail", "Death Knight", "Blood", 16, /Ironbound/],
+  ["retail", "Evoker", "Preservation", 17, /Orb/],
+])("in %s a %s of %s is offered for place %i what %s names", async (flavor, className, spec, slot, made) => {
+  const names = (await proposals(flavor, className, slot, spec)).map(({ result }) => result.name);
+  expect(names).toHaveLength(3);
+  for (const name of names) expect(name).toMatch(made);
 });

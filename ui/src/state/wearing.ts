@@ -196,7 +196,7 @@ export function canWear(wearer: Wearer, item: Gear): boolean {
   return isBodyArmor(kind) ? wearsArmor(trade, wearer, kind) : fightsWith(trade, wearer, item);
 }
 
-const fightsWithPairs = ({ className, flavor }: Wearer): boolean => {
+export const fightsWithPairs = ({ className, flavor }: Wearer): boolean => {
   const [from = Infinity, until = Infinity] = trades[className]?.pairs ?? [];
   const expansion = expansionOf(flavor);
   return expansion >= from && expansion < until;

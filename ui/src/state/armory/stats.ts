@@ -22,8 +22,9 @@ const powerOfDamage = 14;
 export const powerWeight = ({ attackPower, strength }: StatSet): number =>
   Math.max(attackPower, strength / 2);
 
-/** Haste, mastery and their like have no weight of their own: they are worth as much as critical strikes. */
-const otherWeight = ({ critPct, spellCritPct }: StatSet): number => Math.max(critPct, spellCritPct);
+/** Haste, mastery and their like have no weight of their own: they are worth as much as critical strikes or a dodge. */
+const otherWeight = ({ critPct, spellCritPct, dodgePct }: StatSet): number =>
+  Math.max(critPct, spellCritPct, dodgePct);
 
 export const weightedScore = (weights: StatSet, totals: GearTotals): number =>
   tenths(

@@ -6,6 +6,7 @@ import {
   armorOf,
   canCarryShield,
   canWearIn,
+  fightsWithPairs,
   isShot,
   isTwoHanded,
   isWeapon,
@@ -104,10 +105,14 @@ function usefulOf(seeker: Seeker, item: Gear, place: number, totals: GearTotals)
 /** Whoever blocks holds a shield, whoever casts a shield or an orb, and the others strike with both hands. */
 function isHeld(seeker: Seeker, item: Gear, place: number): boolean {
   const blocks = isTank(seeker.weights) && canCarryShield(seeker);
-  if (place === mainHand) return !(blocks && isTwoHanded(item, seeker.flavor));
+  const casts = isCaster(seeker.weights);
+  if (place === mainHand) {
+    // Shamans gave up their large hammers when they learned to strike with two.
+    const hasPair = seeker.className === "Shaman" && !casts && fightsWithPairs(seeker);
+    return !((blocks || hasPair) && isTwoHanded(item, seeker.flavor));
+  }
   if (place !== offHand) return true;
-  if (blocks) return kindOf(item) === "Shield";
-  return isWeapon(item) !== isCaster(seeker.weights);
+  return blocks ? kindOf(item) === "Shield" : isWeapon(item) !== casts;
 }
 
 /** Everybody has use for these; the rest tells for whom a thing was made. */
