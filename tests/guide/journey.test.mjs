@@ -72,48 +72,53 @@ function shipOf(step) {
   return null;
 }
 
+// What is wrong with a flight for somebody who stands at `before` and knows some masters; nothing when it can be made.
+function faultOfFlight({ step, place, before }, known) {
+  if (before.zone === "Moonglade") return null; // druids have a flight of their own there
+  const start = townAt(before);
+  const named = flightMasters.find(({ name }) => new RegExp(`(Talk to|;) ${name} `).test(step.text));
+  if (named && named.town !== start) return `one is at ${start ?? before.zone}`;
+  const masters = flightMasters.filter((one) => known.has(one.id));
+  const isNear = (one) =>
+    one.town === start || (isNextTo(one.zone, before.zone) && step.text.includes(one.town));
+  if (!masters.some(isNear)) return `no flight master at ${start ?? before.zone}`;
+  if (!masters.some((one) => one.id === step.locations[0].entityId)) return "nobody knows that flight";
+  return townAt(place) === start ? "one is there" : null;
+}
+
+function faultOfWalk({ step, place, before }) {
+  if (!place) return null;
+  if (maps.get(before.zone).continent !== maps.get(place.zone).continent)
+    return `on foot from ${before.zone}`;
+  if (!isNextTo(before.zone, place.zone) && !/[.] [A-Z]/.test(step.text)) return "says no way";
+  return townAt(place) && !before.inside && townAt(place) === townAt(before) ? "one is there" : null;
+}
+
+function faultOfJourney(at, known, home) {
+  const { step, place, before, here } = at;
+  const ship = shipOf(step);
+  if (ship) return isNextTo(before.zone, ship.from.zone) ? null : `in ${before.zone}`;
+  if (/hearthstone:/.test(step.text))
+    return home && townAt(home) === townAt(here) ? null : "home is elsewhere";
+  const isVisit = step.noteLabel === "Flight Path" || step.noteLabel === "Hearthstone";
+  if (step.category !== "travel" || isVisit)
+    return place && before.zone !== place.zone ? `nobody said how to get there from ${before.zone}` : null;
+  if (/Teleport/.test(step.text)) return null;
+  return /fly to/i.test(step.text) ? faultOfFlight(at, known) : faultOfWalk(at);
+}
+
 test("nobody is sent on a journey that cannot be made from where they are", () => {
   forEveryWay((way) => {
-    const complaints = [],
-      known = new Set();
+    const known = new Set();
     let home = null;
-    for (const { step, place, before, here } of way) {
-      const complain = (text) => complaints.push(`${step.id}: ${text}: ${step.text}`);
+    return way.flatMap((at) => {
+      const { step, place, before } = at;
       const master = step.locations?.find((one) => one.purpose === "Flight master");
       if (master) known.add(master.entityId);
       if (step.noteLabel === "Hearthstone") home = place;
-      if (!before) continue;
-      const ship = shipOf(step);
-      if (ship) {
-        if (!isNextTo(before.zone, ship.from.zone)) complain(`in ${before.zone}`);
-      } else if (/fly to/i.test(step.text) && step.category === "travel") {
-        const masters = flightMasters.filter((one) => known.has(one.id));
-        const near = masters.find(
-          (one) =>
-            townAt(one.spot) === townAt(before) ||
-            (isNextTo(one.zone, before.zone) && step.text.includes(townAt(one.spot))),
-        );
-        const end = masters.find((one) => one.id === step.locations[0].entityId);
-        if (!near && before.zone !== "Moonglade")
-          complain(`no flight master at ${townAt(before) ?? before.zone}`);
-        else if (!end && before.zone !== "Moonglade") complain("nobody knows that flight");
-        else if (townAt(place) === townAt(before)) complain("one is there");
-        const named = flightMasters.find(({ name }) => new RegExp(`(Talk to|;) ${name} `).test(step.text));
-        if (named && named.town !== townAt(before)) complain(`is at ${townAt(before) ?? before.zone}`);
-      } else if (/hearthstone:/.test(step.text)) {
-        if (!home || townAt(home) !== townAt(here)) complain("home is elsewhere");
-      } else if (step.category === "travel" && /Teleport/.test(step.text)) continue;
-      else if (step.category === "travel" && !master && step.noteLabel !== "Hearthstone") {
-        if (place && maps.get(before.zone).continent !== maps.get(place.zone).continent)
-          complain(`on foot from ${before.zone}`);
-        if (place && !isNextTo(before.zone, place.zone) && !/[.] [A-Z]/.test(step.text))
-          complain("says no way");
-        if (place && townAt(place) && !before.inside && townAt(place) === townAt(before))
-          complain("one is there");
-      } else if (place && before.zone !== place.zone)
-        complain(`nobody said how to get there from ${before.zone}`);
-    }
-    return complaints;
+      const fault = before && faultOfJourney(at, known, home);
+      return fault ? [`${step.id}: ${fault}: ${step.text}`] : [];
+    });
   });
 });
 
@@ -166,49 +171,50 @@ const plans = new Map(
 const isBefore = (town, place) =>
   landmarks.some((one) => one.name === town && one.zone === place.zone && straight(one, place) < 480);
 
+// What a lesson keeps from a class that comes to it from an earlier one.
+function faultsOfLesson(step, character, trained, level) {
+  const words = step.textVariants?.find(({ audience }) => fits(audience, character))?.text;
+  return plans
+    .get(character.class)[0]
+    .filter((row) => row.level > trained && row.level < level)
+    .flatMap((row) => row.train.filter((spell) => !words.includes(spell)))
+    .map((spell) => `keeps ${spell} from ${character.class}s`);
+}
+
+const hasTrainer = (name, town) =>
+  (name === "paladin" && town === "Brill") ||
+  services.some((one) => one.title.toLowerCase() === `${name} trainer` && one.town === town);
+
+// What is missed by somebody who leaves a town.
+function faultsOfLeaving(town, step, character, { known, trained }) {
+  const faults = flightMasters
+    .filter((one) => one.town === town && !known.has(one.id))
+    .map(() => `leaves ${town} without the flight path`);
+  if (step.targetLevel > 27 && !known.has(4551))
+    faults.push("has been in Tirisfal and does not know the flights of the Undercity");
+  const levels = plans.get(character.class).flatMap((rows) => rows.map((row) => row.level));
+  const isNews = (level) => level > trained && level <= step.targetLevel - 2;
+  if (hasTrainer(character.class, town) && levels.some(isNews))
+    faults.push(`a ${character.class} leaves ${town} without the lessons of level ${levels.find(isNews)}`);
+  return faults;
+}
+
 test("nobody passes a trainer who has something new, or a flight master whom they do not know", () => {
   forEveryWay((way, character) => {
-    const complaints = [],
-      known = new Set();
+    const known = new Set();
     let trained = 1;
-    way.forEach(({ step, here }, i) => {
+    return way.flatMap(({ step, here }, i) => {
       const master = step.locations?.find((one) => one.purpose === "Flight master");
       if (master) known.add(master.entityId);
       const level = +/(?:Train|up to) level (\d+)/.exec(step.text)?.[1] || 0;
-      const words = step.textVariants?.find(({ audience }) => fits(audience, character))?.text;
-      for (const row of plans.get(character.class)[0])
-        if (row.level > trained && row.level < level)
-          for (const spell of row.train)
-            if (!words.includes(spell))
-              complaints.push(`${step.id}: keeps ${spell} from ${character.class}s`);
+      const faults = faultsOfLesson(step, character, trained, level);
       trained = Math.max(trained, level);
-      const town = townAt(here),
-        next = way.slice(i + 1).find(({ place }) => place);
-      if (!town || !next || townAt(next.place) === town || step.path || isBefore(town, next.place)) return;
-      if (step.targetLevel > 27 && !known.has(4551))
-        complaints.push(`${step.id}: has been in Tirisfal and does not know the flights of the Undercity`);
-      for (const one of flightMasters)
-        if (townAt(one.spot) === town && !known.has(one.id))
-          complaints.push(`${step.id}: leaves ${town} without the flight path`);
-      const hasTrainer =
-        services.some(
-          (one) => one.title.toLowerCase() === `${character.class} trainer` && townAt(one.spot) === town,
-        ) ||
-        (character.class === "paladin" && town === "Brill");
-      const news = [
-        ...new Set(
-          plans
-            .get(character.class)
-            .flat()
-            .map((row) => row.level),
-        ),
-      ].filter((one) => one > trained && one <= step.targetLevel - 2);
-      if (hasTrainer && news.length)
-        complaints.push(
-          `${step.id}: a ${character.class} leaves ${town} without the lessons of level ${news.join(", ")}`,
-        );
+      const town = townAt(here);
+      const next = way.slice(i + 1).find(({ place }) => place)?.place;
+      const isLeaving = town && next && townAt(next) !== town && !step.path && !isBefore(town, next);
+      if (isLeaving) faults.push(...faultsOfLeaving(town, step, character, { known, trained }));
+      return faults.map((text) => `${step.id}: ${text}`);
     });
-    return complaints;
   });
 });
 

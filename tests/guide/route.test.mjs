@@ -9,88 +9,133 @@ import {
   levelStart,
   questExperience,
 } from "../../tools/guide/experience.mjs";
-import { fightEvery, hasWork, kills, quests } from "../../tools/guide/quests.mjs";
+import { fightEvery, hasWork, killsExperience, quests } from "../../tools/guide/quests.mjs";
 import { cities, maps, services, straight } from "../../tools/guide/world.mjs";
-import { base, characters, fits, none, questsOf, read, rest, say, steps } from "./characters.mjs";
+import { base, characters, fits, none, questsOf, read, rest, routeOf, say, steps } from "./characters.mjs";
 
 const plans = read("guide/forever_class_guides.json"),
   trees = read("talents.json");
 
-// What a character meets on the way, as a list of complaints; empty is good. With and without the dungeons.
-function follow(character, withDungeons) {
-  const complaints = [],
-    open = new Map(),
-    done = new Set();
-  let experience = 0,
-    here = null,
-    hasTravelled = false;
-  for (const step of steps) {
-    if (!fits(step.audience, character) || (step.path && !withDungeons)) continue;
-    const complain = (text) => complaints.push(`${say(character)}, ${step.id}: ${text}`);
-    const level = levelAt(experience),
-      place = step.locations?.find((one) => fits(one.audience, character) && one.coordinates);
-    const spot =
-      place && maps.has(place.zone)
-        ? { zone: place.zone, x: place.coordinates[0], y: place.coordinates[1] }
-        : null;
-    if (step.category === "travel" && !step.path) hasTravelled = true;
-    if (spot && !step.path && step.category !== "train") {
-      if (here?.zone === spot.zone && !cities.includes(spot.zone))
-        experience += (straight(here, spot) / fightEvery) * killExperience(level, level);
-      if (here && here.zone !== spot.zone && step.category !== "travel" && !hasTravelled)
-        complain(`nobody said how to get from ${here.zone} to ${spot.zone}`);
-      here = spot;
-      hasTravelled = step.category === "travel";
-    }
-    if (!withDungeons && level >= step.targetLevel + 2)
-      complain(`shows level ${step.targetLevel}: at ${level} one is taken for having outgrown it`);
-    const goal = +/until you reach level (\d+)/.exec(step.text)?.[1];
-    if (goal && level < goal) {
-      if (goal - exactLevel(experience) > 0.6)
-        complain(`asks to fight from ${exactLevel(experience).toFixed(1)} to ${goal}`);
-      experience = levelStart[goal];
-    }
+// Goes the way of a character, with or without the dungeons, and notes what is wrong with it.
+class Follower {
+  complaints = [];
+  open = new Map(); // quests in the log, and whether their work is done
+  done = new Set();
+  experience = 0;
+  here = null;
+  hasTravelled = false;
+
+  constructor(character, withDungeons) {
+    Object.assign(this, { character, withDungeons });
+  }
+
+  get level() {
+    return levelAt(this.experience);
+  }
+
+  complainIf(isWrong, text) {
+    if (isWrong) this.complaints.push(`${say(this.character)}, ${this.step?.id ?? "end"}: ${text}`);
+  }
+
+  follow(step) {
+    this.step = step;
+    if (step.category === "travel" && !step.path) this.hasTravelled = true;
+    if (!step.path && step.category !== "train") this.goTo(step);
+    this.complainIf(
+      !this.withDungeons && this.level >= step.targetLevel + 2,
+      `shows level ${step.targetLevel}: at ${this.level} one is taken for having outgrown it`,
+    );
+    this.fightTo(+/until you reach level (\d+)/.exec(step.text)?.[1]);
     for (const { id, name } of step.questTracking?.variants[0].quests ?? [])
-      if (!open.has(id)) complain(`watches ${name}, which is not in the log`);
+      this.complainIf(!this.open.has(id), `watches ${name}, which is not in the log`);
     for (const quest of questsOf(step)) {
-      if (!quest) {
-        complain("has a quest that nobody knows");
-        continue;
-      }
-      if (step.category === "accept") {
-        if (open.has(quest.id) || done.has(quest.id)) complain(`takes ${quest.name} twice`);
-        if (!fits({ races: quest.races, classes: quest.classes }, character))
-          complain(`${quest.name} is for others`);
-        if (quest.min > exactLevel(experience) + (step.path ? 2 : 0.2))
-          complain(`${quest.name} needs level ${quest.min}, not ${exactLevel(experience).toFixed(1)}`);
-        if (quest.any.length && !quest.any.some((id) => done.has(id)))
-          complain(`${quest.name} comes after another quest`);
-        if (!quest.all.every((id) => done.has(id))) complain(`${quest.name} comes after several quests`);
-        if (quest.excludes.some((id) => done.has(id) || open.has(id)))
-          complain(`${quest.name} cannot be had beside what was taken before`);
-        open.set(quest.id, false);
-        if (open.size > 20) complain(`fills the quest log with ${open.size}`);
-      } else if (!open.has(quest.id)) complain(`${quest.name} is not in the log`);
-      else if (step.category === "objectives") {
-        open.set(quest.id, true);
-        if (!step.path && !quest.own && quest.level - exactLevel(experience) > 3.6)
-          complain(`${quest.name} of level ${quest.level} at ${exactLevel(experience).toFixed(1)}`);
-        if (!step.path) experience += kills(quest) * killExperience(quest.level, level) * 0.9;
-      } else if (step.category === "turn-in") {
-        if (hasWork(quest) && !open.get(quest.id)) complain(`${quest.name} is handed in before it is done`);
-        open.delete(quest.id);
-        done.add(quest.id);
-        if (!step.path) experience += questExperience(quest, level);
-      }
+      this.complainIf(!quest, "has a quest that nobody knows");
+      if (quest) this.deeds[step.category]?.call(this, quest);
     }
   }
-  if (open.size && withDungeons)
-    complaints.push(
-      `${say(character)}: never hands in ${[...open.keys()].map((id) => quests.get(id).name).join(", ")}`,
+
+  goTo(step) {
+    const place = step.locations?.find((one) => fits(one.audience, this.character) && one.coordinates);
+    if (!place || !maps.has(place.zone)) return;
+    const spot = { zone: place.zone, x: place.coordinates[0], y: place.coordinates[1] };
+    const isNear = this.here?.zone === spot.zone;
+    if (isNear && !cities.includes(spot.zone))
+      this.experience += (straight(this.here, spot) / fightEvery) * killExperience(this.level, this.level);
+    this.complainIf(
+      this.here && !isNear && !this.hasTravelled,
+      `nobody said how to get from ${this.here?.zone} to ${spot.zone}`,
     );
-  if (experience < levelStart[60])
-    complaints.push(`${say(character)}: ends at ${exactLevel(experience).toFixed(1)}`);
-  return complaints;
+    this.here = spot;
+    this.hasTravelled = step.category === "travel";
+  }
+
+  fightTo(goal) {
+    if (!(this.level < goal)) return;
+    const have = exactLevel(this.experience);
+    this.complainIf(goal - have > 0.6, `asks to fight from ${have.toFixed(1)} to ${goal}`);
+    this.experience = levelStart[goal];
+  }
+
+  deeds = { accept: this.accept, objectives: this.work, "turn-in": this.handIn };
+
+  accept(quest) {
+    const { open, done, step } = this;
+    const have = exactLevel(this.experience);
+    const isHad = (id) => done.has(id) || open.has(id);
+    const isMine = fits({ races: quest.races, classes: quest.classes }, this.character);
+    const isEarly = quest.min > have + (step.path ? 2 : 0.02);
+    this.complainIf(isHad(quest.id), `takes ${quest.name} twice`);
+    this.complainIf(!isMine, `${quest.name} is for others`);
+    this.complainIf(isEarly, `${quest.name} needs level ${quest.min}, not ${have.toFixed(1)}`);
+    this.complainIf(
+      (quest.any.length && !quest.any.some((id) => done.has(id))) || !quest.all.every((id) => done.has(id)),
+      `${quest.name} comes after other quests`,
+    );
+    this.complainIf(quest.excludes.some(isHad), `${quest.name} cannot be had beside what was taken before`);
+    this.complainIf(quest.next.some(isHad), `nobody offers ${quest.name} any more`);
+    open.set(quest.id, false);
+    this.complainIf(open.size > 20, `fills the quest log with ${open.size}`);
+  }
+
+  work(quest) {
+    if (!this.isLogged(quest)) return;
+    const have = exactLevel(this.experience);
+    const isHard = !this.step.path && !quest.own && quest.level - have > 3.6;
+    this.complainIf(isHard, `${quest.name} of level ${quest.level} at ${have.toFixed(1)}`);
+    const isPaid = this.open.get(quest.id); // with the first of its parts
+    if (!this.step.path && !isPaid) this.experience += killsExperience(quest, this.level);
+    this.open.set(quest.id, true);
+  }
+
+  handIn(quest) {
+    if (!this.isLogged(quest)) return;
+    this.complainIf(
+      hasWork(quest) && !this.open.get(quest.id),
+      `${quest.name} is handed in before it is done`,
+    );
+    this.open.delete(quest.id);
+    this.done.add(quest.id);
+    if (!this.step.path) this.experience += questExperience(quest, this.level);
+  }
+
+  isLogged(quest) {
+    this.complainIf(!this.open.has(quest.id), `${quest.name} is not in the log`);
+    return this.open.has(quest.id);
+  }
+
+  arrive() {
+    this.step = null;
+    const left = [...this.open.keys()].map((id) => quests.get(id).name);
+    this.complainIf(left.length && this.withDungeons, `never hands in ${left.join(", ")}`);
+    this.complainIf(this.level < 60, `ends at ${exactLevel(this.experience).toFixed(1)}`);
+  }
+}
+
+function follow(character, withDungeons) {
+  const follower = new Follower(character, withDungeons);
+  for (const step of routeOf(character, withDungeons)) follower.follow(step);
+  follower.arrive();
+  return follower.complaints;
 }
 
 test("every character can follow the guide to level 60, with the dungeons and without them", () => {

@@ -10,94 +10,81 @@ const crowded = 60; // seconds of detour that each quest is worth for which the 
 const hair = 1e-3; // seconds by which two sums of the same parts may differ
 
 export function arrange(visits, pairs, seconds, walkers, { experience, perLevel, log, rounds, chance }) {
-  const count = visits.length;
-  if (count < 2) return visits.map((_, i) => i);
-  const places = seconds.length;
-  const table = Float64Array.from(seconds.flat());
-  const spot = Int32Array.from(visits, (visit) => visit.spot);
-  const seen = Int32Array.from(visits, (visit) => visit.seen);
-  const gain = Float64Array.from(visits, (visit) => visit.gain);
-  const least = Float64Array.from(visits, (visit) => visit.least);
-  const urgent = Float64Array.from(visits, (visit) => visit.urgent);
-  const load = Int32Array.from(visits, (visit) => visit.load);
-  const earlier = visits.map(() => []);
-  const later = visits.map(() => []);
-  for (const [before, after] of pairs) (later[before].push(after), earlier[after].push(before));
+  if (visits.length < 2) return visits.map((_, i) => i);
+  const tour = new Tour(visits, pairs, seconds, walkers, { experience, perLevel, log });
+  let best = tour.order.slice();
+  let bestCost = tour.length;
+  for (let round = 0; round < rounds; round++) {
+    const heat = 400 * (1 - round / rounds) ** 2 + 0.5;
+    if (!tour.tryMove(chance, heat) || tour.length >= bestCost - 1e-6) continue;
+    best = tour.order.slice();
+    bestCost = tour.length;
+  }
+  return [...best];
+}
 
-  const order = nearestFirst(count, earlier, spot, table, places, least, gain, experience);
-  const position = new Int32Array(count); // of each visit in `order`
-  const coming = new Int32Array(count + 1); // the walkers who make one of the visits from there on
-  // What the tour has come to in front of each visit, and the same for a trial.
-  const sums = new Float64Array(count + 1);
-  const haves = new Float64Array(count + 1).fill(experience);
-  const helds = new Int32Array(count + 1).fill(log.held);
-  const [trialSums, trialHaves, trialHelds] = [sums.slice(), haves.slice(), helds.slice()];
-  const trial = order.slice(); // the tour with a piece moved, or as it is
-  const last = new Int32Array(walkers); // where each walker stands
+// The order so far, and a trial that differs from it by one moved piece.
+class Tour {
+  constructor(visits, pairs, seconds, walkers, { experience, perLevel, log }) {
+    const count = visits.length;
+    Object.assign(this, { count, walkers, perLevel, room: log.room, places: seconds.length });
+    this.table = Float64Array.from(seconds.flat());
+    this.spot = Int32Array.from(visits, (visit) => visit.spot);
+    this.seen = Int32Array.from(visits, (visit) => visit.seen);
+    this.gain = Float64Array.from(visits, (visit) => visit.gain);
+    this.least = Float64Array.from(visits, (visit) => visit.least);
+    this.urgent = Float64Array.from(visits, (visit) => visit.urgent);
+    this.load = Int32Array.from(visits, (visit) => visit.load);
+    this.earlier = visits.map(() => []);
+    this.later = visits.map(() => []);
+    for (const [before, after] of pairs) (this.later[before].push(after), this.earlier[after].push(before));
 
-  // Puts the walkers where they are in front of a visit.
-  const standBefore = (first) => {
-    last.fill(0);
-    let missed = (1 << walkers) - 1;
-    for (let i = first - 1; i >= 0 && missed; i--) {
-      const visit = order[i];
-      for (let bits = seen[visit] & missed; bits; bits &= bits - 1)
-        last[31 - Math.clz32(bits & -bits)] = spot[visit];
-      missed &= ~seen[visit];
+    this.order = nearestFirst(this, experience);
+    this.position = new Int32Array(count); // of each visit in `order`
+    this.coming = new Int32Array(count + 1); // the walkers who make one of the visits from there on
+    // What the tour has come to in front of each visit, and the same for the trial.
+    this.sums = new Float64Array(count + 1);
+    this.haves = new Float64Array(count + 1).fill(experience);
+    this.helds = new Int32Array(count + 1).fill(log.held);
+    this.trial = this.order.slice();
+    this.trialSums = this.sums.slice();
+    this.trialHaves = this.haves.slice();
+    this.trialHelds = this.helds.slice();
+    this.last = new Int32Array(walkers); // where each walker stands
+    this.length = this.cost(0, count, () => Infinity);
+    this.keep(0);
+  }
+
+  // Moves a piece of the tour about. Keeps it there when that helps, or with some luck. Answers whether it does.
+  tryMove(chance, heat) {
+    const length = 1 + Math.floor(chance.next() ** 2 * Math.min(12, this.count - 1));
+    const from = Math.floor(chance.next() * (this.count - length + 1));
+    const to = Math.floor(chance.next() * (this.count - length + 1));
+    if (from === to) return false;
+    const flip = length > 1 && chance.next() < 0.2;
+    if (this.breaksPair(from, length, to, flip)) {
+      chance.next(); // like any other move that is refused
+      return false;
     }
-  };
-
-  // The cost of the trial, which differs from the tour from `first` to `end`. Once everybody is back on the tour's way
-  // behind that, the rest costs the same: so the sum may end early, when it is more than `patience` allows.
-  const cost = (first, end, patience) => {
-    standBefore(first);
-    let sum = sums[first];
-    let have = haves[first];
-    let held = helds[first];
-    let back = end;
-    for (let astray = coming[end]; astray; back++) astray &= ~seen[order[back]];
-    const same = sums[back] + hair;
-    let most = same;
-    for (let i = first; i < count; i++) {
-      const visit = trial[i];
-      const here = spot[visit];
-      if (sum > most && i <= back) {
-        most = same + patience();
-        if (sum > most) return Infinity;
-      }
-      for (let bits = seen[visit]; bits; bits &= bits - 1) {
-        const walker = 31 - Math.clz32(bits & -bits);
-        if (last[walker] !== here) {
-          sum += (table[last[walker] * places + here] + 2) * (walker ? 1 : 6);
-          last[walker] = here;
-        }
-      }
-      if (have < least[visit]) sum += 60 + ((least[visit] - have) / perLevel) * missing;
-      have += gain[visit];
-      held += load[visit];
-      if (held > log.room) sum += (held - log.room) * crowded;
-      sum += i * 0.05 * urgent[visit];
-      trialSums[i + 1] = sum;
-      trialHaves[i + 1] = have;
-      trialHelds[i + 1] = held;
+    let luck = null;
+    const isLucky = (more) => (luck ??= chance.next()) < Math.exp(-more / heat);
+    const patience = () => -Math.log((luck ??= chance.next())) * heat;
+    const first = Math.min(from, to);
+    const end = Math.max(from, to) + length;
+    this.move(from, length, to, flip);
+    const now = this.cost(first, end, patience);
+    if (now >= this.length && !isLucky(now - this.length)) {
+      this.trial.set(this.order.subarray(first, end), first);
+      return false;
     }
-    return sum;
-  };
-
-  // Makes the trial, which differs from `first` on, the tour.
-  const keep = (first) => {
-    order.set(trial);
-    sums.set(trialSums.subarray(first + 1), first + 1);
-    haves.set(trialHaves.subarray(first + 1), first + 1);
-    helds.set(trialHelds.subarray(first + 1), first + 1);
-    for (let i = count - 1; i >= 0; i--) {
-      position[order[i]] = i;
-      coming[i] = coming[i + 1] | seen[order[i]];
-    }
-  };
+    this.keep(first);
+    this.length = now;
+    return true;
+  }
 
   // Whether moving a piece of the tour puts a visit in front of one that it has to follow.
-  const breaksPair = (from, length, to, flip) => {
+  breaksPair(from, length, to, flip) {
+    const { order, position, earlier, later } = this;
     const others = to > from ? later : earlier;
     const first = to > from ? from + length : to;
     const end = to > from ? to + length : from;
@@ -107,48 +94,93 @@ export function arrange(visits, pairs, seconds, walkers, { experience, perLevel,
       if (flip) for (const other of later[order[i]]) if (position[other] < from + length) return true;
     }
     return false;
-  };
+  }
 
-  const move = (from, length, to, flip) => {
+  move(from, length, to, flip) {
+    const { trial, order } = this;
     if (to > from) trial.copyWithin(from, from + length, to + length);
     else trial.copyWithin(to + length, to, from);
     for (let i = 0; i < length; i++) trial[to + i] = order[flip ? from + length - 1 - i : from + i];
-  };
-
-  let current = cost(0, count, () => Infinity);
-  keep(0);
-  let best = order.slice();
-  let bestCost = current;
-  for (let round = 0; round < rounds; round++) {
-    const length = 1 + Math.floor(chance.next() ** 2 * Math.min(12, count - 1));
-    const from = Math.floor(chance.next() * (count - length + 1));
-    const to = Math.floor(chance.next() * (count - length + 1));
-    if (from === to) continue;
-    const flip = length > 1 && chance.next() < 0.2;
-    if (breaksPair(from, length, to, flip)) {
-      chance.next(); // like any other move that is refused
-      continue;
-    }
-    const heat = 400 * (1 - round / rounds) ** 2 + 0.5;
-    let luck = null;
-    const isLucky = (more) => (luck ??= chance.next()) < Math.exp(-more / heat);
-    const patience = () => -Math.log((luck ??= chance.next())) * heat;
-    const first = Math.min(from, to);
-    const end = Math.max(from, to) + length;
-    move(from, length, to, flip);
-    const now = cost(first, end, patience);
-    if (now >= current && !isLucky(now - current)) {
-      for (let i = first; i < end; i++) trial[i] = order[i];
-      continue;
-    }
-    keep(first);
-    current = now;
-    if (now < bestCost - 1e-6) ((best = order.slice()), (bestCost = now));
   }
-  return [...best];
+
+  // Puts the walkers where they are in front of a visit.
+  standBefore(first) {
+    const { order, seen, spot, last } = this;
+    last.fill(0);
+    let missed = (1 << this.walkers) - 1;
+    for (let i = first - 1; i >= 0 && missed; i--) {
+      const visit = order[i];
+      for (let bits = seen[visit] & missed; bits; bits &= bits - 1)
+        last[31 - Math.clz32(bits & -bits)] = spot[visit];
+      missed &= ~seen[visit];
+    }
+  }
+
+  // Lets all who make a visit walk there, and adds that to the sum. The first walker stands for all.
+  walk(visit, sum) {
+    const { last, table, places } = this;
+    const here = this.spot[visit];
+    for (let bits = this.seen[visit]; bits; bits &= bits - 1) {
+      const walker = 31 - Math.clz32(bits & -bits);
+      if (last[walker] === here) continue;
+      sum += (table[last[walker] * places + here] + 2) * (walker ? 1 : 6);
+      last[walker] = here;
+    }
+    return sum;
+  }
+
+  // Where everybody is back on the tour's way behind a change that ends there: from then on, the rest costs the same.
+  meetAgain(end) {
+    let back = end;
+    for (let astray = this.coming[end]; astray; back++) astray &= ~this.seen[this.order[back]];
+    return back;
+  }
+
+  // The cost of the trial, which differs from the tour from `first` to `end`. The sum may end early, when it is more than
+  // `patience` allows.
+  cost(first, end, patience) {
+    const { trial, gain, least, load, urgent, trialSums, trialHaves, trialHelds, room } = this;
+    this.standBefore(first);
+    const back = this.meetAgain(end);
+    const same = this.sums[back] + hair;
+    let most = same;
+    let sum = this.sums[first];
+    let have = this.haves[first];
+    let held = this.helds[first];
+    for (let i = first; i < this.count; i++) {
+      const visit = trial[i];
+      if (sum > most && i <= back) {
+        most = same + patience();
+        if (sum > most) return Infinity;
+      }
+      sum = this.walk(visit, sum);
+      if (have < least[visit]) sum += 60 + ((least[visit] - have) / this.perLevel) * missing;
+      have += gain[visit];
+      held += load[visit];
+      if (held > room) sum += (held - room) * crowded;
+      sum += i * 0.05 * urgent[visit];
+      trialSums[i + 1] = sum;
+      trialHaves[i + 1] = have;
+      trialHelds[i + 1] = held;
+    }
+    return sum;
+  }
+
+  // Makes the trial, which differs from `first` on, the tour.
+  keep(first) {
+    const { order, seen, position, coming } = this;
+    order.set(this.trial);
+    this.sums.set(this.trialSums.subarray(first + 1), first + 1);
+    this.haves.set(this.trialHaves.subarray(first + 1), first + 1);
+    this.helds.set(this.trialHelds.subarray(first + 1), first + 1);
+    for (let i = this.count - 1; i >= 0; i--) {
+      position[order[i]] = i;
+      coming[i] = coming[i + 1] | seen[order[i]];
+    }
+  }
 }
 
-function nearestFirst(count, earlier, spot, table, places, least, gain, experience) {
+function nearestFirst({ count, earlier, spot, table, places, least, gain }, experience) {
   const done = new Uint8Array(count);
   const order = new Int32Array(count);
   let here = 0;

@@ -111,8 +111,21 @@ export function work(book, group, who, { from }) {
     })),
     ...(isTold ? { showQuestObjectives: false } : {}),
     ...(note ? { playerNote: note } : {}),
-    ...(isKnown ? { locations: [book.spot(name, place, "Objective location")] } : {}),
+    ...(isKnown ? { locations: spotsOf(book, group, name) } : {}),
   });
+}
+
+const far = 400; // yards from which on one does not find something by looking around
+
+// Where the work is, and what lies further away on the same map.
+function spotsOf(book, { quests, place }, name) {
+  const spots = [{ name, place }];
+  for (const need of quests.flatMap((quest) => quest.needs)) {
+    const spot = [need.place, ...need.also].find((one) => one?.zone === place.zone);
+    if (!spot || spots.some((one) => straight(one.place, spot) < far)) continue;
+    spots.push({ name: need.sources[0]?.name ?? need.what, place: spot });
+  }
+  return spots.map((spot) => book.spot(spot.name, spot.place, "Objective location"));
 }
 
 function workText(book, group, { phrase, told }, way, isTold) {

@@ -60,16 +60,19 @@ function loot(need) {
   if (craft) return { verb: "get", text, from: ` with ${craft} or from the auction house` };
   if (plural(source.toLowerCase()) === plural(what.toLowerCase()))
     return { verb: many ? "gather" : "pick up", text };
-  if (!many && what.includes(source)) return { verb: "get", text };
+  const [owner] = what.split("'");
+  if (!many && (what.includes(source) || source.split(" ").includes(owner))) return { verb: "get", text };
   return { verb: many ? "collect" : "get", text, from: ` from ${sourcesOf(need)}`, rare: isRare(need) };
 }
 
 // Two kinds of enemies at most: who has found the first two finds the others.
-function sourcesOf({ count, what, sources }) {
+function sourcesOf({ count, what, sources, isNew }) {
   const many = count > 1;
   const isNamed = (name) => !many && /'s? /.test(what) && name.includes(what.split("'")[0].split(" ").at(-1));
-  const [first, second] = sources.map(({ name }) => {
+  const [first, second] = sources.map(({ name, isAlive }) => {
     if (isKind(name) && !isNamed(name)) return many ? plural(name) : article(name);
+    const isThing = !isAlive && !isNew && !name.includes(" the ");
+    if (isThing) return many ? plural(name) : the(name);
     if (isPerson(name)) return many && !isNamed(name) ? plural(name) : name;
     return many ? plural(name) : the(name);
   });
@@ -81,7 +84,7 @@ function taskOf(need, quest) {
   const isAway = need.place && quest.at && need.place.zone !== quest.at.zone && !quest.part;
   const found = need.also.some(({ zone }) => zone === quest.at?.zone);
   const where = isAway && !found ? `in ${inText(need.place.zone)}` : need.where;
-  return { ...(say[need.deed] ?? sayDeed)(need), where };
+  return { ...(say[need.deed] ?? sayDeed)({ ...need, isNew: quest.isNew }), where };
 }
 
 export function tasksOf(quest) {

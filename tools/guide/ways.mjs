@@ -221,7 +221,12 @@ function sail({ ship, from, to }) {
         "travel",
         text,
         { ...who, section: to.zone },
-        { locations: [{ name: sentence(board), zone: from.zone, purpose }] },
+        {
+          locations: [
+            { name: sentence(board), zone: from.zone, purpose, essential: true },
+            book.spot(sentence(land), to, "Landing"),
+          ],
+        },
       ),
   };
 }
