@@ -105,7 +105,7 @@ int main(int count, char** values) {
 
     const auto analyze = [](const std::string& path) { return preview_combat_log("classic_era", path, {}); };
     const auto last_page = [&](const char* type, const char* actor, const char* q) {
-        const EventQuery query{.eventType = type, .actor = actor, .q = q, .offset = 1'000'000'000};
+        const EventQuery query{.eventType = type, .actor = actor, .text = q, .offset = 1'000'000'000};
         return [=] { query_local_combat_log_events(path, query); };
     };
     analyze(path);

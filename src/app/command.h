@@ -63,7 +63,32 @@ public:
 
     template <class T>
     T next() {
-        const auto key = *key_++;
+        return read<T>(*key_++);
+    }
+
+    // All that the keys do not name: each field of the record stands under its own.
+    template <class T>
+    T rest() {
+        T record;
+        read_fields(record, describe(Type<T>{}));
+        return record;
+    }
+
+private:
+    template <class T, auto... members>
+    void read_fields(T& record, Record<members...> described) {
+        std::size_t place = 0;
+        const auto read_field = [&]<class Value>(Value& value) {
+            const auto key = described.keys[place];
+            const bool mayStay = (described.words[place++] & or_default) != 0;
+            if (const auto* given = given_.find(key); mayStay && (!given || *given == JsonValue())) return;
+            value = read<Value>(key);
+        };
+        (..., read_field(record.*members));
+    }
+
+    template <class T>
+    T read(std::string_view key) {
         const JsonValue* value = given_.find(key);
         try {
             if (value != nullptr) return read_json<T>(*value);
@@ -77,7 +102,6 @@ public:
         }
     }
 
-private:
     [[noreturn]] void fail(std::string_view key, const std::string& reason) const;
 
     std::string_view command_;
@@ -85,11 +109,14 @@ private:
     const std::string_view* key_;
 };
 
-template <class Parameter>
+// `Rest` is the record that takes what the keys do not name, if there is one.
+template <class Parameter, class Rest>
 decltype(auto) supply(Program& program, Arguments& arguments) {
     using Plain = std::remove_cvref_t<Parameter>;
     if constexpr (is_part<Plain>) {
         return part_of<Plain>(program);
+    } else if constexpr (std::is_same_v<Plain, Rest>) {
+        return arguments.rest<Plain>();
     } else if constexpr (std::is_same_v<Plain, std::string_view>) {
         return arguments.next<std::string>();  // kept until the function returns
     } else {
@@ -126,6 +153,7 @@ Signature<Result, const Owner&, Parameters...> signature_of(Result (Owner::*)(Pa
 }  // namespace binding
 
 // A named command of the page: a function, and the keys of the arguments that it takes in their order.
+// Without a key the last argument is a record that takes all the others, each under the key of its field.
 struct Command {
     template <class Body>
     Command(std::string_view name, Mode mode, Body body)
@@ -155,15 +183,19 @@ private:
         binding::Signature<Result, Parameters...>)
         : name(name), mode(mode), keys(keys.begin(), keys.end()) {
         constexpr std::size_t arguments = (0 + ... + !binding::is_part<std::remove_cvref_t<Parameters>>);
-        static_assert(
-            count == arguments, "a command names one key for each argument that its function takes");
-        static constexpr auto all = binding::shapes_of<count, Result, Parameters...>();
+        constexpr bool hasRest = arguments == count + 1;
+        static_assert(count == arguments || hasRest,
+            "a command names one key for each argument that its function takes, but for a record at the end");
+        using Last = std::tuple_element_t<sizeof...(Parameters),
+            std::tuple<void*, std::remove_cvref_t<Parameters>...>>;
+        using Rest = std::conditional_t<hasRest, Last, void>;
+        static constexpr auto all = binding::shapes_of<arguments, Result, Parameters...>();
         shapes = all;
         run = [name, body, keys](Program& program, const JsonValue& given) {
             binding::Arguments arguments(name, given, keys.data());
             // In braces the values are made from left to right.
-            std::tuple<decltype(binding::supply<Parameters>(program, arguments))...> values{
-                binding::supply<Parameters>(program, arguments)...};
+            std::tuple<decltype(binding::supply<Parameters, Rest>(program, arguments))...> values{
+                binding::supply<Parameters, Rest>(program, arguments)...};
             if constexpr (std::is_void_v<Result>) {
                 std::apply(body, std::move(values));
                 return std::string("null");

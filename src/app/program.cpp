@@ -119,14 +119,14 @@ private:
 
 }  // namespace
 
-int run(const std::vector<std::string>& arguments) {
+int run(const std::vector<std::string>& arguments, std::span<const EmbeddedFile> pageFiles) {
     prepare_process();
     if (hand_over_to_running_instance(arguments)) return report_start(StartReport::handedOver), 0;
     const char* failed = "Failed to initialize Tallowick state: ";
     try {
         // Commands may still run when the process ends, so what they use is never destroyed.
         auto& state = *new AppState;
-        const auto settings = main_window();
+        const auto settings = main_window(pageFiles);
         auto& program = *new RunningProgram(state, settings);
         failed = "error while building Tallowick: ";
         return run_shell(settings, arguments, program.events(), [&](Shell& shell) { program.start(shell); });

@@ -14,7 +14,7 @@ struct Shape {
     enum Kind { anything, nothing, truth, number, text, optional, list, map, choice, record };
     struct Member {
         std::string_view key;
-        bool mayBeLeftOut;
+        Words words;
         const Shape* shape;
     };
 
@@ -38,7 +38,7 @@ inline constexpr auto texts = describe(Type<Enumeration>{}).texts;
 template <class T, auto... members, std::size_t... index>
 constexpr auto members_of(Record<members...> record, std::index_sequence<index...>) {
     return std::array{Shape::Member{record.keys[index],
-        (record.words[index] & left_out) != 0,
+        record.words[index],
         &shape_of<std::remove_reference_t<decltype(std::declval<T&>().*members)>>}...};
 }
 template <class T>

@@ -1,6 +1,5 @@
 #include "window.h"
 
-#include "interface_files.h"
 #include "services.h"
 #include "url.h"
 
@@ -27,7 +26,7 @@ std::string content_security_policy() {
 
 }  // namespace
 
-ShellSettings main_window() {
+ShellSettings main_window(std::span<const EmbeddedFile> pageFiles) {
     ShellSettings settings;
     settings.title = "Tallowick";
     settings.width = 1060;
@@ -35,8 +34,8 @@ ShellSettings main_window() {
     settings.smallestWidth = 780;
     settings.smallestHeight = 520;
     settings.content_security_policy = content_security_policy();
-    settings.page_file = [](std::string_view path) { return page_file(interface_files(), path); };
-    for (const auto& file : interface_files()) {
+    settings.page_file = [pageFiles](std::string_view path) { return page_file(pageFiles, path); };
+    for (const auto& file : pageFiles) {
         if (file.path.starts_with("/assets/app-entry-")) settings.earlyFiles.emplace_back(file.path);
     }
     settings.trayTooltip = "Tallowick — WoW Addon Manager";

@@ -228,7 +228,7 @@ EventPage join_pages(std::vector<EventPage> pages) {
 }  // namespace
 
 EventPage query_combat_log_events(LogLines& lines, const EventQuery& query) {
-    const FoldedSearch text(ascii_lower(trim(query.q)));
+    const FoldedSearch text(ascii_lower(trim(query.text)));
     const auto wantedActor = ascii_lower(trim(query.actor));
     const FoldedSearch actor(wantedActor);
     const bool withRealm = contains(wantedActor, "-");

@@ -59,10 +59,20 @@ struct EventQuery {
     // "damage", "heal", "cast", "aura", "death" or "interrupt"; anything else keeps all events.
     std::string eventType = "all";
     std::string actor;
-    std::string q;
+    std::string text;
     std::uint64_t offset = 0;
     std::uint64_t limit = 150;
 };
+
+constexpr auto describe(Type<EventQuery>) {
+    return record(field<&EventQuery::startLine>(mayBeNull),
+        field<&EventQuery::endLine>,
+        field<&EventQuery::eventType>(mayBeNull),
+        field<&EventQuery::actor>(mayBeNull),
+        field<&EventQuery::text>("q", mayBeNull),
+        field<&EventQuery::offset>(mayBeNull),
+        field<&EventQuery::limit>(mayBeNull));
+}
 
 // One page of a log's raw lines. The filters ignore the case of ASCII letters.
 EventPage query_combat_log_events(LogLines& lines, const EventQuery& query);

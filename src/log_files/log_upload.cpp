@@ -74,10 +74,7 @@ void keep_what_was_sent(const WowClient& client, const ReadLog& log, const fs::p
 }  // namespace
 
 JsonValue upload_local_combat_log(const AppStore& store, HttpClient& http, const WowClient& client,
-    const std::string& logPath, const std::optional<std::string>& title,
-    const std::optional<std::string>& visibility, std::optional<std::int64_t> guildId,
-    std::optional<bool> archiveAfterUpload, const std::optional<std::string>& reportCode,
-    std::optional<bool> autoMerge) {
+    const std::string& logPath, const LogUpload& upload) {
     if (!session_token(store)) {
         throw Failure(
             "Sign in with Battle.net first to upload combat logs. You can still preview or archive logs "
@@ -90,15 +87,15 @@ JsonValue upload_local_combat_log(const AppStore& store, HttpClient& http, const
                              : "Selected WoWCombatLog.txt file is empty.");
     }
     QueryPairs query = {{"flavor", std::string(text_of(client.flavor))}};
-    add_text(query, "title", title);
-    add_text(query, "visibility", visibility);
-    if (guildId) query.emplace_back("guildId", std::to_string(*guildId));
-    add_text(query, "reportCode", reportCode);
-    if (autoMerge) query.emplace_back("autoMerge", *autoMerge ? "true" : "false");
+    add_text(query, "title", upload.title);
+    add_text(query, "visibility", upload.visibility);
+    if (upload.guildId) query.emplace_back("guildId", std::to_string(*upload.guildId));
+    add_text(query, "reportCode", upload.reportCode);
+    if (upload.autoMerge) query.emplace_back("autoMerge", *upload.autoMerge ? "true" : "false");
 
     const TemporaryFile made(store.app_data_dir());
     const auto body = packed ? fs::path(logPath) : made.path();
-    const bool duringRaid = autoMerge.value_or(false);  // only what is still written needs merging
+    const bool duringRaid = upload.autoMerge.value_or(false);  // only what is still written needs merging
     if (!packed) pack_for_upload(logPath, body, duringRaid);
     const auto response = ask_server(store,
         http,
@@ -109,7 +106,7 @@ JsonValue upload_local_combat_log(const AppStore& store, HttpClient& http, const
             .bodyFile = body,
             .silenceLimit = analysisLimit});
     auto answer = read_answer<JsonValue>(uploading, response);
-    if (archiveAfterUpload.value_or(true)) keep_what_was_sent(client, log, logPath, body, answer);
+    if (upload.archiveAfterUpload) keep_what_was_sent(client, log, logPath, body, answer);
     return answer;
 }
 

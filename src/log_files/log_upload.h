@@ -11,13 +11,27 @@
 
 namespace tallowick {
 
+struct LogUpload {
+    std::optional<std::string> title, visibility;
+    std::optional<std::int64_t> guildId;
+    bool archiveAfterUpload = true;
+    std::optional<std::string> reportCode;  // of the report that the log goes on with
+    std::optional<bool> autoMerge;          // sent again and again while the game still writes it
+};
+
+constexpr auto describe(Type<LogUpload>) {
+    return record(field<&LogUpload::title>,
+        field<&LogUpload::visibility>,
+        field<&LogUpload::guildId>,
+        field<&LogUpload::archiveAfterUpload>(mayBeNull),
+        field<&LogUpload::reportCode>,
+        field<&LogUpload::autoMerge>);
+}
+
 // Sends a log to the server and keeps what was sent among the archives. The answer is the server's, with the
 // place of the archive and whether the log itself could go.
 JsonValue upload_local_combat_log(const AppStore& store, HttpClient& http, const WowClient& client,
-    const std::string& logPath, const std::optional<std::string>& title,
-    const std::optional<std::string>& visibility, std::optional<std::int64_t> guildId,
-    std::optional<bool> archiveAfterUpload, const std::optional<std::string>& reportCode,
-    std::optional<bool> autoMerge);
+    const std::string& logPath, const LogUpload& upload);
 
 JsonValue logs_delete_report(const AppStore& store, HttpClient& http, const std::string& code);
 

@@ -28,20 +28,8 @@ WrittenJson<FightDetail> OpenedLog::fight(const std::string& logPath, std::uint3
     throw Failure("The combat log no longer holds this fight.");
 }
 
-EventPage OpenedLog::events(const std::string& logPath, std::optional<std::uint64_t> startLine,
-    std::optional<std::uint64_t> endLine, const std::optional<std::string>& eventType,
-    const std::optional<std::string>& actor, const std::optional<std::string>& q,
-    std::optional<std::uint64_t> offset, std::optional<std::uint64_t> limit) {
+EventPage OpenedLog::events(const std::string& logPath, const EventQuery& query) {
     const auto log = kept(logPath);
-    const EventQuery query{
-        .startLine = startLine.value_or(1),
-        .endLine = endLine,
-        .eventType = eventType.value_or("all"),
-        .actor = actor.value_or(""),
-        .q = q.value_or(""),
-        .offset = offset.value_or(0),
-        .limit = limit.value_or(150),
-    };
     return query_local_combat_log_events(logPath, query, log ? log->preview.places : LogPlaces());
 }
 

@@ -25,10 +25,7 @@ public:
     // Reads the log again when another one was opened since.
     WrittenJson<FightDetail> fight(const std::string& logPath, std::uint32_t fightId);
 
-    EventPage events(const std::string& logPath, std::optional<std::uint64_t> startLine,
-        std::optional<std::uint64_t> endLine, const std::optional<std::string>& eventType,
-        const std::optional<std::string>& actor, const std::optional<std::string>& q,
-        std::optional<std::uint64_t> offset, std::optional<std::uint64_t> limit);
+    EventPage events(const std::string& logPath, const EventQuery& query);
 
 private:
     // The fights are in one of the two, at the place of their id less 1.

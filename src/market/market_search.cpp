@@ -82,15 +82,11 @@ MarketSearchResult search_market(
 }
 
 MarketSearchResult search_all_market_items(Market& market, const WowClient& client,
-    const std::optional<std::string>& realm, const std::string& query,
-    const std::optional<std::string>& signalFilter, const std::optional<std::string>& sortBy,
-    std::optional<std::uint64_t> limit, std::optional<bool> atOnce) {
-    const auto number = parse_whole<std::uint32_t>(trim(query)).value_or(0);
+    const std::optional<std::string>& realm, std::optional<bool> atOnce, const MarketSearch& search) {
+    const auto number = parse_whole<std::uint32_t>(trim(search.query)).value_or(0);
     const auto extra = number ? std::vector{number} : std::vector<std::uint32_t>();
     const auto view = build_market_view(market, client, realm, extra, atOnce.value_or(false));
-    auto result = search_market(*view.items,
-        *market.names.load_item_names_cache(),
-        {query, signalFilter.value_or("all"), sortBy.value_or("dip"), limit.value_or(80)});
+    auto result = search_market(*view.items, *market.names.load_item_names_cache(), search);
     if (!view.items->empty()) result.totalScannedItems = view.totalScannedItems;
     result.activeRealm = view.activeRealm;
     return result;

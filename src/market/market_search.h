@@ -23,19 +23,25 @@ constexpr auto describe(Type<MarketSearchResult>) {
         field<&MarketSearchResult::items>);
 }
 
-// Looks through everything on the realm's auction house by name and number.
-MarketSearchResult search_all_market_items(Market& market, const WowClient& client,
-    const std::optional<std::string>& realm, const std::string& query,
-    const std::optional<std::string>& signalFilter, const std::optional<std::string>& sortBy,
-    std::optional<std::uint64_t> limit, std::optional<bool> atOnce = {});
-
-// The search itself, over the items of one realm.
 struct MarketSearch {
     std::string query;
     std::string signal = "all";
     std::string order = "dip";  // or "spike", "price", "qty"
-    std::size_t limit = 80;
+    std::uint64_t limit = 80;
 };
+
+constexpr auto describe(Type<MarketSearch>) {
+    return record(field<&MarketSearch::query>,
+        field<&MarketSearch::signal>("signalFilter", mayBeNull),
+        field<&MarketSearch::order>("sortBy", mayBeNull),
+        field<&MarketSearch::limit>(mayBeNull));
+}
+
+// Looks through everything on the realm's auction house by name and number.
+MarketSearchResult search_all_market_items(Market& market, const WowClient& client,
+    const std::optional<std::string>& realm, std::optional<bool> atOnce, const MarketSearch& search);
+
+// The search itself, over the items of one realm.
 MarketSearchResult search_market(
     const MarketItems& items, const ItemNames::Names& names, const MarketSearch& search);
 

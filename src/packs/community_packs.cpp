@@ -30,10 +30,9 @@ void require_pack_session(const AppStore& store) {
         throw Failure("Sign in with Battle.net first to upload or manage packs on the server.");
 }
 
-CommunityPackListPayload search_community_packs(const AppStore& store, HttpClient& http,
-    const std::optional<std::string>& kind, const std::optional<std::string>& flavor,
-    const std::optional<std::string>& faction, const std::string& query, const std::string& sort,
-    bool mineOnly) {
+CommunityPackListPayload search_community_packs(
+    const AppStore& store, HttpClient& http, const CommunityPackSearch& search) {
+    const auto& [kind, flavor, faction, query, sort, mineOnly] = search;
     HttpRequest request;
     const auto add = [&](const char* name, const std::string& value) {
         if (!trim(value).empty() && value != "all") request.query.emplace_back(name, value);

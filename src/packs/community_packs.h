@@ -65,10 +65,24 @@ constexpr auto describe(Type<CommunityPackDetailPayload>) {
     return record(field<&CommunityPackDetailPayload::pack>, field<&CommunityPackDetailPayload::payload>);
 }
 
-CommunityPackListPayload search_community_packs(const AppStore& store, HttpClient& http,
-    const std::optional<std::string>& kind, const std::optional<std::string>& flavor,
-    const std::optional<std::string>& faction, const std::string& query, const std::string& sort,
-    bool mineOnly);
+// What a player looks for; without a kind, a flavor or a faction it may be any.
+struct CommunityPackSearch {
+    std::optional<std::string> kind, flavor, faction;
+    std::string query, sort;
+    bool mineOnly = false;
+};
+
+constexpr auto describe(Type<CommunityPackSearch>) {
+    return record(field<&CommunityPackSearch::kind>,
+        field<&CommunityPackSearch::flavor>,
+        field<&CommunityPackSearch::faction>,
+        field<&CommunityPackSearch::query>,
+        field<&CommunityPackSearch::sort>,
+        field<&CommunityPackSearch::mineOnly>);
+}
+
+CommunityPackListPayload search_community_packs(
+    const AppStore& store, HttpClient& http, const CommunityPackSearch& search);
 CommunityPackDetailPayload fetch_community_pack(
     const AppStore& store, HttpClient& http, const std::string& packId, bool preview);
 void delete_community_pack(const AppStore& store, HttpClient& http, const std::string& serverPackId);

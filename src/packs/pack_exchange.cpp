@@ -69,7 +69,8 @@ void link(CustomAddonPack& pack, const CommunityPackSummary& published) {
 std::optional<std::string> find_own_copy(
     const AppStore& store, HttpClient& http, const std::optional<std::string>& serverId) {
     if (!serverId) return std::nullopt;
-    const auto mine = search_community_packs(store, http, "leveling", {}, {}, "", "recent", true).packs;
+    const auto mine =
+        search_community_packs(store, http, {.kind = "leveling", .sort = "recent", .mineOnly = true}).packs;
     const bool isMine = std::ranges::any_of(
         mine, [&](const CommunityPackSummary& pack) { return pack.id == *serverId && pack.isOwner; });
     return isMine ? serverId : std::nullopt;
@@ -99,30 +100,31 @@ Flavor parse_pack_flavor(std::string_view text) {
 
 }  // namespace
 
-CommunityPackSummary publish_addon_pack_to_server(AppStore& store, HttpClient& http,
-    const std::optional<std::string>& localPackId, const std::optional<std::string>& serverPackId,
-    const std::string& name, const std::string& tagline, const std::string& description, Flavor flavor,
-    const std::string& version, const std::vector<std::string>& tags,
-    const std::vector<ExportedAddonEntry>& addons) {
+CommunityPackSummary publish_addon_pack_to_server(
+    AppStore& store, HttpClient& http, const AddonPackToPublish& pack) {
     require_pack_session(store);
-    if (addons.empty()) throw Failure("Select at least 1 addon to publish.");
+    if (pack.addons.empty()) throw Failure("Select at least 1 addon to publish.");
     const auto published = publish(store,
         http,
         "addon",
-        {.description = description,
+        {.description = pack.description,
             .faction = "all",
-            .flavor = std::string(text_of(flavor)),
-            .id = serverPackId,
+            .flavor = std::string(text_of(pack.flavor)),
+            .id = pack.serverPackId,
             .kind = "addon",
-            .name = name,
-            .payload = payload_of(ExportedAddonPack{1, flavor, name, tagline, addons}),
-            .tagline = tagline,
-            .tags = tags,
-            .version = version});
-    if (!localPackId) return published;
+            .name = pack.name,
+            .payload = payload_of(ExportedAddonPack{.version = 1,
+                .flavor = pack.flavor,
+                .name = pack.name,
+                .tagline = pack.tagline,
+                .addons = pack.addons}),
+            .tagline = pack.tagline,
+            .tags = pack.tags,
+            .version = pack.version});
+    if (!pack.localPackId) return published;
     try {
         store.update_config([&](AppConfig& config) {
-            const auto local = std::ranges::find(config.customPacks, *localPackId, &CustomAddonPack::id);
+            const auto local = std::ranges::find(config.customPacks, *pack.localPackId, &CustomAddonPack::id);
             if (local != config.customPacks.end()) link(*local, published);
         });
     } catch (const Failure&) {
@@ -156,20 +158,18 @@ CustomAddonPack pull_community_addon_pack(
     return pack;
 }
 
-CommunityPackSummary publish_leveling_pack_to_server(const AppStore& store, HttpClient& http,
-    GuideStore& guide, const std::string& localPackId, const std::string& name, const std::string& tagline,
-    const std::string& description, const std::string& flavor, const std::string& faction,
-    const std::string& version, const std::vector<std::string>& tags) {
+CommunityPackSummary publish_leveling_pack_to_server(
+    const AppStore& store, HttpClient& http, GuideStore& guide, const LevelingPackToPublish& pack) {
     require_pack_session(store);
-    auto file = build_leveling_pack_file(guide, localPackId);
+    auto file = build_leveling_pack_file(guide, pack.localPackId);
     auto& meta = file.pack;
-    meta.name = trim(name);
-    meta.tagline = trim(tagline);
-    meta.description = trim(description);
-    meta.flavor = trim(flavor);
-    meta.faction = trim(faction);
-    meta.version = trim(version);
-    meta.tags = tags;
+    meta.name = trim(pack.name);
+    meta.tagline = trim(pack.tagline);
+    meta.description = trim(pack.description);
+    meta.flavor = trim(pack.flavor);
+    meta.faction = trim(pack.faction);
+    meta.version = trim(pack.version);
+    meta.tags = pack.tags;
     meta.author.clear();  // the server knows who it is
     file.dataset.title = meta.name;
     const auto published = publish(store,
@@ -178,15 +178,15 @@ CommunityPackSummary publish_leveling_pack_to_server(const AppStore& store, Http
         {.description = meta.description,
             .faction = meta.faction,
             .flavor = meta.flavor,
-            .id = localPackId == builtInPack ? std::nullopt : find_own_copy(store, http, meta.serverId),
+            .id = pack.localPackId == builtInPack ? std::nullopt : find_own_copy(store, http, meta.serverId),
             .kind = "leveling",
             .name = meta.name,
             .payload = payload_of(file),
             .tagline = meta.tagline,
-            .tags = tags,
+            .tags = meta.tags,
             .version = meta.version});
     try {
-        update_local_pack_meta(guide, localPackId, described_by(published, {}));
+        update_local_pack_meta(guide, pack.localPackId, described_by(published, {}));
     } catch (const Failure&) {
         // It is published all the same.
     }

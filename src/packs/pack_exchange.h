@@ -8,17 +8,50 @@
 // by the server's id, so that publishing and pulling again renew the same one.
 namespace tallowick {
 
-CommunityPackSummary publish_addon_pack_to_server(AppStore& store, HttpClient& http,
-    const std::optional<std::string>& localPackId, const std::optional<std::string>& serverPackId,
-    const std::string& name, const std::string& tagline, const std::string& description, Flavor flavor,
-    const std::string& version, const std::vector<std::string>& tags,
-    const std::vector<ExportedAddonEntry>& addons);
+struct AddonPackToPublish {
+    std::optional<std::string> localPackId;   // of the player's list that is linked with the published pack
+    std::optional<std::string> serverPackId;  // of the published pack that this one renews
+    std::string name, tagline, description;
+    Flavor flavor = Flavor::unknown;
+    std::string version;
+    std::vector<std::string> tags;
+    std::vector<ExportedAddonEntry> addons;
+};
+
+constexpr auto describe(Type<AddonPackToPublish>) {
+    return record(field<&AddonPackToPublish::localPackId>,
+        field<&AddonPackToPublish::serverPackId>,
+        field<&AddonPackToPublish::name>,
+        field<&AddonPackToPublish::tagline>,
+        field<&AddonPackToPublish::description>,
+        field<&AddonPackToPublish::flavor>,
+        field<&AddonPackToPublish::version>,
+        field<&AddonPackToPublish::tags>,
+        field<&AddonPackToPublish::addons>);
+}
+
+CommunityPackSummary publish_addon_pack_to_server(
+    AppStore& store, HttpClient& http, const AddonPackToPublish& pack);
 CustomAddonPack pull_community_addon_pack(AppStore& store, HttpClient& http, const std::string& serverPackId);
 
-CommunityPackSummary publish_leveling_pack_to_server(const AppStore& store, HttpClient& http,
-    GuideStore& guide, const std::string& localPackId, const std::string& name, const std::string& tagline,
-    const std::string& description, const std::string& flavor, const std::string& faction,
-    const std::string& version, const std::vector<std::string>& tags);
+struct LevelingPackToPublish {
+    std::string localPackId, name, tagline, description, flavor, faction, version;
+    std::vector<std::string> tags;
+};
+
+constexpr auto describe(Type<LevelingPackToPublish>) {
+    return record(field<&LevelingPackToPublish::localPackId>,
+        field<&LevelingPackToPublish::name>,
+        field<&LevelingPackToPublish::tagline>,
+        field<&LevelingPackToPublish::description>,
+        field<&LevelingPackToPublish::flavor>,
+        field<&LevelingPackToPublish::faction>,
+        field<&LevelingPackToPublish::version>,
+        field<&LevelingPackToPublish::tags>);
+}
+
+CommunityPackSummary publish_leveling_pack_to_server(
+    const AppStore& store, HttpClient& http, GuideStore& guide, const LevelingPackToPublish& pack);
 LevelingPackSummary pull_community_leveling_pack(const AppStore& store, HttpClient& http, GuideStore& guide,
     const ChosenClient& client, const std::string& serverPackId, bool activate);
 

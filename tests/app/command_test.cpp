@@ -57,6 +57,35 @@ TEST_F(CommandTest, ReadsArgumentsInOrderAndAnswersFailures) {
     for (const auto& [arguments, answer] : cases) EXPECT_EQ(ask(command, arguments), answer) << arguments;
 }
 
+struct Wishes {
+    std::string word;
+    std::uint32_t most = 8;
+    std::optional<bool> loud;
+};
+constexpr auto describe(Type<Wishes>) {
+    return record(field<&Wishes::word>("w"), field<&Wishes::most>(mayBeNull), field<&Wishes::loud>);
+}
+
+TEST_F(CommandTest, GivesWhatHasNoKeyOfItsOwnToARecord) {
+    const Command command{"wish",
+        now,
+        +[](const std::string& who, const Wishes& wishes) {
+            return who + wishes.word + std::to_string(wishes.most) + (wishes.loud.value_or(false) ? "!" : "");
+        },
+        {"who"}};
+    struct {
+        std::string_view arguments, answer;
+    } cases[] = {
+        {R"({"who":"a","w":"b","most":5,"loud":true})", R"("ab5!")"},
+        {R"({"who":"a","w":"b","most":null,"loud":null})", R"("ab8")"},
+        {R"({"who":"a","word":"b"})",
+            R"(! "invalid args `w` for command `wish`: command wish missing required key w")"},
+        {R"({"who":"a","w":"b","most":"x"})",
+            R"(! "invalid args `most` for command `wish`: invalid type: string \"x\", expected u32")"},
+    };
+    for (const auto& [arguments, answer] : cases) EXPECT_EQ(ask(command, arguments), answer) << arguments;
+}
+
 TEST_F(CommandTest, FindsOnlyExactNames) {
     EXPECT_NE(find_command("get_config"), nullptr);
     for (const auto* name : {"Get_config", "get_config ", ""}) EXPECT_EQ(find_command(name), nullptr);

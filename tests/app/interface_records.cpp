@@ -23,8 +23,8 @@ std::string declare(const Shape& shape) {
         for (const auto choice : shape.texts) text += " | \"" + std::string(choice) + '"';
         declarations[shape.name] = "export type " + name + " =" + text.substr(2) + ";\n";
     } else {
-        for (const auto& [key, mayBeLeftOut, value] : shape.members) {
-            text += "  " + std::string(key) + (mayBeLeftOut ? "?: " : ": ") + type_of(*value) + ";\n";
+        for (const auto& [key, words, value] : shape.members) {
+            text += "  " + std::string(key) + (words & left_out ? "?: " : ": ") + type_of(*value) + ";\n";
         }
         declarations[shape.name] = "export interface " + name + " {\n" + text + "}\n";
     }
@@ -57,10 +57,29 @@ std::string type_of(const Shape& shape) {
     return "unknown";
 }
 
+// A record that a command takes its arguments from. What the core can do without may be missing or null.
+std::string declare_arguments(const Shape& shape) {
+    const std::string name(shape.name);
+    std::string text;
+    for (const auto& [key, words, value] : shape.members) {
+        const bool isOptional = value->kind == Shape::optional;
+        const bool mayBeMissing = isOptional || (words & or_default) != 0;
+        text += "  " + std::string(key) + (mayBeMissing ? "?: " : ": ") + type_of(*value) +
+                (mayBeMissing && !isOptional ? std::string(orNull) : "") + ";\n";
+    }
+    declarations[shape.name] = "export interface " + name + " {\n" + text + "}\n";
+    return name;
+}
+
 // One function for each command. The last arguments may be left out where the core can do without them.
 std::string function_of(const Command& command) {
     std::string parameters, arguments;
     bool mayEnd = true;
+    if (command.shapes.size() == command.keys.size() + 2) {
+        parameters = "rest: " + declare_arguments(*command.shapes[command.keys.size()]);
+        arguments = "...rest";
+        mayEnd = false;
+    }
     for (std::size_t index = command.keys.size(); index-- > 0;) {
         const auto type = type_of(*command.shapes[index]);
         mayEnd = mayEnd && type.ends_with(orNull);

@@ -174,7 +174,7 @@ TEST(Clients, LetPlayersBeFoundByBothNames) {
     EXPECT_EQ(page.events[0].sourceName, "Arvenna Fernhollow");
 
     lines = lines_of(fight_of(clients[4]));
-    const auto map = query_combat_log_events(lines, {.q = "map_change"}).events.at(0);
+    const auto map = query_combat_log_events(lines, {.text = "map_change"}).events.at(0);
     EXPECT_EQ(map.sourceName, "");
     EXPECT_EQ(map.destName, "Sunken Vale");
 }

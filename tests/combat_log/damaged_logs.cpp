@@ -126,7 +126,7 @@ void read(std::string log) {
     tell(current, {});
     for (const char* filter : {"", "ann"}) {
         lines = lines_of(current);
-        write_json(query_combat_log_events(lines, {.actor = filter, .q = filter, .limit = 5}));
+        write_json(query_combat_log_events(lines, {.actor = filter, .text = filter, .limit = 5}));
     }
 }
 

@@ -94,7 +94,7 @@ TEST(EventQuery, KeepsWhatTheFiltersAskFor) {
         {"", "", "00.002  swing", {11}},
     };
     for (const auto& [type, actor, q, lines] : cases) {
-        const auto page = ask(log, {.eventType = type, .actor = actor, .q = q});
+        const auto page = ask(log, {.eventType = type, .actor = actor, .text = q});
         EXPECT_EQ(line_numbers(page), lines) << type << actor << q;
         EXPECT_EQ(page.totalMatched, lines.size());
     }

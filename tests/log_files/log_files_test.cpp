@@ -232,9 +232,16 @@ protected:
         });
     }
 
-    JsonValue upload(const fs::path& path, std::optional<bool> archive = {}, std::optional<bool> merge = {}) {
-        return upload_local_combat_log(
-            store, http, client, path, " Tuesday Raid #2 ", {}, 42, archive, " ", merge);
+    JsonValue upload(const fs::path& path, bool archive = true, std::optional<bool> merge = {}) {
+        return upload_local_combat_log(store,
+            http,
+            client,
+            path,
+            {.title = " Tuesday Raid #2 ",
+                .guildId = 42,
+                .archiveAfterUpload = archive,
+                .reportCode = " ",
+                .autoMerge = merge});
     }
 
     TemporaryFolder data;
@@ -250,7 +257,7 @@ protected:
 };
 
 TEST_F(LogUploadTest, SendsTheLogAndKeepsWhatWasSent) {
-    const auto answer = upload(log, {}, false);
+    const auto answer = upload(log, true, false);
     EXPECT_THAT(request,
         testing::StartsWith(
             "POST /api/v1/logs/upload-raw?flavor=classic_era&title=Tuesday%20Raid%20%232&guildId=42&"

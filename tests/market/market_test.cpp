@@ -232,14 +232,14 @@ TEST_F(MarketTest, AsksForSingleItemsWhereThereIsNoWholeMarket) {
         {"GET /api/v1/candles?flavor=classic_era&region=eu",
             R"({"items":[{"itemId":13468,"candles":[{"day":"2026-11-14","open":1,"high":900,"low":700,"close":0,"samples":1}]}]})"}};
     for (int time = 0; time != 2; ++time) {
-        const auto result = search_all_market_items(market, client, "Firemaw-Horde", "+777", {}, {}, {});
+        const auto result = search_all_market_items(market, client, "Firemaw-Horde", false, {"+777"});
         EXPECT_EQ(result.totalScannedItems, 5u);
         EXPECT_EQ(result.totalMatched, 0u);
     }
     EXPECT_EQ(
         read_market_snapshot(market, client, "Firemaw-Horde", std::nullopt).items.at(0).currentCopper, 900u);
     EXPECT_EQ(count("GET /api/v1/candles"), 2);  // one for each realm
-    search_all_market_items(market, client, "Firemaw-Horde", "778", {}, {}, {});
+    search_all_market_items(market, client, "Firemaw-Horde", false, {"778"});
     EXPECT_EQ(count("GET /api/v1/candles"), 3);
 }
 

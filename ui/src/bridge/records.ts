@@ -68,6 +68,18 @@ export interface AddonHealthIssue {
   reason: string;
 }
 
+export interface AddonPackToPublish {
+  localPackId?: string | null;
+  serverPackId?: string | null;
+  name: string;
+  tagline: string;
+  description: string;
+  flavor: Flavor;
+  version: string;
+  tags: string[];
+  addons: ExportedAddonEntry[];
+}
+
 export interface AddonProgress {
   key: string;
   stage: string;
@@ -265,6 +277,15 @@ export interface CommunityPackListPayload {
   packs: CommunityPackSummary[];
 }
 
+export interface CommunityPackSearch {
+  kind?: string | null;
+  flavor?: string | null;
+  faction?: string | null;
+  query: string;
+  sort: string;
+  mineOnly: boolean;
+}
+
 export interface CommunityPackSummary {
   id: string;
   kind: string;
@@ -350,6 +371,16 @@ export interface EventPage {
   offset: number;
   limit: number;
   events: EventRow[];
+}
+
+export interface EventQuery {
+  startLine?: number | null;
+  endLine?: number | null;
+  eventType?: string | null;
+  actor?: string | null;
+  q?: string | null;
+  offset?: number | null;
+  limit?: number | null;
 }
 
 export interface EventRow {
@@ -699,6 +730,17 @@ export interface LevelingPackSummary {
   updatedAt: number;
 }
 
+export interface LevelingPackToPublish {
+  localPackId: string;
+  name: string;
+  tagline: string;
+  description: string;
+  flavor: string;
+  faction: string;
+  version: string;
+  tags: string[];
+}
+
 export interface LocalLogFile {
   path: string;
   fileName: string;
@@ -740,6 +782,15 @@ export interface LogReport {
   fights: FightSummary[];
 }
 
+export interface LogUpload {
+  title?: string | null;
+  visibility?: string | null;
+  guildId?: number | null;
+  archiveAfterUpload?: boolean | null;
+  reportCode?: string | null;
+  autoMerge?: boolean | null;
+}
+
 export interface MachineInfo {
   machineName: string;
   machineOs: string;
@@ -765,6 +816,13 @@ export interface MarketListItem {
 export interface MarketPricePoint {
   day: number;
   copper: number;
+}
+
+export interface MarketSearch {
+  query: string;
+  signalFilter?: string | null;
+  sortBy?: string | null;
+  limit?: number | null;
 }
 
 export interface MarketSearchResult {
@@ -1330,16 +1388,16 @@ export const core = {
     invoke<BnetLoginPoll>("poll_bnet_oauth_login", { pollToken }),
   preview_local_combat_log: (client: WowClient, logPath: string, title: string | null = null, overviewOnly: boolean | null = null) =>
     invoke<CombatLogPreview>("preview_local_combat_log", { client, logPath, title, overviewOnly }),
-  publish_addon_pack_to_server: (localPackId: string | null, serverPackId: string | null, name: string, tagline: string, description: string, flavor: Flavor, version: string, tags: string[], addons: ExportedAddonEntry[]) =>
-    invoke<CommunityPackSummary>("publish_addon_pack_to_server", { localPackId, serverPackId, name, tagline, description, flavor, version, tags, addons }),
-  publish_leveling_pack_to_server: (localPackId: string, name: string, tagline: string, description: string, flavor: string, faction: string, version: string, tags: string[]) =>
-    invoke<CommunityPackSummary>("publish_leveling_pack_to_server", { localPackId, name, tagline, description, flavor, faction, version, tags }),
+  publish_addon_pack_to_server: (rest: AddonPackToPublish) =>
+    invoke<CommunityPackSummary>("publish_addon_pack_to_server", { ...rest }),
+  publish_leveling_pack_to_server: (rest: LevelingPackToPublish) =>
+    invoke<CommunityPackSummary>("publish_leveling_pack_to_server", { ...rest }),
   pull_community_addon_pack: (serverPackId: string) =>
     invoke<CustomAddonPack>("pull_community_addon_pack", { serverPackId }),
   pull_community_leveling_pack: (client: WowClient | null, serverPackId: string, activate: boolean) =>
     invoke<LevelingPackSummary>("pull_community_leveling_pack", { client, serverPackId, activate }),
-  query_local_combat_log_events: (logPath: string, startLine: number | null = null, endLine: number | null = null, eventType: string | null = null, actor: string | null = null, q: string | null = null, offset: number | null = null, limit: number | null = null) =>
-    invoke<EventPage>("query_local_combat_log_events", { logPath, startLine, endLine, eventType, actor, q, offset, limit }),
+  query_local_combat_log_events: (logPath: string, rest: EventQuery) =>
+    invoke<EventPage>("query_local_combat_log_events", { logPath, ...rest }),
   read_local_fight: (logPath: string, fightId: number) =>
     invoke<FightDetail>("read_local_fight", { logPath, fightId }),
   read_market_region: (client: WowClient) =>
@@ -1384,10 +1442,10 @@ export const core = {
     invoke<SavedVariablesFile[]>("scan_saved_variables", { client }),
   search_addons: (client: WowClient, query: string, provider: string, sortField: number, categoryIds: number[] | null = null, page: number | null = null, progressKey: string | null = null) =>
     invoke<AddonSearchResult[]>("search_addons", { client, query, provider, sortField, categoryIds, page, progressKey }),
-  search_all_market_items: (client: WowClient, realm: string | null, query: string, signalFilter: string | null = null, sortBy: string | null = null, limit: number | null = null, atOnce: boolean | null = null) =>
-    invoke<MarketSearchResult>("search_all_market_items", { client, realm, query, signalFilter, sortBy, limit, atOnce }),
-  search_community_packs: (kind: string | null, flavor: string | null, faction: string | null, query: string, sort: string, mineOnly: boolean) =>
-    invoke<CommunityPackListPayload>("search_community_packs", { kind, flavor, faction, query, sort, mineOnly }),
+  search_all_market_items: (client: WowClient, realm: string | null, atOnce: boolean | null, rest: MarketSearch) =>
+    invoke<MarketSearchResult>("search_all_market_items", { client, realm, atOnce, ...rest }),
+  search_community_packs: (rest: CommunityPackSearch) =>
+    invoke<CommunityPackListPayload>("search_community_packs", { ...rest }),
   select_guide_character: (client: WowClient | null, characterId: string) =>
     invoke<GuideStatePayload>("select_guide_character", { client, characterId }),
   server_api_request: (method: string, relPathAndQuery: string, body: unknown | null = null) =>
@@ -1412,8 +1470,8 @@ export const core = {
     invoke<null>("uninstall_addon", { client, provider, externalId, folders }),
   update_guide_route_settings: (client: WowClient | null, characterId: string, settings: GuideRouteSettings) =>
     invoke<GuideStatePayload>("update_guide_route_settings", { client, characterId, settings }),
-  upload_local_combat_log: (client: WowClient, logPath: string, title: string | null = null, visibility: string | null = null, guildId: number | null = null, archiveAfterUpload: boolean | null = null, reportCode: string | null = null, autoMerge: boolean | null = null) =>
-    invoke<unknown>("upload_local_combat_log", { client, logPath, title, visibility, guildId, archiveAfterUpload, reportCode, autoMerge }),
+  upload_local_combat_log: (client: WowClient, logPath: string, rest: LogUpload) =>
+    invoke<unknown>("upload_local_combat_log", { client, logPath, ...rest }),
   upload_wtf_backup_to_cloud: (client: WowClient, backupId: string) =>
     invoke<CloudWtfBackupSummary>("upload_wtf_backup_to_cloud", { client, backupId }),
 };

@@ -178,16 +178,11 @@ export async function publish(): Promise<void> {
   if (!values?.name.trim()) return;
   await during(publishing, true, async () => {
     await attempt(async () => {
-      const published = await desktopApi.publishLevelingPack(
-        values.localPackId,
-        values.name.trim(),
-        values.tagline.trim(),
-        values.description.trim(),
-        values.flavor,
-        values.faction,
-        values.version.trim() || "1.0.0",
-        tagsIn(values.tags),
-      );
+      const published = await desktopApi.publishLevelingPack({
+        ...values,
+        version: values.version.trim() || "1.0.0",
+        tags: tagsIn(values.tags),
+      });
       overlays.close("publishGuide");
       showInfo(`Published ${quoted(published)} (v${published.version})!`);
       await loadPacks(); // the core has linked the pack with its copy on the server

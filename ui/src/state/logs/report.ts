@@ -132,8 +132,15 @@ export function readEvents({ eventType, actor, q, isWhole, offset }: EventFilter
   const limit = eventsOfPage;
   if (preview.value) {
     const { sourcePath } = preview.value;
-    const [first, last] = [range?.rawStartLine, range?.rawEndLine];
-    return desktopApi.queryDesktopLocalRawEvents(sourcePath, first, last, eventType, actor, q, offset, limit);
+    const lines = { startLine: range?.rawStartLine, endLine: range?.rawEndLine };
+    return desktopApi.queryDesktopLocalRawEvents(sourcePath, {
+      ...lines,
+      eventType,
+      actor,
+      q,
+      offset,
+      limit,
+    });
   }
   const code = route.value.reportCode!;
   return webApi.getLogRawEvents({ code, fightId: range?.fightId, eventType, actor, q, offset, limit });

@@ -45,16 +45,14 @@ interface UploadWishes {
 export function send(client: WowClient, path: string, { archive, reportCode, merges }: UploadWishes) {
   const title = reportTitle.value.trim() || null;
   const guild = visibility.value === "guild" ? guildId.value : null;
-  return desktopApi.uploadDesktopCombatLog(
-    client,
-    path,
+  return desktopApi.uploadDesktopCombatLog(client, path, {
     title,
-    visibility.value,
-    guild,
-    archive,
+    visibility: visibility.value,
+    guildId: guild,
+    archiveAfterUpload: archive,
     reportCode,
-    merges,
-  ) as Promise<LogUploadResult>;
+    autoMerge: merges,
+  }) as Promise<LogUploadResult>;
 }
 
 export function describeUpload(result: LogUploadResult): string {

@@ -60,15 +60,12 @@ async function search(): Promise<void> {
   const words = filter.value;
   const isAnswered = await results.ask(
     ownFirst((atOnce) =>
-      desktopApi.searchAllMarketItems(
-        client,
-        realm.value,
-        words,
-        signalFilter.value,
-        sort.value,
-        mostResults,
-        atOnce,
-      ),
+      desktopApi.searchAllMarketItems(client, realm.value, atOnce, {
+        query: words,
+        signalFilter: signalFilter.value,
+        sortBy: sort.value,
+        limit: mostResults,
+      }),
     ),
   );
   if (!isAnswered) return;

@@ -23,14 +23,14 @@ export function directoryOf(kind: "addon" | "leveling", flavorOf = (flavor: stri
 
   const search = () =>
     askAloud(found, () =>
-      desktopApi.searchCommunityPacks(
+      desktopApi.searchCommunityPacks({
         kind,
-        scope.value === "client" && selected.value ? flavorOf(selected.value.flavor) : null,
-        faction.value === "all" ? null : faction.value,
-        query.value.trim(),
-        order.value,
-        mineOnly.value,
-      ),
+        flavor: scope.value === "client" && selected.value ? flavorOf(selected.value.flavor) : null,
+        faction: faction.value === "all" ? null : faction.value,
+        query: query.value.trim(),
+        sort: order.value,
+        mineOnly: mineOnly.value,
+      }),
     );
 
   const change = (changed: Partial<CommunityPackListPayload>) => found.set({ ...found.value, ...changed });

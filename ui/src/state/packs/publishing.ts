@@ -40,7 +40,12 @@ export const canRenew = ({ serverId, author }: Pick<CustomAddonPack, "serverId" 
 /** What the server has of a pack that this player published. A pack that is gone there, or another's, begins anew. */
 async function publishedBefore(own: CustomAddonPack | undefined): Promise<Partial<PublishForm>> {
   if (!own?.serverId) return {};
-  const { packs } = await desktopApi.searchCommunityPacks("addon", null, null, "", "recent", true);
+  const { packs } = await desktopApi.searchCommunityPacks({
+    kind: "addon",
+    query: "",
+    sort: "recent",
+    mineOnly: true,
+  });
   const found = packs.find((pack) => pack.isOwner && pack.id === own.serverId);
   if (!found) return {};
   const { id, name, tagline, description, version, tags } = found;
@@ -87,17 +92,14 @@ export async function publish(): Promise<void> {
     await attempt(async () => {
       const name = values.name.trim();
       if (!name) throw "Pack name is required.";
-      const published = await desktopApi.publishAddonPack(
-        values.localPackId,
-        values.serverPackId,
+      const published = await desktopApi.publishAddonPack({
+        ...values,
         name,
-        values.tagline.trim() || `${countLabel(values.addons.length, "addon")} for ${values.flavor}`,
-        values.description.trim(),
-        values.flavor,
-        values.version.trim() || "1.0.0",
-        tagsIn(values.tags),
-        values.addons,
-      );
+        tagline: values.tagline.trim() || `${countLabel(values.addons.length, "addon")} for ${values.flavor}`,
+        description: values.description.trim(),
+        version: values.version.trim() || "1.0.0",
+        tags: tagsIn(values.tags),
+      });
       overlays.close("publishPack");
       showInfo(`Published "${published.name}" (v${published.version})`);
       await reloadConfig(); // the core has linked the pack with its copy on the server
