@@ -4,13 +4,13 @@
 #include <numeric>
 
 #include "rounding.h"
-#include "text.h"
 
 namespace tallowick {
 namespace {
 
 constexpr std::size_t deathsExamined = 4;
 constexpr int mostConsumableTips = 3;
+constexpr std::uint32_t meleeSwing = 1;
 
 // Adds up a figure over a list.
 template <class Rows, class Figure>
@@ -19,32 +19,33 @@ std::uint32_t sum(const Rows& rows, Figure figure) {
         rows.begin(), rows.end(), 0u, [&](auto total, const auto& row) { return total + figure(row); });
 }
 
-std::uint32_t lost_attacks(const std::vector<AbilityRow>& abilities) {
-    return sum(
-        abilities, [](const auto& row) { return row.isPet ? 0 : row.misses + row.dodges + row.parries; });
+struct Attacks {
+    std::uint32_t made = 0, lost = 0;
+};
+
+// Those that tell how well the player aims. Of two weapons every fifth swing misses, whatever one wears.
+Attacks count_attacks(const PlayerSummary& player) {
+    Attacks attacks;
+    for (const auto& row : player.damageAbilities) {
+        if (row.isPet || (player.conduct.dualWields && row.spellId == meleeSwing)) continue;
+        const auto lost = row.misses - row.shielded + row.dodges + row.parries;
+        attacks.lost += lost;
+        attacks.made += row.hits + row.shielded + lost;
+    }
+    return attacks;
 }
 
 std::uint32_t count_melee_hits(const std::vector<AbilityRow>& abilities) {
     return sum(abilities, [](const auto& row) { return row.name == "Melee" ? row.hits : 0; });
 }
 
-std::uint32_t count_attack_attempts(const std::vector<AbilityRow>& abilities) {
-    return lost_attacks(abilities) + sum(abilities, [](const auto& row) { return row.isPet ? 0 : row.hits; });
-}
-
-bool is_defensive(std::string_view consumable) {
-    constexpr std::string_view words[] = {
-        "healing potion", "healthstone", "protection potion", "invulnerability"};
-    const auto name = ascii_lower(consumable);
-    return std::ranges::any_of(words, [&](auto word) { return contains(name, word); });
-}
-
-void warn_of_deaths(std::vector<CoachTip>& tips, const std::vector<PlayerSummary>& players,
-    const std::vector<DeathRecord>& deaths) {
+void warn_of_deaths(std::vector<CoachTip>& tips, const FightDetail& fight, bool atLevel60) {
+    const auto& players = fight.players;
+    const auto& deaths = fight.deaths;
     for (std::size_t i = 0; i != std::min(deaths.size(), deathsExamined); ++i) {
         const auto& death = deaths[i];
         const auto player = std::ranges::find(players, death.playerName, &PlayerSummary::name);
-        if (player != players.end() && std::ranges::any_of(player->consumables, is_defensive)) continue;
+        if (player != players.end() && player->conduct.savedItself) continue;
 
         const std::string name(death.playerName), ability(death.killingAbility), source(death.killingSource);
         tips.push_back({"high",
@@ -53,14 +54,15 @@ void warn_of_deaths(std::vector<CoachTip>& tips, const std::vector<PlayerSummary
             name + " died to " + ability + " (" + source +
                 ") without using a Healing/Protection Potion or Healthstone",
             "Died at " + in_decimals(death.offsetMs / 1'000.0, 1) + "s to " + ability + " (" +
-                std::to_string(death.killingAmount) +
-                " dmg). Pre-potting an elemental Protection Potion or popping Major Healing Potion / "
-                "Healthstone prevents lethal spikes.",
+                std::to_string(death.killingAmount) + " dmg). " +
+                (atLevel60 ? "Pre-potting an elemental Protection Potion or popping Major Healing Potion / "
+                             "Healthstone prevents lethal spikes."
+                           : "A healing potion or healthstone in time prevents lethal spikes."),
             "Major Healing Potion"});
     }
 }
 
-void warn_of_crushing_blows(std::vector<CoachTip>& tips, const PlayerSummary& player) {
+void warn_of_crushing_blows(std::vector<CoachTip>& tips, const PlayerSummary& player, bool atLevel60) {
     if (player.role != "tank") return;
     const auto crushing = sum(player.damageTakenAbilities, [](const auto& row) { return row.crushing; });
     const auto meleeHits = count_melee_hits(player.damageTakenAbilities);
@@ -74,9 +76,8 @@ void warn_of_crushing_blows(std::vector<CoachTip>& tips, const PlayerSummary& pl
         player.name,
         std::string(player.name) + " took " + std::to_string(crushing) + " Crushing Blows (" +
             in_decimals(share, 0) + "% of boss melee swings)",
-        "Keep " + ability +
-            " active on cooldown to push Crushing Blows off the combat table, and pair with Greater "
-            "Stoneshield Potion on hard-hitting bosses.",
+        "Keep " + ability + " active on cooldown to push Crushing Blows off the combat table" +
+            (atLevel60 ? ", and pair with Greater Stoneshield Potion on hard-hitting bosses." : "."),
         "Greater Stoneshield Potion"});
 }
 
@@ -87,7 +88,8 @@ std::string_view fitting_elixir(const PlayerSummary& player) {
     return casts ? "Greater Arcane Elixir" : "Elixir of the Mongoose";
 }
 
-void suggest_consumables(std::vector<CoachTip>& tips, const std::vector<PlayerSummary>& players) {
+void suggest_consumables(
+    std::vector<CoachTip>& tips, const std::vector<PlayerSummary>& players, bool atLevel60) {
     int made = 0;
     for (const auto& player : players) {
         if (player.role != "dps" || !player.consumables.empty()) continue;
@@ -97,25 +99,27 @@ void suggest_consumables(std::vector<CoachTip>& tips, const std::vector<PlayerSu
             "Consumables",
             player.name,
             std::string(player.name) + " had 0 active combat consumables recorded",
-            "Popping " + std::string(elixir) +
-                " + food buff before pull typically adds 6–11% sustained DPS across raid encounters.",
+            atLevel60
+                ? "Popping " + std::string(elixir) +
+                      " + food buff before pull typically adds 6–11% sustained DPS across raid encounters."
+                : "A flask and a food buff before the pull add damage in every raid encounter.",
             elixir});
     }
 }
 
-void suggest_throughput(std::vector<CoachTip>& tips, const PlayerSummary& player) {
+void suggest_throughput(std::vector<CoachTip>& tips, const PlayerSummary& player, bool atLevel60) {
     if (player.role != "dps" || player.deaths != 0) return;
     const std::string name(player.name);
-    const auto attempts = count_attack_attempts(player.damageAbilities);
-    const double lost =
-        attempts == 0 ? 0 : static_cast<double>(lost_attacks(player.damageAbilities)) / attempts * 100;
-    if (attempts >= 25 && lost >= 16) {
+    const auto attacks = count_attacks(player);
+    const double lost = attacks.made == 0 ? 0 : static_cast<double>(attacks.lost) / attacks.made * 100;
+    if (attacks.made >= 25 && lost >= 16) {
         tips.push_back({"medium",
             "Throughput",
             player.name,
             name + " lost " + in_decimals(lost, 1) + "% of attacks to Miss / Dodge / Parry",
-            "Attacking from behind eliminates Boss Parries (14%), and reaching +305/+308 Weapon Skill + 6–9% "
-            "Hit drastically reduces misses and glancing penalties."});
+            atLevel60 ? "Attacking from behind eliminates Boss Parries (14%), and reaching +305/+308 Weapon "
+                        "Skill + 6–9% Hit drastically reduces misses and glancing penalties."
+                      : "Attacking from behind eliminates Boss Parries."});
     }
     if (player.activePct < 68) {
         tips.push_back({"medium",
@@ -142,16 +146,21 @@ CoachTip praise(const std::vector<PlayerSummary>& players) {
 
 }  // namespace
 
-std::vector<CoachTip> build_coach_tips(const std::vector<PlayerSummary>& players,
-    const std::vector<DeathRecord>& deaths, std::uint64_t durationMs, bool isBoss) {
+std::vector<CoachTip> build_coach_tips(const FightDetail& fight, bool atLevel60) {
+    const auto& players = fight.players;
+    const bool isBoss = fight.summary.isBoss;
+    const auto durationMs = fight.summary.durationMs;
     std::vector<CoachTip> tips;
-    warn_of_deaths(tips, players, deaths);
-    for (const auto& player : players) warn_of_crushing_blows(tips, player);
-    if (isBoss && durationMs >= 25'000) suggest_consumables(tips, players);
+    warn_of_deaths(tips, fight, atLevel60);
+    for (const auto& player : players) warn_of_crushing_blows(tips, player, atLevel60);
+    if (isBoss && durationMs >= 25'000) suggest_consumables(tips, players, atLevel60);
     if (durationMs >= 30'000) {
-        for (const auto& player : players) suggest_throughput(tips, player);
+        for (const auto& player : players) suggest_throughput(tips, player, atLevel60);
     }
-    if (isBoss && deaths.empty()) tips.push_back(praise(players));
+    if (isBoss && fight.deaths.empty()) tips.push_back(praise(players));
+    if (!atLevel60) {
+        for (auto& tip : tips) tip.marketQuery.reset();
+    }
     return tips;
 }
 

@@ -1,14 +1,13 @@
 #pragma once
 
-#include <cstdint>
 #include <vector>
 
 #include "fight_records.h"
 
 namespace tallowick {
 
-// Advice on one fight, from its finished players and deaths.
-std::vector<CoachTip> build_coach_tips(const std::vector<PlayerSummary>& players,
-    const std::vector<DeathRecord>& deaths, std::uint64_t durationMs, bool isBoss);
+// Advice on a fight whose players and deaths are complete. Only in the game at level 60 it names items and
+// figures, which mean nothing elsewhere.
+std::vector<CoachTip> build_coach_tips(const FightDetail& fight, bool atLevel60);
 
 }  // namespace tallowick

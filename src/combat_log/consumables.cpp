@@ -1,7 +1,11 @@
 #include "consumables.h"
 
 #include <algorithm>
+#include <ranges>
+#include <utility>
+#include <vector>
 
+#include "raid_data.h"
 #include "text.h"
 
 namespace tallowick {
@@ -54,78 +58,47 @@ constexpr std::string_view consumable_keywords[] = {
 };
 constexpr std::string_view mere_fun[] = {"xp boost", "noggenfogger"};
 
-constexpr std::pair<std::string_view, std::string_view> items[] = {
-    {"supreme power", "Flask of Supreme Power"},
-    {"distilled wisdom", "Flask of Distilled Wisdom"},
-    {"shadow power", "Elixir of Shadow Power"},
-    {"greater arcane elixir", "Greater Arcane Elixir"},
-    {"mongoose", "Elixir of the Mongoose"},
-    {"spellblasting", "Major Spellblasting Potion"},
-    {"elemental purging", "Potion of Elemental Purging"},
-    {"wizard oil", "Wizard Oil"},
-    {"firepower", "Elixir of Greater Firepower"},
-    {"giants", "Elixir of Giants"},
-    {"firewater", "Winterfall Firewater"},
-    {"mighty rage", "Mighty Rage Potion"},
-    {"destruction potion", "Destruction Potion"},
-    {"haste potion", "Haste Potion"},
+constexpr std::pair<std::string_view, Consumable::Kind> kinds[] = {
+    {"healing", Consumable::Kind::healing},
+    {"protection", Consumable::Kind::protection},
+    {"utility", Consumable::Kind::utility},
+    {"flask", Consumable::Kind::flask},
+    {"food", Consumable::Kind::food},
+    {"world buff", Consumable::Kind::worldBuff},
 };
 
-struct Preparation {
-    std::uint32_t spellId;
-    std::string_view name;
-};
+Consumable read_consumable(std::string_view line) {
+    const auto columns = split(line, '\t');
+    const auto kind =
+        std::ranges::find(kinds, columns[1], &std::pair<std::string_view, Consumable::Kind>::first);
+    return {parse_whole<std::uint32_t>(columns[0]).value_or(0),
+        kind == std::end(kinds) ? Consumable::Kind::other : kind->second,
+        columns[2],
+        columns[3]};
+}
 
-constexpr Preparation preparations[] = {
-    {17626, "Flask of the Titans"},
-    {17627, "Distilled Wisdom"},
-    {17628, "Supreme Power"},
-    {17629, "Chromatic Resistance"},
-    {11390, "Arcane Elixir"},
-    {11405, "Elixir of the Giants"},
-    {11474, "Shadow Power"},
-    {17038, "Winterfall Firewater"},
-    {17537, "Elixir of Brute Force"},
-    {17538, "Elixir of the Mongoose"},
-    {17539, "Greater Arcane Elixir"},
-    {26276, "Greater Firepower"},
-    {16323, "Juju Power"},
-    {16329, "Juju Might"},
-    {24799, "Well Fed"},
-    {28518, "Flask of Fortification"},
-    {28519, "Flask of Mighty Restoration"},
-    {28520, "Flask of Relentless Assault"},
-    {28521, "Flask of Blinding Light"},
-    {28540, "Flask of Pure Death"},
-    {15366, "Songflower Serenade"},
-    {16609, "Warchief's Blessing"},
-    {22817, "Fengus' Ferocity"},
-    {22818, "Mol'dar's Moxie"},
-    {22820, "Slip'kik's Savvy"},
-    {22888, "Rallying Cry of the Dragonslayer"},
-    {23768, "Sayge's Dark Fortune of Damage"},
-    {24425, "Spirit of Zandalar"},
-};
+// In the order of their ids.
+std::vector<Consumable> read_consumables() {
+    std::vector<Consumable> consumables;
+    const auto headed = lines_of(raid_data().front().bytes);
+    for (const auto line : headed | std::views::drop(1)) {
+        if (!line.empty()) consumables.push_back(read_consumable(line));
+    }
+    return consumables;
+}
 
 }  // namespace
 
-bool is_consumable(std::string_view aura) {
+const Consumable* find_consumable(std::uint32_t spellId) {
+    static const auto consumables = read_consumables();
+    const auto found = std::ranges::lower_bound(consumables, spellId, {}, &Consumable::spellId);
+    return found != consumables.end() && found->spellId == spellId ? &*found : nullptr;
+}
+
+bool sounds_like_consumable(std::string_view aura) {
     const auto name = ascii_lower(trim(aura));
     const auto names = [&](std::string_view keyword) { return contains(name, keyword); };
     return std::ranges::any_of(consumable_keywords, names) && std::ranges::none_of(mere_fun, names);
-}
-
-std::optional<std::string> consumable_display_name(std::string_view aura) {
-    const auto name = ascii_lower(aura);
-    for (const auto& [keyword, item] : items) {
-        if (contains(name, keyword)) return std::string(item);
-    }
-    return std::nullopt;
-}
-
-std::string_view name_of_preparation(std::uint32_t spellId) {
-    const auto known = std::ranges::find(preparations, spellId, &Preparation::spellId);
-    return known == std::end(preparations) ? "" : known->name;
 }
 
 }  // namespace tallowick

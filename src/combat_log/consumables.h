@@ -1,21 +1,32 @@
 #pragma once
 
 #include <cstdint>
-#include <optional>
-#include <string>
 #include <string_view>
 
-// What raiders prepare with.
+// What raiders prepare with, and what they swallow in a fight.
 namespace tallowick {
 
-// Whether an aura of this name comes from a flask, an elixir, a potion or food.
-bool is_consumable(std::string_view aura);
+struct Consumable {
+    // Of flasks and food, a player has one at a time. Those of the oldest game stack, and are among the
+    // others.
+    enum class Kind { healing, protection, utility, flask, food, worldBuff, other };
 
-// The item that gives such an aura, as the auction house calls it. Nothing where none is known.
-std::optional<std::string> consumable_display_name(std::string_view aura);
+    std::uint32_t spellId = 0;  // of its buff, or of its use where it leaves none
+    Kind kind = Kind::other;
+    std::string_view name;  // that a client in English writes for the spell
+    std::string_view item;  // as the auction house calls it; empty where many give the buff, or none
 
-// The name that a client in English writes for the aura of a consumable or for a world buff. Empty for any
-// other spell.
-std::string_view name_of_preparation(std::uint32_t spellId);
+    // Whether one takes it for a certain fight or moment, and not before each.
+    bool isForOccasions() const {
+        return kind == Kind::healing || kind == Kind::protection || kind == Kind::utility;
+    }
+};
+
+// Clients of every language know a spell by its id; nullptr for any other spell.
+const Consumable* find_consumable(std::uint32_t spellId);
+
+// Whether an aura is called as the game calls those of flasks, elixirs, potions and food. For what is newer
+// than the table.
+bool sounds_like_consumable(std::string_view aura);
 
 }  // namespace tallowick

@@ -103,17 +103,18 @@ void finish_replay(Pull& pull) {
 void finish_buffs(PlayerTotals& player, std::uint64_t duration, const LogNames& names) {
     auto& summary = player.summary;
     for (auto& [spellId, applications, active, since, uptime] : player.buffs) {
-        const auto [name, aura] = names.buff(spellId);
+        const auto [name, use] = names.buff(spellId);
         if (name.empty()) continue;
         if (active) uptime += std::max<std::int64_t>(static_cast<std::int64_t>(duration) - since, 0);
-        if (aura.consumable) summary.consumables.push_back(name);
-        if (aura.worldBuff) summary.worldBuffs.push_back(name);
+        if (use.consumable) summary.consumables.push_back(name);
+        if (use.worldBuff) summary.worldBuffs.push_back(name);
+        summary.conduct.savedItself |= use.savesLives;
         summary.buffs.push_back({spellId,
             name,
             std::min(share(uptime, duration), 100.0),
             std::max(applications, 1u),
-            aura.consumable,
-            aura.worldBuff});
+            use.consumable,
+            use.worldBuff});
     }
     keep_highest(summary.buffs, &BuffRow::uptimePct, 28);
     sort_names(summary.consumables);
@@ -144,16 +145,20 @@ void finish_player(PlayerTotals& player, const FightSummary& fight) {
     let_go(player.activeSeconds, player.recap);
 }
 
+std::string_view full_name(const FullNames& fullNames, std::uint32_t unit, std::string_view name) {
+    const auto full = fullNames.find(unit);
+    return full == fullNames.end() ? name : full->second;
+}
+
 void call_in_full(FightDetail& fight, const FullNames& fullNames) {
     if (fullNames.empty()) return;
-    const auto call = [&](std::string_view& name) {
-        if (const auto full = fullNames.find(name.data()); full != fullNames.end()) name = full->second;
+    const auto call = [&](std::string_view& name, std::uint32_t unit) {
+        name = full_name(fullNames, unit, name);
     };
-    for (auto& player : fight.players) call(player.name);
-    for (auto& death : fight.deaths) call(death.playerName);
-    for (auto& event : fight.mechanics) call(event.actorName);
+    for (auto& death : fight.deaths) call(death.playerName, death.unit);
+    for (auto& event : fight.mechanics) call(event.actorName, event.unit);
     for (auto& frame : fight.replayFrames) {
-        for (auto& sample : frame.samples) call(sample.actorName);
+        for (auto& sample : frame.samples) call(sample.actorName, sample.unit);
     }
 }
 
@@ -224,7 +229,7 @@ void finish_fight(Pull& pull, const LogFacts& log, const LogNames& names) {
                                                       summary.damageTaken,
                                                       fight.summary.totalDamage});
         summary.guid = unit.text;
-        summary.name = name_of(unit);
+        summary.name = full_name(log.fullNames.back(), unit.number, name_of(unit));
         summary.realm = info.realm.empty() ? log.realm : info.realm;
         summary.className = shown.className;
         summary.specName = shown.specName;
@@ -233,10 +238,9 @@ void finish_fight(Pull& pull, const LogFacts& log, const LogNames& names) {
         fight.players.push_back(std::move(summary));
     }
     std::ranges::stable_sort(fight.players, std::ranges::greater(), &PlayerSummary::damageDone);
-    call_in_full(fight, log.fullNames);
+    call_in_full(fight, log.fullNames[pull.part]);
     fill_in_classes(fight);
-    fight.coachTips =
-        build_coach_tips(fight.players, fight.deaths, fight.summary.durationMs, fight.summary.isBoss);
+    fight.coachTips = build_coach_tips(fight, log.atLevel60);
 }
 
 }  // namespace tallowick

@@ -7,16 +7,16 @@
 
 namespace tallowick {
 
-// What players are called who share a name, by where the short one is kept: everybody's has a place of its
-// own.
-using FullNames = std::unordered_map<const char*, std::string_view>;
+// What players are called who share a name, by their numbers.
+using FullNames = std::unordered_map<std::uint32_t, std::string_view>;
 
 // What the whole log says about each of its pulls.
 struct LogFacts {
+    bool atLevel60;
     std::string_view realm;
     std::int64_t startMs;
     bool namesBosses = false;
-    FullNames fullNames = {};
+    std::vector<FullNames> fullNames = {};  // of each part of the log
 };
 
 // Works out everything that the pull alone decides and lets go of what only its events needed. False: the

@@ -25,12 +25,13 @@ struct AbilityRow {
     std::uint32_t misses = 0;
     std::uint32_t dodges = 0;
     std::uint32_t parries = 0;
+    std::uint32_t shielded = 0;  // of the misses: they hit, but a shield took it. For the coach only
     std::uint64_t maxHit = 0;
     bool isPet = false;
 };
 
 constexpr auto describe(Type<AbilityRow>) {
-    return record(field<&AbilityRow::spellId>,
+    return part_of_record(field<&AbilityRow::spellId>,
         field<&AbilityRow::name>,
         field<&AbilityRow::total>,
         field<&AbilityRow::overheal>,
@@ -97,10 +98,11 @@ struct DeathRecord {
     std::string_view killingAbility;
     std::uint64_t killingAmount = 0;
     std::vector<DeathEvent> events;
+    std::uint32_t unit = 0;  // the player's number in this part of the log
 };
 
 constexpr auto describe(Type<DeathRecord>) {
-    return record(field<&DeathRecord::playerName>,
+    return part_of_record(field<&DeathRecord::playerName>,
         field<&DeathRecord::playerClass>,
         field<&DeathRecord::offsetMs>,
         field<&DeathRecord::killingSource>,
@@ -117,10 +119,11 @@ struct MechanicEvent {
     std::string_view actorClass;
     std::string_view targetName;
     std::string_view extraSpellName;
+    std::uint32_t unit = 0;  // the actor's number in this part of the log
 };
 
 constexpr auto describe(Type<MechanicEvent>) {
-    return record(field<&MechanicEvent::offsetMs>,
+    return part_of_record(field<&MechanicEvent::offsetMs>,
         field<&MechanicEvent::kind>,
         field<&MechanicEvent::actorName>,
         field<&MechanicEvent::actorClass>,
@@ -146,6 +149,12 @@ constexpr auto describe(Type<CoachTip>) {
         field<&CoachTip::detail>,
         field<&CoachTip::marketQuery>(left_out));
 }
+
+// What the coach has to know beside the figures.
+struct Conduct {
+    bool savedItself = false;  // or tried to, with a potion or a healthstone
+    bool dualWields = false;
+};
 
 struct PlayerSummary {
     std::string_view guid;
@@ -176,10 +185,11 @@ struct PlayerSummary {
     std::vector<AbilityRow> healingAbilities;
     std::vector<AbilityRow> damageTakenAbilities;
     std::vector<BuffRow> buffs;
+    Conduct conduct;
 };
 
 constexpr auto describe(Type<PlayerSummary>) {
-    return record(field<&PlayerSummary::guid>,
+    return part_of_record(field<&PlayerSummary::guid>,
         field<&PlayerSummary::name>,
         field<&PlayerSummary::realm>,
         field<&PlayerSummary::className>,
@@ -270,13 +280,14 @@ struct ReplayActorSample {
     std::string_view className;
     std::string_view role;
     bool isBoss = false;
+    std::uint8_t hpPct = 0;
     float x = 0;
     float y = 0;
-    std::uint8_t hpPct = 0;
+    std::uint32_t unit = 0;  // its number in this part of the log
 };
 
 constexpr auto describe(Type<ReplayActorSample>) {
-    return record(field<&ReplayActorSample::actorName>,
+    return part_of_record(field<&ReplayActorSample::actorName>,
         field<&ReplayActorSample::className>,
         field<&ReplayActorSample::role>,
         field<&ReplayActorSample::isBoss>,

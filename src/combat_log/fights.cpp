@@ -18,6 +18,7 @@ namespace tallowick {
 namespace {
 
 constexpr std::int64_t trashGapMs = 26'001;
+constexpr std::int64_t longestPauseMs = 1'000;  // between the blows of a fight in full swing
 
 std::vector<Participant> merge_players(const std::vector<FightDetail>& fights) {
     std::vector<Participant> participants;
@@ -57,16 +58,16 @@ std::unordered_map<std::string_view, std::string_view> tell_namesakes_apart(
     return fullNames;
 }
 
-void find_short_names(const LogNames& names,
-    const std::unordered_map<std::string_view, std::string_view>& namesakes, FullNames& fullNames) {
-    const auto find = [&](std::string_view guid, std::string_view name) {
-        if (const auto known = namesakes.find(guid); known != namesakes.end() && !name.empty())
-            fullNames[name.data()] = known->second;
-    };
-    if (namesakes.empty()) return;
-    for (const auto& mention : names.mentions) find(mention.guid, mention.name);
-    for (const auto& unit : names.units)
-        if (unit.info) find(unit.text, unit.info->name);
+// The same by the numbers that one part of the log has for them.
+FullNames number_namesakes(
+    const LogNames& names, const std::unordered_map<std::string_view, std::string_view>& namesakes) {
+    FullNames fullNames;
+    if (namesakes.empty()) return fullNames;
+    for (const auto& unit : names.units) {
+        if (const auto known = namesakes.find(unit.text); known != namesakes.end())
+            fullNames[unit.number] = known->second;
+    }
+    return fullNames;
 }
 
 std::string zone_by_boss(const std::vector<FightDetail>& fights) {
@@ -74,10 +75,13 @@ std::string zone_by_boss(const std::vector<FightDetail>& fights) {
     return boss == fights.end() ? "Azeroth Raid / Dungeon" : std::string(boss->summary.name);
 }
 
-std::string make_title(std::string_view wish, const CombatLogAnalysis& analysis) {
+// `raids`: where bosses fell.
+std::string make_title(
+    std::string_view wish, const CombatLogAnalysis& analysis, const std::vector<std::string>& raids) {
     if (!trim(wish).empty()) return std::string(trim(wish));
     if (analysis.bossKills == 0) return analysis.zoneName + " Combat Log";
-    return analysis.zoneName + " (" + std::to_string(analysis.bossKills) + " Boss Kills)";
+    const auto where = raids.empty() ? analysis.zoneName : join(raids, " & ");
+    return where + " (" + std::to_string(analysis.bossKills) + " Boss Kills)";
 }
 
 constexpr std::uint64_t wholeLog = UINT64_MAX;
@@ -103,6 +107,7 @@ private:
     void start_encounter(LogEvent& event);
     void end_encounter(LogEvent& event);
     void keep_fighting(const UnitEvent& event);
+    void add_to_pull(UnitEvent& event);
     void open(std::int64_t time, std::uint64_t line, std::uint32_t encounterId, std::string_view name,
         bool isEncounter);
     void close();
@@ -115,6 +120,7 @@ private:
     std::optional<std::int64_t> first_;
     std::int64_t last_ = 0;
     std::optional<Pull> open_;
+    std::optional<Pull> atRest_;  // the same when the blows ceased: unless they go on, it ended then
     std::vector<Pull> closed_;
 };
 
@@ -158,8 +164,15 @@ void Analysis::read(LogEvent& event, const EventName& name) {
     if (!deed) return;
     if (deed->is_combat()) keep_fighting(*deed);
     playersFought_ = playersFought_ || deed->is_duel();
-    if (open_) add_event(*open_, *deed, *knowledge_.names);
+    if (open_) add_to_pull(*deed);
     knowledge_.follow_buff(*deed);
+}
+
+void Analysis::add_to_pull(UnitEvent& event) {
+    const auto pauseMs = milliseconds_between(open_->lastCombatMs, event.time);
+    if (!atRest_ && pauseMs > longestPauseMs) atRest_ = open_;
+    add_event(*open_, event, *knowledge_.names);
+    if (atRest_ && atRest_->lastCombatMs != open_->lastCombatMs) atRest_.reset();
 }
 
 void Analysis::start_encounter(LogEvent& event) {
@@ -173,6 +186,7 @@ void Analysis::start_encounter(LogEvent& event) {
 
 void Analysis::end_encounter(LogEvent& event) {
     if (!open_) return;
+    atRest_.reset();
     open_->lastCombatMs = std::max(open_->lastCombatMs, event.time);
     auto& fight = open_->fight.summary;
     fight.rawEndLine = event.line;
@@ -200,6 +214,7 @@ void Analysis::open(std::int64_t time, std::uint64_t line, std::uint32_t encount
 }
 
 void Analysis::close() {
+    if (atRest_) open_ = std::exchange(atRest_, std::nullopt);
     if (open_ && close_pull(*open_)) closed_.push_back(std::move(*open_));
     open_.reset();
 }
@@ -220,13 +235,16 @@ void add_fight(CombatLogAnalysis& analysis, Pull&& pull, std::int64_t logStartMs
 CombatLogAnalysis finish(std::vector<Analysis> parts, const LogOrigin& origin) {
     const auto& knowledge = parts.back().knowledge_;
     auto& names = *knowledge.names;
-    LogFacts facts{.realm = knowledge.realm(), .startMs = parts.front().first_.value_or(0)};
+    LogFacts facts{.atLevel60 = knowledge.at_level_60(),
+        .realm = knowledge.realm(),
+        .startMs = parts.front().first_.value_or(0)};
     bool playersFought = false;
     std::vector<Pull> pulls;
     for (auto& part : parts) {
         part.close();
         facts.namesBosses = facts.namesBosses || part.namesBosses_;
         playersFought = playersFought || part.playersFought_;
+        for (auto& pull : part.closed_) pull.part = &part - parts.data();
         std::ranges::move(part.closed_, std::back_inserter(pulls));
     }
     // The end of the log knows best who the players are.
@@ -234,11 +252,17 @@ CombatLogAnalysis finish(std::vector<Analysis> parts, const LogOrigin& origin) {
         for (auto& player : pull.players) player.unit = &names.units[player.unit->text];
     }
     const auto namesakes = tell_namesakes_apart(pulls, names.store);
-    for (const auto& part : parts) find_short_names(*part.knowledge_.names, namesakes, facts.fullNames);
+    for (const auto& part : parts)
+        facts.fullNames.push_back(number_namesakes(*part.knowledge_.names, namesakes));
     in_parallel(pulls.size(), [&](std::size_t at) { finish_fight(pulls[at], facts, names); });
 
     CombatLogAnalysis analysis{.flavor = origin.flavor, .zoneName = std::string(knowledge.zone())};
-    for (auto& pull : pulls) add_fight(analysis, std::move(pull), facts.startMs);
+    std::vector<std::string> raids;
+    for (auto& pull : pulls) {
+        const bool isKill = pull.fight.summary.isBoss && pull.fight.summary.kill && !pull.zone.empty();
+        if (isKill && std::ranges::find(raids, pull.zone) == raids.end()) raids.emplace_back(pull.zone);
+        add_fight(analysis, std::move(pull), facts.startMs);
+    }
     for (const auto& part : parts) {
         analysis.names.push_back(part.knowledge_.names);
         analysis.places.insert(analysis.places.end(), part.places_.begin(), part.places_.end());
@@ -257,7 +281,7 @@ CombatLogAnalysis finish(std::vector<Analysis> parts, const LogOrigin& origin) {
     analysis.realm = !facts.realm.empty()         ? std::string(facts.realm)
                      : origin.flavor == "forever" ? "Forever"
                                                   : "Unknown";
-    analysis.title = make_title(origin.title, analysis);
+    analysis.title = make_title(origin.title, analysis, raids);
     return analysis;
 }
 

@@ -39,6 +39,25 @@ constexpr std::string_view activeConsumables[] = {
     "whipper root",
 };
 
+constexpr std::string_view lifeSavers[] = {
+    "healing potion", "healthstone", "protection potion", "invulnerability"};
+
+struct Channel {
+    std::int64_t ms;
+    std::initializer_list<std::uint32_t> spells;
+};
+
+// Those that last longer than the usual pause between two casts.
+const Channel channels[] = {
+    {8'000, {10, 6141, 8427, 10185, 10186, 10187, 27085, 42939, 42940}},  // Blizzard
+    {8'000, {5740, 6219, 11677, 11678, 27212, 47819, 47820}},             // Rain of Fire
+    {10'000, {16914, 17401, 17402, 27012, 48467}},                        // Hurricane
+    {6'000, {1510, 14294, 14295, 27022, 58431, 58434}},                   // Volley
+    {15'000, {1949, 11683, 11684, 27213, 47823}},                         // Hellfire
+    {15'000, {1120, 8288, 8289, 11675, 27217, 47855}},                    // Drain Soul
+    {5'000, {689, 699, 709, 7651, 11699, 11700, 27219, 27220, 47857}},    // Drain Life
+};
+
 struct Boss {
     std::uint32_t npc_id;
     BossPlace place;
@@ -87,14 +106,25 @@ bool names_any(std::string_view lowerCaseName, std::span<const std::string_view>
 
 }  // namespace
 
-AuraOrigin classify_aura_buff(std::string_view aura) {
-    const auto name = ascii_lower(aura);
+SpellUse classify_spell(std::uint32_t spellId, std::string_view spell) {
+    using enum Consumable::Kind;
+    if (const auto* known = find_consumable(spellId)) {
+        if (known->kind == worldBuff) return {.worldBuff = true};
+        const bool savesLives = known->kind == healing || known->kind == protection;
+        return {.consumable = true, .swallowed = true, .savesLives = savesLives};
+    }
+    const auto name = ascii_lower(spell);
     if (names_any(name, worldBuffs)) return {.worldBuff = true};
-    return {.consumable = is_consumable(name)};
+    return {.consumable = sounds_like_consumable(name),
+        .swallowed = names_any(name, activeConsumables),
+        .savesLives = names_any(name, lifeSavers)};
 }
 
-bool classify_active_consumable(std::string_view spell) {
-    return names_any(ascii_lower(spell), activeConsumables);
+std::int64_t length_of_channel(std::uint32_t spellId) {
+    for (const auto& [ms, spells] : channels) {
+        if (std::ranges::find(spells, spellId) != spells.end()) return ms;
+    }
+    return 0;
 }
 
 std::optional<BossPlace> zone_for_boss(std::uint32_t npc_id, std::string_view name) {

@@ -7,13 +7,19 @@
 // What the game's log does not say: which auras come from a bottle, and where a boss lives.
 namespace tallowick {
 
-struct AuraOrigin {
-    bool consumable = false;
+// What a spell is to a raider beside a spell.
+struct SpellUse {
+    bool consumable = false;  // as a buff
+    bool swallowed = false;   // as a cast: potions, stones and bombs used in a fight
     bool worldBuff = false;
+    bool savesLives = false;
 };
 
-AuraOrigin classify_aura_buff(std::string_view aura);
-bool classify_active_consumable(std::string_view spell);  // potions, stones and bombs used in a fight
+// By the id where it is known, else by the name.
+SpellUse classify_spell(std::uint32_t spellId, std::string_view name);
+
+// For how long a player channels this spell, in milliseconds; 0 where it is not among the long ones.
+std::int64_t length_of_channel(std::uint32_t spellId);
 
 struct BossPlace {
     std::uint32_t encounterId;

@@ -13,6 +13,9 @@ std::optional<UnitEvent> Knowledge::read(LogEvent& event, const EventName& name)
         case EventKind::zone_change:
             if (const auto zone = trimmed(event.fields[2]); !zone.empty()) zone_ = names->store.keep(zone);
             return std::nullopt;
+        case EventKind::version:
+            project_ = parse_int_field(event.fields.find(7));
+            return std::nullopt;
         case EventKind::combatant:
             learn_from(read_combatant(event.fields), event.time);
             return std::nullopt;
@@ -20,6 +23,12 @@ std::optional<UnitEvent> Knowledge::read(LogEvent& event, const EventName& name)
             const auto block = find_unit_block(event.fields);
             return block ? std::optional(meet(event, name, *block)) : std::nullopt;
     }
+}
+
+bool Knowledge::at_level_60() const {
+    constexpr std::uint32_t classicEra = 2, forever = 18;
+    if (project_ != 0) return project_ == classicEra || project_ == forever;
+    return flavor_ == "classic_era" || flavor_ == "forever";
 }
 
 UnitEvent Knowledge::meet(LogEvent& line, const EventName& name, const UnitBlock& block) {
@@ -83,7 +92,7 @@ void Knowledge::learn_from(const Combatant& combatant, std::int64_t time) {
 void Knowledge::follow_buff(const UnitEvent& event) {
     if (event.buff == nullptr) return;
     Spell& spell = *event.buff;
-    if (!std::exchange(spell.buff, true)) names->buffs.try_emplace(spell.id, spell.name, spell.aura);
+    if (!std::exchange(spell.buff, true)) names->buffs.try_emplace(spell.id, spell.name, spell.use);
     note_buff(*event.target.unit, {spell.id, event.time, event.name.kind == EventKind::aura_removed});
 }
 
@@ -101,8 +110,9 @@ void Knowledge::take_over(const Knowledge& part) {
     lines += part.lines;
     if (realm_.empty()) realm_ = store.keep(part.realm_);
     if (!part.zone_.empty()) zone_ = store.keep(part.zone_);
+    if (part.project_ != 0) project_ = part.project_;
     for (const auto& [id, buff] : part.names->buffs)
-        names->buffs.try_emplace(id, store.keep(buff.name), buff.aura);
+        names->buffs.try_emplace(id, store.keep(buff.name), buff.use);
 
     for (const Unit& met : part.names->units) {
         if (met.info == nullptr && met.owner == nullptr && met.buffs.empty()) continue;

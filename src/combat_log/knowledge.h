@@ -26,6 +26,8 @@ public:
     // Goes on behind a part of the log that was read by somebody who knew nothing of what was before it.
     void take_over(const Knowledge& part);
 
+    // Whether this is the game in which nobody gets further. The log says it itself, or else its client does.
+    bool at_level_60() const;
     std::string_view realm() const { return realm_; }  // of the first player who has one
     std::string_view zone() const { return zone_; }    // that was entered last
 
@@ -44,7 +46,8 @@ private:
     std::string flavor_;
     std::string_view realm_;
     std::string_view zone_;
-    PlaceTable buffs_;  // of a player and a spell among the player's buffs
+    std::uint32_t project_ = 0;  // the game's number for the kind of client
+    PlaceTable buffs_;           // of a player and a spell among the player's buffs
 };
 
 }  // namespace tallowick

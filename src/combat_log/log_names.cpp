@@ -13,7 +13,7 @@ struct NamedKind {
 
 constexpr NamedKind eventKinds[] = {
     {"COMBATANT_INFO", EventKind::combatant},
-    {"COMBAT_LOG_VERSION", EventKind::heading},
+    {"COMBAT_LOG_VERSION", EventKind::version},
     {"MAP_CHANGE", EventKind::heading},
     {"ZONE_CHANGE", EventKind::zone_change},
     {"ENCOUNTER_START", EventKind::encounter_start},
@@ -30,6 +30,7 @@ constexpr NamedKind eventKinds[] = {
     {"SPELL_PERIODIC_MISSED", EventKind::miss},
     {"SPELL_HEAL", EventKind::heal},
     {"SPELL_PERIODIC_HEAL", EventKind::heal},
+    {"SPELL_CAST_START", EventKind::cast_start},
     {"SPELL_CAST_SUCCESS", EventKind::cast},
     {"SPELL_INTERRUPT", EventKind::interrupt},
     {"SPELL_DISPEL", EventKind::dispel},
@@ -57,7 +58,8 @@ EventName::EventName(std::string_view text, std::uint32_t)
       kind(kind_of(text)),
       swing(text.starts_with("SWING_")),
       has_spell(text.starts_with("SPELL_") || text.starts_with("RANGE_")),
-      combat(text.ends_with("_DAMAGE") || text.ends_with("_MISSED")) {}
+      combat(text.ends_with("_DAMAGE") || text.ends_with("_MISSED")),
+      goesOn(text.starts_with("SPELL_PERIODIC_") || text == "DAMAGE_SHIELD") {}
 
 Spell::Spell(std::string_view text, std::uint32_t number) : text(text), number(number) {
     LogFields fields;
@@ -67,10 +69,9 @@ Spell::Spell(std::string_view text, std::uint32_t number) : text(text), number(n
     const auto english = english_name(id);
     signature = infer_class_spec(name);
     if (signature == nullptr) signature = infer_class_spec(english);
-    const auto known = name_of_preparation(id);
-    aura = classify_aura_buff(known.empty() ? name : known);
-    activeConsumable = classify_active_consumable(name);
+    use = classify_spell(id, name);
     tankSpell = is_tank_spell(name) || is_tank_spell(english);
+    channelMs = length_of_channel(id);
 }
 
 Unit::Unit(std::string_view guid, std::uint32_t number)
@@ -94,8 +95,8 @@ UnitMention::UnitMention(std::string_view text, std::uint32_t) : text(text) {
 
 Buff LogNames::buff(std::uint32_t spellId) const {
     if (const auto named = buffs.find(spellId); named != buffs.end()) return named->second;
-    const auto name = name_of_preparation(spellId);
-    return {name, classify_aura_buff(name)};
+    const auto* known = find_consumable(spellId);
+    return known ? Buff{known->name, classify_spell(spellId, known->name)} : Buff();
 }
 
 }  // namespace tallowick

@@ -14,7 +14,8 @@ namespace tallowick {
 
 enum class EventKind {
     other,
-    heading,  // tells about the log or a map
+    heading,  // tells about a map
+    version,  // of the game that writes the log
     combatant,
     zone_change,
     encounter_start,
@@ -23,6 +24,7 @@ enum class EventKind {
     environment,  // a fall, lava and the like
     miss,
     heal,
+    cast_start,
     cast,
     interrupt,
     dispel,
@@ -41,6 +43,7 @@ struct EventName {
     bool swing;      // carries no spell
     bool has_spell;  // names the spell behind the units
     bool combat;     // a blow or a miss, which opens fights and keeps them going
+    bool goesOn;     // by itself, once it was cast: ticks and thorns
 };
 
 // A spell as events name it: id and name.
@@ -52,16 +55,16 @@ struct Spell {
     std::uint32_t id;
     std::string_view name;
     const ClassSpecRole* signature;
-    AuraOrigin aura;
-    bool activeConsumable;
+    SpellUse use;
     bool tankSpell;
+    std::int64_t channelMs;         // how long one has to stand still for it after the cast
     bool buff = false;              // an event called it one
     std::string_view petName = {};  // "Pet: …", made when a pet first uses it
 };
 
 struct Buff {
     std::string_view name;
-    AuraOrigin aura;
+    SpellUse use;
 };
 
 // A buff that a player got or lost, and when the log last said so.
@@ -84,8 +87,8 @@ struct Unit {
     Unit* owner = nullptr;        // the player whom it serves
     std::vector<BuffNews> buffs;  // of players
 
-    // The first line of the latest pull that the unit was met in, and its place in that pull's list.
-    std::uint64_t pull = 0;
+    // Of the latest pull that the unit was met in, and its place in that pull's list.
+    std::uint64_t firstLineOfPull = 0;
     std::uint32_t place = 0;
 
     bool hostile() const { return npc && !pet && owner == nullptr; }

@@ -9,6 +9,8 @@ constexpr std::uint64_t lastSampledBucket = 179;
 constexpr std::size_t recapSize = 14;
 constexpr std::int64_t recapMs = 12'000;
 constexpr std::size_t mostMechanics = 120;
+constexpr std::int64_t usualGapMs = 4'000;
+constexpr std::int64_t longestCastMs = 10'000;
 constexpr std::int64_t longestBuffMs = 2 * 3'600'000;  // of what raiders prepare with
 
 // What a place in a pull's lists is for, beside the unit and the spell or time it belongs to.
@@ -21,7 +23,7 @@ std::uint32_t& place(Pull& pull, PlaceOf kind, const Unit& unit, std::uint32_t d
 // The place of a player among the players, and of a hostile among the targets.
 std::uint32_t& place(const Pull& pull, Unit& unit) {
     const auto first_line = pull.fight.summary.rawStartLine;
-    if (std::exchange(unit.pull, first_line) != first_line) unit.place = 0;
+    if (std::exchange(unit.firstLineOfPull, first_line) != first_line) unit.place = 0;
     return unit.place;
 }
 
@@ -64,10 +66,32 @@ void add_to_timeline(std::vector<std::uint64_t>& timeline, std::int64_t offset, 
     timeline[bucket] += amount;
 }
 
-void note_active(PlayerTotals& player, std::int64_t offset) {
-    const auto second = static_cast<std::uint64_t>(offset / 1'000);
+void note_active(PlayerTotals& player, std::int64_t fromMs, std::int64_t toMs) {
     auto& seconds = player.activeSeconds;
-    if (seconds.empty() || seconds.back() != second) seconds.push_back(second);
+    for (auto second = fromMs / 1'000; second <= toMs / 1'000; ++second) {
+        const auto active = static_cast<std::uint64_t>(second);
+        if (seconds.empty() || seconds.back() != active) seconds.push_back(active);
+    }
+}
+
+// Nobody paused between two deeds that lie no further apart than the swings of a slow weapon, or than the
+// cast or the channel that fills the time.
+void note_deed(PlayerTotals& player, std::int64_t offset, const Spell& spell, bool isCasting = false) {
+    auto allowedMs = usualGapMs;
+    if (player.begun) allowedMs = std::max(allowedMs, player.begun->channelMs);
+    if (player.isCasting && player.begun == &spell) allowedMs = longestCastMs;
+    const bool paused = !player.lastDeed || offset - *player.lastDeed > allowedMs;
+    note_active(player, paused ? offset : std::min(*player.lastDeed, offset), offset);
+    player.lastDeed = offset;
+    player.begun = &spell;
+    player.isCasting = isCasting;
+}
+
+// What works without its player, such as a pet or a curse, tells only for a while that the player does, too.
+void note_work(PlayerTotals& player, const UnitEvent& event, const Spell& spell) {
+    if (!event.by_pet() && !event.name.goesOn) return note_deed(player, event.offset, spell);
+    if (event.offset - player.lastDeed.value_or(0) <= usualGapMs)
+        note_active(player, event.offset, event.offset);
 }
 
 void remember(PlayerTotals& player, const DeathEvent& event) {
@@ -126,8 +150,12 @@ void sample_position(Pull& pull, UnitEvent& event, std::size_t start, std::size_
     const auto& mention = isSource ? event.source : event.target;
     if (guid != mention.guid || guid.empty() || mention.name.empty()) return;
 
-    ReplayActorSample sample{
-        .actorName = mention.name, .role = "dps", .x = state->x, .y = state->y, .hpPct = state->hpPct};
+    ReplayActorSample sample{.actorName = mention.name,
+        .role = "dps",
+        .hpPct = state->hpPct,
+        .x = state->x,
+        .y = state->y,
+        .unit = mention.unit->number};
     if (const auto* info = mention.unit->info) sample.className = info->className, sample.role = info->role;
     sample.isBoss = isSource ? event.by_creature() : event.on_hostile();
 
@@ -154,7 +182,7 @@ void deal(Pull& pull, const UnitEvent& event, const Blow& blow, LogNames& names)
     const auto effective = blow.amount - std::min(blow.overkill, blow.amount);
     auto& player = player_entry(pull, *event.owner);
     player.summary.damageDone += effective;
-    note_active(player, event.offset);
+    note_work(player, event, blow.spell);
     add_to_timeline(pull.timelineDamage, event.offset, effective);
 
     auto& row = damage_row(pull, player, event, blow.spell, names);
@@ -230,8 +258,13 @@ void add_miss(Pull& pull, UnitEvent& event, LogNames& names) {
     if (!event.owner || !event.on_hostile()) return;
     Spell& spell = used_spell(event, names, "Attack");
     const auto how = event.fields.find(event.suffix());
-    auto& row = damage_row(pull, player_entry(pull, *event.owner), event, spell, names);
+    auto& player = player_entry(pull, *event.owner);
+    auto& row = damage_row(pull, player, event, spell, names);
     (how == "DODGE" ? row.dodges : how == "PARRY" ? row.parries : row.misses) += 1;
+    row.shielded += how == "ABSORB";
+    note_work(player, event, spell);
+    const bool byOffHand = event.name.swing && !event.by_pet() && flag(event, event.suffix() + 1);
+    player.summary.conduct.dualWields |= byOffHand;
 }
 
 void add_heal(Pull& pull, UnitEvent& event, LogNames& names) {
@@ -249,7 +282,7 @@ void add_heal(Pull& pull, UnitEvent& event, LogNames& names) {
         auto& player = player_entry(pull, *event.owner);
         player.summary.rawHealing += amount;
         player.summary.healingDone += effective;
-        note_active(player, event.offset);
+        note_work(player, event, spell);
         add_to_timeline(pull.timelineHealing, event.offset, effective);
 
         auto& at = place(pull, PlaceOf::healing, *event.owner, spell.id);
@@ -266,14 +299,20 @@ void add_heal(Pull& pull, UnitEvent& event, LogNames& names) {
     }
 }
 
+void add_cast_start(Pull& pull, UnitEvent& event, LogNames& names) {
+    if (!event.owner || event.by_pet()) return;
+    note_deed(player_entry(pull, *event.owner), event.offset, used_spell(event, names, ""), true);
+}
+
 void add_cast(Pull& pull, UnitEvent& event, LogNames& names) {
     if (!event.owner || event.by_pet()) return;
     Spell& spell = used_spell(event, names, "");
     auto& player = player_entry(pull, *event.owner);
     player.summary.casts += 1;
     player.tankSpellUses += spell.tankSpell;
-    note_active(player, event.offset);
-    if (!spell.activeConsumable) return;
+    note_deed(player, event.offset, spell);
+    player.summary.conduct.savedItself |= spell.use.savesLives;
+    if (!spell.use.swallowed) return;
     row_at(place(pull, PlaceOf::consumable, *event.owner, spell.number), player.summary.consumables, [&] {
         return spell.name;
     });
@@ -292,6 +331,7 @@ void add_mechanic(Pull& pull, UnitEvent& event, LogNames& names) {
         .actorClass = event.owner->info ? event.owner->info->className : "Unknown",
         .targetName = event.target.name,
         .extraSpellName = names.store.keep(event.fields.find(event.base + 4).value_or("Spell")),
+        .unit = event.owner->number,
     });
 }
 
@@ -313,6 +353,7 @@ void add_player_death(Pull& pull, UnitEvent& event) {
         .offsetMs = event.offset,
         .killingSource = "Environment",
         .killingAbility = "Fatal Damage",
+        .unit = event.target.unit->number,
     };
     for (std::size_t i = 0; i != player.recap.size(); ++i) {
         const auto& met = player.recap[(player.oldestRecap + i) % player.recap.size()];
@@ -383,6 +424,8 @@ void add_event(Pull& pull, UnitEvent& event, LogNames& names) {
             return add_miss(pull, event, names);
         case EventKind::heal:
             return add_heal(pull, event, names);
+        case EventKind::cast_start:
+            return add_cast_start(pull, event, names);
         case EventKind::cast:
             return add_cast(pull, event, names);
         case EventKind::interrupt:

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -54,7 +55,10 @@ struct PlayerTotals {
 
     // Needed only while the pull is open.
     std::vector<std::uint64_t> activeSeconds;
-    std::vector<DeathEvent> recap;  // the latest 14, as a ring
+    std::optional<std::int64_t> lastDeed;  // when the player last did anything, since the pull began
+    const Spell* begun = nullptr;          // with it
+    bool isCasting = false;                // it still
+    std::vector<DeathEvent> recap;         // the latest 14, as a ring
     std::size_t oldestRecap = 0;
 };
 
@@ -69,7 +73,9 @@ struct Pull {
     std::int64_t startMs;
     std::int64_t lastCombatMs;
     bool isEncounter;
-    FightDetail fight;  // grows with the events; what needs the whole pull or log is filled in at the end
+    std::size_t part = 0;  // of the log, which numbers the units for itself
+    FightDetail fight =
+        {};  // grows with the events; what needs the whole pull or log is filled in at the end
     std::string_view zone = {};
 
     std::vector<PlayerTotals> players = {};

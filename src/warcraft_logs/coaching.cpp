@@ -3,13 +3,36 @@
 #include <algorithm>
 #include <set>
 
-#include "consumables.h"
 #include "fill.h"
+#include "game_tables.h"
 #include "pull_notes.h"
 #include "text.h"
 
 namespace tallowick {
 namespace {
+
+// What other classes than warlocks can do about a finding, by its category.
+constexpr std::pair<std::string_view, std::string_view> fixesForOthers[] = {
+    {"Cleave & Target Priority",
+        "All boss & add damage on these encounters counts toward WCL rankings. Keep hitting secondary bosses "
+        "and long-lived adds with whatever strikes more than one target."},
+    {"Consumables & Pre-Pull",
+        "Use a pre-pull ready-check list after every wipe so all that the top logs show is up from Boss #1."},
+    {"Gear & Hit Cap",
+        "Prioritize hit on your gear until you stop missing, and fill every slot that the top logs enchant."},
+    {"Survival & Mechanics",
+        "Move before lethal mechanics hit, with a Healthstone or a protection potion ready. On mind-control "
+        "bosses, leave charmed teammates alone."},
+    {"Cast Efficiency & Cooldowns",
+        "Be at work the moment the boss is pulled, use burst trinkets and potions together with your "
+        "cooldowns, and spend movement on instant abilities."},
+};
+
+void rewrite_fix(WclFinding& finding) {
+    for (const auto& [category, fix] : fixesForOthers) {
+        if (finding.category == category) finding.action = fix;
+    }
+}
 
 // "Shadow Bolt: 3, Corruption: 1".
 std::string list_counts(const Tally& tally, TextToFill<2> form) {
@@ -42,8 +65,9 @@ std::optional<WclFinding> find_missed_consumables(const ReportNotes& notes, std:
     std::vector<std::string> names, items;
     for (const auto& [name, count] : notes.missedConsumables.sorted()) {
         names.push_back(fill("{} (missed on {}/{} pulls)", name, count, pulls));
-        const auto item = consumable_display_name(name);
-        if (item && std::ranges::find(items, *item) == items.end()) items.push_back(*item);
+        const auto item = notes.marketItems.find(name);
+        if (item != notes.marketItems.end() && std::ranges::find(items, item->second) == items.end())
+            items.push_back(item->second);
     }
     return WclFinding{.severity = "high",
         .category = "Consumables & Pre-Pull",
@@ -166,11 +190,12 @@ std::vector<std::string> list_consumables(const std::vector<AnalysedPull>& pulls
     Tally tally;
     for (const auto& pull : pulls) {
         std::set<std::string> names;
-        for (const auto& buff : pull.fight.buffs) names.insert(buff.name);
-        for (const auto& aura : pull.combatant->auras) names.insert(aura.name.value_or(""));
-        for (const auto& name : names) {
-            if (is_consumable(name)) tally.add(name);
-        }
+        const auto add = [&](std::uint32_t id, const std::string& name) {
+            if (classify_spell(id, name).consumable) names.insert(name);
+        };
+        for (const auto& buff : pull.fight.buffs) add(buff.abilityId, buff.name);
+        for (const auto& aura : pull.combatant->auras) add(aura.ability.value_or(0), aura.name.value_or(""));
+        for (const auto& name : names) tally.add(name);
     }
     std::vector<std::string> consumables;
     for (const auto& [name, count] : tally.sorted())
@@ -221,6 +246,7 @@ Coaching coach(const WclReportPlayer& player, const PlayerEvents& events, std::v
              find_wasted_casts(notes)}) {
         if (finding) coaching.findings.push_back(*finding);
     }
+    if (player.className != "Warlock") std::ranges::for_each(coaching.findings, rewrite_fix);
     // The gains are in damage.
     if (std::ranges::any_of(pulls, [](const AnalysedPull& pull) { return pull.fight.heals; })) {
         for (auto& finding : coaching.findings) finding.estimatedDpsGain.reset();

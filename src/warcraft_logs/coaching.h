@@ -5,8 +5,8 @@
 
 #include "pull_analysis.h"
 
-// The advice: what a better player would have done otherwise. It is written for casters, and most of all for
-// warlocks.
+// The advice: what a better player would have done otherwise. The closest look is at casters, and most of all
+// at warlocks.
 namespace tallowick {
 
 struct Coaching {

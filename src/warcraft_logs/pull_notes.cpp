@@ -49,16 +49,35 @@ std::uint32_t count(
         events, [&](const report_answers::Event& event) { return is_event(event, ability, type); }));
 }
 
+// The same consumable, or another one in its place: nobody eats twice.
+bool has(const AnalysedPull& pull, const Aura& aura, const Consumable* known) {
+    if (pull.auraIds.contains(aura.id) || pull.auraNames.contains(ascii_lower(aura.name))) return true;
+    const bool isOnly =
+        known && (known->kind == Consumable::Kind::food || known->kind == Consumable::Kind::flask);
+    return isOnly && std::ranges::any_of(pull.auraIds, [&](std::uint32_t id) {
+        const auto* own = find_consumable(id);
+        return own && own->kind == known->kind;
+    });
+}
+
+void note_missing(AnalysedPull& pull, const std::string& name, std::string_view item) {
+    pull.fight.missingConsumables.push_back(name);
+    if (!item.empty()) pull.fight.marketItems[name] = item;
+}
+
 // A log that does not tell what the player wore and what lay on them proves nothing.
 void note_consumables(AnalysedPull& pull, const WclReportPlayer& player) {
     if (!pull.top || !pull.combatant) return;
-    auto& missing = pull.fight.missingConsumables;
-    for (const auto& consumable : pull.top->consumables) {
-        if (!pull.combatant->auras.empty() && !pull.auraNames.contains(ascii_lower(consumable)))
-            missing.push_back(consumable);
+    for (const auto& aura : pull.top->consumables) {
+        const auto* known = find_consumable(aura.id);
+        if (!pull.combatant->auras.empty() && !has(pull, aura, known))
+            note_missing(pull, aura.name, known ? known->item : "");
     }
-    if (pull.top->hasWeaponOil && !has_temporary_enchant(pull.combatant->gear))
-        missing.push_back(is_caster(player.className) ? "Wizard Oil" : "Weapon Stone / Oil");
+    if (!pull.top->hasWeaponOil || has_temporary_enchant(pull.combatant->gear)) return;
+    if (is_caster(player.className))
+        note_missing(pull, "Wizard Oil", "Wizard Oil");
+    else
+        note_missing(pull, "Weapon Stone / Oil", "");
 }
 
 // The sacrifice of a demon ends with the warlock's life. Afterwards there is neither buff nor demon.
@@ -164,11 +183,8 @@ void take_notes(
     const auto& fight = pull.fight;
     note_consumables(pull, player);
     note_lost_sacrifice(pull, player, events);
-    for (const auto& consumable : pull.fight.missingConsumables) {
-        notes.missedConsumables.add(consumable);
-        if (auto item = consumable_display_name(consumable))
-            pull.fight.marketItems[consumable] = *std::move(item);
-    }
+    for (const auto& consumable : pull.fight.missingConsumables) notes.missedConsumables.add(consumable);
+    notes.marketItems.insert(pull.fight.marketItems.begin(), pull.fight.marketItems.end());
     note_lost_analyzers(notes, pull);
     if (player.className == "Warlock" && fight.kill) note_warlock_kill(notes, pull);
     note_mistakes(notes, pull);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <string>
 #include <vector>
 
@@ -11,6 +12,7 @@ namespace tallowick {
 struct ReportNotes {
     std::vector<std::string> cleave, channels, downtime, amplifyCurse, deaths, charmedTeammates;
     Tally missedConsumables, misses;
+    std::map<std::string, std::string> marketItems;  // what is sold of the consumables, by their names
     std::uint32_t charmedCasts = 0;
     std::uint32_t analyzersLost = 0;
     std::uint32_t trances = 0, trancesMunched = 0, shadowBolts = 0;

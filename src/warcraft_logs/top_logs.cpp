@@ -5,6 +5,7 @@
 
 #include "consumables.h"
 #include "fill.h"
+#include "game_tables.h"
 #include "pull_tables.h"
 #include "wcl_names.h"
 
@@ -101,9 +102,13 @@ std::optional<Choice> choose_log(const Rankings& rankings, const BossPull& pull)
     return first;
 }
 
-void add_consumable(TopLog& log, const std::string& aura) {
-    const auto same = [&](const std::string& known) { return equal_ignoring_case(known, aura); };
-    if (is_consumable(aura) && std::ranges::none_of(log.consumables, same)) log.consumables.push_back(aura);
+void add_consumable(TopLog& log, const Aura& aura) {
+    const auto same = [&](const Aura& listed) { return equal_ignoring_case(listed.name, aura.name); };
+    const auto* known = find_consumable(aura.id);
+    const bool isForOccasions = known && known->isForOccasions();
+    if (classify_spell(aura.id, aura.name).consumable && !isForOccasions &&
+        std::ranges::none_of(log.consumables, same))
+        log.consumables.push_back(aura);
 }
 
 // Who the top player is in the report, what they wore, and how long the fight lasted.
@@ -120,7 +125,8 @@ void read_report(TopLog& log, Choice& choice, const report_answers::TopReport& r
         if (combatant.sourceID != choice.actor) continue;
         log.enchants = enchants_of(combatant.gear);
         log.hasWeaponOil = has_temporary_enchant(combatant.gear);
-        for (const auto& aura : combatant.auras) add_consumable(log, aura.name.value_or(""));
+        for (const auto& [id, name] : combatant.auras)
+            add_consumable(log, {id.value_or(0), name.value_or("")});
         return;
     }
 }
@@ -177,7 +183,7 @@ void fetch_tables(
         logs[i].abilities = break_down_abilities(damage, table_of(*tables, "pcasts"), logs[i].seconds);
         logs[i].offTargetPct = off_target_percent(damage);
         for (const auto& aura : table_of(*tables, "pbuffs").auras)
-            add_consumable(logs[i], aura.name.value_or(""));
+            add_consumable(logs[i], {aura.guid.value_or(0), aura.name.value_or("")});
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <map>
 #include <optional>
 #include <string>
@@ -12,12 +13,17 @@
 namespace tallowick {
 
 // How one of the best players of the same class and specialisation fought the same boss.
+struct Aura {
+    std::uint32_t id = 0;
+    std::string name;
+};
+
 struct TopLog {
     std::string player;
     double seconds = 120;
     std::map<std::size_t, std::uint32_t> enchants;  // by the slot of the gear
     bool hasWeaponOil = false;
-    std::vector<std::string> consumables;  // names of auras, each once
+    std::vector<Aura> consumables;  // each once
     std::vector<WclAbilityBreakdown> abilities;
     std::optional<double> offTargetPct;
 };

@@ -10,10 +10,17 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
+std::vector<CoachTip> tips_for(const std::vector<PlayerSummary>& players,
+    const std::vector<DeathRecord>& deaths, std::uint64_t duration, bool isBoss, bool atLevel60 = true) {
+    return build_coach_tips(
+        {.summary = {.isBoss = isBoss, .durationMs = duration}, .players = players, .deaths = deaths},
+        atLevel60);
+}
+
 std::vector<std::string> titles(const std::vector<PlayerSummary>& players,
     const std::vector<DeathRecord>& deaths = {{}}, std::uint64_t duration = 60'000, bool isBoss = false) {
     std::vector<std::string> titles;
-    for (const auto& tip : build_coach_tips(players, deaths, duration, isBoss)) titles.push_back(tip.title);
+    for (const auto& tip : tips_for(players, deaths, duration, isBoss)) titles.push_back(tip.title);
     if (deaths.size() == 1 && deaths[0].playerName.empty())
         titles.erase(titles.begin());  // of a death that only mutes the praise
     return titles;
@@ -29,12 +36,12 @@ PlayerSummary fighter(std::string_view name, std::string_view role = "dps") {
 
 TEST(Coach, WarnsOfTheFirstFourDeathsWithoutAPotion) {
     auto careful = fighter("Bert");
-    careful.consumables = {"Major HEALTHSTONE"};
+    careful.conduct.savedItself = true;
     const auto died = [](std::string_view name) {
         return DeathRecord{name, "Rogue", 165'350, "Ragnaros", "Melee", 600, {}};
     };
     const std::vector deaths = {died("Anna"), died("Bert"), died("Nobody"), died("Anna"), died("Anna")};
-    const auto tips = build_coach_tips({fighter("Anna"), careful}, deaths, 9'000, true);
+    const auto tips = tips_for({fighter("Anna"), careful}, deaths, 9'000, true);
     ASSERT_EQ(tips.size(), 3u);
     EXPECT_EQ(write_json(tips[1]),
         R"({"severity":"high","category":"Survival","targetPlayer":"Nobody",)"
@@ -61,7 +68,7 @@ TEST(Coach, SuggestsElixirsInBossFights) {
     for (const auto name : {"Anna", "Bert", "Carl", "Dora"})
         players.push_back({.name = name, .className = "Rogue", .role = "dps", .activePct = 100});
     players[1].specName = "Balance";
-    const auto tips = build_coach_tips(players, {{}}, 25'000, true);
+    const auto tips = tips_for(players, {{}}, 25'000, true);
     ASSERT_EQ(tips.size(), 4u);  // the death and three players
     EXPECT_EQ(tips[1].marketQuery, "Elixir of the Mongoose");
     EXPECT_EQ(tips[2].marketQuery, "Greater Arcane Elixir");
@@ -93,13 +100,12 @@ TEST(Coach, SuggestsToMissLessAndDoMore) {
 TEST(Coach, PraisesABossFightWithoutDeaths) {
     auto interrupter = fighter("Anna");
     interrupter.interrupts = 5;
-    const auto tips = build_coach_tips({interrupter, fighter("Bert")}, {}, 9'000, true);
+    const auto tips = tips_for({interrupter, fighter("Bert")}, {}, 9'000, true);
     EXPECT_EQ(write_json(tips),
         R"([{"severity":"good","category":"Survival","targetPlayer":null,"title":"Deathless pull — 0 player deaths recorded!",)"
         R"("detail":"Clean survival execution across all 2 raid members with 5 successful interrupts."}])");
-    EXPECT_EQ(build_coach_tips({}, {}, 0, true).at(0).detail,
-        "Clean survival execution across all 0 raid members.");
-    EXPECT_THAT(build_coach_tips({interrupter}, {}, 9'000, false), IsEmpty());
+    EXPECT_EQ(tips_for({}, {}, 0, true).at(0).detail, "Clean survival execution across all 0 raid members.");
+    EXPECT_THAT(tips_for({interrupter}, {}, 9'000, false), IsEmpty());
 }
 
 }  // namespace

@@ -72,8 +72,8 @@ TEST(Fights, CreditEveryoneInABossFight) {
     EXPECT_EQ(fighter.dps, 55.0);
     EXPECT_EQ(fighter.damagePct, 100.0);
     EXPECT_EQ(fighter.damageTaken, 600u);
-    EXPECT_EQ(fighter.activeTimeMs, 4'000u);  // seconds 1, 2, 5 and 9
-    EXPECT_EQ(fighter.activePct, 6.7);
+    EXPECT_EQ(fighter.activeTimeMs, 9'000u);  // never idle for long until the ninth second
+    EXPECT_EQ(fighter.activePct, 15.0);
     EXPECT_EQ(fighter.cpm, 1.0);
     EXPECT_EQ(fighter.interrupts, 1u);
     EXPECT_THAT(fighter.consumables, ElementsAre("Major Healing Potion"));
@@ -157,6 +157,28 @@ TEST(Fights, BeginAndEndWithTheBlows) {
             {"Elder Boar 0 6000 kill"}},
     };
     for (const auto& [log, fights] : cases) EXPECT_EQ(fights_of(log), fights) << log;
+}
+
+TEST(Fights, LeaveOutWhatComesAfterTheLastBlow) {
+    const auto pull = swing(0, anna, boar, 10) + swing(5'000, anna, boar, 10);
+    const auto rest =
+        spell(15'000, "SPELL_HEAL", bert, anna, "10917,\"Flash Heal\",0x2,900,0,0,nil") + death(20'000, bert);
+    struct {
+        std::string later;
+        std::uint64_t healing;
+        std::size_t deaths;
+    } cases[] = {
+        {"", 0, 0},
+        {start(22'000) + end(60'000), 0, 0},
+        {swing(32'000, anna, boar, 10) + swing(38'000, anna, boar, 10), 0, 0},  // another pull
+        {swing(30'000, anna, boar, 10), 900, 1},                                // the same one
+        {death(30'000, boar), 900, 1},
+    };
+    for (const auto& [later, healing, deaths] : cases) {
+        const auto log = analyze(pull + rest + later);
+        EXPECT_EQ(log.fights.at(0).summary.totalHealing, healing) << later;
+        EXPECT_EQ(log.fights.at(0).deaths.size(), deaths) << later;
+    }
 }
 
 TEST(Fights, PromoteTrashThatFoughtLikeABoss) {
@@ -306,9 +328,9 @@ TEST(Fights, KnowPetsThatWereCalledBeforeTheLog) {
         return at(ms, "SWING_DAMAGE," + wolf + "," + target + "," + state + "70,90,-1,1,0,0,0,nil,nil,nil");
     };
     // The owner is named only later.
-    const auto fight =
-        analyze(start(0) + bite(1'000, ragnaros) + swing(2'000, anna, ragnaros, 30) + end(9'000))
-            .fights.at(0);
+    const auto log =
+        analyze(start(0) + bite(1'000, ragnaros) + swing(2'000, anna, ragnaros, 30) + end(9'000));
+    const auto& fight = log.fights.at(0);
     EXPECT_EQ(player(fight, "Anna").damageDone, 100u);
     EXPECT_EQ(fight.players.size(), 1u);
     EXPECT_FALSE(fight.replayFrames.at(0).samples.at(0).isBoss);
@@ -438,6 +460,11 @@ TEST(Fights, HappenWhereTheirBossLives) {
                 start(10'000) + stand(10'000) + end(19'000) + zone(20'000, "Kalimdor"));
     EXPECT_EQ(log.zoneName, "Naxxramas");
     EXPECT_EQ(log.fights.at(0).replayBounds->zoneName, "Molten Core");
+    EXPECT_EQ(log.title, "Molten Core & Naxxramas (2 Boss Kills)");
+
+    const auto wiped = analyze(zone(0, "Molten Core") + start(0) + end(9'000) + zone(9'000, "Naxxramas") +
+                               start(10'000) + end(19'000, 0));
+    EXPECT_EQ(wiped.title, "Molten Core (1 Boss Kills)");
 }
 
 // Everything that a part has to know of those before it: an owner, a class, a buff, a zone, a time.

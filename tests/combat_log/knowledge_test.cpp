@@ -58,28 +58,42 @@ TEST(Classes, TurnToTankOrHealerByDeeds) {
     }
 }
 
-TEST(GameTables, TellWhereAnAuraComesFrom) {
+TEST(GameTables, TellWhatIsMoreThanASpell) {
     enum { neither, consumable, worldBuff };
     struct {
-        std::string_view aura;
+        std::uint32_t spellId;
+        std::string_view name;
         int origin;
-    } cases[] = {{"Rallying Cry of the Dragonslayer", worldBuff},
-        {"Fengus' Ferocity", worldBuff},
-        {"Elixir of the Mongoose", consumable},
-        {"Well Fed", consumable},
-        {"Juju Power", consumable},
-        {"Fire Protection Potion", consumable},
-        {"Supreme Power", consumable},
-        {"Shadow Power", consumable},
-        {"Greater Firepower", consumable},
-        {"Elixirof", neither},
-        {"Arcane Intellect", neither}};
-    for (const auto& [aura, origin] : cases) {
-        EXPECT_EQ(classify_aura_buff(aura).consumable, origin == consumable) << aura;
-        EXPECT_EQ(classify_aura_buff(aura).worldBuff, origin == worldBuff) << aura;
+        bool isSwallowed = false, savesLives = false;
+    } cases[] = {
+        // By their names, where the ids are new.
+        {0, "Rallying Cry of the Dragonslayer", worldBuff},
+        {0, "Fengus' Ferocity", worldBuff},
+        {0, "Elixir of the Mongoose", consumable},
+        {0, "Well Fed", consumable},
+        {0, "Juju Power", consumable},
+        {0, "Fire Protection Potion", consumable, false, true},
+        {0, "Supreme Power", consumable},
+        {0, "Major Healthstone", neither, true, true},
+        {0, "Elixirof", neither},
+        {0, "Arcane Intellect", neither},
+        {0, "Fireball", neither},
+        // By their ids, whatever the client calls them.
+        {17543, "Feuerschutz", consumable, true, true},
+        {10667, "Rage of Ages", consumable, true},
+        {17534, "Heiltrank", consumable, true, true},
+        {11732, "Erheblicher Gesundheitsstein", consumable, true, true},
+        {22888, "Schlachtruf der Drachentöter", worldBuff},
+        {431932, "Gehärteter Trank", consumable, true},
+        {10958, "Shadow Protection", neither},  // a priest's
+    };
+    for (const auto& [id, name, origin, isSwallowed, savesLives] : cases) {
+        const auto use = classify_spell(id, name);
+        EXPECT_EQ(use.consumable, origin == consumable) << name;
+        EXPECT_EQ(use.worldBuff, origin == worldBuff) << name;
+        EXPECT_EQ(use.swallowed, isSwallowed) << name;
+        EXPECT_EQ(use.savesLives, savesLives) << name;
     }
-    EXPECT_TRUE(classify_active_consumable("Major Healthstone"));
-    EXPECT_FALSE(classify_active_consumable("Fireball"));
 }
 
 TEST(GameTables, KnowBossesByIdThenByName) {

@@ -73,7 +73,7 @@ TEST(Coaching, EachFindingBeginsAtItsThreshold) {
     };
     const auto consumable = [](const char* aura) {
         return [=](Night& night) {
-            night.top.consumables = {"Supreme Power"};
+            night.top.consumables = {{17628, "Supreme Power"}};
             night.pull.auraNames = {aura};
         };
     };
@@ -167,6 +167,46 @@ TEST(Coaching, WithoutATopLogItSaysSoAndTellsWhatTheLogShows) {
     EXPECT_EQ(findings.front().detail,
         "None of these pulls could be held against the log of a top player. Consumables up on your pulls: "
         "Well Fed (1/1). Without an enchant: Head.");
+}
+
+// By the ids of the auras, in whatever language a report is.
+TEST(Coaching, WhoeverAteIsToldOfNoOtherFood) {
+    const auto missing = [](std::uint32_t own, const char* ownName) {
+        Night night;
+        night.top.consumables = {{24799, "Well Fed"}, {431971, "Flask of Tempered Aggression"}};
+        night.pull.auraIds = {own, 431974};
+        night.pull.auraNames = {ownName};
+        std::vector<std::string> items;
+        for (const auto& finding : night.findings()) items.push_back(finding.detail);
+        return items.front();
+    };
+    EXPECT_THAT(missing(18194, "manaregeneration"), testing::HasSubstr("High active time"));
+    EXPECT_THAT(
+        missing(17538, "elixier des mungos"), testing::HasSubstr("you missed: Well Fed (missed on 1/1"));
+}
+
+TEST(Coaching, SendsNobodyToTheSpellsOfAWarlock) {
+    Night night;
+    auto& fight = night.pull.fight;
+    fight.died = night.pull.isDeathCostly = true;
+    fight.deathTimeSec = 1;
+    fight.deathAbility = "Inferno";
+    night.top.abilities[0].ticksPerCast = 5;
+    fight.topBenchmarkOffTargetPct = 40;
+    night.pull.misses.add("Frostbolt", 9);
+    night.top.hasWeaponOil = true;
+    const auto ofWarlock = night.findings();
+    ASSERT_EQ(ofWarlock.size(), 5u);
+    EXPECT_THAT(ofWarlock.back().action, testing::HasSubstr("Life Tap"));
+
+    for (const char* className : {"Mage", "Warrior", "Hunter", "Rogue", "Priest"}) {
+        night.player = {.className = className};
+        for (const auto& finding : night.findings()) {
+            for (const char* word :
+                {"Life Tap", "Suppression", "Bane", "Wrack", "Demonic", "Death Coil", "SP"})
+                EXPECT_THAT(finding.action, testing::Not(testing::HasSubstr(word))) << className;
+        }
+    }
 }
 
 TEST(Coaching, SeverityOfMissesAndGaps) {

@@ -224,6 +224,20 @@ const KeyFigures = (report: WclReportAnalysis) => {
 
 const impacts: Record<string, string> = { high: "High Impact", medium: "Medium Impact", note: "Note" };
 
+/** What is to be typed comes between backticks, what is stressed between asterisks. */
+const Marked = ({ text }: { text: string }) =>
+  text
+    .split(/(`[^`]+`|\*[^*]+\*)/)
+    .map((piece, index) =>
+      piece.startsWith("`") ? (
+        <code key={index}>{piece.slice(1, -1)}</code>
+      ) : /^\*.+\*$/.test(piece) ? (
+        <em key={index}>{piece.slice(1, -1)}</em>
+      ) : (
+        piece
+      ),
+    );
+
 const Finding = ({
   severity,
   category,
@@ -242,7 +256,7 @@ const Finding = ({
     </header>
     <p>{detail}</p>
     <p>
-      <b>Fix:</b> {action}
+      <b>Fix:</b> <Marked text={action} />
     </p>
     {marketSearchTerms.length > 0 && (
       <div class="logs-chips wcl-row">
