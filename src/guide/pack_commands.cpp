@@ -116,7 +116,10 @@ std::string encode_leveling_pack_share_code(GuideStore& guide, const std::option
 
 LevelingPackSummary import_leveling_pack_input(
     GuideStore& guide, const ChosenClient& client, const std::string& rawInput, bool activate) {
-    return store_leveling_pack(guide, client, parse_leveling_pack_input(rawInput), activate);
+    // A friend's copy of a pack that the player has, too, is another one: only the server renews.
+    auto file = parse_leveling_pack_input(rawInput);
+    file.pack.serverId.reset();
+    return store_leveling_pack(guide, client, std::move(file), activate);
 }
 
 LevelingPackSummary store_leveling_pack(

@@ -208,6 +208,13 @@ TEST_F(Guide, KnowsAPackOfTheServerAgain) {
     LevelingPackFile pulled{.pack = {.id = "other", .serverId = "s1"}};
     pulled.dataset.steps = {sample_step("a")};
     EXPECT_EQ(store_leveling_pack(guide, std::nullopt, pulled, false).id, "one");
+
+    pulled.dataset.steps = {sample_step("b")};
+    const auto friends = encode_pack_share_code(pulled);
+    const auto copy = import_leveling_pack_input(guide, std::nullopt, friends, false);
+    EXPECT_EQ(copy.id, "other");
+    EXPECT_EQ(copy.serverId, std::nullopt);
+    EXPECT_EQ(build_leveling_pack_file(guide, "one").dataset.steps[0].id, "a");
 }
 
 TEST(PackCodes, BringAPackFromPlayerToPlayer) {

@@ -1,7 +1,7 @@
 import { useEffect } from "preact/hooks";
 import type { BuffRow, FightDetail, PlayerSummary } from "../../bridge/records";
 import type { SharedReport } from "../../bridge/reports";
-import { formatCopperShort } from "../../format";
+import { countLabel, formatCopperShort } from "../../format";
 import { copyAloud } from "../../state/clipboard";
 import { loadPrices, priceOf, prices } from "../../state/logs/prices";
 import { flavor } from "../../state/logs/route";
@@ -103,6 +103,7 @@ function RaidPrepChecker({ flavor: ofReport, realm, players }: PrepProps) {
 
 function PrepChips({ restock, total }: { restock: Restock; total: number }) {
   const { withoutConsumables: hungry, withoutWorldBuffs: plain } = restock;
+  const unknown = restock.rows.filter(({ missing, unit }) => missing > 0 && unit === 0);
   return (
     <p class="logs-chips">
       {hungry.length === 0 ? (
@@ -119,7 +120,12 @@ function PrepChips({ restock, total }: { restock: Restock; total: number }) {
           {plain.length} / {total} without world buffs
         </span>
       )}
-      {restock.total > 0 && <span class="pill gold">Est. Restock: {formatCopperShort(restock.total)}</span>}
+      {restock.total > 0 && (
+        <span class="pill gold" title={unknown.map(({ name }) => name).join(", ")}>
+          Est. Restock: {formatCopperShort(restock.total)}
+          {unknown.length > 0 && ` + ${countLabel(unknown.length, "item")} without a price`}
+        </span>
+      )}
     </p>
   );
 }

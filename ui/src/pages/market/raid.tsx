@@ -19,6 +19,7 @@ export function RaidShopping({ market }: { market: MarketSnapshot }) {
   const rows = shoppingRows(preset, changed.value, market.items);
   const total = rows.reduce((sum, { subtotal }) => sum + subtotal, 0);
   const dips = rows.filter(({ isDip }) => isDip).length;
+  const unknown = rows.filter(({ unit, quantity }) => unit === 0 && quantity > 0).length;
   const reset = () => {
     const others = Object.entries(changed.value).filter(([key]) => !key.startsWith(`${preset.id}:`));
     changed.value = Object.fromEntries(others);
@@ -43,6 +44,9 @@ export function RaidShopping({ market }: { market: MarketSnapshot }) {
         <strong>
           <CopperPrice copper={total} />
         </strong>
+        {unknown > 0 && (
+          <span class="pill warn">Without {countLabel(unknown, "item")} that nobody has a price for</span>
+        )}
         {dips > 0 && <span class="pill ok">{countLabel(dips, "item")} on dip — stock up now</span>}
       </section>
       <DataTable
@@ -63,7 +67,8 @@ export function RaidShopping({ market }: { market: MarketSnapshot }) {
           {
             label: "Subtotal",
             right: true,
-            cell: ({ subtotal }) => (subtotal > 0 ? <CopperPrice copper={subtotal} /> : "0g"),
+            cell: ({ subtotal, quantity }) =>
+              subtotal > 0 ? <CopperPrice copper={subtotal} /> : quantity > 0 ? "—" : "0g",
           },
           { label: "Signal", cell: (row) => <Advice {...row} /> },
         ]}
