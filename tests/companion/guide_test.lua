@@ -782,6 +782,10 @@ test("the window opens by itself for a new character of the forever client", fun
     game:click("–")
     sees(game, "Accept Cutting Teeth from Gornek.", true)
     same(true, thrall(game).guide.hud.collapsed)
+    for _ = 1, 2 do
+        game:type("/twguide")
+        sees(game, "Accept Cutting Teeth from Gornek.")
+    end
     game:type("/tc reset")
     sees(game, "Accept Cutting Teeth from Gornek.")
     same(say .. "HUD position reset.", game.printed[1])

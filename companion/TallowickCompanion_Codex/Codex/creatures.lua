@@ -65,7 +65,7 @@ local function updateTraits(record, unit)
     local class, rank = textOr(ask(UnitClassification, unit), "normal"), numberOr(record.rank, 0)
     record.rank = ranks[class] or class == "elite" and max(rank, 1) or rank
     local kind, number = ask(UnitCreatureType, unit)
-    if textOr(kind) and number ~= NOT_SPECIFIED then record.ctype = kind end
+    if textOr(kind) and numberOr(number) ~= NOT_SPECIFIED then record.ctype = kind end
     local health = client.restricted and 0 or numberOr(ask(UnitHealthMax, unit), 0)
     if health > 100 then record.maxHp = max(numberOr(record.maxHp, 0), health) end
     local faction, reaction = textOr((ask(UnitFactionGroup, unit))), ask(UnitReaction, unit, "player")

@@ -152,12 +152,14 @@ function guide.refreshGuideHUD()
     window.frame:SetHeight(38 + height + MARGIN)
 end
 
--- Shows the window, or hides it when it is shown and need not be.
-function guide.toggleHUD(mustBeShown)
+-- Shows the window, or hides it when it is shown already. Who opens it sees all of it.
+function guide.toggleHUD(isOpened)
     local record = findMe()
     if not record then return end
-    record.guide.hud.shown = mustBeShown or not record.guide.hud.shown
-    if record.guide.hud.shown then guide.scanQuestsAndSyncGuide() end
+    local own = record.guide.hud
+    own.shown = isOpened or not own.shown
+    if isOpened then own.collapsed = false end
+    if own.shown then guide.scanQuestsAndSyncGuide() end
     guide.refreshGuideHUD()
 end
 
