@@ -145,6 +145,7 @@ local function play(interface, language)
     if game:hasEvent("COMBAT_LOG_EVENT_UNFILTERED") then game:fire("COMBAT_LOG_EVENT_UNFILTERED") end
     game:advance(20)
     local saved = game:logout().TallowickCompanionDB
+    same(true, game.world.player.skills[1].folded)
     local armory = saved.characters[game:characterKey()].armory
     local codex = tongue.translate(pick(saved.codex, "items npcs objects spells quests"))
     return codex, tongue.translate(pick(armory, "equipment professions talents"))
