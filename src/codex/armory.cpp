@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "content_hash.h"
+#include "english_words.h"
 #include "lua_fields.h"
 #include "sort.h"
 #include "text.h"
@@ -43,6 +44,7 @@ std::optional<OutgoingArmoryEquippedItem> read_equipped_item(const LuaTable& ent
     take(entry, "equipLoc", item.equipLoc);
     take(entry, "type", item.typeLabel);
     take(entry, "subType", item.subtypeLabel);
+    name_kind_in_english(item, whole_or(entry, "cls", 0), whole_or(entry, "sub", 0));
     take(entry, "enchantId", item.enchantId);
     take(entry, "enchantText", item.enchantText);
     take(entry, "lines", item.tooltipLines);
@@ -82,14 +84,6 @@ std::optional<OutgoingArmoryReputation> read_reputation(const LuaTable& entry) {
 
 bool is_unknown(std::string_view text) { return equal_ignoring_case(text, "unknown"); }
 
-std::string without(std::string_view text, std::string_view characters) {
-    std::string rest;
-    for (const char character : text) {
-        if (characters.find(character) == characters.npos) rest += character;
-    }
-    return rest;
-}
-
 // The first of these texts that is there.
 std::optional<std::string> first_text(std::initializer_list<std::string_view> texts) {
     for (const auto text : texts) {
@@ -110,25 +104,10 @@ std::optional<std::string> class_of(const LuaTable& entry, const LuaTable& armor
 
 // The race as the game shows it. A translated one gives way to the game's own word, put into English.
 std::optional<std::string> race_of(const LuaTable& entry, const LuaTable& armory) {
-    constexpr std::pair<std::string_view, std::string_view> names[] = {{"Human", "Human"},
-        {"Dwarf", "Dwarf"},
-        {"NightElf", "Night Elf"},
-        {"Gnome", "Gnome"},
-        {"Draenei", "Draenei"},
-        {"Worgen", "Worgen"},
-        {"Pandaren", "Pandaren"},
-        {"Orc", "Orc"},
-        {"Scourge", "Undead"},
-        {"Tauren", "Tauren"},
-        {"Troll", "Troll"},
-        {"BloodElf", "Blood Elf"},
-        {"Goblin", "Goblin"}};
     const auto shown = lua_trimmed_string(armory.text("raceName"));
     if (!shown) return lua_trimmed_string(entry.text("race"));
-    for (const auto& [word, name] : names) {
-        if (entry.text("race") == word) return std::string(name);
-    }
-    return shown;
+    const auto known = known_race(entry.text("race"));
+    return known ? known : shown;
 }
 
 // The Skyborne choose a side, and so their race tells none.
@@ -136,7 +115,7 @@ std::optional<std::string> faction_of(std::string_view race) {
     constexpr std::string_view alliance[] = {"human", "dwarf", "gnome", "nightelf", "draenei", "worgen"};
     constexpr std::string_view horde[] = {
         "orc", "troll", "undead", "scourge", "forsaken", "tauren", "goblin", "bloodelf"};
-    const auto word = ascii_lower(without(race, " "));
+    const auto word = ascii_lower(replace_all(race, " ", ""));
     if (std::ranges::find(alliance, word) != std::end(alliance)) return "Alliance";
     if (std::ranges::find(horde, word) != std::end(horde)) return "Horde";
     return std::nullopt;
@@ -181,28 +160,6 @@ void take_snapshot(const LuaTable& armory, OutgoingArmoryCharacter& character) {
 }
 
 }  // namespace
-
-std::optional<std::string> known_class(std::string_view name) {
-    constexpr std::string_view names[] = {"Warrior",
-        "Paladin",
-        "Hunter",
-        "Rogue",
-        "Priest",
-        "Shaman",
-        "Mage",
-        "Warlock",
-        "Monk",
-        "Druid",
-        "Evoker",
-        "Death Knight",
-        "Demon Hunter"};
-    // The game's own words have neither blanks nor small letters.
-    const auto word = without(trim(name), " _");
-    for (const auto known : names) {
-        if (equal_ignoring_case(word, without(known, " "))) return std::string(known);
-    }
-    return std::nullopt;
-}
 
 std::optional<OutgoingArmoryCharacter> build_armory_character(
     const LuaValue& character, const std::optional<std::string>& syncRealm) {

@@ -7,9 +7,6 @@
 
 namespace tallowick {
 
-// A class as English players write it, from its name or from the game's own word for it.
-std::optional<std::string> known_class(std::string_view name);
-
 // One of the companion's characters, without which `syncRealm` is the realm. Nothing for one without a name.
 std::optional<OutgoingArmoryCharacter> build_armory_character(
     const LuaValue& character, const std::optional<std::string>& syncRealm);

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "armory.h"
 #include "clock.h"
 #include "content_hash.h"
+#include "english_words.h"
 #include "lua_fields.h"
 #include "news.h"
 #include "sightings.h"
@@ -24,6 +24,7 @@ std::optional<OutgoingIngestItem> read_item(const LuaValue& entry) {
     take(table, "sub", item.itemSubclass);
     take(table, "type", item.typeLabel);
     take(table, "subType", item.subtypeLabel);
+    name_kind_in_english(item, item.itemClass.value_or(0), item.itemSubclass.value_or(0));
     take(table, "equipLoc", item.equipLoc);
     take(table, "icon", item.icon);
     take(table, "sell", item.sellCopper);

@@ -152,8 +152,10 @@ TEST(Armory, ReadsCharacters) {
         EXPECT_FALSE(character(nobody)) << nobody;
     EXPECT_EQ(character(R"({ X = { name = "Aela" } })", "Everlook")->realm, "Everlook");
     const auto german = character(R"({ ["Venoxis - Elodwen"] = { class = "MAGE", race = "Scourge",
-        armory = { className = "Magier", classFile = "MAGE", raceName = "Untoter" } } })");
+        armory = { className = "Magier", classFile = "MAGE", raceName = "Untoter", equipment = { { slot = 1, id = 5,
+        type = "Rüstung", subType = "Stoff", cls = 4, sub = 1 } } } } })");
     EXPECT_EQ(*german->race + " " + *german->className, "Undead Mage");
+    EXPECT_EQ(german->equipment[0].typeLabel + " " + german->equipment[0].subtypeLabel, "Armor Cloth");
 }
 
 }  // namespace tallowick

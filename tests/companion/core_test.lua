@@ -73,7 +73,7 @@ test("the armory snapshot shows gear with its enchantment, talents, stats and pr
         local world = game.world
         world.items[873] = {
             name = "Staff of Jordan", quality = 4, level = 40, required = 35,
-            type = "Weapon", subType = "Staves", equipLoc = "INVTYPE_2HWEAPON",
+            type = "Weapon", subType = "Staves", class = 2, subclass = 10, equipLoc = "INVTYPE_2HWEAPON",
             icon = "Interface\\Icons\\INV_Staff_13.blp",
             tooltip = {
                 { left = "Two-Hand", right = "Staff" }, "",
@@ -93,7 +93,7 @@ test("the armory snapshot shows gear with its enchantment, talents, stats and pr
         local armory = record(game).armory
         same({ {
             slot = 16, id = 873, name = "Staff of Jordan", q = 4, ilvl = 40, rlvl = 35, icon = "inv_staff_13",
-            equipLoc = "INVTYPE_2HWEAPON", type = "Weapon", subType = "Staves",
+            equipLoc = "INVTYPE_2HWEAPON", type = "Weapon", subType = "Staves", cls = 2, sub = 10,
             enchantId = 1904, enchantText = "+22 Intellect",
             lines = { "Two-Hand   Staff", "Equip: Increases damage.", "+22 Intellect" },
         } }, armory.equipment)

@@ -66,7 +66,8 @@ local function equipmentEntry(slot)
 
     local name, _, quality, level, required, kind, subKind, _, equipLoc, icon =
         core.getItemInfo(linkId and link or id)
-    local _, instantKind, instantSubKind, instantEquipLoc, instantIcon = core.getItemInfoInstant(id)
+    local _, instantKind, instantSubKind, instantEquipLoc, instantIcon, class, subclass =
+        core.getItemInfoInstant(id)
     local entry = {
         slot = slot, id = id, name = textOr(name),
         q = numberOr(quality, 1), ilvl = numberOr(level, 0), rlvl = numberOr(required, 0),
@@ -74,6 +75,7 @@ local function equipmentEntry(slot)
         equipLoc = textOr(equipLoc) or textOr(instantEquipLoc, ""),
         type = textOr(kind) or textOr(instantKind, ""),
         subType = textOr(subKind) or textOr(instantSubKind, ""),
+        cls = numberOr(class, 0), sub = numberOr(subclass, 0),
         enchantId = tonumber(enchantId) or 0, enchantText = "", lines = {},
     }
     readEquipmentTooltip(entry, slot)

@@ -118,10 +118,7 @@ export const isTwoHanded = (item: Gear | undefined, flavor: string): boolean =>
   (wordOf(item.equipLoc) === "2HWEAPON" || (isShot(kindOf(item)) && !hasRangedPlace(flavor)));
 
 /** What is no shield, orb or relic. */
-export const isWeapon = (item: Gear): boolean => {
-  const kind = kindOf(item);
-  return kind !== "" && !isBodyArmor(kind) && !["Shield", "Libram", "Idol", "Totem", "Sigil"].includes(kind);
-};
+export const isWeapon = ({ equipLoc }: Gear): boolean => /WEAPON|RANGED|THROWN/.test(wordOf(equipLoc));
 
 // --- Classes ---
 

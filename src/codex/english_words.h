@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+// The server's codex and armory are in English. What the game tells of itself is the same in every language:
+// its own words and numbers.
+namespace tallowick {
+
+// A class as English players write it, from its name or from the game's own word for it.
+std::optional<std::string> known_class(std::string_view name);
+
+// The same for a race, from the game's own word.
+std::optional<std::string> known_race(std::string_view word);
+
+// "Armor" and "Plate", "Weapon" and "Daggers"; nothing for what is no gear.
+struct GearKind {
+    std::string_view type, subtype;
+};
+std::optional<GearKind> gear_kind(std::int64_t itemClass, std::int64_t itemSubclass);
+
+template <class Item>
+void name_kind_in_english(Item& item, std::int64_t itemClass, std::int64_t itemSubclass) {
+    const auto kind = gear_kind(itemClass, itemSubclass);
+    if (!kind || item.typeLabel == kind->type) return;
+    item.typeLabel = std::string(kind->type);
+    item.subtypeLabel = std::string(kind->subtype);
+}
+
+}  // namespace tallowick
