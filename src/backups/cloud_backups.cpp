@@ -198,13 +198,13 @@ LocalWtfBackup restore_cloud_wtf_backup(const AppStore& store, HttpClient& http,
     if (const auto error = rename_for_good(download.path(), backups / name.text()))
         throw Failure("Failed saving downloaded WTF backup: " + error.message());
 
-    const StoredBackupMeta meta{sha256,
-        cloudBackup.machineName,
-        cloudBackup.machineOs,
-        cloudBackup.machineArch,
-        cloudBackup.machineId,
-        cloudBackup.id,
-        std::string(trim(cloudBackup.label))};
+    const StoredBackupMeta meta{.sha256 = sha256,
+        .machineName = cloudBackup.machineName,
+        .machineOs = cloudBackup.machineOs,
+        .machineArch = cloudBackup.machineArch,
+        .machineId = cloudBackup.machineId,
+        .cloudId = cloudBackup.id,
+        .label = std::string(trim(cloudBackup.label))};
     backups_meta(backups).change([&](BackupsMeta& all) { all[name.text()] = meta; });
     if (restoreNow == true) restore_local_wtf_backup(store, client, name.text());
     return describe_backup(backups / name.text(), client, name, meta);

@@ -143,18 +143,18 @@ LocalWtfBackup describe_backup(
     std::error_code error;
     const auto size = fs::file_size(file, error);
     const auto maker = with_this_machine(meta);
-    return {file.filename().string(),
-        meta.label.empty() ? name.label : meta.label,
-        client.flavorDir,
-        name.createdAt,
-        error ? 0 : size,
-        file.string(),
-        meta.sha256,
-        maker.machineName,
-        maker.machineOs,
-        maker.machineArch,
-        maker.machineId,
-        meta.cloudId};
+    return {.id = file.filename().string(),
+        .label = meta.label.empty() ? name.label : meta.label,
+        .flavorDir = client.flavorDir,
+        .createdAt = name.createdAt,
+        .sizeBytes = error ? 0 : size,
+        .path = file.string(),
+        .sha256 = meta.sha256,
+        .machineName = maker.machineName,
+        .machineOs = maker.machineOs,
+        .machineArch = maker.machineArch,
+        .machineId = maker.machineId,
+        .cloudId = meta.cloudId};
 }
 
 std::mutex& settings_lock() {

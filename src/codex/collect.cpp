@@ -152,24 +152,24 @@ void collect_codex_records(const LuaTable& codex, FileSyncCursor& cursor, CodexR
     const auto origin = codex.text("origin");
     const bool hasBegunAnew = (origin.empty() || origin != cursor.origin) && has_begun_anew(codex, newest);
     cursor.origin = origin;
-    const Sightings npcs{cursor.npcTs,
-        cursor.npcHashes,
-        cursor.npcSpawnCells,
-        cursor.npcKills,
-        cursor.npcQKills,
-        cursor.npcDrops,
-        cursor.npcQDrops,
-        newest,
-        hasBegunAnew};
-    const Sightings objects{cursor.objectTs,
-        cursor.objectHashes,
-        cursor.objectSpawnCells,
-        cursor.objectOpens,
-        cursor.objectQOpens,
-        cursor.objectDrops,
-        cursor.objectQDrops,
-        newest,
-        hasBegunAnew};
+    const Sightings npcs{.times = cursor.npcTs,
+        .hashes = cursor.npcHashes,
+        .cells = cursor.npcSpawnCells,
+        .count = cursor.npcKills,
+        .questCount = cursor.npcQKills,
+        .drops = cursor.npcDrops,
+        .questDrops = cursor.npcQDrops,
+        .newest = newest,
+        .hasBegunAnew = hasBegunAnew};
+    const Sightings objects{.times = cursor.objectTs,
+        .hashes = cursor.objectHashes,
+        .cells = cursor.objectSpawnCells,
+        .count = cursor.objectOpens,
+        .questCount = cursor.objectQOpens,
+        .drops = cursor.objectDrops,
+        .questDrops = cursor.objectQDrops,
+        .newest = newest,
+        .hasBegunAnew = hasBegunAnew};
 
     collect_records(
         entries("items", cursor.cachedLocalItems), cursor.itemTs, cursor.itemHashes, read_item, found.items);

@@ -142,8 +142,13 @@ const GuildEntry& choose_guild(const std::vector<GuildEntry>& guilds, const Game
 bool post_award(HttpClient& http, const std::string& server, HttpHeaders headers, const GuildEntry& guild,
     const LootAward& award) {
     headers.emplace_back("Content-Type", "application/json");
-    const LootAwardUpload body{
-        award.ts, award.awardedTo, award.bossName, award.itemId, award.itemName, award.note, award.response};
+    const LootAwardUpload body{.awarded_at = award.ts,
+        .awarded_to = award.awardedTo,
+        .boss_name = award.bossName,
+        .item_id = award.itemId,
+        .item_name = award.itemName,
+        .note = award.note,
+        .response = award.response};
     try {
         return http
             .send({.method = "POST",

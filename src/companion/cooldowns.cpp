@@ -93,13 +93,13 @@ std::vector<TradeskillCharacter> read_companion_cooldowns(
     if (!database) return characters;
     for (const auto& entry : (*database)->table("characters")) {
         const auto& table = entry.table();
-        TradeskillCharacter character{std::string(entry.key()),
-            text_or(table, "name", entry.key()),
-            text_or(table, "realm", ""),
-            text_or(table, "class", "UNKNOWN"),
-            static_cast<std::uint32_t>(whole(table, "level")),
-            std::string(account),
-            whole(table, "lastSeen")};
+        TradeskillCharacter character{.key = std::string(entry.key()),
+            .name = text_or(table, "name", entry.key()),
+            .realm = text_or(table, "realm", ""),
+            .classFile = text_or(table, "class", "UNKNOWN"),
+            .level = static_cast<std::uint32_t>(whole(table, "level")),
+            .account = std::string(account),
+            .lastSeen = whole(table, "lastSeen")};
         if (!entry.is_table() || is_unknown(character.key, character.name)) continue;
         const auto seen = character.lastSeen > 0 ? character.lastSeen : now;
         for (const auto& cooldown : table.table("cooldowns")) {

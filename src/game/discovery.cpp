@@ -97,7 +97,13 @@ private:
         if (!fs::is_directory(place, error)) return;
         const auto addons = fs::canonical(place, error);
         if (error || !taken_.insert(addons).second) return;
-        clients.push_back({addons, "Custom (" + name + ")", Flavor::unknown, name, folder, addons, true});
+        clients.push_back({.id = addons,
+            .name = "Custom (" + name + ")",
+            .flavor = Flavor::unknown,
+            .flavorDir = name,
+            .path = folder,
+            .addonsPath = addons,
+            .manual = true});
     }
 
     const SilentDisks& silent_;

@@ -120,13 +120,13 @@ std::string build_guide_backup(const GuidePersistedState& state) {
     GuideBackup backup;
     backup.lastCharacterId = state.lastCharacterId;
     for (const auto& it : state.characters) {
-        backup.characters.push_back({it.history,
-            it.id,
-            it.name,
-            it.progress,
-            it.redoHistory,
-            backup_settings(it.settings),
-            it.stepNotes});
+        backup.characters.push_back({.history = it.history,
+            .id = it.id,
+            .name = it.name,
+            .progress = it.progress,
+            .redoHistory = it.redoHistory,
+            .settings = backup_settings(it.settings),
+            .stepNotes = it.stepNotes});
     }
     return write_pretty_json(backup);
 }

@@ -45,18 +45,18 @@ std::vector<ProgressSnapshot> newest(const std::vector<ProgressSnapshot>& histor
 
 GuideCharacterRecord show(const GuideCharacterRecord& it, const CompanionLink& link) {
     const auto live = link.live.find(it.id);
-    return {it.id,
-        it.name,
-        it.realm,
-        it.charKey,
-        it.clientId,
-        it.settings,
-        it.progress,
-        it.stepNotes,
-        newest(it.history),
-        newest(it.redoHistory),
-        it.updatedAt,
-        live == link.live.end() ? std::nullopt : std::optional(*live->second)};
+    return {.id = it.id,
+        .name = it.name,
+        .realm = it.realm,
+        .charKey = it.charKey,
+        .clientId = it.clientId,
+        .settings = it.settings,
+        .progress = it.progress,
+        .stepNotes = it.stepNotes,
+        .history = newest(it.history),
+        .redoHistory = newest(it.redoHistory),
+        .updatedAt = it.updatedAt,
+        .live = live == link.live.end() ? std::nullopt : std::optional(*live->second)};
 }
 
 std::vector<GuideCharacterRecord> shown_characters(

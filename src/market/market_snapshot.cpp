@@ -114,16 +114,16 @@ MarketSnapshot read_market_snapshot(Market& market, const WowClient& client,
     for (const auto& item : extra) ids.push_back(item.itemId);
     const auto view = build_market_view(market, client, realm, ids, atOnce.value_or(false));
 
-    MarketSnapshot snapshot{!view.items->empty(),
-        view.hasLocalScan,
-        view.source,
-        view.realms,
-        view.activeRealm,
-        view.activeRuleset,
-        view.lastScannedAt,
-        view.lastAutoUploadedAt,
-        view.localScanSha256,
-        view.totalScannedItems};
+    MarketSnapshot snapshot{.hasData = !view.items->empty(),
+        .hasLocalScan = view.hasLocalScan,
+        .source = view.source,
+        .realms = view.realms,
+        .activeRealm = view.activeRealm,
+        .activeRuleset = view.activeRuleset,
+        .lastScannedAt = view.lastScannedAt,
+        .lastAutoUploadedAt = view.lastAutoUploadedAt,
+        .localScanSha256 = view.localScanSha256,
+        .totalScannedItems = view.totalScannedItems};
     const auto names = market.names.load_item_names_cache();
     snapshot.items = followed_items(*view.items, extra, *names);
     if (snapshot.items.empty()) {

@@ -129,18 +129,17 @@ MarketListItem market_item_display(std::uint32_t item, const ItemNames::Names& n
 
 MarketTrendItem make_market_trend_item(
     const CachedMarketItem& item, std::string_view name, std::string_view category) {
-    MarketTrendItem trend{item.id,
-        std::string(name),
-        std::string(category),
-        item.price,
-        item.weekMean,
-        item.monthMean,
-        item.lowest,
-        item.highest,
-        item.change,
-        item.signal,
-        item.quantity,
-        {}};
+    MarketTrendItem trend{.itemId = item.id,
+        .name = std::string(name),
+        .category = std::string(category),
+        .currentCopper = item.price,
+        .avg7dCopper = item.weekMean,
+        .avg30dCopper = item.monthMean,
+        .min30dCopper = item.lowest,
+        .max30dCopper = item.highest,
+        .pctVsAvg = item.change,
+        .signal = item.signal,
+        .availableQty = item.quantity};
     for (const auto& [day, copper] : item.days) trend.history.push_back({day, copper});
     return trend;
 }

@@ -162,13 +162,13 @@ WclCharacterProfile describe_character(const Character& character, const std::st
     for (const auto& report : character.recentReports.value_or(profile_answers::Reports{}).data) {
         const auto zone = report.zone.value_or(profile_answers::Named{});
         const auto code = report.code.value_or("");
-        profile.recentReports.push_back({code,
-            report.title.value_or("Raid Report"),
-            report.startTime.value_or(0),
-            report.endTime.value_or(0),
-            zone.id.value_or(0),
-            zone.name.value_or("Raid / Dungeon"),
-            siteBase + "/reports/" + code});
+        profile.recentReports.push_back({.code = code,
+            .title = report.title.value_or("Raid Report"),
+            .startTime = report.startTime.value_or(0),
+            .endTime = report.endTime.value_or(0),
+            .zoneId = zone.id.value_or(0),
+            .zoneName = zone.name.value_or("Raid / Dungeon"),
+            .webUrl = siteBase + "/reports/" + code});
     }
     return profile;
 }
@@ -310,13 +310,13 @@ WclCharacterProfile fetch_wcl_character_profile(AppStore& store, HttpClient& htt
     profile.zoneName = zone_name(profile);
     add_rankings(profile, connection);
 
-    const WclLinkedCharacter linked{profile.id,
-        profile.name,
-        profile.serverName,
-        profile.serverSlug,
-        profile.region,
-        profile.className,
-        flavor};
+    const WclLinkedCharacter linked{.id = profile.id,
+        .name = profile.name,
+        .serverName = profile.serverName,
+        .serverSlug = profile.serverSlug,
+        .region = profile.region,
+        .className = profile.className,
+        .flavor = flavor};
     remember_logs(store, {linked});
     return profile;
 }

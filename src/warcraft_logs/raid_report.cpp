@@ -63,13 +63,13 @@ std::vector<WclLinkedCharacter> own_characters(
         if (id == 0 || !character.server || !character.server->name || !local.contains(key)) continue;
         if (std::ranges::find(own, id, &WclLinkedCharacter::id) != own.end()) continue;
         const auto& [server, region] = *character.server;
-        own.push_back({id,
-            *character.name,
-            *server,
-            wcl_slug(*server),
-            region.value_or("US"),
-            character.class_.value_or("Unknown"),
-            flavor});
+        own.push_back({.id = id,
+            .name = *character.name,
+            .serverName = *server,
+            .serverSlug = wcl_slug(*server),
+            .region = region.value_or("US"),
+            .className = character.class_.value_or("Unknown"),
+            .flavor = flavor});
     }
     return own;
 }
@@ -99,16 +99,16 @@ std::vector<BossPull> boss_pulls(report_answers::Report& answer) {
     std::vector<BossPull> pulls;
     for (auto& fight : answer.fights) {
         if (fight.encounterID.value_or(0) == 0 || fight.completeRaid.value_or(false)) continue;
-        pulls.push_back({fight.id.value_or(0),
-            *fight.encounterID,
-            fight.difficulty,
-            has_fixed_size(answer, fight) ? fight.size : std::nullopt,
-            fight.name.value_or("Boss"),
-            fight.kill.value_or(false),
-            fight.bossPercentage,
-            fight.startTime.value_or(0),
-            fight.endTime.value_or(0),
-            std::move(fight.friendlyPlayers)});
+        pulls.push_back({.id = fight.id.value_or(0),
+            .encounterId = *fight.encounterID,
+            .difficulty = fight.difficulty,
+            .size = has_fixed_size(answer, fight) ? fight.size : std::nullopt,
+            .name = fight.name.value_or("Boss"),
+            .kill = fight.kill.value_or(false),
+            .bossPercentage = fight.bossPercentage,
+            .start = fight.startTime.value_or(0),
+            .end = fight.endTime.value_or(0),
+            .friendlyPlayers = std::move(fight.friendlyPlayers)});
     }
     drop_stubs(pulls);
     return pulls;
