@@ -50,7 +50,8 @@ stds.game = {
         "GetQuestText", "GetQuestsCompleted", "GetRewardMoney", "GetRewardXP", "GetTitleText",
         "IsQuestComplete", "IsQuestFlaggedCompleted", "QuestUtils_GetQuestName", "RemoveQuestWatch",
         -- maps
-        "C_Map", "C_SuperTrack", "GetBindLocation", "GetRealZoneText", "GetSubZoneText", "GetZoneText",
+        "C_Map", "C_SuperTrack", "GetBindLocation", "GetLocale", "IsResting",
+        "GetRealZoneText", "GetSubZoneText", "GetZoneText",
         "UiMapPoint", "ERR_NEWTAXIPATH",
         -- the windows of others: loot, merchants, trainers, mail, banks, auctions
         "C_AuctionHouse", "C_CombatLog", "C_GossipInfo", "C_MerchantFrame", "C_NamePlate",

@@ -4,6 +4,7 @@
 #include <charconv>
 
 #include "build_settings.h"
+#include "bundled_files.h"
 #include "lua.h"
 #include "playable.h"
 #include "quest_chains.h"
@@ -26,8 +27,18 @@ public:
     LuaWriter& value(std::string_view text) { return raw(escape_lua_string(text)); }
     LuaWriter& value(const std::string& text) { return value(std::string_view(text)); }
     LuaWriter& value(std::uint32_t number) { return raw(std::to_string(number)); }
-    LuaWriter& value(const std::vector<std::string>& texts) {
-        return list(texts, [this](const auto& text) { value(text); });
+    template <class Element>
+    LuaWriter& value(const std::vector<Element>& elements) {
+        return list(elements, [this](const auto& element) { value(element); });
+    }
+
+    LuaWriter& value(const JsonValue& json) {
+        if (const auto* text = json.text()) return value(*text);
+        if (const auto* number = std::get_if<std::uint64_t>(&json.held)) return raw(std::to_string(*number));
+        if (const auto* elements = json.list()) return list(*elements, [this](const auto& it) { value(it); });
+        raw("{");
+        for (const auto& [key, member] : *json.object()) comma().raw("[").value(key).raw("]=").value(member);
+        return raw("}");
     }
 
     // What stands before a member: nothing right behind a bracket.
@@ -151,7 +162,6 @@ std::vector<std::uint32_t> own_quest_ids(const GuideStep& step) {
 }
 
 void write_step(LuaWriter& lua, const GuideStep& step) {
-    const auto number = [&](std::uint32_t id) { lua.value(id); };
     lua.raw("{").member("id", step.id).member("cat", step.category).member("sec", step.section);
     lua.member("txt", step.text).present("lvl", step.targetLevel);
     if (step.essential == true) lua.key("ess").raw("true");
@@ -169,7 +179,7 @@ void write_step(LuaWriter& lua, const GuideStep& step) {
         lua.raw("}");
     });
     lua.present("before", step.orderBefore).filled("from", each(step.completionFrom));
-    lua.filled("qids", own_quest_ids(step), number);
+    lua.filled("qids", own_quest_ids(step));
     if (step.showQuestObjectives != false) {
         lua.filled("objs", each(step.questObjectives), [&](const auto& it) { write_objective(lua, it); });
     }
@@ -214,17 +224,17 @@ std::vector<std::uint32_t> all_quest_ids(const std::vector<GuideStep>& steps) {
     return sorted_quest_ids(std::move(ids));
 }
 
-void write_chains(LuaWriter& lua, const std::vector<std::uint32_t>& quests) {
-    const auto write_number = [&](std::uint32_t id) { lua.value(id); };
+// What the tables say of those quests that the guide has.
+void write_by_quest(LuaWriter& lua, const std::vector<std::uint32_t>& quests, const auto& table) {
     lua.raw("{");
     for (const auto id : quests) {
-        const auto chain = quest_chains().find(id);
-        if (chain == quest_chains().end()) continue;
-        lua.comma().raw("[").value(id).raw("]=");
-        lua.list(chain->second, [&](const auto& either) { lua.list(either, write_number); });
+        const auto row = table.find(id);
+        if (row != table.end()) lua.comma().raw("[").value(id).raw("]=").value(row->second);
     }
     lua.raw("}");
 }
+
+JsonValue read_bundled(std::string_view name) { return read_json<JsonValue>(bundled_guide_file(name)); }
 
 // The game compiles each function by itself, and one has room for so many constants only.
 constexpr std::size_t stepsInFunction = 120;
@@ -286,9 +296,12 @@ std::string write_guide_data_lua(const GuideDataset& dataset, std::string_view p
     });
     const auto quests = all_quest_ids(dataset.steps);
     lua.line(",").raw("  allQuests = ");
-    lua.list(quests, [&](std::uint32_t id) { lua.value(id); }).line(",").raw("  questsBefore = ");
-    write_chains(lua, quests);
-    lua.line(",");
+    lua.value(quests).line(",").raw("  questsBefore = ");
+    write_by_quest(lua, quests, quest_chains());
+    lua.line(",").raw("  questsClosing = ");
+    write_by_quest(lua, quests, quest_closings());
+    lua.line(",").raw("  playable = ").value(read_bundled("playable.json"));
+    lua.line(",").raw("  zones = ").value(read_bundled("zones.json")).line(",");
     lua.line("  classGuides = {},").line("  steps = {},").line("}");
     for (const auto& plan : dataset.classGuides) write_class_plan(lua, plan);
     write_steps(lua, dataset.steps);

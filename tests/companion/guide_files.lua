@@ -18,6 +18,14 @@ local function questIds(steps)
     return table.concat(ids, ",")
 end
 
+-- A table of data/guide, as the desktop writes it for the game.
+local function bundled(name)
+    local file = assert(io.open("data/guide/" .. name, "rb"))
+    local text = file:read("*a")
+    file:close()
+    return (text:gsub("%[", "{"):gsub("%]", "}"):gsub('("[^"]+"):', "[%1]="))
+end
+
 -- `classes` maps a class to the text of its specs, `paths` is the text of the optional paths, `chains` that
 -- of the quests that are offered only after others.
 function guideFiles.data(steps, classes, paths, chains)
@@ -32,6 +40,9 @@ function guideFiles.data(steps, classes, paths, chains)
         "  paths = {" .. (paths or "") .. "},",
         "  allQuests = {" .. questIds(steps) .. "},",
         "  questsBefore = {" .. (chains or "") .. "},",
+        "  questsClosing = {},",
+        "  playable = " .. bundled("playable.json") .. ",",
+        "  zones = " .. bundled("zones.json") .. ",",
         "  classGuides = {},",
         "  steps = {},",
         "}",

@@ -4,6 +4,7 @@
 #include <random>
 
 #include "guide_lua.h"
+#include "left_out.h"
 #include "normalize_dataset.h"
 #include "official_guide.h"
 #include "quest_log.h"
@@ -54,12 +55,16 @@ std::string tell_routes(const GuidePersistedState& state, const GuideDataset& da
     std::string told;
     for (const auto& character : state.characters) {
         told += character.name;
-        for (const auto* step : build_character_route(character.settings, dataset.steps)) {
+        const auto route = build_character_route(character.settings, dataset.steps);
+        const auto leftOut = route.empty()
+                                 ? std::vector<std::string>()
+                                 : LeftOut(route, *character.settings, character.progress, nullptr).steps();
+        for (const auto* step : route) {
             std::vector<std::string> quests;
             for (const auto id : collect_step_quest_ids(*step, *character.settings))
                 quests.push_back(std::to_string(id));
             told += "|" + step->id + " " + std::string(effective_step_status(character.progress, *step)) +
-                    " " + join(quests, ",");
+                    " " + join(quests, ",") + (is_among(leftOut, step->id) ? "-" : "");
         }
         told += "\n";
     }

@@ -71,16 +71,28 @@ local function findWork(guide, route, settings)
     return work
 end
 
--- `who` names a folder, race, class and zone, and perhaps the level and the start of the route.
+-- Where the towns are to which journeys lead, by their names in the texts.
+local function findTowns(guide, route)
+    local towns = {}
+    for _, step in ipairs(route) do
+        for _, town in ipairs(step.cat == "travel" and step.locs or {}) do
+            if town.x then towns[guide.dropArticle(town.n:lower())] = town end
+        end
+    end
+    return towns
+end
+
+-- `who` names a folder, race, class and zone, and perhaps the level, the start of the route and the language.
 function Player.new(who)
     local game = Game.new()
+    game.locale = who.locale or game.locale
     local world, character = game.world, game.world.player
     game.disabledAddons.TallowickCompanion_Codex = true
     character.race, character.raceFile = who.race, who.race
     character.class, character.classFile = who.class, who.class
     character.level = who.level or 1
-    world.zone, world.subZone, world.bindLocation = who.zone, "", ""
-    local player = setmetatable({ game = game }, Player)
+    world.bindLocation = ""
+    local player = setmetatable({ game = game, zone = who.zone }, Player)
     player:enter(readGuide(who.folder))
     if who.start then player:chooseStart(who.start) end
     return player
@@ -91,6 +103,8 @@ function Player:enter(guideData)
     local game = self.game
     self.guideData = guideData
     game.files["TallowickCompanion_Guide/TallowickGuideData.lua"] = guideData
+    self:spreadMaps(guideData)
+    self:arrive(self.zone, "")
     game:login(16001)
     self.guide = game.loaded.TallowickCompanion_Guide.private
     self.record = game.env.TallowickCompanionDB.characters[game:characterKey()]
@@ -98,10 +112,32 @@ function Player:enter(guideData)
     self:readRoute()
 end
 
+-- In other languages than English no place has the name that the guide gives it. Its map has the same id.
+function Player:translate(place)
+    return self.game.locale == "enUS" and place or place ~= "" and "Ü" .. place:reverse():lower() or ""
+end
+
+function Player:spreadMaps(guideData)
+    self.maps = {}
+    for zone, map in guideData:match "\n  zones = (%b{})":gmatch '%["([^"]+)"%]=(%d+)' do
+        self.maps[zone] = tonumber(map)
+        self.game.world.maps[self.maps[zone]] = { name = self:translate(zone) }
+    end
+end
+
+-- Zones without a map are dungeons, but for the isle of the Skyborne.
+function Player:arrive(zone, subZone)
+    local world = self.game.world
+    self.zone = zone
+    world.zone, world.subZone, world.map = self:translate(zone), self:translate(subZone), self.maps[zone] or 1
+    world.instance = not self.maps[zone] and zone ~= "Zephras Isle" and "party" or nil
+end
+
 function Player:readRoute()
     self.settings = self.record.guide.settings
     self.route = self.guide.getApplicableSteps(self.settings)
     self.work = findWork(self.guide, self.route, self.settings)
+    self.towns = findTowns(self.guide, self.route)
 end
 
 function Player:chooseStart(start)
@@ -125,7 +161,8 @@ end
 
 function Player:goTo(zone, subZone, x, y)
     local world = self.game.world
-    world.zone, world.subZone, world.x, world.y = zone, subZone, (x or 50) / 100, (y or 50) / 100
+    self:arrive(zone, subZone)
+    world.x, world.y = (x or 50) / 100, (y or 50) / 100
     self.game:fire("ZONE_CHANGED_NEW_AREA")
 end
 
@@ -181,7 +218,7 @@ function Player:visit(step)
     if step.txt:find("flight path", 1, true) then self.game:fire("TAXIMAP_OPENED") end
     local inn = step.txt:match "hearthstone to ([^.,;]+)"
     if inn then
-        self.game.world.bindLocation = inn
+        self.game.world.bindLocation = self:translate(inn)
         self.game:fire("HEARTHSTONE_BOUND")
     end
 end
@@ -195,8 +232,14 @@ function Player:follow(step)
     end
     local destination = step.cat == "travel" and guide.getTravelDestination(step)
     if destination then
-        local zone = self.zones[destination] or self.zones["the " .. destination] or self.game.world.zone
-        self:goTo(zone, destination)
+        local zone = self.zones[destination] or self.zones["the " .. destination]
+        local dungeon = step.badge == "Form a group" and step.locs[1].n
+        local town = not zone and self.towns[destination]
+        if town then
+            self:goTo(town.z, town.n, town.x, town.y)
+        else
+            self:goTo(zone or dungeon or self.zone, destination)
+        end
     end
     self:visit(step)
 

@@ -9,9 +9,7 @@ local facts = dofile(folder .. "/facts.lua")
 
 local function say(...) print(table.concat({ ... }, "\t")) end
 
-local player = Player.new { folder = folder, race = race, class = class, zone = zone, start = start,
-    level = tonumber(level) }
-local game, world = player.game, player.game.world
+local player
 
 local function isElite(step)
     for _, condition in ipairs(step.conds or {}) do
@@ -37,8 +35,13 @@ local manners = {
     },
     late = {},    -- begins at the given level, in the given zone
     updated = {}, -- gets a new guide on the way, in which much has another name
+    german = { locale = "deDE" }, russian = { locale = "ruRU" }, korean = { locale = "koKR" },
 }
 local ways = assert(manners[manner], "no such manner")
+
+player = Player.new { folder = folder, race = race, class = class, zone = zone, start = start,
+    level = tonumber(level), locale = ways.locale }
+local game, world = player.game, player.game.world
 
 -- The towns are what travel steps lead to.
 local towns = {}
@@ -70,7 +73,7 @@ end
 
 -- Nobody crosses the wild without a fight.
 local function crossTo(place, x, y)
-    local fights = place == world.zone and world.x and facts.across[place]
+    local fights = place == player.zone and world.x and facts.across[place]
     if not fights then return end
     local distance = ((x / 100 - world.x) ^ 2 + ((y / 100 - world.y) * 2 / 3) ^ 2) ^ 0.5
     earn(distance * fights * facts.fight[world.player.level])
@@ -80,12 +83,13 @@ end
 -- of a ship's way have no coordinates.
 function player:goTo(place, name, x, y)
     local subZone = x and subZoneAt(place, x, y) or name:lower()
-    local isOther = place ~= world.zone or subZone:lower() ~= world.subZone:lower()
+    local isOther = place ~= self.zone or self:translate(subZone):lower() ~= world.subZone:lower()
     if x then
         say("to", place, x, y, world.player.level)
         crossTo(place, x, y)
     end
-    world.zone, world.subZone, world.x, world.y = place, subZone, nil, nil
+    self:arrive(place, subZone)
+    world.x, world.y = nil, nil
     if isOther then game:fire("ZONE_CHANGED_NEW_AREA") end
     if x then world.x, world.y = x / 100, y / 100 end
 end

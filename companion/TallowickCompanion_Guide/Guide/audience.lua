@@ -1,33 +1,33 @@
 -- Classes, specs and whom a step is for.
 local _, guide = ...
-local set, lower, guideData, NONE = guide.set, guide.lower, guide.guideData, guide.NONE
+local lower, guideData, NONE = guide.lower, guide.guideData, guide.NONE
 local contains = guide.contains
 
-guide.RACE_CLASSES = {
-    tauren = set "druid hunter shaman warrior",
-    orc = set "hunter mage rogue shaman warlock warrior",
-    troll = set "hunter mage priest rogue shaman warlock warrior",
-    undead = set "mage paladin priest rogue warlock warrior",
-    skyborne = set "druid hunter mage rogue shaman warrior",
-    human = set "hunter mage paladin priest rogue warlock warrior",
-    dwarf = set "hunter mage paladin priest rogue shaman warlock warrior",
-    nightelf = set "druid hunter mage priest rogue warrior",
-    gnome = set "hunter mage priest rogue warlock warrior",
-}
+-- Who can be played, and where they begin, as the desktop knows it: the classes and the home of each race,
+-- the starts, and the specs that classes level with.
+local playable = TallowickGuideData and TallowickGuideData.playable or {}
 
-guide.ALLIANCE_RACES = { human = "elwynn", dwarf = "dunmorogh", nightelf = "teldrassil", gnome = "dunmorogh" }
-guide.HORDE_STARTS = set "tauren durotar"
-local ALLIANCE_STARTS = set "elwynn dunmorogh teldrassil"
-guide.MULGORE_RACES = set "tauren skyborne"
+guide.RACE_CLASSES, guide.ALLIANCE_RACES, guide.CLASS_SPECS = {}, {}, {}
+guide.HORDE_HOMES, guide.HORDE_STARTS = {}, {}
+local BOTH_SIDES, LEGS = {}, {}
 
-guide.DEFAULT_CLASS_SPECS = { druid = "feral", hunter = "bm", mage = "frost", paladin = "ret",
-    priest = "shadow", rogue = "combat", shaman = "enhancement", warlock = "affliction", warrior = "arms" }
-local SHIELD_CLASSES = set "paladin warrior"
+for _, race in ipairs(playable.races or NONE) do
+    guide.RACE_CLASSES[race.id] = {}
+    for _, class in ipairs(race.classes) do guide.RACE_CLASSES[race.id][class] = true end
+    guide.HORDE_HOMES[race.id] = race.homes.horde
+    guide.ALLIANCE_RACES[race.id] = not race.homes.horde and race.homes.alliance or nil
+    BOTH_SIDES[race.id] = race.homes.horde and race.homes.alliance and true
+end
+for _, start in ipairs(playable.starts or NONE) do
+    guide.HORDE_STARTS[start.id] = start.side == "horde" or nil
+    LEGS[start.id] = start.leg
+end
+for _, class in ipairs(playable.classes or NONE) do guide.CLASS_SPECS[class.id] = class.specs end
 
+-- The chosen spec where the class has a choice, else its own.
 function guide.normalizeSpecForClass(class, spec)
-    class = lower(class)
-    if SHIELD_CLASSES[class] and lower(spec) == "prot" then return "prot" end
-    return guide.DEFAULT_CLASS_SPECS[class] or ""
+    local specs = guide.CLASS_SPECS[lower(class)] or NONE
+    return contains(specs, lower(spec)) and lower(spec) or specs[1] or ""
 end
 
 function guide.getSpecPlan(class, spec)
@@ -57,9 +57,8 @@ end
 
 function guide.isStartValid(race, start)
     if type(start) ~= "string" or start == "" then return false end
-    -- The skyborne are on both sides.
     return guide.ALLIANCE_RACES[race] ~= nil or guide.HORDE_STARTS[start] == true
-        or race == "skyborne" and ALLIANCE_STARTS[start] == true
+        or BOTH_SIDES[race] == true and LEGS[start] ~= nil
 end
 
 function guide.isRouteReady(settings)
@@ -71,10 +70,7 @@ end
 -- An audience without a list takes everyone.
 local function allows(list, value) return not list or contains(list, value) end
 
-local function legOf(start)
-    if start == "tauren" then return "mulgore" end
-    return start and start ~= "" and start or "durotar"
-end
+local function legOf(start) return LEGS[start] or start and start ~= "" and start or "durotar" end
 
 function guide.matchesAudience(audience, settings)
     if not audience then return true end
@@ -99,7 +95,7 @@ local sides
 
 local function noteSides(audience)
     for _, race in ipairs(audience.races or NONE) do
-        if race ~= "skyborne" then sides[guide.ALLIANCE_RACES[race] and "alliance" or "horde"] = true end
+        if not BOTH_SIDES[race] then sides[guide.ALLIANCE_RACES[race] and "alliance" or "horde"] = true end
     end
     for _, alternative in ipairs(audience.anyOf or NONE) do noteSides(alternative) end
 end
@@ -110,7 +106,7 @@ function guide.isForRace(race)
         sides = {}
         for _, step in ipairs(guideData().steps) do noteSides(step.aud or NONE) end
     end
-    if race == "skyborne" then return true end
+    if BOTH_SIDES[race] then return true end
     if guide.ALLIANCE_RACES[race] then return sides.alliance or not sides.horde end
     return sides.horde or not sides.alliance
 end

@@ -1,7 +1,6 @@
 -- The card with the step to do now, and the rows with those that follow.
 local _, guide = ...
 local core = TallowickCompanionCore
-local ask = core.ask
 local guideData, NONE, plural, say = guide.guideData, guide.NONE, guide.plural, guide.say
 local ALLIANCE_RACES, lockLevel, getJourney = guide.ALLIANCE_RACES, guide.lockLevel, guide.getJourney
 local markChanged, setManually, distanceTo = guide.markChanged, guide.setManually, guide.distanceTo
@@ -25,18 +24,6 @@ function guide.formatLiveDirection(location)
     return GOLD .. ("%.1f"):format(distance) .. "|r · " .. text
 end
 
-local function describeExperience(record, unlockedAt)
-    local most, now = core.numberOr(ask(UnitXPMax, "player"), 0), core.numberOr(ask(UnitXP, "player"), 0)
-    if record ~= guide.me or not record.level or most <= 0 then return "" end
-    local left = math.max(0, most - now)
-    local percent = math.floor(left * 100 / most + 0.5)
-    if unlockedAt == record.level + 1 then
-        return "\n" .. GREY .. ("Stay & grind ~%d XP (%d%% left) in your current zone to limit travel time.")
-            :format(left, percent) .. "|r"
-    end
-    return "\n" .. GREY .. ("~%d XP (%d%%) remaining to Lv %d.|r"):format(left, percent, record.level + 1)
-end
-
 function guide.describeOtherSide(race)
     return ("This guide is for the %s. Choose one for your side in Tallowick, under Leveling Packs.")
         :format(ALLIANCE_RACES[race] and "Horde" or "Alliance")
@@ -46,15 +33,17 @@ end
 function guide.describeEnding(journey, record)
     local locked, lowest = 0, math.huge
     for position in journey:openSteps() do
-        local level = lockLevel(journey.steps[position], record.level)
-        if level then locked, lowest = locked + 1, math.min(lowest, level) end
+        local step = journey.steps[position]
+        if lockLevel(step, record.level) then
+            locked, lowest = locked + 1, math.min(lowest, guide.unlockLevel(step))
+        end
     end
     if locked == 0 then
         return GREEN .. "Route 100% Complete!|r Congratulations on finishing the guide."
     end
     return GOLD .. ("Level to %d|r — next %d guide step%s unlock at Lv %d (grind locally, run a dungeon, "
         .. "or check Later queue).%s"):format(lowest, locked, plural(locked), lowest,
-        describeExperience(record, lowest))
+        "\n" .. guide.describeExperience(record, lowest))
 end
 
 -- Skips the step to do now, and the steps behind it up to that count, in one action.
@@ -168,7 +157,7 @@ function window.showCard(journey, record, position)
 
     local conditions = step.conds and step.conds[1]
         and GOLD .. "[" .. table.concat(step.conds, " · ") .. "]|r " or ""
-    card.text:SetText(conditions .. guide.resolveStepText(step, settings))
+    card.text:SetText(conditions .. guide.describeDeed(step, settings, record))
     local details = guide.describeStep(journey, position, record)
     card.details:SetText(details)
     window.location = findLocation(step, settings)

@@ -174,8 +174,7 @@ function guide.applyLiveQuestInference(record, catchUp)
     local changed = journey:judgeTouched(record)
     changed = changed + journey:sweepBehindFrontier(level, catchUp)
     changed = changed + journey:catchUpByItself(record, level, catchUp)
-    if changed > 0 or journey.hasLeftOut then markChanged(record) end
-    journey.hasLeftOut = false
+    if changed > 0 then markChanged(record) end
     return changed
 end
 

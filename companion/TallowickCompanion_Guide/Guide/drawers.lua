@@ -2,8 +2,7 @@
 local _, guide = ...
 local core = TallowickCompanionCore
 local lower, NONE, RACE_CLASSES = guide.lower, guide.NONE, guide.RACE_CLASSES
-local DEFAULT_CLASS_SPECS, HORDE_STARTS = guide.DEFAULT_CLASS_SPECS, guide.HORDE_STARTS
-local MULGORE_RACES, ALLIANCE_RACES = guide.MULGORE_RACES, guide.ALLIANCE_RACES
+local HORDE_HOMES, HORDE_STARTS, ALLIANCE_RACES = guide.HORDE_HOMES, guide.HORDE_STARTS, guide.ALLIANCE_RACES
 local markChanged, specPlanOf = guide.markChanged, guide.specPlanOf
 local colours, widgets, window = guide.colours, guide.widgets, guide.window
 local GOLD, GREEN, VIOLET, GREY = colours.GOLD, colours.GREEN, colours.VIOLET, colours.GREY
@@ -22,15 +21,14 @@ local function newSettings(record, start)
     local race = record.raceKey or class == "paladin" and "undead" or "orc"
     if not RACE_CLASSES[race] or not RACE_CLASSES[race][class] then race, class = "orc", "warrior" end
     return { race = race, class = class, start = start or race == "tauren" and "tauren" or "durotar",
-        spec = DEFAULT_CLASS_SPECS[class] }
+        spec = guide.normalizeSpecForClass(class) }
 end
 
 local function chooseRace(race)
     local record = guide.getShownCharacter()
     local settings, class = record.guide.settings or {}, lower(record.class)
     if not RACE_CLASSES[race][class] then class = next(RACE_CLASSES[race]) end
-    local start = HORDE_STARTS[settings.start] and settings.start
-        or MULGORE_RACES[race] and "tauren" or "durotar"
+    local start = HORDE_STARTS[settings.start] and settings.start or HORDE_HOMES[race] or "durotar"
     record.guide.settings = { race = race, class = class, start = start,
         spec = guide.normalizeSpecForClass(class, settings.spec) }
     routeChanged(record)

@@ -58,32 +58,37 @@ function guide.Journey:close(position)
     self.finished = self.finished + 1
 end
 
+-- What is left out counts as skipped, without a mark of its own.
 function guide.Journey:update(position)
     local old = self.statuses[position]
-    local new = guide.getStepStatus(self.progress, self.steps[position]) or false
+    local mark = guide.getStepStatus(self.progress, self.steps[position])
+    local new = mark or self:isLeftOut(position) and "skipped" or false
+    if mark == "skipped" then self.skipped[#self.skipped + 1] = position end
     if new == old then return end
     self.statuses[position] = new
     self:touch(position)
     if FINISHED[old] and not FINISHED[new] then self:open(position) end
     if FINISHED[new] and not FINISHED[old] then self:close(position) end
-    if old == "skipped" then self:reconsiderSuccessors(position) end
-    if new ~= "skipped" then return end
-    self.skipped[#self.skipped + 1] = position
-    self:leaveOutQuests(position)
+end
+
+function guide.Journey:mark(position)
+    self:update(position)
+    for _, quest in ipairs(self.route.quests[position]) do self:reconsider(quest) end
 end
 
 -- The one place that writes a step's status, and with it the statuses that others derive from it.
 function guide.Journey:set(position, status)
     local id = self.steps[position].id
     self.progress[id] = status
-    self:update(position)
-    for _, derived in ipairs(self.route.derived[id] or NONE) do self:update(derived) end
+    self:mark(position)
+    for _, derived in ipairs(self.route.derived[id] or NONE) do self:mark(derived) end
 end
 
 local function startJourney(record, route)
     local journey = setmetatable({ route = route, steps = route.steps, progress = record.guide.progress,
         quests = questsOf(record), statuses = {}, following = {}, preceding = {}, finished = 0,
-        touched = {}, queue = {}, waiting = 0, skipped = {}, verified = {}, lastVerified = 0 }, guide.Journey)
+        touched = {}, queue = {}, waiting = 0, skipped = {}, verified = {}, lastVerified = 0,
+        forgone = {}, had = {} }, guide.Journey)
     local length = #route.steps
     for position = 0, length + 1 do
         journey.following[position], journey.preceding[position] = position + 1, position - 1
@@ -91,7 +96,7 @@ local function startJourney(record, route)
     end
     for position = 1, length do
         journey:touch(position)
-        journey:update(position)
+        journey:mark(position)
     end
     return journey
 end

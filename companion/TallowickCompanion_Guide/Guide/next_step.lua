@@ -1,16 +1,9 @@
 -- Which step the window shows first.
 local _, guide = ...
-local NONE, lower, readStep, lockLevel = guide.NONE, guide.lower, guide.readStep, guide.lockLevel
+local NONE, readStep, lockLevel = guide.NONE, guide.readStep, guide.lockLevel
 local isLogged, isTaken, all, isCompleted = guide.isLogged, guide.isTaken, guide.all, guide.isCompleted
 local any, Journey, markChanged, isStillDue = guide.any, guide.Journey, guide.markChanged, guide.isStillDue
-local place = guide.place
-
-local function isHere(step)
-    for _, location in ipairs(step.locs or NONE) do
-        if place.zone ~= "" and lower(location.z) == place.zone then return true end
-    end
-    return false
-end
+local isHere = guide.isHere
 
 local function isReadyToTurnIn(quests, id) return isLogged(quests, id) and quests.active[id].complete end
 
@@ -107,18 +100,31 @@ function Journey:listPending(record)
     return pending
 end
 
--- Steps that the guide skipped by itself come back while the character is not above them, unless they are
--- about quests that were left out.
+-- Whether the guide may return a step that it has skipped: none of quests that nobody offers, or that the
+-- player has skipped.
+function Journey:mayReturn(position, manual)
+    local quests = self.route.quests[position]
+    for _, quest in ipairs(quests) do
+        local isOpen = not self:isBarred(quest)
+        for _, other in ipairs(self.route.byQuest[quest]) do
+            isOpen = isOpen and not manual[self.steps[other].id]
+        end
+        if isOpen then return true end
+    end
+    return quests[1] == nil
+end
+
+-- Steps that the guide skipped by itself come back while the character is not above them.
 function Journey:returnSkippedSteps(record)
     if record ~= guide.me or not record.level then return end
-    local manual = record.guide.manualSkips or {}
-    for _, position in ipairs(self.skipped) do
+    local manual, skipped = record.guide.manualSkips or NONE, self.skipped
+    self.skipped = {}
+    for _, position in ipairs(skipped) do
         local step = self.steps[position]
         local isOwn = self.progress[step.id] == "skipped" and not manual[step.id]
-        if isOwn and isStillDue(step, record.level) and not self:isLeftOut(position) then
+        if isOwn and isStillDue(step, record.level) and self:mayReturn(position, manual) then
             self:set(position, nil)
             markChanged(record)
         end
     end
-    self.skipped = {}
 end

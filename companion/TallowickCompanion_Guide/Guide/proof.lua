@@ -1,6 +1,6 @@
 -- What the quests and the character itself prove about a step.
 local _, guide = ...
-local isId, contains, NONE, lower = guide.isId, guide.contains, guide.NONE, guide.lower
+local isId, contains, NONE = guide.isId, guide.contains, guide.NONE
 local readStep, findTitle, isCompleted = guide.readStep, guide.findTitle, guide.isCompleted
 local isLogged, isFulfilled, all, isTaken = guide.isLogged, guide.isFulfilled, guide.all, guide.isTaken
 local any, Journey, markChanged = guide.any, guide.Journey, guide.markChanged
@@ -27,68 +27,6 @@ local function areObjectivesMet(required, objectives, quests)
         if isWanted and not isObjectiveMet(objective, quests) then return false end
     end
     return true
-end
-
--- Whether the character does without a quest: because the step to take it, which lies before a position, is
--- skipped, or because it is offered only to those who have done another such quest. Nothing for a quest that
--- the route has not met there.
-function Journey:isForgone(quest, position)
-    local first = (self.route.byQuest[quest] or NONE)[1]
-    if isTaken(self.quests, quest) then return false end
-    if not first or first > position then return nil end
-    if first < position and self.statuses[first] == "skipped" then return true end
-    for _, either in ipairs(self.route.before[quest] or NONE) do
-        local isBarred, isOpen = false, false
-        for _, id in ipairs(either) do
-            local isForgone = self:isForgone(id, first)
-            isBarred, isOpen = isBarred or isForgone == true, isOpen or isForgone == false
-        end
-        if isBarred and not isOpen then return true end
-    end
-    return false
-end
-
--- The quests that decide a step, but for those that the character does without.
-function Journey:wantedQuests(position)
-    local wanted = {}
-    for _, quest in ipairs(self.route.quests[position]) do
-        if not self:isForgone(quest, position) then wanted[#wanted + 1] = quest end
-    end
-    return wanted
-end
-
-function Journey:isLeftOut(position)
-    return self.route.quests[position][1] ~= nil and self:wantedQuests(position)[1] == nil
-end
-
--- Whoever does not take a quest is not asked to do it and to turn it in either, nor to take what follows it.
-function Journey:leaveOut(quest)
-    for _, position in ipairs(self.route.byQuest[quest]) do
-        local isOpen = not guide.getStepStatus(self.progress, self.steps[position])
-        if isOpen and self:isLeftOut(position) then
-            self:set(position, "skipped")
-            self.hasLeftOut = true
-        else
-            self:touch(position)
-        end
-    end
-    if isTaken(self.quests, quest) then return end
-    for _, successor in ipairs(self.route.successors[quest] or NONE) do self:leaveOut(successor) end
-end
-
--- What follows a quest that is taken after all may come back.
-function Journey:reconsiderSuccessors(position)
-    for _, quest in ipairs(self.route.quests[position]) do
-        for _, successor in ipairs(self.route.successors[quest] or NONE) do
-            for _, later in ipairs(self.route.byQuest[successor]) do
-                if self.statuses[later] == "skipped" then self.skipped[#self.skipped + 1] = later end
-            end
-        end
-    end
-end
-
-function Journey:leaveOutQuests(position)
-    for _, quest in ipairs(self.route.quests[position]) do self:leaveOut(quest) end
 end
 
 -- Whether the guide has skipped a step of a quest that is in the log now.
@@ -129,9 +67,7 @@ function Journey:findPersonalStatus(position, record)
     end
     if reading.category == "accept" or reading.category == "turn-in" then return nil end
     if reading.reachLevel and reading.reachLevel <= level then return "done" end
-    if reading.hearthstone and lower(record.bindLocation):find(reading.hearthstone, 1, true) then
-        return "done"
-    end
+    if reading.hearthstone and guide.isHome(reading.hearthstone, record) then return "done" end
 end
 
 function Journey:judge(position, record)
@@ -147,8 +83,7 @@ function Journey:judge(position, record)
     if self.verified[position] and position > self.lastVerified then self.lastVerified = position end
     if status then return 0 end
 
-    local new = proved and "done" or self:isLeftOut(position) and "skipped"
-        or self:findPersonalStatus(position, record)
+    local new = proved and "done" or self:findPersonalStatus(position, record)
     if not new then return 0 end
     self:set(position, new)
     return 1

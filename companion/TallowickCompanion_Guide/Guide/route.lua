@@ -116,9 +116,10 @@ local function findChains(route)
     end
 end
 
--- The quests of the route that are offered only when another one is done.
+-- The quests of the route that are offered only when another one is done, or until it is.
 local function findSuccessors(route)
     for quest in pairs(route.byQuest) do
+        for _, id in ipairs(route.closing[quest] or NONE) do addPosition(route.successors, id, quest) end
         for _, either in ipairs(route.before[quest] or NONE) do
             for _, id in ipairs(either) do addPosition(route.successors, id, quest) end
         end
@@ -134,7 +135,7 @@ function guide.lockLevel(step, level)
 end
 
 -- The lowest level at which lockLevel gives nothing.
-local function unlockLevel(step)
+function guide.unlockLevel(step)
     local trainLevel = step.cat == "train" and readStep(step).trainLevel or 0
     return math.max(trainLevel, (step.lvl or 0) - 2)
 end
@@ -142,7 +143,8 @@ end
 local function buildRoute(settings)
     local route = { steps = orderSteps(settings), settings = settings, quests = {}, objectives = {},
         positions = {}, byQuest = {}, byTitle = {}, personal = {}, derived = {}, prerequisites = {},
-        before = guideData().questsBefore or NONE, successors = {}, unlocked = {}, boundaries = {} }
+        before = guideData().questsBefore or NONE, closing = guideData().questsClosing or NONE,
+        successors = {}, unlocked = {}, boundaries = {} }
     for position, step in ipairs(route.steps) do
         route.positions[step.id] = position
         route.quests[position], route.objectives[position] = guide.getStepRequiredQuests(step, settings)
@@ -153,7 +155,7 @@ local function buildRoute(settings)
     -- unlocked[p]: the lowest level that unlocks anything from position p on.
     local lowest = math.huge
     for position = #route.steps, 1, -1 do
-        lowest = math.min(lowest, unlockLevel(route.steps[position]))
+        lowest = math.min(lowest, guide.unlockLevel(route.steps[position]))
         route.unlocked[position] = lowest
     end
     return route

@@ -1,7 +1,7 @@
 -- Route settings.
 local _, guide = ...
 local guideData, contains, lower, isForRace = guide.guideData, guide.contains, guide.lower, guide.isForRace
-local MULGORE_RACES, ALLIANCE_RACES = guide.MULGORE_RACES, guide.ALLIANCE_RACES
+local HORDE_HOMES, ALLIANCE_RACES = guide.HORDE_HOMES, guide.ALLIANCE_RACES
 local HORDE_STARTS, RACE_CLASSES, isStartValid = guide.HORDE_STARTS, guide.RACE_CLASSES, guide.isStartValid
 local questsOf, markChanged = guide.questsOf, guide.markChanged
 
@@ -20,7 +20,7 @@ local function voteForStart(race, quests)
             end
         end
     end
-    if mulgore == durotar then return MULGORE_RACES[race] and "tauren" or "durotar" end
+    if mulgore == durotar then return HORDE_HOMES[race] or "durotar" end
     return mulgore > durotar and "tauren" or "durotar"
 end
 

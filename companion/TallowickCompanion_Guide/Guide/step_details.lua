@@ -1,5 +1,7 @@
 -- What the card says below the text of a step.
 local _, guide = ...
+local core = TallowickCompanionCore
+local ask = core.ask
 local NONE, isId, requirementsOf, readStep = guide.NONE, guide.isId, guide.requirementsOf, guide.readStep
 local findTitle, isTaken, specPlanOf = guide.findTitle, guide.isTaken, guide.specPlanOf
 local colours = guide.colours
@@ -102,6 +104,37 @@ local function addShortcuts(lines, category, record)
     end
 end
 
+-- The experience that is left to the next level, and the advice to earn it here. In towns there is nobody to
+-- fight.
+function guide.describeExperience(record, wanted)
+    local most, now = core.numberOr(ask(UnitXPMax, "player"), 0), core.numberOr(ask(UnitXP, "player"), 0)
+    if record ~= guide.me or not record.level or most <= 0 then return "" end
+    local left = math.max(0, most - now)
+    local percent = math.floor(left * 100 / most + 0.5)
+    if wanted == record.level + 1 and not ask(IsResting) then
+        return GREY .. ("Stay & grind ~%d XP (%d%% left) in your current zone to limit travel time.")
+            :format(left, percent) .. "|r"
+    end
+    return GREY .. ("~%d XP (%d%%) remaining to Lv %d.|r"):format(left, percent, record.level + 1)
+end
+
+-- The text of a step, which asks for the hearthstone only where it leads there.
+function guide.describeDeed(step, settings, record)
+    local text = guide.resolveStepText(step, settings)
+    local town = step.locs and step.locs[1].n
+    if not text:find("^Use your hearthstone") or not town or guide.isHome(town:lower(), record) ~= false then
+        return text
+    end
+    return ("Make your way to %s. Your hearthstone would take you to %s."):format(town, record.bindLocation)
+end
+
+-- Quests that the player took and then left out still fill the quest log.
+local function addAbandonable(lines, journey)
+    local names = journey:questsToAbandon()
+    if not names[1] then return end
+    lines[#lines + 1] = GREY .. "Left out, and can be abandoned: " .. table.concat(names, ", ") .. "|r"
+end
+
 -- Everything that the card says below the text of the step.
 function guide.describeStep(journey, position, record)
     local step, settings = journey.steps[position], journey.route.settings
@@ -112,6 +145,12 @@ function guide.describeStep(journey, position, record)
     for _, detail in ipairs(step.details or NONE) do lines[#lines + 1] = PALE .. "• " .. detail .. "|r" end
     if step.inc then lines[#lines + 1] = GREY .. "Along the way: " .. step.inc .. "|r" end
     if step.pnote then lines[#lines + 1] = GOLD .. "Tip: " .. step.pnote .. "|r" end
-    if record == guide.me then addShortcuts(lines, reading.category, record) end
+    if record == guide.me then
+        if reading.reachLevel then
+            lines[#lines + 1] = guide.describeExperience(record, reading.reachLevel)
+        end
+        addShortcuts(lines, reading.category, record)
+        addAbandonable(lines, journey)
+    end
     return table.concat(lines, "\n")
 end

@@ -15,19 +15,18 @@ local function findZoneBelow(map, zone)
 end
 
 -- The map of a zone, the nearest where several have its name: looked for from the player's own map up. Some
--- maps have none above them. In other languages no name fits, and the own map has to do.
+-- maps have none above them. Nothing where the client knows no such zone.
 local function findMap(zone)
     if not C_Map then return nil end
-    zone = lower(zone)
-    local own = core.numberOr(ask(C_Map.GetBestMapForUnit, "player"))
-    local map = own
+    zone = guide.zoneName(zone)
+    local map = core.numberOr(ask(C_Map.GetBestMapForUnit, "player"))
     while map do
         local info = ask(C_Map.GetMapInfo, map) or NONE
         local found = lower(info.name) == zone and map or findZoneBelow(map, zone)
         if found then return found end
         map = core.numberOr(info.parentMapID, 0) > 0 and info.parentMapID
     end
-    return findZoneBelow(AZEROTH, zone) or own
+    return findZoneBelow(AZEROTH, zone)
 end
 
 -- A pin on a map, where the client has pins and allows them.

@@ -3,8 +3,8 @@ local _, guide = ...
 local core = TallowickCompanionCore
 local ask = core.ask
 local questLog = C_QuestLog or {}
-local lower, NONE, set, firstMatching = guide.lower, guide.NONE, guide.set, guide.firstMatching
-local dropArticle, readStep, findMe = guide.dropArticle, guide.readStep, guide.findMe
+local lower, set, firstMatching = guide.lower, guide.set, guide.firstMatching
+local readStep, findMe = guide.readStep, guide.findMe
 local Journey, getJourney, markChanged = guide.Journey, guide.getJourney, guide.markChanged
 
 -- Tracks the quests of a step in the game's quest tracker, in place of those tracked now.
@@ -33,43 +33,6 @@ function guide.applyStepQuestTracker(step, settings)
     return watched
 end
 
--- Where the player is, in lower case; one table for all events.
-local place = {}
-guide.place = place
-
-function guide.readPlace()
-    local zone, subZone, x, y = core.getPlayerMapCoords()
-    place.zone, place.subZone, place.x, place.y = lower(zone), lower(subZone), x, y
-    return place
-end
-
-function guide.distanceTo(location)
-    if not place.x or not location.x or not location.y then return nil end
-    if lower(location.z) ~= place.zone then return nil end
-    return math.sqrt((location.x - place.x) ^ 2 + (location.y - place.y) ^ 2)
-end
-
-local function isInZoneOf(step, settings)
-    local known = false
-    for _, location in ipairs(step.locs or NONE) do
-        if lower(location.z) ~= "" and guide.matchesAudience(location.aud, settings) then
-            if lower(location.z) == place.zone then return true end
-            known = true
-        end
-    end
-    return place.zone == "" or not known
-end
-
-local function isArrived(step, settings)
-    for _, location in ipairs(step.locs or NONE) do
-        local distance = guide.distanceTo(location)
-        if distance and distance <= 2.4 and guide.matchesAudience(location.aud, settings) then return true end
-    end
-    local destination = guide.getTravelDestination(step)
-    return destination ~= nil and (destination == dropArticle(place.subZone)
-        or destination == dropArticle(place.zone))
-end
-
 local TRAINER_TRIGGERS = set "LEARNED_SPELL_IN_TAB LEARNED_SPELL_IN_SKILL_LINE TRAINER_CLOSED"
 
 function Journey:findTrainingStatus(trainLevel, level, trigger)
@@ -78,6 +41,13 @@ function Journey:findTrainingStatus(trainLevel, level, trigger)
     end
     local due = not trainLevel or level >= trainLevel
     return due and TRAINER_TRIGGERS[trigger] and "done"
+end
+
+-- The innkeeper's town is remembered by the name that the game gives it.
+function Journey:isHearthstoneSet(town, record, trigger)
+    if trigger ~= "HEARTHSTONE_BOUND" then return guide.isHome(town, record) end
+    record.guide.home = { town = town, bound = lower(core.textOr(ask(GetBindLocation))) }
+    return true
 end
 
 -- The status that the player's place and deeds give to the step to do now; the first rule that fits
@@ -92,16 +62,15 @@ function Journey:findWorldStatus(position, record, trigger)
     elseif reading.reachLevel then
         return level >= reading.reachLevel and "done"
     elseif reading.hearthstone then
-        local bound = lower(record.bindLocation):find(reading.hearthstone, 1, true)
-        return (bound or trigger == "HEARTHSTONE_BOUND") and "done"
+        return self:isHearthstoneSet(reading.hearthstone, record, trigger) and "done"
     elseif reading.flightPath and (category == "travel" or category == "note") then
-        return trigger == "TAXIMAP_OPENED" and isInZoneOf(step, settings) and "done"
+        return trigger == "TAXIMAP_OPENED" and guide.isInZoneOf(step, settings) and "done"
     elseif category == "train" then
         return self:findTrainingStatus(reading.trainLevel, level, trigger)
     elseif category == "supplies" then
         return not hasQuests and trigger == "MERCHANT_CLOSED" and "done"
     elseif category == "travel" or category == "objectives" and not hasQuests then
-        return isArrived(step, settings) and "done"
+        return guide.isArrived(step, settings) and "done"
     end
 end
 

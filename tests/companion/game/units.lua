@@ -54,6 +54,7 @@ return function(game, world, client)
         UnitXPMax = function() return world.player.xpMax end,
         InCombatLockdown = function() return world.combat end,
         UnitAffectingCombat = function(token) return token == "player" and world.combat end,
+        IsResting = function() return world.resting == true end,
         IsInInstance = function() return world.instance ~= nil, world.instance or "none" end,
     }
     return api

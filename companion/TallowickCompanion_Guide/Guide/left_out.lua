@@ -1,0 +1,89 @@
+-- What a character leaves out with a quest that it does without. The desktop knows the same rules.
+local _, guide = ...
+local NONE, readStep, getStepStatus = guide.NONE, guide.readStep, guide.getStepStatus
+local isCompleted, isTaken, isFulfilled = guide.isCompleted, guide.isTaken, guide.isFulfilled
+local Journey = guide.Journey
+
+-- Whether a step that takes a quest, does it or turns it in has that mark.
+function Journey:isMarked(quest, category, status)
+    for _, position in ipairs(self.route.byQuest[quest] or NONE) do
+        local step = self.steps[position]
+        if readStep(step).category == category and getStepStatus(self.progress, step) == status then
+            return true
+        end
+    end
+    return false
+end
+
+-- Whether the character has taken a quest, or says so.
+function Journey:isHad(quest)
+    return isTaken(self.quests, quest) or self:isMarked(quest, "accept", "done")
+        or self:isMarked(quest, "turn-in", "done")
+end
+
+-- Whoever does what was skipped after all has its turn-in and what follows back.
+function Journey:isGivenUp(quest)
+    if isCompleted(self.quests, quest) or self:isMarked(quest, "turn-in", "done") then return false end
+    return self:isMarked(quest, "turn-in", "skipped")
+        or self:isMarked(quest, "objectives", "skipped") and not isFulfilled(self.quests, quest)
+        or self:isMarked(quest, "accept", "skipped") and not self:isHad(quest)
+end
+
+-- Nothing for a quest that the route comes to later, or never.
+function Journey:isForgone(quest, later)
+    local first = (self.route.byQuest[quest] or NONE)[1]
+    if first and first < later then return self.forgone[quest] == true end
+    if isTaken(self.quests, quest) then return false end
+end
+
+-- Whether nobody offers a quest: one in its place is taken, or one that must be done first is left out.
+function Journey:isBarred(quest)
+    if self:isHad(quest) then return false end
+    for _, other in ipairs(self.route.closing[quest] or NONE) do
+        if self:isHad(other) then return true end
+    end
+    local first = self.route.byQuest[quest][1]
+    for _, either in ipairs(self.route.before[quest] or NONE) do
+        local isBarred, isOpen = false, false
+        for _, id in ipairs(either) do
+            local isForgone = self:isForgone(id, first)
+            isBarred, isOpen = isBarred or isForgone == true, isOpen or isForgone == false
+        end
+        if isBarred and not isOpen then return true end
+    end
+    return false
+end
+
+-- Looks again at a quest about which something is new, and at those that hang on it.
+function Journey:reconsider(quest)
+    local positions = self.route.byQuest[quest]
+    local isForgone, isHad = false, self:isHad(quest)
+    if positions then isForgone = self:isGivenUp(quest) or self:isBarred(quest) end
+    if isForgone == (self.forgone[quest] or false) and isHad == (self.had[quest] or false) then return end
+    self.forgone[quest], self.had[quest] = isForgone, isHad
+    for _, position in ipairs(positions or NONE) do self:update(position) end
+    for _, successor in ipairs(self.route.successors[quest] or NONE) do self:reconsider(successor) end
+end
+
+-- The quests that decide a step, but for those that the character does without.
+function Journey:wantedQuests(position)
+    local wanted = {}
+    for _, quest in ipairs(self.route.quests[position]) do
+        if not self.forgone[quest] then wanted[#wanted + 1] = quest end
+    end
+    return wanted
+end
+
+function Journey:isLeftOut(position)
+    return self.route.quests[position][1] ~= nil and self:wantedQuests(position)[1] == nil
+end
+
+-- The names of the quests in the log that are left out, and can be abandoned.
+function Journey:questsToAbandon()
+    local names = {}
+    for id, quest in pairs(self.quests.active) do
+        if self.forgone[id] and quest.name then names[#names + 1] = quest.name end
+    end
+    table.sort(names)
+    return names
+end

@@ -1,0 +1,117 @@
+-- Where the player is, and where the places of the steps are. Steps name zones in English; the game tells
+-- them in the player's language.
+local _, guide = ...
+local core = TallowickCompanionCore
+local ask = core.ask
+local lower, NONE, dropArticle = guide.lower, guide.NONE, guide.dropArticle
+
+local isEnglish = lower(ask(GetLocale)):find("^en") ~= nil
+
+-- The maps of the zones by their English names, and these names as the texts of the steps have them.
+local maps, zonesInTexts = (TallowickGuideData or NONE).zones or NONE, {}
+for zone in pairs(maps) do zonesInTexts[dropArticle(lower(zone))] = zone end
+
+-- Where the player is, in lower case; one table for all events.
+local place = {}
+guide.place = place
+
+function guide.readPlace()
+    local zone, subZone, x, y = core.getPlayerMapCoords()
+    place.zone, place.subZone, place.x, place.y = lower(zone), lower(subZone), x, y
+    return place
+end
+
+local zoneNames = {}
+
+-- The client's own name of a zone, in lower case, by the map's id. Without one the English name has to do.
+function guide.zoneName(zone)
+    local name = zoneNames[zone or ""]
+    if name then return name end
+    local info = maps[zone] and C_Map and ask(C_Map.GetMapInfo, maps[zone]) or NONE
+    name = lower(core.textOr(info.name, zone))
+    zoneNames[zone or ""] = name
+    return name
+end
+
+function guide.isInZone(zone) return place.zone ~= "" and guide.zoneName(zone) == place.zone end
+
+function guide.distanceTo(location)
+    if not place.x or not location.x or not location.y or not guide.isInZone(location.z) then return nil end
+    return math.sqrt((location.x - place.x) ^ 2 + (location.y - place.y) ^ 2)
+end
+
+function guide.isHere(step)
+    for _, location in ipairs(step.locs or NONE) do
+        if guide.isInZone(location.z) then return true end
+    end
+    return false
+end
+
+-- Whether a step belongs to the player's zone, as far as anybody can tell.
+function guide.isInZoneOf(step, settings)
+    local known = false
+    for _, location in ipairs(step.locs or NONE) do
+        if lower(location.z) ~= "" and guide.matchesAudience(location.aud, settings) then
+            if guide.isInZone(location.z) then return true end
+            known = true
+        end
+    end
+    return place.zone == "" or not known
+end
+
+-- The game tells of a town at its border, in the player's language: there one has come close enough.
+local AT_THE_BORDER, AT_THE_PLACE = 5, 2.4
+
+local function isWithin(distance, location)
+    local own = guide.distanceTo(location)
+    return own ~= nil and own <= distance
+end
+
+local towns
+
+-- The place of a town that some journey leads to, by its name in the texts. Whoever boards a ship is told
+-- nothing but the name of the town where it lands.
+local function findTown(name)
+    if not towns then
+        towns = {}
+        for _, step in ipairs(guide.guideData().steps) do
+            for _, location in ipairs(step.cat == "travel" and step.locs or NONE) do
+                if location.x then towns[dropArticle(lower(location.n))] = location end
+            end
+        end
+    end
+    return towns[name]
+end
+
+-- Whether a travel step has led to the zone, the town or the dungeon that its text names.
+local function isDestination(step)
+    local destination = guide.getTravelDestination(step)
+    if not destination then return false end
+    if destination == dropArticle(place.subZone) or destination == dropArticle(place.zone) then
+        return true
+    end
+    local zone = zonesInTexts[destination]
+    if zone then return guide.isInZone(zone) end
+    local town = findTown(destination)
+    if town then return isWithin(AT_THE_BORDER, town) end
+    return step.path ~= nil and step.badge == "Form a group" and select(2, ask(IsInInstance)) == "party"
+end
+
+function guide.isArrived(step, settings)
+    local isNamed = place.subZone ~= "" and place.subZone ~= place.zone and not isEnglish
+    local most = step.cat == "travel" and isNamed and AT_THE_BORDER or AT_THE_PLACE
+    for _, location in ipairs(step.locs or NONE) do
+        if isWithin(most, location) and guide.matchesAudience(location.aud, settings) then return true end
+    end
+    return isDestination(step)
+end
+
+-- Whether the hearthstone leads to a town of the guide. Nothing when nobody can tell, because the game
+-- names the town in another language.
+function guide.isHome(town, record)
+    local bound, home = lower(record.bindLocation), record.guide.home
+    if bound == "" then return nil end
+    if bound:find(town, 1, true) then return true end
+    if home and home.bound == bound then return home.town == town end
+    if isEnglish then return false end
+end
