@@ -15,7 +15,7 @@ const GuideCompanionLive unseen;
 
 LeftOut::LeftOut(const GuideRoute& route, const GuideRouteSettings& settings, const StepStatuses& progress,
     const GuideCompanionLive* live)
-    : route_(route), live_(live ? *live : unseen) {
+    : route_(route), live_(live ? *live : unseen), isSeen_(live) {
     for (std::size_t place = 0; place != route.size(); ++place) {
         statuses_.push_back(effective_step_status(progress, *route[place]));
         questsOfSteps_.push_back(collect_step_quest_ids(*route[place], settings));
@@ -37,7 +37,7 @@ void LeftOut::note_step(std::size_t place, QuestId id) {
     auto& quest = quests_[id];
     const auto& category = route_[place]->category;
     const auto status = statuses_[place];
-    if (status == "done") {
+    if (status == "done" && !isSeen_) {
         quest.isTaken |= category == "accept";
         quest.isCompleted |= category == "turn-in";
     } else if (status == "skipped") {

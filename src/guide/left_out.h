@@ -28,7 +28,8 @@ private:
     struct Quest {
         std::size_t first = 0;
         std::string name;
-        bool isTaken = false, isCompleted = false;  // or marked so
+        // As marked. Where the game tells of quests, it knows better.
+        bool isTaken = false, isCompleted = false;
         bool skipsTaking = false, skipsWork = false, skipsEnd = false;
         std::optional<bool> isForgone;  // unknown until the route has come to it
     };
@@ -41,6 +42,7 @@ private:
 
     const GuideRoute& route_;
     const GuideCompanionLive& live_;
+    const bool isSeen_;                                // in the game
     std::vector<std::string_view> statuses_;           // by place
     std::vector<std::vector<QuestId>> questsOfSteps_;  // by place
     std::unordered_map<QuestId, Quest> quests_;

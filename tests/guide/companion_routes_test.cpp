@@ -53,12 +53,13 @@ GuidePersistedState sample_characters(const std::vector<GuideStep>& steps) {
 
 std::string tell_routes(const GuidePersistedState& state, const GuideDataset& dataset) {
     std::string told;
+    const GuideCompanionLive seen;
     for (const auto& character : state.characters) {
         told += character.name;
         const auto route = build_character_route(character.settings, dataset.steps);
         const auto leftOut = route.empty()
                                  ? std::vector<std::string>()
-                                 : LeftOut(route, *character.settings, character.progress, nullptr).steps();
+                                 : LeftOut(route, *character.settings, character.progress, &seen).steps();
         for (const auto* step : route) {
             std::vector<std::string> quests;
             for (const auto id : collect_step_quest_ids(*step, *character.settings))

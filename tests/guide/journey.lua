@@ -22,8 +22,9 @@ local manners = {
     window = {},  -- does all that the card says
     order = {},   -- takes the first step that the window lists, whatever it puts in front
     modest = { leavesOut = isElite }, -- never takes an elite quest
-    alone = {     -- takes them, but leaves out their work, as the card advises
+    alone = {     -- takes them, but leaves out their work, as the card advises, and abandons what it names
         leavesOut = function(step) return step.cat == "objectives" and isElite(step) end,
+        tidiesUp = true,
     },
     fickle = {    -- gives up every twelfth quest at once
         taken = 0,
@@ -79,8 +80,8 @@ local function crossTo(place, x, y)
     earn(distance * fights * facts.fight[world.player.level])
 end
 
--- The game tells of a change of place at its border only, where the way is not over yet. Dungeons and the end
--- of a ship's way have no coordinates.
+-- The game tells of a change of place at its border only, some steps before the end of the way. Dungeons
+-- have no coordinates.
 function player:goTo(place, name, x, y)
     local subZone = x and subZoneAt(place, x, y) or name:lower()
     local isOther = place ~= self.zone or self:translate(subZone):lower() ~= world.subZone:lower()
@@ -89,7 +90,7 @@ function player:goTo(place, name, x, y)
         crossTo(place, x, y)
     end
     self:arrive(place, subZone)
-    world.x, world.y = nil, nil
+    world.x, world.y = x and (x - 3) / 100, y and y / 100
     if isOther then game:fire("ZONE_CHANGED_NEW_AREA") end
     if x then world.x, world.y = x / 100, y / 100 end
 end
@@ -185,6 +186,14 @@ local function update()
     end
 end
 
+-- The window names the quests in the log that are of no more use.
+local function tidyUp()
+    local named = game:seen():match "can be abandoned: ([^\n]+)"
+    for id, quest in pairs(named and world.quests or {}) do
+        if named:find(quest.title, 1, true) then player:abandon(id) end
+    end
+end
+
 local shown, fullest = {}, 0
 for _ = 1, 3 * #player.route do
     local seen = game:seen()
@@ -194,6 +203,7 @@ for _ = 1, 3 * #player.route do
         fight(assert(tonumber(seen:match "Level to (%d+)"), seen))
     elseif ways.leavesOut and ways.leavesOut(step) then
         game:click "Skip"
+        if ways.tidiesUp then tidyUp() end
     else
         shown[step.id] = true
         follow(step)

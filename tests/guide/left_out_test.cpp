@@ -56,7 +56,8 @@ TEST(LeftOut, TakesTheTurnInAndWhatFollowsAlong) {
         {{{"a792", "skipped"}}, in_log(794, false), "o792 t792", ""},
     };
     for (const auto& [progress, live, expected, inLog] : cases) {
-        const LeftOut leftOut(route, orc, progress, &live);
+        const bool isSeen = !live.activeQuests.empty() || !live.completedQuestIds.empty();
+        const LeftOut leftOut(route, orc, progress, isSeen ? &live : nullptr);
         EXPECT_EQ(join(leftOut.steps(), " "), expected) << write_json(progress);
         EXPECT_EQ(join(leftOut.quests_in_log(), " "), inLog) << write_json(progress);
     }

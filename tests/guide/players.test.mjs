@@ -14,7 +14,7 @@ const homeOf = {
   undead: "Tirisfal Glades",
   skyborne: "Zephras Isle",
 };
-const manners = ["window", "modest"];
+const manners = ["window", "modest", "alone", "fickle", "german", "russian", "korean"];
 const some = 2; // characters for each manner
 
 const playing = (manner, first) =>

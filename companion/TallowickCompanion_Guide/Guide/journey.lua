@@ -88,7 +88,7 @@ local function startJourney(record, route)
     local journey = setmetatable({ route = route, steps = route.steps, progress = record.guide.progress,
         quests = questsOf(record), statuses = {}, following = {}, preceding = {}, finished = 0,
         touched = {}, queue = {}, waiting = 0, skipped = {}, verified = {}, lastVerified = 0,
-        forgone = {}, had = {} }, guide.Journey)
+        forgone = {}, taken = {} }, guide.Journey)
     local length = #route.steps
     for position = 0, length + 1 do
         journey.following[position], journey.preceding[position] = position + 1, position - 1

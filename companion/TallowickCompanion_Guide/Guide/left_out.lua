@@ -15,18 +15,12 @@ function Journey:isMarked(quest, category, status)
     return false
 end
 
--- Whether the character has taken a quest, or says so.
-function Journey:isHad(quest)
-    return isTaken(self.quests, quest) or self:isMarked(quest, "accept", "done")
-        or self:isMarked(quest, "turn-in", "done")
-end
-
 -- Whoever does what was skipped after all has its turn-in and what follows back.
 function Journey:isGivenUp(quest)
-    if isCompleted(self.quests, quest) or self:isMarked(quest, "turn-in", "done") then return false end
+    if isCompleted(self.quests, quest) then return false end
     return self:isMarked(quest, "turn-in", "skipped")
         or self:isMarked(quest, "objectives", "skipped") and not isFulfilled(self.quests, quest)
-        or self:isMarked(quest, "accept", "skipped") and not self:isHad(quest)
+        or self:isMarked(quest, "accept", "skipped") and not isTaken(self.quests, quest)
 end
 
 -- Nothing for a quest that the route comes to later, or never.
@@ -38,9 +32,9 @@ end
 
 -- Whether nobody offers a quest: one in its place is taken, or one that must be done first is left out.
 function Journey:isBarred(quest)
-    if self:isHad(quest) then return false end
+    if isTaken(self.quests, quest) then return false end
     for _, other in ipairs(self.route.closing[quest] or NONE) do
-        if self:isHad(other) then return true end
+        if isTaken(self.quests, other) then return true end
     end
     local first = self.route.byQuest[quest][1]
     for _, either in ipairs(self.route.before[quest] or NONE) do
@@ -57,10 +51,11 @@ end
 -- Looks again at a quest about which something is new, and at those that hang on it.
 function Journey:reconsider(quest)
     local positions = self.route.byQuest[quest]
-    local isForgone, isHad = false, self:isHad(quest)
-    if positions then isForgone = self:isGivenUp(quest) or self:isBarred(quest) end
-    if isForgone == (self.forgone[quest] or false) and isHad == (self.had[quest] or false) then return end
-    self.forgone[quest], self.had[quest] = isForgone, isHad
+    local isForgone = positions ~= nil and (self:isGivenUp(quest) or self:isBarred(quest))
+    local hasTaken = isTaken(self.quests, quest)
+    local isNew = isForgone ~= (self.forgone[quest] or false) or hasTaken ~= (self.taken[quest] or false)
+    if not isNew then return end
+    self.forgone[quest], self.taken[quest] = isForgone, hasTaken
     for _, position in ipairs(positions or NONE) do self:update(position) end
     for _, successor in ipairs(self.route.successors[quest] or NONE) do self:reconsider(successor) end
 end

@@ -8,16 +8,16 @@ local lower, NONE, dropArticle = guide.lower, guide.NONE, guide.dropArticle
 local isEnglish = lower(ask(GetLocale)):find("^en") ~= nil
 
 -- The maps of the zones by their English names, and these names as the texts of the steps have them.
-local maps, zonesInTexts = (TallowickGuideData or NONE).zones or NONE, {}
-for zone in pairs(maps) do zonesInTexts[dropArticle(lower(zone))] = zone end
+local maps, isKnown, zonesInTexts = (TallowickGuideData or NONE).zones or NONE, {}, {}
+for zone, map in pairs(maps) do isKnown[map], zonesInTexts[dropArticle(lower(zone))] = true, zone end
 
 -- Where the player is, in lower case; one table for all events.
 local place = {}
 guide.place = place
 
 function guide.readPlace()
-    local zone, subZone, x, y = core.getPlayerMapCoords()
-    place.zone, place.subZone, place.x, place.y = lower(zone), lower(subZone), x, y
+    local zone, subZone, x, y, map = core.getPlayerMapCoords()
+    place.zone, place.subZone, place.x, place.y, place.map = lower(zone), lower(subZone), x, y, map
     return place
 end
 
@@ -33,7 +33,13 @@ function guide.zoneName(zone)
     return name
 end
 
-function guide.isInZone(zone) return place.zone ~= "" and guide.zoneName(zone) == place.zone end
+-- In other languages one unknown map has to do for another: the guide names a single zone whose map nobody
+-- knows.
+function guide.isInZone(zone)
+    if place.zone == "" then return false end
+    local isUnknown = not isEnglish and not maps[zone] and place.map ~= nil and not isKnown[place.map]
+    return isUnknown or guide.zoneName(zone) == place.zone
+end
 
 function guide.distanceTo(location)
     if not place.x or not location.x or not location.y or not guide.isInZone(location.z) then return nil end
@@ -69,14 +75,16 @@ end
 
 local towns
 
--- The place of a town that some journey leads to, by its name in the texts. Whoever boards a ship is told
+-- The places of a town that some journey leads to, by its name in the texts. Whoever boards a ship is told
 -- nothing but the name of the town where it lands.
-local function findTown(name)
+local function findTowns(name)
     if not towns then
         towns = {}
         for _, step in ipairs(guide.guideData().steps) do
             for _, location in ipairs(step.cat == "travel" and step.locs or NONE) do
-                if location.x then towns[dropArticle(lower(location.n))] = location end
+                local town = dropArticle(lower(location.n))
+                towns[town] = towns[town] or {}
+                table.insert(towns[town], location)
             end
         end
     end
@@ -92,8 +100,9 @@ local function isDestination(step)
     end
     local zone = zonesInTexts[destination]
     if zone then return guide.isInZone(zone) end
-    local town = findTown(destination)
-    if town then return isWithin(AT_THE_BORDER, town) end
+    for _, town in ipairs(findTowns(destination) or NONE) do
+        if isWithin(AT_THE_BORDER, town) then return true end
+    end
     return step.path ~= nil and step.badge == "Form a group" and select(2, ask(IsInInstance)) == "party"
 end
 
