@@ -23,7 +23,16 @@ const purposes = {
  */
 const wordings = {
   classic: {
-    size: { attribute: 18, percent: 1, power: 26, forms: 140, mana: 5, defense: 7 },
+    size: {
+      attribute: 18,
+      percent: 1,
+      power: 26,
+      spellPower: 26,
+      healing: 26,
+      forms: 140,
+      mana: 5,
+      defense: 7,
+    },
     power: (n) => `Equip: +${n} Attack Power.`,
     forms: (n) => `Equip: Increases attack power by ${n} in Cat, Bear, and Dire Bear forms only.`,
     spellPower: (n) =>
@@ -36,9 +45,10 @@ const wordings = {
     dodge: (n) => `Equip: Increases your chance to dodge an attack by ${n}%.`,
     parry: (n) => `Equip: Increases your chance to parry an attack by ${n}%.`,
     defense: (n) => `Equip: Increased Defense +${n}.`,
+    mana: (n) => `Equip: Restores ${n} mana per 5 sec.`,
   },
   burning: {
-    size: { attribute: 32, percent: 19, power: 52, forms: 540, mana: 9, defense: 20 },
+    size: { attribute: 32, percent: 19, power: 52, spellPower: 52, healing: 52, forms: 540, mana: 9 },
     power: (n) => `Equip: Increases attack power by ${n}.`,
     forms: (n) => `Equip: Increases attack power by ${n} in Cat, Bear, Dire Bear, and Moonkin forms only.`,
     spellPower: (n) =>
@@ -52,6 +62,7 @@ const wordings = {
     dodge: (n) => `Equip: Increases your dodge rating by ${n}.`,
     parry: (n) => `Equip: Increases your parry rating by ${n}.`,
     defense: (n) => `Equip: Increases defense rating by ${n}.`,
+    mana: (n) => `Equip: Restores ${n} mana per 5 sec.`,
   },
   mists: {
     isEven: true,
@@ -75,28 +86,21 @@ const wordings = {
   },
 };
 const attributes = ["strength", "agility", "stamina", "intellect", "spirit"];
-const sizes = {
-  power: "power",
-  spellPower: "power",
-  healing: "power",
-  forms: "forms",
-  mana: "mana",
-  defense: "defense",
-};
 const thousands = (number) => Math.max(1, Math.round(number)).toLocaleString("en-US");
 
-function linesFor(wording, purpose, strength, word) {
-  if (word === "RELIC") return [`Equip: Reduces the mana cost of one spell by ${thousands(10 * strength)}.`];
-  const isPlain = wording === wordings.retail && ["NECK", "FINGER"].includes(word);
+function linesFor(wording, purpose, might, word) {
+  if (word === "RELIC") return [`Equip: Reduces the mana cost of one spell by ${thousands(10 * might)}.`];
+  const { size, isEven } = wording;
+  const isRetail = wording === wordings.retail;
+  const hasAttribute = (key) =>
+    key === "stamina" || !isRetail || (key !== "spirit" && !["NECK", "FINGER"].includes(word));
   return Object.entries(purposes[purpose].gives).flatMap(([key, part]) => {
-    if (isPlain && attributes.includes(key) && key !== "stamina") return [];
-    const isAttribute = attributes.includes(key);
-    const share = wording.isEven && key !== "spirit" ? 1 : part;
-    const size = wording.size[isAttribute ? "attribute" : (sizes[key] ?? "percent")];
-    if (!size || (key === "spirit" && wording === wordings.retail)) return [];
-    const number = thousands(size * share * strength);
-    if (isAttribute) return `+${number} ${key[0].toUpperCase()}${key.slice(1)}`;
-    return key === "mana" ? `Equip: Restores ${number} mana per 5 sec.` : (wording[key]?.(number) ?? []);
+    const share = (isEven && key !== "spirit" ? 1 : part) * might;
+    if (attributes.includes(key)) {
+      const name = key[0].toUpperCase() + key.slice(1);
+      return hasAttribute(key) ? `+${thousands(size.attribute * share)} ${name}` : [];
+    }
+    return wording[key]?.(thousands((size[key] ?? size.percent) * share)) ?? [];
   });
 }
 
@@ -154,7 +158,7 @@ const ofOldGames = [
 ];
 const ofRetail = [["WEAPON", "Warglaives", "One-Hand   Warglaive", ["agility"]]];
 
-/** By flavor: the words, the levels of three pieces of a kind and of one that nobody can wear yet, and what else there is. */
+/** By flavor: the words, the levels of three pieces of a kind, which level they need, and what else there is. */
 const clients = {
   forever: ["classic", [60, 63, 66], 60, ofOldGames],
   classic_era: ["classic", [66, 76, 88], 60, ofOldGames],
@@ -165,78 +169,68 @@ const clients = {
 export const isFirstGame = (flavor) => clients[flavor]?.[0] === "classic";
 const grades = ["", "Grand ", "Exalted "];
 
+const forAnybody = ["strength", "agility", "spells", "healing", "tank"];
+
+/** Each kind of thing, and for whom there is one. */
 function kindsFor(others) {
-  const row = (type, word, subtype, line, noun, hardness, worth) => ({
-    type,
-    word,
-    subtype,
-    line,
-    noun,
-    hardness,
-    worth,
-  });
   const ofBody = body.flatMap(([word, left, noun]) =>
-    Object.entries(armor).map(([kind, [hardness, worth]]) =>
-      row("Armor", word, kind, `${left}   ${kind}`, noun, hardness, worth),
-    ),
+    Object.entries(armor).map(([subtype, [hardness, made]]) => {
+      return { type: "Armor", word, subtype, line: `${left}   ${subtype}`, noun, hardness, made };
+    }),
   );
-  const jewels = small.map(([word, left, noun]) =>
-    row("Armor", word, word === "CLOAK" ? "Cloth" : "Miscellaneous", left, noun, 0, [
-      "strength",
-      "agility",
-      "spells",
-      "healing",
-      "tank",
-    ]),
-  );
-  const held = [...weapons, ...others].map(([word, subtype, line, worth]) => {
-    const isArmor = ["SHIELD", "HOLDABLE", "RELIC"].includes(word);
+  const jewels = small.map(([word, line, noun]) => {
+    const subtype = word === "CLOAK" ? "Cloth" : "Miscellaneous";
+    return { type: "Armor", word, subtype, line, noun, made: forAnybody };
+  });
+  const held = [...weapons, ...others].map(([word, subtype, line, made]) => {
+    const type = ["SHIELD", "HOLDABLE", "RELIC"].includes(word) ? "Armor" : "Weapon";
     const noun = word === "HOLDABLE" ? "Orb" : line.split("   ").at(-1);
-    return row(isArmor ? "Armor" : "Weapon", word, subtype, line, noun, word === "SHIELD" ? 110 : 0, worth);
+    return { type, word, subtype, line, noun, hardness: word === "SHIELD" ? 110 : 0, made };
   });
   return [...ofBody, ...jewels, ...held];
 }
 
 /** Two hands hit harder. */
-function damageOf({ size }, isTwoHanded, strength) {
-  const second = size.attribute * strength * (isTwoHanded ? 2.3 : 3);
+function damageOf({ size }, isTwoHanded, might) {
+  const second = size.attribute * might * (isTwoHanded ? 2.3 : 3);
   const [least, most] = [second * 2, second * 3.2].map(thousands);
   return [`${least} - ${most} Damage   Speed 2.60`, `(${thousands(second)}.0 damage per second)`];
 }
 
+function tooltipOf(flavor, { type, word, line, hardness }, purpose, level, grade) {
+  const wording = wordings[clients[flavor][0]];
+  const isTwoHanded = word === "2HWEAPON";
+  const might = (isTwoHanded ? 1.8 : 1) * (1 + grade * 0.18);
+  return [
+    flavor === "retail" && `Item Level ${level}`,
+    "Binds when picked up",
+    ["FINGER", "TRINKET"].includes(word) && "Unique",
+    line,
+    ...(type === "Weapon" ? damageOf(wording, isTwoHanded, might) : []),
+    hardness && `${thousands(wording.size.attribute * hardness * might)} Armor`,
+    ...linesFor(wording, purpose, might, word),
+  ].filter(Boolean);
+}
+
 function makeGear(flavor) {
-  const [words, levels, needs, others] = clients[flavor];
-  const wording = wordings[words];
+  const [, levels, needs, others] = clients[flavor];
   const first = 300000 + Object.keys(clients).indexOf(flavor) * 10000;
-  const gear = kindsFor(others).flatMap(({ type, word, subtype, line, noun, hardness, worth }) =>
-    worth.flatMap((purpose) =>
-      levels.map((level, grade) => {
-        const isTwoHanded = word === "2HWEAPON";
-        const strength = (isTwoHanded ? 1.8 : 1) * (1 + grade * 0.18);
-        return {
-          name: `${grades[grade]}${purposes[purpose].word} ${noun}`,
-          purpose,
-          quality: grade ? 4 : 3,
-          level,
-          needs,
-          type,
-          subtype,
-          slot: `INVTYPE_${word}`,
-          icon: `inv_${noun.toLowerCase().replace(" ", "_")}`,
-          sell: level * 90,
-          market: 0,
-          from: "",
-          lines: [
-            ...(flavor === "retail" ? [`Item Level ${level}`] : []),
-            "Binds when picked up",
-            ...(["FINGER", "TRINKET"].includes(word) ? ["Unique"] : []),
-            line,
-            ...(type === "Weapon" ? damageOf(wording, isTwoHanded, strength) : []),
-            ...(hardness ? [`${thousands(wording.size.attribute * hardness * strength)} Armor`] : []),
-            ...linesFor(wording, purpose, strength, word),
-          ],
-        };
-      }),
+  const gear = kindsFor(others).flatMap((kind) =>
+    kind.made.flatMap((purpose) =>
+      levels.map((level, grade) => ({
+        name: `${grades[grade]}${purposes[purpose].word} ${kind.noun}`,
+        quality: grade ? 4 : 3,
+        level,
+        needs,
+        type: kind.type,
+        subtype: kind.subtype,
+        slot: `INVTYPE_${kind.word}`,
+        icon: `inv_${kind.noun.toLowerCase().replace(" ", "_")}`,
+        sell: level * 90,
+        market: 0,
+        from: "",
+        lines: tooltipOf(flavor, kind, purpose, level, grade),
+      })),
     ),
   );
   return new Map(gear.map((thing, index) => [first + index, { ...thing, id: first + index }]));

@@ -57,7 +57,11 @@ const places: Record<string, number[]> = {
   RELIC: [rangedPlace],
 };
 
-const wordOf = (equipLoc = ""): string => equipLoc.trim().toUpperCase().replace(/^INVTYPE_/, ""); // prettier-ignore
+const wordOf = (equipLoc = ""): string =>
+  equipLoc
+    .trim()
+    .toUpperCase()
+    .replace(/^INVTYPE_/, "");
 
 /** Since Mists of Pandaria bows, guns and wands are carried in the main hand, and relics not at all. */
 export const hasRangedPlace = (flavor: string): boolean => expansionOf(flavor) < noRangedPlace;
