@@ -132,6 +132,45 @@ bool has_begun_anew(const LuaTable& codex, std::uint64_t newest) {
     });
 }
 
+// How the times of a file's records stand to those that a cursor knows.
+struct Comparison {
+    std::size_t known = 0, held = 0, same = 0;
+    std::uint64_t lastSame = 1;
+    std::vector<std::uint64_t> changes;  // of the others the newer of both times
+};
+
+Comparison compare(const LuaTable& codex, const FileSyncCursor& cursor) {
+    Comparison times;
+    for (const auto& kind : kinds) {
+        const auto& known = cursor.*kind.times;
+        const auto& entries = codex.table(kind.name);
+        times.known += known.size();
+        times.held += entries.size();
+        for (const auto& entry : entries) {
+            const auto found = known.find(entry.key());
+            const auto time = change_time(entry.table());
+            if (found == known.end() || time <= 1) continue;
+            if (time != found->second) {
+                times.changes.push_back(std::max(time, found->second));
+                continue;
+            }
+            ++times.same;
+            times.lastSame = std::max(times.lastSame, time);
+        }
+    }
+    return times;
+}
+
+// Older companions do not say where their recordings are from. A tenth of a copy's were written in the very
+// same seconds. Those of two accounts that play side by side are, too; but only copies are the same up to the
+// last of them.
+bool is_copy(const Comparison& times, bool hasMoved) {
+    const std::size_t earlier =
+        std::ranges::count_if(times.changes, [&](std::uint64_t time) { return time < times.lastSame; });
+    const bool sharesMuch = times.same > 0 && 10 * times.same >= std::min(times.known, times.held);
+    return sharesMuch && (hasMoved || 10 * earlier <= times.same);
+}
+
 // The beginning of a digest as a number: another one for each content of a file.
 std::size_t number_of(std::string_view digest) {
     std::size_t number = 0;
@@ -201,35 +240,10 @@ std::uint64_t newest_time(const FileSyncCursor& cursor) {
 }
 
 std::uint64_t common_time(const LuaTable& codex, const FileSyncCursor& cursor, bool hasMoved) {
-    std::size_t same = 0, known = 0, held = 0;
-    std::uint64_t last = 1;
-    std::vector<std::uint64_t> changes;
-    for (const auto& kind : kinds) {
-        const auto& times = cursor.*kind.times;
-        const auto& entries = codex.table(kind.name);
-        known += times.size();
-        held += entries.size();
-        for (const auto& entry : entries) {
-            const auto found = times.find(entry.key());
-            const auto time = change_time(entry.table());
-            if (found == times.end() || time <= 1) continue;
-            if (time == found->second) {
-                ++same;
-                last = std::max(last, time);
-            } else {
-                changes.push_back(std::max(time, found->second));
-            }
-        }
-    }
+    const auto times = compare(codex, cursor);
     const auto origin = codex.text("origin");
-    if (!origin.empty() && !cursor.origin.empty()) return origin == cursor.origin ? last : 0;
-
-    // Older companions do not say where their recordings are from. A tenth of a copy's were written in the
-    // very same seconds. Those of two accounts that play side by side are, too; but only copies are the same
-    // up to the last of them.
-    const auto earlier = std::ranges::count_if(changes, [&](std::uint64_t time) { return time < last; });
-    const bool isCopy = same > 0 && 10 * same >= std::min(known, held);
-    return isCopy && (hasMoved || 10 * static_cast<std::size_t>(earlier) <= same) ? last : 0;
+    const bool isNamed = !origin.empty() && !cursor.origin.empty();
+    return (isNamed ? origin == cursor.origin : is_copy(times, hasMoved)) ? times.lastSame : 0;
 }
 
 }  // namespace tallowick

@@ -362,6 +362,21 @@ TEST_F(CodexSync, CountsCopiedSettingsOnceInEveryAccountAndGame) {
     }
 }
 
+// They meet half of all creatures in the same second, and are no copies of each other.
+TEST_F(CodexSync, KeepsAccountsApartThatPlaySideBySide) {
+    std::int64_t kills = 0;
+    for (const std::string account : {"ONE", "TWO"}) {
+        Recorded file;
+        for (int id = 1; id <= 20; ++id) {
+            const int apart = account == "TWO" && id % 2 == 0 ? 3 : 0;
+            file.creatures[id] = {1, 1'790'000'000 + 60 * id + apart, {}};
+        }
+        write_file(saved(account), file.text());
+        sync();
+        EXPECT_EQ(sum_of(accepted.kills), kills += 20);
+    }
+}
+
 // Windows and Linux on one machine often disagree about the clock.
 TEST_F(CodexSync, CountsWhatWasPlayedUnderAWrongClockOnce) {
     Recorded file;
