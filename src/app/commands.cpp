@@ -30,6 +30,7 @@
 #include "market_search.h"
 #include "market_snapshot.h"
 #include "market_upload.h"
+#include "moved_clients.h"
 #include "ota_ui.h"
 #include "pack_commands.h"
 #include "pack_exchange.h"
@@ -131,8 +132,8 @@ const Command commands[] = {
         {"client", "serverPackId", "activate"}},
 
     // The game
-    {"discover_wow_clients", started, discover_wow_clients},
-    {"add_custom_wow_path", started, add_custom_wow_path, {"path"}},
+    {"discover_wow_clients", started, find_clients},
+    {"add_custom_wow_path", started, add_game_folder, {"path"}},
     {"remove_custom_wow_path", started, remove_custom_wow_path, {"path"}},
     {"launch_wow_client", started, launch_wow_client, {"client"}},
     {"is_wow_running", now, wow_process_running},
