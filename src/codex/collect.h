@@ -1,5 +1,8 @@
 #pragma once
 
+#include <algorithm>
+#include <iterator>
+
 #include "lua.h"
 #include "sync_records.h"
 
@@ -15,6 +18,19 @@ struct CodexRecords {
     std::vector<OutgoingIngestSpell> spells;
     std::vector<OutgoingIngestRecipe> recipes;
     std::vector<OutgoingIngestZoneMap> zoneMaps;
+
+    void add(CodexRecords more) {
+        const auto join = [](auto& records, auto& others) {
+            std::ranges::move(others, std::back_inserter(records));
+        };
+        join(items, more.items);
+        join(quests, more.quests);
+        join(npcs, more.npcs);
+        join(objects, more.objects);
+        join(spells, more.spells);
+        join(recipes, more.recipes);
+        join(zoneMaps, more.zoneMaps);
+    }
 
     bool empty() const {
         return items.empty() && quests.empty() && npcs.empty() && objects.empty() && spells.empty() &&

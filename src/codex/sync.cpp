@@ -14,6 +14,7 @@
 #include "spool.h"
 #include "text.h"
 #include "upload.h"
+#include "zones.h"
 
 namespace tallowick {
 namespace {
@@ -118,9 +119,12 @@ private:
         digests_.push_back(fileDigest);
         collect_armory_characters(**database, realm_, cursor, characters_);
         const auto ledger = codex.text("ledger");
-        CodexRecords sentElsewhere;
-        collect_codex_records(
-            codex, cursor, ledger.empty() || ledger == ledger_.id ? records_ : sentElsewhere);
+        CodexRecords found;
+        collect_codex_records(codex, cursor, found);
+        if (ledger.empty() || ledger == ledger_.id) {  // else it was sent from another machine
+            translate_zones(codex.table("zoneMaps"), found);
+            records_.add(std::move(found));
+        }
         return true;
     }
 

@@ -23,6 +23,7 @@ namespace tallowick {
 namespace {
 
 using testing::HasSubstr;
+using testing::Not;
 using testing::StartsWith;
 
 // The server's side: what it took, added up.
@@ -388,6 +389,22 @@ TEST_F(CodexSync, CountsWhatWasPlayedUnderAWrongClockOnce) {
         sync();
         EXPECT_EQ(accepted.kills["Wolf 3098"], kills);
     }
+}
+
+TEST_F(CodexSync, TellsZonesInEnglish) {
+    const auto boar = [](int id, const std::string& zone) {
+        return "[\"" + std::to_string(id) + "\"] = { name = \"Eber\", zone = \"" + zone +
+               "\", spawns = { a = { zone = \"" + zone + "\", x = 5, y = 6 } } }, ";
+    };
+    sign_out();
+    write_file(saved(),
+        "TallowickCompanionDB = { codex = { npcs = { " + boar(1, "Brachland") + boar(2, "Todesminen") +
+            "}, zoneMaps = { [\"1413\"] = { id = 1413, zone = \"Brachland\", tiles = { 7 } } } } }\n");
+    sync();
+    const auto spool = read_file(folder.path() / "app/codex_local_spool.json").value();
+    EXPECT_THAT(spool, HasSubstr("The Barrens"));
+    EXPECT_THAT(spool, HasSubstr("Todesminen"));
+    EXPECT_THAT(spool, Not(HasSubstr("Brachland")));
 }
 
 TEST_F(CodexSync, SendsNoCharactersThatCameWithTheSettingsOfAnotherGame) {
