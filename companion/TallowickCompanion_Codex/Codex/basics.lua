@@ -49,6 +49,9 @@ function collector.setEntry(entries, key, value)
     return true
 end
 
+-- How many letters a text has: many languages need two or three bytes for one.
+function collector.lettersOf(text) return (select(2, text:gsub("[^\128-\191]", ""))) end
+
 function collector.isFilled(text) return type(text) == "string" and text ~= "" end
 
 -- Amounts count only when there are any.

@@ -5,6 +5,7 @@ local ask, strip, textOr, numberOr = core.ask, core.strip, core.textOr, core.num
 local isInCombat, ensureTable = core.isInCombat, core.ensureTable
 local floor, max, min = math.floor, math.max, math.min
 local isFilled, tickUp, isDue = collector.isFilled, collector.tickUp, collector.isDue
+local lettersOf = collector.lettersOf
 local countRecords, find, client = collector.countRecords, collector.find, collector.client
 local store, entityOf = collector.store, collector.entityOf
 local events, openEvents = collector.events, collector.openEvents
@@ -89,7 +90,7 @@ local function updateSubtitle(record, unit, level)
     local title, line = GameTooltipTextLeft1, GameTooltipTextLeft2
     if not line or not strip(title:GetText()):find(record.name, 1, true) then return end
     local text = strip(line:GetText())
-    if #text >= 2 and #text <= 48 and not isLevelLine(text, level) then record.sub = text end
+    if #text >= 2 and lettersOf(text) <= 48 and not isLevelLine(text, level) then record.sub = text end
 end
 
 local npcRecordedAt = {}

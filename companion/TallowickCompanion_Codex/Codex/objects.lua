@@ -3,6 +3,7 @@ local _, collector = ...
 local core = TallowickCompanionCore
 local ask, strip, isInCombat = core.ask, core.strip, core.isInCombat
 local isFilled, store, find = collector.isFilled, collector.store, collector.find
+local lettersOf = collector.lettersOf
 local entityOf, knownName = collector.entityOf, core.knownName
 local areUnitsHidden, findOrNew = collector.areUnitsHidden, collector.findOrNew
 local unitName, recordPlace = collector.unitName, collector.recordPlace
@@ -15,7 +16,7 @@ collector.lastObject = lastObject
 -- Notes the text as the name of an object when it can be one; returns the name then.
 function collector.noteObjectName(text)
     local name = knownName(strip(text))
-    if not name or #name < 3 or #name > 64 then return nil end
+    if not name or #name < 3 or lettersOf(name) > 64 then return nil end
     lastObject.name, lastObject.at = name, GetTime()
     return name
 end
