@@ -640,7 +640,7 @@ test("the market tells what things cost and what crafts earn, and keeps the play
   await program.find(".tw-data-table", "Arcanite Bar");
   await press(program, "Pin to Watchlist: Arcane Crystal");
   await program.click(".tw-kind-pill", "Watchlist (1)");
-  await program.find(".market-line", "1 items in Watchlist");
+  await program.find(".market-line", "1 item in Watchlist");
 
   await program.click("button", "+ New List");
   await program.type(".market-small input", "Raid night");
