@@ -180,12 +180,9 @@ std::optional<OutgoingArmoryCharacter> build_armory_character(
     return found;
 }
 
-void collect_armory_characters(const LuaTable& database, const std::optional<std::string>& syncRealm,
+void collect_armory_characters(const LuaTable& characters, const std::optional<std::string>& syncRealm,
     FileSyncCursor& cursor, std::vector<OutgoingArmoryCharacter>& found) {
-    const auto game = database.text("flavor");
-    for (const auto& entry : database.table("characters")) {
-        const auto playedIn = entry.table().table("armory").text("flavor");
-        if (!playedIn.empty() && !game.empty() && playedIn != game) continue;
+    for (const auto& entry : characters) {
         auto character = build_armory_character(entry, syncRealm);
         if (!character) continue;
         auto hash = content_hash(*character);

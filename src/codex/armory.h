@@ -11,9 +11,8 @@ namespace tallowick {
 std::optional<OutgoingArmoryCharacter> build_armory_character(
     const LuaValue& character, const std::optional<std::string>& syncRealm);
 
-// Adds the characters of a file that are new or changed since it was read last, but for those that came with
-// the settings of another game.
-void collect_armory_characters(const LuaTable& database, const std::optional<std::string>& syncRealm,
+// Adds the characters that are new or changed since the file was read last.
+void collect_armory_characters(const LuaTable& characters, const std::optional<std::string>& syncRealm,
     FileSyncCursor& cursor, std::vector<OutgoingArmoryCharacter>& found);
 
 }  // namespace tallowick

@@ -100,7 +100,7 @@ private:
 
     // False when the file holds nothing of the companion's.
     bool collect(std::string bytes, const std::string& name, const std::string& fileDigest) {
-        const auto database = parse_recordings(std::move(bytes), {"codex", "characters", "flavor"});
+        const auto database = parse_recordings(std::move(bytes), {"codex", "characters"});
         if (!database || (*database)->empty()) return false;
         const auto& codex = (*database)->table("codex");
         const auto flavor = trim(codex.text("flavor"));
@@ -117,7 +117,7 @@ private:
         cursor.lastFileSha256 = fileDigest;
         cursor.cachedFlavor = flavor_;
         digests_.push_back(fileDigest);
-        collect_armory_characters(**database, realm_, cursor, characters_);
+        collect_armory_characters((*database)->table("characters"), realm_, cursor, characters_);
         const auto ledger = codex.text("ledger");
         CodexRecords found;
         collect_codex_records(codex, cursor, found);

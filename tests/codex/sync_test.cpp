@@ -407,18 +407,6 @@ TEST_F(CodexSync, TellsZonesInEnglish) {
     EXPECT_THAT(spool, Not(HasSubstr("Brachland")));
 }
 
-TEST_F(CodexSync, SendsNoCharactersThatCameWithTheSettingsOfAnotherGame) {
-    const auto character = [](const std::string& name, const std::string& game) {
-        return "[\"Realm - " + name + "\"] = { armory = { name = \"" + name + "\", flavor = \"" + game +
-               "\" } }, ";
-    };
-    write_file(saved(),
-        "TallowickCompanionDB = { flavor = \"forever\", characters = { " + character("Old", "classic_era") +
-            character("New", "forever") + character("Older", "") + "} }\n");
-    sync();
-    EXPECT_EQ(accepted.characters, (std::set<std::string>{"New", "Older"}));
-}
-
 TEST_F(CodexSync, KeepsBothFilesOrNeitherWhenTheDiskIsFull) {
     sign_out();
     std::string items;

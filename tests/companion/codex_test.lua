@@ -36,21 +36,27 @@ test("a creature is recorded with its traits and place on every client", functio
     end
 end)
 
-test("settings from another game bring none of its records, and its characters are told apart", function()
+test("settings from another game bring nothing that was recorded there", function()
     local era = play(11509)
     era:fire("PLAYER_TARGET_CHANGED")
     era:advance(5)
     local origin = codex(era).origin
     same(origin, codex(era:login()).origin)
 
-    local forever = Game.new()
-    forever.savedVariables.TallowickCompanion = era.savedVariables.TallowickCompanion
-    forever:login(16001):advance(5)
-    local saved = forever:logout().TallowickCompanionDB
-    same({}, saved.codex.npcs)
-    same(false, saved.codex.origin == origin)
-    same({ "classic_era", "forever", "forever" }, { saved.characters["Everlook - Thrall"].armory.flavor,
-        saved.characters["PvP - Thrall Storm"].armory.flavor, saved.flavor })
+    local function take(from, interface)
+        local game = Game.new()
+        game.savedVariables.TallowickCompanion = from.savedVariables.TallowickCompanion
+        game:login(interface):advance(5)
+        local saved, names = game:logout().TallowickCompanionDB, {}
+        for key in pairs(saved.characters) do names[#names + 1] = key end
+        return game, saved.codex, names
+    end
+    local forever, records, names = take(era, 16001)
+    same({ {}, false, { "PvP - Thrall Storm" } }, { records.npcs, records.origin == origin, names })
+    names = select(3, take(forever, 11509))
+    same({ "Everlook - Thrall" }, names)
+    -- The next expansion of a game is no other one.
+    same(origin, select(2, take(era, 20506)).origin)
 end)
 
 test("spawn cells count sightings, and 64 of them are enough", function()

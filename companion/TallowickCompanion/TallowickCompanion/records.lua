@@ -12,15 +12,32 @@ local function ensureTable(holder, key)
 end
 core.ensureTable = ensureTable
 
--- Players copy their settings from one game to another, with all characters. The desktop tells the others
--- apart by the game in which each was played.
-local function nameGames(database)
-    local last = textOr(database.flavor) or type(database.codex) == "table" and textOr(database.codex.flavor)
-    for _, character in pairs(last and database.characters or {}) do
-        local armory = type(character) == "table" and character.armory
-        if type(armory) == "table" then armory.flavor = armory.flavor or last end
-    end
-    database.flavor = core.getFlavor()
+-- Characters go on from one of these games to the next, and to no other.
+local EXPANSIONS = { classic_era = 1, classic_anniversary = 2, classic = 3 }
+
+local function isOtherGame(last, game)
+    return last ~= game and (EXPANSIONS[last] or math.huge) >= (EXPANSIONS[game] or 0)
+end
+
+-- The game in which these settings were played last; an older companion noted it for the codex alone.
+local function lastGameOf(database)
+    local version = type(database.codex) == "table" and numberOr(database.codex.toc, 0) or 0
+    return textOr(database.game) or version > 0 and core.gameOfVersion(version) or nil
+end
+
+-- Players copy their settings from one game to another, or share them between both. What was recorded in the
+-- other is not of this one: characters and awards wait in `elsewhere` until it is played again.
+local function changeGame(database)
+    local version, last = core.getClientTocVersion(), lastGameOf(database)
+    if version == 0 then return end
+    local game = core.gameOfVersion(version)
+    database.game = game
+    if not last or not isOtherGame(last, game) then return end
+    local elsewhere = ensureTable(database, "elsewhere")
+    local own = elsewhere[game] or {}
+    elsewhere[last] = { characters = database.characters, lootCouncil = database.lootCouncil }
+    database.characters, database.lootCouncil, database.codex = own.characters, own.lootCouncil, nil
+    elsewhere[game] = nil
 end
 
 local openDatabase
@@ -28,13 +45,13 @@ local openDatabase
 function core.ensureDB()
     if type(TallowickCompanionDB) ~= "table" then TallowickCompanionDB = {} end
     local database = TallowickCompanionDB
+    if openDatabase ~= database then
+        openDatabase = database
+        changeGame(database)
+    end
     ensureTable(database, "characters")
     ensureTable(database, "disabledModules")
     database.schemaVersion = SCHEMA_VERSION
-    if openDatabase ~= database then
-        openDatabase = database
-        nameGames(database)
-    end
     return database
 end
 

@@ -149,7 +149,6 @@ function core.captureArmorySnapshot(force)
     local stats = captureStats()
     record.armory = {
         updatedAt = time(),
-        flavor = core.getFlavor(),
         name = name,
         realm = realm,
         level = level > 0 and level or record.level or 1,

@@ -31,12 +31,6 @@ function collector.countRecords(records)
     return count
 end
 
--- Settings can be copied from another game: what was recorded there is not of this one.
-local function isOfOtherGame(codex)
-    local toc = numberOr(codex.toc, 0)
-    return toc > 0 and client.toc > 0 and core.gameOfVersion(toc) ~= core.gameOfVersion(client.toc)
-end
-
 -- Names the recordings, so that the desktop knows copies of them. What an older companion began gets a name
 -- that its copies get, too.
 local function newOrigin(codex)
@@ -49,8 +43,7 @@ function collector.ensureCodexStore()
     local database = TallowickCompanionDB
     if openStore and type(database) == "table" and database.codex == openStore then return openStore end
     if not client.toc then collector.refreshClient() end
-    if isOfOtherGame(ensureTable(core.ensureDB(), "codex")) then core.ensureDB().codex = {} end
-    openStore = core.ensureDB().codex
+    openStore = ensureTable(core.ensureDB(), "codex")
     openStore.flavor, openStore.toc = client.flavor, client.toc
     openStore.realm = client.realm or openStore.realm or ""
     -- Tells which desktop counts what is recorded from now on.
