@@ -19,7 +19,7 @@ export interface Candidate {
 }
 
 /** Many, as the server does not know for whom they are. */
-const askedFor = 200;
+const askedFor = 100;
 const shownAtMost = 40;
 
 /** The server knows the places of the first game, where bows and wands had one of their own. */
