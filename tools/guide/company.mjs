@@ -36,6 +36,7 @@ function leadOn(book, place, who) {
     if (!master) break;
     const passing = { ...who, players: who.players.filter((_, i) => masters[i] === master) };
     moved = leadOn(book, master.spot, { ...passing, section: master.zone }) || moved;
+    takeLeave(book, place, passing);
   }
   const stop = (spot, players) => {
     const passing = { ...who, section: spot.zone, players };

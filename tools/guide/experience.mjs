@@ -9,6 +9,10 @@ const steps = [
 // levelStart[n] is the whole experience of a character that just reached level n.
 export const levelStart = steps.reduce((sums, step) => [...sums, sums.at(-1) + step], [0, 0]);
 
+// The same with a little to spare, where luck in fights is not to decide who has reached it.
+export const safeStart = (level) =>
+  level > 1 ? levelStart[level] + (levelStart[level + 1] - levelStart[level]) * 0.05 : 0;
+
 export function levelAt(experience) {
   let level = 1;
   while (level < 60 && experience >= levelStart[level + 1]) level++;

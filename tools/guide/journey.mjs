@@ -1,13 +1,10 @@
-import { exactLevel, killExperience, levelAt, levelStart, questExperience } from "./experience.mjs";
+import { exactLevel, killExperience, levelAt, questExperience, safeStart } from "./experience.mjs";
 import { Crowds, crowdOf, indices, pairs } from "./people.mjs";
 import { fightEvery, killsExperience } from "./quests.mjs";
 import { cities, flightMasters, straight, townAt } from "./world.mjs";
 
 // What the route counts on: what everybody can do alone.
 export const counts = (quest) => !quest.own && !quest.dungeon && quest.kind !== "Elite";
-
-const tight = 0.05; // of a level
-const reached = (level) => levelStart[level] + (levelStart[level + 1] - levelStart[level]) * tight * 1.1;
 
 function grow(have, crowd, gain) {
   for (const i of indices(crowd)) have[i] += gain(levelAt(have[i]));
@@ -36,7 +33,7 @@ export class Journey {
 
   // Whether somebody is below a level, or so little above it that luck decides.
   lacks(crowd, level) {
-    return level > 1 && exactLevel(this.least(crowd)) < level + tight;
+    return this.least(crowd) < safeStart(level);
   }
 
   // The level to write beside a step: whoever is two above it is taken for someone who outgrew it.
@@ -74,7 +71,7 @@ export class Journey {
       );
       if (visit.grind)
         for (const have of [this.experience, this.eager])
-          for (const i of indices(leg.who)) have[i] = Math.max(have[i], reached(visit.grind));
+          for (const i of indices(leg.who)) have[i] = Math.max(have[i], safeStart(visit.grind));
       visit.levels = this.experience.map(levelAt);
       visit.level = this.level(leg.who);
       visit.shown = this.shownLevel(leg.who);

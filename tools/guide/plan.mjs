@@ -1,7 +1,7 @@
 #!/usr/bin/env node
 // Looks for a better order and keeps it in route.tsv: of the quests and the legs that are named, or of everything.
 //     node tools/guide/plan.mjs 788 Feralas
-//     node tools/guide/plan.mjs all
+//     node tools/guide/plan.mjs all         the best of several plans, in a minute or two
 import { legs } from "./itinerary.mjs";
 import { Kept } from "./kept.mjs";
 import { plan } from "./planner.mjs";
@@ -22,4 +22,8 @@ if (!wanted.length || (!isAll && unknown.length)) {
   process.exit(1);
 }
 const kept = new Kept(legs, isAll ? [] : wanted);
-keepRoute(weave(plan(legs, kept), kept));
+const seeds = isAll ? [60, 1, 2, 3, 4, 5, 6, 7] : [60];
+const plans = seeds.map((seed) => plan(legs, kept, seed));
+const lengthOf = (parts) => parts.reduce((sum, { seconds }) => sum + seconds, 0);
+const best = plans.reduce((one, other) => (lengthOf(other) < lengthOf(one) ? other : one));
+keepRoute(weave(best, kept));

@@ -3,17 +3,18 @@ import { Chance } from "./arrange.mjs";
 import { Choice } from "./choice.mjs";
 import { Journey } from "./journey.mjs";
 import { logOf, tooMany } from "./log.mjs";
-import { tourOf, visitsOf } from "./tour.mjs";
+import { tourOf, visitsOf, walkOf } from "./tour.mjs";
 import { notWorthIt, offTheWay, tooEarly } from "./trim.mjs";
 
-export function plan(legs, kept) {
+// Small things decide which quests fit together, so other seeds for the same chance bring other plans.
+export function plan(legs, kept, seed = 60) {
   const banned = new Set();
   const choice = new Choice(legs, banned);
   let parts = [];
   for (;;) {
     const journey = new Journey();
     for (const { leg, visits, begin } of parts) journey.live(leg, visits, begin);
-    const chance = new Chance(parts.at(-1)?.seed ?? 60);
+    const chance = new Chance(parts.at(-1)?.seed ?? seed);
     for (const leg of legs.slice(parts.length)) parts.push(planLeg(leg, journey, choice, chance, kept));
     if (!journey.open.size) return parts;
     // Some quests were taken and never brought to their end: plan again without them, from the first leg that had one.
@@ -48,6 +49,8 @@ function planLeg(leg, journey, choice, chance, kept) {
     if (attempt < trims && drop(notWorthIt(leg, journey, tour))) continue;
     const { visits, begin } = tour;
     journey.live(leg, visits, begin);
-    return { leg, visits, begin, ...before, experience: [...journey.experience], tried, seed: chance.seed };
+    const experience = [...journey.experience];
+    const seconds = walkOf(tour.visits, tour.seconds);
+    return { leg, visits, begin, ...before, experience, seconds, tried, seed: chance.seed };
   }
 }

@@ -1,7 +1,7 @@
 // The visits that a leg's quests ask for, in the order of the shortest way.
 import { arrange } from "./arrange.mjs";
 import { continues, endsIn, openParts, reach, workplace, works } from "./choice.mjs";
-import { levelStart, questExperience } from "./experience.mjs";
+import { levelStart, questExperience, safeStart } from "./experience.mjs";
 import { counts } from "./journey.mjs";
 import { loadOf, logOf } from "./log.mjs";
 import { classesOf, indices, members } from "./people.mjs";
@@ -84,6 +84,12 @@ export function visitOf(leg, known, kind, crowd) {
 export const beginOf = (leg, journey, visits) =>
   leg.from ?? journey.where[indices(leg.who)[0]] ?? visits[0]?.place;
 
+// How long everybody is on the way for some visits of a tour.
+export const walkOf = (visits, seconds) =>
+  visits
+    .filter((visit) => visit.shared)
+    .reduce(([sum, last], visit) => [sum + seconds[last][visit.spot], visit.spot], [0, 0])[0];
+
 export function tourOf(leg, journey, { visits, order }, chance, rounds) {
   if (!visits.length) return { visits, seconds: [] };
   const experience = journey.least(leg.who);
@@ -123,7 +129,7 @@ export function measure(visit, leg, level) {
           ? killsExperience(quest, level)
           : 0;
   visit.least = 0;
-  if (kind === "accept" && !leg.path) visit.least = levelStart[quest.min];
+  if (kind === "accept" && !leg.path) visit.least = safeStart(quest.min);
   else if (!quest.dungeon && (kind === "work" || !hasWork(quest)))
     visit.least = levelStart[Math.max(1, quest.level - reach)];
   visit.load = loadOf(visit);

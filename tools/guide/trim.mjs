@@ -1,8 +1,10 @@
 // What a leg is better off without.
 import { exactLevel, levelAt, levelStart } from "./experience.mjs";
 import { kills } from "./quests.mjs";
+import { walkOf } from "./tour.mjs";
+import { cities } from "./world.mjs";
 
-const patience = 0.5; // levels of plain fighting that may stand before a quest
+const patience = 0.5; // levels of plain fighting that may stand before a quest; none in a city
 const detour = 240; // seconds aside from everyone's way that a few players may be sent
 
 // Quests that come too early for the characters. What only lacks a little gets a mark to fight for it first.
@@ -13,7 +15,8 @@ export function tooEarly(leg, journey, visits) {
     if (visit.least > have) {
       const level = levelAt(have);
       const missing = (visit.least - have) / (levelStart[level + 1] - levelStart[level]);
-      if (missing > patience || visit.quest.dungeon) early.push([missing, visit.quest.id]);
+      const most = cities.includes(visit.place.zone) ? 0 : patience;
+      if (missing > most || visit.quest.dungeon) early.push([missing, visit.quest.id]);
       else if (!visit.quest.classes) ((visit.grind = levelAt(visit.least)), (have = visit.least));
     }
     have += visit.gain;
@@ -50,8 +53,7 @@ export function offTheWay(leg, choice, { visits, seconds }) {
 export function notWorthIt(leg, journey, { visits, seconds }) {
   const shared = visits.filter((visit) => visit.shared);
   const gain = (some) => some.reduce((sum, visit) => sum + visit.gain, 0);
-  const walk = (some) =>
-    some.reduce(([sum, last], visit) => [sum + seconds[last][visit.spot], visit.spot], [0, 0])[0];
+  const walk = (some) => walkOf(some, seconds);
   const work = (some) =>
     some.reduce((sum, visit) => sum + (visit.kind === "work" ? 20 * kills(visit.quest) + 20 : 5), 0);
   const level = exactLevel(journey.least(leg.who) + gain(shared));

@@ -7,7 +7,7 @@ import { isSame, roads, townAt } from "./world.mjs";
 // Puts the dungeons' parts among the visits of the legs before and behind them.
 export function weave(parts, kept) {
   const hosts = parts.filter(({ leg }) => !leg.path && !leg.chains);
-  for (const part of parts.filter(({ leg }) => leg.path)) {
+  for (const part of parts.filter(({ leg, visits }) => leg.path && visits.length)) {
     const next = hosts.findIndex(({ leg }) => leg.index > part.leg.index);
     const around = hosts.slice(next - 1, next + 1);
     const { host, at } =
