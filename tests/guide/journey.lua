@@ -81,11 +81,13 @@ local function crossTo(place, x, y)
 end
 
 -- The game tells of a change of place at its border only, some steps before the end of the way. Dungeons
--- have no coordinates.
+-- have no coordinates. Only the first place of a step counts for the way: the others lie around it.
+local isCounted = false
 function player:goTo(place, name, x, y)
     local subZone = x and subZoneAt(place, x, y) or name:lower()
     local isOther = place ~= self.zone or self:translate(subZone):lower() ~= world.subZone:lower()
-    if x then
+    if x and not isCounted then
+        isCounted = true
         say("to", place, x, y, world.player.level)
         crossTo(place, x, y)
     end
@@ -137,6 +139,7 @@ local function follow(step)
     if goal then fight(goal) end
     local completed = {}
     for quest in pairs(world.completedQuests) do completed[quest] = true end
+    isCounted = false
     local isDone = player:follow(step)
     if step.txt:find "flight path" then say("flight", step.locs[1].z, step.locs[1].x, step.locs[1].y) end
     local quests = player.guide.getStepRequiredQuests(step, player.settings)
