@@ -53,7 +53,8 @@ function guide.skipAhead(count)
     guide.pushGuideUndo(record)
     for index = 1, count do setManually(record, journey.steps[window.pending[index]].id, "skipped") end
     markChanged(record)
-    guide.refreshGuideHUD()
+    -- The next step may lead to where the player is already.
+    if record ~= guide.me or guide.checkActiveStepWorldAutoProgress() == 0 then guide.refreshGuideHUD() end
 end
 
 function guide.trackActiveStep()
