@@ -9,6 +9,7 @@
 #include "failure.h"
 #include "fill.h"
 #include "profile_answers.h"
+#include "region.h"
 #include "remembered_logs.h"
 #include "sort.h"
 #include "spec_benchmarks.h"
@@ -33,7 +34,7 @@ constexpr std::string_view characterFields =
 // By its id, or else by region, server and name.
 using Lookup = WclCharacterLink;
 
-Lookup choose_lookup(Flavor flavor, const std::vector<WclLinkedCharacter>& linked,
+Lookup choose_lookup(const AppConfig& config, const WowClient& client,
     std::optional<std::uint64_t> characterId, const std::optional<std::string>& name,
     const std::optional<std::string>& realm, const std::optional<std::string>& region) {
     const auto link = parse_wcl_character_link(name.value_or(""));
@@ -44,13 +45,10 @@ Lookup choose_lookup(Flavor flavor, const std::vector<WclLinkedCharacter>& linke
     const auto wanted = filled(name);
     if (!wanted) throw Failure("Select a character or paste your Warcraft Logs character/report URL.");
     const auto slug = wcl_slug(realm.value_or(""));
-    for (const auto& known : linked) {
-        if (is_same_character(known.name, *wanted) &&
-            (known.flavor == flavor || !realm || equal_ignoring_case(*realm, known.serverName) ||
-                slug == known.serverSlug))
-            return {.id = known.id};
-    }
-    return {.region = ascii_lower(filled(region).value_or("us")),
+    const auto* known = find_linked(
+        config.wclLinkedCharacters, client.flavor, *wanted, realm.value_or(""), filled(region).value_or(""));
+    if (known) return {.id = known->id};
+    return {.region = ascii_lower(filled(region).value_or(region_of(config, client))),
         .server = slug.empty() ? "pvp" : slug,
         .name = *wanted};
 }
@@ -297,8 +295,7 @@ WclCharacterProfile fetch_wcl_character_profile(AppStore& store, HttpClient& htt
     std::optional<std::uint32_t> zoneId) {
     const auto credentials = sign_in_to_wcl(store, http, tokens);
     const auto flavor = client.flavor;
-    const auto lookup =
-        choose_lookup(flavor, store.read_config().wclLinkedCharacters, characterId, name, realm, region);
+    const auto lookup = choose_lookup(store.read_config(), client, characterId, name, realm, region);
     const WclConnection connection{http, tokens, credentials, wcl_api_endpoint(flavor, lookup.site)};
 
     auto zones = std::async(std::launch::async,

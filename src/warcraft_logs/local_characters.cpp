@@ -8,6 +8,8 @@
 #include "cooldowns.h"
 #include "files.h"
 #include "letters.h"
+#include "region.h"
+#include "remembered_logs.h"
 #include "sort.h"
 #include "text.h"
 #include "wcl_names.h"
@@ -61,21 +63,10 @@ bool is_same(const CharacterFolder& folder, std::string_view realm, std::string_
            (folder.realm.empty() || equal_ignoring_case(folder.realm, realm));
 }
 
-const WclLinkedCharacter* find_linked(
-    const std::vector<WclLinkedCharacter>& linked, const CharacterFolder& folder, Flavor flavor) {
-    for (const auto& character : linked) {
-        if (is_same_character(character.name, folder.name) &&
-            (character.flavor == flavor || equal_ignoring_case(character.serverName, folder.realm) ||
-                character.serverSlug == wcl_slug(folder.realm)))
-            return &character;
-    }
-    return nullptr;
-}
-
 }  // namespace
 
 std::vector<WtfCharacter> scan_wtf_characters(
-    const WowClient& client, const std::vector<WclLinkedCharacter>& linked) {
+    const WowClient& client, const std::vector<WclLinkedCharacter>& linked, std::string_view region) {
     const auto recorded = recorded_cooldowns(client);
     std::vector<WtfCharacter> characters;
     const auto is_known = [&](const CharacterFolder& folder) {
@@ -91,7 +82,7 @@ std::vector<WtfCharacter> scan_wtf_characters(
             character.classFile = seen.classFile;
             character.level = seen.level;
         }
-        if (const auto* link = find_linked(linked, folder, client.flavor)) {
+        if (const auto* link = find_linked(linked, client.flavor, folder.name, folder.realm, region)) {
             character.wclCharacterId = link->id;
             if (character.classFile == "UNKNOWN") character.classFile = upper(link->className);
         }
@@ -110,7 +101,8 @@ std::vector<WtfCharacter> scan_wtf_characters(
 }
 
 std::vector<WtfCharacter> discover_wtf_characters(const AppStore& store, const WowClient& client) {
-    return scan_wtf_characters(client, store.read_config().wclLinkedCharacters);
+    const auto config = store.read_config();
+    return scan_wtf_characters(client, config.wclLinkedCharacters, known_region(config, client).value_or(""));
 }
 
 }  // namespace tallowick

@@ -30,9 +30,9 @@ constexpr auto describe(Type<WtfCharacter>) {
         field<&WtfCharacter::wclCharacterId>);
 }
 
-// The linked ones first, then by level and name.
+// The linked ones first, then by level and name. The region is where the game signs in, or empty.
 std::vector<WtfCharacter> scan_wtf_characters(
-    const WowClient& client, const std::vector<WclLinkedCharacter>& linked);
+    const WowClient& client, const std::vector<WclLinkedCharacter>& linked, std::string_view region);
 
 std::vector<WtfCharacter> discover_wtf_characters(const AppStore& store, const WowClient& client);
 

@@ -55,12 +55,17 @@ std::map<std::string, WclReportPlayer> ranked_players(const std::vector<RankedRo
 
 std::vector<WclLinkedCharacter> own_characters(
     const std::vector<RankedRow>& rows, Flavor flavor, const std::vector<WtfCharacter>& localCharacters) {
-    std::set<std::string> local;
-    for (const auto& character : localCharacters) local.insert(character_key(character.name));
+    const auto is_own = [&](const std::string& key, const std::string& server) {
+        return std::ranges::any_of(localCharacters, [&](const WtfCharacter& local) {
+            const bool isAtHome = flavor == Flavor::forever || may_be_same_realm(local.realm, server);
+            return character_key(local.name) == key && isAtHome;
+        });
+    };
     std::vector<WclLinkedCharacter> own;
     for (const auto& [fightId, key, isHealer, character] : rows) {
         const auto id = character.id.value_or(0);
-        if (id == 0 || !character.server || !character.server->name || !local.contains(key)) continue;
+        if (id == 0 || !character.server || !character.server->name) continue;
+        if (!is_own(key, *character.server->name)) continue;
         if (std::ranges::find(own, id, &WclLinkedCharacter::id) != own.end()) continue;
         const auto& [server, region] = *character.server;
         own.push_back({.id = id,

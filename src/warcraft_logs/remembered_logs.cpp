@@ -5,8 +5,22 @@
 #include "app_config.h"
 #include "failure.h"
 #include "text.h"
+#include "wcl_names.h"
 
 namespace tallowick {
+
+const WclLinkedCharacter* find_linked(const std::vector<WclLinkedCharacter>& linked, Flavor flavor,
+    std::string_view name, std::string_view realm, std::string_view region) {
+    const auto fits = [&](const WclLinkedCharacter& link) {
+        const bool hasNoRealm = flavor == Flavor::forever && link.flavor == flavor;
+        const bool isAtHome =
+            hasNoRealm || may_be_same_realm(realm, link.serverName) || wcl_slug(realm) == link.serverSlug;
+        return is_same_character(link.name, name) && isAtHome &&
+               (region.empty() || link.region.empty() || equal_ignoring_case(region, link.region));
+    };
+    const auto found = std::ranges::find_if(linked, fits);
+    return found == linked.end() ? nullptr : &*found;
+}
 
 void remember_character(std::vector<WclLinkedCharacter>& linked, const WclLinkedCharacter& character) {
     auto known = std::ranges::find(linked, character.id, &WclLinkedCharacter::id);

@@ -14,11 +14,14 @@ bool is_web_address(std::string_view text) {
     return text.starts_with("http://") || text.starts_with("https://");
 }
 
-// "classic" of the host "classic.warcraftlogs.com".
+// "classic" of the hosts "classic.warcraftlogs.com" and "ru.classic.warcraftlogs.com". Before the main site
+// stands the language alone.
 std::optional<std::string> site_of(const Url& url) {
     const auto host = lower(url.host.value_or("")), domain = '.' + wcl_domain();
     if (!host.ends_with(domain) || host.size() == domain.size()) return std::nullopt;
-    return host.substr(0, host.size() - domain.size());
+    const auto names = host.substr(0, host.size() - domain.size());
+    const auto site = names.substr(names.rfind('.') + 1);
+    return site.size() == 2 ? "www" : site;
 }
 
 // What stands in the path after the piece of this name, if it is there.
@@ -111,7 +114,7 @@ std::optional<WclCharacterLink> parse_wcl_character_link(std::string_view text) 
     }
     if (pieces->size() < 3) return std::nullopt;
     return WclCharacterLink{.region = lower((*pieces)[0]),
-        .server = lower((*pieces)[1]),
+        .server = lower(decode((*pieces)[1])),
         .name = decode((*pieces)[2]),
         .site = site_of(*url)};
 }

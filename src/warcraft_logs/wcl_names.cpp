@@ -23,6 +23,11 @@ std::string wcl_slug(std::string_view realm) {
     return slug;
 }
 
+bool may_be_same_realm(std::string_view one, std::string_view other) {
+    return one.empty() || other.empty() || equal_ignoring_case(one, other) ||
+           wcl_slug(one) == wcl_slug(other);
+}
+
 std::string plain_name(std::string_view name) {
     std::string plain;
     for (const auto character : characters_of(name)) {

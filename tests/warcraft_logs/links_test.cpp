@@ -26,6 +26,8 @@ TEST(WclLinks, ReadsWhateverPlayersPasteForAReport) {
         {"https://www.warcraftlogs.com/reports/" + code + "#fight=12&type=damage-done", code + " www 12"},
         {"https://www.warcraftlogs.com/reports/" + code + "?fight=3#fight=12", code + " www 3"},
         {"https://fresh.warcraftlogs.com/reports/a:" + code + "/?fight=last", "a:" + code + " fresh 0"},
+        {"https://ru.classic.warcraftlogs.com/reports/" + code, code + " classic 0"},
+        {"https://de.warcraftlogs.com/reports/" + code, code + " www 0"},
         {"https://warcraftlogs.com/REPORTS/" + code + "?fight=-2", code + " - 0"},
     };
     for (const auto& [text, expected] : cases)
@@ -53,6 +55,11 @@ TEST(WclLinks, ReadsCharacters) {
         "https://fresh.warcraftlogs.com/character/EU/Old-Blanchy/Na%C3%AFs+Vale?zone=1");
     ASSERT_TRUE(link);
     EXPECT_EQ(link->region + '|' + link->server + '|' + link->name, "eu|old-blanchy|Naïs Vale");
+    const auto russian = parse_wcl_character_link(
+        "https://ru.warcraftlogs.com/character/eu/%D0%93%D0%BE%D1%80%D0%B4%D1%83%D0%BD%D0%BD%D0%B8/"
+        "%D0%98%D0%B2%D0%B0");
+    ASSERT_TRUE(russian);
+    EXPECT_EQ(russian->region + '|' + russian->server + '|' + russian->name, "eu|гордунни|Ива");
     for (const char* text :
         {"Thrall", "0", "", "99999999999999999999999", "https://www.warcraftlogs.com/character/id/abc"})
         EXPECT_FALSE(parse_wcl_character_link(text)) << text;

@@ -22,7 +22,7 @@ protected:
         client.path = folder.path();
         client.addonsPath = folder.path() / "Interface/AddOns";
         std::vector<std::string> shown;
-        for (const auto& it : scan_wtf_characters(client, linked)) {
+        for (const auto& it : scan_wtf_characters(client, linked, "eu")) {
             shown.push_back(it.name + "/" + it.realm + "/" + it.classFile + "/" + std::to_string(it.level) +
                             "/" + it.account + "/" + std::to_string(it.wclCharacterId.value_or(0)));
         }
@@ -49,10 +49,13 @@ TEST_F(LocalCharacters, ComeFromFoldersTheCompanionAndLinks) {
     const std::vector<WclLinkedCharacter> linked = {
         {11, "Cara", "Kelthuzad", "kelthuzad", "EU", "DeathKnight", Flavor::retail},
         {12, "Dora", "Lakeshire", "lakeshire", "EU", "Druid", Flavor::classic},
+        {14, "Alice", "Area 52", "area-52", "EU", "Mage", Flavor::classic},
+        {15, "Bob", "Sylvanas", "sylvanas", "US", "Rogue", Flavor::classic},  // a namesake in America
         {13, "Elfi", "Lakeshire", "lakeshire", "EU", "Druid", Flavor::retail},
     };
     EXPECT_THAT(scan(Flavor::classic, linked),
-        ElementsAre("Cara/Kel'Thuzad/DEATHKNIGHT/0/TWO/11",
+        ElementsAre("Alice/Area 52/MAGE/0/WCL/14",  // not the one of Sylvanas
+            "Cara/Kel'Thuzad/DEATHKNIGHT/0/TWO/11",
             "Dora/Lakeshire/DRUID/0/WCL/12",
             "Alice/Sylvanas/MAGE/60/ONE/0",
             "bob/Sylvanas/UNKNOWN/0/ONE/0"));

@@ -86,8 +86,9 @@ test("a report is analysed for whom it found, and its pulls are filtered", async
   expect([coach.analysis.problem.value, coach.analysis.value?.code]).toEqual(["Report not found", "abc"]);
 });
 
-test("whoever is typed is not the character found before", async () => {
+test("whoever is typed is not the character found before, and lives where the player does", async () => {
   const { core, scorecard } = await freshWarcraftLogs();
+  core.answers.read_market_region = () => "kr";
   core.answers.fetch_wcl_character_profile = ({ name }) => ({
     id: 7001,
     name,
@@ -102,7 +103,7 @@ test("whoever is typed is not the character found before", async () => {
   expect(core.called("fetch_wcl_character_profile")[0]).toMatchObject({
     characterId: null,
     name: "Somebody",
-    region: "us",
+    region: "kr",
   });
   expect(scorecard.lookup.value).toMatchObject({ characterId: 7001, region: "eu", zoneId: 9 });
 

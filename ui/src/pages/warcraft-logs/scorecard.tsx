@@ -42,7 +42,7 @@ export function CharacterScorecard() {
 
 function LookupForm() {
   const { lookup, profile, shownProfile, type, loadProfile } = scorecard;
-  const { name, realm, region, zoneId } = lookup.value;
+  const { name, realm, zoneId } = lookup.value;
   const zones = shownProfile.value?.availableZones ?? [];
   const isLoading = profile.loading.value;
   const submit = (event: Event) => {
@@ -70,7 +70,7 @@ function LookupForm() {
       <select
         class="tw-select"
         aria-label="Region"
-        value={region}
+        value={scorecard.region}
         onChange={(event) => type({ region: event.currentTarget.value })}
       >
         {scorecard.regions.map((id) => (

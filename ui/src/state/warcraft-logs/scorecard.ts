@@ -2,7 +2,7 @@ import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { WclCharacterProfile, WtfCharacter } from "../../bridge/records";
 import { answer } from "../answer";
-import { selected, selectedId } from "../clients";
+import { perClient, selected, selectedId } from "../clients";
 import { reloadConfig } from "../config";
 import { characters, findCharacters } from "./characters";
 import * as coach from "./coach";
@@ -11,7 +11,10 @@ import { checkConnection, needsSetup } from "./connection";
 /** Which side of Warcraft Logs is open: a report, or a character. */
 export const view = signal<"report" | "character">("report");
 
-export const regions = ["us", "eu", "kr", "tw"];
+export const regions = ["us", "eu", "kr", "tw", "cn"];
+
+/** Where the player's characters are at home, as far as the game tells. */
+const homeRegion = perClient("us");
 
 interface Lookup {
   characterId: number | null;
@@ -19,13 +22,15 @@ interface Lookup {
   page: string;
   name: string;
   realm: string;
+  /** Empty until one was chosen: then it is the player's own. */
   region: string;
   zoneId: number | null;
 }
-const nobody: Lookup = { characterId: null, page: "", name: "", realm: "", region: "us", zoneId: null };
+const nobody: Lookup = { characterId: null, page: "", name: "", realm: "", region: "", zoneId: null };
 
 /** Whom the form names. */
 export const lookup = signal(nobody);
+export const region = computed(() => lookup.value.region || homeRegion.value);
 export const profile = answer<WclCharacterProfile | null>(null);
 
 /** What is known of whom the form names. Beside "not found" nobody else's profile stands. */
@@ -48,13 +53,12 @@ export async function loadProfile(change: Partial<Lookup> = {}): Promise<void> {
   const isAnswered = await profile.ask(async () => {
     if (!characterId && !name)
       throw "Select a detected character or enter your character name / WCL character URL.";
-    const region = texts.region.trim() || nobody.region;
     return await desktopApi.fetchWclCharacterProfile(
       client,
       characterId,
       page || name || null,
       realm || null,
-      region,
+      region.value,
       zoneId,
     );
   });
@@ -105,7 +109,10 @@ export async function openClient(): Promise<void> {
     lookup.value = { ...nobody, region: lookup.value.region };
     if (!coach.analysis.value) coach.playerName.value = "";
   }
-  await Promise.all([checkConnection(), findCharacters()]);
+  const client = selected.value;
+  const findRegion =
+    client && homeRegion.of(client).ask(() => desktopApi.readMarketRegion(client).catch(() => "us"));
+  await Promise.all([checkConnection(), findCharacters(), findRegion]);
   const [first] = characters.value;
   if (!first) return;
   coach.playerName.value ||= first.name;
