@@ -7,6 +7,7 @@
 #include <set>
 #include <unordered_map>
 
+#include "calendar.h"
 #include "failure.h"
 #include "fight_end.h"
 #include "knowledge.h"
@@ -274,7 +275,7 @@ CombatLogAnalysis finish(std::vector<Analysis> parts, const LogOrigin& origin) {
                 : "No valid combat encounters or damage events were found in this WoWCombatLog file.");
     }
     const auto duration = milliseconds_between(facts.startMs, parts.back().last_);
-    analysis.startedAt = facts.startMs / 1'000;
+    analysis.startedAt = (Wrapping{facts.startMs} + Wrapping{parts.front().clock_.ahead()}).value / 1'000;
     analysis.durationMs = static_cast<std::uint64_t>(std::max<std::int64_t>(duration, 0));
     analysis.participants = merge_players(analysis.fights);
     if (analysis.zoneName.empty()) analysis.zoneName = zone_by_boss(analysis.fights);

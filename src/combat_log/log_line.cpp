@@ -74,6 +74,15 @@ std::int64_t fraction_ms(std::string_view text) {
     return ms;
 }
 
+// Today's clients write the hours that the clock is ahead of UTC right behind the three digits of the
+// milliseconds: "20:00:05.112-6".
+std::int64_t ahead_ms(std::string_view header) {
+    const auto point = header.rfind('.');
+    if (point == header.npos || header.size() < point + 5) return 0;
+    const auto hours = read_whole_number<std::int64_t>(header.substr(point + 4));
+    return hours && *hours >= -12 && *hours <= 14 ? *hours * 3'600'000 : 0;
+}
+
 std::optional<Wrapping> clock_ms(std::string_view text) {
     const auto point = text.find('.');
     std::optional rest(text.substr(0, point));
@@ -134,8 +143,10 @@ std::optional<std::int64_t> LogClock::read(std::string_view header) {
                            : read_anew(header);
     if (!time) return std::nullopt;
 
-    if (started_) time = rolled(*time, previousMs_, defaultYear_);
-    started_ = true;
+    const auto ahead = ahead_ms(header);
+    time = (Wrapping{*time} - Wrapping{ahead}).value;
+    if (firstAheadMs_) time = rolled(*time, previousMs_, defaultYear_);
+    if (!firstAheadMs_) firstAheadMs_ = ahead;
     previousMs_ = *time;
     return time;
 }

@@ -32,19 +32,23 @@ inline std::int64_t milliseconds_between(std::int64_t earlier, std::int64_t late
 // Whether a time is so long before the previous one that New Year must lie between them.
 bool passes_new_year(std::int64_t previous, std::int64_t time);
 
-// Reads the headers of one log in their order.
+// Reads the headers of one log in their order. Where they tell how far the clock is from UTC, times are in
+// UTC: so no hour is missing or comes twice when the clocks change.
 class LogClock {
 public:
     explicit LogClock(std::int64_t defaultYear) : defaultYear_(defaultYear) {}
 
     std::optional<std::int64_t> read(std::string_view header);
 
+    // How far the clock was ahead of UTC in the first line.
+    std::int64_t ahead() const { return firstAheadMs_.value_or(0); }
+
 private:
     std::optional<std::int64_t> read_anew(std::string_view header);
 
     std::int64_t defaultYear_;
     std::int64_t previousMs_ = 0;
-    bool started_ = false;
+    std::optional<std::int64_t> firstAheadMs_;  // once a line was read
 
     // Many lines share a second, so its text is read once.
     char secondText_[32] = {};

@@ -159,6 +159,19 @@ TEST(Fights, BeginAndEndWithTheBlows) {
     for (const auto& [log, fights] : cases) EXPECT_EQ(fights_of(log), fights) << log;
 }
 
+TEST(Fights, LastAsLongWhenTheClocksChange) {
+    const auto line = [](const char* time, const std::string& event) {
+        return std::string(time) + "  " + event + "\n";
+    };
+    const auto blow = "SWING_DAMAGE," + anna + "," + ragnaros + ",10,-1,1,0,0,0,nil,nil,nil";
+    const auto log = analyze(line("10/25/2026 2:59:00.0002", "ENCOUNTER_START,672,\"Ragnaros\",9,40,409") +
+                             line("10/25/2026 2:59:30.0002", blow) + line("10/25/2026 2:00:30.0001", blow) +
+                             line("10/25/2026 2:01:00.0001", "ENCOUNTER_END,672,\"Ragnaros\",9,40,1"));
+    EXPECT_EQ(log.durationMs, 120'000u);
+    EXPECT_EQ(log.fights.at(0).summary.durationMs, 120'000u);
+    EXPECT_EQ(log.startedAt, 1'792'897'140);  // as it is written
+}
+
 TEST(Fights, LeaveOutWhatComesAfterTheLastBlow) {
     const auto pull = swing(0, anna, boar, 10) + swing(5'000, anna, boar, 10);
     const auto rest =

@@ -226,6 +226,30 @@ test("live mode sends a log whenever it changed, into one report, and never lets
   vi.useRealTimers();
 });
 
+test("the next raid night gets a report of its own, and a new login on the same evening does not", async () => {
+  vi.useFakeTimers();
+  const { core, live, file } = await withLogs();
+  const night = ({ reportCode }: Record<string, unknown>) => reportCode ?? `TW${file.modifiedUnix}`;
+  core.answers.upload_local_combat_log = (wishes) => ({ code: night(wishes), overview: { fights: [] } });
+  const hour = 3600;
+  const logs = [
+    ["/first.txt", 100 * hour, null],
+    ["/later.txt", 103 * hour, "TW360000"],
+    ["/later.txt", 130 * hour, "TW360000"], // the same log goes on
+    ["/next.txt", 170 * hour, null],
+    ["/next2.txt", 172 * hour, "TW612000"],
+  ] as const;
+  live.start();
+  for (const [path, modifiedUnix] of logs) {
+    Object.assign(file, { path, modifiedUnix, sizeBytes: file.sizeBytes + 1 });
+    await vi.advanceTimersByTimeAsync(30_000);
+  }
+  const sent = core.called("upload_local_combat_log");
+  expect(sent.map(({ reportCode }) => reportCode)).toEqual(logs.map(([, , code]) => code));
+  await live.stop();
+  vi.useRealTimers();
+});
+
 test("a fight that is looked at grows with its live report", async () => {
   const { core, live, report, shared } = await withLogs();
   await report.openReport(shared.code);

@@ -18,9 +18,10 @@ interface Live {
   client: WowClient;
   /** The report that new fights are added to, from the first upload on. */
   code: string | null;
-  /** The log that was sent last, and how much of it. */
+  /** The log that was sent last, how much of it, and when the game had last written to it. */
   path: string;
   size: number;
+  writtenAt: number;
   syncedAt: number | null;
 }
 
@@ -36,14 +37,30 @@ let latest: Promise<unknown> = Promise.resolve();
 const hasChanged = ({ path, sizeBytes }: LocalLogFile, sent: Live): boolean =>
   sizeBytes > 0 && (path !== sent.path || sizeBytes !== sent.size);
 
+/** The game begins a log at each login. One that begins this much later is that of another night. */
+const nightSeconds = 6 * 3600;
+
+const isAnotherNight = ({ path, sizeBytes, modifiedUnix }: LocalLogFile, sent: Live): boolean => {
+  const hasBegun = path !== sent.path || sizeBytes < sent.size;
+  return hasBegun && modifiedUnix - sent.writtenAt > nightSeconds;
+};
+
 async function sendNews(isFirst: boolean): Promise<void> {
   const followed = live.value;
   if (!followed || !loggedIn.value) return;
   const file = await rescan(followed.client);
   if (!file || !hasChanged(file, followed)) return;
-  const wishes = { archive: false, reportCode: followed.code, merges: true };
+  const reportCode = isAnotherNight(file, followed) ? null : followed.code;
+  const wishes = { archive: false, reportCode, merges: true };
   const { code, overview: report, newFightsAdded = 0 } = await send(followed.client, file.path, wishes);
-  live.value = { ...followed, code, path: file.path, size: file.sizeBytes, syncedAt: Date.now() / 1000 };
+  live.value = {
+    ...followed,
+    code,
+    path: file.path,
+    size: file.sizeBytes,
+    writtenAt: file.modifiedUnix,
+    syncedAt: Date.now() / 1000,
+  };
   if (isFirst || newFightsAdded > 0) {
     const added = countLabel(newFightsAdded, "new fight");
     showInfo(`Live Log ${code}: +${added} (${report.fights.length} total)`);
@@ -78,7 +95,7 @@ export function start(): void {
   }
   if (!client || !selectedLog.value) return showError("Select an active WoWCombatLog.txt file to live log.");
   clearInterval(timer);
-  live.value = { client, code: null, path: "", size: 0, syncedAt: null };
+  live.value = { client, code: null, path: "", size: 0, writtenAt: 0, syncedAt: null };
   timer = setInterval(syncQuietly, everyMs);
   sync(true).catch(showError);
 }
