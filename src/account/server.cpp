@@ -13,8 +13,9 @@ HttpResponse ask_server(const AppStore& store, HttpClient& http, const ServiceWo
     auto answer = take_answer(wording, [&] { return http.send(std::move(request)); });
     if (token) note_refusal(answer);
     if (answer.ok()) return answer;
-    if (const auto told = server_error_text(answer)) throw Failure(*told);
-    throw worded(wording.refused, std::to_string(answer.status));
+    const auto kind = answer.status == 404 ? Failure::Kind::missing : Failure::Kind::other;
+    if (const auto told = server_error_text(answer)) throw Failure(*told, kind);
+    throw worded(wording.refused, std::to_string(answer.status), kind);
 }
 
 std::string_view checked_id(std::string_view id, const std::string& refusal) {

@@ -7,7 +7,7 @@
 
 namespace tallowick {
 
-constexpr auto describe(Type<Failure::Kind>) { return choices<Failure::Kind>("other", "offline"); }
+constexpr auto describe(Type<Failure::Kind>) { return choices<Failure::Kind>("other", "offline", "missing"); }
 
 void binding::Arguments::fail(std::string_view key, const std::string& reason) const {
     throw Failure(

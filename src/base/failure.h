@@ -9,7 +9,7 @@ namespace tallowick {
 class Failure : public std::runtime_error {
 public:
     // For whoever has more to tell than the sentence: nobody reads that again.
-    enum class Kind { other, offline };
+    enum class Kind { other, offline, missing };
 
     explicit Failure(const std::string& sentence, Kind kind = Kind::other)
         : std::runtime_error(sentence), kind(kind) {}

@@ -18,7 +18,7 @@ declare global {
   }
 }
 
-/** "offline" when nobody could be reached. */
+/** "offline" when nobody could be reached, "missing" when the server has no such thing. */
 export const kindOf = (failure: unknown): string | undefined => (failure as { kind?: string } | null)?.kind;
 
 export const isDesktop = (): boolean => window.__TALLOWICK_SHELL__ !== undefined;

@@ -58,17 +58,18 @@ export function CharacterParses() {
 }
 
 function Found() {
-  const { loading, problem } = profile;
-  if (loading.value) return <Missing of={profile} text="Loading character parses..." />;
-  if (profile.value && !problem.value) return <Parses {...profile.value} />;
-  return (
-    <>
-      {problem.value && <Missing of={profile} text="" />}
+  const name = route.value.charName;
+  if (!name) {
+    return (
       <p class="logs-note">
         Enter a character name above to inspect their best boss parses and kill history.
       </p>
-    </>
-  );
+    );
+  }
+  if (profile.loading.value) return <Missing of={profile} text="Loading character parses..." />;
+  if (profile.value && !profile.problem.value) return <Parses {...profile.value} />;
+  const nobody = `No boss parses of ${name} yet: they come with the first shared report of a kill.`;
+  return <Missing of={profile} text={nobody} />;
 }
 
 /** Who has killed no boss yet has none. */

@@ -1,6 +1,7 @@
 import { signal } from "@preact/signals";
 import { getJson } from "../../bridge/http";
 import type { CharacterParses, Rankings, SpeedRuns } from "../../bridge/reports";
+import { kindOf } from "../../bridge/shell";
 import { webApi, withQuery } from "../../bridge/web";
 import { answer } from "../answer";
 import { flavor } from "./route";
@@ -27,11 +28,17 @@ export const loadRankings = () =>
     }),
   );
 
+/** Null once the server has said that it knows nobody by this name. */
 export const profile = answer<CharacterParses | null>(null);
 
 export async function loadProfile(name: string, realm: string): Promise<void> {
   if (!name.trim()) return;
   await profile.ask(() =>
-    webApi.getCharacterLogsProfile<CharacterParses>({ flavor: flavor.value, realm, name }),
+    webApi
+      .getCharacterLogsProfile<CharacterParses>({ flavor: flavor.value, realm, name })
+      .catch((failure) => {
+        if (kindOf(failure) === "missing") return null;
+        throw failure;
+      }),
   );
 }
