@@ -1,7 +1,10 @@
 #include "catch_up.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <limits>
 
+#include "official_guide.h"
 #include "quest_log.h"
 #include "route.h"
 #include "step_progress.h"
@@ -28,6 +31,7 @@ public:
     void mark_steps_behind(std::size_t anchor, bool catchUp);
     std::optional<std::size_t> find_anchor() const;
     void skip_outleveled_steps(std::uint32_t level);
+    bool begin_at_entry();
 
 private:
     std::string_view status_of(const GuideStep& step) const {
@@ -48,6 +52,7 @@ private:
     std::string_view personal_status(const GuideStep& step) const;
     bool is_brief(const GuideStep& step) const;
     const GuideStep* newest_training(std::size_t boundary, std::uint32_t level) const;
+    std::optional<std::size_t> find_entry() const;
 
     GuideCharacterRecord& character_;
     const GuideCompanionLive& live_;
@@ -167,6 +172,43 @@ void Journey::skip_outleveled_steps(std::uint32_t level) {
     }
 }
 
+// Where somebody of the level can well begin who has not followed the guide: best in the zone where they are.
+// The companion in the game knows the same rule.
+std::optional<std::size_t> Journey::find_entry() const {
+    constexpr int elsewhere = 6, outgrown = 20;
+    const int level = live_.level;
+    std::optional<std::size_t> best;
+    int least = std::numeric_limits<int>::max();
+    for (std::size_t place = 0; place != route_.size(); ++place) {
+        const auto& step = *route_[place];
+        const int apart = level - static_cast<int>(step.targetLevel.value_or(0));
+        if (apart < -2 || !is_entry(step)) continue;
+        const bool isHere = std::ranges::any_of(
+            each(step.locations), [&](const GuideLocation& it) { return it.zone == live_.zone; });
+        const int detour = std::abs(apart) + (isHere ? 0 : elsewhere) + (apart > 1 ? outgrown : 0);
+        if (detour >= least) continue;
+        best = place;
+        least = detour;
+    }
+    return best;
+}
+
+// Everything in front of the entry counts as passed, but for the quests in the log. Whoever has come along
+// the route goes on there.
+bool Journey::begin_at_entry() {
+    constexpr std::uint32_t opening = 5;
+    const auto anchor = find_anchor();
+    const bool isOnTheWay = anchor && route_[*anchor]->targetLevel.value_or(0) + 2 >= live_.level;
+    const auto entry = live_.level <= opening || isOnTheWay ? std::nullopt : find_entry();
+    for (std::size_t place = 0; place != entry.value_or(0); ++place) {
+        const auto& step = *route_[place];
+        const auto quests = quests_of(step);
+        if (status_of(step).empty() && !is_any_active(quests))
+            mark(step, quests.empty() ? "done" : "skipped");
+    }
+    return entry.has_value();
+}
+
 }  // namespace
 
 std::size_t compute_level_catch_up(GuideCharacterRecord& character, std::uint32_t level,
@@ -182,8 +224,10 @@ std::size_t sync_progress_from_quest_log(GuideCharacterRecord& character, const 
     const bool knowsNothing =
         live.completedQuestIds.empty() && live.activeQuests.empty() && !live.bindLocation && live.level < 2;
     if (knowsNothing) return 0;
+    const bool isFirst = character.progress.empty() && character.history.empty();
     Journey journey(character, live, dataset);
     journey.mark_proved_steps();
+    if (isFirst && journey.begin_at_entry()) return journey.count();
     if (const auto anchor = journey.find_anchor()) journey.mark_steps_behind(*anchor, catchUp);
 
     const auto next = journey.next_level();

@@ -125,6 +125,7 @@ CompanionGuideCharacter read_character(const LuaValue& entry) {
     CompanionGuideCharacter character{read_live(entry), read_settings(guide.table("settings"))};
     character.updatedAt = count_of(guide.number("updatedAt")).value_or(0);
     character.packId = filled(guide.text("pack"));
+    character.edition = guide.text("edition");
     for (const auto& step : guide.table("progress")) {
         if (is_among(stepStatuses, step.text())) character.progress.emplace(step.key(), step.text());
     }

@@ -18,6 +18,7 @@ struct CompanionGuideCharacter {
     StepNotes stepNotes;
     std::uint64_t updatedAt = 0;        // of the guide's part
     std::optional<std::string> packId;  // the leveling pack that it was made in
+    std::string edition;                // of the guide that the steps' names are from
 };
 
 std::vector<CompanionGuideCharacter> read_companion_characters(std::string savedVariables);

@@ -4,7 +4,9 @@
 #include <tuple>
 
 #include "catch_up.h"
+#include "former_guide.h"
 #include "guide_characters.h"
+#include "leveling_packs.h"
 #include "playable.h"
 #include "quest_log.h"
 #include "route.h"
@@ -65,15 +67,24 @@ bool loses_marks(const StepStatuses& today, const StepStatuses& others) {
     });
 }
 
+// What the player did in the game, which may still have had the official guide of an earlier program.
+StepStatuses progress_in(const ActiveGuide& guide, const CompanionGuideCharacter& seen,
+    const std::optional<GuideRouteSettings>& settings) {
+    const auto& steps = guide.dataset.steps;
+    if (guide.packId != builtInPack || seen.edition == edition_of(steps)) return seen.progress;
+    return carry_over(seen.progress, settings, first_official_steps(), steps);
+}
+
 // The newer side wins as a whole; only notes are joined. What the player marked here meanwhile can be had
 // back.
 bool take_over_changes(
-    GuideCharacterRecord& character, const CompanionGuideCharacter& seen, const std::string& packId) {
+    GuideCharacterRecord& character, const CompanionGuideCharacter& seen, const ActiveGuide& guide) {
     const bool isNewer = credible_time(seen.updatedAt) > credible_time(character.updatedAt);
-    if (!isNewer || seen.packId.value_or(packId) != packId) return false;
+    if (!isNewer || seen.packId.value_or(guide.packId) != guide.packId) return false;
     if (seen.settings && !seen.settings->race.empty()) character.settings = seen.settings;
-    if (loses_marks(character.progress, seen.progress)) push_progress_history(character);
-    character.progress = seen.progress;
+    const auto progress = progress_in(guide, seen, character.settings);
+    if (loses_marks(character.progress, progress)) push_progress_history(character);
+    character.progress = progress;
     for (const auto& [step, note] : seen.stepNotes) character.stepNotes[step] = note;
     character.updatedAt = seen.updatedAt;
     return true;
@@ -179,7 +190,7 @@ CompanionLink link_companion_characters(GuidePersistedState& state,
         result.changed |= !known;
         result.changed |= take_back(state, charKey, clientId);
         result.changed |= link(character, one.live, clientId);
-        result.changed |= take_over_changes(character, one, guide.packId);
+        result.changed |= take_over_changes(character, one, guide);
         result.changed |= fill_settings(character, one.live, guide.dataset);
 
         const bool isFirst = character.progress.empty() && !one.live.completedQuestIds.empty();

@@ -1,6 +1,7 @@
 #include "guide_store.h"
 
 #include "failure.h"
+#include "former_guide.h"
 #include "normalize_dataset.h"
 #include "official_guide.h"
 
@@ -26,6 +27,36 @@ ActiveGuide GuideStore::load_guide(std::string_view packId) const {
         file.pack.name,
         "pack:" + std::string(packId),
         normalize_dataset_steps(std::move(file.dataset))};
+}
+
+void GuideStore::activate(ActiveGuide guide) {
+    active_ = std::make_shared<const ActiveGuide>(std::move(guide));
+    carry_progress_over();
+}
+
+// guide_steps.json holds what the steps of each guide were when its progress was made.
+void GuideStore::carry_progress_over() {
+    const auto file = folder / "guide_steps.json";
+    using KnownSteps = std::map<std::string, FormerSteps>;  // by pack
+    auto known = try_read_json<KnownSteps>(read_file(file).value_or("")).value_or(KnownSteps());
+    auto& former = known[active_->packId];
+    const auto& steps = active_->dataset.steps;
+    auto today = list_steps(steps);
+    if (write_json(former) == write_json(today)) return;
+
+    if (former.empty() && active_->packId == builtInPack) former = first_official_steps();
+    if (!former.empty()) {
+        progress.note([&](GuidePersistedState& state) {
+            for (auto& character : state.characters) {
+                character.progress = carry_over(character.progress, character.settings, former, steps);
+                character.history.clear();
+                character.redoHistory.clear();
+            }
+            return !state.characters.empty();
+        });
+    }
+    former = std::move(today);
+    replace_file(file, write_json(known));  // else it is done again the next time
 }
 
 std::shared_ptr<const ActiveGuide> GuideStore::active() {

@@ -28,7 +28,8 @@ public:
 
     // Read when it is first asked for: the pack that was active last, or the official guide.
     std::shared_ptr<const ActiveGuide> active();
-    void activate(ActiveGuide guide) { active_ = std::make_shared<const ActiveGuide>(std::move(guide)); }
+    // Takes the characters' progress along where the guide was another one before.
+    void activate(ActiveGuide guide);
 
     ActiveGuide load_guide(std::string_view packId) const;  // throws a Failure when there is no such pack
 
@@ -46,6 +47,8 @@ public:
     std::optional<Sources> sources;
 
 private:
+    void carry_progress_over();
+
     std::shared_ptr<const ActiveGuide> active_;
 };
 

@@ -68,6 +68,27 @@ Loaded<Guide> load_first_levels(const fs::path& folder) {
     return {read_json<Guide>(bundled_guide_file("forever_guide.json"))};
 }
 
+// What only the program's own steps say, apart from their record: packs are written in its form.
+struct Entry {
+    std::string id;
+    bool entry = false;
+};
+constexpr auto describe(Type<Entry>) { return record(field<&Entry::id>, field<&Entry::entry>(or_default)); }
+struct Entries {
+    std::vector<Entry> steps;
+};
+constexpr auto describe(Type<Entries>) { return record(field<&Entries::steps>); }
+
+std::unordered_set<std::string> read_entries() {
+    std::unordered_set<std::string> entries;
+    for (const auto file : {"forever_guide.json", "forever_guide_30_60.json"}) {
+        for (const auto& step : read_json<Entries>(bundled_guide_file(file)).steps) {
+            if (step.entry) entries.insert(step.id);
+        }
+    }
+    return entries;
+}
+
 std::string download_guide(HttpClient& http) {
     HttpRequest request;
     request.url = service_address(Service::guide) + "/guide/guide.json";
@@ -100,6 +121,11 @@ std::string guide_host() {
 }
 
 fs::path guide_cache_path(const fs::path& folder) { return folder / "forever_guide_cache.json"; }
+
+bool is_entry(const GuideStep& step) {
+    static const auto entries = read_entries();
+    return entries.contains(step.id);
+}
 
 OfficialGuide load_builtin_guide_dataset(const fs::path& folder) {
     auto loaded = load_first_levels<GuideDataset>(folder);

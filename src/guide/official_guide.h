@@ -27,6 +27,10 @@ struct GuideSize {
 };
 GuideSize measure_builtin_guide(const std::filesystem::path& folder);
 
+// Whether the step is a good one to begin with, for somebody of its level who has not followed the guide
+// before.
+bool is_entry(const GuideStep& step);
+
 // The first levels as their host has them today. Throws a Failure.
 GuideDataset download_official_guide(HttpClient& http);
 std::string guide_host();  // its name, for sentences

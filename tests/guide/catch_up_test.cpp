@@ -2,8 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
+#include "official_guide.h"
 #include "quest_log.h"
+#include "route.h"
 #include "sample_steps.h"
+#include "write_file.h"
 
 namespace tallowick {
 namespace {
@@ -126,6 +131,21 @@ TEST(QuestObjectives, AreReadFromTheLog) {
         "{'quest':'D','questId':9,'action':'start','audience':{'races':['troll']}}]");
     EXPECT_EQ(
         collect_step_quest_ids(step, {"orc", "mage", "durotar"}), (std::vector<std::uint32_t>{5, 7, 8}));
+}
+
+TEST_F(CatchUp, LetsWhoeverComesLateBeginWithAQuestOfTheirLevel) {
+    const TemporaryFolder folder;
+    dataset = load_builtin_guide_dataset(folder.path()).dataset;
+    for (const std::uint32_t level : {8, 20, 35, 52, 59}) {
+        character.progress.clear();
+        live.level = level;
+        sync();
+        const auto route = build_character_route(character.settings, dataset.steps);
+        const auto first = std::ranges::find_if(
+            route, [&](const GuideStep* step) { return !character.progress.contains(step->id); });
+        EXPECT_EQ((*first)->category, "accept") << level;
+        EXPECT_NEAR((*first)->targetLevel.value(), level, 2);
+    }
 }
 
 }  // namespace

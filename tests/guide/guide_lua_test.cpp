@@ -20,7 +20,8 @@ std::string guide_of(const GuideDataset& dataset) {
     std::string text;
     const auto written = write_guide_data_lua(dataset, "x");
     for (const auto line : split(written, '\n')) {
-        const bool isTable = line.starts_with("  playable = {") || line.starts_with("  zones = {");
+        const bool isTable = line.starts_with("  playable = {") || line.starts_with("  zones = {") ||
+                             line.starts_with("  edition = ");
         if (!isTable) text += std::string(line) + "\n";
     }
     text.pop_back();

@@ -167,6 +167,7 @@ end
 -- The same guide as an older program may have had it: steps without quests have other names, and some others.
 local function age(guideData)
     local count = 0
+    guideData = guideData:gsub('edition = "%x+"', 'edition = "old"')
     return (guideData:gsub('id="(s1%-[^"]+)"', function(id)
         count = count + 1
         local isQuest = id:find "%-[aot]%d+$"

@@ -14,8 +14,18 @@ const homeOf = {
   undead: "Tirisfal Glades",
   skyborne: "Zephras Isle",
 };
-const manners = ["window", "modest", "alone", "fickle", "german", "russian", "korean"];
-const some = 2; // characters for each manner
+const manners = ["window", "modest", "alone", "fickle", "updated", "german", "russian", "korean"];
+const some = 1; // characters for each manner
+
+// Where others begin to follow the guide, and at which level.
+const lateStarts = [
+  ["Tirisfal Glades", 12],
+  ["The Barrens", 20],
+  ["Desolace", 35],
+  ["Orgrimmar", 43],
+  ["Felwood", 52],
+  ["Winterspring", 59],
+];
 
 const playing = (manner, first) =>
   characters
@@ -30,7 +40,8 @@ const playing = (manner, first) =>
 
 test("nobody is asked for what cannot be done, however they play", async () => {
   const complaints = [];
-  const journeys = manners.flatMap((manner, i) => playing(manner, 5 * i));
+  const late = lateStarts.map(([zone, level], i) => ({ ...playing("late", i)[0], zone, level }));
+  const journeys = [...manners.flatMap((manner, i) => playing(manner, 5 * i)), ...late];
   for (const { race, class: name, manner, faults, level } of await playJourneys(journeys, 4)) {
     const complain = (text) => complaints.push(`${race} ${name}, ${manner}: ${text}`);
     faults.forEach(complain);

@@ -5,7 +5,7 @@ local set, say, plural, guideData = guide.set, guide.say, guide.plural, guide.gu
 local readStep, any, isLogged, all = guide.readStep, guide.any, guide.isLogged, guide.all
 local isCompleted, questsOf, Journey = guide.isCompleted, guide.questsOf, guide.Journey
 local markChanged, getJourney, copyTable = guide.markChanged, guide.getJourney, guide.copyTable
-local trimHistory = guide.trimHistory
+local trimHistory, lockLevel = guide.trimHistory, guide.lockLevel
 
 local function hasVerifiedNeighbour(verified, position)
     for distance = 1, 40 do
@@ -48,16 +48,19 @@ function Journey:findStatusBehind(position, frontier, level, catchUp)
     if distance > 25 or catchUp and earlierSection and distance >= 6 then return "skipped" end
 end
 
-function Journey:sweepBehindFrontier(level, catchUp)
+-- After a change of the guide, what has no quests was passed under another name, or is new.
+function Journey:sweepBehindFrontier(level, catchUp, isFromFormer)
     local frontier = self:findFrontier(level)
     local changed = 0
     for position, status in self:openSteps() do
         if not frontier or position >= frontier then break end
         local step = self.steps[position]
+        local hasQuests = self.route.quests[position][1] ~= nil
+        local isRenamed = isFromFormer and (step.new or not hasQuests)
         -- A note has been read when the character goes on.
-        local isRead = step.cat == "note" and not self.route.quests[position][1]
+        local isRead = step.cat == "note" and not hasQuests
         local isOver = level <= 0 or (step.lvl or 0) < level or isRead
-        if not status and not step.path and isOver then
+        if not status and (isRenamed or isOver and not step.path) then
             local new = self:findStatusBehind(position, frontier, level, catchUp)
             if new then
                 self:set(position, new)
@@ -159,10 +162,53 @@ function Journey:catchUpByItself(record, level, catchUp)
     return count
 end
 
+-- The levels of the first land. Elsewhere, what suits the level does better than what the character has
+-- outgrown here.
+local OPENING, ELSEWHERE, OUTGROWN = 5, 6, 20
+
+-- Where somebody of a level can well begin who has not followed the guide: best in the zone where they are.
+function Journey:findEntry(level)
+    local best, least = nil, math.huge
+    for position, step in ipairs(self.steps) do
+        local apart = level - (step.lvl or 0)
+        local detour = math.abs(apart) + (guide.isHere(step) and 0 or ELSEWHERE)
+            + (apart > 1 and OUTGROWN or 0)
+        if step.entry and detour < least and not lockLevel(step, level) then
+            best, least = position, detour
+        end
+    end
+    return best
+end
+
+-- Whether nothing has been done on the route yet; another one may have been chosen meanwhile.
+local function isNewcomer(own)
+    if own.entry then return not own.progress[own.entry] end
+    return next(own.progress) == nil and not own.history[1]
+end
+
+-- Everything in front of the entry counts as passed, but for the quests in the log.
+function Journey:enter(record, level)
+    local frontier = self:findFrontier(level)
+    local isOnTheWay = frontier and (self.steps[frontier].lvl or 0) >= level - 2
+    local entry = level > OPENING and not isOnTheWay and self:findEntry(level)
+    record.guide.entry = entry and self.steps[entry].id
+    if not entry then return end
+    local manual = core.ensureTable(record.guide, "manualSkips")
+    for position, status in self:openSteps() do
+        if position >= entry then break end
+        local required = self.route.quests[position]
+        if not status and not any(required, self.quests, isLogged) then
+            manual[self.steps[position].id] = required[1] and true
+            self:set(position, required[1] and "skipped" or "done")
+        end
+    end
+end
+
 function guide.applyLiveQuestInference(record, catchUp)
     guide.inferRouteSettingsIfNeeded(record)
     local journey = getJourney(record)
     if not journey then return 0 end
+    local isFirst = isNewcomer(record.guide)
     local hasChanged = journey.level ~= record.level or journey.bindLocation ~= record.bindLocation
     if hasChanged then
         journey.level, journey.bindLocation = record.level, record.bindLocation
@@ -172,7 +218,12 @@ function guide.applyLiveQuestInference(record, catchUp)
 
     local level = record.level or 1
     local changed = journey:judgeTouched(record)
-    changed = changed + journey:sweepBehindFrontier(level, catchUp)
+    if isFirst then
+        guide.readPlace()
+        journey:enter(record, level)
+    end
+    changed = changed + journey:sweepBehindFrontier(level, catchUp, record.guide.isFromFormer)
+    record.guide.isFromFormer = nil
     changed = changed + journey:catchUpByItself(record, level, catchUp)
     if changed > 0 then markChanged(record) end
     return changed

@@ -1,7 +1,8 @@
 -- What the desktop changed.
 local _, guide = ...
 local core = TallowickCompanionCore
-local lower, guideData, STATUSES = guide.lower, guide.guideData, guide.STATUSES
+local lower, guideData, STATUSES, NONE = guide.lower, guide.guideData, guide.STATUSES, guide.NONE
+local getStepStatus = guide.getStepStatus
 
 -- The desktop's entry of a character: under its key, or under its bare name when the desktop knows no
 -- realm.
@@ -56,6 +57,22 @@ local function dropMarksOfOtherPack(own)
     own.pack = data.pack
 end
 
+-- A newer guide may name its steps otherwise. Quests are known from the game; what the player skipped goes on
+-- under its new name, and the journey passes what else lies behind the character.
+local function takeNewNames(own)
+    local data = guideData()
+    if not data or own.edition == data.edition then return end
+    own.isFromFormer, own.edition = next(own.progress) ~= nil, data.edition
+    local progress, manual = {}, {}
+    for _, step in ipairs(own.isFromFormer and data.steps or NONE) do
+        progress[step.id] = getStepStatus(own.progress, { id = step.id, from = step.was })
+        for _, name in ipairs(step.was or { step.id }) do
+            manual[step.id] = manual[step.id] or (own.manualSkips or NONE)[name]
+        end
+    end
+    own.progress, own.manualSkips, own.history = progress, manual, {}
+end
+
 local merged = {}
 
 -- The newer side wins whole, and what the desktop wrote once is merged once.
@@ -67,7 +84,9 @@ function guide.mergeDesktopSyncIfNewer(key, name, record)
     local writtenAt = entry and type(entry.updatedAt) == "number" and entry.updatedAt or 0
     local tomorrow = time() + 86400
     if (own.updatedAt or 0) > tomorrow then own.updatedAt = 0 end -- a clock was wrong: nothing would be newer
-    if writtenAt <= (own.updatedAt or 0) or writtenAt == own.lastDesktopSyncAt then return end
+    if writtenAt <= (own.updatedAt or 0) or writtenAt == own.lastDesktopSyncAt then
+        return takeNewNames(own)
+    end
 
     if type(entry.settings) == "table" then own.settings = readSettings(entry.settings) end
     if type(entry.progress) == "table" then
@@ -79,4 +98,5 @@ function guide.mergeDesktopSyncIfNewer(key, name, record)
         own.stepNotes = takeEntries(entry.stepNotes, core.textOr)
     end
     own.updatedAt, own.lastDesktopSyncAt = writtenAt, writtenAt
+    own.edition = guideData() and guideData().edition
 end

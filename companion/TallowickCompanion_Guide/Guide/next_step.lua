@@ -61,13 +61,13 @@ function Journey:score(position, level)
     return score + (apart <= 1 and 20 or apart <= 2 and 10 or 0)
 end
 
--- The first step of the route that can be done now, while it takes the player nowhere else: for another zone
--- only a travel step leads.
+-- The first step of the route that can be done now, while it takes the player nowhere else: to another zone
+-- only a travel step leads, and for newcomers the step with which they begin.
 function Journey:findNextInOrder(pending, level)
     for index, position in ipairs(pending) do
         if not self:isTooEarly(position) and self:canComeFirst(pending, index, level) then
             local step = self.steps[position]
-            local isNear = isHere(step) or not step.locs or readStep(step).category == "travel"
+            local isNear = isHere(step) or not step.locs or step.entry or readStep(step).category == "travel"
             return isNear and index or nil
         end
     end
