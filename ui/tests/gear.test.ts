@@ -134,3 +134,13 @@ it.each([
   expect(names).toHaveLength(3);
   for (const name of names) expect(name).toMatch(made);
 });
+
+it("of all things only gear is offered", async () => {
+  const things = [["Plate", "INVTYPE_HEAD"], ["Cloth", ""], ["Bag", "INVTYPE_BAG"], ["Idols", "INVTYPE_RELIC"]]; // prettier-ignore
+  (window.__TALLOWICK_SHELL__ as FakeCore).answers.codex_fetch_json = () => ({
+    results: things.map(([subtitle, equipLoc], id) => ({ id, name: subtitle, subtitle, equipLoc })),
+  });
+  const names = async (flavor: string) =>
+    (await findGear(flavor, undefined, "")).map(({ result }) => result.name);
+  expect([await names("classic_era"), await names("retail")]).toEqual([["Plate", "Idols"], ["Plate"]]);
+});

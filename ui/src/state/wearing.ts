@@ -219,7 +219,7 @@ export function canWearIn(wearer: Wearer, item: Gear, place: number): boolean {
   if (isSecondWeapon && own.includes(mainHand) && isTwoHanded(item, wearer.flavor))
     return hasLongArms(wearer);
   if (isSecondWeapon && !fightsWithPairs(wearer)) return false;
-  return !item.equipLoc || own.includes(place);
+  return item.equipLoc === undefined || own.includes(place);
 }
 
 /** What the game takes out of the other hand for this item. */

@@ -35,7 +35,8 @@ export async function findGear(flavor: string, slot: number | undefined, q: stri
     ),
   );
   const found = new Map(answers.flat().map((result) => [result.id, result]));
-  return [...found.values()].map((result) => ({ result, totals: gearOf(result, flavor) }));
+  const isGear = ({ equipLoc }: Gear) => equipLoc === undefined || placesOf(equipLoc, flavor).length > 0;
+  return [...found.values()].filter(isGear).map((result) => ({ result, totals: gearOf(result, flavor) }));
 }
 
 export interface Ranked extends Candidate {
