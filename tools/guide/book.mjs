@@ -10,6 +10,7 @@ class Traveller {
   town = null; // the town that has welcomed them
   home = null; // the town of their hearthstone
   trained = 1; // the level of the last visit to the trainer
+  goal = 1; // the last level to fight for
   flights = new Set(); // flight masters known
   visited = new Set(); // towns
   lessons = new Set(); // what one learns once in a life

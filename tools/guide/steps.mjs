@@ -55,7 +55,8 @@ function writeGroup(book, group) {
   book.begin(initials[group.kind], group.quests[0]);
   const who = whoOf(book, group);
   const way = lead(book, group.place, who);
-  const weak = who.players.filter((one) => group.weak & (1 << one.pair));
+  const weak = who.players.filter((one) => one.goal < group.grind && group.weak & (1 << one.pair));
+  for (const one of weak) one.goal = group.grind;
   if (weak.length)
     book.add(
       book.onWay(`reach-${group.grind}`),

@@ -71,7 +71,7 @@ const lastWords = new Set(
     ),
 );
 const ranked =
-  /^(Lord|Lady|Captain|Chief|Commander|Lieutenant|Sergeant|Overseer|Supervisor|Foreman|Prince|Princess|King|Queen|Warlord|General|Baron|High|Highlord|Grand|Overlord|Cauldron|Old|Archmage|Doctor|Prospector|Cannoneer|Houndmaster|Blacksmith|Farmer|Clerk|Magistrate|Huntsman|Cavalier|Vile Priestess) /;
+  /^(Boss|Lord|Lady|Captain|Chief|Commander|Lieutenant|Sergeant|Overseer|Supervisor|Foreman|Prince|Princess|King|Queen|Warlord|General|Baron|High|Highlord|Grand|Overlord|Cauldron|Old|Archmage|Doctor|Prospector|Cannoneer|Houndmaster|Blacksmith|Farmer|Clerk|Magistrate|Huntsman|Cavalier|Vile Priestess) /;
 export const isKind = (name) =>
   !ranked.test(name) &&
   (kinds.has(name) ||
