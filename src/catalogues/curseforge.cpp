@@ -187,29 +187,8 @@ std::string fetch_curseforge_changelog(
             .invalid = "Could not read changelog from CurseForge."});
 }
 
-const CurseForgeFlavor& curseforge_flavor(Flavor flavor) {
-    static const CurseForgeFlavor retail = {{"game", "wow-retail", "wow_retail"}, 517, "retail"};
-    static const CurseForgeFlavor classic = {
-        {"wow-mists-of-pandaria-classic", "wow-cataclysm-classic", "wow-wrath-classic"},
-        79434,
-        "mop_classic"};
-    static const std::array<CurseForgeFlavor, 9> flavors = {{
-        // in the order of Flavor
-        retail,
-        classic,
-        {{"wow-classic", "wow_classic"}, 67408, "classic_era"},
-        {{"wow-burning-crusade-classic", "wow_burning_crusade", "wow-classic"}, 73246, "tbc_classic"},
-        {{"wow-forever", "wow_forever"}, 88568, "forever"},
-        retail,
-        retail,
-        classic,
-        {{"game"}, 517, ""},
-    }};
-    return flavors[static_cast<std::size_t>(flavor)];
-}
-
 std::uint32_t curseforge_version_type_id(const CurseForgeAccess& access, Flavor flavor) {
-    const auto& wanted = curseforge_flavor(flavor);
+    const auto& wanted = traits_of(flavor).curseforge;
     const auto types = get_optional<std::vector<CfVersionType>>(access, "/games/1/version-types")
                            .value_or(std::vector<CfVersionType>());
     // The numbers stay, but slugs have changed, and the last of ours name a lesser choice.

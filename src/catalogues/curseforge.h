@@ -67,14 +67,6 @@ std::optional<std::string> fetch_curseforge_description(const CurseForgeAccess& 
 std::string fetch_curseforge_changelog(
     const CurseForgeAccess& access, std::uint32_t modId, std::uint32_t fileId);
 
-// What CurseForge and its mirror call a flavor.
-struct CurseForgeFlavor {
-    std::vector<std::string_view> versionTypes;  // the best first
-    std::uint32_t builtInTypeId;                 // when the service names none of them
-    std::string_view mirrorCode;
-};
-const CurseForgeFlavor& curseforge_flavor(Flavor flavor);
-
 // CurseForge's number for the flavor's kind of game version. Falls back to a built-in one, never fails.
 std::uint32_t curseforge_version_type_id(const CurseForgeAccess& access, Flavor flavor);
 

@@ -80,7 +80,7 @@ std::vector<AddonSearchResult> search_mirror(HttpClient& http, const AddonSearch
         const auto response = http.send({
             .url = build_mirror_search_url(curseforge_mirror_base_url(),
                 search.query,
-                curseforge_flavor(search.flavor).mirrorCode,
+                traits_of(search.flavor).curseforge.mirrorCode,
                 search.page * pageSize,
                 pageSize),
             .headers = {{"Accept", "application/json"}},
@@ -229,7 +229,7 @@ std::vector<AddonSearchResult> search_curseforge(const CurseForgeAccess& access,
         return curseforge_get(access, build_curseforge_search_query(search, versionType, pageSize));
     };
     // The number of a flavor hardly ever changes, so the search goes out with the known one while we ask.
-    const auto known = curseforge_flavor(search.flavor).builtInTypeId;
+    const auto known = traits_of(search.flavor).curseforge.builtInTypeId;
     auto early = std::async(std::launch::async, find, known);
     const auto versionType = curseforge_version_type_id(access, search.flavor);
     auto mods = pastedSlug || versionType == known ? early.get() : find(versionType);

@@ -84,23 +84,6 @@ std::vector<std::string> choose_by_name(const GhRelease& release, const std::str
     throw Failure("No downloadable addon .zip was found in the latest release of '" + repository + "'.");
 }
 
-// The names that the packager has for a flavor, the best first. By "classic" it means Classic Era alone.
-std::vector<std::string_view> release_flavor_keywords(Flavor flavor) {
-    switch (flavor) {
-        case Flavor::classic:
-        case Flavor::classic_ptr:
-            return {"mists", "cata", "wrath"};
-        case Flavor::classic_era:
-            return {"classic", "vanilla"};
-        case Flavor::classic_anniversary:
-            return {"bcc", "tbc"};
-        case Flavor::forever:
-            return {"forever"};
-        default:
-            return {"mainline", "retail"};
-    }
-}
-
 // Which archive the manifest names for the flavor. Nothing when it names none at all; throws a Failure when
 // it has archives for other flavors only.
 std::optional<std::string> choose_by_manifest(
@@ -112,7 +95,7 @@ std::optional<std::string> choose_by_manifest(
         const auto any = first_with_libraries(entries, nolib, [](const auto&) { return true; });
         return any == entries.end() ? std::nullopt : std::optional(any->filename);
     }
-    for (const auto keyword : release_flavor_keywords(flavor)) {
+    for (const auto keyword : traits_of(flavor).packagerNames) {
         const auto found = first_with_libraries(entries, nolib, [&](const PackagerReleaseEntry& entry) {
             return std::ranges::any_of(entry.metadata, [&](const PackagerMetadata& metadata) {
                 return equal_ignoring_case(metadata.flavor, keyword);

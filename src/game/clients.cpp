@@ -96,29 +96,6 @@ bool looks_like_the_game(const fs::path& folder) {
 
 }  // namespace
 
-const std::vector<FlavorFolder> flavorFolders = {
-    {"_retail_", Flavor::retail},
-    {"_classic_", Flavor::classic},
-    {"_classic_era_", Flavor::classic_era},
-    {"_anniversary_", Flavor::classic_anniversary},
-    {"_classic_anniversary_", Flavor::classic_anniversary},
-    {"_forever_", Flavor::forever},
-    {"__forever__", Flavor::forever},
-    {"_ptr_", Flavor::retail_ptr},
-    {"_xptr_", Flavor::retail_ptr},
-    {"_beta_", Flavor::retail_beta},
-    {"_classic_ptr_", Flavor::classic_ptr},
-    {"_classic_beta_", Flavor::classic_ptr},
-    {"_classic_era_ptr_", Flavor::classic_ptr},
-};
-
-std::optional<Flavor> flavor_from_folder_name(std::string_view name) {
-    for (const auto& folder : flavorFolders) {
-        if (equal_ignoring_case(folder.name, name)) return folder.flavor;
-    }
-    return std::nullopt;
-}
-
 fs::path addons_folder(const fs::path& flavorFolder) {
     const auto interface =
         child_ignoring_case(flavorFolder, "Interface").value_or(flavorFolder / "Interface");

@@ -33,16 +33,6 @@ constexpr auto describe(Type<WowClient>) {
         field<&WowClient::manual>);
 }
 
-// The names of the flavor folders in an installation, in the order in which they are looked for.
-struct FlavorFolder {
-    std::string_view name;
-    Flavor flavor;
-};
-extern const std::vector<FlavorFolder> flavorFolders;
-
-// Nothing for a name that no flavor folder has. Letter case does not matter.
-std::optional<Flavor> flavor_from_folder_name(std::string_view name);
-
 // The folder that holds the add-ons of a flavor folder, there or not.
 std::filesystem::path addons_folder(const std::filesystem::path& flavorFolder);
 

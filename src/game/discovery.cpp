@@ -75,7 +75,7 @@ private:
     bool probe_flavor_folders(const Root& root) {
         auto names = names_in(root.folder);
         bool found = false;
-        for (const auto& known : flavorFolders) {
+        for (const auto& known : flavor_folders()) {
             const auto same = [&](const std::string& name) { return equal_ignoring_case(name, known.name); };
             const auto name = std::find_if(names.begin(), names.end(), same);
             if (name == names.end()) continue;

@@ -1,55 +1,124 @@
 #include "flavors.h"
 
 #include <algorithm>
-#include <array>
+#include <span>
 
 #include "text.h"
 
 namespace tallowick {
 
-const FlavorTraits& traits_of(Flavor flavor) {
-    using List = std::vector<std::string_view>;
-    static const List retailVersions = {"12.", "11."}, classicVersions = {"5.5.", "4.4."};
-    static const List mainline = {"_Mainline", "-Mainline", "_Standard", "-Standard"};
-    static const List classic = {"_Mists", "-Mists"};
-    static const List olderClassic = {"_Cata", "-Cata", "_Wrath", "-Wrath", "_Classic", "-Classic"};
-    static const List era = {"_Vanilla", "-Vanilla", "_Classic", "-Classic"};
-    static const List anniversary = {"_TBC", "-TBC", "_BCC", "-BCC", "_Classic", "-Classic"};
-    static const List forever = {"_Camelot", "-Camelot", "_Forever", "-Forever", "_Mainline", "-Mainline"};
+namespace {
 
-    constexpr decltype(FlavorTraits::interfaces) retailInterfaces{60000, 999999},
-        classicInterfaces{30000, 59999};
+using Names = std::vector<std::string_view>;
 
-    static const std::array<FlavorTraits, 9> traits = {{
-        // in the order of Flavor
-        {"Retail", "retail", "wow", retailVersions, mainline, retailInterfaces},
-        {"Classic: Mists of Pandaria",
-            "classic",
-            "wow_classic",
-            classicVersions,
-            classic,
-            classicInterfaces,
-            olderClassic},
-        {"Classic Era", "classic_era", "wow_classic_era", {"1.15."}, era, {10000, 15999}},
-        {"Classic: Burning Crusade",
-            "classic_anniversary",
-            "wow_classic_anniversary",
-            {"2.5."},
-            anniversary,
-            {20000, 29999}},
-        {"WoW Forever", "forever", "wowf", {"1.60."}, forever, {16000, 19999}},
-        {"Retail PTR", "retail", "wowt", retailVersions, mainline, retailInterfaces},
-        {"Retail Beta", "retail", "wow_beta", retailVersions, mainline, retailInterfaces},
-        {"Classic PTR",
-            "classic",
+// A row for each flavor, in their order. Test realms take what their game has.
+std::span<const FlavorTraits> all_traits() {
+    static const FlavorTraits retail{.label = "Retail",
+        .scope = "retail",
+        .product = "wow",
+        .versions = {"12.", "11."},
+        .tocSuffixes = {"_Mainline", "-Mainline", "_Standard", "-Standard"},
+        .interfaces = {60000, 999999},
+        .folders = {"_retail_"},
+        .packagerNames = {"mainline", "retail"},
+        .warcraftLogsSite = "www",
+        .curseforge = {{"game", "wow-retail", "wow_retail"}, 517, "retail"}};
+    static const FlavorTraits classic{.label = "Classic: Mists of Pandaria",
+        .scope = "classic",
+        .product = "wow_classic",
+        .versions = {"5.5.", "4.4."},
+        .tocSuffixes = {"_Mists", "-Mists"},
+        .interfaces = {30000, 59999},
+        .olderTocSuffixes = {"_Cata", "-Cata", "_Wrath", "-Wrath", "_Classic", "-Classic"},
+        .folders = {"_classic_"},
+        .packagerNames = {"mists", "cata", "wrath"},
+        .warcraftLogsSite = "classic",
+        .curseforge = {{"wow-mists-of-pandaria-classic", "wow-cataclysm-classic", "wow-wrath-classic"},
+            79434,
+            "mop_classic"}};
+    static const FlavorTraits era{.label = "Classic Era",
+        .scope = "classic_era",
+        .product = "wow_classic_era",
+        .versions = {"1.15."},
+        .tocSuffixes = {"_Vanilla", "-Vanilla", "_Classic", "-Classic"},
+        .interfaces = {10000, 15999},
+        .folders = {"_classic_era_"},
+        .packagerNames = {"classic", "vanilla"},
+        .warcraftLogsSite = "vanilla",
+        .curseforge = {{"wow-classic", "wow_classic"}, 67408, "classic_era"}};
+    static const FlavorTraits anniversary{.label = "Classic: Burning Crusade",
+        .scope = "classic_anniversary",
+        .product = "wow_classic_anniversary",
+        .versions = {"2.5."},
+        .tocSuffixes = {"_TBC", "-TBC", "_BCC", "-BCC", "_Classic", "-Classic"},
+        .interfaces = {20000, 29999},
+        .folders = {"_anniversary_", "_classic_anniversary_"},
+        .packagerNames = {"bcc", "tbc"},
+        .warcraftLogsSite = "fresh",
+        .curseforge = {
+            {"wow-burning-crusade-classic", "wow_burning_crusade", "wow-classic"}, 73246, "tbc_classic"}};
+    static const FlavorTraits forever{.label = "WoW Forever",
+        .scope = "forever",
+        .product = "wowf",
+        .versions = {"1.60."},
+        .tocSuffixes = {"_Camelot", "-Camelot", "_Forever", "-Forever", "_Mainline", "-Mainline"},
+        .interfaces = {16000, 19999},
+        .folders = {"_forever_", "__forever__"},
+        .packagerNames = {"forever"},
+        .warcraftLogsSite = "forever",
+        .curseforge = {{"wow-forever", "wow_forever"}, 88568, "forever"}};
+
+    const auto test_realm =
+        [](FlavorTraits game, std::string_view label, std::string_view product, Names folders) {
+            game.label = label;
+            game.product = product;
+            game.folders = std::move(folders);
+            return game;
+        };
+    const auto unknown = [&] {
+        auto game = test_realm(retail, "World of Warcraft", "wow", {});
+        game.versions = {};
+        game.interfaces = {0, 999999};
+        game.curseforge = {{"game"}, 517, ""};
+        return game;
+    };
+    static const FlavorTraits rows[] = {retail,
+        classic,
+        era,
+        anniversary,
+        forever,
+        test_realm(retail, "Retail PTR", "wowt", {"_ptr_", "_xptr_"}),
+        test_realm(retail, "Retail Beta", "wow_beta", {"_beta_"}),
+        test_realm(classic,
+            "Classic PTR",
             "wow_classic_ptr",
-            classicVersions,
-            classic,
-            classicInterfaces,
-            olderClassic},
-        {"World of Warcraft", "retail", "wow", {}, mainline, {0, 999999}},
-    }};
-    return traits[static_cast<std::size_t>(flavor)];
+            {"_classic_ptr_", "_classic_beta_", "_classic_era_ptr_"}),
+        unknown()};
+    static_assert(std::extent_v<decltype(rows)> == describe(Type<Flavor>{}).texts.size());
+    return rows;
+}
+
+}  // namespace
+
+const FlavorTraits& traits_of(Flavor flavor) { return all_traits()[static_cast<std::size_t>(flavor)]; }
+
+const std::vector<FlavorFolder>& flavor_folders() {
+    static const auto folders = [] {
+        std::vector<FlavorFolder> all;
+        const auto traits = all_traits();
+        for (std::size_t place = 0; place != traits.size(); ++place) {
+            for (const auto name : traits[place].folders) all.push_back({name, Flavor(place)});
+        }
+        return all;
+    }();
+    return folders;
+}
+
+std::optional<Flavor> flavor_from_folder_name(std::string_view name) {
+    for (const auto& folder : flavor_folders()) {
+        if (equal_ignoring_case(folder.name, name)) return folder.flavor;
+    }
+    return std::nullopt;
 }
 
 bool flavor_accepts_version(Flavor flavor, std::string_view version) {

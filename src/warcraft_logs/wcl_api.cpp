@@ -5,6 +5,7 @@
 #include "clock.h"
 #include "digest.h"
 #include "failure.h"
+#include "flavors.h"
 #include "loose_values.h"
 #include "service_answer.h"
 #include "services.h"
@@ -54,22 +55,6 @@ constexpr Site sites[] = {
     {"forever", "fresh"},
 };
 
-std::string_view keyword_of(Flavor flavor) {
-    switch (flavor) {
-        case Flavor::classic:
-        case Flavor::classic_ptr:
-            return "classic";
-        case Flavor::classic_era:
-            return "vanilla";
-        case Flavor::classic_anniversary:
-            return "fresh";
-        case Flavor::forever:
-            return "forever";
-        default:
-            return "www";
-    }
-}
-
 const Site& find_site(std::string_view keyword) {
     for (const auto& site : sites) {
         if (site.keyword == keyword) return site;
@@ -80,7 +65,7 @@ const Site& find_site(std::string_view keyword) {
 const Site& choose_site(Flavor flavor, const std::optional<std::string>& keyword) {
     const auto named = ascii_lower(keyword.value_or(""));
     const auto& site = find_site(named);
-    return site.keyword == named ? site : find_site(keyword_of(flavor));
+    return site.keyword == named ? site : find_site(traits_of(flavor).warcraftLogsSite);
 }
 
 std::string address_of(std::string_view keyword) {
