@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "files.h"
+#include "large_pages.h"
 #include "record.h"
 #include "system.h"
 
@@ -20,6 +21,7 @@ std::future<void> write_later(
             yield_to_other_programs();
             // Whoever holds this future would else hold both for as long, and all that were written before.
             if (before.valid()) std::exchange(before, {}).wait();
+            const ReturnsFreeMemory afterwards;
             const auto written = std::exchange(content, nullptr);
             std::error_code ignored;
             fs::create_directories(file.parent_path(), ignored);
