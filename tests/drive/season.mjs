@@ -12,7 +12,7 @@ import { addons, complete, filesOf, foldersIn } from "../services/addons.mjs";
 import { clientAt, startProgram } from "./program.mjs";
 
 /** The same numbers for the same world. */
-function randomOf(seed) {
+export function randomOf(seed) {
   let state = seed * 7919 + 1;
   const next = () => (state = (state * 48271) % 2147483647) / 2147483647;
   const below = (count) => Math.floor(next() * count);
