@@ -4,6 +4,8 @@
 
 #include "quest_log.h"
 #include "route.h"
+#include "step_text.h"
+#include "text.h"
 
 namespace tallowick {
 namespace {
@@ -34,15 +36,44 @@ GuideStep step_for(GuideStep step, const GuideRouteSettings& settings) {
     return step;
 }
 
+// The hearthstone leads to an innkeeper whom the guide knows, but not to the town that a step means. In other
+// languages than English nobody can tell.
+class Hearthstone {
+public:
+    Hearthstone(const std::vector<GuideStep>& steps, const GuideCompanionLive* live) {
+        if (live) town_ = live->bindLocation.value_or("");
+        const auto isThere = [&](const GuideStep& step) {
+            const auto inn = hearthstone_of_step(step);
+            return !inn.empty() && contains(lower(town_), inn);
+        };
+        if (std::ranges::none_of(steps, isThere)) town_.clear();
+    }
+
+    void correct(GuideStep& step) const {
+        if (town_.empty() || !step.text.starts_with("Use your hearthstone") || each(step.locations).empty())
+            return;
+        const auto& wanted = step.locations->front().name;
+        if (contains(lower(town_), lower(wanted))) return;
+        step.text = "Make your way to " + wanted + ". Your hearthstone would take you to " + town_ + ".";
+    }
+
+private:
+    std::string town_;
+};
+
 }  // namespace
 
 CharacterGuide guide_for(const GuideDataset& guide, const std::optional<GuideRouteSettings>& settings,
-    const std::optional<std::string>& race) {
+    const GuideCompanionLive* live) {
     CharacterGuide own{{}, guide.paths, guide.chapters, guide.classGuides, {}};
-    const auto played = settings && !settings->race.empty() ? settings->race : race.value_or("");
-    if (!played.empty() && !is_guide_for_race(guide.steps, played)) own.strangersRace = played;
-    for (const auto* step : build_character_route(settings, guide.steps))
+    const auto chosen = settings ? settings->race : "";
+    const auto race = !chosen.empty() || !live ? chosen : live->raceKey.value_or("");
+    if (!race.empty() && !is_guide_for_race(guide.steps, race)) own.strangersRace = race;
+    const Hearthstone hearthstone(guide.steps, live);
+    for (const auto* step : build_character_route(settings, guide.steps)) {
         own.steps.push_back(step_for(*step, *settings));
+        hearthstone.correct(own.steps.back());
+    }
     return own;
 }
 

@@ -22,8 +22,8 @@ constexpr auto describe(Type<CharacterGuide>) {
         field<&CharacterGuide::steps>);
 }
 
-// `race` is what the game says of a character whose settings have none.
+// `live` is what the game last said of the character; nullptr when it has said nothing.
 CharacterGuide guide_for(const GuideDataset& guide, const std::optional<GuideRouteSettings>& settings,
-    const std::optional<std::string>& race);
+    const GuideCompanionLive* live);
 
 }  // namespace tallowick

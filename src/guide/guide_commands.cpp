@@ -4,6 +4,7 @@
 
 #include "catch_up.h"
 #include "failure.h"
+#include "former_guide.h"
 #include "guide_backup.h"
 #include "guide_characters.h"
 #include "guide_files.h"
@@ -77,6 +78,15 @@ std::string catch_up_note(std::size_t skipped, std::uint32_t level) {
            " (preserved flight paths, class quests & active log quests; Undo available).";
 }
 
+// A backup may be older than the names that the official guide's steps have today.
+void take_over_old_names(GuideCharacterRecord& character, const std::vector<GuideStep>& steps) {
+    const auto isKnown = [&](const auto& mark) {
+        return std::ranges::find(steps, mark.first, &GuideStep::id) != steps.end();
+    };
+    if (std::ranges::all_of(character.progress, isKnown)) return;
+    character.progress = carry_over(character.progress, character.settings, first_official_steps(), steps);
+}
+
 CompanionCharacters::List characters_in_game(GuideStore& guide, const ChosenClient& client) {
     return client ? guide.companions.read_companion_guide_live(*client)
                   : std::make_shared<const std::vector<CompanionGuideCharacter>>();
@@ -118,17 +128,14 @@ WrittenJson<CharacterGuide> get_character_guide(
     GuideStore& guide, const ChosenClient& client, const std::optional<std::string>& characterId) {
     std::unique_lock guard(guide.lock);
     const auto active = guide.active();
-    std::optional<GuideRouteSettings> settings;
-    std::optional<std::string> race;
+    const auto seen = characters_in_game(guide, client);
     const auto& characters = guide.progress.read().characters;
     const auto follower = std::ranges::find(characters, characterId.value_or(""), &GuideCharacterRecord::id);
-    if (follower != characters.end()) {
-        settings = follower->settings;
-        const auto seen = characters_in_game(guide, client);
-        if (const auto* live = find_live(seen, *follower)) race = live->raceKey;
-    }
+    const bool isKnown = follower != characters.end();
+    const auto settings = isKnown ? follower->settings : std::nullopt;
+    const auto* live = isKnown ? find_live(seen, *follower) : nullptr;
     guard.unlock();
-    return {{write_json(guide_for(active->dataset, settings, race))}};
+    return {{write_json(guide_for(active->dataset, settings, live))}};
 }
 
 WrittenJson<GuideDataset> refresh_leveling_guide(
@@ -312,7 +319,11 @@ GuideStateJson import_guide_backup(
     GuideStore& guide, const ChosenClient& client, const std::string& rawJson) {
     const auto characters = read_guide_backup(rawJson, guide_host());
     return change_guide(guide, client, [&](GuidePersistedState& state) {
+        const auto known = state.characters.size();
         restore_guide_backup(state, characters, id_of(client));
+        const auto active = guide.active();
+        for (auto i = known; i != state.characters.size(); ++i)
+            take_over_old_names(state.characters[i], active->dataset.steps);
         return true;
     });
 }

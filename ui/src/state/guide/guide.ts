@@ -71,7 +71,8 @@ let follower = "";
 /** Reads the guide anew when somebody else follows it, or follows it elsewhere. */
 async function readGuide(client: WowClient, known: GuideStatePayload): Promise<void> {
   const { id = null, settings, live } = selectedIn(known) ?? {};
-  const wanted = JSON.stringify([client.id, id, settings, live?.raceKey, known.activePackId]);
+  const seen = [live?.raceKey, live?.bindLocation];
+  const wanted = JSON.stringify([client.id, id, settings, seen, known.activePackId]);
   if (wanted === follower) return;
   follower = wanted;
   await dataset.ask(() => desktopApi.getCharacterGuide(client, id));
