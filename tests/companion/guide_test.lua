@@ -753,6 +753,36 @@ test("a pin for another zone lies on the map of that zone", function()
     same({ uiMapID = 1413, x = 0.52, y = 0.3 }, game.world.waypoint)
 end)
 
+test("a pin lies on the right map in every language, or nowhere", function()
+    for locale, barrens in pairs { deDE = "Brachland", koKR = "불모의 땅", ruRU = "Степи" } do
+        for zone, map in pairs { ["The Barrens"] = 1413, ["Zephras Isle"] = false } do
+            local game = play {
+                ('cat="accept",sec="A",txt="Accept X.",lvl=10,qids={1},locs={{n="X",z="%s",x=52.0,y=30.0}}')
+                    :format(zone),
+            }
+            game.locale, game.world.maps[1413] = locale, { name = barrens }
+            game:login(16001)
+            game:click("Pin")
+            same(map, game.world.waypoint and game.world.waypoint.uiMapID or false, locale .. " " .. zone)
+        end
+    end
+end)
+
+test("who lands in a town has arrived, whatever the game calls it", function()
+    for locale, zone in pairs { enUS = "The Barrens", deDE = "Brachland" } do
+        local game = play {
+            'cat="travel",sec="A",txt="Take the boat and travel to Ratchet.",lvl=10,locs={{n="Dock",z="X"}}',
+            'cat="travel",sec="A",txt="Ride on.",lvl=10,locs={{n="Ratchet",z="The Barrens",x=62.0,y=38.0}}',
+        }
+        game.locale, game.world.maps[1413] = locale, { name = zone }
+        game:login(16001)
+        local world = game.world
+        world.zone, world.subZone, world.map, world.x, world.y = zone, "Ratschet", 1413, 0.6, 0.38
+        game:fire("ZONE_CHANGED_NEW_AREA")
+        same("s1 done", (statuses(game):match "s1 done"), locale)
+    end
+end)
+
 test("a pin finds its zone from a map without a parent, and the player's own before its namesake", function()
     for own, map in pairs { [1411] = 1411, [2521] = 1410 } do
         local game = play {
