@@ -32,15 +32,13 @@ bool includes(const GuideAudience& audience, const GuideRouteSettings& settings)
            !is_among(each(audience.excludeClasses), settings.class_);
 }
 
-struct Sides {
-    bool horde = false, alliance = false;
-};
-
-void note_sides(const GuideAudience& audience, Sides& named) {
-    for (const auto& race : each(audience.races)) {
-        if (!is_on_both_sides(race)) (home_of(race).empty() ? named.horde : named.alliance) = true;
-    }
-    for (const auto& alternative : each(audience.anyOf)) note_sides(alternative, named);
+// Whether an audience names a race that only this side has.
+bool names_side(const GuideAudience& audience, bool isAlliance) {
+    return std::ranges::any_of(each(audience.races), [&](const auto& race) {
+        return !is_on_both_sides(race) && home_of(race).empty() != isAlliance;
+    }) || std::ranges::any_of(each(audience.anyOf), [&](const auto& alternative) {
+        return names_side(alternative, isAlliance);
+    });
 }
 
 // The steps of a route in a ring, which begins and ends at the place behind the last one: a step moves at the
@@ -144,13 +142,12 @@ bool audience_matches(const std::optional<GuideAudience>& audience, const GuideR
 
 bool is_guide_for_race(const std::vector<GuideStep>& steps, std::string_view race) {
     if (is_on_both_sides(race)) return true;
-    Sides named;
-    for (const auto& step : steps) {
-        if (step.audience) note_sides(*step.audience, named);
-    }
-    const auto [own, other] = home_of(race).empty() ? std::pair(named.horde, named.alliance)
-                                                    : std::pair(named.alliance, named.horde);
-    return own || !other;
+    const auto isNamed = [&](bool isAlliance) {
+        return std::ranges::any_of(steps,
+            [&](const GuideStep& step) { return step.audience && names_side(*step.audience, isAlliance); });
+    };
+    const bool isAlliance = !home_of(race).empty();
+    return isNamed(isAlliance) || !isNamed(!isAlliance);
 }
 
 GuideRoute build_character_route(

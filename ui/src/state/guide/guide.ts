@@ -159,8 +159,8 @@ export async function poll(): Promise<void> {
   if (!client || document.hidden || state.loading.value || !known) return;
   try {
     const news = await desktopApi.getGuideNews(client, known.number);
-    if (!news || state.of(client).value !== known || client.id !== selected.value?.id) return;
-    const read = await askFor(client, async () => news);
+    if (state.of(client).value !== known || client.id !== selected.value?.id) return;
+    const read = news ? await askFor(client, async () => news) : known; // a click may have brought it meanwhile
     const playing = findPlaying(read);
     rememberSeen(read);
     if (!playing || playing === read.lastCharacterId) return;
