@@ -109,6 +109,7 @@ test("each class fights with its own weapons", () => {
     [false, "Warrior", "classic_era", weapon("Two-Handed Axes", "INVTYPE_2HWEAPON"), 17],
     [true, "Warrior", "classic", weapon("Two-Handed Axes", "INVTYPE_2HWEAPON"), 17],
     [false, "Hunter", "retail", { ...weapon("Polearms"), tooltipLines: ["Classes: Demon Hunter"] }],
+    [true, "Warrior", "retail", { equipLoc: "INVTYPE_BODY", subtypeLabel: "Cloth" }, 4],
     [false, "Mage", "classic_era", { equipLoc: "INVTYPE_HEAD", tooltipLines: ["Head   Plate"] }, 1],
   ];
   for (const [expected, className, flavor, item, place] of cases)

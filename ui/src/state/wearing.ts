@@ -107,9 +107,12 @@ const kindIn = (text: string | undefined): string | undefined =>
 /** Right in a tooltip's line, behind blanks: "Head   Plate". */
 const rightOf = (line: string): string => / {3,}(\D+)$/.exec(line)?.[1] ?? "";
 
+/** Of whatever cloth they are. */
+const forEverybody = ["CLOAK", "BODY", "TABARD"];
+
 /** "Plate", "Sword" or another of the kinds; nothing where all of them are alike, as with rings and cloaks. */
 export function kindOf({ equipLoc, typeLabel, subtypeLabel, subtitle, tooltipLines }: Gear): string {
-  if (wordOf(equipLoc) === "CLOAK") return "";
+  if (forEverybody.includes(wordOf(equipLoc))) return "";
   const told = [subtypeLabel, subtitle, typeLabel, ...(tooltipLines ?? []).slice(0, 6).map(rightOf)];
   return told.map(kindIn).find(Boolean) ?? "";
 }
