@@ -23,6 +23,7 @@ local words = {
     ["Staff"] = { "Stab", "지팡이", "Посох" },
     ["+22 Intellect"] = { "+22 Intelligenz", "지능 +22", "+22 к интеллекту" },
     ["Battle Shout"] = { "Schlachtruf", "전투의 외침", "Боевой крик" },
+    ["Restores 30 Mana."] = { "Stellt 30 Mana wieder her.", "마나 30을 회복합니다.", "Восполняет 30 ед. маны." },
     ["Fireball"] = { "Feuerball", "화염구", "Огненный шар" },
     ["Warrior"] = { "Krieger", "전사", "Воин" },
     ["Mining"] = { "Bergbau", "채광", "Горное дело" },
@@ -96,7 +97,7 @@ local function fill(world, say, line)
         { left = line "SPELL_CAST_TIME_INSTANT", right = line("SPELL_RECAST_TIME_HOURS", 2) } } }
     world.spells[133] = { name = say "Fireball", icon = 5, tooltip = {
         { left = line("MANA_COST", 30), right = line("SPELL_RANGE", 35) },
-        line("SPELL_CAST_TIME_SEC", 1.5) } }
+        line("SPELL_CAST_TIME_SEC", 1.5), say "Restores 30 Mana." } }
     world.spellBook = { 133 }
     world.player.class = say "Warrior"
     world.trainer = { { name = world.spells[6673].name, cost = 100, spell = 6673 } }
@@ -168,6 +169,8 @@ test("an evening brings the same records in every language, and on all clients t
     end
     same({ cost = "10 Rage", range = "20 yd range", cast = "Instant", cd = "2 hour cooldown" },
         pick(openCodex.spells["6673"], "cost range cast cd"))
+    same({ cost = "30 Mana", range = "35 yd range", cast = "1.5 sec cast", cd = "" },
+        pick(openCodex.spells["133"], "cost range cast cd"))
     same({ ["6365"] = 1 }, openCodex.npcs["3881"].startsQuests)
     same({ "Butcher", nil }, { openCodex.npcs["3881"].sub, openCodex.npcs["3098"].sub })
     same("Warrior", openCodex.spells["133"].cls)

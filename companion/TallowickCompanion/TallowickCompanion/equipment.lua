@@ -25,7 +25,10 @@ local EFFECTS = { "ITEM_SPELL_TRIGGER_ONEQUIP", "ITEM_SPELL_TRIGGER_ONUSE", "ITE
 
 local function isEnchantment(text, red, green, blue)
     if not core.isSafeNumber(red) or red >= 0.25 or green <= 0.80 or blue >= 0.25 then return false end
-    return text:sub(1, 1) ~= "<" and not core.isLineOf(text, EFFECTS)
+    for _, effect in ipairs(EFFECTS) do
+        if core.readLine(text, effect) then return false end
+    end
+    return text:sub(1, 1) ~= "<"
 end
 
 local armoryTip

@@ -14,10 +14,11 @@ local ENGLISH = {
     ITEM_SPELL_TRIGGER_ONPROC = "Chance on hit:",
     ITEM_SPELL_TRIGGER_ONUSE = "Use:",
     MANA_COST = "%s Mana",
+    MANA_COST_PER_TIME = "%s Mana, plus %s per sec",
     RAGE_COST = "%s Rage",
     SPELL_CAST_CHANNELED = "Channeled",
     SPELL_CAST_TIME_INSTANT = "Instant",
-    SPELL_CAST_TIME_INSTANT_NO_MANA = "Instant",
+    SPELL_CAST_TIME_INSTANT_NO_MANA = "Instant cast", -- as older clients have it
     SPELL_CAST_TIME_MIN = "%.2g min cast",
     SPELL_CAST_TIME_SEC = "%.2g sec cast",
     SPELL_RANGE = "%s yd range",
@@ -31,30 +32,34 @@ local ENGLISH = {
 
 function core.gameText(name) return textOr(_G[name], ENGLISH[name]) end
 
--- What "%s" and numbers such as "%.2g" or "%1$d" stand for. Between "|4" and ";" are the forms of a word that
--- bends with its number.
-local function patternOf(text)
-    text = text:gsub("|%d.-;", "%%s"):gsub("%%%d?%$?([%d.]*%a)", function(kind)
-        return kind == "s" and "\1" or "\2"
+-- Thousands are parted by points, commas or one of two narrow blanks; a range can have two ends.
+local NUMBER = "[%%d.,%%-\194\160\226\128\175]+"
+
+-- A text of the game as a pattern, with `value` in the places of "%s" and a number in those of "%.2g" or
+-- "%1$d". Between "|4" and ";" are the forms of a word that bends with its number.
+local function patternOf(text, value)
+    text = text:gsub("|%d.-;", "\1"):gsub("%%%d?%$?([%d.]*%a)", function(kind)
+        return kind == "s" and "\2" or "\3"
     end)
-    local pattern = text:gsub("%p", "%%%0"):gsub("\1", "(.-)"):gsub("\2", "[%%d.,]+")
-    local ending = text:find("\1$") and "$" or text:find("%a$") and "%f[%A]" or ""
-    return "^" .. pattern .. ending
+    text = text:gsub("%p", "%%%0"):gsub("\1", ".-"):gsub("\2", value):gsub("\3", NUMBER)
+    return "^" .. text
 end
 
-local patterns = {}
+local beginnings, wholeLines = {}, {}
 
 -- What stands in a line in the place of the first "%s" of one of these texts, or the line's beginning where
--- the text has none. Nothing when the line is another one.
+-- the text has none. Nothing when the line begins otherwise.
 function core.readLine(line, name)
-    patterns[name] = patterns[name] or patternOf(core.gameText(name))
-    return line:match(patterns[name])
+    -- At its end "%s" is all that follows.
+    beginnings[name] = beginnings[name] or patternOf(core.gameText(name), "(.-)"):gsub("%(%.%-%)$", "(.+)")
+    return line:match(beginnings[name])
 end
 
--- Whether a line is like one of these texts.
+-- Whether a line is one of these texts with its numbers. Descriptions tell of mana and rage, too.
 function core.isLineOf(line, names)
     for _, name in ipairs(names) do
-        if core.readLine(line, name) then return true end
+        wholeLines[name] = wholeLines[name] or patternOf(core.gameText(name), NUMBER) .. "$"
+        if line:find(wholeLines[name]) then return true end
     end
     return false
 end

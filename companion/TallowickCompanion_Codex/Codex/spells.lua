@@ -18,7 +18,8 @@ function collector.spellInfo(spell)
     return textOr(name), textOr(rank), icon, id
 end
 
-local COSTS = { "MANA_COST", "RAGE_COST", "ENERGY_COST" }
+local COSTS = { "MANA_COST", "MANA_COST_PER_TIME", "RAGE_COST", "ENERGY_COST" }
+local RANGES = { "SPELL_RANGE" }
 local CAST_TIMES = { "SPELL_CAST_TIME_SEC", "SPELL_CAST_TIME_MIN", "SPELL_CAST_TIME_INSTANT",
     "SPELL_CAST_TIME_INSTANT_NO_MANA", "SPELL_CAST_CHANNELED" }
 local COOLDOWNS = { "SPELL_RECAST_TIME_SEC", "SPELL_RECAST_TIME_MIN", "SPELL_RECAST_TIME_HOURS",
@@ -30,7 +31,7 @@ local function readSpellFacts(record, tooltip)
         local left, right = core.tooltipLine(tooltip, index)
         for _, text in ipairs { left, right } do
             if isLineOf(text, COSTS) then record.cost = text end
-            if core.readLine(text, "SPELL_RANGE") then record.range = text end
+            if isLineOf(text, RANGES) then record.range = text end
             if isLineOf(text, CAST_TIMES) then record.cast = text end
             if isLineOf(text, COOLDOWNS) then record.cd = text end
         end
