@@ -59,6 +59,16 @@ test("settings from another game bring nothing that was recorded there", functio
     same(origin, select(2, take(era, 20506)).origin)
 end)
 
+test("what is played later looks newer, also when the clock has gone back", function()
+    local game = play()
+    game:fire("PLAYER_TARGET_CHANGED")
+    game:advance(20)
+    local before = codex(game).npcs["3100"].ts
+    game.startedAt = game.startedAt - 7200
+    game:login():fire("PLAYER_TARGET_CHANGED")
+    same(before + 1, codex(game).npcs["3100"].ts)
+end)
+
 test("spawn cells count sightings, and 64 of them are enough", function()
     local game = play(20506)
     local function see(x, y)

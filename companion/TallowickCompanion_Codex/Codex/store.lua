@@ -2,6 +2,7 @@
 local _, collector = ...
 local core = TallowickCompanionCore
 local textOr, numberOr, ensureTable = core.textOr, core.numberOr, core.ensureTable
+local max = math.max
 
 local MAX_CODEX_ITEMS, MAX_CODEX_QUESTS, MAX_CODEX_NPCS = 30000, 12000, 12000
 local MAX_CODEX_OBJECTS, MAX_CODEX_SPELLS, MAX_CODEX_RECIPES = 6000, 8000, 1500
@@ -16,6 +17,10 @@ collector.caps = caps
 local client = {}
 collector.client = client
 local openStore
+
+-- The desktop takes records that are older than the rest for those of a restored copy. What a session records
+-- is therefore newer than what the last one did, also when the computer's clock went back in between.
+local sessionStart
 
 function collector.refreshClient()
     openStore = nil
@@ -50,6 +55,7 @@ function collector.ensureCodexStore()
     openStore.ledger = textOr(TallowickCodexLedger)
     for kind in pairs(caps) do ensureTable(openStore, kind) end
     openStore.origin = textOr(openStore.origin) or newOrigin(openStore)
+    sessionStart = numberOr(openStore.updatedAt, 0) + 1
     return openStore
 end
 
@@ -108,7 +114,7 @@ function collector.store(kind, id, record)
     local records, key = codex[kind], tostring(id)
     local isNew = records[key] == nil
     records[key] = record
-    record.ts = time()
+    record.ts = max(time(), sessionStart)
     codex.updatedAt = record.ts
     if codex.constants then
         codex.constants = codex.constants + (isNew and CONSTANTS_IN_NEW_RECORD or CONSTANTS_IN_UPDATE)
