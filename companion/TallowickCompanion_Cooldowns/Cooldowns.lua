@@ -112,8 +112,20 @@ end
 
 local function entryKey(label) return "cd:" .. label:lower() end
 
+-- Gives a known craft its name in this client's language. It may have been noted under another one, or under
+-- its English name, before the client had loaded its own.
+local function renameCraft(cooldowns, craft, label)
+    for key, entry in pairs(cooldowns) do
+        if (entry.craft or entry.name) == craft and entry.name ~= label then
+            cooldowns[key] = nil
+            cooldowns[entryKey(label)] = entry
+            return
+        end
+    end
+end
+
 -- Records one cooldown. A reading of "ready" is authoritative when the game cannot mean "not loaded yet".
-local function recordCooldown(cooldowns, now, label, profession, remaining, duration, isAuthoritative, group)
+local function recordCooldown(cooldowns, now, label, profession, remaining, duration, isAuthoritative)
     remaining = max(0, numberOr(remaining, 0))
     if remaining > MAX_SECONDS then return end
     local key = entryKey(label)
@@ -135,7 +147,7 @@ local function recordCooldown(cooldowns, now, label, profession, remaining, dura
         readyAt = readyAt,
         duration = duration > 0 and duration or nil,
         recordedAt = now,
-        group = group or tracked and tracked.group,
+        group = tracked and tracked.group,
         craft = tracked and tracked.craft,
     }
     return cooldowns[key]
@@ -171,11 +183,10 @@ end
 local function scanEntry(cooldowns, now, kind, id, name, profession)
     local isSpell = kind == "spell"
     local label = isSpell and core.getSpellName(id) or not isSpell and textOr((core.getItemInfo(id))) or name
+    renameCraft(cooldowns, name, label)
     local start, duration, enabled
     if kind == "item" then
         if not ownsItem(id) then return end
-        -- It may have been noted under its English name, before the client had loaded its own.
-        if label ~= name then cooldowns[entryKey(name)] = nil end
         start, duration, enabled = itemCooldown(id)
     else
         if not castSpells[id] and not cooldowns[entryKey(label)] and not isSpellKnown(id) then return end
@@ -185,11 +196,12 @@ local function scanEntry(cooldowns, now, kind, id, name, profession)
     if isSecret(start) or isSecret(duration) or isSecret(enabled) then return end
     local remaining = remainingTime(start, duration, enabled)
     local isReadyItem = kind == "item" and start == 0 and duration == 0 and enabled ~= 0 and enabled ~= false
-    local group = profession == "Alchemy" and "Transmute" or nil
     local entry = recordCooldown(cooldowns, now, label, profession, remaining,
-        remaining > 0 and duration or 0, isReadyItem, group)
+        remaining > 0 and duration or 0, isReadyItem)
+    if not entry then return end
+    entry.group = profession == "Alchemy" and "Transmute" or nil
     -- The desktop knows crafts by their English names.
-    if entry and label ~= name then entry.craft = name end
+    entry.craft = label ~= name and name or nil
 end
 
 local function scanKnown()

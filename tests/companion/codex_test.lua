@@ -456,6 +456,9 @@ test("the log, the spell book and the zone map are swept", function()
         same(nil, store.spells["10"])
         same({ zone = "Durotar", lw = 1002, th = 256, tiles = { 271443, 0, 271445 } },
             pick(store.zoneMaps["1411"], "zone lw th tiles"))
+        world.maps[1411].name = "듀로타"
+        game:login():advance(5)
+        same("듀로타", codex(game).zoneMaps["1411"].zone)
     end
 end)
 

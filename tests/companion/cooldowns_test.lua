@@ -109,6 +109,13 @@ test("cooldowns have the names that the client gives to them", function()
     local names = {}
     for _, entry in pairs(cooldowns(game)) do names[entry.name] = entry.craft or "" end
     same({ Mondstoff = "Mooncloth", Salzstreuer = "Salt Shaker" }, names)
+
+    -- In another language it is the same cooldown.
+    game.world.spells[18560].name, game.world.items[15846].name = "Mooncloth", "Salt Shaker"
+    game:login()
+    names = {}
+    for _, entry in pairs(cooldowns(game)) do names[entry.name] = entry.craft or "" end
+    same({ Mooncloth = "", ["Salt Shaker"] = "" }, names)
 end)
 
 test("a cast is followed by a scan, but not in combat or while the module is off", function()

@@ -9,10 +9,11 @@ function collector.scanCurrentZoneMapArt()
     if not C_Map or not C_Map.GetMapArtLayers or not C_Map.GetMapArtLayerTextures then return end
     local id = numberOr(ask(C_Map.GetBestMapForUnit, "player"), 0)
     if id <= 0 then return end
-    local known = find("zoneMaps", id)
-    if known and type(known.tiles) == "table" and known.tiles[1] then return end
     local info = ask(C_Map.GetMapInfo, id)
     local zone = textOr(info and info.name) or textOr(ask(GetRealZoneText))
+    -- A player who changes the game's language gives the zones new names. By these the desktop knows them.
+    local known = find("zoneMaps", id)
+    if known and known.zone == zone and type(known.tiles) == "table" and known.tiles[1] then return end
     local layers, textures = ask(C_Map.GetMapArtLayers, id), ask(C_Map.GetMapArtLayerTextures, id, 1)
     local layer = layers and layers[1]
     if not zone or not layer or not textures or #textures == 0 then return end
