@@ -40,10 +40,25 @@ std::optional<std::string> known_race(std::string_view word) {
         "Tauren",
         "Troll",
         "Blood Elf",
-        "Goblin"};
-    if (word == "Scourge") return "Undead";
+        "Goblin",
+        "Void Elf",
+        "Lightforged Draenei",
+        "Dark Iron Dwarf",
+        "Kul Tiran",
+        "Mechagnome",
+        "Nightborne",
+        "Highmountain Tauren",
+        "Mag'har Orc",
+        "Zandalari Troll",
+        "Vulpera",
+        "Dracthyr"};
+    constexpr std::pair<std::string_view, std::string_view> others[] = {
+        {"Scourge", "Undead"}, {"EarthenDwarf", "Earthen"}, {"Harronir", "Haranir"}};
+    for (const auto& [own, name] : others) {
+        if (word == own) return std::string(name);
+    }
     for (const auto known : names) {
-        if (word == replace_all(known, " ", "")) return std::string(known);
+        if (word == replace_all(replace_all(known, " ", ""), "'", "")) return std::string(known);
     }
     return std::nullopt;
 }

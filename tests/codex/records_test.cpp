@@ -156,6 +156,9 @@ TEST(Armory, ReadsCharacters) {
         type = "Rüstung", subType = "Stoff", cls = 4, sub = 1 } } } } })");
     EXPECT_EQ(*german->race + " " + *german->className, "Undead Mage");
     EXPECT_EQ(german->equipment[0].typeLabel + " " + german->equipment[0].subtypeLabel, "Armor Cloth");
+    const auto korean = character(R"({ ["아즈샤라 - 마에"] = { race = "MagharOrc",
+        armory = { raceName = "마그하르 오크" } } })");
+    EXPECT_EQ(korean->race, "Mag'har Orc");
 }
 
 }  // namespace tallowick
