@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <ranges>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -84,6 +85,9 @@ std::vector<Consumable> read_consumables() {
     for (const auto line : headed | std::views::drop(1)) {
         if (!line.empty()) consumables.push_back(read_consumable(line));
     }
+    std::unordered_map<std::string_view, int> named;
+    for (const auto& consumable : consumables) ++named[consumable.name];
+    for (auto& consumable : consumables) consumable.sharesName = named[consumable.name] > 1;
     return consumables;
 }
 
@@ -93,6 +97,12 @@ const Consumable* find_consumable(std::uint32_t spellId) {
     static const auto consumables = read_consumables();
     const auto found = std::ranges::lower_bound(consumables, spellId, {}, &Consumable::spellId);
     return found != consumables.end() && found->spellId == spellId ? &*found : nullptr;
+}
+
+std::string_view name_of_consumable(std::uint32_t spellId, std::string_view name) {
+    const auto* known = find_consumable(spellId);
+    const bool tellsMore = known && known->sharesName && known->name == name && !known->item.empty();
+    return tellsMore ? known->item : name;
 }
 
 bool sounds_like_consumable(std::string_view aura) {

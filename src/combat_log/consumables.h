@@ -16,11 +16,17 @@ struct Consumable {
     std::string_view name;  // that a client in English writes for the spell
     std::string_view item;  // as the auction house calls it; empty where many give the buff, or none
 
+    bool sharesName = false;
+
     // Whether one takes it for a certain fight or moment, and not before each.
     bool isForOccasions() const {
         return kind == Kind::healing || kind == Kind::protection || kind == Kind::utility;
     }
 };
+
+// What to call a consumable that a client calls by this name. Many potions share one, and it may be that of
+// another item: the strongest and the weakest are both "Healing Potion". Then the item's own tells more.
+std::string_view name_of_consumable(std::uint32_t spellId, std::string_view name);
 
 // Clients of every language know a spell by its id; nullptr for any other spell.
 const Consumable* find_consumable(std::uint32_t spellId);

@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "coach.h"
+#include "consumables.h"
 #include "rounding.h"
 
 namespace tallowick {
@@ -106,7 +107,7 @@ void finish_buffs(PlayerTotals& player, std::uint64_t duration, const LogNames& 
         const auto [name, use] = names.buff(spellId);
         if (name.empty()) continue;
         if (active) uptime += std::max<std::int64_t>(static_cast<std::int64_t>(duration) - since, 0);
-        if (use.consumable) summary.consumables.push_back(name);
+        if (use.consumable) summary.consumables.push_back(name_of_consumable(spellId, name));
         if (use.worldBuff) summary.worldBuffs.push_back(name);
         summary.conduct.savedItself |= use.savesLives;
         summary.buffs.push_back({spellId,

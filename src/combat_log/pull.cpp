@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "consumables.h"
+
 namespace tallowick {
 namespace {
 
@@ -314,7 +316,7 @@ void add_cast(Pull& pull, UnitEvent& event, LogNames& names) {
     player.summary.conduct.savedItself |= spell.use.savesLives;
     if (!spell.use.swallowed) return;
     row_at(place(pull, PlaceOf::consumable, *event.owner, spell.number), player.summary.consumables, [&] {
-        return spell.name;
+        return name_of_consumable(spell.id, spell.name);
     });
 }
 

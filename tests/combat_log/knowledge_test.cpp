@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "classes.h"
+#include "consumables.h"
 #include "game_tables.h"
 
 // What the engine knows about the game.
@@ -94,6 +95,14 @@ TEST(GameTables, TellWhatIsMoreThanASpell) {
         EXPECT_EQ(use.swallowed, isSwallowed) << name;
         EXPECT_EQ(use.savesLives, savesLives) << name;
     }
+}
+
+TEST(GameTables, CallConsumablesSoThatOneCanBuyThem) {
+    EXPECT_EQ(name_of_consumable(17534, "Healing Potion"), "Major Healing Potion");
+    EXPECT_EQ(name_of_consumable(17534, "Heiltrank"), "Heiltrank");
+    EXPECT_EQ(name_of_consumable(17628, "Supreme Power"), "Supreme Power");
+    EXPECT_EQ(name_of_consumable(24799, "Well Fed"), "Well Fed");
+    EXPECT_EQ(name_of_consumable(1, "New Tonic"), "New Tonic");
 }
 
 TEST(GameTables, KnowBossesByIdThenByName) {

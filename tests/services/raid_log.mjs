@@ -311,7 +311,7 @@ class RaidNight {
         if (player.pet && this.roll() < 0.7) this.attack(player.pet);
       }
       if (this.roll() < 0.05)
-        this.event("SPELL_CAST_SUCCESS", this.any(this.living()), null, '17534,"Major Healing Potion",0x1');
+        this.event("SPELL_CAST_SUCCESS", this.any(this.living()), null, '17534,"Healing Potion",0x1');
       this.rage(fury * (1 + (this.now - this.pulled) / 400_000));
       if (this.now - this.pulled < 30_000) continue;
       if (isCut) return this.cut();

@@ -1,3 +1,4 @@
+import { useLayoutEffect, useRef } from "preact/hooks";
 import type { DeathEvent, DeathRecord, FightDetail } from "../../bridge/records";
 import { formatNumber, formatOffsetMs } from "../../format";
 import { expandedDeath } from "../../state/logs/report";
@@ -16,9 +17,13 @@ export const Deaths = ({ fight: { deaths } }: { fight: FightDetail }) => (
 
 function Death({ death, index }: { death: DeathRecord; index: number }) {
   const isOpen = expandedDeath.value === index;
+  const row = useRef<HTMLElement>(null);
+  useLayoutEffect(() => {
+    if (isOpen) row.current!.scrollIntoView({ block: "nearest" });
+  }, [isOpen]);
   const { killingAmount } = death;
   return (
-    <article class="logs-death-row">
+    <article ref={row} class="logs-death-row">
       <button
         class="ghost"
         aria-expanded={isOpen}

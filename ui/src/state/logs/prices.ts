@@ -64,6 +64,7 @@ export const loadPrices = (flavor: string, realmName: string) =>
 
 /** Of a consumable. Some are only known by what they give, such as the Flask of Supreme Power. */
 export function priceOf(name: string): number {
-  const names = ["", "flask of ", "elixir of "].map((kind) => kind + plain(name));
+  const given = plain(name);
+  const names = [given, `flask of ${given}`, `elixir of ${given}`, `${given} potion`];
   return names.map((item) => prices.value.copper.get(item)).find(Boolean) ?? 0;
 }
