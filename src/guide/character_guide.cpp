@@ -36,8 +36,8 @@ GuideStep step_for(GuideStep step, const GuideRouteSettings& settings) {
     return step;
 }
 
-// The hearthstone leads to an innkeeper whom the guide knows, but not to the town that a step means. In other
-// languages than English nobody can tell.
+// Where the hearthstone leads to, when the guide knows the town. In other languages than English nobody can
+// tell.
 class Hearthstone {
 public:
     Hearthstone(const std::vector<GuideStep>& steps, const GuideCompanionLive* live) {
@@ -49,6 +49,7 @@ public:
         if (std::ranges::none_of(steps, isThere)) town_.clear();
     }
 
+    // A step that counts on another town says how to do without.
     void correct(GuideStep& step) const {
         if (town_.empty() || !step.text.starts_with("Use your hearthstone") || each(step.locations).empty())
             return;

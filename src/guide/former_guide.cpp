@@ -111,7 +111,7 @@ StepStatuses FormerGuide::carry_over(const StepStatuses& progress, const GuideRo
     StepStatuses carried;
     for (std::size_t i = 0; i != route.size(); ++i) {
         const auto& step = *route[i];
-        GuideStep former;
+        GuideStep former;  // has the marks that the step had under its former names
         former.id = step.id;
         former.completionFrom = names_of(step);
         std::string status(effective_step_status(progress, former));

@@ -753,6 +753,23 @@ test("a pin for another zone lies on the map of that zone", function()
     same({ uiMapID = 1413, x = 0.52, y = 0.3 }, game.world.waypoint)
 end)
 
+test("the parts of a quest are noticed in every language", function()
+    local part = 'cat="objectives",sec="A",txt="Get one.",lvl=10,qids={1},'
+        .. 'objs={{q="Both",act="partial",qid=1,req={"%s"}}}'
+    for locale, lines in pairs { enUS = { "Fire Tar", "Reagent Pouch" }, ruRU = { "Смола", "Мешочек" } } do
+        local game = play { part:format "Get the Fire Tar", part:format "Get the Reagent Pouch" }
+        local quest = { title = "Both",
+            objectives = { { text = lines[1] .. ": 1/1" }, { text = lines[2] .. ": 0/1" } } }
+        game.locale, game.world.questLog, game.world.quests[1] = locale, { 1 }, quest
+        game:login(16001)
+        same("s1 done", statuses(game), locale)
+        quest.objectives[2].text = lines[2] .. ": 1/1"
+        game:fire("QUEST_LOG_UPDATE")
+        game:advance(1)
+        same("s1 done, s2 done", statuses(game), locale)
+    end
+end)
+
 test("a pin lies on the right map in every language, or nowhere", function()
     for locale, barrens in pairs { deDE = "Brachland", koKR = "불모의 땅", ruRU = "Степи" } do
         for zone, map in pairs { ["The Barrens"] = 1413, ["Zephras Isle"] = false } do

@@ -6,6 +6,7 @@ local ask = core.ask
 local lower, NONE, dropArticle = guide.lower, guide.NONE, guide.dropArticle
 
 local isEnglish = lower(ask(GetLocale)):find("^en") ~= nil
+guide.isEnglish = isEnglish
 
 -- The maps of the zones by their English names, and these names as the texts of the steps have them.
 local maps, isKnown, zonesInTexts = (TallowickGuideData or NONE).zones or NONE, {}, {}

@@ -5,7 +5,7 @@ local readStep, findTitle, isCompleted = guide.readStep, guide.findTitle, guide.
 local isLogged, isFulfilled, all, isTaken = guide.isLogged, guide.isFulfilled, guide.all, guide.isTaken
 local any, Journey, markChanged = guide.any, guide.Journey, guide.markChanged
 
-local function isObjectiveMet(objective, quests)
+local function isObjectiveMet(objective, quests, asked)
     local id = objective.qid
     if not isId(id) then
         local title = guide.normalizeQuestTitle(objective.q)
@@ -15,16 +15,16 @@ local function isObjectiveMet(objective, quests)
     if isCompleted(quests, id) then return true end
     if objective.act == "start" then return isLogged(quests, id) end
     if objective.act == "partial" then
-        return guide.isPartialObjectiveSatisfied(objective, quests.active[id])
+        return guide.isPartialObjectiveSatisfied(objective, quests.active[id], asked[objective])
     end
     return isFulfilled(quests, id)
 end
 
-local function areObjectivesMet(required, objectives, quests)
+local function areObjectivesMet(required, objectives, quests, asked)
     if not objectives[1] then return all(required, quests, isFulfilled) end
     for _, objective in ipairs(objectives) do
         local isWanted = not isId(objective.qid) or contains(required, objective.qid)
-        if isWanted and not isObjectiveMet(objective, quests) then return false end
+        if isWanted and not isObjectiveMet(objective, quests, asked) then return false end
     end
     return true
 end
@@ -54,7 +54,7 @@ function Journey:isProved(position)
     end
     if reading.category == "turn-in" then return isTurnedIn end
     return reading.category == "objectives" and required[1]
-        and areObjectivesMet(required, self.route.objectives[position], quests)
+        and areObjectivesMet(required, self.route.objectives[position], quests, self.route.asked)
 end
 
 -- The status that level and hearthstone give to a step without quests.

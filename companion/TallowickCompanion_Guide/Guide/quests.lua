@@ -63,6 +63,14 @@ local function findKeywords(text)
     return keywords
 end
 
+local function countDone(lines)
+    local count = 0
+    for _, line in ipairs(lines) do
+        if line.done then count = count + 1 end
+    end
+    return count
+end
+
 -- Whether the objective lines with one of the keywords are met; nothing when no line has any.
 local function areLinesDone(lines, keywords)
     local found, done = false, false
@@ -78,9 +86,12 @@ local function areLinesDone(lines, keywords)
     if found then return done end
 end
 
-function guide.isPartialObjectiveSatisfied(objective, quest)
+-- Whether the part of a quest that a step asks for is done. In other languages than English its words are
+-- not found in the log: there as many lines have to be done as the guide has asked for so far.
+function guide.isPartialObjectiveSatisfied(objective, quest, askedSoFar)
     if not quest then return false end
     if quest.complete then return true end
+    if not guide.isEnglish and askedSoFar then return countDone(quest.lines) >= askedSoFar end
     local satisfied = false
     for _, requirement in ipairs(requirementsOf(objective)) do
         local text = straighten(requirement:lower()):gsub("'", "") .. " and "

@@ -104,6 +104,18 @@ local function indexStep(route, position, step)
     if step.track then addPosition(route.derived, step.before, position) end
 end
 
+-- How many things the steps of a quest have asked for when an objective's own are done.
+local function countWhatIsAsked(route)
+    local counts = {}
+    for position in ipairs(route.steps) do
+        for _, objective in ipairs(route.objectives[position]) do
+            local id = objective.qid or 0
+            counts[id] = (counts[id] or 0) + #guide.requirementsOf(objective)
+            route.asked[objective] = counts[id]
+        end
+    end
+end
+
 -- A turn-in followed by an accept step of the same section is a chain: the second quest needs the first.
 local function findChains(route)
     for position = 1, #route.steps - 1 do
@@ -144,12 +156,13 @@ local function buildRoute(settings)
     local route = { steps = orderSteps(settings), settings = settings, quests = {}, objectives = {},
         positions = {}, byQuest = {}, byTitle = {}, personal = {}, derived = {}, prerequisites = {},
         before = guideData().questsBefore or NONE, closing = guideData().questsClosing or NONE,
-        successors = {}, unlocked = {}, boundaries = {} }
+        successors = {}, asked = {}, unlocked = {}, boundaries = {} }
     for position, step in ipairs(route.steps) do
         route.positions[step.id] = position
         route.quests[position], route.objectives[position] = guide.getStepRequiredQuests(step, settings)
         indexStep(route, position, step)
     end
+    countWhatIsAsked(route)
     findChains(route)
     findSuccessors(route)
     -- unlocked[p]: the lowest level that unlocks anything from position p on.
