@@ -65,18 +65,20 @@ export const specPlan = computed(() => character.value && specPlanOf(character.v
 
 type Ask = (client: WowClient) => Promise<GuideStatePayload>;
 
-/** Who follows the guide that is shown, and how: for others its steps are other ones. Empty when it is out of date. */
-let follower = "";
+const nobody = { clientId: "", how: "" };
+
+/** Who follows the guide that is shown, and how: for others its steps are other ones. */
+let follower = nobody;
 
 /** Reads the guide anew when somebody else follows it, or follows it elsewhere. */
 async function readGuide(client: WowClient, known: GuideStatePayload): Promise<void> {
   const { id = null, settings, live } = selectedIn(known) ?? {};
   const seen = [live?.raceKey, live?.bindLocation];
-  const wanted = JSON.stringify([client.id, id, settings, seen, known.activePackId]);
-  if (wanted === follower) return;
-  follower = wanted;
+  const how = JSON.stringify([id, settings, seen, known.activePackId]);
+  if (follower.clientId === client.id && follower.how === how) return;
+  follower = { clientId: client.id, how };
   await dataset.ask(() => desktopApi.getCharacterGuide(client, id));
-  if (dataset.problem.value) follower = "";
+  if (dataset.problem.value) follower = nobody;
 }
 
 /** Asks for the state of a client. Only the latest question counts, so that a poll never undoes a click. */
@@ -129,7 +131,8 @@ export const load = (isOtherGuide = false): Promise<boolean> =>
   attempt(async () => {
     const client = selected.value;
     if (!client) return;
-    if (isOtherGuide) follower = "";
+    if (client.id !== follower.clientId) dataset.forget();
+    if (isOtherGuide) follower = nobody;
     const [read] = await Promise.all([
       askFor(client, (client) => desktopApi.getGuideState(client)),
       loadPacks(),
@@ -196,7 +199,7 @@ export const updateGuide = () =>
   during(refreshing, true, () =>
     attempt(async () => {
       const { steps } = await desktopApi.refreshLevelingGuide(selected.value);
-      follower = "";
+      follower = nobody;
       const told = `Updated leveling guide (${formatNumber(steps.length)} steps).`;
       await change((client) => desktopApi.getGuideState(client), told);
     }),
