@@ -108,6 +108,23 @@ TEST(Auctionator, ReadsLongRealmsInPiecesWithoutLosingAnItem) {
     }
 }
 
+// It counts them from the midnight of the player's machine: in Korea that is 15:00 the day before.
+TEST(Auctionator, DatesPricesByTheirDayAndNeverLaterThanTheFile) {
+    constexpr std::uint64_t begin = marketEpoch + 100 * secondsPerDay - 9 * 3600;
+    ::setenv("TZ", "KST-9", 1);
+    for (const auto& [written, seen] : {std::pair(begin + 7, begin + 7),
+             {begin + secondsPerDay - 1, begin + secondsPerDay - 1},
+             {begin + secondsPerDay, begin},
+             {begin + 20 * secondsPerDay, begin}}) {
+        RealmMap realms = {{"R", {{1, {5, {}, {{99, 4, 4, 4}, {100, 5, 5, 5}}}}, {2, {5, {}, {}}}}}};
+        date_auctionator_prices(realms, written);
+        EXPECT_EQ(realms["R"][1].seen, seen);
+        EXPECT_EQ(realms["R"][2].seen, std::nullopt);
+    }
+    ::unsetenv("TZ");
+    ::tzset();
+}
+
 TEST(Auctioneer, ReadsEveryFormThatItsModulesHaveWritten) {
     const std::vector<std::string> folders = {"Pyrewood Village"};
     constexpr auto written = marketEpoch + 100 * secondsPerDay + 7;

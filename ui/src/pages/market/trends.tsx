@@ -1,6 +1,6 @@
 import { useEffect } from "preact/hooks";
-import type { MarketSnapshot } from "../../bridge/records";
-import { formatNumber } from "../../format";
+import type { MarketSnapshot, MarketTrendItem } from "../../bridge/records";
+import { formatNumber, relativeTime } from "../../format";
 import { selected } from "../../state/clients";
 import { config } from "../../state/config";
 import { openCandles } from "../../state/market/candles";
@@ -222,6 +222,13 @@ function Star({ itemId, name }: MarketRow) {
   );
 }
 
+/** Nobody may have looked at an item for weeks, whatever else was scanned since. */
+function oldText({ history }: MarketTrendItem): string {
+  const [firstDay, aDay] = [18_262, 86_400]; // 2020 began so many days after 1970
+  const lastSeen = history.length > 0 ? (history.at(-1)!.day + firstDay) * aDay : 0;
+  return lastSeen > 0 && Date.now() / 1000 - lastSeen > 3 * aDay ? ` • Seen ${relativeTime(lastSeen)}` : "";
+}
+
 function Item({ row: { itemId, name, category, trend } }: { row: MarketRow }) {
   return (
     <ItemLink
@@ -235,6 +242,7 @@ function Item({ row: { itemId, name, category, trend } }: { row: MarketRow }) {
         <small>
           {category}
           {!trend && " • Not in recent AH scan"}
+          {trend && oldText(trend)}
           {typeof trend?.availableQty === "number" && ` • ${formatNumber(trend.availableQty)} posted`} •{" "}
           <CodexLink itemId={itemId} />
         </small>
