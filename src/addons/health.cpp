@@ -24,7 +24,7 @@ std::optional<AddonHealthIssue> issue_of(const fs::path& folder, const std::stri
     if (tracked || std::any_of(entries.begin(), entries.end(), isToc)) return std::nullopt;
     return AddonHealthIssue{name,
         "missing_toc",
-        "No addon by itself (no .toc file), but addons may use what is in it, such as your own sounds"};
+        "No .toc file: no addon itself, but others may use what is in it"};
 }
 
 }  // namespace

@@ -127,7 +127,8 @@ bool replaces(const TrackedAddon& addon, const TrackedAddon& other) {
         });
     };
     return !addon.folders.empty() && std::all_of(other.folders.begin(), other.folders.end(), isReplaced) &&
-           std::all_of(addon.folders.begin(), addon.folders.end(), isNamedAlike);
+           (other.provider == Provider::local ||
+               std::all_of(addon.folders.begin(), addon.folders.end(), isNamedAlike));
 }
 
 void upsert_tracked_addon(std::vector<TrackedAddon>& list, const TrackedAddon& addon) {

@@ -79,8 +79,8 @@ std::vector<TrackedAddon>& client_list(PersistedState& state, std::string_view c
 // Whether a folder begins as all of one add-on do: "DBM-GUI" beside "DBM-Core".
 bool is_named_after(std::string_view folder, std::string_view other);
 
-// Whether `addon` is what `other` was, from another catalogue: it has all of its folders, and its further
-// ones are named after them. An add-on that merely brings a library along is another one.
+// Whether `addon` is what `other` was, from another catalogue or none: it has all of its folders, and its
+// further ones are named after them. An add-on that merely brings a library along is another one.
 bool replaces(const TrackedAddon& addon, const TrackedAddon& other);
 
 // Puts the add-on in the place of its older record, or at the end. A folder that others list too stays theirs

@@ -21,6 +21,8 @@ constexpr auto describe(Type<Provider>) {
 // The provider's name in the identifiers of rows and in file names.
 constexpr std::string_view provider_label(Provider provider) {
     constexpr std::string_view labels[] = {"CurseForge", "WowInterface", "TukUi", "GitHub", "Local"};
+    static_assert(
+        std::size(labels) == static_cast<std::size_t>(Provider::local) + 1, "a provider has no name");
     return labels[static_cast<std::size_t>(provider)];
 }
 

@@ -50,6 +50,19 @@ test("one search asks all catalogues and shows each add-on once", async () => {
   ]);
 });
 
+test("without a key an add-on comes from a catalogue that needs none, if there is one", async (t) => {
+  const newcomer = await startProgram({ outside: program.outside, curseforgeKey: null });
+  t.after(newcomer.end);
+  const find = async (query) => {
+    const hits = await newcomer.call("search_addons", { client, query, provider: "all", sortField: 2 });
+    return hits.map((hit) => `${hit.provider} ${hit.name}`);
+  };
+  assert.deepEqual(await search("all", "bagnon", { sortField: 2 }), ["curse_forge Bagnon"]);
+  assert.deepEqual(await find("bagnon"), ["wow_interface Bagnon"]);
+  assert.deepEqual(await find("dbm"), ["wow_interface Deadly Boss Mods (DBM)"]);
+  assert.deepEqual(await find("lantern clock"), ["curse_forge Lantern Clock"]);
+});
+
 test("a popular add-on comes from the mirror, and without it from CurseForge", async () => {
   const { outside } = program;
   const popular = () => search("curseforge", "bagnon", { sortField: 2 });

@@ -31,8 +31,13 @@ after(() => Promise.allSettled([...left].map((end) => end())));
 
 const executable = process.env.TALLOWICK_DRIVE ?? "build/release/tallowick-drive";
 
-/** The player has a key for CurseForge. With the `outside` of another program it is a second machine of the same player. */
-export async function startProgram({ outside: shared, machine = "desk", crashed } = {}) {
+/** The player has a key for CurseForge, unless it is null. With the `outside` of another program it is a second machine of the same player. */
+export async function startProgram({
+  outside: shared,
+  machine = "desk",
+  curseforgeKey = "stand-in-key",
+  crashed,
+} = {}) {
   const outside = crashed?.outside ?? shared ?? (await startServices());
   const home = crashed?.home ?? mkdtempSync(join(tmpdir(), "tallowick-home-"));
   const core = spawn(executable, {
@@ -41,7 +46,7 @@ export async function startProgram({ outside: shared, machine = "desk", crashed 
       HOME: home,
       HOSTNAME: machine,
       TALLOWICK_SERVICES: outside.file,
-      CURSEFORGE_API_KEY: "stand-in-key",
+      ...(curseforgeKey && { CURSEFORGE_API_KEY: curseforgeKey }),
     },
     stdio: ["pipe", "pipe", "inherit"],
   });

@@ -240,4 +240,16 @@ TEST_F(StoreTest, TakesCredentialsFromSettingsThenEnvironment) {
     unsetenv("CURSEFORGE_API_KEY");
 }
 
+TEST(TrackedAddons, WhatACatalogueBringsIsNoLongerThePlayersOwn) {
+    const TrackedAddon suite{
+        .provider = Provider::wow_interface, .externalId = "5", .folders = {"Auc", "Bean"}};
+    std::vector<TrackedAddon> list{{.externalId = "bean", .folders = {"bean"}},
+        {.externalId = "Notes", .folders = {"Notes"}},
+        {.provider = Provider::git_hub, .externalId = "me/bean", .folders = {"Bean"}}};
+    upsert_tracked_addon(list, suite);
+    std::string left;
+    for (const auto& addon : list) left += addon.externalId + " ";
+    EXPECT_EQ(left, "Notes me/bean 5 ");
+}
+
 }  // namespace tallowick
