@@ -22,9 +22,8 @@ std::optional<AddonHealthIssue> issue_of(const fs::path& folder, const std::stri
         return AddonHealthIssue{name, "empty_folder", "Empty directory left behind in Interface/AddOns"};
     const auto isToc = [](const fs::directory_entry& entry) { return has_extension(entry.path(), ".toc"); };
     if (tracked || std::any_of(entries.begin(), entries.end(), isToc)) return std::nullopt;
-    return AddonHealthIssue{name,
-        "missing_toc",
-        "No .toc file: no addon itself, but others may use what is in it"};
+    return AddonHealthIssue{
+        name, "missing_toc", "No .toc file: no addon itself, but others may use what is in it"};
 }
 
 }  // namespace
