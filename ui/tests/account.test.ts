@@ -43,6 +43,19 @@ test("a sign-in that expires says so in its dialog, and the next one still runs 
   expect(toast.info.value).toBe("Signed in with Battle.net as Chromie#1");
 });
 
+test("the end of a session is told once, and not to whoever signed out", async () => {
+  const { account, toast } = await freshStores();
+  const ended = { ...auth, loggedIn: false, user: null } as never;
+  account.signedOut(ended);
+  expect(toast.error.value).toBe("");
+  account.status.set(auth as never);
+  account.signedOut(ended);
+  expect([account.loggedIn.value, toast.error.value]).toEqual([
+    false,
+    expect.stringContaining("Sign in again"),
+  ]);
+});
+
 test("closing the dialog with Escape cancels the sign-in and ends the asking", async () => {
   const { core, overlays } = await signingIn({ status: "pending" });
   overlays.closeTopmost();

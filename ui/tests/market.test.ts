@@ -47,6 +47,19 @@ async function marketStores(core = new FakeCore()) {
   return { ...stores, prices, lists };
 }
 
+test("a staple that was removed is no dip any more, unless it is followed elsewhere", async () => {
+  const core = new FakeCore();
+  const cheap = [1, 2, 3].map((id) => trend(id, "Consumables", { signal: "buy" }));
+  core.answers.read_market_snapshot = () => snapshotOf("A", cheap);
+  core.config.hiddenStapleIds = [2, 3];
+  const { clients, config, prices } = await marketStores(core);
+  await config.reloadConfig();
+  clients.open(core.clients);
+  prices.watch(3, true);
+  await settled();
+  expect(prices.dips.value.map(({ itemId }) => itemId)).toEqual([1, 3]);
+});
+
 test("each list shows its own items, seen for sale or not", () => {
   const items = [trend(1, "Consumables"), trend(2, "AH"), trend(3, "Herbs & Flasks")];
   const config = {
