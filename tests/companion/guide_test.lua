@@ -564,6 +564,26 @@ test("an abandoned quest is offered again where it is taken, and elsewhere left 
     end
 end)
 
+test("whoever comes late begins with a quest of their level, and goes on from there", function()
+    local accept = 'cat="accept",sec="A",txt="Accept Quest %d from X.",lvl=%d,qids={%d},locs={{n="X",z="%s"}}'
+    local game = play {
+        'cat="travel",sec="A",txt="Learn the flight path.",lvl=10,ess=true',
+        accept:format(1, 30, 1, "Durotar") .. ",entry=true",
+        accept:format(2, 35, 2, "Ashenvale") .. ",entry=true",
+        accept:format(3, 36, 3, "Durotar") .. ",entry=true",
+        accept:format(4, 37, 4, "Durotar"),
+    }
+    game.world.player.level = 35
+    game:login(16001):advance(3)
+    sees(game, "#4 · Lv 36 · A")
+    same("s1 done, s2 skipped, s3 skipped", statuses(game))
+    game.world.player.level, game.world.zone = 36, "Ashenvale"
+    game:fire("PLAYER_LEVEL_UP", 36)
+    game:logout()
+    game:login():advance(3)
+    same("s1 done, s2 skipped, s3 skipped", statuses(game))
+end)
+
 test("the hearthstone is asked for where it leads to the step's town", function()
     local step = 'cat="travel",sec="A",lvl=10,txt="Use your hearthstone: it takes you back to Brill.",'
         .. 'locs={{n="Brill",z="Tirisfal Glades",x=60.1,y=52.0}}'

@@ -190,7 +190,8 @@ end
 function Journey:enter(record, level)
     local frontier = self:findFrontier(level)
     local isOnTheWay = frontier and (self.steps[frontier].lvl or 0) >= level - 2
-    local entry = level > OPENING and not isOnTheWay and self:findEntry(level)
+    if level <= OPENING or isOnTheWay then return end
+    local entry = self.route.positions[record.guide.entry] or self:findEntry(level)
     record.guide.entry = entry and self.steps[entry].id
     if not entry then return end
     local manual = core.ensureTable(record.guide, "manualSkips")
