@@ -1,7 +1,6 @@
 #include "battlenet.h"
 
 #include <algorithm>
-#include <tuple>
 
 #include "files.h"
 #include "text.h"

@@ -14,7 +14,7 @@
 namespace tallowick {
 namespace {
 
-// The one that Wine takes where nothing else is said.
+// Those that Wine takes where a player says nothing else.
 std::vector<fs::path> own_prefixes() {
     std::vector<fs::path> prefixes;
     if (const char* chosen = std::getenv("WINEPREFIX"); chosen != nullptr && *chosen == '/')
@@ -39,7 +39,7 @@ std::vector<fs::path> collections() {
     return folders;
 }
 
-// The folder inside the Proton that used the prefix last, up to which all of it lies.
+// The Proton that used the prefix last: `config_info` names a folder somewhere inside it.
 std::optional<fs::path> proton_of(const fs::path& folder) {
     const auto text = read_file(folder / "config_info").value_or("");
     const auto lines = split(text, '\n');
