@@ -1,6 +1,7 @@
 #include "collect.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "clock.h"
 #include "content_hash.h"
@@ -161,7 +162,14 @@ Comparison compare(const LuaTable& codex, const FileSyncCursor& cursor) {
     return times;
 }
 
-// Older companions do not say where their recordings are from. A tenth of a copy's were written in the very
+// Whether a file goes on with the recordings that the cursor knows. Older companions do not name theirs.
+std::optional<bool> are_same_recordings(const LuaTable& codex, const FileSyncCursor& cursor) {
+    const auto origin = codex.text("origin");
+    if (origin.empty() || cursor.origin.empty()) return std::nullopt;
+    return origin == cursor.origin;
+}
+
+// Without names the times decide. A tenth of a copy's were written in the very
 // same seconds. Those of two accounts that play side by side are, too; but only copies are the same up to the
 // last of them.
 bool is_copy(const Comparison& times, bool hasMoved) {
@@ -187,10 +195,12 @@ void collect_codex_records(const LuaTable& codex, FileSyncCursor& cursor, CodexR
         return table;
     };
     const auto start = number_of(cursor.lastFileSha256);
-    const auto newest = newest_time(cursor);
-    const auto origin = codex.text("origin");
-    const bool hasBegunAnew = (origin.empty() || origin != cursor.origin) && has_begun_anew(codex, newest);
-    cursor.origin = origin;
+    const auto areSame = are_same_recordings(codex, cursor);
+    auto newest = newest_time(cursor);
+    const bool hasBegunAnew = areSame != true && has_begun_anew(codex, newest);
+    // Others were put in their place: how much of those is new cannot be told.
+    if (areSame == false && !hasBegunAnew) newest = std::numeric_limits<std::uint64_t>::max();
+    cursor.origin = codex.text("origin");
     const Sightings npcs{.times = cursor.npcTs,
         .hashes = cursor.npcHashes,
         .cells = cursor.npcSpawnCells,
@@ -240,10 +250,10 @@ std::uint64_t newest_time(const FileSyncCursor& cursor) {
 }
 
 std::uint64_t common_time(const LuaTable& codex, const FileSyncCursor& cursor, bool hasMoved) {
+    const auto areSame = are_same_recordings(codex, cursor);
+    if (areSame == false) return 0;
     const auto times = compare(codex, cursor);
-    const auto origin = codex.text("origin");
-    const bool isNamed = !origin.empty() && !cursor.origin.empty();
-    return (isNamed ? origin == cursor.origin : is_copy(times, hasMoved)) ? times.lastSame : 0;
+    return areSame == true || is_copy(times, hasMoved) ? times.lastSame : 0;
 }
 
 }  // namespace tallowick

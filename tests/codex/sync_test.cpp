@@ -363,6 +363,24 @@ TEST_F(CodexSync, CountsCopiedSettingsOnceInEveryAccountAndGame) {
     }
 }
 
+// The player deletes the companion's file, plays, and puts the old one back after all.
+TEST_F(CodexSync, CountsNothingTwiceOfAFileThatWasPutBack) {
+    std::int64_t time = 1'790'000'000;
+    const auto play = [&](Recorded& file, std::int64_t kills) {
+        file.items.try_emplace(769, time += 60);
+        file.creatures[3098] = {file.creatures[3098].kills + kills, time += 60, {}};
+        write_file(saved(), file.text());
+        sync();
+        return accepted.kills["Wolf 3098"];
+    };
+    Recorded old, anew;
+    old.origin = "a", anew.origin = "b";
+    EXPECT_EQ(play(old, 10), 10);
+    EXPECT_EQ(play(anew, 2), 12);
+    EXPECT_EQ(play(old, 1), 12);  // how much of it is new cannot be told
+    EXPECT_EQ(play(old, 3), 15);
+}
+
 // They meet half of all creatures in the same second, and are no copies of each other.
 TEST_F(CodexSync, KeepsAccountsApartThatPlaySideBySide) {
     std::int64_t kills = 0;
