@@ -5,8 +5,8 @@
 #include <string>
 #include <string_view>
 
-// The server's codex and armory are in English. What the game tells of itself is the same in every language:
-// its own words and numbers.
+// The server's codex and armory are in English. The words and numbers that the game uses itself, for classes,
+// races and kinds of items, are the same in every language.
 namespace tallowick {
 
 // A class as English players write it, from its name or from the game's own word for it.

@@ -20,9 +20,9 @@ using MarketItemIds = std::function<std::set<std::uint32_t>()>;
 void write_codex_queue(HttpClient& http, const std::string& server, const WowClient& client,
     const std::string& flavor, const CodexSyncLedger& ledger, const MarketItemIds& marketItems);
 
-// Whoever reads a file of the companion's has to know whether another ledger has counted it already: that of
-// another machine from which the file was copied, or one that was lost. So the companion writes the name of
-// the ledger of its desktop into it. Gives the ledger a name when it is to have one; tells whether it did.
+// What one of the companion's files holds may have been counted in another ledger: on the machine from which
+// the file was copied, or in one that was lost. So the companion writes the name of its desktop's ledger into
+// the file. Gives the ledger a name when it is to have one; tells whether it did.
 bool name_ledger(const WowClient& client, CodexSyncLedger& ledger);
 void write_codex_ledger_name(const WowClient& client, const CodexSyncLedger& ledger);
 

@@ -59,7 +59,7 @@ bool is_unknown(std::string_view key, std::string_view name) {
     return trim(name).empty() || equal_ignoring_case(name, "unknown") || key.ends_with(" - Unknown");
 }
 
-// What shares a cooldown is ready again at one time, whenever each of them was looked at.
+// Crafts that share a cooldown are ready at the same time: at the latest that was noted for any of them.
 void align_groups(std::vector<TradeskillCooldown>& cooldowns) {
     std::map<std::string, std::uint64_t> readyAt;
     for (const auto& cooldown : cooldowns) {

@@ -1,4 +1,4 @@
--- The slash command.
+-- The slash commands /tc and /twguide.
 local core = TallowickCompanionCore
 local ask, numberOr = core.ask, core.numberOr
 local operation, say = core.operation, core.say

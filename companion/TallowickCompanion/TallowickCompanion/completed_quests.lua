@@ -1,4 +1,4 @@
--- Completed quests.
+-- The quests that each character has completed.
 local core = TallowickCompanionCore
 local textOr, numberOr = core.textOr, core.numberOr
 local floor = math.floor

@@ -19,11 +19,10 @@ function core.ask(action, ...)
 end
 local ask = core.ask
 
--- Whether the game hides values from add-ons. All newer clients have the functions for that, also those that
--- hide nothing.
+-- Whether the game hides values from add-ons. Clients that hide nothing have the functions for it, too.
 local hidesValues = not C_Secrets or ask(C_Secrets.HasSecretRestrictions) ~= false
 
--- Whether even a comparison with nil is an error for a secret value, nobody is sure: the game is asked first.
+-- The game is asked first, because even comparing a secret value with nil may be an error.
 function core.isSecretValue(value)
     if not hidesValues then return false end
     if issecretvalue and issecretvalue(value) then return true end

@@ -1,4 +1,4 @@
--- Modules.
+-- The child modules: what they offer, and whether they are switched on.
 local core = TallowickCompanionCore
 local ask = core.ask
 local say = core.say

@@ -1,66 +1,9 @@
--- What windows are made of, and the window with the modules.
+-- The window that tells of the modules and switches them.
 local core = TallowickCompanionCore
 local ask, numberOr = core.ask, core.numberOr
 local getListedCharacter, isLoaded = core.getListedCharacter, core.isLoaded
-
-function core.setSolidTex(texture, red, green, blue, alpha)
-    texture:SetTexture("Interface\\Buttons\\WHITE8X8")
-    texture:SetVertexColor(red, green, blue, alpha or 1)
-end
-
-local EDGES = { { "TOPLEFT", "TOPRIGHT" }, { "BOTTOMLEFT", "BOTTOMRIGHT" }, { "TOPLEFT", "BOTTOMLEFT" },
-    { "TOPRIGHT", "BOTTOMRIGHT" } }
-
--- A frame with a background and a border of one pixel. Colours are { red, green, blue, alpha };
--- `frame.background` and the four textures of `frame.border` can be coloured anew.
-function core.makeBorderedBox(kind, name, parent, background, border)
-    local frame = CreateFrame(kind, name, parent)
-    frame.background = frame:CreateTexture(nil, "BACKGROUND")
-    frame.background:SetAllPoints()
-    core.setSolidTex(frame.background, unpack(background))
-    frame.border = {}
-    for index, edge in ipairs(EDGES) do
-        local line = frame:CreateTexture(nil, "BORDER")
-        line:SetPoint(edge[1])
-        line:SetPoint(edge[2])
-        if index <= 2 then line:SetHeight(1) else line:SetWidth(1) end
-        core.setSolidTex(line, unpack(border))
-        frame.border[index] = line
-    end
-    return frame
-end
-
-local DARK, PANEL = { 0.05, 0.06, 0.09, 0.96 }, { 0.09, 0.11, 0.15, 1 }
-local GOLD, THIN = { 0.83, 0.66, 0.33, 0.65 }, { 0.20, 0.24, 0.32, 1 }
-core.DARK, core.GOLD = DARK, GOLD
-
-function core.addText(frame, font, text)
-    local label = frame:CreateFontString(nil, "OVERLAY", font)
-    label:SetJustifyH("LEFT")
-    label:SetText(text)
-    return label
-end
-
-function core.addButton(parent, width, text, onClick)
-    local button = core.makeBorderedBox("Button", nil, parent, PANEL, GOLD)
-    button:SetSize(width, 22)
-    button.label = core.addText(button, "GameFontNormalSmall", text)
-    button.label:SetPoint("CENTER")
-    button:SetScript("OnClick", onClick)
-    return button
-end
-
--- Lets the player drag a window about the screen.
-function core.makeMovable(window)
-    window:SetMovable(true)
-    window:SetClampedToScreen(true)
-    window:EnableMouse(true)
-    window:RegisterForDrag("LeftButton")
-    window:SetScript("OnDragStart", window.StartMoving)
-    window:SetScript("OnDragStop", window.StopMovingOrSizing)
-end
-
 local addText, addButton = core.addText, core.addButton
+local DARK, PANEL, GOLD, THIN = core.DARK, core.PANEL, core.GOLD, { 0.20, 0.24, 0.32, 1 }
 
 -- The player may also have switched it off in the game's own list of add-ons.
 local function isSwitchedOn(definition)

@@ -64,7 +64,7 @@ function core.isLineOf(line, names)
     return false
 end
 
--- Nothing for the word that stands in for a name the client has not heard yet.
+-- A name; nothing for the word that the client shows as long as it does not know the name.
 function core.knownName(name)
     name = textOr(name)
     return name ~= ENGLISH.UNKNOWNOBJECT and name ~= UNKNOWNOBJECT and name or nil

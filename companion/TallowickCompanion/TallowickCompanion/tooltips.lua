@@ -1,4 +1,4 @@
--- Tooltips.
+-- Reads tooltips, line by line.
 local core = TallowickCompanionCore
 local ask, numberOr, isSecret, strip = core.ask, core.numberOr, core.isSecretValue, core.strip
 

@@ -2,9 +2,9 @@
 -- TallowickCompanionDB.codex: items, quests, creatures, objects, spells, recipes and zone maps. What cannot
 -- be read at once is read later in small steps, and nothing is read from tooltips in combat.
 --
--- What a source has for the others stands in the add-on's private table `collector`. A source takes by name,
--- at its top, what it needs of those before it; what later ones have it asks `collector` for when the game
--- runs. Each says at its end what it does at which event.
+-- The sources share their functions through the add-on's private table `collector`. Each begins with what it
+-- uses of those before it, and ends with the events that it handles. Functions of later sources are called as
+-- `collector.name()`.
 local _, collector = ...
 local core = TallowickCompanionCore
 if not core then return end

@@ -1,4 +1,4 @@
--- The combat log.
+-- What creatures cast and where they die, from the combat log.
 local _, collector = ...
 local core = TallowickCompanionCore
 local ask, numberOr, ensureTable = core.ask, core.numberOr, core.ensureTable

@@ -1,4 +1,4 @@
--- Completed quests.
+-- The quests that the player has completed, which the back-scan looks up.
 local _, collector = ...
 local core = TallowickCompanionCore
 local ask = core.ask

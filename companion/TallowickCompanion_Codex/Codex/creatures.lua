@@ -1,4 +1,4 @@
--- Creatures.
+-- Creatures, and the places where they and objects were seen.
 local _, collector = ...
 local core = TallowickCompanionCore
 local ask, strip, textOr, numberOr = core.ask, core.strip, core.textOr, core.numberOr

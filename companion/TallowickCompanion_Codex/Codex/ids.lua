@@ -1,4 +1,4 @@
--- Ids.
+-- The ids of items, quests, creatures and objects, from links and GUIDs.
 local _, collector = ...
 local core = TallowickCompanionCore
 local textOr = core.textOr

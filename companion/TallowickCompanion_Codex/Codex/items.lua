@@ -1,4 +1,4 @@
--- Items.
+-- Items, with their tooltips.
 local _, collector = ...
 local core = TallowickCompanionCore
 local textOr, numberOr = core.textOr, core.numberOr

@@ -1,4 +1,4 @@
--- Loot.
+-- Loot, and the creature or object that it is from.
 local _, collector = ...
 local core = TallowickCompanionCore
 local ask, strip, textOr, numberOr = core.ask, core.strip, core.textOr, core.numberOr
@@ -93,7 +93,7 @@ local function scanLootSlot(window, slot, source)
     local first, _, second = ask(GetLootSourceInfo, slot)
     local credited = creditLoot(window, first, itemId, isQuestItem)
     credited = creditLoot(window, second, itemId, isQuestItem) or credited
-    -- What comes out of a clam, or of an item that is disenchanted, tells that item as its source.
+    -- A clam that is opened, or an item that is disenchanted, is itself the source.
     if credited or not source or first or looted[source] then return end
     creditLoot(window, source, itemId, isQuestItem)
 end

@@ -1,4 +1,4 @@
--- Quests.
+-- Quests: who gives and takes them, what they ask for and what they pay.
 local _, collector = ...
 local core = TallowickCompanionCore
 local ask, strip, textOr, numberOr = core.ask, core.strip, core.textOr, core.numberOr
@@ -42,7 +42,7 @@ local function scanGossip()
     noteQuests(ask(C_GossipInfo.GetAvailableQuests), ask(C_GossipInfo.GetActiveQuests))
 end
 
--- Who has nothing but quests greets with them, in a window of its own.
+-- A quest giver who has nothing else to say opens a window of another kind.
 local function scanGreeting()
     local available, active = {}, {}
     for index = 1, numberOr(ask(GetNumAvailableQuests), 0) do

@@ -1,4 +1,4 @@
--- Spells.
+-- Spells, with what they cost and how far they reach.
 local _, collector = ...
 local core = TallowickCompanionCore
 local ask, textOr, numberOr = core.ask, core.textOr, core.numberOr

@@ -73,7 +73,7 @@ local function visitSpellBook(visit)
     end
 end
 
--- The player's class in English, which the game's own word for it is, but for blanks.
+-- The player's class in English. On other clients the game's own word for it serves, which only lacks blanks.
 local function className()
     local name, word = ask(UnitClass, "player")
     name, word = textOr(name, ""), textOr(word, "")

@@ -1,4 +1,4 @@
--- Tooltips.
+-- Reads the tooltips of items, spells and quests, but not in combat.
 local _, collector = ...
 local core = TallowickCompanionCore
 local ask, isInCombat = core.ask, core.isInCombat
