@@ -143,48 +143,58 @@ test("every character can follow the guide to level 60, with the dungeons and wi
   none(characters.flatMap((character) => [...follow(character, true), ...follow(character, false)]));
 });
 
-test("every step names things that exist, in words that read well", () => {
-  const chapters = new Set([...base.chapters, ...rest.chapters].map((one) => one.id)),
-    paths = new Set([...base.paths, ...rest.paths].map((one) => one.id));
-  const seen = new Set(),
-    complaints = [],
-    friends = new Set([...quests.values()].flatMap(({ giver, ender }) => [giver, ender]));
-  for (const step of steps) {
-    const complain = (text) => complaints.push(`${step.id}: ${text}`);
-    if (seen.has(step.id)) complain("is there twice");
-    seen.add(step.id);
-    if (!chapters.has(step.chapter)) complain(`chapter ${step.chapter}`);
-    if (step.path && !paths.has(step.path)) complain(`path ${step.path}`);
-    if (!["accept", "turn-in", "objectives", "travel", "train", "supplies", "note"].includes(step.category))
-      complain(`category ${step.category}`);
-    if (!(step.targetLevel >= 1 && step.targetLevel <= 60)) complain(`level ${step.targetLevel}`);
-    if (!characters.some((character) => fits(step.audience, character))) complain("is for nobody");
-    for (const { requirements } of step.questObjectives ?? [])
-      for (const one of requirements)
-        if (friends.has(/^Kill (.*)/.exec(one)?.[1])) complain(`says to kill a friend: ${one}`);
-    const words = [
-      step.text,
-      step.playerNote ?? "",
-      ...(step.textVariants ?? []).map((one) => one.text),
-      ...(step.questObjectives ?? []).flatMap((one) => one.requirements),
-    ];
-    for (const text of words)
-      if (/undefined|null|NaN|npc \d|object \d|item \d|  | \. |[^.]\.\.(?!\.)|\b(\w+) \1 \1\b/.test(text))
-        complain(text);
-    if (!/^["A-Z0-9].*[.!?]$/.test(step.text)) complain(`no sentence: ${step.text}`);
-    if (step.text.length > 330) complain(`too long: ${step.text}`);
-    for (const { zone, coordinates, name } of step.locations ?? []) {
-      if (coordinates && !(coordinates.length === 2 && coordinates.every((one) => one > 0 && one < 100)))
-        complain(`${name} lies outside the map`);
-      if (coordinates && !maps.has(zone)) complain(`no map of ${zone}`);
-    }
-  }
-  none(complaints);
+const complaintsOf = (some, faultsOf) =>
+  some.flatMap((step) => faultsOf(step).map((text) => `${step.id}: ${text}`));
+
+// The texts that are true of a step, out of a table of conditions.
+const trueOf = (faults) => Object.keys(faults).filter((text) => faults[text]);
+
+test("every step belongs somewhere and is for somebody", () => {
+  const ids = (list) => new Set(list.map((one) => one.id));
+  const chapters = ids([...base.chapters, ...rest.chapters]);
+  const paths = ids([...base.paths, ...rest.paths]);
+  const categories = ["accept", "turn-in", "objectives", "travel", "train", "supplies", "note"];
+  assert.equal(ids(steps).size, steps.length, "two steps have the same id");
+  none(
+    complaintsOf(steps, ({ chapter, path, category, targetLevel, audience }) =>
+      trueOf({
+        [`chapter ${chapter}`]: !chapters.has(chapter),
+        [`path ${path}`]: path && !paths.has(path),
+        [`category ${category}`]: !categories.includes(category),
+        [`level ${targetLevel}`]: !(targetLevel >= 1 && targetLevel <= 60),
+        "is for nobody": !characters.some((character) => fits(audience, character)),
+      }),
+    ),
+  );
   assert.ok(base.steps.some((step) => step.id === "s1-sky-001"));
   // Later releases replace what begins so, in the first document.
-  assert.ok(
-    base.steps.every((step) => !step.id.startsWith("s1-3")) &&
-      rest.steps.every((step) => step.id.startsWith("s1-3")),
+  assert.ok(base.steps.every((step) => !step.id.startsWith("s1-3")));
+  assert.ok(rest.steps.every((step) => step.id.startsWith("s1-3")));
+});
+
+test("every step reads well, and its places are on a map", () => {
+  const friends = new Set([...quests.values()].flatMap(({ giver, ender }) => [giver, ender]));
+  const slip = /undefined|null|NaN|npc \d|object \d|item \d|  | \. |[^.]\.\.(?!\.)|\b(\w+) \1 \1\b/;
+  const isOnMap = ({ zone, coordinates }) =>
+    !coordinates ||
+    (maps.has(zone) && coordinates.length === 2 && coordinates.every((one) => one > 0 && one < 100));
+  none(
+    complaintsOf(
+      steps,
+      ({ text, playerNote = "", textVariants = [], questObjectives = [], locations = [] }) => {
+        const tasks = questObjectives.flatMap((one) => one.requirements);
+        const words = [text, playerNote, ...textVariants.map((one) => one.text), ...tasks];
+        return [
+          ...words.filter((one) => slip.test(one)),
+          ...tasks.filter((one) => friends.has(/^Kill (.*)/.exec(one)?.[1])),
+          ...locations.filter((one) => !isOnMap(one)).map(({ name }) => `${name} lies outside the map`),
+          ...trueOf({
+            [`no sentence: ${text}`]: !/^["A-Z0-9].*[.!?]$/.test(text),
+            [`too long: ${text}`]: text.length > 330,
+          }),
+        ];
+      },
+    ),
   );
 });
 

@@ -15,9 +15,7 @@ const isElite = (group) => group.quests.some((quest) => quest.kind === "Elite");
 export function accept(book, group, who, { from }) {
   const quest = group.quests[0];
   const giver = person(quest.giver);
-  const note = giver.loot
-    ? "It drops while you fight here. Never seen it? Then skip this one and go on."
-    : !hasWork(quest) && tips[quest.id];
+  const note = noteOfAccept(group, giver);
   book.add(book.deed, "accept", acceptText(book, group, giver, who, from), who, {
     ...(isElite(group) ? { conditions: ["Elite"] } : {}),
     ...ids(group),
@@ -28,6 +26,19 @@ export function accept(book, group, who, { from }) {
         : book.spot(giver.name, group.place, "Pick up"),
     ],
   });
+}
+
+function noteOfAccept(group, giver) {
+  const [quest] = group.quests;
+  if (giver.loot) return "It drops while you fight here. Never seen it? Then skip this one and go on.";
+  return hasWork(quest) ? whatToTakeAlong(group) : tips[quest.id];
+}
+
+// Things for a dungeon that lie beside who sends one there.
+function whatToTakeAlong({ quests: [{ dungeon, needs }], place }) {
+  const isBeside = (need) => need.deed === "get" && need.place && straight(need.place, place) < 30;
+  const things = dungeon ? needs.filter(isBeside).map(({ what }) => the(what)) : [];
+  return things.length && `Take ${list(things)} along: they lie here, and you need them inside.`;
 }
 
 function acceptText(book, group, giver, who, from) {

@@ -34,8 +34,9 @@ function worthOf(cards) {
   return cards.filter((step) => idsOf(step).length).length / ahead;
 }
 
-// Whether a step only offers quests that everybody can have and do alone.
+// Whether a step only offers quests that everybody can have and do alone, wherever one comes from.
 function isOpening(step) {
+  if (/\b(further|a little) /i.test(step.text)) return false;
   const isOpen = ({ any, all, own, kind, giver }) =>
     !any.length && !all.length && !own && !kind && !giver.startsWith("item ");
   return step.category === "accept" && !step.path && idsOf(step).every((id) => isOpen(quests.get(id)));

@@ -10,52 +10,77 @@ import { isSame, roads, townAt } from "./world.mjs";
 
 const most = 24; // kinds of players that a leg is planned for, beside everyone
 
-// Visits and what must come before what. `waiting` are quests whose forerunner stays open in this leg.
+// The visits of a leg and what must come before what. `waiting` are quests whose forerunner stays open in this leg.
 export function visitsOf(leg, journey, choice, dropped) {
-  const chosen = choice.of(leg, journey, dropped);
-  const visits = [];
-  const order = [];
-  const ends = new Map(); // quest -> where some and others hand it in
-  const endsOf = (id) => ends.get(id) ?? [];
-  const waiting = [];
-  const add = (quest, kind, crowd, previous) => {
-    const visit = visitOf(leg, quest, kind, crowd);
-    visits.push(visit);
-    if (previous) order.push([previous, visit]);
-    return visit;
-  };
-  const finish = (quest, crowd, previous, worked) => {
-    for (const part of openParts(quest, worked)) {
-      if (!works(leg, part)) return;
-      previous = add(part, "work", crowd, previous);
-    }
-    if (!endsIn(leg, quest) || choice.isLeftToOthers(quest, leg)) return;
-    ends.set(quest.id, [...endsOf(quest.id), add(quest, "hand in", crowd, previous)]);
-  };
-
+  const stops = new Stops(leg, choice);
   for (const { quest, crowd, worked } of journey.open.values())
     if (crowd & leg.who && continues(leg, quest) && !dropped.has(quest.id))
-      finish(inside(leg, quest), crowd & leg.who, null, worked);
-  const begins = [...chosen].map(([id, crowd]) => {
-    const quest = inside(leg, quests.get(id));
-    const take = add(quest, "accept", crowd);
-    finish(quest, crowd, take, new Set());
-    return take;
-  });
+      stops.finish(inside(leg, quest), crowd & leg.who, null, worked);
+  const begins = [...choice.of(leg, journey, dropped)].map(([id, crowd]) =>
+    stops.begin(quests.get(id), crowd),
+  );
+  for (const take of begins) stops.orderBehind(take, begins, journey);
+  stops.openDungeon();
+  return stops;
+}
 
-  for (const take of begins) {
-    const { quest, crowd } = take;
-    const past = (id) => endsOf(id).reduce((sum, end) => sum | end.crowd, journey.past(id, quest));
-    const any = quest.any.reduce((sum, id) => sum | past(id), quest.any.length ? 0 : crowd);
-    if (crowd & ~quest.all.reduce((sum, id) => sum & past(id), any)) waiting.push(quest.id);
-    for (const id of [...quest.any, ...quest.all, ...quest.best])
-      for (const end of endsOf(id)) order.push([end, take]);
-    const before = begins.filter((one) => quest.best.includes(one.quest.id));
-    for (const one of before) order.push([one, take]);
+class Stops {
+  visits = [];
+  order = [];
+  waiting = [];
+  ends = new Map(); // quest -> where some and others hand it in
+
+  constructor(leg, choice) {
+    Object.assign(this, { leg, choice });
   }
-  const isInside = ({ place }) => leg.path && isSame(place, leg.at);
-  for (const key of endsOf(leg.opens)) for (const visit of visits.filter(isInside)) order.push([key, visit]);
-  return { visits, order, waiting };
+
+  endsOf(id) {
+    return this.ends.get(id) ?? [];
+  }
+
+  add(quest, kind, crowd, previous) {
+    const visit = visitOf(this.leg, quest, kind, crowd);
+    this.visits.push(visit);
+    if (previous) this.order.push([previous, visit]);
+    return visit;
+  }
+
+  begin(known, crowd) {
+    const quest = inside(this.leg, known);
+    const take = this.add(quest, "accept", crowd);
+    this.finish(quest, crowd, take, new Set());
+    return take;
+  }
+
+  // Does what the leg can do for a quest.
+  finish(quest, crowd, previous, worked) {
+    const { leg } = this;
+    for (const part of openParts(quest, worked)) {
+      if (!works(leg, part)) return;
+      previous = this.add(part, "work", crowd, previous);
+    }
+    if (!endsIn(leg, quest) || this.choice.isLeftToOthers(quest, leg)) return;
+    this.ends.set(quest.id, [...this.endsOf(quest.id), this.add(quest, "hand in", crowd, previous)]);
+  }
+
+  // A quest is taken behind what it needs, and behind what merely leads to it.
+  orderBehind(take, begins, journey) {
+    const { quest, crowd } = take;
+    const past = (id) => this.endsOf(id).reduce((sum, end) => sum | end.crowd, journey.past(id, quest));
+    const any = quest.any.reduce((sum, id) => sum | past(id), quest.any.length ? 0 : crowd);
+    if (crowd & ~quest.all.reduce((sum, id) => sum & past(id), any)) this.waiting.push(quest.id);
+    const ends = [...quest.any, ...quest.all, ...quest.best].flatMap((id) => this.endsOf(id));
+    const leads = begins.filter((one) => quest.best.includes(one.quest.id));
+    for (const one of [...ends, ...leads]) this.order.push([one, take]);
+  }
+
+  // Some dungeons are only open to those who have done a quest.
+  openDungeon() {
+    const { leg } = this;
+    const isBehindGate = ({ place }) => leg.path && isSame(place, leg.at);
+    for (const key of this.endsOf(leg.opens))
+      for (const visit of this.visits.filter(isBehindGate)) this.order.push([key, visit]);
+  }
 }
 
 // In a dungeon, what has no place on a map is behind its gate.

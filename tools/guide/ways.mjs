@@ -231,42 +231,44 @@ function sail({ ship, from, to }) {
   };
 }
 
+// How one gets over the borders, or where a town lies that is on the same map.
+function wordsOfWay(from, to, borders) {
+  const inside = (way) => (/^Timber|^Talon/.test(way) ? way : way[0].toLowerCase() + way.slice(1));
+  const ways = borders
+    .map(({ pass, from: { zone }, to: beyond }, i) => {
+      const way = pass[beyond.zone];
+      return way && (i ? `In ${inText(zone)}, ${inside(way)}` : way);
+    })
+    .filter(Boolean);
+  if (!borders.length && townAt(to))
+    ways.push(`It lies ${direction(yards(from), yards(to))} of ${townAt(from) ?? "here"}.`);
+  return ways.join(" ");
+}
+
+function textOfWalk(to, isBack, seed) {
+  const town = townAt(to);
+  if (!town) return `Travel into ${inText(to.zone)}.`;
+  const back = [`Return to ${town}.`, `Head back to ${town}.`, `Make your way back to ${town}.`];
+  return isBack ? pick(seed, back) : `Travel to ${town}.`;
+}
+
+const warning = "The Alliance lives on the way: follow the road, but walk around its guards.";
+
 function walk(from, to, borders) {
   const town = townAt(to);
-  const start = townAt(from);
-  const ways = borders.flatMap(({ pass, from: { zone }, to: beyond }, i) => {
-    const way = pass[beyond.zone];
-    return !way
-      ? []
-      : i
-        ? [`In ${inText(zone)}, ${/^Timber|^Talon/.test(way) ? way : way[0].toLowerCase() + way.slice(1)}`]
-        : [way];
-  });
-  if (!borders.length && town)
-    ways.push(`It lies ${direction(yards(from), yards(to))} of ${start ?? "here"}.`);
-  const words = ways.join(" ");
+  const words = wordsOfWay(from, to, borders);
   const isAtGates = borders.length && isNextTo(from.zone, to.zone);
+  const isHostile = borders.some(({ to: beyond }) => enemyLands.includes(beyond.zone));
   return {
     key: `walk ${town ?? to.zone} ${words}`,
     end: to,
     tell(book, who) {
       const isBack = town && who.players.every((one) => one.visited.has(town));
-      const name = town ?? inText(to.zone);
-      const text = !town
-        ? `Travel into ${name}.`
-        : isBack
-          ? pick(to.x * 10 + book.quest.id, [
-              `Return to ${name}.`,
-              `Head back to ${name}.`,
-              `Make your way back to ${name}.`,
-            ])
-          : `Travel to ${name}.`;
+      const text = textOfWalk(to, isBack, to.x * 10 + book.quest.id);
       const isKnown = !words || (isBack && isAtGates);
-      const isHostile = borders.some(({ to: beyond }) => enemyLands.includes(beyond.zone));
-      book.add(book.onWay(`go-${keyOf(name)}`), "travel", isKnown ? text : `${text} ${words}`, who, {
-        ...(isHostile
-          ? { playerNote: "The Alliance lives on the way: follow the road, but walk around its guards." }
-          : {}),
+      const name = keyOf(town ?? inText(to.zone));
+      book.add(book.onWay(`go-${name}`), "travel", isKnown ? text : `${text} ${words}`, who, {
+        ...(isHostile ? { playerNote: warning } : {}),
         locations: [book.spot(sentence(town ?? to.zone), to, "Destination")],
       });
     },
