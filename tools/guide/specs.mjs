@@ -584,11 +584,11 @@ export const specs = [
     name: "Affliction Warlock",
     shortName: "Affliction",
     roleTag: "Curse it and walk on",
-    why: "Put your curses on one enemy, and while it dies, put them on the next. The Voidwalker holds them, Drain Life keeps you healthy and Life Tap keeps you casting. At 40 the first mount is nearly free.",
+    why: "Put your curses on one enemy, and while it dies, put them on the next. Your demon holds them, Drain Life keeps you healthy and Life Tap keeps you casting. At 40 the first mount is nearly free.",
     weapons:
       "A wand as early as you can use one and a better one every seven levels: it does a third of your damage while the curses tick. Staff or dagger only for stamina and intellect. Stamina is mana for you.",
     rotation:
-      "Levels 1 to 9: Immolate, Corruption from 4 on, then Shadow Bolt. From 10: send the Voidwalker, wait a moment, Corruption, Curse of Agony, wand. From 14 Drain Life instead of eating. Life Tap while you walk. Fear what comes as a second; mind what stands behind it.",
+      "Levels 1 to 9: Immolate, Corruption from 4 on, then Shadow Bolt. From 10: send your demon, wait a moment, Corruption, Curse of Agony, wand. From 14 Drain Life instead of eating. Life Tap while you walk. Fear what comes as a second; mind what stands behind it.",
     gold: [
       "Shadow Bolt and Immolate need few new ranks: your damage ticks.",
       "Always have a soul shard or three, never twenty.",
@@ -621,8 +621,8 @@ export const specs = [
       "Enslave Demon",
     ],
     tips: {
-      10: "The Voidwalker quest first, everything else after it.",
-      20: "Your next demon waits in a quest; the Voidwalker stays the better friend for questing.",
+      10: "Your demon's quest first, if your people have one, and everything else after it.",
+      20: "Your next demon waits in a quest; for questing, a Voidwalker stays the better friend.",
       40: "Look for the Felsteed at your trainer before you pay for a wolf.",
     },
     talents: [
