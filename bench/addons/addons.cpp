@@ -197,7 +197,7 @@ void measure_update_all(Outside& outside, const fs::path& home) {
         HttpClient http("bench");
         Catalogues catalogues{store, http};
         const auto update = [&](std::size_t i) {
-            install_addon(store, catalogues, events, clients[i], Provider::curse_forge, "7", "9", {});
+            install_addon(store, catalogues, events, clients[i], {Provider::curse_forge, "7", "9"});
         };
         in_parallel(count, update, 8);
     });

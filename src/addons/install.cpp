@@ -135,19 +135,18 @@ Archive open_own_archive(const std::string& zipPath) {
 }  // namespace
 
 InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Events& events,
-    const WowClient& client, Provider provider, const std::string& externalId,
-    const std::optional<std::string>& fileId, const std::optional<std::string>& progressKey,
-    std::optional<bool> isChoice) {
+    const WowClient& client, const WantedAddon& wanted) {
+    const auto& [provider, externalId, fileId, progressKey, isChoice] = wanted;
     const AddonProgressReporter reporter(
         events, progressKey.value_or(std::string(provider_label(provider)) + ":" + externalId));
     const auto installed = HeldAddon(store, client, provider, externalId).tracked();
     ReleaseFinder finder(catalogues, client, reporter);
     auto previous = std::async(std::launch::async, [&] {  // while the new version is on its way
-        const HeldAddon held(store, client, provider, externalId);
-        return PreviousVersion{held.number(), copy_version(store, client, provider, externalId, held)};
+        const HeldAddon held(store, client, wanted.provider, wanted.externalId);
+        return PreviousVersion{
+            held.number(), copy_version(store, client, wanted.provider, wanted.externalId, held)};
     });
-    auto release = fetch_release(
-        store, client, finder, provider, externalId, fileId, isChoice.value_or(false), installed);
+    auto release = fetch_release(store, client, finder, provider, externalId, fileId, isChoice, installed);
     reporter.report("extracting");
     put_in_place(store, client, release, previous.get());
     const auto also = install_needed(store, client, finder, release.needed);

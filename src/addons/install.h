@@ -11,13 +11,26 @@
 
 namespace tallowick {
 
+struct WantedAddon {
+    Provider provider = Provider::local;
+    std::string externalId;
+    std::optional<std::string> fileId;       // the newest one for the client when missing
+    std::optional<std::string> progressKey;  // under which the page hears of the progress
+    bool isChoice = false;  // the player's own choice sets the add-on's channel, where an update keeps it
+};
+
+constexpr auto describe(Type<WantedAddon>) {
+    return record(field<&WantedAddon::provider>,
+        field<&WantedAddon::externalId>,
+        field<&WantedAddon::fileId>,
+        field<&WantedAddon::progressKey>,
+        field<&WantedAddon::isChoice>(mayBeNull));
+}
+
 // The command: installs or updates an add-on from its catalogue, with the add-ons that it needs, and gives
-// its row. Without a file it is the newest one for the client. One that is the player's own choice sets the
-// add-on's channel, where an update keeps it. Throws a Failure.
+// its row. Throws a Failure.
 InstalledAddon install_addon(AppStore& store, Catalogues& catalogues, const Events& events,
-    const WowClient& client, Provider provider, const std::string& externalId,
-    const std::optional<std::string>& fileId, const std::optional<std::string>& progressKey,
-    std::optional<bool> isChoice = {});
+    const WowClient& client, const WantedAddon& wanted);
 
 // The command: installs the player's own archive and gives its folders. They are not tracked, the next scan
 // finds them; but a tracked add-on that they replace has their version from now on.

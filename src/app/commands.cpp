@@ -99,10 +99,7 @@ const Command commands[] = {
     {"get_wcl_auth_status", started, get_wcl_auth_status, {"flavor", "verify"}},
     {"save_wcl_credentials", started, save_wcl_credentials, {"clientId", "clientSecret", "flavor"}},
     {"discover_wtf_characters", started, discover_wtf_characters, {"client"}},
-    {"fetch_wcl_character_profile",
-        started,
-        fetch_wcl_character_profile,
-        {"client", "characterId", "name", "realm", "region", "zoneId"}},
+    {"fetch_wcl_character_profile", started, fetch_wcl_character_profile, {"client"}},
     {"analyze_wcl_report", started, analyze_wcl_report, {"client", "reportInput", "playerName"}},
 
     // The account and the server
@@ -140,10 +137,7 @@ const Command commands[] = {
 
     // Installed add-ons
     {"scan_installed_addons", started, scan_installed_addons, {"client", "checkRemote"}},
-    {"install_addon",
-        started,
-        install_addon,
-        {"client", "provider", "externalId", "fileId", "progressKey", "isChoice"}},
+    {"install_addon", started, install_addon, {"client"}},
     {"install_local_zip", started, install_local_zip, {"client", "zipPath"}},
     {"rollback_addon", started, rollback_addon, {"client", "provider", "externalId"}},
     {"uninstall_addon", started, uninstall_addon, {"client", "provider", "externalId", "folders"}},
@@ -153,10 +147,7 @@ const Command commands[] = {
     {"clean_addon_folders", started, clean_addon_folders, {"client", "folders", "onlyEmpty"}},
 
     // Add-on catalogues
-    {"search_addons",
-        started,
-        search_addons,
-        {"client", "query", "provider", "sortField", "categoryIds", "page", "progressKey"}},
+    {"search_addons", started, search_addons, {"client"}},
     {"get_addon_details", started, get_addon_details, {"client", "provider", "externalId"}},
     {"get_addon_changelog", started, get_addon_changelog, {"client", "provider", "externalId", "fileId"}},
 

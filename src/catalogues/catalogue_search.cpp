@@ -117,32 +117,31 @@ std::optional<std::string> pasted_repository(const std::string& query) {
 
 }  // namespace
 
-std::vector<AddonSearchResult> search_addons(Catalogues& catalogues, const Events& events,
-    const WowClient& client, const std::string& query, const std::string& provider, std::uint32_t sortField,
-    const std::optional<std::vector<std::uint32_t>>& categoryIds, std::optional<std::uint32_t> page,
-    const std::optional<std::string>& progressKey) {
+std::vector<AddonSearchResult> search_addons(
+    Catalogues& catalogues, const Events& events, const WowClient& client, const WantedAddons& wanted) {
     const AddonSearch search = {
-        .query = query,
+        .query = wanted.query,
         .flavor = client.flavor,
         .channel = catalogues.store.read_config().defaultChannel,
-        .categoryIds = categoryIds.value_or(std::vector<std::uint32_t>()),
-        .sortField = sortField,
-        .page = page.value_or(0),
+        .categoryIds = wanted.categoryIds,
+        .sortField = wanted.sortField,
+        .page = wanted.page,
     };
-    const auto repository = pasted_repository(query);
+    const auto repository = pasted_repository(wanted.query);
     const auto marked = [&](Hits hits) {
         mark_installed(hits, catalogues.store.tracked_addons_for_client(client.addonsPath));
         return hits;
     };
     if (repository) return marked(find_release(catalogues, *repository, client.flavor));
-    if (provider != "all") return marked(search_one(catalogues, search, provider));
+    if (wanted.provider != "all") return marked(search_one(catalogues, search, wanted.provider));
 
     const auto closed = has_curseforge_key(catalogues) ? std::nullopt : std::optional(Provider::curse_forge);
     const auto ranked = [&](Hits hits) {
-        return rank_search_matches(marked(std::move(hits)), query, sortField, closed);
+        return rank_search_matches(marked(std::move(hits)), wanted.query, wanted.sortField, closed);
     };
     return ranked(search_everywhere(catalogues, search, [&](Hits hits) {
-        if (progressKey) events.emit(addonSearchProgress, {*progressKey, ranked(std::move(hits))});
+        if (wanted.progressKey)
+            events.emit(addonSearchProgress, {*wanted.progressKey, ranked(std::move(hits))});
     }));
 }
 

@@ -19,13 +19,27 @@ constexpr auto describe(Type<AddonSearchProgress>) {
 
 constexpr Event<AddonSearchProgress> addonSearchProgress{"addon-search-progress"};
 
-// Finds add-ons by name, or the one whose GitHub or CurseForge address was pasted. `provider` is "all",
-// "tukui", "github" or "wowinterface"; any other text means CurseForge. With "all", a catalogue that fails,
-// or does not answer within four seconds, only costs its own hits; with a key, the others' are told
-// meanwhile. Throws a Failure with the sentence for the player.
-std::vector<AddonSearchResult> search_addons(Catalogues& catalogues, const Events& events,
-    const WowClient& client, const std::string& query, const std::string& provider, std::uint32_t sortField,
-    const std::optional<std::vector<std::uint32_t>>& categoryIds, std::optional<std::uint32_t> page,
-    const std::optional<std::string>& progressKey);
+struct WantedAddons {
+    std::string query;     // a name, or the address of one add-on at GitHub or CurseForge
+    std::string provider;  // "all", "tukui", "github" or "wowinterface"; any other text means CurseForge
+    std::uint32_t sortField = most_popular;
+    std::vector<std::uint32_t> categoryIds;  // any category when empty
+    std::uint32_t page = 0;
+    std::optional<std::string> progressKey;  // under which the page hears of the first hits
+};
+
+constexpr auto describe(Type<WantedAddons>) {
+    return record(field<&WantedAddons::query>,
+        field<&WantedAddons::provider>,
+        field<&WantedAddons::sortField>,
+        field<&WantedAddons::categoryIds>(mayBeNull),
+        field<&WantedAddons::page>(mayBeNull),
+        field<&WantedAddons::progressKey>);
+}
+
+// Among all catalogues, one that fails, or does not answer within four seconds, only costs its own hits; with
+// a key, the others' are told meanwhile. Throws a Failure with the sentence for the player.
+std::vector<AddonSearchResult> search_addons(
+    Catalogues& catalogues, const Events& events, const WowClient& client, const WantedAddons& wanted);
 
 }  // namespace tallowick

@@ -34,23 +34,22 @@ constexpr std::string_view characterFields =
 // By its id, or else by region, server and name.
 using Lookup = WclCharacterLink;
 
-Lookup choose_lookup(const AppConfig& config, const WowClient& client,
-    std::optional<std::uint64_t> characterId, const std::optional<std::string>& name,
-    const std::optional<std::string>& realm, const std::optional<std::string>& region) {
-    const auto link = parse_wcl_character_link(name.value_or(""));
+Lookup choose_lookup(const AppConfig& config, const WowClient& client, const WantedCharacter& wanted) {
+    const auto& [characterId, text, realm, region, zoneId] = wanted;
+    const auto link = parse_wcl_character_link(text.value_or(""));
     if (link && link->id) return *link;
     if (characterId) return {.id = characterId, .site = link ? link->site : std::nullopt};
     if (link) return *link;
 
-    const auto wanted = filled(name);
-    if (!wanted) throw Failure("Select a character or paste your Warcraft Logs character/report URL.");
+    const auto name = filled(text);
+    if (!name) throw Failure("Select a character or paste your Warcraft Logs character/report URL.");
     const auto slug = wcl_slug(realm.value_or(""));
     const auto* known = find_linked(
-        config.wclLinkedCharacters, client.flavor, *wanted, realm.value_or(""), filled(region).value_or(""));
+        config.wclLinkedCharacters, client.flavor, *name, realm.value_or(""), filled(region).value_or(""));
     if (known) return {.id = known->id};
     return {.region = ascii_lower(filled(region).value_or(region_of(config, client))),
         .server = slug.empty() ? "pvp" : slug,
-        .name = *wanted};
+        .name = *name};
 }
 
 std::string ask_for_character(const WclConnection& connection, const Lookup& lookup) {
@@ -290,12 +289,10 @@ void add_rankings(WclCharacterProfile& profile, const WclConnection& connection)
 }  // namespace
 
 WclCharacterProfile fetch_wcl_character_profile(AppStore& store, HttpClient& http, WclTokenCache& tokens,
-    const WowClient& client, std::optional<std::uint64_t> characterId, const std::optional<std::string>& name,
-    const std::optional<std::string>& realm, const std::optional<std::string>& region,
-    std::optional<std::uint32_t> zoneId) {
+    const WowClient& client, const WantedCharacter& wanted) {
     const auto credentials = sign_in_to_wcl(store, http, tokens);
     const auto flavor = client.flavor;
-    const auto lookup = choose_lookup(store.read_config(), client, characterId, name, realm, region);
+    const auto lookup = choose_lookup(store.read_config(), client, wanted);
     const WclConnection connection{http, tokens, credentials, wcl_api_endpoint(flavor, lookup.site)};
 
     auto zones = std::async(std::launch::async,
@@ -303,7 +300,7 @@ WclCharacterProfile fetch_wcl_character_profile(AppStore& store, HttpClient& htt
     auto profile =
         describe_character(fetch_character(connection, lookup, flavor), wcl_site_base(flavor, lookup.site));
     profile.availableZones = zones.get();
-    profile.zoneId = zoneId ? *zoneId : choose_zone(profile);
+    profile.zoneId = wanted.zoneId ? *wanted.zoneId : choose_zone(profile);
     profile.zoneName = zone_name(profile);
     add_rankings(profile, connection);
 

@@ -121,11 +121,23 @@ constexpr auto describe(Type<WclCharacterProfile>) {
         field<&WclCharacterProfile::recentReports>);
 }
 
-// The character's scorecard in one zone. It is told by its id, by a pasted link in `name`, or by name, realm
-// and region. A character that was found is remembered. Throws a Failure.
+// Who is looked for: an id, a pasted link in `name`, or name, realm and region.
+struct WantedCharacter {
+    std::optional<std::uint64_t> characterId;
+    std::optional<std::string> name, realm, region;
+    std::optional<std::uint32_t> zoneId;  // the one that the character raided last when missing
+};
+
+constexpr auto describe(Type<WantedCharacter>) {
+    return record(field<&WantedCharacter::characterId>,
+        field<&WantedCharacter::name>,
+        field<&WantedCharacter::realm>,
+        field<&WantedCharacter::region>,
+        field<&WantedCharacter::zoneId>);
+}
+
+// The character's scorecard in one zone. A character that was found is remembered. Throws a Failure.
 WclCharacterProfile fetch_wcl_character_profile(AppStore& store, HttpClient& http, WclTokenCache& tokens,
-    const WowClient& client, std::optional<std::uint64_t> characterId, const std::optional<std::string>& name,
-    const std::optional<std::string>& realm, const std::optional<std::string>& region,
-    std::optional<std::uint32_t> zoneId);
+    const WowClient& client, const WantedCharacter& wanted);
 
 }  // namespace tallowick

@@ -70,7 +70,7 @@ protected:
 
     InstalledAddon install(Provider provider = Provider::curse_forge, const std::string& id = "7") {
         services.play(answers);
-        return install_addon(store, catalogues, events, client, provider, id, std::nullopt, std::nullopt);
+        return install_addon(store, catalogues, events, client, {provider, id});
     }
     std::vector<std::string> rollback() { return rollback_addon(store, client, Provider::curse_forge, "7"); }
 
@@ -219,7 +219,7 @@ TEST_F(Install, SaysWhatCannotBeInstalled) {
     answers.erase("GET /curseforge/v1/mods/7 ");
     services.play(answers);  // neither the project nor this file of it is there
     const auto update = [&] {
-        install_addon(store, catalogues, events, client, Provider::curse_forge, "7", "404", std::nullopt);
+        install_addon(store, catalogues, events, client, {Provider::curse_forge, "7", "404"});
     };
     EXPECT_EQ(failure_of(update), "Could not load addon details from CurseForge.");
     answers["GET /curseforge/v1/mods/7 "] = ok(R"({"data": {"id": 7, "name": "My", "slug": "my"}})");
@@ -230,8 +230,7 @@ TEST_F(Install, SaysWhatCannotBeInstalled) {
 TEST_F(Install, TwoUpdatesAtOnceTakeTurns) {
     services.play(answers);
     const auto run = [&] {
-        return install_addon(
-            store, catalogues, events, client, Provider::curse_forge, "7", "9", std::nullopt);
+        return install_addon(store, catalogues, events, client, {Provider::curse_forge, "7", "9"});
     };
     std::vector<std::future<InstalledAddon>> runs;
     for (int i = 0; i != 8; ++i) runs.push_back(std::async(std::launch::async, run));

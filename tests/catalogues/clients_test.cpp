@@ -51,7 +51,7 @@ protected:
     }
     std::vector<AddonSearchResult> search(const std::string& query, const std::string& provider) {
         return search_addons(
-            catalogues, events, client, query, provider, 6, std::nullopt, std::nullopt, std::nullopt);
+            catalogues, events, client, {.query = query, .provider = provider, .sortField = 6});
     }
     std::vector<std::string> keys_sent() {
         std::vector<std::string> keys;
@@ -207,8 +207,8 @@ TEST_F(Clients, SearchOnWhenACatalogueIsDown) {
         services.play(answers);
         Catalogues fresh{store, http};
         std::vector<std::string> names;
-        for (const auto& hit : search_addons(
-                 fresh, events, client, "weakauras", "all", 6, std::nullopt, std::nullopt, std::nullopt)) {
+        for (const auto& hit :
+            search_addons(fresh, events, client, {.query = "weakauras", .provider = "all", .sortField = 6})) {
             names.push_back(hit.name + (hit.installed ? "*" : ""));
         }
         return names;
@@ -284,8 +284,7 @@ TEST_F(Clients, SearchWithTheNumberThatCurseForgeHasForTheFlavor) {
 
 TEST_F(Clients, AskTheMirrorForPopularAddons) {
     const auto popular = [&] {
-        return search_addons(
-            catalogues, events, client, "weak auras", "", 2, std::nullopt, std::nullopt, std::nullopt);
+        return search_addons(catalogues, events, client, {.query = "weak auras", .sortField = 2});
     };
     services.play(
         {{"GET /server/api/v1/cf/mods/search?gameId=1&index=0&pageSize=50&sortField=2&sortOrder=desc"

@@ -1021,6 +1021,31 @@ export interface UpdaterProgress {
 
 export type UpdaterStage = "started" | "progress" | "finished";
 
+export interface WantedAddon {
+  provider: Provider;
+  externalId: string;
+  fileId?: string | null;
+  progressKey?: string | null;
+  isChoice?: boolean | null;
+}
+
+export interface WantedAddons {
+  query: string;
+  provider: string;
+  sortField: number;
+  categoryIds?: number[] | null;
+  page?: number | null;
+  progressKey?: string | null;
+}
+
+export interface WantedCharacter {
+  characterId?: number | null;
+  name?: string | null;
+  realm?: string | null;
+  region?: string | null;
+  zoneId?: number | null;
+}
+
 export interface WclAbilityBreakdown {
   abilityId: number;
   name: string;
@@ -1308,8 +1333,8 @@ export const core = {
     invoke<string>("export_leveling_pack_json", { packId }),
   fetch_community_pack: (packId: string, preview: boolean) =>
     invoke<CommunityPackDetailPayload>("fetch_community_pack", { packId, preview }),
-  fetch_wcl_character_profile: (client: WowClient, characterId: number | null = null, name: string | null = null, realm: string | null = null, region: string | null = null, zoneId: number | null = null) =>
-    invoke<WclCharacterProfile>("fetch_wcl_character_profile", { client, characterId, name, realm, region, zoneId }),
+  fetch_wcl_character_profile: (client: WowClient, rest: WantedCharacter) =>
+    invoke<WclCharacterProfile>("fetch_wcl_character_profile", { client, ...rest }),
   get_active_ota_ui: () =>
     invoke<ActiveOtaUi | null>("get_active_ota_ui"),
   get_addon_changelog: (client: WowClient, provider: Provider, externalId: string, fileId: string | null = null) =>
@@ -1350,8 +1375,8 @@ export const core = {
     invoke<LevelingPackSummary>("import_leveling_pack_input", { client, rawInput, activate }),
   inspect_local_combat_logs: (client: WowClient) =>
     invoke<CombatLogsOverview>("inspect_local_combat_logs", { client }),
-  install_addon: (client: WowClient, provider: Provider, externalId: string, fileId: string | null = null, progressKey: string | null = null, isChoice: boolean | null = null) =>
-    invoke<InstalledAddon>("install_addon", { client, provider, externalId, fileId, progressKey, isChoice }),
+  install_addon: (client: WowClient, rest: WantedAddon) =>
+    invoke<InstalledAddon>("install_addon", { client, ...rest }),
   install_companion_addon: (client: WowClient) =>
     invoke<null>("install_companion_addon", { client }),
   install_local_zip: (client: WowClient, zipPath: string) =>
@@ -1440,8 +1465,8 @@ export const core = {
     invoke<InstalledAddon[]>("scan_installed_addons", { client, checkRemote }),
   scan_saved_variables: (client: WowClient) =>
     invoke<SavedVariablesFile[]>("scan_saved_variables", { client }),
-  search_addons: (client: WowClient, query: string, provider: string, sortField: number, categoryIds: number[] | null = null, page: number | null = null, progressKey: string | null = null) =>
-    invoke<AddonSearchResult[]>("search_addons", { client, query, provider, sortField, categoryIds, page, progressKey }),
+  search_addons: (client: WowClient, rest: WantedAddons) =>
+    invoke<AddonSearchResult[]>("search_addons", { client, ...rest }),
   search_all_market_items: (client: WowClient, realm: string | null, atOnce: boolean | null, rest: MarketSearch) =>
     invoke<MarketSearchResult>("search_all_market_items", { client, realm, atOnce, ...rest }),
   search_community_packs: (rest: CommunityPackSearch) =>

@@ -107,9 +107,15 @@ async function find(client: WowClient, page: number, showSoFar: (part: Found) =>
   const ignoreLater = desktopApi.onAddonSearchProgress(
     ({ key, results }) => key === progressKey && showSoFar(withBefore(results)),
   );
-  const ids = categoryIds(chosenCategories.value);
   return desktopApi
-    .searchAddons(client, query.value, "all", sortField.value, ids, page, progressKey)
+    .searchAddons(client, {
+      query: query.value,
+      provider: "all",
+      sortField: sortField.value,
+      categoryIds: categoryIds(chosenCategories.value),
+      page,
+      progressKey,
+    })
     .then(withBefore)
     .finally(ignoreLater);
 }

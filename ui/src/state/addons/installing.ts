@@ -65,7 +65,8 @@ async function whileBusy<Result>(
 
 async function installInto(client: WowClient, wanted: WantedAddon): Promise<InstalledAddon> {
   const { provider, externalId, fileId, key, isChoice } = wanted;
-  const work = () => desktopApi.installAddon(client, provider, externalId, fileId, key, isChoice);
+  const work = () =>
+    desktopApi.installAddon(client, { provider, externalId, fileId, progressKey: key, isChoice });
   const addon = await whileBusy(client, addonKey(wanted), work, key);
   change(client, (known) => withInstalled(known, wanted, addon));
   return addon;

@@ -53,14 +53,13 @@ export async function loadProfile(change: Partial<Lookup> = {}): Promise<void> {
   const isAnswered = await profile.ask(async () => {
     if (!characterId && !name)
       throw "Select a detected character or enter your character name / WCL character URL.";
-    return await desktopApi.fetchWclCharacterProfile(
-      client,
+    return await desktopApi.fetchWclCharacterProfile(client, {
       characterId,
-      page || name || null,
-      realm || null,
-      region.value,
+      name: page || name || null,
+      realm: realm || null,
+      region: region.value,
       zoneId,
-    );
+    });
   });
   if (!isAnswered) return;
   const found = profile.value!;
