@@ -11,6 +11,7 @@
 #include "clock.h"
 #include "digest.h"
 #include "failure.h"
+#include "file_stamps.h"
 #include "text.h"
 
 namespace tallowick {
@@ -84,20 +85,26 @@ std::uint32_t time_of_change(const fs::path& file) {
     return !file.empty() && ::stat(file.c_str(), &status) == 0 ? status.st_mtime : 0;
 }
 
-void pack_settings(const fs::path& settings, const fs::path& target) {
+// False when something was written meanwhile, so that the copy may have half of it.
+bool pack_settings(const fs::path& settings, const fs::path& target) {
     auto items = items_below(settings);
     // Neither the game nor a restore could open them, and the restore would refuse the whole backup.
     std::erase_if(items, [](const ArchiveItem& item) { return !safe_path({.name = item.name}); });
-    for (auto& item : items) item.modified = time_of_change(item.source);
+    FileStamps stamps;
+    for (auto& item : items) {
+        item.modified = time_of_change(item.source);
+        if (!item.source.empty()) stamps.add(item.source);
+    }
     write_archive(target, items);
+    return stamps.unchanged();
 }
 
-// The game replaces one file after the other when the player leaves: that takes some seconds.
+// The game writes one file after the other when the player leaves: that takes some seconds.
 void write_backup(const fs::path& settings, const fs::path& target) {
     constexpr std::chrono::milliseconds pause(500);
     for (int triesLeft = 10;; --triesLeft) {
         try {
-            return pack_settings(settings, target);
+            if (pack_settings(settings, target) || triesLeft == 0) return;
         } catch (const FileFailure& failure) {
             if (failure.step != FileFailure::Step::read)
                 throw Failure("Failed creating WTF backup: " + std::string(failure.what()));

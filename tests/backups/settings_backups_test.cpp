@@ -247,16 +247,42 @@ TEST_F(BackupsTest, OnlyWhatTheProgramMadeByItselfIsAutomatic) {
 
 // At logout the game puts new files in the place of all its settings.
 TEST_F(BackupsTest, ReadsOnceMoreWhatTheGameReplacesMeanwhile) {
-    write_file(settings / "Account/ME/SavedVariables/Large.lua", std::string(40 << 20, 'x'));
-    std::atomic<int> replaced = 0;
+    const auto saved = settings / "Account/ME/SavedVariables/Large.lua", next = folder.path() / "next";
+    const std::string contents[] = {std::string(20 << 20, 'x'), std::string(20 << 20, 'y')};
+    for (const auto& content : contents) write_file(folder.path() / content.substr(0, 1), content);
+    std::atomic<bool> isWriting = false;
     std::jthread game([&] {
-        for (; replaced != 30; ++replaced)
-            replace_file(settings / "Account/ME/SavedVariables/Large.lua", std::string(40 << 20, 'y'));
+        const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(300);
+        while (std::chrono::steady_clock::now() < end) {
+            for (const auto* name : {"x", "y"}) {
+                fs::create_hard_link(folder.path() / name, next);
+                fs::rename(next, saved);
+            }
+            isWriting = true;
+        }
     });
-    while (replaced == 0) std::this_thread::yield();
-    const auto backup = create_wtf_backup_zip(store, client, "logout");
-    for (const auto& entry : Archive::open(backup.path).entries()) {
-        if (entry.size > 1000) EXPECT_EQ(Archive::open(backup.path).read(entry), std::string(40 << 20, 'y'));
+    while (!isWriting) std::this_thread::yield();
+    const auto archive = Archive::open(create_wtf_backup_zip(store, client, "logout").path);
+    const auto entry = std::ranges::find(archive.entries(), 20u << 20, &ArchiveEntry::size);
+    ASSERT_NE(entry, archive.entries().end());
+    EXPECT_EQ(archive.read(*entry), contents[1]);
+}
+
+TEST_F(BackupsTest, TakesNoHalfOfAFileThatIsStillWritten) {
+    const auto saved = settings / "Account/ME/SavedVariables/Bagnon.lua";
+    std::atomic<int> written = 0;
+    std::jthread game([&] {
+        std::ofstream file(saved);
+        for (const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(200);
+             std::chrono::steady_clock::now() < end;
+             ++written)
+            file << "x = 1\n" << std::flush;
+        file << "end";
+    });
+    while (written == 0) std::this_thread::yield();
+    const auto archive = Archive::open(create_wtf_backup_zip(store, client, "logout").path);
+    for (const auto& entry : archive.entries()) {
+        if (entry.name.ends_with("Bagnon.lua")) EXPECT_THAT(archive.read(entry), testing::EndsWith("end"));
     }
 }
 
