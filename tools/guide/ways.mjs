@@ -20,6 +20,7 @@ const besideWay = 350; // yards from a walk to a flight master who is worth the 
 // Druids have a flight of their own from Moonglade to Thunder Bluff.
 const [bunthen, tal] = [11798, 2995].map((id) => services.find((one) => one.id === id));
 
+const besideMoonglade = ["Felwood", "Winterspring"];
 const enemyLands = ["Wetlands", "Loch Modan", "Duskwood"];
 
 // Players only ever learn flights: as long as there are as many, they are the same.
@@ -92,7 +93,7 @@ function partsOf(player, from, to, level) {
   if (!from || isSame(from, to)) return [];
   if (player.name === "druid" && from.zone !== to.zone) {
     if (to.zone === "Moonglade") return [teleport(to)];
-    if (from.zone === "Moonglade")
+    if (from.zone === "Moonglade" && !besideMoonglade.includes(to.zone))
       return [flight(bunthen, tal, bunthen.spot), ...partsOf(player, tal.spot, to, level)];
   }
   const { legs } = findWay(from, to, player.flights, level);
