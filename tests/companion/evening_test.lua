@@ -78,9 +78,9 @@ local function fill(world, say, line)
     local beast, humanoid = say "Beast", say "Humanoid"
     world.zone = say "Durotar"
     world.units.target = { name = say "Mottled Boar", level = 8, guid = guid("Creature", 3098),
-        creatureType = beast, tooltip = { say "Level 8 Beast" }, dead = true }
+        creatureType = beast, creatureTypeId = 1, tooltip = { say "Level 8 Beast" }, dead = true }
     world.units.npc = { name = say "Grimtak", level = 11, guid = guid("Creature", 3881),
-        creatureType = humanoid, tooltip = { say "Butcher", say "Level 11 Humanoid" } }
+        creatureType = humanoid, creatureTypeId = 7, tooltip = { say "Butcher", say "Level 11 Humanoid" } }
     world.units.nameplate1 = { name = say "Scorpid", level = 3, guid = guid("Creature", 3124),
         creatureType = say "Not specified", creatureTypeId = 10 }
 
@@ -147,6 +147,7 @@ local function play(interface, language)
     game:advance(20)
     local saved = game:logout().TallowickCompanionDB
     same(true, game.world.player.skills[1].folded)
+    same("Beast", saved.codex.npcs["3098"].ctype)
     local armory = saved.characters[game:characterKey()].armory
     local codex = tongue.translate(pick(saved.codex, "items npcs objects spells quests"))
     return codex, tongue.translate(pick(armory, "equipment professions talents"))

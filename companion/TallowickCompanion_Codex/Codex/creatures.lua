@@ -58,7 +58,9 @@ local function updateLevel(record, level)
     end
 end
 
-local NOT_SPECIFIED = 10 -- the number of that type of creature
+-- The types of creatures in English, by the game's numbers for them. Number 10 means that there is none.
+local TYPES = { "Beast", "Dragonkin", "Demon", "Elemental", "Giant", "Undead", "Humanoid", "Critter",
+    "Mechanical", false, "Totem", "Non-combat Pet", "Gas Cloud", "Wild Pet", "Aberration" }
 
 local ranks = { worldboss = 3, Boss = 3, rareelite = 2, rare = 4 }
 
@@ -66,7 +68,8 @@ local function updateTraits(record, unit)
     local class, rank = textOr(ask(UnitClassification, unit), "normal"), numberOr(record.rank, 0)
     record.rank = ranks[class] or class == "elite" and max(rank, 1) or rank
     local kind, number = ask(UnitCreatureType, unit)
-    if textOr(kind) and numberOr(number) ~= NOT_SPECIFIED then record.ctype = kind end
+    local known = TYPES[numberOr(number, 0)]
+    if textOr(kind) and known ~= false then record.ctype = known or kind end
     local health = client.restricted and 0 or numberOr(ask(UnitHealthMax, unit), 0)
     if health > 100 then record.maxHp = max(numberOr(record.maxHp, 0), health) end
     local faction, reaction = textOr((ask(UnitFactionGroup, unit))), ask(UnitReaction, unit, "player")

@@ -33,7 +33,7 @@ return function(game, world, client)
         UnitClassification = field("classification", "normal"),
         -- Its name and its number: 10 stands for "not specified".
         UnitCreatureType = function(token)
-            return field("creatureType")(token), field("creatureTypeId", 1)(token)
+            return field("creatureType")(token), field("creatureTypeId")(token)
         end,
         UnitReaction = function(token) return field("reaction", 4)(token) end,
         UnitFactionGroup = field("faction"),
