@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "clock.h"
 #include "content_hash.h"
 #include "english_words.h"
 #include "lua_fields.h"
@@ -159,6 +160,17 @@ void take_snapshot(const LuaTable& armory, OutgoingArmoryCharacter& character) {
     }
 }
 
+// Copied settings and restored backups hold characters as they once were. A time that is still to come is
+// from a clock that was wrong.
+bool is_outdated(const LuaValue& character, KnownTimes& newest) {
+    const auto recorded = character.table().table("armory").number("updatedAt");
+    const auto time = std::min(static_cast<std::uint64_t>(lua_count(recorded)), unix_time_secs());
+    auto& known = newest[std::string(character.key())];
+    if (time < known) return true;
+    known = time;
+    return false;
+}
+
 }  // namespace
 
 std::optional<OutgoingArmoryCharacter> build_armory_character(
@@ -181,10 +193,10 @@ std::optional<OutgoingArmoryCharacter> build_armory_character(
 }
 
 void collect_armory_characters(const LuaTable& characters, const std::optional<std::string>& syncRealm,
-    FileSyncCursor& cursor, std::vector<OutgoingArmoryCharacter>& found) {
+    FileSyncCursor& cursor, KnownTimes& newest, std::vector<OutgoingArmoryCharacter>& found) {
     for (const auto& entry : characters) {
         auto character = build_armory_character(entry, syncRealm);
-        if (!character) continue;
+        if (!character || is_outdated(entry, newest)) continue;
         auto hash = content_hash(*character);
         auto& known = cursor.armoryCharHashes[std::string(entry.key())];
         if (known == hash) continue;

@@ -11,8 +11,9 @@ namespace tallowick {
 std::optional<OutgoingArmoryCharacter> build_armory_character(
     const LuaValue& character, const std::optional<std::string>& syncRealm);
 
-// Adds the characters that are new or changed since the file was read last.
+// Adds the characters that are new or changed since the file was read last. `newest` holds the times of what
+// all files have told of them.
 void collect_armory_characters(const LuaTable& characters, const std::optional<std::string>& syncRealm,
-    FileSyncCursor& cursor, std::vector<OutgoingArmoryCharacter>& found);
+    FileSyncCursor& cursor, KnownTimes& newest, std::vector<OutgoingArmoryCharacter>& found);
 
 }  // namespace tallowick

@@ -117,7 +117,8 @@ private:
         cursor.lastFileSha256 = fileDigest;
         cursor.cachedFlavor = flavor_;
         digests_.push_back(fileDigest);
-        collect_armory_characters((*database)->table("characters"), realm_, cursor, characters_);
+        auto& newest = ledger_.characterTimes[flavor_];
+        collect_armory_characters((*database)->table("characters"), realm_, cursor, newest, characters_);
         const auto ledger = codex.text("ledger");
         CodexRecords found;
         collect_codex_records(codex, cursor, found);

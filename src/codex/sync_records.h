@@ -94,13 +94,15 @@ struct CodexSyncLedger {
     Known<FileSyncCursor> files;         // by their path
     KnownTexts lastUploadedBatchSha256;  // by the flavor's key, as the next one
     KnownTimes lastUploadedAt;
-    std::string id;  // names it to the companion, once that is there
+    Known<KnownTimes> characterTimes;  // when the newest state was recorded of each character of a flavor
+    std::string id;                    // names it to the companion, once that is there
 };
 
 constexpr auto describe(Type<CodexSyncLedger>) {
     return record(field<&CodexSyncLedger::files>(or_default),
         field<&CodexSyncLedger::lastUploadedBatchSha256>(or_default),
         field<&CodexSyncLedger::lastUploadedAt>(or_default),
+        field<&CodexSyncLedger::characterTimes>(or_default),
         field<&CodexSyncLedger::id>(whenFilled));
 }
 

@@ -161,4 +161,23 @@ TEST(Armory, ReadsCharacters) {
     EXPECT_EQ(korean->race, "Mag'har Orc");
 }
 
+// Settings that were copied to another account bring its characters as they once were.
+TEST(Armory, IsNotSetBackByCopies) {
+    FileSyncCursor original, copy;
+    KnownTimes newest;
+    std::vector<OutgoingArmoryCharacter> found;
+    const auto read = [&](FileSyncCursor& cursor, int level, int time) {
+        const auto file = parse_lua_global_table(
+            "X = { [\"Everlook - Aela\"] = { armory = { level = " + std::to_string(level) +
+                ", updatedAt = " + std::to_string(time) + " } } }",
+            "X");
+        collect_armory_characters(**file, std::nullopt, cursor, newest, found);
+        return found.back().level;
+    };
+    EXPECT_EQ(read(original, 21, 200), 21);
+    EXPECT_EQ(read(copy, 20, 100), 21);
+    EXPECT_EQ(read(original, 22, 300), 22);
+    EXPECT_EQ(read(original, 21, 200), 22);  // a restored backup
+}
+
 }  // namespace tallowick

@@ -148,7 +148,8 @@ function core.captureArmorySnapshot(force)
     local previous = type(record.armory) == "table" and record.armory or {}
     local stats = captureStats()
     record.armory = {
-        updatedAt = time(),
+        -- Never less than before: the desktop would take it for an old copy.
+        updatedAt = max(time(), numberOr(previous.updatedAt, 0)),
         name = name,
         realm = realm,
         level = level > 0 and level or record.level or 1,
