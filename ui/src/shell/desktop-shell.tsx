@@ -59,9 +59,14 @@ function closeMenuOutside(event: Event): void {
   if (menu && reached?.dataset.menu !== menu) overlays.closeMenu();
 }
 
+/** Where the page changes below a resting pointer, that seems to move, too. */
+function noticePlayer({ type, movementX, movementY }: PointerEvent): void {
+  if (type !== "pointermove" || movementX || movementY) touch();
+}
+
 /** What the window hears before (true) or after its elements. */
 type Hearing = [event: string, listener: (event: any) => void, before?: boolean];
-const touches = ["focus", "pointermove", "pointerdown", "wheel", "keydown"];
+const touches = ["pointermove", "pointerdown", "wheel", "keydown"];
 const listeners: Hearing[] = [
   ["keydown", onKeyDown],
   ["mousedown", closeMenuOutside],
@@ -71,7 +76,7 @@ const listeners: Hearing[] = [
   ["focusout", forgetPlace],
   ["mousedown", dropStraySecondClick, true],
   ["click", dropStraySecondClick, true],
-  ...touches.map((event): Hearing => [event, touch, true]),
+  ...touches.map((event): Hearing => [event, noticePlayer, true]),
 ];
 
 export function DesktopShell() {
