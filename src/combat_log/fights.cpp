@@ -87,6 +87,12 @@ std::string make_title(
 
 constexpr std::uint64_t wholeLog = UINT64_MAX;
 
+// What happened in a trash fight while nobody struck. Unless the blows go on, it was over before.
+struct Paused {
+    std::string text;
+    UnitEvent event;
+};
+
 // Reads a log, or a part of one, from its first line to its last. At most one pull is open at a time.
 class Analysis {
 public:
@@ -108,7 +114,9 @@ private:
     void start_encounter(LogEvent& event);
     void end_encounter(LogEvent& event);
     void keep_fighting(const UnitEvent& event);
-    void add_to_pull(UnitEvent& event);
+    std::int64_t pause_before(const UnitEvent& event) const;
+    bool is_in_pause(const UnitEvent& event) const;
+    void end_pause(bool pullGoesOn);
     void open(std::int64_t time, std::uint64_t line, std::uint32_t encounterId, std::string_view name,
         bool isEncounter);
     void close();
@@ -121,7 +129,7 @@ private:
     std::optional<std::int64_t> first_;
     std::int64_t last_ = 0;
     std::optional<Pull> open_;
-    std::optional<Pull> atRest_;  // the same when the blows ceased: unless they go on, it ended then
+    std::vector<Paused> pause_;  // since its last blow
     std::vector<Pull> closed_;
 };
 
@@ -163,17 +171,33 @@ void Analysis::read(LogEvent& event, const EventName& name) {
 
     auto deed = knowledge_.read(event, name);
     if (!deed) return;
+    if (open_ && !open_->isEncounter && pause_before(*deed) >= trashGapMs) close();
     if (deed->is_combat()) keep_fighting(*deed);
     playersFought_ = playersFought_ || deed->is_duel();
-    if (open_) add_to_pull(*deed);
+    if (is_in_pause(*deed)) return pause_.push_back({std::string(deed->fields.text()), *deed});
+    end_pause(true);
+    if (open_) add_event(*open_, *deed, *knowledge_.names);
     knowledge_.follow_buff(*deed);
 }
 
-void Analysis::add_to_pull(UnitEvent& event) {
-    const auto pauseMs = milliseconds_between(open_->lastCombatMs, event.time);
-    if (!atRest_ && pauseMs > longestPauseMs) atRest_ = open_;
-    add_event(*open_, event, *knowledge_.names);
-    if (atRest_ && atRest_->lastCombatMs != open_->lastCombatMs) atRest_.reset();
+std::int64_t Analysis::pause_before(const UnitEvent& event) const {
+    return milliseconds_between(open_->lastCombatMs, event.time);
+}
+
+bool Analysis::is_in_pause(const UnitEvent& event) const {
+    return open_ && !open_->isEncounter && pause_before(event) > longestPauseMs && !event.is_kill();
+}
+
+void Analysis::end_pause(bool pullGoesOn) {
+    if (pause_.empty()) return;
+    LogFields fields;
+    for (const auto& [text, event] : pause_) {
+        split_log_fields(text, fields);
+        auto again = event.in(fields);
+        if (pullGoesOn) add_event(*open_, again, *knowledge_.names);
+        knowledge_.follow_buff(again);
+    }
+    pause_.clear();
 }
 
 void Analysis::start_encounter(LogEvent& event) {
@@ -187,7 +211,7 @@ void Analysis::start_encounter(LogEvent& event) {
 
 void Analysis::end_encounter(LogEvent& event) {
     if (!open_) return;
-    atRest_.reset();
+    end_pause(true);
     open_->lastCombatMs = std::max(open_->lastCombatMs, event.time);
     auto& fight = open_->fight.summary;
     fight.rawEndLine = event.line;
@@ -196,10 +220,8 @@ void Analysis::end_encounter(LogEvent& event) {
     close();
 }
 
-// A blow keeps the open fight going. After a pause it begins a new one.
+// A blow keeps the open fight going, or begins a new one.
 void Analysis::keep_fighting(const UnitEvent& event) {
-    const bool paused = open_ && milliseconds_between(open_->lastCombatMs, event.time) >= trashGapMs;
-    if (paused && !open_->isEncounter) close();
     if (!open_) {
         const auto& hostile = event.on_hostile() ? event.target : event.source;
         const auto name = hostile.name.empty() ? "Combat Pull" : hostile.name;
@@ -215,7 +237,7 @@ void Analysis::open(std::int64_t time, std::uint64_t line, std::uint32_t encount
 }
 
 void Analysis::close() {
-    if (atRest_) open_ = std::exchange(atRest_, std::nullopt);
+    end_pause(false);
     if (open_ && close_pull(*open_)) closed_.push_back(std::move(*open_));
     open_.reset();
 }

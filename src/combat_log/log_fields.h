@@ -32,6 +32,8 @@ public:
         return {text_.data() + begin, ends_[index + 2] - begin};
     }
 
+    std::string_view text() const { return text_; }  // all of them
+
     friend void split_log_fields(std::string_view event, LogFields& fields);
 
 private:

@@ -28,6 +28,11 @@ struct UnitEvent {
     Spell* buff = nullptr;    // that a player gets or loses
     std::int64_t offset = 0;  // since the pull began
 
+    // The same event, with its fields in another place.
+    UnitEvent in(LogFields& other) const {
+        return {name, other, base, time, line, source, target, owner, buff};
+    }
+
     // The first field behind the spell.
     std::size_t suffix() const { return name.swing ? base : base + 3; }
     bool by_pet() const { return owner != nullptr && owner != source.unit; }
@@ -36,6 +41,9 @@ struct UnitEvent {
     bool on_player() const { return target.unit->player; }
     bool is_duel() const { return name.combat && owner && on_player() && owner != target.unit; }
     bool is_combat() const { return name.combat && (owner ? on_hostile() : on_player() && by_creature()); }
+    bool is_kill() const {
+        return on_hostile() && (name.kind == EventKind::unit_died || name.kind == EventKind::party_kill);
+    }
 };
 
 struct BuffState {

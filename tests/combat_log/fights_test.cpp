@@ -186,6 +186,7 @@ TEST(Fights, LeaveOutWhatComesAfterTheLastBlow) {
         {swing(32'000, anna, boar, 10) + swing(38'000, anna, boar, 10), 0, 0},  // another pull
         {swing(30'000, anna, boar, 10), 900, 1},                                // the same one
         {death(30'000, boar), 900, 1},
+        {death(31'001, boar), 0, 0},
     };
     for (const auto& [later, healing, deaths] : cases) {
         const auto log = analyze(pull + rest + later);
