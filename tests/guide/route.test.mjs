@@ -209,6 +209,20 @@ test("whoever comes in at any level finds a quest to begin with", () => {
     }
 });
 
+test("the way leads to every land that a quest needs, or the card names it", () => {
+  const told = new Map(); // quest -> the lands of its work, and what is said there
+  for (const step of steps.filter(({ category }) => category === "objectives"))
+    for (const { questId, requirements } of step.questObjectives)
+      told.set(questId, `${told.get(questId) ?? ""} ${step.section} ${requirements.join(" ")}`);
+  const isTold = (words) => (need) =>
+    !need.place || [need.place, ...need.also].some(({ zone }) => words.includes(zone.replace(/^The /, "")));
+  const untold = [...told].filter(([id, words]) => {
+    const quest = quests.get(id);
+    return !quest.dungeon && !quest.needs.every(isTold(words));
+  });
+  none(untold.map(([id]) => quests.get(id).name));
+});
+
 test("people stand where the guide says", () => {
   const complaints = [],
     known = new Map(services.map((one) => [one.id, one]));
