@@ -12,20 +12,21 @@
 namespace tallowick {
 
 // Writes a cache when nobody else needs the machine, after the one that was written `before`. Without the
-// file, the next start only takes longer.
+// file, the next start only takes longer. What its owner has replaced until then is not written at all: while
+// a game takes the whole machine, many would wait.
 template <class Content>
 std::future<void> write_later(
-    const fs::path& file, std::shared_ptr<const Content> content, std::future<void> before = {}) {
+    const fs::path& file, const std::shared_ptr<const Content>& content, std::future<void> before = {}) {
     return std::async(
-        std::launch::async, [file, content = std::move(content), before = std::move(before)]() mutable {
+        std::launch::async, [file, content = std::weak_ptr(content), before = std::move(before)]() mutable {
             yield_to_other_programs();
-            // Whoever holds this future would else hold both for as long, and all that were written before.
-            if (before.valid()) std::exchange(before, {}).wait();
+            if (before.valid()) std::exchange(before, {}).wait();  // and lets go of it
             const ReturnsFreeMemory afterwards;
-            const auto written = std::exchange(content, nullptr);
+            const auto current = content.lock();
+            if (!current) return;
             std::error_code ignored;
             fs::create_directories(file.parent_path(), ignored);
-            replace_file(file, write_json(*written));
+            replace_file(file, write_json(*current));
         });
 }
 

@@ -255,18 +255,20 @@ TEST_F(MarketFilesTest, ReadsItsOwnFileAsTheRecordIsWritten) {
 }
 
 // A market is written every few minutes for as long as the program runs.
-TEST(WriteLater, HoldsNothingThatIsWritten) {
+TEST(WriteLater, KeepsNothingAndWritesTheLatest) {
     const TemporaryFolder folder;
     const auto file = folder.path() / "market.json";
-    std::vector<std::weak_ptr<const MarketCacheFile>> written;
+    std::shared_ptr<const MarketCacheFile> market;
+    std::weak_ptr<const MarketCacheFile> first;
     std::future<void> writing;
     for (std::uint64_t time = 1; time != 4; ++time) {
-        const auto market = std::make_shared<const MarketCacheFile>(MarketCacheFile{.mtime = time});
-        written.push_back(market);
+        market = std::make_shared<const MarketCacheFile>(MarketCacheFile{.mtime = time});
+        if (time == 1) first = market;
         writing = write_later(file, market, std::move(writing));
     }
     writing.wait();
-    for (const auto& market : written) EXPECT_TRUE(market.expired());
+    EXPECT_TRUE(first.expired());
+    EXPECT_EQ(market.use_count(), 1);
     EXPECT_THAT(read_file(file).value(), testing::HasSubstr("\"mtime\":3"));
 }
 
