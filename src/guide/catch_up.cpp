@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "official_guide.h"
+#include "quest_chains.h"
 #include "quest_log.h"
 #include "route.h"
 #include "step_progress.h"
@@ -182,7 +183,11 @@ std::optional<std::size_t> Journey::find_entry() const {
     for (std::size_t place = 0; place != route_.size(); ++place) {
         const auto& step = *route_[place];
         const int apart = level - static_cast<int>(step.targetLevel.value_or(0));
-        if (apart < -2 || !is_entry(step)) continue;
+        const bool isTooEarly = std::ranges::any_of(quests_of(step), [&](std::uint32_t id) {
+            const auto offered = quest_levels().find(id);
+            return offered != quest_levels().end() && offered->second > live_.level;
+        });
+        if (apart < -2 || isTooEarly || !is_entry(step)) continue;
         const bool isHere = std::ranges::any_of(
             each(step.locations), [&](const GuideLocation& it) { return it.zone == live_.zone; });
         const int detour = std::abs(apart) + (isHere ? 0 : elsewhere) + (apart > 1 ? outgrown : 0);

@@ -172,9 +172,20 @@ void write_former_names(LuaWriter& lua, const GuideStep& step, const FormerGuide
     if (!is_among(names, step.id)) lua.filled("was", names);
 }
 
+// The level from which all quests of a step are offered, where one may come to it earlier.
+std::optional<std::uint32_t> offered_from(const GuideStep& step) {
+    std::optional<std::uint32_t> level;
+    for (const auto id : own_quest_ids(step)) {
+        const auto row = quest_levels().find(id);
+        if (row != quest_levels().end()) level = std::max(level.value_or(0), row->second);
+    }
+    return level;
+}
+
 void write_step(LuaWriter& lua, const GuideStep& step, const FormerGuide* former) {
     lua.raw("{").member("id", step.id).member("cat", step.category).member("sec", step.section);
     lua.member("txt", step.text).present("lvl", step.targetLevel);
+    lua.present("min", offered_from(step));
     if (step.essential == true) lua.key("ess").raw("true");
     if (is_entry(step)) lua.key("entry").raw("true");
     if (former) write_former_names(lua, step, *former);

@@ -13,4 +13,7 @@ const std::unordered_map<std::uint32_t, std::vector<std::vector<std::uint32_t>>>
 // more.
 const std::unordered_map<std::uint32_t, std::vector<std::uint32_t>>& quest_closings();
 
+// The level from which a quest is offered, for those to which a character may come earlier.
+const std::unordered_map<std::uint32_t, std::uint32_t>& quest_levels();
+
 }  // namespace tallowick

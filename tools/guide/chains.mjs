@@ -16,6 +16,17 @@ export const questClosings = () =>
     ...new Set([...quest.next.filter((id) => !needs(quests.get(id), quest.id)), ...quest.excludes]),
   ]);
 
+// The level from which a quest is offered, where a player may come to it earlier: the window looks two levels ahead.
+export const questLevels = (steps) =>
+  Object.fromEntries(
+    steps
+      .flatMap(({ questIds, questId, targetLevel }) =>
+        (questIds ?? [questId]).map((id) => [id, quests.get(id)?.min, targetLevel]),
+      )
+      .filter(([, min, level]) => min > Math.max(1, level - 2))
+      .map(([id, min]) => [id, min]),
+  );
+
 const needs = (quest, id, met = new Set()) =>
   quest !== undefined &&
   !met.has(quest) &&

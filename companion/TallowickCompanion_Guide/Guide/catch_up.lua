@@ -5,7 +5,7 @@ local set, say, plural, guideData = guide.set, guide.say, guide.plural, guide.gu
 local readStep, any, isLogged, all = guide.readStep, guide.any, guide.isLogged, guide.all
 local isCompleted, questsOf, Journey = guide.isCompleted, guide.questsOf, guide.Journey
 local markChanged, getJourney, copyTable = guide.markChanged, guide.getJourney, guide.copyTable
-local trimHistory, lockLevel = guide.trimHistory, guide.lockLevel
+local trimHistory, isLocked = guide.trimHistory, guide.isLocked
 
 local function hasVerifiedNeighbour(verified, position)
     for distance = 1, 40 do
@@ -173,7 +173,7 @@ function Journey:findEntry(level)
         local apart = level - (step.lvl or 0)
         local detour = math.abs(apart) + (guide.isHere(step) and 0 or ELSEWHERE)
             + (apart > 1 and OUTGROWN or 0)
-        if step.entry and detour < least and not lockLevel(step, level) then
+        if step.entry and detour < least and not isLocked(step, level) then
             best, least = position, detour
         end
     end

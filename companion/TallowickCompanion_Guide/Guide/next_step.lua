@@ -1,6 +1,6 @@
 -- Which step the window shows first.
 local _, guide = ...
-local NONE, readStep, lockLevel = guide.NONE, guide.readStep, guide.lockLevel
+local NONE, readStep, isLocked = guide.NONE, guide.readStep, guide.isLocked
 local isLogged, isTaken, all, isCompleted = guide.isLogged, guide.isTaken, guide.all, guide.isCompleted
 local any, Journey, markChanged, isStillDue = guide.any, guide.Journey, guide.markChanged, guide.isStillDue
 local isHere = guide.isHere
@@ -93,7 +93,7 @@ function Journey:listPending(record)
     local pending, level = {}, record.level
     for position in self:openSteps() do
         if #pending == 20 or level and self.route.unlocked[position] > level then break end
-        if not lockLevel(self.steps[position], level) then pending[#pending + 1] = position end
+        if not isLocked(self.steps[position], level) then pending[#pending + 1] = position end
     end
     if record == guide.me and pending[2] then self:putBestFirst(pending, level or -math.huge) end
     self.shown = pending[1]

@@ -138,19 +138,13 @@ local function findSuccessors(route)
     end
 end
 
--- The level of a step that is too early for a character; nothing when it is not.
-function guide.lockLevel(step, level)
-    local trainLevel = step.cat == "train" and readStep(step).trainLevel
-    if not level then return nil end
-    if trainLevel and trainLevel > level then return trainLevel end
-    if (step.lvl or 0) > level + 2 then return step.lvl end
-end
-
--- The lowest level at which lockLevel gives nothing.
+-- The lowest level at which a step is not too early for a character, nor its quests.
 function guide.unlockLevel(step)
     local trainLevel = step.cat == "train" and readStep(step).trainLevel or 0
-    return math.max(trainLevel, (step.lvl or 0) - 2)
+    return math.max(trainLevel, (step.lvl or 0) - 2, step.min or 0)
 end
+
+function guide.isLocked(step, level) return level ~= nil and guide.unlockLevel(step) > level end
 
 local function buildRoute(settings)
     local route = { steps = orderSteps(settings), settings = settings, quests = {}, objectives = {},
