@@ -121,6 +121,7 @@ std::vector<GuildEntry> fetch_guilds(
     HttpClient& http, const std::string& server, const HttpHeaders& headers, const std::string& region) {
     std::vector<GuildEntry> guilds;
     const auto answer = http.send({.url = server + "/api/v1/guilds", .headers = headers});
+    note_refusal(answer);
     const auto body = answer.ok() ? try_read_json<JsonValue>(answer.body) : std::nullopt;
     const auto* list = body && body->find("guilds") ? body->find("guilds")->list() : nullptr;
     for (const auto& entry : list ? *list : JsonValue::List()) {

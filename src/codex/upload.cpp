@@ -155,10 +155,12 @@ IngestResp send_batch(HttpClient& http, const std::string& server, HttpHeaders h
         "Invalid Codex server response: {}"};
     headers.emplace_back("Content-Encoding", "gzip");
     return read_answer<IngestResp>(wording, [&] {
-        return http.send({.method = "POST",
+        auto answer = http.send({.method = "POST",
             .url = server + "/api/v1/db/ingest",
             .headers = std::move(headers),
             .body = std::move(packed)});
+        note_refusal(answer);
+        return answer;
     });
 }
 
