@@ -15,6 +15,7 @@ const homeOf = {
   skyborne: "Zephras Isle",
 };
 const manners = ["window", "modest", "alone", "fickle", "updated", "german", "russian", "korean"];
+const diligent = ["window", "german", "russian", "korean"]; // do all that the card says
 const some = 1; // characters for each manner
 
 // Where others begin to follow the guide, and at which level.
@@ -42,10 +43,12 @@ test("nobody is asked for what cannot be done, however they play", async () => {
   const complaints = [];
   const late = lateStarts.map(([zone, level], i) => ({ ...playing("late", i)[0], zone, level }));
   const journeys = [...manners.flatMap((manner, i) => playing(manner, 5 * i)), ...late];
-  for (const { race, class: name, manner, faults, level } of await playJourneys(journeys, 4)) {
+  for (const { race, class: name, manner, faults, level, skipped } of await playJourneys(journeys, 4)) {
     const complain = (text) => complaints.push(`${race} ${name}, ${manner}: ${text}`);
     faults.forEach(complain);
     if (level < 60) complain(`ends at ${level}`);
+    // Lessons that bring nothing new are passed over, and nothing else.
+    if (diligent.includes(manner) && skipped > 15) complain(`is kept from ${skipped} steps`);
   }
   none(complaints);
 });

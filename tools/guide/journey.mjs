@@ -46,8 +46,8 @@ export class Journey {
         ),
       );
     const shown = Math.max(least, Math.floor(most(pairs.map(() => 0)) - 0.25));
-    // Whoever does all the dungeons is not to outgrow it either, as long as the others may take it by then.
-    return Math.max(shown, Math.min(least + 2, Math.floor(most(this.dungeons)) - 1));
+    // Whoever does all the dungeons, with some luck, is not to outgrow it either, as long as the others may take it by then.
+    return Math.max(shown, Math.min(least + 2, Math.floor(most(this.dungeons) + 0.4) - 1));
   }
 
   // The crowd that has the quest behind it, as far as `quest` may care.
