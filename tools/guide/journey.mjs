@@ -31,9 +31,9 @@ export class Journey {
     return levelAt(this.least(crowd));
   }
 
-  // Whether those who have left something out may be below a level.
-  mayLack(crowd, level) {
-    return level > 5 && this.level(crowd) <= level;
+  // Whether somebody is below a level, or so little above it that luck decides.
+  lacks(crowd, level) {
+    return this.least(crowd) < safeStart(level);
   }
 
   // The level to write beside a step: whoever is two above it is taken for someone who outgrew it.
@@ -64,9 +64,9 @@ export class Journey {
         last = visit.place;
         for (const i of indices(leg.who & visit.crowd)) this.where[i] = last;
       }
-      if (visit.shared && visit.kind === "accept" && !leg.path && this.mayLack(leg.who, visit.quest.min))
+      if (visit.shared && visit.kind === "accept" && !leg.path && this.lacks(leg.who, visit.quest.min))
         visit.grind = Math.max(visit.grind ?? 0, visit.quest.min);
-      visit.weak = crowdOf(indices(leg.who).filter((i) => levelAt(this.experience[i]) <= visit.grind));
+      visit.weak = crowdOf(indices(leg.who).filter((i) => this.experience[i] < safeStart(visit.grind ?? 1)));
       if (visit.grind)
         for (const have of [this.experience, this.eager])
           for (const i of indices(leg.who)) have[i] = Math.max(have[i], safeStart(visit.grind));
