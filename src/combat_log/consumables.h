@@ -7,16 +7,14 @@
 namespace tallowick {
 
 struct Consumable {
-    // Of flasks and food, a player has one at a time. Those of the oldest game stack, and are among the
-    // others.
+    // Of flasks and food a player has one at a time. The oldest game's flasks stack: they are "other".
     enum class Kind { healing, protection, utility, flask, food, worldBuff, other };
 
     std::uint32_t spellId = 0;  // of its buff, or of its use where it leaves none
     Kind kind = Kind::other;
-    std::string_view name;  // that a client in English writes for the spell
-    std::string_view item;  // as the auction house calls it; empty where many give the buff, or none
-
-    bool sharesName = false;
+    std::string_view name;    // that a client in English writes for the spell
+    std::string_view item;    // as the auction house calls it; empty where many give the buff, or none
+    bool sharesName = false;  // with other items' spells
 
     // Whether one takes it for a certain fight or moment, and not before each.
     bool isForOccasions() const {
