@@ -181,3 +181,34 @@ test("an evening brings the same records in every language, and on all clients t
         { name = "Fishing", rank = 5, maxRank = 75 } }, openArmory.professions)
     same("+22 Intellect", openArmory.equipment[1].enchantText)
 end)
+
+test("what gear gives is recorded in English, so that everybody's gear can be compared", function()
+    local cases = {
+        deDE = { ["+15 Ausdauer"] = "+15 Stamina", ["Ausdauer +9"] = "Stamina +9",
+            ["151 Rüstung"] = "151 Armor",
+            ["+1.234 Intelligenz"] = "+1234 Intellect",
+            ["(41,5 Schaden pro Sekunde)"] = "(41.5 damage per second)",
+            ["Anlegen: Erhöht die Zaubermacht um 23."] = "Equip: Increases spell power by 23." },
+        koKR = { ["체력 +15"] = "+15 Stamina", ["방어도 151"] = "151 Armor",
+            ["(초당 공격력 41.5)"] = "(41.5 damage per second)",
+            ["착용 효과: 주문력이 23만큼 증가합니다."] = "Equip: Increases spell power by 23." },
+        ruRU = { ["+1\194\160234 к интеллекту"] = "+1234 Intellect", ["Броня: 151"] = "151 Armor",
+            ["Если на персонаже: Повышает силу заклинаний на 23."] = "Equip: Increases spell power by 23." },
+        enUS = { ["+1,234 Stamina"] = "+1,234 Stamina" },
+    }
+    for locale, lines in pairs(cases) do
+        lines["Anlegen: Singt."] = "Anlegen: Singt."
+        local game, recorded = Game.new(), {}
+        game.locale = locale
+        game.world.items[873] = { name = "Staff", icon = 3, tooltip = {} }
+        for line, inEnglish in pairs(lines) do
+            table.insert(game.world.items[873].tooltip, line)
+            recorded[#recorded + 1] = inEnglish
+        end
+        game.world.equipment[16] = game.world.link(873)
+        game:login():advance(5)
+        local saved = game:logout().TallowickCompanionDB
+        same(recorded, saved.characters[game:characterKey()].armory.equipment[1].lines, locale)
+        same(recorded, saved.codex.items["873"].lines, locale)
+    end
+end)

@@ -52,11 +52,11 @@ local function readEquipmentTooltip(entry, slot)
             local wanted = entry.enchantId > 0 and entry.enchantText == ""
             local enchanted = core.readLine(left, "ENCHANTED_TOOLTIP_LINE")
             if enchanted then
-                entry.enchantText = enchanted
+                entry.enchantText = core.gearLine(enchanted)
             elseif wanted and isEnchantment(left, red, green, blue) then
-                entry.enchantText = left
+                entry.enchantText = core.gearLine(left)
             end
-            entry.lines[#entry.lines + 1] = core.joinLine(left, right)
+            entry.lines[#entry.lines + 1] = core.joinLine(core.gearLine(left), right)
         end
     end
 end

@@ -69,3 +69,83 @@ function core.knownName(name)
     name = textOr(name)
     return name ~= ENGLISH.UNKNOWNOBJECT and name ~= UNKNOWNOBJECT and name or nil
 end
+
+-- What gear gives, as English clients write it. "%c%s" is a number with its sign.
+local GEAR = {
+    ARMOR_TEMPLATE = "%s Armor",
+    DAMAGE_TEMPLATE = "%s - %s Damage",
+    DPS_TEMPLATE = "(%s damage per second)",
+    SHIELD_BLOCK_TEMPLATE = "%s Block",
+    ITEM_MOD_AGILITY = "%c%s Agility",
+    ITEM_MOD_INTELLECT = "%c%s Intellect",
+    ITEM_MOD_SPIRIT = "%c%s Spirit",
+    ITEM_MOD_STAMINA = "%c%s Stamina",
+    ITEM_MOD_STRENGTH = "%c%s Strength",
+    ITEM_MOD_ATTACK_POWER = "Increases attack power by %s.",
+    ITEM_MOD_BLOCK_RATING = "Increases your shield block by %s.",
+    ITEM_MOD_CRIT_RATING = "Increases your critical strike by %s.",
+    ITEM_MOD_DEFENSE_SKILL_RATING = "Increases defense by %s.",
+    ITEM_MOD_DODGE_RATING = "Increases your dodge by %s.",
+    ITEM_MOD_EXPERTISE_RATING = "Increases your expertise by %s.",
+    ITEM_MOD_HASTE_RATING = "Increases your haste by %s.",
+    ITEM_MOD_HIT_RATING = "Increases your hit by %s.",
+    ITEM_MOD_MANA_REGENERATION = "Restores %s mana per 5 sec.",
+    ITEM_MOD_MASTERY_RATING = "Increases your mastery by %s.",
+    ITEM_MOD_PARRY_RATING = "Increases your parry by %s.",
+    ITEM_MOD_SPELL_DAMAGE_DONE = "Increases damage done by magical spells and effects by up to %s.",
+    ITEM_MOD_SPELL_HEALING_DONE = "Increases healing done by magical spells and effects by up to %s.",
+    ITEM_MOD_SPELL_POWER = "Increases spell power by %s.",
+}
+-- Enchantments of older clients have the number last: "Agility +15".
+local ATTRIBUTES = { AGILITY = "Agility", INTELLECT = "Intellect", SPIRIT = "Spirit", STAMINA = "Stamina",
+    STRENGTH = "Strength" }
+
+-- Before three digits a separator parts thousands, else it begins the decimals.
+local function inEnglish(number)
+    number = number:gsub("[\194\160\226\128\175]+", ""):gsub("[.,](%d%d%d)%f[%D]", "%1")
+    return (number:gsub(",", "."))
+end
+
+-- The texts that differ from the English ones, as patterns for a whole line.
+local gear
+
+local function readGearTexts()
+    gear = {}
+    for name, english in pairs(GEAR) do
+        local own = textOr(_G[name], english)
+        if own ~= english then
+            local pattern = patternOf(own:gsub("%%%d?%$?c", ""), "([+%%-]?" .. NUMBER .. ")") .. "$"
+            gear[#gear + 1] = { pattern = pattern, english = english:gsub("%%c", "") }
+        end
+    end
+    for name, english in pairs(ATTRIBUTES) do
+        local own = textOr(_G["ITEM_MOD_" .. name .. "_SHORT"], english)
+        if own ~= english then
+            gear[#gear + 1] = { pattern = patternOf(own, "") .. " ([+]%d+)$", english = english .. " %s" }
+        end
+    end
+end
+
+-- A line of an item's tooltip that tells what the item gives, in English: whoever compares gear reads it, and
+-- does not know the player's language. Any other line stays as it is.
+function core.gearLine(line)
+    if not gear then readGearTexts() end
+    if not gear[1] then return line end
+    local trigger = core.readLine(line, "ITEM_SPELL_TRIGGER_ONEQUIP")
+    if trigger then
+        local effect = line:sub(#trigger + 1):gsub("^%s+", "")
+        local known = core.gearLine(effect)
+        return known ~= effect and ENGLISH.ITEM_SPELL_TRIGGER_ONEQUIP .. " " .. known or line
+    end
+    for _, text in ipairs(gear) do
+        local values = { line:match(text.pattern) }
+        if values[1] then
+            local place = 0
+            return (text.english:gsub("%%s", function()
+                place = place + 1
+                return inEnglish(values[place])
+            end))
+        end
+    end
+    return line
+end

@@ -26,7 +26,9 @@ function collector.readLines(tooltip, last)
     local lines = {}
     for index = 2, tooltip and min(last, core.tooltipLength(tooltip)) or 0 do
         local left, right = core.tooltipLine(tooltip, index)
-        if left ~= "" and not core.isLoadingText(left) then lines[#lines + 1] = core.joinLine(left, right) end
+        if left ~= "" and not core.isLoadingText(left) then
+            lines[#lines + 1] = core.joinLine(core.gearLine(left), right)
+        end
     end
     return lines[1] and lines or nil
 end
