@@ -17,7 +17,7 @@ export function pick(id, choices) {
 }
 
 const unchanging =
-  /(?:^| )(meat|fur|blood|dust|silk|venom|ore|wool|cloth|hair|moss|weed|residue|essence|water|powder|liquid|coal|mucus|lumber|gear|jewelry|guano|wood|oil|sap|slime|tools|supplies|goods|scraps|remains|parts|eggs|claws|bones|spores|bracers|quilboar|undead|fish|ambercorn|ambers?|feathers|logs|plans|reports|earthfury|ichor|ectoplasm|herbs|rations|brethren|sand|offal|down|incense|equipment|snuff|salt|fuel|game|port|ale|rum|soil|haze|ash|tar)$/i;
+  /(?:^| )(meat|fur|blood|dust|silk|venom|ore|wool|cloth|hair|moss|weed|residue|essence|water|powder|liquid|coal|mucus|lumber|gear|jewelry|guano|wood|oil|sap|slime|tools|supplies|goods|scraps|remains|parts|eggs|claws|bones|spores|bracers|quilboar|undead|dead|felsworn|fish|ambercorn|ambers?|feathers|logs|plans|reports|earthfury|ichor|ectoplasm|herbs|rations|brethren|sand|offal|down|incense|equipment|snuff|salt|fuel|game|port|ale|rum|soil|haze|ash|tar)$/i;
 const irregular = {
   wolf: "wolves",
   thief: "thieves",
@@ -36,6 +36,8 @@ const irregular = {
   ox: "oxen",
   elven: "elven",
   shaman: "shamans",
+  matriarch: "matriarchs",
+  patriarch: "patriarchs",
 };
 
 export function plural(name) {
