@@ -22,6 +22,7 @@ public:
     // Whether a part certainly came with the whole. One without a version may hold the player's own sounds,
     // and one that says the same as another of them is a copy that the player made.
     bool came_along(const TocInfo& part) const;
+    bool is_part(const TocInfo& folder) const { return whole_of(folder) != nullptr && came_along(folder); }
 
 private:
     struct Link {

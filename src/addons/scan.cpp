@@ -79,6 +79,14 @@ const TrackedAddon* joined_addon(const TocInfo& folder, const ScanFacts& facts) 
     return whole != nullptr && has_ignoring_case(match->folders, whole->folder) ? claimant : nullptr;
 }
 
+// Whether the folder names a project that is there in others, and no file of that project has such a folder.
+bool is_beside_project(const TocInfo& folder, const Findings& findings, const CatalogueAnswers& answers) {
+    const auto known = answers.foldersOf.find(folder.curseProjectId.value_or(0));
+    if (known == answers.foldersOf.end() || known->second.contains(ascii_lower(folder.folder))) return false;
+    return std::ranges::any_of(
+        known->second, [&](const std::string& name) { return findings.folder(name) != nullptr; });
+}
+
 // Folders that name an add-on's number and are not of it: somebody else copied that into another add-on, or
 // the player has copied the whole folder. An update of the add-on must not take them away.
 Folders copies(const Findings& findings, const CatalogueAnswers& answers) {
@@ -86,16 +94,10 @@ Folders copies(const Findings& findings, const CatalogueAnswers& answers) {
     for (const auto& addon : findings.tracked()) taken.emplace(addon.provider, addon.externalId);
     Folders copies;
     for (const auto* folder : findings.unidentified()) {
-        if (findings.parts().whole_of(*folder) != nullptr || match_of(folder->folder, answers)) continue;
-        const auto& project = folder->curseProjectId;
-        const auto known = answers.foldersOf.find(project.value_or(0));
-        // One that was unpacked under a wrong name is the add-on as long as there is no other.
-        const bool isMisnamed = folder->rightName && findings.folder(*folder->rightName) == nullptr;
-        const auto name = ascii_lower(isMisnamed ? *folder->rightName : folder->folder);
-        const bool isOther = known != answers.foldersOf.end() && !known->second.contains(name);
-        const auto identity = project ? std::nullopt : identity_of(*folder);
+        if (findings.parts().is_part(*folder) || match_of(folder->folder, answers)) continue;
+        const auto identity = folder->curseProjectId ? std::nullopt : identity_of(*folder);
         const bool isSecond = identity && !taken.emplace(identity->catalogue->provider, identity->id).second;
-        if (isOther || isSecond) copies.push_back(folder);
+        if (isSecond || is_beside_project(*folder, findings, answers)) copies.push_back(folder);
     }
     return copies;
 }
@@ -242,7 +244,7 @@ void recognise(std::uint32_t project, const Folders& folders, const ScanFacts& f
     // Those that only name the same number are listed here until CurseForge has told its folders.
     const auto isDoubtful = [&](const TocInfo* folder) {
         return folder != &first && !match_of(folder->folder, facts.answers) &&
-               findings.parts().whole_of(*folder) == nullptr;
+               !findings.parts().is_part(*folder);
     };
     auto all = findings.with_parts(folders);
     std::erase_if(all, [&](const TocInfo* part) { return !part->partOf && isPlugin(part); });

@@ -66,6 +66,17 @@ test("an add-on that CurseForge withholds is never replaced by one with a name l
   assert.equal((await client.install("1592")).installedVersion, "Bagnon 12.0.4"); // from WoWInterface
 });
 
+test("an add-on whose author copied another's number stays when that one is installed over it", async () => {
+  const client = newClient();
+  client.write("MyBars/MyBars.toc", "## Title: My Bars\n## Version: 0.3\n## X-Curse-Project-ID: 13501\n");
+  await client.call("scan_installed_addons", { checkRemote: false });
+  assert.equal((await client.row("MyBars")).status, "update_available"); // an older version may be called so
+  await client.install("13501");
+  assert.deepEqual([client.has("Bartender4"), client.has("MyBars")], [true, true]);
+  const { provider, folders } = await client.row("MyBars");
+  assert.deepEqual([provider, folders], ["local", ["MyBars"]]);
+});
+
 test("of what the browser downloads, only the add-on itself is taken", async () => {
   const player = await startProgram({ outside: program.outside });
   const write = (path, content, mode) => {

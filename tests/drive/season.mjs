@@ -101,7 +101,8 @@ class World {
     this.before = new Map(); // the folders to which each can be rolled back, also after it was removed
     for (const addon of this.all.slice(0, 10)) {
       const version = this.random.pick(addon.versions);
-      this.installed.set(addon, { folders: this.foldersOf(addon, version), pinned: false });
+      const isKnown = hasFingerprints || addon.numbered || !addon.curseforge;
+      this.installed.set(addon, { folders: this.foldersOf(addon, version), pinned: false, isKnown });
     }
     for (const { folders } of this.installed.values()) this.write(folders);
     this.ownFiles = this.makeOwnFiles();
@@ -166,6 +167,12 @@ class World {
     return isWhole && [...newest].every(([name, { version }]) => folders.get(name)?.version === version);
   }
 
+  /** Without fingerprints the newest version has to have the very folders that are there. */
+  isFoundByTitle({ folders }, addon) {
+    const newest = foldersIn(addon, addon.versions[0]);
+    return newest.length === folders.size && newest.every((name) => folders.has(name));
+  }
+
   /** What has no version and no fingerprint may be the player's own, and stays. */
   canDrop = (addon, folders) =>
     folders.length > 1 && !(folders.at(-1) in addon.tocs) && (addon.versioned || this.hasFingerprints);
@@ -202,6 +209,8 @@ class World {
       const main = [...state.folders.keys()][0];
       const own = rows.filter(({ folders }) => folders.some((name) => state.folders.has(name)));
       assert.equal(own.length, 1, `${main} has ${own.length} rows: ${own.map(({ id }) => id)}`);
+      state.isKnown ||= this.isFoundByTitle(state, addon);
+      if (!state.isKnown) continue;
       const status = state.pinned
         ? "pinned"
         : this.isNewest(state, addon)
@@ -219,7 +228,7 @@ class World {
     const refused = await this.update(await this.look());
     for (const message of refused) assert.match(message, /browser/);
     for (const [addon, state] of this.installed) {
-      if (state.pinned || !this.canUpdate(addon) || this.isNewest(state, addon)) continue;
+      if (state.pinned || !state.isKnown || !this.canUpdate(addon) || this.isNewest(state, addon)) continue;
       this.before.set(addon, state.folders);
       state.folders = this.foldersOf(addon, addon.versions[0]);
     }
@@ -274,6 +283,7 @@ class World {
     this.installed.set(addon, {
       folders: this.foldersOf(addon, addon.versions[0]),
       pinned: false,
+      isKnown: true,
     });
   }
 
@@ -309,7 +319,8 @@ class World {
       this.publish();
       this.program = await this.program.crash(); // it has the lists of yesterday
       for (const step of ["updateAll", this.random.pick(meddling), this.random.pick(meddling)]) {
-        const [addon, state] = this.random.pick([...this.installed]) ?? [];
+        const known = [...this.installed].filter(([, { isKnown }]) => isKnown);
+        const [addon, state] = this.random.pick(known) ?? [];
         if (!addon && step !== "updateAll") continue;
         this.story.push(`day ${day}: ${step} ${step === "updateAll" ? "" : describe(addon, state)}`);
         await this[step](addon, state);
