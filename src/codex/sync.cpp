@@ -1,6 +1,7 @@
 #include "sync.h"
 
 #include <algorithm>
+#include <limits>
 #include <mutex>
 
 #include "app_config.h"
@@ -74,19 +75,19 @@ private:
     // How well a cursor fits a file: nothing when it has not read what the file holds.
     using Closeness = std::pair<std::uint64_t, std::uint64_t>;
 
-    // The player moves the game's folder, and copies settings from one account or game to another. Unless a
-    // file's own cursor fits, it goes on from the one that fits best.
+    // The player moves the game's folder, and copies settings from one account or game to another. A file
+    // goes on from the cursor that fits best: its own one, unless another knows more of what it holds.
     template <class Measure>
     void take_over(const std::string& name, const Measure& closeness_of) {
         const auto own = ledger_.files.find(name);
-        if (own != ledger_.files.end() && closeness_of(*own) != Closeness()) return;
-        auto known = ledger_.files.end();
-        Closeness best;
+        auto known = own;
+        auto best = own == ledger_.files.end() ? Closeness() : closeness_of(*own);
+        best.second = std::numeric_limits<std::uint64_t>::max();
         for (auto file = ledger_.files.begin(); file != ledger_.files.end(); ++file) {
-            const auto closeness = closeness_of(*file);
+            const auto closeness = file == own ? Closeness() : closeness_of(*file);
             if (closeness > best) best = closeness, known = file;
         }
-        if (known == ledger_.files.end()) return;
+        if (known == own) return;
         auto cursor = is_there(known->first) ? known->second : std::move(known->second);
         if (!is_there(known->first)) ledger_.files.erase(known);
         ledger_.files.insert_or_assign(name, std::move(cursor));

@@ -363,6 +363,26 @@ TEST_F(CodexSync, CountsCopiedSettingsOnceInEveryAccountAndGame) {
     }
 }
 
+// Some players copy one account's settings over another's again and again, and play both.
+TEST_F(CodexSync, CountsRepeatedCopiesOnce) {
+    std::int64_t time = 1'790'000'000, kills = 0;
+    Recorded one;
+    one.origin = "a";
+    const auto play = [&](const std::string& account, Recorded& file) {
+        file.items.try_emplace(static_cast<int>(kills), time += 60);
+        auto& boar = file.creatures[3098];
+        boar = {boar.kills + 1, time += 60, {}};
+        write_file(saved(account), file.text());
+        sync();
+        EXPECT_EQ(accepted.kills["Wolf 3098"], ++kills);
+    };
+    for (int week = 0; week != 4; ++week) {
+        play("ONE", one), play("ONE", one);
+        auto two = one;
+        play("TWO", two);
+    }
+}
+
 // The player deletes the companion's file, plays, and puts the old one back after all.
 TEST_F(CodexSync, CountsNothingTwiceOfAFileThatWasPutBack) {
     std::int64_t time = 1'790'000'000;
