@@ -27,7 +27,8 @@ std::optional<UnitEvent> Knowledge::read(LogEvent& event, const EventName& name)
 
 bool Knowledge::at_level_60() const {
     constexpr std::uint32_t classicEra = 2, forever = 18;
-    if (project_ != 0) return project_ == classicEra || project_ == forever;
+    const bool isUnclear = flavor_.empty() || flavor_ == "unknown" || flavor_ == "classic_ptr";
+    if (isUnclear) return project_ == classicEra || project_ == forever;
     return flavor_ == "classic_era" || flavor_ == "forever";
 }
 

@@ -26,7 +26,7 @@ public:
     // Goes on behind a part of the log that was read by somebody who knew nothing of what was before it.
     void take_over(const Knowledge& part);
 
-    // Whether this is the game in which nobody gets further. The log says it itself, or else its client does.
+    // Whether this is the game in which nobody gets further. Where the client does not say it, the log does.
     bool at_level_60() const;
     std::string_view realm() const { return realm_; }  // of the first player who has one
     std::string_view zone() const { return zone_; }    // that was entered last

@@ -11,7 +11,7 @@ namespace tallowick {
 namespace {
 
 struct Client {
-    const char* flavor;
+    const char* flavor;  // where it is empty, the log alone tells the game
     int project;
     bool inGerman;
     const char* elixir;
@@ -20,7 +20,7 @@ struct Client {
 
 constexpr Client clients[] = {
     {"classic_era", 2, false, "17538,\"Elixir of the Mongoose\"", "17534,\"Healing Potion\""},
-    {"classic_era", 2, true, "17538,\"Elixier des Mungos\"", "17534,\"Heiltrank\""},
+    {"", 2, true, "17538,\"Elixier des Mungos\"", "17534,\"Heiltrank\""},
     {"retail", 1, false, "431971,\"Flask of Tempered Aggression\"", "1234768,\"Silvermoon Health Potion\""},
 };
 
@@ -223,6 +223,7 @@ TEST(RaidNight, ReproachesEachWithWhatWasDone) {
         EXPECT_EQ(fight.coachTips.size(), expected.size());
 
         for (const auto& tip : fight.coachTips) {
+            if (tip.category == "Consumables") EXPECT_EQ(tip.marketQuery.has_value(), client.project != 1);
             if (client.project != 1) continue;
             EXPECT_FALSE(tip.marketQuery) << tip.title;
             for (const auto* word : {"Mongoose", "Major", "Skill", "elemental"})
