@@ -86,8 +86,10 @@ function tell(book, town, { level, isOld, since, players }, who) {
         text: lessonText(teacher.asTeacher ?? teacher.name, level, isOld, (end) => newsOf(spec, since, end)),
       });
   }
+  const few = classes.length < 5 ? classes.map((one) => one.class) : [];
+  const id = [`train-${level}`, keyOf(town), ...few].join("-");
   const hasShopped = book.steps.slice(-12).some((step) => step.category === "supplies");
-  book.add(`train-${level}-${keyOf(town)}`, "train", lessonText("your class trainer", level, isOld), who, {
+  book.add(id, "train", lessonText("your class trainer", level, isOld), who, {
     textVariants,
     ...(findSmith(town) && !hasShopped
       ? { playerNote: "Sell what you carry, and have your gear repaired." }
