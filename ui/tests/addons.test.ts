@@ -325,6 +325,20 @@ test("a clean install that reaches no catalogue removes nothing", async () => {
   expect(core.called("uninstall_addon")).toEqual([]);
 });
 
+test("an add-on counts as installed wherever it came from", async () => {
+  const { installed, retail } = await withAddons(
+    addon("Raider.IO Mythic Plus & Raid Progress", { folders: ["RaiderIO"] }),
+    addon("WeakAuras"),
+    addon("!!!", { folders: ["!!!"] }),
+  );
+  await installed.open(retail);
+  const isThere = (externalId: string, name: string) =>
+    installed.isAddonInstalled({ provider: "git_hub", externalId, name });
+  expect(isThere("RaiderIO/raiderio-addon", "Raider.IO")).toBe(true);
+  expect(isThere("WeakAuras/WeakAuras2", "WeakAuras")).toBe(true);
+  expect(isThere("Questie/Questie", "")).toBe(false);
+});
+
 test("an add-on that no catalogue has is removed only after a question", async () => {
   const { core, installing, overlays } = await withAddons();
   installing.askToUninstall(addon("My Notes", { provider: "local", externalId: null }));

@@ -26,7 +26,7 @@ function PackAddons({ pack }: { pack: packs.PackCard }) {
             onChange={(wanted) => packs.check(pack, addon, wanted)}
           >
             {addon.name}
-            {isAddonInstalled(addon.provider, addon.externalId) && <span class="pill ok">Installed</span>}
+            {isAddonInstalled(addon) && <span class="pill ok">Installed</span>}
             <small>{addon.role}</small>
           </CheckRow>
         </li>

@@ -1,13 +1,13 @@
 import { computed, signal, type ReadonlySignal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { InstalledAddon, Provider, WowClient } from "../../bridge/records";
+import type { ExportedAddonEntry, InstalledAddon, WowClient } from "../../bridge/records";
 import { readStoredJson, store } from "../../bridge/storage";
 import { firstNames } from "../../format";
 import { perClient, selected, selectedId } from "../clients";
 import * as curseforge from "../curseforge";
 import { attempt, error, showError, telling } from "../toast";
 import { identity, inOrder, isOfCatalogue, merged } from "./rows";
-import { finder } from "../../words";
+import { finder, folded } from "../../words";
 
 const addons = perClient<InstalledAddon[]>([]);
 
@@ -154,15 +154,16 @@ export function putInOrder(client: WowClient): void {
   if (rows.length > 0) addons.of(client).set(inOrder(rows));
 }
 
-/** By name and folder too, because another catalogue may have brought the same add-on. */
-export function isAddonInstalled(provider: Provider, externalId: string): boolean {
-  const wanted = externalId.toLowerCase();
-  const name = wanted.split("/").at(-1);
+const lettersOf = (text: string): string => folded(text).replace(/[^\p{L}\p{N}]/gu, "");
+
+/** By name and folder too, because another catalogue may have brought the same add-on: RaiderIO is "Raider.IO". */
+export function isAddonInstalled({ provider, externalId, name }: ExportedAddonEntry): boolean {
+  const names = [externalId.split("/").at(-1) ?? "", name].map(lettersOf).filter(Boolean);
+  const isNamed = (text: string) => names.includes(lettersOf(text));
   return rows.value.some(
     (addon) =>
-      (addon.provider === provider && addon.externalId?.toLowerCase() === wanted) ||
-      addon.name.toLowerCase() === name ||
-      addon.folders.some((folder) => folder.toLowerCase() === name),
+      (addon.provider === provider && addon.externalId?.toLowerCase() === externalId.toLowerCase()) ||
+      [addon.name, ...addon.folders].some(isNamed),
   );
 }
 

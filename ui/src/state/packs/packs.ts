@@ -47,7 +47,7 @@ const choices = signal<Readonly<Record<string, boolean>>>({});
 const choiceKey = (pack: PackCard, addon: ExportedAddonEntry) => `${pack.id}:${addon.externalId}`;
 
 export const isChecked = (pack: PackCard, addon: ExportedAddonEntry): boolean =>
-  choices.value[choiceKey(pack, addon)] ?? !isAddonInstalled(addon.provider, addon.externalId);
+  choices.value[choiceKey(pack, addon)] ?? !isAddonInstalled(addon);
 export const checkedOf = (pack: PackCard): PackAddon[] =>
   pack.addons.filter((addon) => isChecked(pack, addon));
 
