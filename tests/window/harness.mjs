@@ -128,8 +128,12 @@ export async function startDesktop() {
       await desktop.run("xdotool", ...keys);
     },
     run: async (command, ...args) => (await run(command, args, { env: environment })).stdout.trim(),
+    /** The latest first: it may live in the home of one before it. */
+    async endPrograms() {
+      for (const program of programs.splice(0).reverse()) await program.end();
+    },
     async end() {
-      for (const program of programs) await program.end();
+      await desktop.endPrograms();
       for (const child of [parts, windows, bus, screen]) await endGroup(child);
       await outside.end();
       rmSync(folder, { recursive: true, force: true });

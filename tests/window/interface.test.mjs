@@ -24,7 +24,7 @@ let desktop, folder, game;
 before(async () => void (desktop = await startDesktop()));
 afterEach(async () => {
   desktop.outside.forgive();
-  for (const program of desktop.programs.splice(0)) await program.end();
+  await desktop.endPrograms();
   rmSync(folder, { recursive: true, force: true });
 });
 after(() => desktop.end());

@@ -19,9 +19,7 @@ import { signatureOf } from "./release.mjs";
 
 let desktop;
 before(async () => void (desktop = await startDesktop()));
-afterEach(async () => {
-  for (const program of desktop.programs.splice(0)) await program.end();
-});
+afterEach(() => desktop.endPrograms());
 after(() => desktop.end());
 beforeEach(() =>
   fetch(desktop.outside.address("downloads", "/latest/download/latest.json"), { method: "DELETE" }),

@@ -9,9 +9,7 @@ import { build, startDesktop, startProgram, until } from "./harness.mjs";
 
 let desktop;
 before(async () => void (desktop = await startDesktop()));
-afterEach(async () => {
-  for (const program of desktop.programs.splice(0)) await program.end();
-});
+afterEach(() => desktop.endPrograms());
 after(() => desktop.end());
 
 /** Keeps what the page hears of these events, in order. */
