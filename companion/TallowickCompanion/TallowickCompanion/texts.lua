@@ -130,7 +130,7 @@ end
 -- does not know the player's language. Any other line stays as it is.
 function core.gearLine(line)
     if not gear then readGearTexts() end
-    if not gear[1] then return line end
+    if not gear[1] or not line:find("%d") then return line end
     local trigger = core.readLine(line, "ITEM_SPELL_TRIGGER_ONEQUIP")
     if trigger then
         local effect = line:sub(#trigger + 1):gsub("^%s+", "")
