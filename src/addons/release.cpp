@@ -106,8 +106,8 @@ Release ReleaseFinder::from_curseforge(const std::string& externalId,
     const auto file = chosenFile.valid()
                           ? chosenFile.get()
                           : fetch_curseforge_file(curseforge(), *project, newest_file(mod, channel));
-    // Who chooses another file than the one that is offered chooses its channel, too: the next update would
-    // take them back. A release that is offered may be an update of somebody who follows the betas.
+    // A player who picks another file than the one on offer gets its channel, too: else the next update would
+    // undo the choice. A release on offer may be an update for somebody who follows the betas.
     const auto own = channel_of(file.releaseType);
     const bool leavesChannel = isChoice && own < channel;
     if (leavesChannel ||
@@ -116,7 +116,7 @@ Release ReleaseFinder::from_curseforge(const std::string& externalId,
     auto archive = file.downloadUrl ? download_curseforge_archive(curseforge(), *file.downloadUrl, &reporter_)
                                     : download_elsewhere(mod, file);
     auto release = curseforge_release(mod, file, channel, std::move(archive));
-    // Who downloads by hand may take another version.
+    // A player who downloads by hand may take another version.
     const bool isCertain =
         file.downloadUrl || file.modules.empty() || holds_modules(release.archive, file.modules);
     if (!isCertain) release.addon.installedFileId.reset();

@@ -144,7 +144,7 @@ DeflatedPiece deflate_piece(const std::vector<fs::path>& files, const Piece& pie
 
 using DeflatedBatch = std::vector<DeflatedPiece>;
 
-// Puts what several threads bring back into order. Who is far ahead waits, so that little is held.
+// Puts what several threads bring back into order. A thread that is far ahead waits, so that little is held.
 class InOrder {
 public:
     explicit InOrder(const std::function<void(const DeflatedPiece&)>& take) : take_(take) {}

@@ -17,7 +17,7 @@ namespace tallowick {
 struct InflatedPlace;  // all it takes to go on inflating a packed log
 using InflatedPlaces = std::vector<std::shared_ptr<const InflatedPlace>>;
 
-// Where a log can be read on without what comes before. Who reads it to its end finds these places.
+// Where a log can be read on without what comes before. They are found by reading it to its end.
 struct LogPlaces {
     std::vector<LinePlace> lines;
     InflatedPlaces inflated;  // only of a packed log

@@ -232,7 +232,7 @@ std::vector<TocInfo> scan_addon_folders(const fs::path& addonsFolder, Flavor fla
     for (auto& info : found) {
         if (info) addons.push_back(std::move(*info));
     }
-    // Whoever copies a folder gives it a longer name, and often the same title.
+    // A player's copy of a folder has a longer name, and often the same title.
     sort_by(addons, [](const TocInfo& info) { return std::pair(folded(info.title), info.folder.size()); });
     return addons;
 }

@@ -53,7 +53,7 @@ bool LeftOut::is_taken(QuestId id) const {
     return isMarked || is_completed(live_, id) || find_active_quest(live_, id);
 }
 
-// Whoever does what was skipped after all has its turn-in and what follows back.
+// A player who does what was skipped after all gets its turn-in and what follows back.
 bool LeftOut::is_given_up(QuestId id, const Quest& quest) const {
     if (quest.isCompleted || is_completed(live_, id)) return false;
     const auto* logged = find_active_quest(live_, id);

@@ -40,8 +40,8 @@ std::vector<std::string> all_realms(
     return realms;
 }
 
-// Whoever chose a realm by its folder in the game, before its first scan, still means it. The first one where
-// none fits.
+// A player who chose a realm by its folder in the game, before its first scan, still means it. The first one
+// where none fits.
 std::string closest_realm(const std::vector<std::string>& realms, const std::string& wanted) {
     if (realms.empty()) return "";
     const auto closest = std::ranges::min_element(

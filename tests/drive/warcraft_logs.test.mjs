@@ -213,7 +213,7 @@ test("a report becomes advice", async () => {
     [[7001, "EU"]],
   );
 
-  // Whoever heals is held against healers, and helping teammates is no attack on them.
+  // Healers are held against healers, and helping teammates is no attack on them.
   const healer = await analyse("EmberVaultNight1", "Liora");
   const [, healed] = healer.pulls;
   assert.deepEqual(

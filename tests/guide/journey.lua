@@ -148,7 +148,7 @@ local function follow(step)
     if isDone and ways.after then ways:after(step, quests) end
 end
 
--- Whoever comes in late wants a quest of their level at once, and not to be sent from inn to inn.
+-- A player who comes in late wants a quest of their level at once, and not to be sent from inn to inn.
 local function lookAround()
     local homes, cards = 0, {}
     for _ = 1, 4 do

@@ -147,7 +147,7 @@ TEST_F(LogFilesTest, LeaveNothingBehindWhenTheyCannotBeArchived) {
     EXPECT_THAT(archives(), IsEmpty());
 }
 
-// Whoever writes does so until the archive is made: in one breath, or with the file opened for each line.
+// Somebody writes until the archive is made: in one breath, or with the file opened for each line.
 TEST_F(LogFilesTest, KeepEveryLineThatIsWrittenMeanwhile) {
     for (const bool stayOpen : {true, false}) {
         write_file(log, std::string(20'000'000, 'x') + "\n");

@@ -64,7 +64,7 @@ function search({ query }) {
 const hour = 3_600_000;
 let answered = []; // when, in the last hour
 
-/** Whoever has no account gets 60 answers an hour. */
+/** Without an account there are 60 answers an hour. */
 function limited(handle) {
   return (request) => {
     const now = Date.now();

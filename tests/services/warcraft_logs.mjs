@@ -89,7 +89,7 @@ function characterOf(report, { characterId, name, className, spec, parse, dps, h
   };
 }
 
-/** Whoever hides all rankings is still found. */
+/** A character that hides all rankings is still found. */
 const shy = { characterId: 7099, name: "Vesna", className: "Mage", spec: "Frost", parse: null, hidden: true };
 
 function findCharacter({ id, name, serverSlug }) {

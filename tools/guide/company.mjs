@@ -56,7 +56,7 @@ function leaves({ town }, place) {
   return !center || center.zone !== place.zone || straight(center, place) > 480;
 }
 
-// Who leaves a town has learned what its trainers teach, or those of the village outside the gates.
+// Before players leave a town they have learned what its trainers teach, or those of the village outside the gates.
 function takeLeave(book, place, who) {
   const leaving = who.players.filter((one) => one.town && leaves(one, place));
   for (const town of new Set(leaving.map((one) => one.town))) {
@@ -91,7 +91,7 @@ function come(book, place, who) {
   for (const one of who.players) one.visited.add(here);
 }
 
-// Whoever leaves a dungeon out stays on everyone's way, so the others come back to it.
+// Players who leave a dungeon out stay on everyone's way, so the others come back to it.
 function endDungeons(book, place, who) {
   for (const path of new Set(who.players.map((one) => one.aside?.path).filter(Boolean))) {
     const players = who.players.filter((one) => one.aside?.path === path);

@@ -1,7 +1,7 @@
 import { quests } from "./quests.mjs";
 
 // What classes learn from quests instead of a trainer: at which level it is offered, and the quests that end with it.
-// Whoever may do none of them learns it elsewhere.
+// Players who may do none of them learn it elsewhere.
 const lesson = (name, ability, level, ...quests) => ({ class: name, ability, level, quests });
 
 export const lessons = [

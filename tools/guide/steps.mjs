@@ -37,7 +37,7 @@ export function writeLeg(book, part) {
   markRounds(book, start);
 }
 
-// Whoever has left out a lot is a little short at the end.
+// Players who have left out a lot are a little short at the end.
 function fightOn(book, level) {
   book.add(
     `reach-${level}`,

@@ -121,7 +121,7 @@ function phraseOf(tasks) {
   return list(phrases.map(({ verb, things }) => `${verb ? `${verb} ` : ""}${listOf(things)}`));
 }
 
-// Who has several of the things is named once.
+// A creature that has several of the things is named once.
 function listOf(things) {
   const texts = [];
   for (let i = 0; i < things.length; i++) {

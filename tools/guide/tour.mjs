@@ -232,7 +232,7 @@ function atOnce(visits) {
   return visits;
 }
 
-// Whoever sees to a dungeon's quest comes back to everyone's way: so it is done where the way comes closest.
+// Players who see to a dungeon's quest come back to everyone's way: so it is done where the way comes closest.
 function besideWay(visits, order, seconds, experience) {
   for (const visit of visits.filter(({ quest }) => quest.dungeon)) {
     const others = visits.filter((one) => one !== visit);

@@ -38,7 +38,7 @@ const trainers = [
 const findTrainer = (name, town) =>
   trainers.find((one) => one.town === town && one.title.toLowerCase() === `${name} trainer`);
 
-// Who sells weapons or armor repairs them.
+// Vendors of weapons or armor repair them.
 export const findSmith = (town) =>
   services.find(
     (one) =>

@@ -176,7 +176,7 @@ export function useHearthstone(book, to, who) {
   return true;
 }
 
-// Whoever stands elsewhere is told where the flight begins.
+// Players who stand elsewhere are told where the flight begins.
 function flight(here, there, from) {
   const [start, town] = [here, there].map((one) => townAt(one.spot));
   const isHere = townAt(from) === start;

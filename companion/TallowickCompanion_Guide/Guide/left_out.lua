@@ -15,7 +15,7 @@ function Journey:isMarked(quest, category, status)
     return false
 end
 
--- Whoever does what was skipped after all has its turn-in and what follows back.
+-- A player who does what was skipped after all gets its turn-in and what follows back.
 function Journey:isGivenUp(quest)
     if isCompleted(self.quests, quest) then return false end
     return self:isMarked(quest, "turn-in", "skipped")

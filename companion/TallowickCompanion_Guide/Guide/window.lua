@@ -152,7 +152,7 @@ function guide.refreshGuideHUD()
     window.frame:SetHeight(38 + height + MARGIN)
 end
 
--- Shows the window, or hides it when it is shown already. Who opens it sees all of it.
+-- Shows the window, or hides it when it is shown already. It opens with all of its parts.
 function guide.toggleHUD(isOpened)
     local record = findMe()
     if not record then return end

@@ -99,7 +99,7 @@ export function signedIn(news: AccountAuthStatus): void {
   next?.();
 }
 
-/** The server no longer knows the session. Whoever has signed out does not hear of it. */
+/** The server no longer knows the session. A player who has signed out does not hear of it. */
 export function signedOut(news: AccountAuthStatus): void {
   const isNews = loggedIn.value;
   status.set(news);

@@ -27,7 +27,7 @@ export type StatSet = Record<StatKey, number>;
 export const statSet = (given: Partial<StatSet> = {}): StatSet =>
   ({ ...Object.fromEntries(statKeys.map(([key]) => [key, 0])), ...given }) as StatSet;
 
-/** Who casts fire has nothing of a ring for frost. */
+/** A ring for frost is of no use to a mage who casts fire. */
 export const schools = ["Arcane", "Fire", "Frost", "Holy", "Nature", "Shadow"] as const;
 export type School = (typeof schools)[number];
 
@@ -58,7 +58,7 @@ export const statsIn = (totals: GearTotals): StatSet =>
 const casters = ["Priest", "Mage", "Warlock", "Evoker"];
 const halfCasters = ["Paladin", "Shaman", "Druid", "Monk"];
 
-/** Without the hit and the critical strikes that a class has no use for. Who does both has the greater hit. */
+/** Without the hit and the critical strikes that a class has no use for. Classes that do both have the greater hit. */
 export function forClass(className: string, totals: GearTotals): GearTotals {
   if (casters.includes(className)) return { ...totals, hitPct: totals.spellHitPct, critPct: 0 };
   if (!halfCasters.includes(className)) return { ...totals, spellCritPct: 0 };

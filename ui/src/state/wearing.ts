@@ -190,7 +190,7 @@ const classesIn = ({ tooltipLines }: Gear): string[] | undefined =>
     ?.slice("Classes: ".length)
     .split(", ");
 
-/** Whether the game lets a character wear it, and it is made for such. Who or what is not known stands in nobody's way. */
+/** Whether the game lets a character wear it, and it is made for such. An unknown class or kind is no obstacle. */
 export function canWear(wearer: Wearer, item: Gear): boolean {
   if (wearer.level < (item.reqLevel ?? 0)) return false;
   if (classesIn(item)?.includes(wearer.className) === false) return false;

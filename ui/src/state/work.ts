@@ -16,7 +16,7 @@ export async function uninterrupted<Result>(work: () => Promise<Result>): Promis
 
 const losable: (() => boolean)[] = [];
 
-/** Who holds what a reload would lose, such as a text that is half written, tells here whether there is any. */
+/** A store that holds what a reload would lose, such as a text that is half written, tells here whether there is any. */
 export const tellOfUnsaved = (isThere: () => boolean): void => void losable.push(isThere);
 export const hasUnsaved = (): boolean => losable.some((isThere) => isThere());
 
@@ -32,7 +32,7 @@ export const touch = (): void => void (lastTouch = performance.now());
 /** Nobody has used the window for a while. */
 export const isLeftAlone = (): boolean => performance.now() - lastTouch > awayAfterMs;
 
-/** The mark tells what runs for as long as the work does. Who asks for more meanwhile is not heard. */
+/** The mark tells what runs for as long as the work does. What is asked for meanwhile is not heard. */
 export async function during<Mark extends boolean | string>(
   mark: Signal<Mark>,
   running: Mark,

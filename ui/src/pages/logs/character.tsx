@@ -72,7 +72,7 @@ function Found() {
   return <Missing of={profile} text={nobody} />;
 }
 
-/** Who has killed no boss yet has none. */
+/** A character that has killed no boss yet has none. */
 const Percentile = ({ of, digits }: { of?: number; digits: number }) =>
   of === undefined ? <>—</> : <span style={{ color: parseColor(of) }}>{of.toFixed(digits)}</span>;
 

@@ -132,7 +132,7 @@ export async function loadMore(): Promise<void> {
   if (!searching.value) await show(found.value.page + 1);
 }
 
-/** Searches when the user stopped typing. Who only comes back to the page finds the results as they were. */
+/** Searches when the user stopped typing. A player who only comes back to the page finds the results as they were. */
 export function searchSoon(): void {
   const client = selected.value;
   whenTyped.stop();

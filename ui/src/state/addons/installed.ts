@@ -132,7 +132,7 @@ export async function checkForUpdates(): Promise<void> {
   );
 }
 
-/** Who comes to a client without a connection would take its list for checked. */
+/** Without a connection, a player would take the client's list for checked. */
 export async function visit(client: WowClient): Promise<void> {
   const silent = await open(client);
   const isOffline = silent.length === addons.of(client).value.filter(isOfCatalogue).length;

@@ -60,7 +60,7 @@ function draftOf(seed: PlannerSeed | null | undefined, flavor: string): Draft {
 }
 
 export const draft = signal(draftOf(null, "forever"));
-/** Who looks something up elsewhere and opens the planner again goes on with what is not published. */
+/** A build that is not published is still there when the player has looked something up elsewhere. */
 let isUnfinished = false;
 tellOfUnsaved(() => isUnfinished);
 /** Where the build was published last. */

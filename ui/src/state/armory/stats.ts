@@ -18,7 +18,7 @@ const hundredths = (value: number): number => Math.round(value * 100) / 100;
 /** A weapon that deals one more damage a second is worth as much as this attack power: so the game counts it. */
 const powerOfDamage = 14;
 
-/** Whoever wants strength but has no weight for attack power has the half of it, which is what strength gives. */
+/** Without a weight of its own, attack power counts half of strength, which gives two of it. */
 export const powerWeight = ({ attackPower, strength }: StatSet): number =>
   Math.max(attackPower, strength / 2);
 

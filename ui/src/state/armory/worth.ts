@@ -102,7 +102,7 @@ function usefulOf(seeker: Seeker, item: Gear, place: number, totals: GearTotals)
   };
 }
 
-/** Whoever blocks holds a shield, whoever casts a shield or an orb, and the others strike with both hands. */
+/** Tanks hold a shield, casters a shield or an orb, and the others strike with both hands. */
 function isHeld(seeker: Seeker, item: Gear, place: number): boolean {
   const blocks = isTank(seeker.weights) && canCarryShield(seeker);
   const casts = isCaster(seeker.weights);

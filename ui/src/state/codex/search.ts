@@ -33,7 +33,7 @@ export const zones = answer<ZoneSummary[]>([]);
 const withPlaces: SearchKind[] = ["all", "quest", "npc", "object"];
 const isItemOrSpell = (wanted: SearchKind): boolean => wanted === "item" || wanted === "spell";
 
-/** Whoever types another word wants to see what it finds. */
+/** After another word the player wants to see what it finds. */
 let typed = "";
 effect(() => {
   if (query.value === typed) return;
@@ -85,7 +85,7 @@ export function search(): void {
     limit: resultsAtMost,
     includeUnverified: includeUnverified.value,
   };
-  // Who comes back from an entry finds the results as they were.
+  // A player who comes back from an entry finds the results as they were.
   const question = JSON.stringify(wanted);
   if (question === asked && !results.problem.value) return;
   asked = question;

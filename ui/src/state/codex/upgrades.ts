@@ -57,7 +57,7 @@ interface Wearable extends Gear {
 export const upgradePlaces = ({ equipLoc, flavor }: Wearable): number[] =>
   placesOf(equipLoc, flavor).filter((place) => !shirtAndTabard.includes(place));
 
-/** Of two the weaker. Who fights with one weapon compares another with that, and not with a shield or an orb. */
+/** Of two the weaker. With one weapon in use, another is compared with that, and not with a shield or an orb. */
 function wornInstead(item: Wearable, equipment: readonly Equipped[]): Equipped | undefined {
   const places = upgradePlaces(item);
   const isForEitherHand = places.includes(mainHand) && places.includes(offHand);

@@ -78,7 +78,7 @@ export async function uploadLog(path = selectedPath.value): Promise<void> {
     return openAccountModal(() => void uploadLog(path));
   }
   const upload = async () => {
-    // Who comes back from the report finds the logs as they are now, and no button that moves yet.
+    // A player who comes back from the report finds the logs as they are now, and no button that still moves.
     const result = await send(client, path, { archive: archivesAfterUpload.value }).finally(() => rescan());
     reportTitle.value = "";
     showInfo(describeUpload(result));

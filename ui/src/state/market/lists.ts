@@ -163,7 +163,7 @@ export async function lookUpItem(): Promise<void> {
     lookupProblem.value = "";
     try {
       const item = await desktopApi.resolveMarketItem(itemInput.value);
-      // Whoever closed the dialog meanwhile, or looks at another game, no longer wants it.
+      // A player who has closed the dialog meanwhile, or looks at another game, no longer wants it.
       if (!overlays.isOpen("marketAddItem") || client !== selectedId.value) return;
       overlays.close("marketAddItem");
       await addItem(item);

@@ -39,7 +39,7 @@ export const shownProfile = computed(() => {
   return profile.problem.value && isSomeoneElse ? null : profile.value;
 });
 
-/** Whoever is typed has another id than the one that was found before. */
+/** A typed name has another id than the character that was found before. */
 export function type(change: Partial<Lookup>): void {
   lookup.value = { ...lookup.value, characterId: null, page: "", ...change };
 }
@@ -100,7 +100,7 @@ export function openFirst(): void {
 
 let openedId = "";
 
-/** Another game client has other characters. Who comes back to the same one finds all as it was. */
+/** Another game client has other characters. A player who comes back to the same one finds all as it was. */
 export async function openClient(): Promise<void> {
   if (openedId !== selectedId.value) {
     openedId = selectedId.value;
