@@ -46,20 +46,22 @@ std::vector<std::string_view> characters_of(std::string_view text) {
 }
 
 std::string folded(std::string_view text) {
+    const auto isAscii = [](char c) { return static_cast<unsigned char>(c) < 0x80; };
+    if (std::ranges::all_of(text, isAscii)) return ascii_lower(text);
     constexpr utf8proc_int32_t firstIdeograph = 0x3400, lastSyllable = 0xD7FF;  // these have neither
     static const auto common = [] {  // Latin, Greek and Cyrillic letters
         std::vector<std::string> common(0x600);
-        for (std::size_t i = 0x80; i != common.size(); ++i) common[i] = folded_character(static_cast<int>(i));
+        for (std::size_t i = 0; i != common.size(); ++i) common[i] = folded_character(static_cast<int>(i));
         return common;
     }();
     std::string result;
     result.reserve(text.size());
     while (!text.empty()) {
         const auto [character, size] = first_of(text);
-        if (character >= 0x80 && character < static_cast<int>(common.size())) {
+        if (character >= 0 && character < static_cast<int>(common.size())) {
             result += common[character];
-        } else if (character < 0x80 || (character >= firstIdeograph && character <= lastSyllable)) {
-            result += ascii_lower(text.substr(0, size));
+        } else if (character < 0 || (character >= firstIdeograph && character <= lastSyllable)) {
+            result += text.substr(0, size);
         } else {
             result += folded_character(character);
         }
