@@ -1,4 +1,5 @@
 import { useEffect } from "preact/hooks";
+import { normalizeFlavor } from "../../bridge/flavors";
 import type { BuffRow, FightDetail, PlayerSummary } from "../../bridge/records";
 import type { SharedReport } from "../../bridge/reports";
 import { countLabel, formatCopperShort } from "../../format";
@@ -81,7 +82,7 @@ function RaidPrepChecker({ flavor: ofReport, realm, players }: PrepProps) {
           </button>
         )}
       </header>
-      <PrepChips restock={restock} total={players.length} />
+      <PrepChips restock={restock} total={players.length} flavor={ofReport} />
       <ul>
         {restock.rows.slice(0, mostRows).map((row) => (
           <li key={row.name}>
@@ -101,8 +102,12 @@ function RaidPrepChecker({ flavor: ofReport, realm, players }: PrepProps) {
   );
 }
 
-function PrepChips({ restock, total }: { restock: Restock; total: number }) {
+/** Only the game at level 60 has buffs for the whole world. */
+const gamesWithWorldBuffs = ["classic_era", "forever"];
+
+function PrepChips({ restock, total, flavor }: { restock: Restock; total: number; flavor: string }) {
   const { withoutConsumables: hungry, withoutWorldBuffs: plain } = restock;
+  const canHaveWorldBuffs = plain.length < total || gamesWithWorldBuffs.includes(normalizeFlavor(flavor));
   const unknown = restock.rows.filter(({ missing, unit }) => missing > 0 && unit === 0);
   return (
     <p class="logs-chips">
@@ -113,13 +118,14 @@ function PrepChips({ restock, total }: { restock: Restock; total: number }) {
           ⚠ {hungry.length} / {total} missing consumables
         </span>
       )}
-      {plain.length === 0 ? (
-        <span class="pill ok">✓ All raiders had world buffs</span>
-      ) : (
-        <span class="pill" title={plain.join(", ")}>
-          {plain.length} / {total} without world buffs
-        </span>
-      )}
+      {canHaveWorldBuffs &&
+        (plain.length === 0 ? (
+          <span class="pill ok">✓ All raiders had world buffs</span>
+        ) : (
+          <span class="pill" title={plain.join(", ")}>
+            {plain.length} / {total} without world buffs
+          </span>
+        ))}
       {restock.total > 0 && (
         <span class="pill gold" title={unknown.map(({ name }) => name).join(", ")}>
           Est. Restock: {formatCopperShort(restock.total)}
