@@ -128,7 +128,7 @@ bool Findings::is_broken(const Folders& folders, const std::vector<std::string>&
             return folder(name) == nullptr &&
                    (has_ignoring_case(all, name) || has_ignoring_case(part->projectFolders, name));
         };
-        return part->rightName || std::ranges::any_of(part->needs, isGone);
+        return std::ranges::any_of(part->needs, isGone);
     });
 }
 

@@ -50,8 +50,8 @@ public:
     const TrackedAddon* claimant_of(const TocInfo& folder) const;
     Folders folders_called(const std::vector<std::string>& names) const;  // those that are there
 
-    // Whether the catalogue's archive would mend one of these folders: it needs another one that came with it
-    // and is gone, or has a name under which the game does not find it. `all` are those that the add-on had.
+    // Whether one of these folders needs another one that came with it and is gone: the game loads neither.
+    // `all` are those that the add-on had.
     bool is_broken(const Folders& folders, const std::vector<std::string>& all) const;
 
     // Why the game does not load an add-on with these folders, in a few words.

@@ -118,8 +118,12 @@ Groups group_folders(const ScanFacts& facts) {
 
 // What the add-on's catalogue has for it. An update to the same version mends what is broken.
 void check_catalogue(InstalledAddon& row, const TrackedAddon& addon, const ScanFacts& facts) {
-    const auto& findings = facts.findings;
-    const bool isBroken = findings.is_broken(findings.folders_called(addon.folders), addon.folders);
+    const auto folders = facts.findings.folders_called(addon.folders);
+    // What came from the catalogue under this name comes so again.
+    const bool isMisnamed = !addon.installedFileId && std::ranges::any_of(folders, [](const TocInfo* folder) {
+        return folder->rightName.has_value();
+    });
+    const bool isBroken = isMisnamed || facts.findings.is_broken(folders, addon.folders);
     if (addon.provider == Provider::curse_forge) {
         const auto file = isBroken ? std::optional(std::string()) : addon.installedFileId;
         return check_curseforge(row, file, addon.releaseChannel, facts.flavor, facts.answers);

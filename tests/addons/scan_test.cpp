@@ -133,6 +133,9 @@ TEST(Scan, WhatLacksAFolderThatItNeedsIsNotUpToDate) {
         EXPECT_EQ(status({folder("A"), options}), "up_to_date");
         EXPECT_EQ(status({folder("A")}), "up_to_date");  // the player needs no options
         EXPECT_EQ(status({options}), "update_available");
+        auto misnamed = folder("A");
+        misnamed.rightName = "B";  // as its author packs it
+        EXPECT_EQ(status({misnamed}), addon.installedFileId ? "up_to_date" : "update_available");
     }
 }
 
