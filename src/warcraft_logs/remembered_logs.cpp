@@ -15,8 +15,7 @@ const WclLinkedCharacter* find_linked(const std::vector<WclLinkedCharacter>& lin
         const bool hasNoRealm = flavor == Flavor::forever && link.flavor == flavor;
         const bool isAtHome =
             hasNoRealm || may_be_same_realm(realm, link.serverName) || wcl_slug(realm) == link.serverSlug;
-        return is_same_character(link.name, name) && isAtHome &&
-               (region.empty() || link.region.empty() || equal_ignoring_case(region, link.region));
+        return is_same_character(link.name, name) && isAtHome && may_be_same_region(region, link.region);
     };
     const auto found = std::ranges::find_if(linked, fits);
     return found == linked.end() ? nullptr : &*found;

@@ -28,6 +28,10 @@ bool may_be_same_realm(std::string_view one, std::string_view other) {
            wcl_slug(one) == wcl_slug(other);
 }
 
+bool may_be_same_region(std::string_view one, std::string_view other) {
+    return one.empty() || other.empty() || equal_ignoring_case(one, other);
+}
+
 std::string plain_name(std::string_view name) {
     std::string plain;
     for (const auto character : characters_of(name)) {

@@ -51,6 +51,7 @@ TEST_F(LocalCharacters, ComeFromFoldersTheCompanionAndLinks) {
         {12, "Dora", "Lakeshire", "lakeshire", "EU", "Druid", Flavor::classic},
         {14, "Alice", "Area 52", "area-52", "EU", "Mage", Flavor::classic},
         {15, "Bob", "Sylvanas", "sylvanas", "US", "Rogue", Flavor::classic},  // a namesake in America
+        {16, "Zoe", "Area 52", "area-52", "US", "Mage", Flavor::classic},     // somebody there
         {13, "Elfi", "Lakeshire", "lakeshire", "EU", "Druid", Flavor::retail},
     };
     EXPECT_THAT(scan(Flavor::classic, linked),
