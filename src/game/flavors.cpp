@@ -94,7 +94,7 @@ std::span<const FlavorTraits> all_traits() {
             "wow_classic_ptr",
             {"_classic_ptr_", "_classic_beta_", "_classic_era_ptr_"}),
         unknown()};
-    static_assert(std::extent_v<decltype(rows)> == describe(Type<Flavor>{}).texts.size());
+    static_assert(std::size(rows) == describe(Type<Flavor>{}).texts.size(), "a flavor has no row");
     return rows;
 }
 

@@ -17,7 +17,7 @@ struct Row {
 
 // In the order of Service. Hosts below tallowick.example never resolve: they stand for our own until those
 // exist.
-constexpr std::array<Row, 13> rows = {{
+constexpr auto rows = std::to_array<Row>({
     {"curseforge", "https://api.curseforge.com"},
     {"curseforge_keys", ""},
     {"curseforge_files", "https://forgecdn.net"},
@@ -32,7 +32,9 @@ constexpr std::array<Row, 13> rows = {{
     // Its API: https://www.warcraftlogs.com/v2-api-docs/warcraft
     {"warcraft_logs", "https://warcraftlogs.com"},
     {"item_tooltips", "https://nether.wowhead.com"},
-}};
+});
+static_assert(records::is_named<Service(rows.size() - 1)>(), "there are more rows than services");
+static_assert(!records::is_named<Service(rows.size())>(), "a service has no row");
 
 std::map<std::string, std::string> read_replacements() {
     const char* file = std::getenv("TALLOWICK_SERVICES");

@@ -147,6 +147,7 @@ TEST_F(StoreTest, ProtectsAtTheStartWhatAnOlderProgramKeptPlain) {
     };
     const std::string old =
         R"({"curseforgeApiKey":"costly","customPaths":["/games"],"selectedClientId":null,"defaultChannel":"beta"})";
+    ASSERT_TRUE(try_read_json<AppConfig>(old)) << "a newer setting lacks or_default";
     const auto locked = folder.path() / "tallowick" / "secret.key";
     fs::create_directories(locked);  // no key can be kept there
     EXPECT_THROW(left(old), Failure);

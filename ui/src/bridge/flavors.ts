@@ -1,3 +1,5 @@
+import type { Flavor } from "./records";
+
 export interface FlavorInfo {
   id: string;
   slug: string;
@@ -7,7 +9,7 @@ export interface FlavorInfo {
 }
 
 /** The flavors that the service knows. The first row stands for whatever is none of them. */
-export const flavors: readonly FlavorInfo[] = [
+export const flavors = [
   { id: "forever", slug: "forever", label: "WoW Forever", shortLabel: "WoW Forever", patchTag: "1.60" },
   { id: "classic_era", slug: "classic", label: "Classic Era", shortLabel: "Classic Era", patchTag: "1.15" },
   {
@@ -25,10 +27,20 @@ export const flavors: readonly FlavorInfo[] = [
     patchTag: "5.5",
   },
   { id: "retail", slug: "retail", label: "Retail", shortLabel: "Retail", patchTag: "12.0" },
-];
+] as const satisfies readonly FlavorInfo[];
+
+type Known = (typeof flavors)[number]["id"];
+
+/** A flavor of the core without a row is a test realm of one that has. */
+const testRealms: Record<Exclude<Flavor, Known | "unknown">, Known> = {
+  classic_ptr: "classic",
+  retail_ptr: "retail",
+  retail_beta: "retail",
+};
 
 /** Other names for the flavors, as links, realms and older data write them. */
-const aliases: Record<string, string> = {
+const aliases: Record<string, Known> = {
+  ...testRealms,
   "classic-era": "classic_era",
   vanilla: "classic_era",
   "classic-anniversary": "classic_anniversary",
@@ -38,15 +50,12 @@ const aliases: Record<string, string> = {
   mop: "classic",
   "mop-classic": "classic",
   mists: "classic",
-  classic_ptr: "classic",
-  retail_ptr: "retail",
-  retail_beta: "retail",
   mainline: "retail",
 };
 
 export function flavorInfo(flavor: string | null | undefined): FlavorInfo {
   const name = (flavor ?? "").trim().toLowerCase();
-  return flavors.find(({ id }) => id === (aliases[name] ?? name)) ?? flavors[0]!;
+  return flavors.find(({ id }) => id === (aliases[name] ?? name)) ?? flavors[0];
 }
 
 export const normalizeFlavor = (flavor: string | null | undefined): string => flavorInfo(flavor).id;

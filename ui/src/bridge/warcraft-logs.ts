@@ -6,14 +6,18 @@ export const callbackAddress = "http://localhost";
 const domain = "warcraftlogs.com";
 export const apiClientsPage = `https://www.${domain}/api/clients/`;
 
-const sites: Partial<Record<Flavor, string>> = {
+const sites: Record<Flavor, string> = {
+  retail: "www",
+  retail_ptr: "www",
+  retail_beta: "www",
   forever: "forever",
   classic_anniversary: "fresh",
   classic_era: "vanilla",
   classic: "classic",
   classic_ptr: "classic",
+  unknown: "www",
 };
 
 /** Each version of the game has a site of its own. */
 export const siteOf = (flavor: Flavor | undefined): string =>
-  `https://${(flavor && sites[flavor]) ?? "www"}.${domain}`;
+  `https://${sites[flavor ?? "unknown"]}.${domain}`;

@@ -65,7 +65,8 @@ function TextField({ setting, label, placeholder, secret }: TextFieldProps) {
   );
 }
 
-type Switch = "closeToTray" | "autoBackupWtf" | "cloudSyncWtfBackups" | "autoUpdateInBackground";
+/** The settings that are on or off. */
+type Switch = { [Key in keyof AppConfig]-?: AppConfig[Key] extends boolean ? Key : never }[keyof AppConfig];
 
 function Toggle({ setting, children }: { setting: Switch; children: ComponentChildren }) {
   const isOn = config.value?.[setting] ?? setting === "cloudSyncWtfBackups";
