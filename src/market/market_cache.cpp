@@ -144,16 +144,15 @@ LocalMarket MarketCaches::load_market_cache(
     }
     // Those who ask while the files are read wait for the same result.
     const std::lock_guard guard(kept->loading);
-    if (kept->market && signature.fits(*kept->market, digest)) return kept->market;
     const auto file = folder_ / file_name(client);
-    if (kept->writing.valid()) kept->writing.wait();
-    auto before = read_market_cache_file(read_file(file).value_or(""));
-    if (before && signature.fits(*before, digest)) {
-        return kept->market = std::make_shared<const MarketCacheFile>(std::move(*before));
+    if (!kept->market) {
+        if (auto read = read_market_cache_file(read_file(file).value_or("")))
+            kept->market = std::make_shared<const MarketCacheFile>(std::move(*read));
     }
-    const auto market = read_sources(client, sources, signature, digest, before ? &*before : nullptr);
+    if (kept->market && signature.fits(*kept->market, digest)) return kept->market;
+    const auto market = read_sources(client, sources, signature, digest, kept->market.get());
     if (!market) return nullptr;
-    kept->writing = write_later(file, market);
+    kept->writing = write_later(file, market, std::move(kept->writing));
     return kept->market = market;
 }
 
