@@ -5,6 +5,7 @@
 #include "auction_files.h"
 #include "auctionator.h"
 #include "auctioneer.h"
+#include "clock.h"
 #include "digest.h"
 #include "files.h"
 #include "large_pages.h"
@@ -45,11 +46,13 @@ RealmMap read_source(const AuctionSourceFile& source, const std::vector<std::str
     RealmMap realms;
     const auto text = read_file(source.path);
     if (!text) return realms;
-    const AuctioneerFile file{*text, source.mtime, folders};
+    // The clock may have been ahead when the game wrote the file.
+    const auto written = std::min(source.mtime, unix_time_secs());
+    const AuctioneerFile file{*text, written, folders};
     switch (source.kind) {
         case AuctionSourceKind::Auctionator:
             read_auctionator_file(*text, realms);
-            date_auctionator_prices(realms, source.mtime);
+            date_auctionator_prices(realms, written);
             break;
         case AuctionSourceKind::AucStatSimple:
             read_auc_stat_simple_file(file, realms);
@@ -74,12 +77,13 @@ void add_realms(RealmMap& realms, RealmMap more) {
 
 // Of what was seen some days ago, only a file of that day told the time.
 void keep_known_times(MarketItems& items, const MarketItems& before) {
+    const auto now = unix_time_secs();
     auto known = before.begin();
     for (auto& item : items) {
         while (known != before.end() && known->id < item.id) ++known;
         if (known == before.end() || known->id != item.id || item.ranges.empty() || known->ranges.empty())
             continue;
-        if (item.seen && known->ranges.back().day == item.ranges.back().day)
+        if (item.seen && known->seen <= now && known->ranges.back().day == item.ranges.back().day)
             item.seen = std::max(item.seen, known->seen);
     }
 }

@@ -397,6 +397,20 @@ TEST_F(MarketTest, SendsEachPriceUnderItsOwnTime) {
     EXPECT_EQ(sent(), "5@2401 ");
 }
 
+TEST_F(MarketTest, AClockThatWasAheadHidesNothingAfterwards) {
+    sign_in();
+    answers["POST /api/v1/upload"] = R"({"ok":true,"accepted":1,"day":"today"})";
+    const auto now = unix_time_secs(), nextYear = now + 365 * secondsPerDay;
+    scan({{"A", {{1, 10}}}}, market_day(nextYear));
+    fs::last_write_time(scanned(),
+        std::chrono::file_clock::from_sys(std::chrono::sys_seconds(std::chrono::seconds(nextYear))));
+    EXPECT_LE(build_market_view(market, client, "A", {}).lastScannedAt, unix_time_secs());
+
+    market.uploads.keep(
+        client.id, {.realmTimes = {{"a", nextYear}}, .serverUrl = server.address(), .region = "us"});
+    EXPECT_TRUE(upload_market_scans(market, client, std::nullopt).uploaded);
+}
+
 TEST_F(MarketTest, TriesAgainWhatDidNotArrive) {
     sign_in();
     scan({{"A", {{1, 10}}}});
