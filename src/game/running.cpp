@@ -37,7 +37,8 @@ bool runs_in(const fs::path& prefix, Names executables) {
     return std::ranges::any_of(running_processes(), [&](const Process& process) {
         if (!is_one_of(executables, process)) return false;
         auto own = folder_named_to(process, "WINEPREFIX");
-        if (own.empty()) own = folder_named_to(process, "HOME") / ".wine";
+        const auto home = folder_named_to(process, "HOME");
+        if (own.empty() && !home.empty()) own = home / ".wine";
         std::error_code error;
         return fs::equivalent(own, prefix, error);
     });
