@@ -75,16 +75,24 @@ void add_realms(RealmMap& realms, RealmMap more) {
     }
 }
 
-// Of what was seen some days ago, only a file of that day told the time.
+// When an item was seen that an earlier file had, too. Only the first one after a scan tells that: the game
+// writes the same prices again at each logout, that evening and weeks afterwards.
+std::optional<std::uint64_t> time_of(const CachedMarketItem& item, const CachedMarketItem& before) {
+    if (item.ranges.empty() || before.ranges.empty()) return item.seen;
+    const auto &last = item.ranges.back(), &lastBefore = before.ranges.back();
+    if (last.day != lastBefore.day) return item.seen;
+    const bool isUnchanged =
+        item.price == before.price && item.quantity == before.quantity && last == lastBefore;
+    return isUnchanged && before.seen ? before.seen : std::max(item.seen, before.seen);
+}
+
 void keep_known_times(MarketItems& items, const MarketItems& before) {
     const auto now = unix_time_secs();
     auto known = before.begin();
     for (auto& item : items) {
         while (known != before.end() && known->id < item.id) ++known;
-        if (known == before.end() || known->id != item.id || item.ranges.empty() || known->ranges.empty())
-            continue;
-        if (item.seen && known->seen <= now && known->ranges.back().day == item.ranges.back().day)
-            item.seen = std::max(item.seen, known->seen);
+        if (known == before.end()) return;
+        if (known->id == item.id && item.seen && known->seen <= now) item.seen = time_of(item, *known);
     }
 }
 

@@ -29,6 +29,8 @@ struct DayPrice {
 struct DayRange {
     std::uint32_t day = 0;
     std::uint64_t low = 0, high = 0;
+
+    bool operator==(const DayRange&) const = default;
 };
 void read_value(JsonReader& reader, DayPrice& value);
 void read_value(JsonReader& reader, DayRange& value);

@@ -53,7 +53,12 @@ protected:
             }
             text += "},\n";
         }
-        write_file(scanned(), text + "}" + std::string(++scans, ' '));
+        write_file(scanned(), text + "}");
+        set_time_of_scan(unix_time_secs() - 1000 + ++scans);
+    }
+    void set_time_of_scan(std::uint64_t time) const {
+        fs::last_write_time(scanned(),
+            std::chrono::file_clock::from_sys(std::chrono::sys_seconds(std::chrono::seconds(time))));
     }
     fs::path scanned() const { return folder.path() / "game/WTF/Account/ONE/SavedVariables/Auctionator.lua"; }
 
@@ -337,7 +342,8 @@ TEST_F(MarketTest, SendsEachRealmOnceForEveryChange) {
     EXPECT_FALSE(upload_market_scans(market, client, std::nullopt).uploaded);
 }
 
-// The game writes the add-on's file again at each logout. The player scans once, the others every morning.
+// The game writes the add-on's file again at each logout, of which there are two in an evening. The player
+// scans once, the others every morning.
 TEST_F(MarketTest, ThreeWeeksAfterAScanItsPricesAreThreeWeeksOld) {
     constexpr std::uint32_t firstDay = 2400, hour = 3600;
     constexpr auto timeOf = [](std::uint32_t day, int hours) {
@@ -346,14 +352,10 @@ TEST_F(MarketTest, ThreeWeeksAfterAScanItsPricesAreThreeWeeksOld) {
     sign_in();
     answers["POST /api/v1/upload"] = R"({"ok":true,"accepted":1,"day":"today"})";
     scan({{"Firemaw Horde", {{13468, 500}}}}, firstDay);
-    for (int hours = 20; hours < 21 * 24; hours += 4) {
+    for (int hours = 16; hours < 21 * 24; hours += 4) {
         const auto now = timeOf(firstDay, hours);
         const std::uint32_t day = market_day(now);
-        if (hours % 24 == 20) {
-            write_file(scanned(), read_file(scanned()).value() + " ");
-            fs::last_write_time(scanned(),
-                std::chrono::file_clock::from_sys(std::chrono::sys_seconds(std::chrono::seconds(now))));
-        }
+        if (hours % 24 >= 16) set_time_of_scan(now);
         const auto communityDay = hours % 24 >= 8 ? day : day - 1;
         const auto updated = std::to_string(timeOf(communityDay, 8));
         answers["GET /api/v1/realms"] =
@@ -367,11 +369,11 @@ TEST_F(MarketTest, ThreeWeeksAfterAScanItsPricesAreThreeWeeksOld) {
         const auto view = build_market_view(today, client, "Firemaw-Horde", {});
         const bool ownIsNewer = hours < 24 + 8;
         ASSERT_EQ(view.items->at(0).price, ownIsNewer ? 500 : communityDay) << hours;
-        ASSERT_EQ(view.lastScannedAt, ownIsNewer ? timeOf(firstDay, 20) : timeOf(communityDay, 8)) << hours;
+        ASSERT_EQ(view.lastScannedAt, ownIsNewer ? timeOf(firstDay, 16) : timeOf(communityDay, 8)) << hours;
         upload_market_scans(today, client, std::nullopt);
     }
     ASSERT_THAT(uploads, SizeIs(1));
-    EXPECT_THAT(uploads[0], HasSubstr("\"scannedAt\":" + std::to_string(timeOf(firstDay, 20)) + ","));
+    EXPECT_THAT(uploads[0], HasSubstr("\"scannedAt\":" + std::to_string(timeOf(firstDay, 16)) + ","));
 }
 
 TEST_F(MarketTest, SendsEachPriceUnderItsOwnTime) {
@@ -402,8 +404,7 @@ TEST_F(MarketTest, AClockThatWasAheadHidesNothingAfterwards) {
     answers["POST /api/v1/upload"] = R"({"ok":true,"accepted":1,"day":"today"})";
     const auto now = unix_time_secs(), nextYear = now + 365 * secondsPerDay;
     scan({{"A", {{1, 10}}}}, market_day(nextYear));
-    fs::last_write_time(scanned(),
-        std::chrono::file_clock::from_sys(std::chrono::sys_seconds(std::chrono::seconds(nextYear))));
+    set_time_of_scan(nextYear);
     EXPECT_LE(build_market_view(market, client, "A", {}).lastScannedAt, unix_time_secs());
 
     market.uploads.keep(
