@@ -18,6 +18,20 @@ test("the favourite is selected first, then the client of the last time; one tha
   }
 });
 
+test("the favourite is found where its folder was moved to", async () => {
+  const world = core(configOf({ favoriteClientId: "before the move" }));
+  const { clients } = await freshStores(world);
+  const found = later<object[]>();
+  world.answers.discover_wow_clients = () => found.promise;
+  const { start } = await import("../src/state/start");
+  const started = start();
+  await settled();
+  world.config.favoriteClientId = b.id; // as the core does when it finds them
+  found.answer(world.clients);
+  await started;
+  expect(clients.selected.value?.name).toBe("B");
+});
+
 test("a list that lost its selected client selects the first", async () => {
   const { clients } = await freshStores(core({}));
   clients.select(c.id);
