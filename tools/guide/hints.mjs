@@ -98,7 +98,6 @@ export const tips = {
 const escort = (name) => `bring ${name} out alive`;
 export const phrases = {
   1858: "pick the lock of Tazan's Satchel and take the logbook",
-  1961: "collect 10 Linen Cloth and 6 Dalaran Mana Gems from the wizards of Dalaran",
   2460: "salute Shenthul",
   2480: "drink what Serge Hinott has brewed for you",
   1795: "summon a Felhunter and defeat it",
@@ -210,4 +209,4 @@ export const phrases = {
 };
 
 // Quests that are done where another one is, as far as anybody knows.
-export const besides = { 1961: 1999, 95774: 899 };
+export const besides = { 95774: 899 };
