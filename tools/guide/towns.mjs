@@ -15,7 +15,7 @@ const riding = [
   {
     race: "undead",
     teacher: 4773,
-    city: "the Undercity",
+    city: "Orgrimmar",
     animals: "skeletal horses",
     note: "Paladins ask their own trainer about a horse first.",
   },
@@ -135,7 +135,7 @@ function learnToRide(book, town, who) {
     book.add(
       `learn-riding-${race}`,
       "train",
-      `You are 40: time for a mount! ${person.name} gives the lesson and sells ${animals}. Not enough gold yet? Skip this, and come back with it.`,
+      `Time for a mount! ${person.name} teaches riding, and ${animals} are sold right there. Not enough gold yet? Skip this, and come back with it.`,
       { ...pupils, section: person.zone },
       {
         noteLabel: "Mount",
