@@ -175,7 +175,7 @@ export const passes = [
     84,
     70,
     "Follow the road east, through the Bulwark.",
-    "Follow the road west, through the Bulwark.",
+    "Follow the road west.",
   ],
   [
     "Silverpine Forest",
@@ -191,7 +191,7 @@ export const passes = [
     54,
     13,
     "The path north of Tarren Mill leads up.",
-    "The path south leads down to Tarren Mill.",
+    "The path south leads down into the hills.",
   ],
   [
     "Hillsbrad Foothills",

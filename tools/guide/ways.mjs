@@ -268,7 +268,8 @@ function walk(from, to, borders) {
       const text = textOfWalk(to, isBack, to.x * 10 + book.quest.id);
       const isKnown = !words || (isBack && isAtGates);
       const name = keyOf(town ?? inText(to.zone));
-      book.add(book.onWay(`go-${name}`), "travel", isKnown ? text : `${text} ${words}`, who, {
+      const walkers = { ...who, section: to.zone };
+      book.add(book.onWay(`go-${name}`), "travel", isKnown ? text : `${text} ${words}`, walkers, {
         ...(isHostile ? { playerNote: warning } : {}),
         locations: [book.spot(sentence(town ?? to.zone), to, "Destination")],
       });
