@@ -2,7 +2,7 @@
 import { lead } from "./company.mjs";
 import { accept, handIn, work } from "./deeds.mjs";
 import { markRounds } from "./rounds.mjs";
-import { useTown } from "./towns.mjs";
+import { learnToRide, useTown } from "./towns.mjs";
 import { inText } from "./words.mjs";
 import { cities, isSame, straight, townAt } from "./world.mjs";
 
@@ -21,6 +21,7 @@ export function writeLeg(book, part) {
   const start = book.steps.length;
   book.open(part.leg);
   const { leg } = part;
+  const groups = gather(part.visits);
   if (leg.from) for (const one of book.players(leg.who)) one.place = leg.from;
   if (leg.intro)
     book.add(leg.intro.id, "note", leg.intro.text, {
@@ -28,9 +29,13 @@ export function writeLeg(book, part) {
       level: 1,
       players: book.players(leg.who),
     });
-  for (const group of gather(part.visits)) {
+  for (const [i, group] of groups.entries()) {
     if (group.dungeon) writeDungeon(book, group.dungeon);
-    else writeGroup(book, group);
+    else {
+      writeGroup(book, group);
+      const [town, next] = [group, groups[i + 1]].map((one) => one?.place && townAt(one.place));
+      if (town !== next) learnToRide(book, town, { ...whoOf(book, group), path: undefined });
+    }
     book.open(leg);
   }
   if (leg.goal) fightOn(book, leg.goal);

@@ -2,7 +2,7 @@
 import { findSmith, train } from "./trainers.mjs";
 import { mastersIn, sendTo } from "./ways.mjs";
 import { pick } from "./words.mjs";
-import { services } from "./world.mjs";
+import { services, townAt } from "./world.mjs";
 
 // The game's name of a home, where it differs from how one says it.
 const bindName = { "the Undercity": "Undercity" };
@@ -120,11 +120,11 @@ function learnWeapons(book, teacher, who) {
 // leaving.
 export function useTown(book, town, who) {
   if (who.level < 10) train(book, town, who);
-  learnToRide(book, town, who);
 }
 
-// Warlocks get their mount from a quest.
-function learnToRide(book, town, who) {
+// Some teachers live a journey away from the city, so nothing there may be left to do. Warlocks get their mount from a
+// quest.
+export function learnToRide(book, town, who) {
   for (const { race, teacher, animals, note } of riding.filter(({ city }) => city === town)) {
     const riders = who.players.filter((one) => one.race === race && one.name !== "warlock");
     const pupils = firstTime("riding", { ...who, players: riders }, 40);
@@ -132,11 +132,13 @@ function learnToRide(book, town, who) {
     const person = services.find((one) => one.id === teacher);
     train(book, town, pupils);
     sendTo(book, person.spot, pupils);
+    const there = { ...pupils, section: person.zone };
+    train(book, townAt(person.spot), there);
     book.add(
       `learn-riding-${race}`,
       "train",
       `Time for a mount! ${person.name} teaches riding, and ${animals} are sold right there. Not enough gold yet? Skip this, and come back with it.`,
-      { ...pupils, section: person.zone },
+      there,
       {
         noteLabel: "Mount",
         essential: true,

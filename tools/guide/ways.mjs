@@ -75,7 +75,7 @@ export function travel(book, to, who, whereIs, stop = () => {}) {
 export function sendTo(book, place, who) {
   if (townAt(place) === who.players[0].town) return;
   travel(book, place, who, (one) => one.place);
-  for (const one of who.players) Object.assign(one, { place, town: townAt(place) });
+  for (const one of who.players) Object.assign(one, { place, town: townAt(place), aside: null });
 }
 
 // Whether nobody needs to be told how to get from one place to the other.
