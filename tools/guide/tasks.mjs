@@ -51,14 +51,15 @@ function pickUp({ count, what }) {
 
 function loot(need) {
   const { count, what } = need;
-  const [{ name: source }] = need.sources;
+  const [{ name: source, isAlive }] = need.sources;
   const many = count > 1;
   const text = counted(count, what);
   const [, anywhere] = /^world drop.*: (.+)$/.exec(source) ?? [];
   if (anywhere) return { verb: many ? "collect" : "get", text, from: ` from ${anywhere}`, rare: true };
   const [, craft] = / \((.+)\)$/.exec(source) ?? [];
   if (craft) return { verb: "get", text, from: ` with ${craft} or from the auction house` };
-  if (plural(source.toLowerCase()) === plural(what.toLowerCase()))
+  const isItself = plural(source.toLowerCase()) === plural(what.toLowerCase());
+  if (isItself || (!isAlive && what.startsWith(`${source} `)))
     return { verb: many ? "gather" : "pick up", text };
   const [owner] = what.split("'");
   if (!many && (what.includes(source) || source.split(" ").includes(owner))) return { verb: "get", text };
@@ -71,7 +72,7 @@ function sourcesOf({ count, what, sources, isNew }) {
   const isNamed = (name) => !many && /'s? /.test(what) && name.includes(what.split("'")[0].split(" ").at(-1));
   const [first, second] = sources.map(({ name, isAlive }) => {
     if (isKind(name) && !isNamed(name)) return many ? plural(name) : article(name);
-    const isThing = !isAlive && !isNew && !name.includes(" the ");
+    const isThing = !isAlive && !isNew && !/(?<! of) the /.test(name);
     if (isThing) return many ? plural(name) : the(name);
     if (isPerson(name)) return many && !isNamed(name) ? plural(name) : name;
     return many ? plural(name) : the(name);

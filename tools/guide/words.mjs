@@ -17,7 +17,7 @@ export function pick(id, choices) {
 }
 
 const unchanging =
-  /(?:^| )(meat|fur|blood|dust|silk|venom|ore|wool|cloth|hair|moss|weed|residue|essence|water|powder|liquid|coal|mucus|lumber|gear|jewelry|guano|wood|oil|sap|slime|tools|supplies|goods|scraps|remains|parts|eggs|claws|bones|spores|bracers|quilboar|undead|dead|felsworn|fish|ambercorn|ambers?|feathers|logs|plans|reports|earthfury|ichor|ectoplasm|herbs|rations|brethren|sand|offal|down|incense|equipment|snuff|salt|fuel|game|port|ale|rum|soil|haze|ash|tar)$/i;
+  /(?:^| )(meat|fur|blood|dust|silk|venom|ore|wool|cloth|hair|moss|weed|residue|essence|water|powder|liquid|coal|mucus|lumber|gear|jewelry|guano|wood|oil|sap|slime|tools|supplies|goods|scraps|remains|parts|eggs|claws|bones|spores|bracers|quilboar|undead|dead|felsworn|fish|ambercorn|ambers?|feathers|logs|plans|reports|earthfury|ichor|ectoplasm|herbs|rations|brethren|sand|offal|down|incense|equipment|snuff|salt|fuel|game|port|ale|rum|soil|haze|ash|tar|rubble)$/i;
 const irregular = {
   wolf: "wolves",
   thief: "thieves",
@@ -56,7 +56,12 @@ export function plural(name) {
 }
 
 // Kinds of enemies, told from named ones by being asked for in numbers somewhere.
-const kinds = new Set(["Devilsaur"]);
+const kinds = new Set([
+  "Devilsaur",
+  "Vilebranch Kidnapper",
+  "Minor Manifestation of Fire",
+  "Corrupt Minor Manifestation of Water",
+]);
 for (const { needs } of quests.values())
   for (const { deed, count, what, sources } of needs) {
     const names = deed === "kill" ? [what] : deed === "get" ? [sources[0]?.name ?? ""] : [];
@@ -81,7 +86,7 @@ export const isKind = (name) =>
 export const the = (name) =>
   /^(the|an?) /i.test(name)
     ? `the${name.slice(name.indexOf(" "))}`
-    : /'s |s' |^\d/.test(name)
+    : /^((?! of ).)*('s |s' )|^\d/.test(name)
       ? name
       : `the ${name}`;
 export const article = (name) =>
@@ -100,7 +105,7 @@ export function direction([ax, ay], [bx, by]) {
 
 // Maps as people say them within a sentence.
 export const inText = (zone) =>
-  /^(?!Tirisfal).*(Mountains|Foothills|Highlands|Plaguelands|Glades|Badlands|Lands|Steppes|Gorge|Sorrows)$/.test(
+  /^(?!Tirisfal).*(Mountains|Foothills|Highlands|Plaguelands|Wetlands|Glades|Badlands|Lands|Steppes|Gorge|Sorrows)$/.test(
     zone,
   )
     ? `the ${zone}`
