@@ -20,17 +20,18 @@ std::uint32_t sum(const Rows& rows, Figure figure) {
 }
 
 struct Attacks {
-    std::uint32_t made = 0, lost = 0;
+    std::uint32_t made = 0, lost = 0, parried = 0;
 };
 
-// Those that tell how well the player aims. Of two weapons every fifth swing misses, whatever one wears.
+// Those that tell how well the player aims a weapon. Of two, every fifth swing misses, whatever one wears.
 Attacks count_attacks(const PlayerSummary& player) {
     Attacks attacks;
     for (const auto& row : player.damageAbilities) {
-        if (row.isPet || (player.conduct.dualWields && row.spellId == meleeSwing)) continue;
-        const auto lost = row.misses - row.shielded + row.dodges + row.parries;
-        attacks.lost += lost;
-        attacks.made += row.hits + row.shielded + lost;
+        const bool isOfTwoWeapons = player.conduct.dualWields && row.spellId == meleeSwing;
+        if (row.isPet || row.isMagic || isOfTwoWeapons) continue;
+        attacks.made += row.hits + row.misses + row.dodges + row.parries;
+        attacks.lost += row.misses - row.stopped + row.dodges + row.parries;
+        attacks.parried += row.parries;
     }
     return attacks;
 }
@@ -39,11 +40,21 @@ std::uint32_t count_melee_hits(const std::vector<AbilityRow>& abilities) {
     return sum(abilities, [](const auto& row) { return row.name == "Melee" ? row.hits : 0; });
 }
 
+// No potion helps against a fall, nor does anybody know what would have helped where the log names no blow.
+bool could_be_prevented(const DeathRecord& death) {
+    constexpr std::string_view hopeless[] = {"Falling", "Drowning", "Fatigue"};
+    const bool byNobody = death.killingSource == "Environment";
+    const bool isHopeless =
+        byNobody && std::ranges::find(hopeless, death.killingAbility) != std::end(hopeless);
+    return death.killingAmount != 0 && !isHopeless;
+}
+
 void warn_of_deaths(std::vector<CoachTip>& tips, const FightDetail& fight, bool atLevel60) {
     const auto& players = fight.players;
     const auto& deaths = fight.deaths;
     for (std::size_t i = 0; i != std::min(deaths.size(), deathsExamined); ++i) {
         const auto& death = deaths[i];
+        if (!could_be_prevented(death)) continue;
         const auto player = std::ranges::find(players, death.playerName, &PlayerSummary::name);
         if (player != players.end() && player->conduct.savedItself) continue;
 
@@ -81,11 +92,9 @@ void warn_of_crushing_blows(std::vector<CoachTip>& tips, const PlayerSummary& pl
         "Greater Stoneshield Potion"});
 }
 
-std::string_view fitting_elixir(const PlayerSummary& player) {
-    const bool casts = player.className == "Warlock" || player.className == "Priest" ||
-                       player.className == "Mage" || player.specName == "Elemental" ||
-                       player.specName == "Balance";
-    return casts ? "Greater Arcane Elixir" : "Elixir of the Mongoose";
+bool is_caster(const PlayerSummary& player) {
+    return player.className == "Warlock" || player.className == "Priest" || player.className == "Mage" ||
+           player.specName == "Elemental" || player.specName == "Balance";
 }
 
 void suggest_consumables(
@@ -94,7 +103,8 @@ void suggest_consumables(
     for (const auto& player : players) {
         if (player.role != "dps" || !player.consumables.empty()) continue;
         if (made++ == mostConsumableTips) return;
-        const auto elixir = fitting_elixir(player);
+        const std::string_view elixir =
+            is_caster(player) ? "Greater Arcane Elixir" : "Elixir of the Mongoose";
         tips.push_back({"medium",
             "Consumables",
             player.name,
@@ -107,21 +117,45 @@ void suggest_consumables(
     }
 }
 
-void suggest_throughput(std::vector<CoachTip>& tips, const PlayerSummary& player, bool atLevel60) {
-    if (player.role != "dps" || player.deaths != 0) return;
+bool fights_from_afar(const PlayerSummary& player) {
+    return is_caster(player) || player.className == "Hunter" || player.className == "Evoker";
+}
+
+bool deals_damage_to_the_end(const PlayerSummary& player) {
+    return player.role == "dps" && player.deaths == 0;
+}
+
+bool is_idle(const PlayerSummary& player) { return player.activePct < 68; }
+
+// Some bosses fly off or hide. Then nearly all who fight from afar, or all who do not, have to wait.
+bool had_to_wait(const PlayerSummary& player, const std::vector<PlayerSummary>& players) {
+    int alike = 0, idle = 0;
+    for (const auto& other : players) {
+        if (!deals_damage_to_the_end(other) || fights_from_afar(other) != fights_from_afar(player)) continue;
+        alike += 1;
+        idle += is_idle(other);
+    }
+    return alike >= 3 && 4 * idle > 3 * alike;
+}
+
+void suggest_throughput(std::vector<CoachTip>& tips, const PlayerSummary& player,
+    const std::vector<PlayerSummary>& players, bool atLevel60) {
+    if (!deals_damage_to_the_end(player)) return;
     const std::string name(player.name);
     const auto attacks = count_attacks(player);
     const double lost = attacks.made == 0 ? 0 : static_cast<double>(attacks.lost) / attacks.made * 100;
-    if (attacks.made >= 25 && lost >= 16) {
+    const bool skillHelps = atLevel60 && player.className != "Druid";  // whose paws know none
+    const bool standsInFront = 20 * attacks.parried >= attacks.made;
+    if (attacks.made >= 25 && lost >= 16 && (skillHelps || standsInFront)) {
         tips.push_back({"medium",
             "Throughput",
             player.name,
             name + " lost " + in_decimals(lost, 1) + "% of attacks to Miss / Dodge / Parry",
-            atLevel60 ? "Attacking from behind eliminates Boss Parries (14%), and reaching +305/+308 Weapon "
-                        "Skill + 6–9% Hit drastically reduces misses and glancing penalties."
-                      : "Attacking from behind eliminates Boss Parries."});
+            skillHelps ? "Attacking from behind eliminates Boss Parries (14%), and reaching +305/+308 Weapon "
+                         "Skill + 6–9% Hit drastically reduces misses and glancing penalties."
+                       : "Attacking from behind eliminates Boss Parries."});
     }
-    if (player.activePct < 68) {
+    if (is_idle(player) && !had_to_wait(player, players)) {
         tips.push_back({"medium",
             "Throughput",
             player.name,
@@ -155,7 +189,7 @@ std::vector<CoachTip> build_coach_tips(const FightDetail& fight, bool atLevel60)
     for (const auto& player : players) warn_of_crushing_blows(tips, player, atLevel60);
     if (isBoss && durationMs >= 25'000) suggest_consumables(tips, players, atLevel60);
     if (durationMs >= 30'000) {
-        for (const auto& player : players) suggest_throughput(tips, player, atLevel60);
+        for (const auto& player : players) suggest_throughput(tips, player, players, atLevel60);
     }
     if (isBoss && fight.deaths.empty()) tips.push_back(praise(players));
     if (!atLevel60) {

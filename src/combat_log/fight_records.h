@@ -25,9 +25,12 @@ struct AbilityRow {
     std::uint32_t misses = 0;
     std::uint32_t dodges = 0;
     std::uint32_t parries = 0;
-    std::uint32_t shielded = 0;  // of the misses: they hit, but a shield took it. For the coach only
     std::uint64_t maxHit = 0;
     bool isPet = false;
+
+    // For the coach only.
+    std::uint32_t stopped = 0;  // of the misses: aimed well, but blocked, absorbed or met by immunity
+    bool isMagic = false;
 };
 
 constexpr auto describe(Type<AbilityRow>) {

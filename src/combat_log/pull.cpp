@@ -56,9 +56,8 @@ PlayerTotals& player_entry(Pull& pull, Unit& unit) {
     });
 }
 
-AbilityRow& ability_row(std::uint32_t& place, std::vector<AbilityRow>& rows, std::uint32_t spellId,
-    std::string_view name, bool by_pet = false) {
-    return row_at(place, rows, [&] { return AbilityRow{.spellId = spellId, .name = name, .isPet = by_pet}; });
+AbilityRow& ability_row(std::uint32_t& place, std::vector<AbilityRow>& rows, const Spell& spell) {
+    return row_at(place, rows, [&] { return AbilityRow{.spellId = spell.id, .name = spell.name}; });
 }
 
 void add_to_timeline(std::vector<std::uint64_t>& timeline, std::int64_t offset, std::uint64_t amount) {
@@ -125,7 +124,12 @@ AbilityRow& damage_row(
     Pull& pull, PlayerTotals& player, const UnitEvent& event, Spell& spell, LogNames& names) {
     const bool by_pet = event.by_pet();
     auto& at = place(pull, by_pet ? PlaceOf::pet_damage : PlaceOf::damage, *event.owner, spell.id);
-    return ability_row(at, player.summary.damageAbilities, spell.id, row_name(spell, by_pet, names), by_pet);
+    return row_at(at, player.summary.damageAbilities, [&] {
+        return AbilityRow{.spellId = spell.id,
+            .name = row_name(spell, by_pet, names),
+            .isPet = by_pet,
+            .isMagic = !event.name.swing && event.fields[event.base + 2] != "0x1"};
+    });
 }
 
 // Damage without a name behind it is told as the environment's.
@@ -205,7 +209,7 @@ void suffer(Pull& pull, const UnitEvent& event, const Blow& blow) {
     player.summary.damageTaken += blow.amount;
 
     auto& at = place(pull, PlaceOf::taken, victim, blow.spell.id);
-    auto& row = ability_row(at, player.summary.damageTakenAbilities, blow.spell.id, blow.spell.name);
+    auto& row = ability_row(at, player.summary.damageTakenAbilities, blow.spell);
     row.total += blow.amount;
     row.hits += 1;
     row.crits += blow.crit;
@@ -262,8 +266,9 @@ void add_miss(Pull& pull, UnitEvent& event, LogNames& names) {
     const auto how = event.fields.find(event.suffix());
     auto& player = player_entry(pull, *event.owner);
     auto& row = damage_row(pull, player, event, spell, names);
-    (how == "DODGE" ? row.dodges : how == "PARRY" ? row.parries : row.misses) += 1;
-    row.shielded += how == "ABSORB";
+    auto& count = how == "DODGE" ? row.dodges : how == "PARRY" ? row.parries : row.misses;
+    count += 1;
+    row.stopped += &count == &row.misses && how != "MISS";
     note_work(player, event, spell);
     const bool byOffHand = event.name.swing && !event.by_pet() && flag(event, event.suffix() + 1);
     player.summary.conduct.dualWields |= byOffHand;
@@ -288,7 +293,7 @@ void add_heal(Pull& pull, UnitEvent& event, LogNames& names) {
         add_to_timeline(pull.timelineHealing, event.offset, effective);
 
         auto& at = place(pull, PlaceOf::healing, *event.owner, spell.id);
-        auto& row = ability_row(at, player.summary.healingAbilities, spell.id, spell.name);
+        auto& row = ability_row(at, player.summary.healingAbilities, spell);
         row.total += effective;
         row.overheal += overheal;
         row.hits += 1;
@@ -343,11 +348,17 @@ const DeathEvent* last_damage_event(const std::vector<DeathEvent>& recap) {
     return blow == recap.rend() ? nullptr : &*blow;
 }
 
-void add_player_death(Pull& pull, UnitEvent& event) {
-    const bool onlyUnconscious = event.fields.find(event.base) == "1";
-    if (onlyUnconscious) return;
+// Newer clients say it of those who fell unconscious, too. Older ones write a hunter's trick like a death.
+bool only_feigned(const PlayerTotals& player, UnitEvent& event) {
+    constexpr std::uint32_t feignDeath = 5384;
+    if (event.fields.has(event.base)) return event.fields[event.base] == "1";
+    return player.begun && player.begun->id == feignDeath && event.offset - *player.lastDeed < 1'000;
+}
 
+void add_player_death(Pull& pull, UnitEvent& event) {
     auto& player = player_entry(pull, *event.target.unit);
+    if (only_feigned(player, event)) return;
+
     player.summary.deaths += 1;
     DeathRecord death{
         .playerName = name_of(*event.target.unit),

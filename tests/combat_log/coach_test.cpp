@@ -17,12 +17,14 @@ std::vector<CoachTip> tips_for(const std::vector<PlayerSummary>& players,
         atLevel60);
 }
 
+// Nobody is told of it, but it mutes the praise.
+const std::vector<DeathRecord> unexplained = {{}};
+
 std::vector<std::string> titles(const std::vector<PlayerSummary>& players,
-    const std::vector<DeathRecord>& deaths = {{}}, std::uint64_t duration = 60'000, bool isBoss = false) {
+    const std::vector<DeathRecord>& deaths = unexplained, std::uint64_t duration = 60'000,
+    bool isBoss = false) {
     std::vector<std::string> titles;
     for (const auto& tip : tips_for(players, deaths, duration, isBoss)) titles.push_back(tip.title);
-    if (deaths.size() == 1 && deaths[0].playerName.empty())
-        titles.erase(titles.begin());  // of a death that only mutes the praise
     return titles;
 }
 
@@ -50,6 +52,15 @@ TEST(Coach, WarnsOfTheFirstFourDeathsWithoutAPotion) {
         R"(Healthstone prevents lethal spikes.","marketQuery":"Major Healing Potion"})");
 }
 
+TEST(Coach, BlamesNobodyForAFall) {
+    const auto told = [](std::string_view source, std::string_view ability) {
+        return titles({fighter("Anna")}, {{"Anna", "Rogue", 9'000, source, ability, 4'000, {}}}).size();
+    };
+    EXPECT_EQ(told("Environment", "Falling"), 0u);
+    EXPECT_EQ(told("Environment", "Lava"), 1u);
+    EXPECT_EQ(told("Ragnaros", "Falling"), 1u);
+}
+
 TEST(Coach, WarnsTanksOfCrushingBlows) {
     const auto tank = [](std::uint32_t crushing, std::uint32_t hits) {
         auto tank = fighter("Anna", "tank");
@@ -68,12 +79,12 @@ TEST(Coach, SuggestsElixirsInBossFights) {
     for (const auto name : {"Anna", "Bert", "Carl", "Dora"})
         players.push_back({.name = name, .className = "Rogue", .role = "dps", .activePct = 100});
     players[1].specName = "Balance";
-    const auto tips = tips_for(players, {{}}, 25'000, true);
-    ASSERT_EQ(tips.size(), 4u);  // the death and three players
-    EXPECT_EQ(tips[1].marketQuery, "Elixir of the Mongoose");
-    EXPECT_EQ(tips[2].marketQuery, "Greater Arcane Elixir");
-    EXPECT_THAT(titles(players, {{}}, 24'999, true), IsEmpty());
-    EXPECT_THAT(titles(players, {{}}, 25'000, false), IsEmpty());
+    const auto tips = tips_for(players, unexplained, 25'000, true);
+    ASSERT_EQ(tips.size(), 3u);
+    EXPECT_EQ(tips[0].marketQuery, "Elixir of the Mongoose");
+    EXPECT_EQ(tips[1].marketQuery, "Greater Arcane Elixir");
+    EXPECT_THAT(titles(players, unexplained, 24'999, true), IsEmpty());
+    EXPECT_THAT(titles(players, unexplained, 25'000, false), IsEmpty());
 }
 
 TEST(Coach, SuggestsToMissLessAndDoMore) {
@@ -86,7 +97,7 @@ TEST(Coach, SuggestsToMissLessAndDoMore) {
     EXPECT_THAT(titles({misser(21, 4)}), ElementsAre("Anna lost 16.0% of attacks to Miss / Dodge / Parry"));
     EXPECT_THAT(titles({misser(0, 24)}), IsEmpty());
     EXPECT_THAT(titles({misser(22, 4)}), IsEmpty());
-    EXPECT_THAT(titles({misser(21, 4)}, {{}}, 29'999), IsEmpty());
+    EXPECT_THAT(titles({misser(21, 4)}, unexplained, 29'999), IsEmpty());
 
     auto idle = fighter("Anna");
     idle.activePct = 67.5;
@@ -95,6 +106,39 @@ TEST(Coach, SuggestsToMissLessAndDoMore) {
         titles({idle}), ElementsAre("Anna had 68% active combat casting/attacking uptime (12.0 CPM)"));
     idle.activePct = 68;
     EXPECT_THAT(titles({idle}), IsEmpty());
+}
+
+TEST(Coach, TellsNobodyToAimWhereThatIsNoHelp) {
+    const auto told = [](std::string_view className, const AbilityRow& attack, bool atLevel60) {
+        auto player = fighter("Anna");
+        player.className = className;
+        player.damageAbilities = {attack};
+        return tips_for({player}, unexplained, 60'000, false, atLevel60).size();
+    };
+    const AbilityRow missed{.hits = 80, .misses = 20}, parried{.hits = 80, .misses = 10, .parries = 10};
+    EXPECT_EQ(told("Rogue", missed, true), 1u);
+    EXPECT_EQ(told("Rogue", missed, false), 0u);
+    EXPECT_EQ(told("Rogue", parried, false), 1u);
+    EXPECT_EQ(told("Druid", missed, true), 0u);
+    EXPECT_EQ(told("Druid", parried, true), 1u);
+    EXPECT_EQ(told("Mage", {.hits = 80, .misses = 20, .isMagic = true}, true), 0u);
+    EXPECT_EQ(told("Rogue", {.hits = 80, .misses = 20, .stopped = 15}, true), 0u);
+}
+
+TEST(Coach, TellsNobodyOfAPauseThatTheBossMade) {
+    std::vector<PlayerSummary> players;
+    for (const auto name : {"Anna", "Bert", "Carl", "Dora"}) players.push_back(fighter(name));
+    const auto make_idle = [&](std::size_t count) {
+        for (std::size_t i = 0; i != count; ++i) players[i].activePct = 50;
+        return titles(players).size();
+    };
+    EXPECT_EQ(make_idle(3), 3u);
+    EXPECT_EQ(make_idle(4), 0u);
+    for (const auto name : {"Emil", "Fred", "Gina"}) players.push_back(fighter(name));
+    EXPECT_EQ(make_idle(4), 4u);
+    for (std::size_t i = 4; i != 7; ++i)
+        players[i].className = "Mage";  // whom a boss in the air does not escape
+    EXPECT_EQ(make_idle(4), 0u);
 }
 
 TEST(Coach, PraisesABossFightWithoutDeaths) {

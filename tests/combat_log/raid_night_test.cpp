@@ -28,20 +28,22 @@ struct Spell {
     const char* id;
     const char* english;
     const char* german;
+    const char* school = "0x1";
 };
 
 constexpr Spell sunder = {"11597", "Sunder Armor", "Rüstung zerreißen"},
                 bloodthirst = {"23894", "Bloodthirst", "Blutdurst"},
                 mortalStrike = {"21553", "Mortal Strike", "Tödlicher Stoß"},
                 sinisterStrike = {"11294", "Sinister Strike", "Finsterer Stoß"},
-                frostbolt = {"25304", "Frostbolt", "Frostblitz"},
-                pyroblast = {"18809", "Pyroblast", "Pyroschlag"},
-                shadowBolt = {"25307", "Shadow Bolt", "Schattenblitz"},
-                corruption = {"25311", "Corruption", "Verderbnis"},
+                frostbolt = {"25304", "Frostbolt", "Frostblitz", "0x10"},
+                pyroblast = {"18809", "Pyroblast", "Pyroschlag", "0x4"},
+                shadowBolt = {"25307", "Shadow Bolt", "Schattenblitz", "0x20"},
+                corruption = {"25311", "Corruption", "Verderbnis", "0x20"},
                 aimedShot = {"20904", "Aimed Shot", "Gezielter Schuss"},
+                feignDeath = {"5384", "Feign Death", "Totstellen"},
                 autoShot = {"75", "Auto Shot", "Automatischer Schuss"},
-                blizzard = {"10187", "Blizzard", "Blizzard"},
-                flashHeal = {"10917", "Flash Heal", "Blitzheilung"};
+                blizzard = {"10187", "Blizzard", "Blizzard", "0x10"},
+                flashHeal = {"10917", "Flash Heal", "Blitzheilung", "0x2"};
 
 constexpr int fightMs = 120'000;
 
@@ -93,7 +95,8 @@ private:
         add(10'000 + ms, std::string(event) + "," + from + "," + to + "," + rest);
     }
     std::string said(const Spell& spell) const {
-        return std::string(spell.id) + ",\"" + (client_.inGerman ? spell.german : spell.english) + "\",0x1";
+        const auto* name = client_.inGerman ? spell.german : spell.english;
+        return std::string(spell.id) + ",\"" + name + "\"," + spell.school;
     }
     void drink(std::string_view name) {
         add(5'000,
@@ -124,10 +127,16 @@ private:
         act(ms, "SPELL_CAST_SUCCESS", unit(name), boss, said(spell));
         act(ms, "SPELL_DAMAGE", unit(name), boss, said(spell) + ",900,900,-1,1,0,0,0,nil,nil,nil");
     }
+    // Who wears no hit is resisted by every sixth time.
+    void cast_at_boss(int ms, const char* name, const Spell& spell, int count) {
+        if (count % 6 != 0) return hit(ms, name, spell);
+        act(ms, "SPELL_CAST_SUCCESS", unit(name), boss, said(spell));
+        act(ms, "SPELL_MISSED", unit(name), boss, said(spell) + ",RESIST,nil,0");
+    }
     void cast(const char* name, const Spell& spell, int lastsMs, bool pauses) {
-        keep(lastsMs + 200, pauses, [=, this](int ms, int) {
+        keep(lastsMs + 200, pauses, [=, this](int ms, int count) {
             act(ms - lastsMs, "SPELL_CAST_START", unit(name), nobody, said(spell));
-            hit(ms, name, spell);
+            cast_at_boss(ms, name, spell, count);
         });
     }
     void tick(int everyMs, const std::string& from, const Spell& spell) {
@@ -172,6 +181,9 @@ private:
         keep(2'900, isBad, [&](int ms, int) {
             act(ms, "RANGE_DAMAGE", unit("Hunter"), boss, said(autoShot) + ",300,300,-1,1,0,0,0,nil,nil,nil");
         });
+        // Whoever feigns death is listed as dead, in newer clients with a remark.
+        act(60'000, "SPELL_CAST_SUCCESS", unit("Hunter"), nobody, said(feignDeath));
+        add(70'010, "UNIT_DIED," + nobody + "," + unit("Hunter") + (client_.project == 1 ? ",1" : ""));
         act(0, "SPELL_SUMMON", unit("Hunter"), wolf, "883,\"Call Pet\",0x1");
         keep(1'300, false, [&](int ms, int) {
             act(ms, "SWING_DAMAGE", wolf, boss, "90,90,-1,1,0,0,0,nil,nil,nil");
