@@ -4,6 +4,7 @@
 #include <chrono>
 #include <tuple>
 
+#include "app_config.h"
 #include "services.h"
 #include "text.h"
 #include "url.h"

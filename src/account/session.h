@@ -4,7 +4,6 @@
 #include <string>
 #include <string_view>
 
-#include "app_config.h"
 #include "auth_session.h"
 #include "http.h"
 #include "record.h"

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "app_config.h"
+#include "addon_packs.h"
 
 namespace tallowick {
 

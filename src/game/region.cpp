@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app_config.h"
 #include "build_info.h"
 #include "client_folders.h"
 #include "files.h"

@@ -4,7 +4,6 @@
 #include <string>
 #include <string_view>
 
-#include "app_config.h"
 #include "clients.h"
 #include "store.h"
 

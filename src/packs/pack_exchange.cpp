@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app_config.h"
 #include "leveling_packs.h"
 #include "pack_codes.h"
 #include "pack_commands.h"

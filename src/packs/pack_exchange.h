@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app_config.h"
+#include "addon_packs.h"
 #include "community_packs.h"
 #include "guide_store.h"
 

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "app_config.h"
 #include "write_file.h"
 
 namespace tallowick {
