@@ -56,7 +56,7 @@ std::string hosts_without_proxy() {
     return hosts == std::string_view("*") ? "*" : "localhost,127.0.0.1,::1," + std::string(hosts);
 }
 
-// Words that people and the interface recognise; libcurl's own would name files and options.
+// Words for players, at the end of a sentence; libcurl's own would name files and options.
 HttpFailure failure_of(CURLcode code, bool answered) {
     struct {
         CURLcode code;
@@ -65,21 +65,19 @@ HttpFailure failure_of(CURLcode code, bool answered) {
     } static constexpr known[] = {
         {CURLE_URL_MALFORMAT, Cause::address, "the address cannot be used"},
         {CURLE_UNSUPPORTED_PROTOCOL, Cause::address, "the address cannot be used"},
-        {CURLE_COULDNT_RESOLVE_HOST, Cause::dns, "dns error: failed to lookup address information"},
-        {CURLE_COULDNT_RESOLVE_PROXY,
-            Cause::dns,
-            "dns error: failed to lookup address information of the proxy"},
-        {CURLE_COULDNT_CONNECT, Cause::connect, "connect error: connection refused"},
-        {CURLE_OPERATION_TIMEDOUT, Cause::timeout, "operation timed out"},
-        {CURLE_SSL_CONNECT_ERROR, Cause::tls, "connect error: no secure connection could be made"},
-        {CURLE_PEER_FAILED_VERIFICATION, Cause::tls, "connect error: the server's certificate is not valid"},
+        {CURLE_COULDNT_RESOLVE_HOST, Cause::dns, "the server was not found. Check your internet connection."},
+        {CURLE_COULDNT_RESOLVE_PROXY, Cause::dns, "the proxy was not found. Check your internet connection."},
+        {CURLE_COULDNT_CONNECT, Cause::connect, "the server cannot be reached right now."},
+        {CURLE_OPERATION_TIMEDOUT, Cause::timeout, "the server took too long to answer."},
+        {CURLE_SSL_CONNECT_ERROR, Cause::tls, "no secure connection could be made."},
+        {CURLE_PEER_FAILED_VERIFICATION, Cause::tls, "the server's certificate is not valid."},
         {CURLE_ABORTED_BY_CALLBACK, Cause::cancelled, "cancelled"},
         {CURLE_WRITE_ERROR, Cause::file, "the answer could not be stored"},
         {CURLE_READ_ERROR, Cause::file, "the file to send could not be read"},
     };
     for (const auto& row : known)
         if (row.code == code) return {row.cause, answered, row.text};
-    return {Cause::closed, answered, "connection closed before message completed"};
+    return {Cause::closed, answered, "the connection broke off."};
 }
 
 // One request on its way, redirects included. Lives on the client's thread once it is started.

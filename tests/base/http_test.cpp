@@ -181,17 +181,17 @@ TEST(Http, FailuresSayWhatHappened) {
         bool answered;
         const char* text;
     } cases[] = {
-        {"http://tallowick.invalid/", "", Cause::dns, false, "dns error"},
-        {"http://127.0.0.1:" + std::to_string(closedPort), "", Cause::connect, false, "connection refused"},
+        {"http://tallowick.invalid/", "", Cause::dns, false, "not found. Check your internet connection"},
+        {"http://127.0.0.1:" + std::to_string(closedPort), "", Cause::connect, false, "cannot be reached"},
         {"file:///etc/passwd", "", Cause::address, false, "address"},
         {"", "", Cause::address, false, "address"},
         {server.address().substr(7), "", Cause::address, false, "address"},  // without "http://"
-        {server.address(), "", Cause::closed, false, "connection closed before message completed"},
+        {server.address(), "", Cause::closed, false, "broke off"},
         {server.address(),
             "HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nhalf",
             Cause::closed,
             true,
-            "connection closed"},
+            "broke off"},
         {server.address(),
             LoopbackServer::answer(302, "", "Location: /\r\n"),
             Cause::redirects,
@@ -226,7 +226,7 @@ TEST(Http, NobodyWaitsForASilentServerForEver) {
     const auto late =
         failure_of(*client, {.url = server.address(), .timeLimit = std::chrono::milliseconds(20)});
     EXPECT_EQ(late.cause, HttpFailure::Cause::timeout);
-    EXPECT_THAT(late.what(), HasSubstr("timed out"));
+    EXPECT_THAT(late.what(), HasSubstr("too long"));
 
     auto abandoned = client->start({.url = server.address()});
     client.reset();

@@ -269,7 +269,8 @@ export function furnish(core: FakeCore, wishes: URLSearchParams): void {
     clean_addon_folders: ({ folders }: { folders: string[] }) => folders,
     export_addon_list: () => `TW1:${"eyJ2ZXJzaW9uIjoxLCJmbGF2b3IiOiJyZXRhaWwifQ".repeat(9)}==`,
     codex_fetch_json: ({ relPathAndQuery }: { relPathAndQuery: string }) => {
-      if (wishes.has("offline")) throw "Failed reaching Tallowick DB server: connect error";
+      if (wishes.has("offline"))
+        throw "Failed reaching Tallowick DB server: the server cannot be reached right now.";
       return askServer("GET", relPathAndQuery);
     },
     server_api_request: ({ method, relPathAndQuery, body }: Record<string, string>) =>
