@@ -6,6 +6,7 @@
 
 #include "clock.h"
 #include "file_stamps.h"
+#include "letters.h"
 #include "lua_fields.h"
 #include "recordings.h"
 #include "sort.h"
@@ -81,8 +82,9 @@ void put_in_order(std::vector<TradeskillCooldown>& cooldowns) {
     cooldowns.clear();
     for (auto& [name, cooldown] : latest) cooldowns.push_back(std::move(cooldown));
     align_groups(cooldowns);
-    sort_by(cooldowns,
-        [](const TradeskillCooldown& cooldown) { return std::pair(cooldown.readyAt, lower(cooldown.name)); });
+    sort_by(cooldowns, [](const TradeskillCooldown& cooldown) {
+        return std::pair(cooldown.readyAt, folded(cooldown.name));
+    });
 }
 
 // The characters in the text of one of the companion's files, as they stand there.
@@ -135,7 +137,7 @@ std::vector<TradeskillCharacter> recorded_cooldowns(const WowClient& client) {
     keep_newest(characters);
     for (auto& character : characters) put_in_order(character.cooldowns);
     sort_by(characters, [](const TradeskillCharacter& character) {
-        return std::pair(character.cooldowns.empty(), lower(character.name));
+        return std::pair(character.cooldowns.empty(), folded(character.name));
     });
     return characters;
 }
