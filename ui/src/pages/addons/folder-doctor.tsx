@@ -45,7 +45,9 @@ export function FolderDoctorModal() {
             title="Removes the empty folders"
             onClick={doctor.cleanEmpty}
           >
-            {isCleaning ? "Cleaning..." : `Clean All (${empty.length})`}
+            {isCleaning
+              ? "Cleaning..."
+              : `Clean ${empty.length < issues.length ? "Empty" : "All"} (${empty.length})`}
           </button>
         )}
       </footer>
