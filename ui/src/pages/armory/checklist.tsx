@@ -1,7 +1,6 @@
 import { useSignal } from "@preact/signals";
 import type { ArmoryBuild, BuildSummary } from "../../bridge/armory";
-import { formatNumber } from "../../format";
-import { countLabel } from "../../format";
+import { countLabel, formatNumber } from "../../format";
 import type { Answer } from "../../state/answer";
 import * as checklist from "../../state/armory/checklist";
 import type { ChecklistRow } from "../../state/armory/checklist";
