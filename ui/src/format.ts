@@ -7,6 +7,13 @@ export function countLabel(count: number, word: string, plural = `${word}s`): st
   return `${formatNumber(count)} ${count === 1 ? word : plural}`;
 }
 
+/** Several sentences as one text. Some come with their full stop, others without. */
+export const sentences = (...told: string[]): string =>
+  told
+    .filter(Boolean)
+    .join(". ")
+    .replace(/([.!?…])\. /g, "$1 ");
+
 /** Names the first three, and how many more there are. */
 export function firstNames(things: { name: string }[]): string {
   const names = things.slice(0, 3).map(({ name }) => name);

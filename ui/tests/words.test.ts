@@ -8,6 +8,7 @@ import {
   formatDownloads,
   gameVersions,
   relativeAge,
+  sentences,
   withVersion,
   withoutMarks,
 } from "../src/format";
@@ -27,6 +28,9 @@ test("a failure is told in its own words", () => {
     ["error: Addon is not tracked yet", "Addon is not tracked yet"],
   ];
   for (const [problem, sentence] of cases) expect(toast.friendlyError(problem)).toBe(sentence);
+  expect(sentences("Updated 2 addons", "", "Plater failed: Disk full.", "No snapshot")).toBe(
+    "Updated 2 addons. Plater failed: Disk full. No snapshot",
+  );
 });
 
 test("numbers, sizes, versions and ages", () => {

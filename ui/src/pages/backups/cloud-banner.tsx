@@ -24,7 +24,9 @@ function CloudText() {
   if (problem.value) {
     return (
       <p role="status" title={problem.value}>
-        <b class="wtf-cloud-away">{isOffline.value ? "The server can't be reached." : problem}</b>{" "}
+        <b class="wtf-cloud-away">
+          {isOffline.value ? "The server can't be reached." : problem.value.replace(/\.?$/, ".")}
+        </b>{" "}
         {all.length > 0
           ? "The snapshots that it had last time are listed, and can be restored once it is back."
           : "What you saved there is listed once it is back."}

@@ -1,7 +1,7 @@
 import { signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { InstalledAddon, WowClient } from "../../bridge/records";
-import { countLabel, firstNames } from "../../format";
+import { countLabel, firstNames, sentences } from "../../format";
 import { snapshotBefore } from "../backups/stored";
 import { selected, selectedId } from "../clients";
 import { config } from "../config";
@@ -37,8 +37,7 @@ async function installQuietly(
   ready.filter(({ id }) => failed.has(id)).forEach((addon) => failedVersions.add(versionOf(addon)));
   await refresh(client, true, ignore);
   if (failures.length === ready.length) return;
-  const done = wording(countLabel(ready.length - failures.length, "addon"));
-  const text = unsaved ? `${done}. ${unsaved}` : done;
+  const text = sentences(wording(countLabel(ready.length - failures.length, "addon")), unsaved);
   showInfo(text);
   void desktopApi.sendDesktopNotification("Tallowick — Addons Updated", text);
 }

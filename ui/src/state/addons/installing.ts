@@ -1,7 +1,7 @@
 import { signal, type Signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { AddonProgress, InstalledAddon, Provider, WowClient } from "../../bridge/records";
-import { countLabel, withVersion } from "../../format";
+import { countLabel, sentences, withVersion } from "../../format";
 import { snapshotBefore } from "../backups/stored";
 import { selected, selectedId } from "../clients";
 import { keyed } from "../keyed";
@@ -142,14 +142,14 @@ function reportRun(verb: string, total: number, failures: Failure[], unsaved: st
   const done = countLabel(total - failures.length, "addon");
   const success = total > failures.length ? `${verb} ${done}${where}` : "";
   const [first] = failures;
-  if (!first) return showToast(unsaved ? `${success}. ${unsaved}` : success, unsaved !== "");
+  if (!first) return showToast(sentences(success, unsaved), unsaved !== "");
   const { name } = first.addon;
   const who =
     failures.length > 1
       ? `${countLabel(failures.length, "addon")} failed, among them ${name}`
       : `${name} failed`;
   const trouble = `${who}: ${friendlyError(first.problem)}`;
-  showToast([success, trouble, unsaved].filter(Boolean).join(". "), true);
+  showToast(sentences(success, trouble, unsaved), true);
 }
 
 // --- Updates ---
