@@ -1,6 +1,9 @@
 #include "moved_clients.h"
 
+#include <sys/stat.h>
+
 #include <algorithm>
+#include <array>
 #include <map>
 #include <set>
 
@@ -27,7 +30,17 @@ std::string_view kind_of(std::string_view place) {
     return isUsual ? *(names.end() - 3) : std::string_view();
 }
 
-// Nothing is called gone on a disk that does not answer.
+// Whether a disk may be missing here: the folder is where disks are mounted, and none is.
+bool awaits_disk(const fs::path& folder) {
+    const auto is_on_disk_of = [&](const char* other) {
+        struct stat one, two;
+        return ::stat(folder.c_str(), &one) == 0 && ::stat(other, &two) == 0 && one.st_dev == two.st_dev;
+    };
+    return std::ranges::any_of(std::to_array({"/media", "/run/media", "/mnt"}),
+        [&](const char* disks) { return path_is_inside(folder, disks) && is_on_disk_of(disks); });
+}
+
+// Nothing is called gone on a disk that does not answer or is unplugged.
 bool is_there(const Place& place) {
     const SilentDisks silent;
     fs::path folder = "/";
@@ -37,7 +50,7 @@ bool is_there(const Place& place) {
         const auto child = std::ranges::find_if(entries, [&](const fs::directory_entry& entry) {
             return ascii_lower(entry.path().filename().native()) == name;
         });
-        if (child == entries.end()) return false;
+        if (child == entries.end()) return awaits_disk(folder);
         folder = child->path();
         if (silent.hold(folder)) return true;
     }

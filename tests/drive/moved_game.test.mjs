@@ -43,3 +43,22 @@ test("who moves the game to another disk keeps pins, rollbacks and the guide's m
   assert.equal(kept[0].clientId, moved.classic_era.id);
   await program.end();
 });
+
+test("a second copy of the game leaves pins to the one on an unplugged disk", async () => {
+  const program = await startProgram();
+  const path = join(program.home, "World of Warcraft");
+  mkdirSync(join(path, "_retail_/WTF"), { recursive: true });
+  const [client] = await program.call("add_custom_wow_path", { path });
+  const clock = { provider: "curse_forge", externalId: "700001" };
+  await program.call("install_addon", { client, ...clock, fileId: null, progressKey: null });
+  await program.call("toggle_pin_addon", { client, ...clock, pinned: true });
+
+  const file = join(program.home, ".config/tallowick/state.json");
+  const state = JSON.parse(readFileSync(file, "utf8"));
+  const unplugged = "\\mnt\\no-such-disk\\world of warcraft\\_retail_\\interface\\addons";
+  const clients = { [unplugged]: Object.values(state.clients)[0] };
+  writeFileSync(file, JSON.stringify({ ...state, clients }));
+  await program.call("add_custom_wow_path", { path });
+  assert.deepEqual(JSON.parse(readFileSync(file, "utf8")).clients, clients);
+  await program.end();
+});
