@@ -88,9 +88,13 @@ std::string make_title(
 constexpr std::uint64_t wholeLog = UINT64_MAX;
 
 // What happened in a trash fight while nobody struck. Unless the blows go on, it was over before.
-struct Paused {
-    std::string text;
-    UnitEvent event;
+struct Pause {
+    struct Event {
+        UnitEvent event;
+        std::size_t size;  // of its text
+    };
+    std::vector<Event> events;
+    std::string texts;  // of the events, one behind the other
 };
 
 // Reads a log, or a part of one, from its first line to its last. At most one pull is open at a time.
@@ -116,6 +120,7 @@ private:
     void keep_fighting(const UnitEvent& event);
     std::int64_t pause_before(const UnitEvent& event) const;
     bool is_in_pause(const UnitEvent& event) const;
+    void put_off(const UnitEvent& event);
     void end_pause(bool pullGoesOn);
     void open(std::int64_t time, std::uint64_t line, std::uint32_t encounterId, std::string_view name,
         bool isEncounter);
@@ -129,7 +134,8 @@ private:
     std::optional<std::int64_t> first_;
     std::int64_t last_ = 0;
     std::optional<Pull> open_;
-    std::vector<Paused> pause_;  // since its last blow
+    Pause pause_;  // since its last blow
+    LogFields pausedFields_;
     std::vector<Pull> closed_;
 };
 
@@ -174,7 +180,7 @@ void Analysis::read(LogEvent& event, const EventName& name) {
     if (open_ && !open_->isEncounter && pause_before(*deed) >= trashGapMs) close();
     if (deed->is_combat()) keep_fighting(*deed);
     playersFought_ = playersFought_ || deed->is_duel();
-    if (is_in_pause(*deed)) return pause_.push_back({std::string(deed->fields.text()), *deed});
+    if (is_in_pause(*deed)) return put_off(*deed);
     end_pause(true);
     if (open_) add_event(*open_, *deed, *knowledge_.names);
     knowledge_.follow_buff(*deed);
@@ -188,16 +194,26 @@ bool Analysis::is_in_pause(const UnitEvent& event) const {
     return open_ && !open_->isEncounter && pause_before(event) > longestPauseMs && !event.is_kill();
 }
 
+void Analysis::put_off(const UnitEvent& event) {
+    if (event.name.kind == EventKind::other) return;  // tells a pull nothing
+    const auto text = event.fields.text();
+    pause_.events.push_back({event, text.size()});
+    pause_.texts += text;
+}
+
 void Analysis::end_pause(bool pullGoesOn) {
-    if (pause_.empty()) return;
-    LogFields fields;
-    for (const auto& [text, event] : pause_) {
-        split_log_fields(text, fields);
-        auto again = event.in(fields);
-        if (pullGoesOn) add_event(*open_, again, *knowledge_.names);
-        knowledge_.follow_buff(again);
+    std::string_view texts = pause_.texts;
+    for (const auto& [event, size] : pause_.events) {
+        if (pullGoesOn) {
+            split_log_fields(texts.substr(0, size), pausedFields_);
+            auto again = event.in(pausedFields_);
+            add_event(*open_, again, *knowledge_.names);
+        }
+        knowledge_.follow_buff(event);
+        texts.remove_prefix(size);
     }
-    pause_.clear();
+    pause_.events.clear();
+    pause_.texts.clear();
 }
 
 void Analysis::start_encounter(LogEvent& event) {
