@@ -64,6 +64,8 @@ constexpr std::pair<std::string_view, Consumable::Kind> kinds[] = {
     {"protection", Consumable::Kind::protection},
     {"utility", Consumable::Kind::utility},
     {"flask", Consumable::Kind::flask},
+    {"battle elixir", Consumable::Kind::battleElixir},
+    {"guardian elixir", Consumable::Kind::guardianElixir},
     {"food", Consumable::Kind::food},
     {"world buff", Consumable::Kind::worldBuff},
 };
@@ -92,6 +94,14 @@ std::vector<Consumable> read_consumables() {
 }
 
 }  // namespace
+
+bool Consumable::excludes(const Consumable& other) const {
+    const auto is_elixir = [](Kind kind) {
+        return kind == Kind::battleElixir || kind == Kind::guardianElixir;
+    };
+    if (kind == other.kind) return kind == Kind::food || kind == Kind::flask || is_elixir(kind);
+    return (kind == Kind::flask && is_elixir(other.kind)) || (is_elixir(kind) && other.kind == Kind::flask);
+}
 
 const Consumable* find_consumable(std::uint32_t spellId) {
     static const auto consumables = read_consumables();

@@ -7,8 +7,18 @@
 namespace tallowick {
 
 struct Consumable {
-    // Of flasks and food a player has one at a time. The oldest game's flasks stack: they are "other".
-    enum class Kind { healing, protection, utility, flask, food, worldBuff, other };
+    // Flasks and elixirs of the oldest game, which add up, are "other".
+    enum class Kind {
+        healing,
+        protection,
+        utility,
+        flask,
+        battleElixir,
+        guardianElixir,
+        food,
+        worldBuff,
+        other
+    };
 
     std::uint32_t spellId = 0;  // of its buff, or of its use where it leaves none
     Kind kind = Kind::other;
@@ -20,6 +30,9 @@ struct Consumable {
     bool isForOccasions() const {
         return kind == Kind::healing || kind == Kind::protection || kind == Kind::utility;
     }
+
+    // Whether nobody has both at a time. A flask takes the place of both elixirs.
+    bool excludes(const Consumable& other) const;
 };
 
 // What to call a consumable that a client calls by this name. Many potions share one, and it may be that of

@@ -18,21 +18,17 @@ constexpr std::pair<std::string_view, std::string_view> fixesForOthers[] = {
         "and long-lived adds with whatever strikes more than one target."},
     {"Consumables & Pre-Pull",
         "Use a pre-pull ready-check list after every wipe so all that the top logs show is up from Boss #1."},
-    {"Gear & Hit Cap",
-        "Prioritize hit on your gear until you stop missing, and fill every slot that the top logs enchant."},
+    {"Gear & Hit Cap", "Fill every slot that the top logs enchant."},
     {"Survival & Mechanics",
         "Move before lethal mechanics hit, with a Healthstone or a protection potion ready. On mind-control "
         "bosses, leave charmed teammates alone."},
     {"Cast Efficiency & Cooldowns",
         "Be at work the moment the boss is pulled, use burst trinkets and potions together with your "
         "cooldowns, and spend movement on instant abilities."},
+    {"Execution",
+        "Focus on tighter raid kill times, on being at work the moment the boss is pulled, and on potions "
+        "together with your cooldowns."},
 };
-
-void rewrite_fix(WclFinding& finding) {
-    for (const auto& [category, fix] : fixesForOthers) {
-        if (finding.category == category) finding.action = fix;
-    }
-}
 
 // "Shadow Bolt: 3, Corruption: 1".
 std::string list_counts(const Tally& tally, TextToFill<2> form) {
@@ -45,6 +41,17 @@ std::uint32_t sum_of(const Tally& tally) {
     std::uint32_t sum = 0;
     for (const auto& [name, count] : tally) sum += count;
     return sum;
+}
+
+constexpr std::uint32_t missesWorthTelling = 4;
+
+void rewrite_fix(WclFinding& finding, const ReportNotes& notes) {
+    for (const auto& [category, fix] : fixesForOthers) {
+        if (finding.category == category) finding.action = fix;
+    }
+    // Where nobody misses, there may be no hit to be had on gear.
+    if (finding.category == "Gear & Hit Cap" && sum_of(notes.misses) >= missesWorthTelling)
+        finding.action = "Prioritize hit on your gear until you stop missing. " + finding.action;
 }
 
 std::optional<WclFinding> find_missed_cleave(const ReportNotes& notes) {
@@ -85,7 +92,7 @@ std::optional<WclFinding> find_missed_consumables(const ReportNotes& notes, std:
 std::optional<WclFinding> find_gear_gaps(
     const ReportNotes& notes, const std::vector<std::string>& gaps, std::size_t pulls) {
     const auto misses = sum_of(notes.misses);
-    if (misses < 4 && gaps.empty()) return std::nullopt;
+    if (misses < missesWorthTelling && gaps.empty()) return std::nullopt;
     std::string detail;
     if (misses > 0)
         detail =
@@ -246,7 +253,6 @@ Coaching coach(const WclReportPlayer& player, const PlayerEvents& events, std::v
              find_wasted_casts(notes)}) {
         if (finding) coaching.findings.push_back(*finding);
     }
-    if (player.className != "Warlock") std::ranges::for_each(coaching.findings, rewrite_fix);
     // The gains are in damage.
     if (std::ranges::any_of(pulls, [](const AnalysedPull& pull) { return pull.fight.heals; })) {
         for (auto& finding : coaching.findings) finding.estimatedDpsGain.reset();
@@ -255,6 +261,9 @@ Coaching coach(const WclReportPlayer& player, const PlayerEvents& events, std::v
         coaching.findings.push_back(tell_without_comparison(events, pulls));
     } else if (coaching.findings.empty()) {
         coaching.findings.push_back(praise(looked));
+    }
+    if (player.className != "Warlock") {
+        for (auto& finding : coaching.findings) rewrite_fix(finding, notes);
     }
     return coaching;
 }

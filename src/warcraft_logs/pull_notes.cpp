@@ -38,9 +38,12 @@ constexpr WeakEnchant weakEnchants[] = {
         "Spellblasting or +30 Spell Power)"},
 };
 
-bool is_caster(std::string_view className) {
+bool is_caster(const WclReportPlayer& player) {
     constexpr std::string_view casters[] = {"Mage", "Priest", "Shaman", "Warlock", "Paladin", "Druid"};
-    return std::ranges::find(casters, className) != std::end(casters);
+    constexpr std::string_view fighters[] = {
+        "Retribution", "Protection", "Justicar", "Enhancement", "Feral", "Guardian", "Warden"};
+    return std::ranges::find(casters, player.className) != std::end(casters) &&
+           std::ranges::find(fighters, player.spec.value_or("")) == std::end(fighters);
 }
 
 std::uint32_t count(
@@ -49,14 +52,12 @@ std::uint32_t count(
         events, [&](const report_answers::Event& event) { return is_event(event, ability, type); }));
 }
 
-// The same consumable, or another one in its place: nobody eats twice.
+// The same consumable, or another one in its place.
 bool has(const AnalysedPull& pull, const Aura& aura, const Consumable* known) {
     if (pull.auraIds.contains(aura.id) || pull.auraNames.contains(ascii_lower(aura.name))) return true;
-    const bool isOnly =
-        known && (known->kind == Consumable::Kind::food || known->kind == Consumable::Kind::flask);
-    return isOnly && std::ranges::any_of(pull.auraIds, [&](std::uint32_t id) {
+    return known && std::ranges::any_of(pull.auraIds, [&](std::uint32_t id) {
         const auto* own = find_consumable(id);
-        return own && own->kind == known->kind;
+        return own && own->excludes(*known);
     });
 }
 
@@ -74,7 +75,7 @@ void note_consumables(AnalysedPull& pull, const WclReportPlayer& player) {
             note_missing(pull, aura.name, known ? known->item : "");
     }
     if (!pull.top->hasWeaponOil || has_temporary_enchant(pull.combatant->gear)) return;
-    if (is_caster(player.className))
+    if (is_caster(player))
         note_missing(pull, "Wizard Oil", "Wizard Oil");
     else
         note_missing(pull, "Weapon Stone / Oil", "");

@@ -185,6 +185,44 @@ TEST(Coaching, WhoeverAteIsToldOfNoOtherFood) {
         missing(17538, "elixier des mungos"), testing::HasSubstr("you missed: Well Fed (missed on 1/1"));
 }
 
+// From Burning Crusade on, a flask takes the place of a battle and a guardian elixir.
+TEST(Coaching, NobodyIsToldToDrinkWhatExcludesWhatTheyDrank) {
+    constexpr std::uint32_t flask = 28520, battle = 28497, otherBattle = 33721, guardian = 28509;
+    constexpr std::uint32_t mongoose = 17538, giants = 11405;  // add up
+    const auto isTold = [](std::uint32_t top, std::uint32_t own) {
+        Night night;
+        night.top.consumables = {{top, "Theirs"}};
+        night.pull.auraIds = {own};
+        return night.findings().front().severity != "good";
+    };
+    EXPECT_FALSE(isTold(battle, flask));
+    EXPECT_FALSE(isTold(flask, guardian));
+    EXPECT_FALSE(isTold(battle, otherBattle));
+    EXPECT_TRUE(isTold(battle, guardian));
+    EXPECT_TRUE(isTold(mongoose, giants));
+}
+
+TEST(Coaching, TellsWhatFitsTheWeapon) {
+    const auto missing = [](const char* className, const char* spec) {
+        Night night;
+        night.player = {.className = className, .spec = spec};
+        night.top.hasWeaponOil = true;
+        return night.findings().front().detail;
+    };
+    EXPECT_THAT(missing("Paladin", "Holy"), testing::HasSubstr("Wizard Oil"));
+    EXPECT_THAT(missing("Paladin", "Retribution"), testing::HasSubstr("Weapon Stone / Oil"));
+    EXPECT_THAT(missing("Hunter", "Marksmanship"), testing::HasSubstr("Weapon Stone / Oil"));
+}
+
+TEST(Coaching, SpeaksOfHitOnlyToThoseWhoMiss) {
+    Night night;
+    night.player = {.className = "Rogue"};
+    night.gear[0].permanentEnchant.reset();
+    EXPECT_EQ(night.findings().front().action, "Fill every slot that the top logs enchant.");
+    night.pull.misses.add("Sinister Strike", 4);
+    EXPECT_THAT(night.findings().front().action, testing::StartsWith("Prioritize hit"));
+}
+
 TEST(Coaching, SendsNobodyToTheSpellsOfAWarlock) {
     Night night;
     auto& fight = night.pull.fight;
