@@ -28,8 +28,8 @@ enum Mode { now, started };
 
 struct Answer {
     bool worked = false;
-    std::string
-        json;  // the result, or the sentence of the failure: a text, or a record that says the kind, too
+    // The result, or the sentence of the failure: a text, or a record that says the kind, too.
+    std::string json;
 };
 
 namespace binding {

@@ -54,8 +54,8 @@ std::pair<Day&, bool> entry_of_day(std::vector<Day>& list, std::uint32_t day) {
     return {*place, true};
 }
 
-// Adds what another source says. The prices of the one that saw the item later hold, of two at the same time
-// those that are added, while the lows and highs of both count.
+// Adds what another source says. The price of the one that saw the item later holds; where both saw it at the
+// same time, the added one. The lows and highs of both count.
 void merge_market_observation(RealmItems& items, std::uint32_t item, ItemObservation added);
 
 }  // namespace tallowick

@@ -97,8 +97,8 @@ bool has_arrived(const ClientUploadRecord& record, const std::string& realm, con
 
 using ItemsOfOneTime = std::vector<const CachedMarketItem*>;
 
-// An upload has one time for all of its prices, and each is sent under its own. A week before the newest they
-// say nothing to anybody; what does not tell its time would pass for new.
+// An upload has one time for all of its prices, so those of one time go together. Two kinds stay here: what
+// is a week older than the newest helps nobody, and what does not tell its time would pass for new.
 std::map<std::uint64_t, ItemsOfOneTime> items_by_time(const MarketItems& items) {
     constexpr std::uint64_t longestAgo = 7 * secondsPerDay, atOnce = 3600;
     const auto newest = newest_time(items);

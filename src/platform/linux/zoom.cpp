@@ -34,20 +34,20 @@ bool has_sign(const GdkEventKey& event, guint sign) {
         keys, keys + count, [&](const auto& key) { return key.keycode == event.hardware_keycode; });
 }
 
-std::optional<int> wished_zoom(const GdkEventKey& event, int now) {
+std::optional<int> wished_zoom(const GdkEventKey& event) {
     constexpr auto others = GDK_MOD1_MASK | GDK_SUPER_MASK;
     if (!(event.state & GDK_CONTROL_MASK) || (event.state & others)) return std::nullopt;
     const auto isOne = [&](guint sign, guint onNumberPad) {
         return event.keyval == onNumberPad || has_sign(event, sign);
     };
-    if (isOne(GDK_KEY_plus, GDK_KEY_KP_Add)) return std::min(now + step, largest);
-    if (isOne(GDK_KEY_minus, GDK_KEY_KP_Subtract)) return std::max(now - step, smallest);
+    if (isOne(GDK_KEY_plus, GDK_KEY_KP_Add)) return std::min(remembered_zoom() + step, largest);
+    if (isOne(GDK_KEY_minus, GDK_KEY_KP_Subtract)) return std::max(remembered_zoom() - step, smallest);
     if (isOne(GDK_KEY_0, GDK_KEY_KP_0)) return usual;
     return std::nullopt;
 }
 
 gboolean pressed(WebKitWebView* view, GdkEventKey* event, gpointer) {
-    const auto zoom = wished_zoom(*event, remembered_zoom());
+    const auto zoom = wished_zoom(*event);
     if (!zoom) return false;
     replace_file(memory(), std::to_string(*zoom));
     apply(view, *zoom);
