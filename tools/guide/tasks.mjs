@@ -55,7 +55,7 @@ function loot(need) {
   const many = count > 1;
   const text = counted(count, what);
   const [, anywhere] = /^world drop.*: (.+)$/.exec(source) ?? [];
-  if (anywhere) return { verb: many ? "collect" : "get", text, from: ` from ${anywhere}`, rare: true };
+  if (anywhere) return { verb: many ? "collect" : "get", text, from: ` from ${anywhere}`, rare: !many };
   const [, craft] = / \((.+)\)$/.exec(source) ?? [];
   if (craft) return { verb: "get", text, from: ` with ${craft} or from the auction house` };
   const isItself = plural(source.toLowerCase()) === plural(what.toLowerCase());
