@@ -157,7 +157,7 @@ export const phrases = {
   1090: "stay with Piznik until he is done",
   1144: escort("Willix"),
   1149: "step off the edge of the rock",
-  1173: "challenge Overlord Mok'Morokk",
+  1173: "tell him that you want his place",
   1273: "listen to what Reethe says",
   1560: "lead Tooga back to Torta",
   2767: "bring the homing robot to the coast",

@@ -17,7 +17,7 @@ const riding = [
     teacher: 4773,
     city: "Orgrimmar",
     animals: "skeletal horses",
-    note: "Paladins ask their own trainer about a horse first.",
+    forPaladins: "Ask your own trainer about a horse first.",
   },
   { race: "skyborne", teacher: 265756, city: "Thunder Bluff", animals: "mounts" },
 ];
@@ -125,7 +125,7 @@ export function useTown(book, town, who) {
 // Some teachers live a journey away from the city, so nothing there may be left to do. Warlocks get their mount from a
 // quest.
 export function learnToRide(book, town, who) {
-  for (const { race, teacher, animals, note } of riding.filter(({ city }) => city === town)) {
+  for (const { race, teacher, animals, forPaladins } of riding.filter(({ city }) => city === town)) {
     const riders = who.players.filter((one) => one.race === race && one.name !== "warlock");
     const pupils = firstTime("riding", { ...who, players: riders }, 40);
     if (!pupils) continue;
@@ -134,17 +134,13 @@ export function learnToRide(book, town, who) {
     sendTo(book, person.spot, pupils);
     const there = { ...pupils, section: person.zone };
     train(book, townAt(person.spot), there);
-    book.add(
-      `learn-riding-${race}`,
-      "train",
-      `Time for a mount! ${person.name} teaches riding, and ${animals} are sold right there. Not enough gold yet? Skip this, and come back with it.`,
-      there,
-      {
-        noteLabel: "Mount",
-        essential: true,
-        ...(note ? { playerNote: note } : {}),
-        locations: [book.person(person, "Trainer")],
-      },
-    );
+    const text = `Time for a mount! ${person.name} teaches riding, and ${animals} are sold right there. Not enough gold yet? Skip this, and come back with it.`;
+    const textVariants = [{ audience: { classes: ["paladin"] }, text: `${text} ${forPaladins}` }];
+    book.add(`learn-riding-${race}`, "train", text, there, {
+      noteLabel: "Mount",
+      essential: true,
+      ...(forPaladins ? { textVariants } : {}),
+      locations: [book.person(person, "Trainer")],
+    });
   }
 }
