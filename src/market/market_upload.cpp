@@ -153,7 +153,7 @@ std::optional<MarketSyncResult> send_realm(Market& market, const Sender& sender,
     auto& arrived = record.realmTimes[ascii_lower(realm)];
     if (arrived > unix_time_secs()) arrived = 0;  // the clock was ahead, and would keep back all until then
     for (const auto& [time, seen] : items_by_time(items)) {
-        if (time <= arrived) continue;
+        if (time < arrived) continue;  // a scan after midnight counts for the evening before
         const auto accepted = result ? result->accepted : 0;
         result = post_market_upload(market, sender, client, realm, seen, time);
         result->accepted += accepted;

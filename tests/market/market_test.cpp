@@ -399,6 +399,17 @@ TEST_F(MarketTest, SendsEachPriceUnderItsOwnTime) {
     EXPECT_EQ(sent(), "5@2401 ");
 }
 
+// The add-on counts the day from the login on.
+TEST_F(MarketTest, SendsWhatWasScannedAfterMidnight) {
+    sign_in();
+    answers["POST /api/v1/upload"] = R"({"ok":true,"accepted":1,"day":"today"})";
+    for (const int hours : {21, 25}) {
+        scan({{"A", {{1, hours}}}}, 2400);
+        set_time_of_scan(marketEpoch + 2400 * secondsPerDay + hours * 3600);
+        EXPECT_TRUE(upload_market_scans(market, client, std::nullopt).uploaded) << hours;
+    }
+}
+
 TEST_F(MarketTest, AClockThatWasAheadHidesNothingAfterwards) {
     sign_in();
     answers["POST /api/v1/upload"] = R"({"ok":true,"accepted":1,"day":"today"})";
