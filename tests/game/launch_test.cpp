@@ -40,10 +40,13 @@ protected:
 
     // A Battle.net that runs in the prefix until the test ends.
     std::shared_ptr<FILE> run_battlenet(const fs::path& prefix) {
+        return run_battlenet_with("WINEPREFIX='" + prefix.native() + "'");
+    }
+    std::shared_ptr<FILE> run_battlenet_with(const std::string& environment) {
         const auto program = home.path() / "Battle.net.exe";
         if (!fs::exists(program)) fs::create_symlink("/bin/sh", program);
-        const auto command = "WINEPREFIX='" + prefix.native() + "' " + program.native() + " -c 'echo > " +
-                             told.native() + "; read end'";
+        const auto command =
+            environment + " " + program.native() + " -c 'echo > " + told.native() + "; read end'";
         std::shared_ptr<FILE> running(::popen(command.c_str(), "w"), ::pclose);
         call();
         return running;
@@ -245,6 +248,20 @@ TEST_F(Launch, TellsBattleNetWhichGameWhereItListens) {
         EXPECT_EQ(launch_wow_client(clients[i]), expected[i].second);
         EXPECT_THAT(call(), testing::HasSubstr(expected[i].first));
     }
+}
+
+// Desktops start Tallowick in the player's home.
+TEST_F(Launch, TakesNoProgramOfAnotherPlayerForOneInThePrefixHere) {
+    make_prefix(home.path() / ".wine");
+    write_file(home.path() / ".wine" / battlenet, "");
+    install("wine");
+    const auto before = fs::current_path();
+    fs::current_path(home.path());
+    const auto running = run_battlenet_with("/usr/bin/env -i");
+    EXPECT_EQ(launch_wow_client(make_retail(home.path() / ".wine/drive_c/World of Warcraft")),
+        "Battle.net is starting. Choose Retail: Midnight there and press Play.");
+    call();
+    fs::current_path(before);
 }
 
 TEST_F(Launch, KeepsWineOutOfPrefixesOfAnotherOne) {
