@@ -76,10 +76,13 @@ std::int64_t fraction_ms(std::string_view text) {
 
 // Today's clients write the hours that the clock is ahead of UTC right behind the three digits of the
 // milliseconds: "20:00:05.112-6".
-std::int64_t ahead_ms(std::string_view header) {
+std::string_view hours_ahead(std::string_view header) {
     const auto point = header.rfind('.');
-    if (point == header.npos || header.size() < point + 5) return 0;
-    const auto hours = read_whole_number<std::int64_t>(header.substr(point + 4));
+    return point == header.npos || header.size() < point + 5 ? std::string_view() : header.substr(point + 4);
+}
+
+std::int64_t ahead_ms(std::string_view text) {
+    const auto hours = read_whole_number<std::int64_t>(text);
     return hours && *hours >= -12 && *hours <= 14 ? *hours * 3'600'000 : 0;
 }
 
@@ -143,10 +146,13 @@ std::optional<std::int64_t> LogClock::read(std::string_view header) {
                            : read_anew(header);
     if (!time) return std::nullopt;
 
-    const auto ahead = ahead_ms(header);
-    time = (Wrapping{*time} - Wrapping{ahead}).value;
+    if (const auto hours = hours_ahead(header); hours != hoursAhead_) {
+        hoursAhead_ = hours;
+        aheadMs_ = ahead_ms(hours);
+    }
+    time = (Wrapping{*time} - Wrapping{aheadMs_}).value;
     if (firstAheadMs_) time = rolled(*time, previousMs_, defaultYear_);
-    if (!firstAheadMs_) firstAheadMs_ = ahead;
+    if (!firstAheadMs_) firstAheadMs_ = aheadMs_;
     previousMs_ = *time;
     return time;
 }

@@ -50,6 +50,10 @@ private:
     std::int64_t previousMs_ = 0;
     std::optional<std::int64_t> firstAheadMs_;  // once a line was read
 
+    // Most logs have one such text in all lines.
+    std::string hoursAhead_;
+    std::int64_t aheadMs_ = 0;
+
     // Many lines share a second, so its text is read once.
     char secondText_[32] = {};
     std::size_t secondSize_ = 0;
