@@ -84,6 +84,7 @@ TEST(GameTables, TellWhatIsMoreThanASpell) {
         {10667, "Rage of Ages", consumable, true},
         {17534, "Heiltrank", consumable, true, true},
         {11732, "Erheblicher Gesundheitsstein", consumable, true, true},
+        {27235, "Meisterlicher Gesundheitsstein", consumable, true, true},
         {22888, "Schlachtruf der Drachentöter", worldBuff},
         {431932, "Gehärteter Trank", consumable, true},
         {10958, "Shadow Protection", neither},  // a priest's
