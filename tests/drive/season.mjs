@@ -183,7 +183,7 @@ class World {
       const [major, minor] = addon.versions[0].split(".").map(Number);
       const version = `${major}.${minor + 1}`;
       let folders = [...foldersIn(addon, addon.versions[0])];
-      if (this.random.chance(0.2)) folders.push(`${addon.name}_Part${minor}`);
+      if (this.random.chance(0.2)) folders.push(`${folders[0]}_Part${minor}`);
       else if (this.random.chance(0.2) && this.canDrop(addon, folders)) folders.pop();
       if (!addon.distribution && this.random.chance(0.5)) addon.elsewhere = version;
       else if (!addon.distribution) addon.elsewhere ??= addon.versions[0];
