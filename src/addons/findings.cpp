@@ -6,15 +6,12 @@
 #include "text.h"
 
 namespace tallowick {
-namespace {
 
-bool names(const TocInfo& folder, Provider provider, const std::string& externalId) {
+bool names_addon(const TocInfo& folder, Provider provider, const std::string& externalId) {
     const auto* catalogue = catalogue_of(provider);
     const auto own = catalogue ? catalogue->identifier(folder) : std::nullopt;
     return own && equal_ignoring_case(*own, externalId);
 }
-
-}  // namespace
 
 std::vector<std::string> names_of(const Folders& folders) {
     std::vector<std::string> names;
@@ -75,15 +72,26 @@ void Findings::notice_replaced() {
     }
 }
 
+// Records of older versions hold every folder that names the project. Which of several is the project's,
+// CurseForge can tell.
+Folders Findings::rivals(const Folders& folders, const TrackedAddon& addon) const {
+    if (addon.provider != Provider::curse_forge) return {};
+    Folders naming;
+    std::ranges::copy_if(folders, std::back_inserter(naming), [&](const TocInfo* folder) {
+        return !parts_.is_part(*folder) && names_addon(*folder, addon.provider, addon.externalId);
+    });
+    return naming.size() > 1 ? naming : Folders();
+}
+
 void Findings::divide() {
     claimed_.clear(), unclaimed_.clear(), unidentified_.clear();
     std::unordered_map<const TocInfo*, bool> identified;
     for (std::size_t i = 0; i != tracked_.size(); ++i) {
-        for (const auto& name : tracked_[i].folders) {
-            const auto* found = folder(name);
-            if (found == nullptr) continue;
-            claimed_.emplace(found, i);
-            identified[found] |= !needs_file(tracked_[i]);
+        const auto folders = folders_called(tracked_[i].folders);
+        const auto doubtful = needs_file(tracked_[i]) ? folders : rivals(folders, tracked_[i]);
+        for (const auto* folder : folders) {
+            claimed_.emplace(folder, i);
+            identified[folder] |= std::ranges::find(doubtful, folder) == doubtful.end();
         }
     }
     for (const auto& folder : folders_) {
@@ -160,7 +168,7 @@ Folders Findings::with_parts(Folders owners) const {
 Folders Findings::recognised(Provider provider, const std::string& externalId) const {
     Folders naming;
     for (const auto* folder : unclaimed_) {
-        if (names(*folder, provider, externalId)) naming.push_back(folder);
+        if (names_addon(*folder, provider, externalId)) naming.push_back(folder);
     }
     if (naming.empty()) return {};
     auto all = with_parts({&main_folder(naming, parts_)});

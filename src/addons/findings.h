@@ -13,6 +13,9 @@ using Folders = std::vector<const TocInfo*>;
 
 std::vector<std::string> names_of(const Folders& folders);
 
+// Whether a folder names the identifier of this add-on. Anybody can copy that.
+bool names_addon(const TocInfo& folder, Provider provider, const std::string& externalId);
+
 // Whether only CurseForge can tell which of its files the add-on is: it was recognised by its number alone,
 // or the player put it there.
 inline bool needs_file(const TrackedAddon& addon) {
@@ -65,6 +68,7 @@ public:
 
 private:
     void notice_replaced();
+    Folders rivals(const Folders& folders, const TrackedAddon& addon) const;
     void divide();
 
     std::vector<TocInfo> folders_;  // by title

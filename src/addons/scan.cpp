@@ -79,27 +79,35 @@ const TrackedAddon* joined_addon(const TocInfo& folder, const ScanFacts& facts) 
     return whole != nullptr && has_ignoring_case(match->folders, whole->folder) ? claimant : nullptr;
 }
 
-// Whether the folder names a project that is there in others, and no file of that project has such a folder.
-bool is_beside_project(const TocInfo& folder, const Findings& findings, const CatalogueAnswers& answers) {
-    const auto known = answers.foldersOf.find(folder.curseProjectId.value_or(0));
+// Whether the project is there in other folders, and no file of it has such a one.
+bool is_beside_project(
+    const TocInfo& folder, std::uint32_t project, const Findings& findings, const CatalogueAnswers& answers) {
+    const auto known = answers.foldersOf.find(project);
     if (known == answers.foldersOf.end() || known->second.contains(ascii_lower(folder.folder))) return false;
     return std::ranges::any_of(
         known->second, [&](const std::string& name) { return findings.folder(name) != nullptr; });
 }
 
-// Folders that name an add-on's number and are not of it: somebody else copied that into another add-on, or
-// the player has copied the whole folder. An update of the add-on must not take them away.
-Folders copies(const Findings& findings, const CatalogueAnswers& answers) {
+// Folders that name an add-on's number, or need it and have its name, and are not of it: somebody else's, or
+// the player's own. An update of the add-on must not take them away.
+Folders strangers(const Findings& findings, const CatalogueAnswers& answers) {
     std::set<std::pair<Provider, std::string>> taken;  // where nobody lists the folders
     for (const auto& addon : findings.tracked()) taken.emplace(addon.provider, addon.externalId);
-    Folders copies;
+    Folders strangers;
     for (const auto* folder : findings.unidentified()) {
-        if (findings.parts().is_part(*folder) || match_of(folder->folder, answers)) continue;
+        if (match_of(folder->folder, answers)) continue;
+        const auto* whole = findings.parts().whole_of(*folder);
+        const auto* file = whole == nullptr ? nullptr : match_of(whole->folder, answers);
+        const bool isBesideFile = file != nullptr && file->isExact;  // else it would be known, too
+        if (!isBesideFile && findings.parts().is_part(*folder)) continue;
         const auto identity = folder->curseProjectId ? std::nullopt : identity_of(*folder);
         const bool isSecond = identity && !taken.emplace(identity->catalogue->provider, identity->id).second;
-        if (isSecond || is_beside_project(*folder, findings, answers)) copies.push_back(folder);
+        const auto* naming = folder->curseProjectId || whole == nullptr ? folder : whole;
+        const auto project = naming->curseProjectId.value_or(0);
+        if (isBesideFile || isSecond || is_beside_project(*folder, project, findings, answers))
+            strangers.push_back(folder);
     }
-    return copies;
+    return strangers;
 }
 
 Groups group_folders(const ScanFacts& facts) {
@@ -251,7 +259,9 @@ void recognise(std::uint32_t project, const Folders& folders, const ScanFacts& f
                !findings.parts().is_part(*folder);
     };
     auto all = findings.with_parts(folders);
-    std::erase_if(all, [&](const TocInfo* part) { return !part->partOf && isPlugin(part); });
+    std::erase_if(all, [&](const TocInfo* part) {
+        return findings.claimant_of(*part) != nullptr || (!part->partOf && isPlugin(part));
+    });
     addon.folders = names_of(all);
     addon.pinned = std::ranges::any_of(findings.released(), [&](const TrackedAddon& earlier) {
         return earlier.pinned && has_ignoring_case(earlier.folders, first.folder);
@@ -350,7 +360,7 @@ std::vector<InstalledAddon> scan_installed_addons(AppStore& store, Catalogues& c
     for (const auto& addon : std::vector(findings.tracked())) {
         if (is_another_project(addon, findings, answers)) findings.release(addon);
     }
-    for (const auto* copy : copies(findings, answers)) findings.set_apart(*copy);
+    for (const auto* folder : strangers(findings, answers)) findings.set_apart(*folder);
     const auto hasRollback = [&](Provider provider, const std::string& externalId) {
         return has_rollback_snapshot(store, client.addonsPath, provider, externalId);
     };

@@ -77,6 +77,48 @@ test("an add-on whose author copied another's number stays when that one is inst
   assert.deepEqual([provider, folders], ["local", ["MyBars"]]);
 });
 
+test("what only seems to be a part of an add-on is the player's own", async () => {
+  const client = newClient();
+  const clock = { provider: "curse_forge", externalId: "700001" };
+  const write = () => {
+    for (const [path, text] of Object.entries(filesOf(findAddon("name", "Lantern Clock"), "5.0")))
+      client.write(path, text);
+  };
+  client.write("MyTally/MyTally.toc", "## Version: 1.0\n## X-Curse-Project-ID: 700001\n");
+  write();
+  // The first look at the disk, where the number is all that is known.
+  const [{ folders }] = await client.call("scan_installed_addons", { checkRemote: false });
+  assert.deepEqual(folders, ["LanternClock", "MyTally"]);
+  await client.call("uninstall_addon", { ...clock, folders });
+  assert.deepEqual([client.has("LanternClock"), client.has("MyTally")], [false, true]);
+
+  write();
+  const own = ["LanternClock_Mine", "LanternClock_Sounds"];
+  client.write(`${own[0]}/${own[0]}.toc`, "## Version: 5.0\n## Dependencies: LanternClock\n");
+  client.write(`${own[1]}/${own[1]}.toc`, "## Dependencies: LanternClock\n");
+  await client.call("scan_installed_addons", { checkRemote: false });
+  for (const folder of own) assert.deepEqual((await client.row(folder)).folders, [folder]);
+  await client.install("700001", "curse_forge", "70000102");
+  await client.call("uninstall_addon", { ...clock, folders: ["LanternClock"] });
+  assert.deepEqual(own.map(client.has), [true, true]);
+});
+
+test("an older version's record gives up the folder that only copied the add-on's number", async () => {
+  const client = newClient();
+  await client.install("700001", "curse_forge", "70000101");
+  client.write("MyTally/MyTally.toc", "## Version: 1.0\n## X-Curse-Project-ID: 700001\n");
+  const file = join(program.home, ".config/tallowick/state.json");
+  const state = JSON.parse(readFileSync(file, "utf8"));
+  for (const { folders } of Object.values(state.clients).flat())
+    if (folders.includes("LanternClock")) folders.push("MyTally");
+  writeFileSync(file, JSON.stringify(state));
+  const [{ folders }] = await client.call("scan_installed_addons", { checkRemote: false });
+  assert.deepEqual(folders, ["LanternClock", "MyTally"]);
+  assert.deepEqual((await client.row("MyTally")).folders, ["MyTally"]);
+  await client.install("700001");
+  assert.ok(client.has("MyTally"));
+});
+
 test("of what the browser downloads, only the add-on itself is taken", async () => {
   const player = await startProgram({ outside: program.outside });
   const write = (path, content, mode) => {
