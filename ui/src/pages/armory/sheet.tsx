@@ -93,7 +93,7 @@ function SlotCard({ meta, item, flavor, onSelect }: SlotCardProps) {
 
 // --- The middle ---
 
-const powerColors: Record<string, string> = { Rage: "#ef4444", Energy: "#facc15", "Runic Power": "#38bdf8" };
+const powerColors: Record<string, string> = { Rage: "#ef4444", Energy: "#e2b80f", "Runic Power": "#38bdf8" };
 
 const whole = (value: number | undefined): string => (value ? formatNumber(value) : "—");
 const percent = (value: number | undefined, digits = 2): string => `${(value ?? 0).toFixed(digits)}%`;
