@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <condition_variable>
 #include <functional>
+#include <map>
 #include <memory>
+#include <optional>
 #include <set>
 #include <thread>
 
@@ -30,11 +32,15 @@ public:
         ++all_->underWay;
         std::thread([all = all_, place = all_->hits.size() - 1, search = std::move(search)] {
             Hits hits;
+            std::optional<Failure> failure;
             try {
                 hits = search();
+            } catch (const Failure& caught) {
+                if (caught.kind == Failure::Kind::offline) failure = caught;
             } catch (const std::exception&) {
             }
             const std::lock_guard guard(all->lock);
+            if (failure) all->unreached.emplace(place, *failure);
             all->hits[place] = std::move(hits);
             --all->underWay;
             all->changed.notify_one();
@@ -42,7 +48,7 @@ public:
     }
 
     // What all found, in the order of their beginning. While one of them is slow, `show` gets what the others
-    // have, and in the end it is left out.
+    // have, and in the end it is left out. Nothing found is an answer only if everybody could be asked.
     Hits wait(const std::function<void(Hits)>& show) {
         constexpr std::chrono::milliseconds unnoticed{500}, patience{4000};
         const auto end = std::chrono::steady_clock::now() + patience;
@@ -52,14 +58,17 @@ public:
             show(joined());
             if (!all_->changed.wait_until(guard, end, [&] { return all_->underWay < left; })) break;
         }
-        return joined();
+        auto found = joined();
+        if (found.empty() && !all_->unreached.empty()) throw all_->unreached.begin()->second;
+        return found;
     }
 
 private:
     struct All {
         std::mutex lock;
         std::condition_variable changed;
-        std::vector<Hits> hits;  // guarded by the lock, as the next
+        std::vector<Hits> hits;  // guarded by the lock, as the next two
+        std::map<std::size_t, Failure> unreached;
         std::size_t underWay = 0;
     };
 
@@ -139,10 +148,16 @@ std::vector<AddonSearchResult> search_addons(
     const auto ranked = [&](Hits hits) {
         return rank_search_matches(marked(std::move(hits)), wanted.query, wanted.sortField, closed);
     };
-    return ranked(search_everywhere(catalogues, search, [&](Hits hits) {
+    const auto show = [&](Hits hits) {
         if (wanted.progressKey)
             events.emit(addonSearchProgress, {*wanted.progressKey, ranked(std::move(hits))});
-    }));
+    };
+    try {
+        return ranked(search_everywhere(catalogues, search, show));
+    } catch (const Failure&) {
+        if (closed) return {};  // the page says already that CurseForge needs a key
+        throw;
+    }
 }
 
 }  // namespace tallowick

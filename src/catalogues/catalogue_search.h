@@ -38,7 +38,8 @@ constexpr auto describe(Type<WantedAddons>) {
 }
 
 // Among all catalogues, one that fails, or does not answer within four seconds, only costs its own hits; with
-// a key, the others' are told meanwhile. Throws a Failure with the sentence for the player.
+// a key, the others' are told meanwhile. Throws a Failure with the sentence for the player, also when nothing
+// was found and one of them could not be reached.
 std::vector<AddonSearchResult> search_addons(
     Catalogues& catalogues, const Events& events, const WowClient& client, const WantedAddons& wanted);
 

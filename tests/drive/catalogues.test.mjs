@@ -109,4 +109,7 @@ test("a catalogue that is down costs only its own hits", async () => {
       program.outside.forgive();
     }
   }
+  program.outside.misbehave({ service: "curseforge", with: "refuse" });
+  await assert.rejects(search("all", "zyzzyva"), /Could not reach CurseForge/);
+  program.outside.forgive();
 });

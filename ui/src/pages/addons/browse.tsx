@@ -181,6 +181,9 @@ function Results() {
       <EmptyCard title="Loading addons..." text="Fetching compatible addons for your selected WoW client." />
     );
   }
+  if (browse.problem.value && !isSearching) {
+    return <EmptyCard title="A catalogue is out of reach" text={browse.problem.value} />;
+  }
   if (results.length === 0) {
     return (
       <EmptyCard title="No matching addons" text="Try a different search query, category, or addon source." />

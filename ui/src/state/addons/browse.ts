@@ -58,6 +58,10 @@ export const results = computed(() => found.value.results);
 export const answered = computed(() => found.value.question);
 export const hasMore = computed(() => found.value.hasMore);
 export const searching = found.loading;
+/** Why the latest question has no answer. What was found before its next page failed is one. */
+export const problem = computed(() =>
+  answered.value === question.value && results.value.length > 0 ? "" : found.problem.value,
+);
 
 let searches = 0;
 const whenTyped = afterPause();
