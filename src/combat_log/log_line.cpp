@@ -74,13 +74,6 @@ std::int64_t fraction_ms(std::string_view text) {
     return ms;
 }
 
-// Today's clients write the hours that the clock is ahead of UTC right behind the three digits of the
-// milliseconds: "20:00:05.112-6".
-std::string_view hours_ahead(std::string_view header) {
-    const auto point = header.rfind('.');
-    return point == header.npos || header.size() < point + 5 ? std::string_view() : header.substr(point + 4);
-}
-
 std::int64_t ahead_ms(std::string_view text) {
     const auto hours = read_whole_number<std::int64_t>(text);
     return hours && *hours >= -12 && *hours <= 14 ? *hours * 3'600'000 : 0;
@@ -142,11 +135,15 @@ bool passes_new_year(std::int64_t previous, std::int64_t time) {
 std::optional<std::int64_t> LogClock::read(std::string_view header) {
     const std::string_view second(secondText_, secondSize_);
     const bool sameSecond = !second.empty() && header.starts_with(second);
-    auto time = sameSecond ? (Wrapping{secondMs_} + Wrapping{fraction_ms(header.substr(second.size()))}).value
-                           : read_anew(header);
+    const auto fraction = header.substr(sameSecond ? second.size() : header.find('.') + 1);
+    auto time =
+        sameSecond ? (Wrapping{secondMs_} + Wrapping{fraction_ms(fraction)}).value : read_anew(header);
     if (!time) return std::nullopt;
 
-    if (const auto hours = hours_ahead(header); hours != hoursAhead_) {
+    // Today's clients write the hours that the clock is ahead of UTC right behind the three digits of the
+    // milliseconds: "20:00:05.112-6".
+    const auto hours = fraction.substr(std::min<std::size_t>(3, fraction.size()));
+    if (hours != hoursAhead_) {
         hoursAhead_ = hours;
         aheadMs_ = ahead_ms(hours);
     }
