@@ -32,12 +32,15 @@ function remove(addon: InstalledAddon, click: MouseEvent): void {
   if (isByPointer) {
     removed = addon;
     const handTremor = 8;
+    const moved = new AbortController();
     const look = ({ clientX, clientY }: PointerEvent) => {
       if (Math.hypot(clientX - click.clientX, clientY - click.clientY) < handTremor) return;
       removed = null;
-      removeEventListener("pointermove", look);
+      moved.abort();
     };
-    addEventListener("pointermove", look);
+    // A finger that taps elsewhere does not move there.
+    for (const event of ["pointermove", "pointerdown"] as const)
+      addEventListener(event, look, { signal: moved.signal });
   }
   installing.askToUninstall(addon);
 }
