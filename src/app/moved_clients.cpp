@@ -132,22 +132,26 @@ void follow_moved_clients(AppStore& store, GuideStore& guide, const std::vector<
     for (const auto& client : clients) {
         const auto place = place_of(client);
         const auto kind = kind_of(place);
-        const auto isRival = [&](const Place& other) {
-            return other != place && kind_of(other) == kind && !known.contains(other);
-        };
-        if (kind.empty() || known.contains(place) || std::ranges::any_of(found, isRival)) continue;
+        if (kind.empty() || known.contains(place)) continue;
         std::vector<Place> gone;
         for (const auto& other : known) {
             if (kind_of(other) == kind && !found.contains(other) && !is_there(other)) gone.push_back(other);
         }
-        // Of two that are gone nobody can tell which one this is.
-        if (gone.size() != 1 || !has_its_addons(client, store.tracked_addons_for_client(gone[0]))) continue;
+        if (gone.size() != 1) continue;  // of two that are gone nobody can tell which one this is
+        const auto addons = store.tracked_addons_for_client(gone[0]);
+        const auto may_be_it = [&](const WowClient& other) {
+            return kind_of(place_of(other)) == kind && !known.contains(place_of(other)) &&
+                   has_its_addons(other, addons);
+        };
+        if (!may_be_it(client) || std::ranges::count_if(clients, may_be_it) > 1) continue;
         guide.progress.update([&](GuidePersistedState& state) {
             move_guide_records(state, gone[0], client);
             return true;
         });
         store.update_config([&](AppConfig& config) { move_choices(config, gone[0], client); });
         move_addon_records(store, gone[0], client);  // last: until then the next look tries again
+        known.erase(gone[0]);
+        known.insert(place);
     }
 }
 

@@ -12,8 +12,12 @@ test("who moves the game to another disk keeps pins, rollbacks and the guide's m
     mkdirSync(join(before, flavor, "WTF"), { recursive: true });
   const open = async (path) => {
     const clients = await program.call("add_custom_wow_path", { path });
-    return Object.fromEntries(clients.map((client) => [client.flavor, client]));
+    const own = clients.filter((client) => client.path.startsWith(path));
+    return Object.fromEntries(own.map((client) => [client.flavor, client]));
   };
+  const other = join(program.home, "World of Warcraft"); // has none of the add-ons
+  mkdirSync(join(other, "_retail_/WTF"), { recursive: true });
+  await open(other);
   const clock = { provider: "curse_forge", externalId: "700001" };
   const { retail, classic_era: era } = await open(before);
   const install = (fileId) =>
