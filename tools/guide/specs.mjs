@@ -622,8 +622,8 @@ export const specs = [
     ],
     tips: {
       10: "Your demon's quest first, if your people have one, and everything else after it.",
-      20: "Your next demon waits in a quest; for questing, a Voidwalker stays the better friend.",
-      40: "Look for the Felsteed at your trainer before you pay for a wolf.",
+      20: "Your next demon waits in a quest. A Voidwalker, if you have one, stays the better friend for questing.",
+      40: "Your trainer sends you for the Felsteed: do not pay for another mount.",
     },
     talents: [
       "Affliction: Improved Corruption 5 Corruption without casting time",
