@@ -54,7 +54,7 @@ public:
         if (town_.empty() || !step.text.starts_with("Use your hearthstone") || each(step.locations).empty())
             return;
         const auto& wanted = step.locations->front().name;
-        if (contains(lower(town_), lower(wanted))) return;
+        if (contains(lower(town_), bare_town(wanted))) return;
         step.text = "Make your way to " + wanted + ". Your hearthstone would take you to " + town_ + ".";
     }
 

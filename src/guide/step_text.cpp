@@ -88,10 +88,15 @@ std::optional<std::uint32_t> train_level_of_step(const GuideStep& step) {
     return parse_level_after(lower(step.section), "level ");
 }
 
+std::string bare_town(std::string_view name) {
+    const auto town = lower(trim(name));
+    return town.starts_with("the ") ? town.substr(4) : town;
+}
+
 std::string hearthstone_of_step(const GuideStep& step) {
     const auto text = lower(step.text);
     const auto place = text_after(text, "set your hearthstone to ").value_or("");
-    return std::string(trim(place.substr(0, place.find_first_of(".,;"))));
+    return bare_town(place.substr(0, place.find_first_of(".,;")));
 }
 
 bool mentions_flight_path(const GuideStep& step) { return contains(lower(step.text), "flight path"); }

@@ -27,7 +27,10 @@ std::optional<std::string> quest_key_from_step_text(std::string_view category, s
 std::optional<std::uint32_t> reach_level_of_step(const GuideStep& step);
 std::optional<std::uint32_t> train_level_of_step(const GuideStep& step);
 
-// The place of "Set your hearthstone to ", in lower case; empty when there is none.
+// A town's name for comparing: in lower case and without its article, which the game often leaves out.
+std::string bare_town(std::string_view name);
+
+// The place of "Set your hearthstone to ", as bare_town() gives it; empty when there is none.
 std::string hearthstone_of_step(const GuideStep& step);
 
 bool mentions_flight_path(const GuideStep& step);

@@ -585,9 +585,9 @@ test("whoever comes late begins with a quest of their level, and goes on from th
 end)
 
 test("the hearthstone is asked for where it leads to the step's town", function()
-    local step = 'cat="travel",sec="A",lvl=10,txt="Use your hearthstone: it takes you back to Brill.",'
-        .. 'locs={{n="Brill",z="Tirisfal Glades",x=60.1,y=52.0}}'
-    for bound, text in pairs { Brill = "Use your hearthstone", ["Razor Hill"] = "Make your way to Brill." } do
+    local step = 'cat="travel",sec="A",lvl=10,txt="Use your hearthstone: it takes you straight back.",'
+        .. 'locs={{n="The Undercity",z="Undercity",x=67.7,y=37.9}}'
+    for bound, text in pairs { Undercity = "Use your hearthstone", Brill = "Make your way to The" } do
         local game = play { step }
         game.world.bindLocation = bound
         game:login(16001)

@@ -26,13 +26,13 @@ TEST(CharacterGuide, HoldsWhatIsForTheCharacter) {
 TEST(CharacterGuide, AsksForTheHearthstoneOnlyWhereItLeadsThere) {
     GuideDataset guide;
     guide.steps = {sample_step("a", "'text':'Set your hearthstone to Brill.'"),
-        sample_step("b", "'text':'Set your hearthstone to Razor Hill.'"),
+        sample_step("b", "'text':'Set your hearthstone to the Undercity.'"),
         sample_step(
-            "c", "'text':'Use your hearthstone.','locations':[{'name':'Razor Hill','zone':'Durotar'}]")};
+            "c", "'text':'Use your hearthstone.','locations':[{'name':'The Undercity','zone':'Undercity'}]")};
     const std::pair<std::string_view, std::string_view> cases[] = {
-        {"Razor Hill", "Use your hearthstone."},
-        {"Brill", "Make your way to Razor Hill. Your hearthstone would take you to Brill."},
-        {"Klingenhügel", "Use your hearthstone."},  // in German
+        {"Undercity", "Use your hearthstone."},
+        {"Brill", "Make your way to The Undercity. Your hearthstone would take you to Brill."},
+        {"Unterstadt", "Use your hearthstone."},  // in German
     };
     for (const auto& [bound, text] : cases) {
         GuideCompanionLive live;

@@ -218,7 +218,7 @@ function Player:visit(step)
     if step.txt:find("flight path", 1, true) then self.game:fire("TAXIMAP_OPENED") end
     local inn = step.txt:match "hearthstone to ([^.,;]+)"
     if inn then
-        self.game.world.bindLocation = self:translate(inn)
+        self.game.world.bindLocation = self:translate(self.guide.dropArticle(inn))
         self.game:fire("HEARTHSTONE_BOUND")
     end
 end

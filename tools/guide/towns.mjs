@@ -4,9 +4,6 @@ import { mastersIn, sendTo } from "./ways.mjs";
 import { pick } from "./words.mjs";
 import { services, townAt } from "./world.mjs";
 
-// The game's name of a home, where it differs from how one says it.
-const bindName = { "the Undercity": "Undercity" };
-
 // Where each people buys its mounts, and the city from which it is a short way.
 const riding = [
   { race: "orc", teacher: 4752, city: "Orgrimmar", animals: "wolves" },
@@ -60,7 +57,7 @@ function moveIn(book, town, innkeeper, who) {
   book.add(
     `inn-${book.leg.key}`,
     "travel",
-    `Set your hearthstone to ${bindName[town] ?? town}.`,
+    `Set your hearthstone to ${town}.`,
     { ...who, players },
     { noteLabel: "Hearthstone", essential: true, locations: [book.person(innkeeper, "Innkeeper")] },
   );

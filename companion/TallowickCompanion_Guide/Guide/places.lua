@@ -121,7 +121,8 @@ end
 function guide.isHome(town, record)
     local bound, home = lower(record.bindLocation), record.guide.home
     if bound == "" then return nil end
+    town = dropArticle(town)
     if bound:find(town, 1, true) then return true end
-    if home and home.bound == bound then return home.town == town end
+    if home and home.bound == bound then return dropArticle(home.town) == town end
     if isEnglish then return false end
 end
