@@ -199,7 +199,10 @@ class World {
 
   /** Holds the list against the model. */
   async scan() {
-    const rows = await this.look();
+    let rows = await this.look();
+    // A busy machine may keep a catalogue waiting. The page asks again after some minutes, too.
+    const isLate = ({ status, externalId }) => status === "unknown" && externalId;
+    if (rows.some(isLate)) rows = await this.look();
     const ownFolders = new Set(Object.keys(this.ownFiles).map((path) => path.split("/")[0]));
     for (const { id, folders } of rows) {
       const own = folders.filter((folder) => ownFolders.has(folder));
