@@ -11,6 +11,8 @@ constexpr std::uint64_t lastSampledBucket = 179;
 constexpr std::size_t recapSize = 14;
 constexpr std::int64_t recapMs = 12'000;
 constexpr std::size_t mostMechanics = 120;
+constexpr std::uint32_t feignDeath = 5384;
+constexpr std::int64_t feignedMs = 1'000;  // between the cast and the death that is none
 constexpr std::int64_t usualGapMs = 4'000;
 constexpr std::int64_t longestCastMs = 10'000;
 constexpr std::int64_t longestBuffMs = 2 * 3'600'000;  // of what raiders prepare with
@@ -311,6 +313,14 @@ void add_cast_start(Pull& pull, UnitEvent& event, LogNames& names) {
     note_deed(player_entry(pull, *event.owner), event.offset, used_spell(event, names, ""), true);
 }
 
+// Older clients list a hunter who feigns death among the dead, just before the cast or just after it.
+void take_back_death(Pull& pull, PlayerTotals& player, std::int64_t offset) {
+    const auto is_feigned = [&](const DeathRecord& death) {
+        return death.unit == player.unit->number && offset - death.offsetMs < feignedMs;
+    };
+    player.summary.deaths -= static_cast<std::uint32_t>(std::erase_if(pull.fight.deaths, is_feigned));
+}
+
 void add_cast(Pull& pull, UnitEvent& event, LogNames& names) {
     if (!event.owner || event.by_pet()) return;
     Spell& spell = used_spell(event, names, "");
@@ -319,6 +329,7 @@ void add_cast(Pull& pull, UnitEvent& event, LogNames& names) {
     player.tankSpellUses += spell.tankSpell;
     note_deed(player, event.offset, spell);
     player.summary.conduct.savedItself |= spell.use.savesLives;
+    if (spell.id == feignDeath) take_back_death(pull, player, event.offset);
     if (!spell.use.swallowed) return;
     row_at(place(pull, PlaceOf::consumable, *event.owner, spell.number), player.summary.consumables, [&] {
         return name_of_consumable(spell.id, spell.name);
@@ -348,11 +359,10 @@ const DeathEvent* last_damage_event(const std::vector<DeathEvent>& recap) {
     return blow == recap.rend() ? nullptr : &*blow;
 }
 
-// Newer clients say it of those who fell unconscious, too. Older ones write a hunter's trick like a death.
+// Newer clients mark those who feign death or fell unconscious.
 bool only_feigned(const PlayerTotals& player, UnitEvent& event) {
-    constexpr std::uint32_t feignDeath = 5384;
     if (event.fields.has(event.base)) return event.fields[event.base] == "1";
-    return player.begun && player.begun->id == feignDeath && event.offset - *player.lastDeed < 1'000;
+    return player.begun && player.begun->id == feignDeath && event.offset - *player.lastDeed < feignedMs;
 }
 
 void add_player_death(Pull& pull, UnitEvent& event) {

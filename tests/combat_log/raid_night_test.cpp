@@ -183,7 +183,8 @@ private:
         });
         // Whoever feigns death is listed as dead, in newer clients with a remark.
         act(60'000, "SPELL_CAST_SUCCESS", unit("Hunter"), nobody, said(feignDeath));
-        add(70'010, "UNIT_DIED," + nobody + "," + unit("Hunter") + (client_.project == 1 ? ",1" : ""));
+        for (const int ms : {69'990, 70'010})
+            add(ms, "UNIT_DIED," + nobody + "," + unit("Hunter") + (client_.project == 1 ? ",1" : ""));
         act(0, "SPELL_SUMMON", unit("Hunter"), wolf, "883,\"Call Pet\",0x1");
         keep(1'300, false, [&](int ms, int) {
             act(ms, "SWING_DAMAGE", wolf, boss, "90,90,-1,1,0,0,0,nil,nil,nil");
