@@ -13,7 +13,10 @@ function reason(): string {
   }
   const rows = installed.rows.value;
   const count = rows.filter(({ provider }) => provider === "curse_forge").length;
-  const about = count > 0 ? `${count} of your ${rows.length} addons come` : "Most addons come";
+  const about =
+    count > 0
+      ? `${count} of your ${rows.length} addons ${count === 1 ? "comes" : "come"}`
+      : "Most addons come";
   return `${about} from CurseForge, which answers only to those with an API key. Yours is free, and it takes a minute. The other catalogues work without one.`;
 }
 

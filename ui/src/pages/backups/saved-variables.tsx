@@ -12,7 +12,8 @@ function Summary({ files }: { files: SavedVariablesFile[] }) {
   return (
     <div class="sv-summary">
       <span>
-        Found <b>{formatNumber(files.length)}</b> SavedVariables files totaling <b>{formatBytes(total)}</b>
+        Found <b>{formatNumber(files.length)}</b> SavedVariables {files.length === 1 ? "file" : "files"}{" "}
+        totaling <b>{formatBytes(total)}</b>
       </span>
       {bloated > 0 ? (
         <span class="pill warn">{countLabel(bloated, "file")} ≥ 5 MB (may slow WoW load screens)</span>

@@ -1,6 +1,6 @@
 import type { CommunityPackSummary, LevelingPackSummary } from "../../bridge/records";
 import { displayNameFromBattletag } from "../../bridge/web";
-import { formatNumber } from "../../format";
+import { countLabel } from "../../format";
 import * as guide from "../../state/guide/guide";
 import * as packs from "../../state/guide/packs";
 import { raceLabel } from "../../state/guide/steps";
@@ -142,7 +142,7 @@ const AboutPack = ({ pack, more }: AboutProps) => (
 
 function LocalPack({ pack }: { pack: LevelingPackSummary }) {
   const isActive = pack.id === guide.activePack.value?.id;
-  const chapters = `${formatNumber(pack.stepCount)} steps · ${pack.chapterCount} ch`;
+  const chapters = `${countLabel(pack.stepCount, "step")} · ${pack.chapterCount} ch`;
   return (
     <li class={`card pack-card ${isActive ? "owned" : ""}`}>
       <header>
@@ -278,9 +278,9 @@ function CommunityPack({ pack }: { pack: CommunityPackSummary }) {
         {pack.isOwner && <span class="pill gold">Your Upload</span>}
         <span class="pill">{raceLabel(pack.faction)}</span>
         <span class="pill">{pack.flavor}</span>
-        <span class="meta">{formatNumber(pack.itemCount)} steps</span>
+        <span class="meta">{countLabel(pack.itemCount, "step")}</span>
       </header>
-      <AboutPack pack={pack} more={`↓ ${formatNumber(pack.downloads)} downloads`} />
+      <AboutPack pack={pack} more={`↓ ${countLabel(pack.downloads, "download")}`} />
       <footer>
         <button class="ghost" disabled={isBusy} onClick={() => packs.pull(pack, false)}>
           Pull to Library

@@ -1,7 +1,7 @@
 import { signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { CommunityPackSummary, LevelingPackSummary } from "../../bridge/records";
-import { formatNumber } from "../../format";
+import { countLabel } from "../../format";
 import { loggedIn, openAccountModal } from "../account";
 import { selected } from "../clients";
 import { copyAloud } from "../clipboard";
@@ -26,7 +26,7 @@ const whileBusy = (key: string, work: () => Promise<void>) => during(busy, key, 
 
 const quoted = ({ name }: { name: string }): string => `"${name}"`;
 const withSteps = (pack: LevelingPackSummary): string =>
-  `${quoted(pack)} (${formatNumber(pack.stepCount)} steps)`;
+  `${quoted(pack)} (${countLabel(pack.stepCount, "step")})`;
 
 export const activate = (pack: LevelingPackSummary) =>
   whileBusy(`activate:${pack.id}`, async () => {

@@ -1,7 +1,7 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { ArchivedLogFile, CombatLogsOverview, LocalLogFile } from "../../bridge/records";
-import { formatFileSize } from "../../format";
+import { countLabel, formatFileSize } from "../../format";
 import { askAloud } from "../answer";
 import { perClient, selected } from "../clients";
 import { askFirst } from "../question";
@@ -44,7 +44,9 @@ export async function previewLog(path = selectedPath.value): Promise<void> {
   if (!worked || !read) return void rescan(); // the log may be gone
   if (route.value !== from || selected.value?.id !== client.id) return preview.forget();
   showReport(read.overview, localCode);
-  showInfo(`Opened instant local preview (${read.overview.fights.length} pulls parsed offline).`);
+  showInfo(
+    `Opened instant local preview (${countLabel(read.overview.fights.length, "pull")} parsed offline).`,
+  );
 }
 
 export async function archiveLog(): Promise<void> {
