@@ -43,11 +43,9 @@ std::optional<std::vector<std::uint64_t>> plain_numbers(std::string_view version
 // of two texts that are no plain numbers is the newer one, nobody can tell.
 bool is_as_new(std::string_view installed, std::string_view release) {
     // What Tukui calls "15.24" is "v15.24" in its own folder.
-    const auto bare = [](std::string_view version) {
-        return version.substr(version.starts_with('v') || version.starts_with('V') ? 1 : 0);
-    };
-    if (bare(installed) == bare(release)) return true;
-    const auto own = plain_numbers(bare(installed)), other = plain_numbers(bare(release));
+    installed = strip_version_mark(installed), release = strip_version_mark(release);
+    if (installed == release) return true;
+    const auto own = plain_numbers(installed), other = plain_numbers(release);
     return own && other && *own >= *other;
 }
 
@@ -231,9 +229,7 @@ private:
     }
 
     static Answers::Match match_of(std::uint32_t project, const CfFile& file) {
-        Answers::Match match{project, file.id, file.displayName, file.releaseType};
-        for (const auto& module : file.modules) match.folders.push_back(module.name);
-        return match;
+        return {project, file.id, file.displayName, file.releaseType, file.folders()};
     }
 
     // Two projects may hold the same folder: then it belongs to the one that it names itself. A folder with

@@ -29,12 +29,6 @@ TrackedAddon record_of(const CatalogueAddon& found) {
     return addon;
 }
 
-std::vector<std::string> folders_of(const CfFile& file) {
-    std::vector<std::string> names;
-    for (const auto& module : file.modules) names.push_back(module.name);
-    return names;
-}
-
 // Whether these folders are there, or an add-on that they would replace: what another catalogue brought may
 // have a folder less, and stays the player's choice.
 bool has_addon(const AppStore& store, const WowClient& client, const std::vector<std::string>& folders) {
@@ -126,7 +120,7 @@ Release ReleaseFinder::from_curseforge(const std::string& externalId,
 std::optional<Release> ReleaseFinder::fetch_needed(std::uint32_t project) {
     const auto mod = fetch_curseforge_mod(curseforge(), project);
     const auto file = fetch_curseforge_file(curseforge(), project, newest_file(mod, defaultChannel_));
-    if (has_addon(catalogues_.store, client_, folders_of(file))) return std::nullopt;
+    if (has_addon(catalogues_.store, client_, file.folders())) return std::nullopt;
     if (!file.downloadUrl) throw Failure("Could not find that addon version on CurseForge.");
     auto archive = download_curseforge_archive(curseforge(), *file.downloadUrl);
     const auto found = look_into_archive(archive);  // some files do not name their folders
@@ -155,8 +149,8 @@ std::string ReleaseFinder::download_elsewhere(const CfMod& mod, const CfFile& fi
     if (auto archive = download_from_github(mod, file)) return std::move(*archive);
     if (auto archive = download_from_wowinterface(mod, file)) return std::move(*archive);
     const auto page = curseforge_download_page_url(mod.slug, file.id);
-    auto archive = read_file(
-        download_in_browser({mod.name, mod.slug, file.fileName, page, folders_of(file)}, reporter_));
+    auto archive =
+        read_file(download_in_browser({mod.name, mod.slug, file.fileName, page, file.folders()}, reporter_));
     if (!archive) throw Failure("Could not read the selected .zip file.");
     return std::move(*archive);
 }

@@ -53,6 +53,12 @@ struct CfFile {
     std::vector<std::string> gameVersions;
     std::vector<CfModule> modules;
     std::vector<CfDependency> dependencies;
+
+    std::vector<std::string> folders() const {
+        std::vector<std::string> names;
+        for (const auto& module : modules) names.push_back(module.name);
+        return names;
+    }
 };
 
 constexpr auto describe(Type<CfFile>) {

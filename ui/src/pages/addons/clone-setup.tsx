@@ -1,5 +1,6 @@
 import { providerLabel } from "../../format";
 import * as cloning from "../../state/addons/cloning";
+import { isAddonInstalled } from "../../state/addons/installed";
 import { addonKey } from "../../state/addons/rows";
 import { selected } from "../../state/clients";
 import * as overlays from "../../state/overlays";
@@ -19,7 +20,7 @@ function SourceAddons() {
           <CheckRow checked={cloning.isChecked(addon)} onChange={(wanted) => cloning.check(addon, wanted)}>
             {addon.name}
           </CheckRow>
-          {cloning.isInstalledHere(addon) && <span class="pill ok">Installed</span>}
+          {isAddonInstalled(addon) && <span class="pill ok">Installed</span>}
           <span class="pill">{providerLabel(addon.provider)}</span>
         </li>
       ))}

@@ -18,9 +18,8 @@ export const cloning = signal(false);
 
 /** What the user ticked or cleared; all else is wanted that is not installed, for a clean install all. */
 const choices = signal<Readonly<Record<string, boolean>>>({});
-export const isInstalledHere = (addon: CatalogueAddon): boolean => isAddonInstalled(addon);
 export const isChecked = (addon: CatalogueAddon): boolean =>
-  choices.value[addonKey(addon)] ?? (cleanFirst.value || !isInstalledHere(addon));
+  choices.value[addonKey(addon)] ?? (cleanFirst.value || !isAddonInstalled(addon));
 export const checked = computed(() => addons.value.filter(isChecked));
 
 export function check(addon: CatalogueAddon, isWanted: boolean): void {
