@@ -88,8 +88,8 @@ bool is_beside_project(
         known->second, [&](const std::string& name) { return findings.folder(name) != nullptr; });
 }
 
-// Folders that name an add-on's number, or need it and have its name, and are not of it: somebody else's, or
-// the player's own. An update of the add-on must not take them away.
+// Folders that look like a part of an add-on and are none: somebody has copied its number, or the player has
+// made them. An update of the add-on must not take them away.
 Folders strangers(const Findings& findings, const CatalogueAnswers& answers) {
     std::set<std::pair<Provider, std::string>> taken;  // where nobody lists the folders
     for (const auto& addon : findings.tracked()) taken.emplace(addon.provider, addon.externalId);
@@ -98,7 +98,7 @@ Folders strangers(const Findings& findings, const CatalogueAnswers& answers) {
         if (match_of(folder->folder, answers)) continue;
         const auto* whole = findings.parts().whole_of(*folder);
         const auto* file = whole == nullptr ? nullptr : match_of(whole->folder, answers);
-        const bool isBesideFile = file != nullptr && file->isExact;  // else it would be known, too
+        const bool isBesideFile = file != nullptr && file->isExact;  // its parts have a match, too
         if (!isBesideFile && findings.parts().is_part(*folder)) continue;
         const auto identity = folder->curseProjectId ? std::nullopt : identity_of(*folder);
         const bool isSecond = identity && !taken.emplace(identity->catalogue->provider, identity->id).second;
