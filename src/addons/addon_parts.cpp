@@ -12,18 +12,18 @@ bool names_a_project(const TocInfo& folder) {
     return folder.curseProjectId || folder.wowiId || !folder.projectFolders.empty();
 }
 
-bool names_another_project(const TocInfo& folder, const TocInfo& whole) {
-    return !folder.projectFolders.empty() ||
-           (folder.curseProjectId && folder.curseProjectId != whole.curseProjectId) ||
-           (folder.wowiId && folder.wowiId != whole.wowiId);
-}
-
 // What a copy has in common with its original, whatever it is called.
 std::string words_of(const TocInfo& folder) {
     return join({folder.title, folder.notes, join(folder.needs, ",")}, "\n");
 }
 
 }  // namespace
+
+bool names_another_project(const TocInfo& folder, const TocInfo& whole) {
+    return !folder.projectFolders.empty() ||
+           (folder.curseProjectId && folder.curseProjectId != whole.curseProjectId) ||
+           (folder.wowiId && folder.wowiId != whole.wowiId);
+}
 
 AddonParts::AddonParts(const std::vector<TocInfo>& folders) {
     for (const auto& folder : folders) {

@@ -7,6 +7,9 @@
 
 namespace tallowick {
 
+// Whether a folder says that it is no part of the other one's project.
+bool names_another_project(const TocInfo& folder, const TocInfo& whole);
+
 // Which of the folders that lie together are parts of one add-on. Hardly any says so: most only need the
 // folder after which they are named, and only that one names the catalogues' numbers.
 class AddonParts {

@@ -98,7 +98,8 @@ Folders strangers(const Findings& findings, const CatalogueAnswers& answers) {
         if (match_of(folder->folder, answers)) continue;
         const auto* whole = findings.parts().whole_of(*folder);
         const auto* file = whole == nullptr ? nullptr : match_of(whole->folder, answers);
-        const bool isBesideFile = file != nullptr && file->isExact;  // its parts have a match, too
+        // The parts of a file that is known have a match, too.
+        const bool isBesideFile = file != nullptr && file->isExact && !names_another_project(*folder, *whole);
         if (!isBesideFile && findings.parts().is_part(*folder)) continue;
         const auto identity = folder->curseProjectId ? std::nullopt : identity_of(*folder);
         const bool isSecond = identity && !taken.emplace(identity->catalogue->provider, identity->id).second;
