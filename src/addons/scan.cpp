@@ -326,6 +326,16 @@ InstalledList list_installed(const ScanFacts& facts) {
     for (const auto* folder : groups.rest) {
         if (facts.findings.parts().whole_of(*folder) == nullptr) add_rest(*folder, facts, list.rows);
     }
+    // Plugins of others, unless the add-on that they extend lists them.
+    for (const auto* folder : groups.rest) {
+        const auto* whole = facts.findings.parts().whole_of(*folder);
+        const auto lists = [&](const InstalledAddon& row) {
+            return has_ignoring_case(row.folders, folder->folder);
+        };
+        if (whole != nullptr && names_another_project(*folder, *whole) &&
+            std::ranges::none_of(list.rows, lists))
+            add_rest(*folder, facts, list.rows);
+    }
     for (auto& row : list.rows)
         row.fault = facts.findings.fault_of(facts.findings.folders_called(row.folders));
     sort_installed(list.rows);

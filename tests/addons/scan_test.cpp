@@ -115,6 +115,8 @@ TEST(Scan, APluginWithAnIdentifierOfItsOwnIsNotTrackedWithTheAddon) {
     ASSERT_EQ(lists.recognised.size(), 2u);
     EXPECT_THAT(lists.recognised[0].folders, ElementsAre("A", "A_Options"));
     EXPECT_THAT(lists.recognised[1].folders, ElementsAre("A_Plugin"));
+    const auto later = list({folder("A", 7), skin}, {tracked(Provider::curse_forge, "7", {"A"})});
+    EXPECT_EQ(later.rows, "CurseForge:7 unknown A\nwowi:5 unknown A_Skin\n");
 }
 
 TEST(Scan, WhatLacksAFolderThatItNeedsIsNotUpToDate) {
