@@ -54,9 +54,13 @@ const shapes = {
   }),
 };
 
+/** Add-ons have names of all languages, and their folders, too. */
+const lamps = ["Lamp", "Größe", "등불", "Ёлка"];
+
 function makeAddon(world, number, shape) {
-  const name = `W${world}Lamp${String(number).padStart(2, "0")}`;
-  const made = shapes[shape](name, `W${world}Lamp00`);
+  const nameOf = (count) => `W${world}${lamps[world % lamps.length]}${String(count).padStart(2, "0")}`;
+  const name = nameOf(number);
+  const made = shapes[shape](name, nameOf(0));
   const id = 5_000_000 + world * 100 + number;
   return complete({
     name,
