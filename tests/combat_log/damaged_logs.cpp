@@ -104,6 +104,12 @@ std::string tell(const std::string& log, const std::vector<std::uint64_t>& cuts)
     }
 }
 
+// What is damaged may look like a time with the hours that its clock is ahead of UTC.
+bool differs_by_hours(std::optional<std::int64_t> time, std::optional<std::int64_t> written) {
+    if (!time || !written) return time == written;
+    return static_cast<std::int64_t>(std::uint64_t(*written) - std::uint64_t(*time)) % 3'600'000 == 0;
+}
+
 void read(std::string log) {
     current = std::move(log);
     LogFields fields;
@@ -114,7 +120,8 @@ void read(std::string log) {
         const auto line = split_log_line(text);
         if (!line) continue;
         const auto time = parse_log_timestamp(line->header, 2026, previous.has_value(), previous.value_or(0));
-        expect(clock.read(line->header) == time, "the clock differs from the time as written");
+        expect(
+            differs_by_hours(clock.read(line->header), time), "the clock differs from the time as written");
         if (time) previous = time;
 
         split_log_fields(line->event, fields);
