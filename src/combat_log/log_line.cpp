@@ -141,11 +141,12 @@ std::optional<std::int64_t> LogClock::read(std::string_view header) {
     if (!time) return std::nullopt;
 
     // Today's clients write the hours that the clock is ahead of UTC right behind the three digits of the
-    // milliseconds: "20:00:05.112-6".
-    const auto hours = fraction.substr(std::min<std::size_t>(3, fraction.size()));
-    if (hours != hoursAhead_) {
-        hoursAhead_ = hours;
-        aheadMs_ = ahead_ms(hours);
+    // milliseconds: "20:00:05.112-6". Where a damaged line lacks a digit, the hours before it still hold.
+    const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+    const bool isWhole = fraction.size() >= 3 && std::all_of(fraction.data(), fraction.data() + 3, isDigit);
+    if (isWhole && fraction.substr(3) != hoursAhead_) {
+        hoursAhead_ = fraction.substr(3);
+        aheadMs_ = ahead_ms(hoursAhead_);
     }
     time = (Wrapping{*time} - Wrapping{aheadMs_}).value;
     if (firstAheadMs_) time = rolled(*time, previousMs_, defaultYear_);

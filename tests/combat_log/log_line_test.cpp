@@ -100,6 +100,14 @@ TEST(LogLine, PassesNewYearOnceALineWasRead) {
         parse_log_timestamp("8/17/292278994 7:12:55.808", 2026, true, INT64_MAX));
 }
 
+TEST(LogLine, KeepsTheHoursAheadWhereADigitIsLost) {
+    const auto eight = *parse_log_timestamp("1/2/2026 20:00:00.000", 2026, false, 0);
+    LogClock clock(2026);
+    EXPECT_EQ(clock.read("1/2/2026 14:00:00.112-6"), eight + 112);
+    EXPECT_EQ(clock.read("1/2/2026 14:00:00.12-6"), eight + 120);
+    EXPECT_EQ(clock.read("1/2/2026 14:00:00.113-6"), eight + 113);
+}
+
 TEST(LogLines, LeaveOutWhatIsNoText) {
     auto lines = lines_of("one\r\n\xC3(\n\n" + std::string(33 << 20, 'x') + "\nthr\xC3\xA9\xC3\xA9");
     std::vector<std::string> texts;
