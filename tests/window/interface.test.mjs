@@ -65,7 +65,7 @@ const rowSays = (program, name, ...words) =>
 /** Waits for what the catalogues say of the add-ons. */
 const answered = (program) =>
   until("the catalogues", () =>
-    program.evaluate(() => !document.querySelector(".header-actions button:disabled")),
+    program.evaluate(() => !document.querySelector(".header-actions :is(:disabled, [aria-busy=true])")),
   );
 const press = (program, label) => program.click(`button[aria-label="${label}"]`);
 
@@ -87,13 +87,15 @@ test("add-ons are updated, one and all, then pinned, rolled back and removed", a
   await program.sees("Installed OmniCC");
   await rowSays(program, "OmniCC", "Up to date");
 
+  // The catalogues are still asked what is new when the player goes on.
+  desktop.outside.misbehave({ service: "curseforge", delay: 100 });
   await press(program, "Pin version (ignore updates): WeakAuras");
   await rowSays(program, "WeakAuras", "Pinned");
   await program.click("button", "Update All");
-  const areDone = async () => !(await program.evaluate(() => document.body.innerText.includes("Update All")));
-  // What a busy machine let fail is offered again.
-  await until("all updates", areDone, 15).catch(() => program.click("button", "Update All"));
-  await until("all updates", areDone);
+  await until(
+    "all updates",
+    async () => !(await program.evaluate(() => document.body.innerText.includes("Update All"))),
+  );
   await rowSays(program, "Plater", "Up to date");
   await rowSays(program, "WeakAuras", "Pinned");
 

@@ -253,6 +253,22 @@ test("Update All leaves alone what is being updated already", async () => {
   expect(core.called("install_addon").map(({ externalId }) => externalId)).toEqual(["a", "b"]);
 });
 
+test("Update All during a check waits for what it finds, and leaves alone what was pinned just before", async () => {
+  const { core, installing, installed, retail } = await withAddons(outdated("A"), addon("B"), outdated("C"));
+  const answered = later<void>();
+  const scan = core.answers.scan_installed_addons!;
+  core.answers.scan_installed_addons = (args) => answered.promise.then(() => scan(args));
+  core.addons[retail.id] = [outdated("A"), outdated("B"), outdated("C", { pinned: true, status: "pinned" })];
+  const pin = installing.togglePin(installed.rows.value[2]!);
+  await settled();
+  const all = installing.updateAll();
+  await settled();
+  expect(core.called("install_addon")).toEqual([]);
+  answered.answer();
+  await Promise.all([pin, all]);
+  expect(core.called("install_addon").map(({ externalId }) => externalId)).toEqual(["a", "b"]);
+});
+
 test("a settings snapshot comes before the updates if the user wants one, and cannot stop them", async () => {
   const { core, config, installing, toast } = await withAddons(outdated("A"));
   await config.changeConfig({ autoBackupWtf: true });

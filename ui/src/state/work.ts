@@ -1,4 +1,4 @@
-import { computed, signal, type Signal } from "@preact/signals";
+import { computed, signal, type ReadonlySignal, type Signal } from "@preact/signals";
 
 const running = signal(0);
 
@@ -48,15 +48,18 @@ export async function during<Mark extends boolean | string>(
   }
 }
 
-/** Resolves as soon as a reload or a restart cuts nothing off. */
-export const idle = (): Promise<void> =>
+/** Resolves as soon as the mark is off. */
+export const endOf = (mark: ReadonlySignal<boolean>): Promise<void> =>
   new Promise((resolve) => {
-    const dispose = mustNotBeInterrupted.subscribe((mustWait) => {
-      if (mustWait) return;
+    const dispose = mark.subscribe((isOn) => {
+      if (isOn) return;
       resolve();
       queueMicrotask(() => dispose());
     });
   });
+
+/** Resolves as soon as a reload or a restart cuts nothing off. */
+export const idle = (): Promise<void> => endOf(mustNotBeInterrupted);
 
 /** Runs the task for every item, at most `limit` at a time, in the order of the list. */
 export async function runWithConcurrency<Item>(

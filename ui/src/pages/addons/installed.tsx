@@ -42,7 +42,8 @@ function MainAction() {
     return (
       <button
         class="primary"
-        disabled={isScanning || installing.updatingAll.value}
+        aria-busy={isScanning}
+        disabled={installing.updatingAll.value}
         onClick={installing.updateAll}
       >
         Update All ({pending})

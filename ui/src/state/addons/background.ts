@@ -56,7 +56,7 @@ export async function updateInBackground(
     await refresh(client, true, ignore);
     // While the player is at another window, what is new may come to the top.
     if (!document.hasFocus()) putInOrder(client);
-    if (selectedId.value !== client.id) return;
+    if (selectedId.value !== client.id || mustNotBeInterrupted.value) return;
     const ready = rows.value.filter((addon) => isPending(addon) && addon.externalId !== null);
     const installable = ready.filter(
       (addon) => !addon.manualDownloadUrl && !failedVersions.has(versionOf(addon)),

@@ -6,6 +6,7 @@ import { firstNames } from "../../format";
 import { perClient, selected, selectedId } from "../clients";
 import * as curseforge from "../curseforge";
 import { attempt, error, showError, telling } from "../toast";
+import { endOf } from "../work";
 import { identity, inOrder, isOfCatalogue, merged } from "./rows";
 import { finder, folded } from "../../words";
 
@@ -21,6 +22,12 @@ interface Scan {
 }
 const scans = signal<ReadonlyMap<string, Scan>>(new Map());
 export const scanning = computed(() => scans.value.has(selectedId.value));
+
+/** The client's list once nothing is being found out about it. */
+export async function settledRows(client: WowClient): Promise<InstalledAddon[]> {
+  await endOf(computed(() => scans.value.has(client.id)));
+  return addons.of(client).value;
+}
 
 function setScan(client: WowClient, scan: Scan | null): void {
   const others = [...scans.value].filter(([id]) => id !== client.id);
