@@ -1,0 +1,4 @@
+-- Prints the game that the companion takes each of these interface numbers for.
+package.path = "tests/companion/?.lua;" .. package.path
+local core = require("game").new():login().env.TallowickCompanionCore
+for _, number in ipairs(arg) do print(core.gameOfVersion(tonumber(number))) end

@@ -1,0 +1,37 @@
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+#include "files.h"
+#include "flavors.h"
+#include "text.h"
+#include "write_file.h"
+
+namespace tallowick {
+namespace {
+
+// "1.15." is 11500.
+std::string interface_of(std::string_view version) {
+    const auto parts = split(version, '.');
+    const auto part = [&](std::size_t at) { return parse_whole<unsigned>(parts[at]).value_or(0); };
+    return std::to_string(10'000 * part(0) + 100 * part(1));
+}
+
+TEST(CompanionGames, AreThoseOfTheDesktop) {
+    std::string numbers, expected;
+    for (const auto& [folder, flavor] : flavor_folders()) {
+        for (const auto version : traits_of(flavor).versions) {
+            const auto number = interface_of(version);
+            EXPECT_TRUE(flavor_accepts_interface(flavor, number)) << number;
+            numbers += " " + number;
+            expected += std::string(traits_of(flavor).scope) + "\n";
+        }
+    }
+    const TemporaryFolder folder;
+    const auto told = folder.path() / "told";
+    ASSERT_EQ(std::system(("lua5.1 tests/companion/games.lua" + numbers + " >" + told.native()).c_str()), 0);
+    EXPECT_EQ(read_file(told), expected) << numbers;
+}
+
+}  // namespace
+}  // namespace tallowick
