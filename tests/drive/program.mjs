@@ -45,7 +45,7 @@ export async function startProgram({
       PATH: process.env.PATH,
       HOME: home,
       HOSTNAME: machine,
-      TALLOWICK_SERVICES: outside.file,
+      ...outside.environment,
       ...(curseforgeKey && { CURSEFORGE_API_KEY: curseforgeKey }),
     },
     stdio: ["pipe", "pipe", "inherit"],

@@ -3,10 +3,13 @@
 //
 //     const outside = await startServices();
 //     outside.misbehave({ service: "curseforge", path: "/v1/mods/search", with: "stall" });
-//     ... outside.file is the JSON file for TALLOWICK_SERVICES, outside.requests what has arrived ...
+//     ... start the program with outside.environment, look at outside.requests ...
 //     await outside.end();
 //
 // Other programs do the same with POST, GET and DELETE of /control.
+//
+// The process is the program's proxy as well. So what is asked of any other address comes here, and is refused: no test
+// reaches the real services.
 
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
@@ -43,6 +46,12 @@ const misbehaviours = {
     response.write(body.subarray(0, body.length / 2), () => socket.destroy());
   },
 };
+
+/**
+ * Refusing these is all there is to do: the page looks for pictures there before it asks our server, and nobody can have
+ * a host below "example".
+ */
+const mayBeAsked = /^(render\.worldofwarcraft\.com|wow\.zamimg\.com|.*\.example):443$/;
 
 function bytesOf({ body }) {
   return Buffer.isBuffer(body) ? body : Buffer.from(typeof body === "string" ? body : JSON.stringify(body));
@@ -116,7 +125,14 @@ export async function startServices({ port = 0 } = {}) {
       })),
   };
 
+  const strays = new Set();
+  const refuse = ({ url }, socket) => {
+    if (!mayBeAsked.test(url)) strays.add(url);
+    socket.end("HTTP/1.1 403 No stand-in\r\n\r\n");
+  };
+
   const web = createServer(async (incoming, response) => {
+    if (!incoming.url.startsWith("/")) return refuse(incoming, incoming.socket);
     const body = await bodyOf(incoming);
     const { pathname, searchParams } = new URL(incoming.url, "http://any");
     const [, service, rest = ""] = /^\/([^/]*)(.*)$/.exec(pathname);
@@ -142,6 +158,7 @@ export async function startServices({ port = 0 } = {}) {
     response.writeHead(order?.status ?? reply.status, { ...reply.headers, "Content-Length": bytes.length });
     response.end(bytes);
   });
+  web.on("connect", refuse);
   await new Promise((resolve) => web.listen(port, "127.0.0.1", resolve));
 
   const folder = mkdtempSync(join(tmpdir(), "tallowick-services-"));
@@ -157,6 +174,17 @@ export async function startServices({ port = 0 } = {}) {
     web.closeAllConnections();
     await closed;
     rmSync(folder, { recursive: true });
+    if (strays.size > 0)
+      throw new Error(
+        `The program asked ${[...strays].join(", ")}, which no stand-in plays. Those are named in services.mjs.`,
+      );
   }
-  return { port: web.address().port, file, address, requests, misbehave, forgive, end };
+  const proxy = `http://127.0.0.1:${web.address().port}`;
+  const environment = {
+    TALLOWICK_SERVICES: file,
+    http_proxy: proxy,
+    https_proxy: proxy,
+    no_proxy: "localhost,127.0.0.1",
+  };
+  return { port: web.address().port, file, environment, address, requests, misbehave, forgive, end };
 }

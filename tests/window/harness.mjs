@@ -95,7 +95,7 @@ export async function startDesktop() {
     DBUS_SESSION_BUS_ADDRESS: await firstLine(bus.stdout),
     XDG_RUNTIME_DIR: folder,
     GTK_USE_PORTAL: "1", // file dialogs are asked for over the bus, and nothing else is
-    GIO_USE_PROXY_RESOLVER: "dummy",
+    GIO_USE_PROXY_RESOLVER: "libproxy",
     GIO_USE_NETWORK_MONITOR: "base",
     NO_AT_BRIDGE: "1",
     GDK_BACKEND: "x11",
@@ -410,7 +410,7 @@ export async function startProgram(
   const environment = {
     ...desktop.environment,
     HOME: home,
-    TALLOWICK_SERVICES: desktop.outside.file,
+    ...desktop.outside.environment,
     TALLOWICK_AUTOMATION: "1",
     CURSEFORGE_API_KEY: curseforgeKey,
   };
