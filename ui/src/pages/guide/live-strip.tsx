@@ -3,7 +3,7 @@ import { selected } from "../../state/clients";
 import { live, state } from "../../state/guide/guide";
 
 /** How many quests the game lets a character have. */
-const questLogs: Record<string, number> = { forever: 40, classic: 20 };
+const questLogs: Record<string, number> = { forever: 40, classic_era: 20 };
 
 /** What the companion last saw of the character. */
 export function LiveStrip() {
