@@ -122,10 +122,14 @@ void finish_buffs(PlayerTotals& player, std::uint64_t duration, const LogNames& 
     sort_names(summary.worldBuffs);
 }
 
-std::uint64_t active_time(std::vector<std::uint64_t>& seconds, std::uint64_t duration) {
-    std::ranges::sort(seconds);
-    const auto repeated = std::ranges::unique(seconds);
-    return std::min((seconds.size() - repeated.size()) * 1'000, duration);
+std::uint64_t active_time(std::vector<Seconds>& active, std::uint64_t duration) {
+    std::ranges::sort(active, {}, &Seconds::first);
+    std::int64_t seconds = 0, end = 0;
+    for (const auto& [first, last] : active) {
+        seconds += std::max<std::int64_t>(last + 1 - std::max(first, end), 0);
+        end = std::max(end, last + 1);
+    }
+    return std::min(static_cast<std::uint64_t>(seconds) * 1'000, duration);
 }
 
 void finish_player(PlayerTotals& player, const FightSummary& fight) {
@@ -138,12 +142,12 @@ void finish_player(PlayerTotals& player, const FightSummary& fight) {
         share(summary.rawHealing - std::min(summary.healingDone, summary.rawHealing), summary.rawHealing);
     summary.hps = one_decimal(summary.healingDone / seconds);
     summary.cpm = one_decimal(summary.casts / std::max(seconds / 60, 0.05));
-    summary.activeTimeMs = active_time(player.activeSeconds, fight.durationMs);
+    summary.activeTimeMs = active_time(player.active, fight.durationMs);
     summary.activePct = std::min(share(summary.activeTimeMs, fight.durationMs), 100.0);
     keep_highest(summary.damageAbilities, &AbilityRow::total, 20);
     keep_highest(summary.healingAbilities, &AbilityRow::total, 16);
     keep_highest(summary.damageTakenAbilities, &AbilityRow::total, 12);
-    let_go(player.activeSeconds, player.recap);
+    let_go(player.active, player.recap);
 }
 
 std::string_view full_name(const FullNames& fullNames, std::uint32_t unit, std::string_view name) {

@@ -90,6 +90,7 @@ struct Unit {
     // Of the latest pull that the unit was met in, and its place in that pull's list.
     std::uint64_t firstLineOfPull = 0;
     std::uint32_t place = 0;
+    std::size_t samplePlace = 0;  // of its latest sample, in its frame of the replay
 
     bool hostile() const { return npc && !pet && owner == nullptr; }
 };

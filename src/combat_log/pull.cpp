@@ -18,7 +18,7 @@ constexpr std::int64_t longestCastMs = 10'000;
 constexpr std::int64_t longestBuffMs = 2 * 3'600'000;  // of what raiders prepare with
 
 // What a place in a pull's lists is for, beside the unit and the spell or time it belongs to.
-enum class PlaceOf : std::uint64_t { death, damage, pet_damage, healing, taken, buff, consumable, sample };
+enum class PlaceOf : std::uint64_t { death, damage, pet_damage, healing, taken, buff, consumable };
 
 std::uint32_t& place(Pull& pull, PlaceOf kind, const Unit& unit, std::uint32_t detail = 0) {
     return pull.places[static_cast<std::uint64_t>(kind) << 60 | std::uint64_t{unit.number} << 32 | detail];
@@ -70,11 +70,12 @@ void add_to_timeline(std::vector<std::uint64_t>& timeline, std::int64_t offset, 
 }
 
 void note_active(PlayerTotals& player, std::int64_t fromMs, std::int64_t toMs) {
-    auto& seconds = player.activeSeconds;
-    for (auto second = fromMs / 1'000; second <= toMs / 1'000; ++second) {
-        const auto active = static_cast<std::uint64_t>(second);
-        if (seconds.empty() || seconds.back() != active) seconds.push_back(active);
-    }
+    auto& active = player.active;
+    const Seconds more{fromMs / 1'000, toMs / 1'000};
+    const bool goesOn =
+        !active.empty() && active.back().first <= more.first && more.first <= active.back().last + 1;
+    if (!goesOn) return active.push_back(more);
+    active.back().last = std::max(active.back().last, more.last);
 }
 
 // Nobody paused between two deeds that lie no further apart than the swings of a slow weapon, or than the
@@ -143,6 +144,17 @@ bool flag(UnitEvent& event, std::size_t index) {
     return parse_flag_field(event.fields.find(index)).value_or(false);
 }
 
+// The one sample that a frame has of a unit. Nearly always it stands where the unit was sampled last.
+ReplayActorSample& sample_in(ReplayFrame& frame, Unit& unit) {
+    auto& samples = frame.samples;
+    auto& at = unit.samplePlace;
+    if (at >= samples.size() || samples[at].unit != unit.number) {
+        at = std::ranges::find(samples, unit.number, &ReplayActorSample::unit) - samples.begin();
+        if (at == samples.size()) samples.emplace_back();
+    }
+    return samples[at];
+}
+
 // Where a unit stood: the state that advanced logging puts before an amount is that of one of the event's
 // units.
 void sample_position(Pull& pull, UnitEvent& event, std::size_t start, std::size_t amountIndex) {
@@ -155,8 +167,9 @@ void sample_position(Pull& pull, UnitEvent& event, std::size_t start, std::size_
 
     const auto guid = event.fields[start];
     const bool isSource = guid == event.source.guid;
+    if (guid.empty() || (!isSource && guid != event.target.guid)) return;
     const auto& mention = isSource ? event.source : event.target;
-    if (guid != mention.guid || guid.empty() || mention.name.empty()) return;
+    if (mention.name.empty()) return;
 
     ReplayActorSample sample{.actorName = mention.name,
         .role = "dps",
@@ -173,8 +186,7 @@ void sample_position(Pull& pull, UnitEvent& event, std::size_t start, std::size_
         frames.resize(bucket + 1);
         frames.back().samples.reserve(expected);
     }
-    auto& at = place(pull, PlaceOf::sample, *mention.unit, static_cast<std::uint32_t>(bucket));
-    row_at(at, frames[bucket].samples, [&] { return sample; }) = sample;
+    sample_in(frames[bucket], *mention.unit) = sample;
 }
 
 struct Blow {

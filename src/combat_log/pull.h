@@ -54,6 +54,12 @@ struct BuffState {
     std::uint64_t uptime = 0;
 };
 
+// From the first to the last.
+struct Seconds {
+    std::int64_t first;
+    std::int64_t last;
+};
+
 struct PlayerTotals {
     const Unit* unit;
     PlayerSummary summary;  // its sums and rows grow with the events, the rest is filled in at the end
@@ -62,7 +68,7 @@ struct PlayerTotals {
     const ClassSpecRole* described = nullptr;  // as the game itself did it last
 
     // Needed only while the pull is open.
-    std::vector<std::uint64_t> activeSeconds;
+    std::vector<Seconds> active;
     std::optional<std::int64_t> lastDeed;  // when the player last did anything, since the pull began
     const Spell* begun = nullptr;          // with it
     bool isCasting = false;                // it still
