@@ -22,10 +22,12 @@ TALLOWICK_WIDE inline std::uint64_t marks_between(std::uint64_t quotes) {
 
 struct Bytes64 {
     __m256i low, high;
+    std::size_t seen;  // so many of them have no marks, since they had them before
 
-    TALLOWICK_WIDE explicit Bytes64(const char* text)
+    TALLOWICK_WIDE explicit Bytes64(const char* text, std::size_t seen = 0)
         : low(_mm256_loadu_si256(reinterpret_cast<const __m256i*>(text))),
-          high(_mm256_loadu_si256(reinterpret_cast<const __m256i*>(text) + 1)) {}
+          high(_mm256_loadu_si256(reinterpret_cast<const __m256i*>(text) + 1)),
+          seen(seen) {}
 
     // One bit for each byte that is this character.
     TALLOWICK_WIDE std::uint64_t marks(__m256i wanted) const {
@@ -38,9 +40,9 @@ struct Bytes64 {
             _mm256_cmpeq_epi8(_mm256_or_si256(high, set), wanted));
     }
 
-    TALLOWICK_WIDE static std::uint64_t join(__m256i low, __m256i high) {
+    TALLOWICK_WIDE std::uint64_t join(__m256i low, __m256i high) const {
         const auto upper = static_cast<std::uint32_t>(_mm256_movemask_epi8(high));
-        return std::uint64_t{upper} << 32 | static_cast<std::uint32_t>(_mm256_movemask_epi8(low));
+        return (std::uint64_t{upper} << 32 | static_cast<std::uint32_t>(_mm256_movemask_epi8(low))) >> seen;
     }
 };
 

@@ -32,18 +32,25 @@ TALLOWICK_WIDE void LogFields::split_blocks(std::size_t index) {
     const auto comma = _mm256_set1_epi8(','), quote = _mm256_set1_epi8('"');
     const auto round = _mm256_set1_epi8('('), square = _mm256_set1_epi8('[');
     std::uint64_t inside = inQuotes_, afterComma = afterComma_, afterQuotes = afterQuotes_;
-    while (!finished_ && count_ <= index) {
+    constexpr std::size_t ahead = 16;  // whoever wants one field soon wants those behind it
+    while (!finished_ && count_ <= index + ahead) {
         const char* at = text_.data() + block_;
         const auto left = text_.size() - block_;
         std::uint64_t endMark = 0;
+        std::size_t seen = 0;
         char copy[64];
         if (left < 64) {
-            std::memset(copy, 0, sizeof copy);
-            std::memcpy(copy, at, left);
-            at = copy;
             endMark = std::uint64_t{1} << left;
+            if (block_ != 0 && left != 0) {
+                seen = 64 - left;  // the last step goes back to end with the text
+                at -= seen;
+            } else {
+                std::memset(copy, 0, sizeof copy);
+                std::memcpy(copy, at, left);
+                at = copy;
+            }
         }
-        const Bytes64 bytes(at);
+        const Bytes64 bytes(at, seen);
         const auto quotes = bytes.marks(quote);
         const auto quoted = marks_between(quotes) ^ -inside;
         const auto closing = quotes & ~quoted;
@@ -59,13 +66,13 @@ TALLOWICK_WIDE void LogFields::split_blocks(std::size_t index) {
         afterComma = commas >> 63;
         afterQuotes = closing >> 63;
 
-        // Eight places a step, used or not: where the last comma stands, no processor guesses right.
+        // Four places a step, used or not: where the last comma stands, no processor guesses right.
         const std::size_t found = std::popcount(commas);
         if (ends_.size() < count_ + 80) ends_.resize(2 * ends_.size());
         auto* end = ends_.data() + count_ + 1;
-        for (std::size_t step = 0; step < found; step += 8) {
-            for (int i = 0; i != 8; ++i, commas &= commas - 1) {
-                *end++ = static_cast<std::uint32_t>(block_ + std::countr_zero(commas));
+        for (std::size_t step = 0; step < found; step += 4) {
+            for (int i = 0; i != 4; ++i, commas &= commas - 1) {
+                *end++ = static_cast<std::uint32_t>(block_ + _tzcnt_u64(commas));
             }
         }
         count_ += found;
