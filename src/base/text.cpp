@@ -3,6 +3,7 @@
 #include <utf8proc.h>
 
 #include <algorithm>
+#include <bit>
 #include <cstdint>
 #include <cstring>
 
@@ -33,7 +34,7 @@ const unsigned char* skip_ascii(const unsigned char* at, const unsigned char* en
     }
     for (std::uint64_t eight; end - at >= 8; at += 8) {
         std::memcpy(&eight, at, 8);
-        if (eight & highBits) break;
+        if (const auto others = eight & highBits) return at + std::countr_zero(others) / 8;
     }
     while (at != end && *at < 0x80) ++at;
     return at;

@@ -18,11 +18,14 @@ bool is_whole(LogFields& fields, std::size_t index) {
 
 bool has_point(std::string_view field) {
     if (field.starts_with('-')) field.remove_prefix(1);
-    const auto digits = [](std::string_view text) {
-        return !text.empty() && std::ranges::all_of(text, [](char c) { return c >= '0' && c <= '9'; });
+    const auto after_digits = [&](std::size_t begin) {
+        auto end = begin;
+        while (end != field.size() && is_digit(field[end])) ++end;
+        return end;
     };
-    const auto point = field.find('.');
-    return point != field.npos && digits(field.substr(0, point)) && digits(field.substr(point + 1));
+    const auto point = after_digits(0);
+    if (point == 0 || point + 1 >= field.size() || field[point] != '.') return false;
+    return after_digits(point + 1) == field.size();
 }
 
 // Every unit state ends with x, y, map, facing and level. What stands before them grows with the game.
@@ -66,12 +69,12 @@ std::optional<std::int64_t> date_days(std::string_view text, std::int64_t defaul
 std::int64_t fraction_ms(std::string_view text) {
     std::int64_t ms = 0;
     std::size_t count = 0;
-    for (; count < text.size() && text[count] >= '0' && text[count] <= '9'; ++count) {
-        if (count < 3) ms = 10 * ms + (text[count] - '0');
-    }
-    if (count > 18 && !read_whole_number<std::int64_t>(text.substr(0, count))) return 0;
+    for (; count < 3 && count < text.size() && is_digit(text[count]); ++count)
+        ms = 10 * ms + (text[count] - '0');
     for (; count < 3; ++count) ms *= 10;
-    return ms;
+    if (text.size() <= 18) return ms;
+    const auto digits = text.substr(0, text.find_first_not_of("0123456789"));
+    return digits.size() <= 18 || read_whole_number<std::int64_t>(digits) ? ms : 0;
 }
 
 std::int64_t ahead_ms(std::string_view text) {
@@ -187,7 +190,7 @@ std::string shown_name(std::string_view playerName) {
 }
 
 bool looks_like_guid(std::string_view field) {
-    constexpr std::string_view beginnings[] = {
+    static constexpr std::string_view beginnings[] = {
         "Player-", "Creature-", "Pet-", "Vehicle-", "GameObject-", "0x"};
     return field == nullGuid ||
            std::ranges::any_of(beginnings, [&](auto beginning) { return field.starts_with(beginning); });
@@ -219,7 +222,7 @@ std::optional<UnitBlock> find_unit_block(LogFields& fields) {
 std::size_t find_amount_index(LogFields& fields, std::size_t start) {
     // The null GUID at the head of the unit state is all digits, too.
     const auto first = trimmed(fields[start]);
-    const bool mayBeGuid = fields[start].size() == nullGuid.size() || contains(first, "-");
+    const bool mayBeGuid = fields[start].size() == nullGuid.size() || first.starts_with('-');
     if (!mayBeGuid && read_whole_number<std::int64_t>(first)) return start;
 
     for (auto place = start + shortestWayToPlace; fields.has(place + 4); ++place) {
@@ -260,7 +263,7 @@ std::optional<AdvancedUnitState> read_advanced_unit_state(
         const auto x = read_real_number<float>(trimmed(fields[place]));
         const auto y = read_real_number<float>(trimmed(fields[place + 1]));
         const auto map = parse_int_field(fields[place + 2]);
-        const bool isMap = is_whole(fields, place + 2) && map <= 9'999;
+        const bool isMap = map == 0 ? is_whole(fields, place + 2) : map <= 9'999;
         if (!is_coordinate(x) || !is_coordinate(y) || !isMap) continue;
         return AdvancedUnitState{*x, *y, map, static_cast<std::uint8_t>(std::isnan(share) ? 0 : share)};
     }

@@ -47,6 +47,7 @@ std::optional<Number> read_any_number(std::string_view text) {
 
 template <class Number>
 std::optional<Number> read_whole_number(std::string_view text) {
+    if (text.empty() || text.front() > '9') return std::nullopt;  // most often a name
     const auto digits = read_digits<Number>(text);
     return digits ? digits : read_any_number<Number>(text);
 }
@@ -55,7 +56,7 @@ std::optional<Number> read_whole_number(std::string_view text) {
 template <class Number>
 std::optional<Number> read_real_number(std::string_view text) {
     // A quotient of two numbers that are exact is exact as far as the type goes.
-    constexpr Number powersOfTen[] = {1, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6, 1e7};
+    static constexpr Number powersOfTen[] = {1, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6, 1e7};
     constexpr std::uint32_t largestExact = 1 << 24;
     const bool negative = text.starts_with('-');
     std::uint32_t digits = 0;
