@@ -87,21 +87,23 @@ export function Composer({ thread, name }: { thread: CommentThread; name: string
           Commenting as <b>{displayNameFromBattletag(battletag.value)}</b> · Patch{" "}
           {flavorInfo(flavor.value).patchTag}
         </small>
-        <button class="ghost codex-end" title="Insert map coordinates" onClick={() => insert("45.0, 52.0")}>
-          + Coords
-        </button>
-        {kind !== "zone" && (
-          <button
-            class="ghost"
-            title="Insert Codex entity tag"
-            onClick={() => insert(`[${kind}=${id}${name && `:${name}`}]`)}
-          >
-            + Link Entry
+        <span class="codex-line codex-end">
+          <button class="ghost" title="Insert map coordinates" onClick={() => insert("45.0, 52.0")}>
+            + Coords
           </button>
-        )}
-        <button class="ghost" title="Insert inline code" onClick={() => insert("`macro or command`")}>
-          + Code
-        </button>
+          {kind !== "zone" && (
+            <button
+              class="ghost"
+              title="Insert Codex entity tag"
+              onClick={() => insert(`[${kind}=${id}${name && `:${name}`}]`)}
+            >
+              + Link Entry
+            </button>
+          )}
+          <button class="ghost" title="Insert inline code" onClick={() => insert("`macro or command`")}>
+            + Code
+          </button>
+        </span>
       </div>
       <Entry
         text={text}
