@@ -562,6 +562,11 @@ test("last night's raid is read and explained, followed while it grows, shared a
   await tab("Compare Pulls");
   await program.find("td", "Corin Ashmere");
   await tab("Replay & Map");
+  await until("the replay's buttons in sight", () =>
+    program.look(
+      () => document.querySelector(".logs-replay-controls")?.getBoundingClientRect().bottom <= innerHeight,
+    ),
+  );
   await program.click("button", "Play");
   await until("the next frame", () =>
     program.look(() => document.querySelector("[aria-label^=Replay]")?.value > 0),
