@@ -151,14 +151,15 @@ test("the list stays still under the hand while add-ons are updated, removed and
 test("what arrives late moves no button of the combat logs and the codex", async () => {
   const program = await openClient("Classic Era");
   await answered(program);
+  await signIn(program);
   desktop.outside.misbehave({ service: "server", delay: 300 });
   await program.evaluate(() => {
     const places = new WeakMap();
     window.moved = [];
     const look = () => {
-      for (const button of document.querySelectorAll(".stage-content button")) {
+      for (const button of document.querySelectorAll(".stage-content :is(button, td a)")) {
         const { x, y } = button.getBoundingClientRect();
-        const place = `${x} ${y}`;
+        const place = `${x} ${y + document.querySelector(".stage-content").scrollTop}`;
         if (places.has(button) && places.get(button) !== place) window.moved.push(button.textContent);
         places.set(button, place);
       }
@@ -170,6 +171,12 @@ test("what arrives late moves no button of the combat logs and the codex", async
   await program.click(".sidebar button", "Codex");
   await program.sees("Ore Veins");
   assert.deepEqual(await program.evaluate(() => window.moved), []);
+
+  await program.type(".search-input-box input", "rav");
+  await program.click(".codex-thing", "Ravager");
+  await program.find("td a", "Herod");
+  await program.find(".codex-upgrades", "Lv");
+  assert.equal(await program.evaluate(() => window.moved.includes("Herod")), false);
 });
 
 test("a start without a connection says so, and the answers that come later move no row under the pointer", async () => {

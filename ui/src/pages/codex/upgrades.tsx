@@ -1,7 +1,9 @@
+import { useEffect } from "preact/hooks";
 import type { CodexItemDetail } from "../../bridge/codex";
-import { loggedIn, userId } from "../../state/account";
+import { loggedIn } from "../../state/account";
 import {
-  readOwnCharacters,
+  loadOwnCharacters,
+  ownCharacters,
   upgradeFor,
   upgradePlaces,
   type OwnCharacter,
@@ -9,18 +11,17 @@ import {
 } from "../../state/codex/upgrades";
 import { canWear } from "../../state/wearing";
 import { classColor, qualityColor } from "../../widgets/game/colors";
-import { useAnswer } from "../../widgets/use-answer";
 import { Section } from "../../widgets/views";
 import { CopyButton } from "./parts";
 
 export function UpgradeForMyCharacters({ item }: { item: CodexItemDetail }) {
   const canBeWorn = upgradePlaces(item).length > 0;
-  return canBeWorn && loggedIn.value ? <Upgrades key={userId.value} item={item} /> : null;
+  return canBeWorn && loggedIn.value ? <Upgrades item={item} /> : null;
 }
 
 function Upgrades({ item }: { item: CodexItemDetail }) {
-  const characters = useAnswer<OwnCharacter[]>([], () => readOwnCharacters(item.flavor), []);
-  const wearers = characters.value.filter((character) =>
+  useEffect(loadOwnCharacters, []); // they may wear something else by now
+  const wearers = ownCharacters.value.filter((character) =>
     canWear({ ...character, flavor: item.flavor }, item),
   );
   if (wearers.length === 0) return null;

@@ -9,6 +9,7 @@ import { selectedId, serviceFlavor as flavor } from "../../state/clients";
 import { compared } from "../../state/codex/compare";
 import { go, keptHere, webAddressOf } from "../../state/codex/route";
 import * as sync from "../../state/codex/sync";
+import { loadOwnCharacters } from "../../state/codex/upgrades";
 import { companion, installCompanion, installing } from "../../state/companion";
 import { codexEntity, goTo } from "../../state/page";
 import { RefreshIcon, UploadIcon, UserIcon } from "../../widgets/icons";
@@ -93,6 +94,7 @@ export function CodexView() {
   useBackAndForward();
   useEffect(sync.followSyncs, []);
   useEffect(() => void sync.syncQuietly(), [selectedId.value, userId.value]);
+  useEffect(loadOwnCharacters, [flavor.value, userId.value]);
   const place = entity ? keptHere("place", 0) : resultsPlace;
   useScrollPlace(content, place);
   const left = useRef(entity);

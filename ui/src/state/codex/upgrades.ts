@@ -1,5 +1,10 @@
+import { computed } from "@preact/signals";
 import { webApi } from "../../bridge/web";
+import { loggedIn, userId } from "../account";
+import { answer } from "../answer";
+import { serviceFlavor as flavor } from "../clients";
 import { forClass, statDeltas, type StatDelta } from "../item-stats";
+import { byKey } from "../keyed";
 import { itemStatTotals, withoutEnchant } from "../tooltip-stats";
 import { isWeapon, mainHand, offHand, placesOf, shirtAndTabard, type Gear } from "../wearing";
 
@@ -32,7 +37,7 @@ interface CharacterRow {
 
 const charactersAtMost = 6;
 
-export async function readOwnCharacters(flavor: string): Promise<OwnCharacter[]> {
+async function readOwnCharacters(flavor: string): Promise<OwnCharacter[]> {
   const { characters = [] } = await webApi.getMyArmoryCharacters<{ characters?: CharacterRow[] }>();
   const ofFlavor = characters.filter((character) => !flavor || character.flavor === flavor);
   const loads = ofFlavor
@@ -43,6 +48,17 @@ export async function readOwnCharacters(flavor: string): Promise<OwnCharacter[]>
   return (await Promise.all(loads))
     .filter((character) => character !== null)
     .map((character) => ({ ...character, equipment: character.equipment?.map(withoutEnchant) }));
+}
+
+const known = byKey(() => answer<OwnCharacter[]>([]));
+const own = () => known(`${userId.value} ${flavor.value}`);
+export const ownCharacters = computed(() => own().value);
+
+/** To be called before an item is opened, too: what they change stands above its other parts, and would move them. */
+export function loadOwnCharacters(): void {
+  const characters = own();
+  if (!loggedIn.value || characters.loading.value) return;
+  void characters.ask(() => readOwnCharacters(flavor.value));
 }
 
 const changesAtMost = 4;
