@@ -128,12 +128,14 @@ export async function startServices({ port = 0 } = {}) {
   const strays = new Set();
   const refuse = ({ url }, socket) => {
     if (!mayBeAsked.test(url)) strays.add(url);
+    socket.on("error", () => {}); // nobody else listens to a tunnel, whose program may be killed
     socket.end("HTTP/1.1 403 No stand-in\r\n\r\n");
   };
 
   const web = createServer(async (incoming, response) => {
     if (!incoming.url.startsWith("/")) return refuse(incoming, incoming.socket);
-    const body = await bodyOf(incoming);
+    const body = await bodyOf(incoming).catch(() => null);
+    if (body === null) return; // whoever asked is gone
     const { pathname, searchParams } = new URL(incoming.url, "http://any");
     const [, service, rest = ""] = /^\/([^/]*)(.*)$/.exec(pathname);
     if (service === "control") return response.end(JSON.stringify(control[incoming.method](body) ?? null));

@@ -1,5 +1,7 @@
 import assert from "node:assert/strict";
+import { once } from "node:events";
 import { readFileSync } from "node:fs";
+import { connect } from "node:net";
 import { after, afterEach, before, test } from "node:test";
 
 import { fileHash, findAddon, fingerprintOf } from "./addons.mjs";
@@ -65,4 +67,19 @@ test("a service misbehaves as it is told to, as often as it is told to", async (
   order({ with: "stall" });
   await assert.rejects(fetch(address, { signal: AbortSignal.timeout(1000) }));
   assert.equal((await json(address)).name, "Tukui");
+});
+
+test("a program that is killed in the middle of its requests does no harm", async () => {
+  const begun = [
+    "POST /server/any HTTP/1.1\r\nContent-Length: 9\r\n",
+    "CONNECT pictures.example:443 HTTP/1.1\r\n",
+  ];
+  for (const head of begun) {
+    const socket = connect(outside.port, "127.0.0.1");
+    await once(socket, "connect");
+    socket.write(`${head}Host: any\r\n\r\n`);
+    await fetch(outside.address("tukui", "/v1/addon/tukui")); // what came before it has been read
+    socket.resetAndDestroy();
+    await fetch(outside.address("tukui", "/v1/addon/tukui"));
+  }
 });
