@@ -1,5 +1,7 @@
 #include "workers.h"
 
+#include <sched.h>
+
 #include <algorithm>
 #include <atomic>
 #include <exception>
@@ -9,7 +11,11 @@
 
 namespace tallowick {
 
-std::size_t worker_threads() { return std::clamp(std::thread::hardware_concurrency(), 1u, 8u); }
+std::size_t worker_threads() {
+    cpu_set_t ours;
+    const bool known = sched_getaffinity(0, sizeof ours, &ours) == 0;
+    return std::clamp<std::size_t>(known ? CPU_COUNT(&ours) : std::thread::hardware_concurrency(), 1, 8);
+}
 
 void in_parallel(std::size_t count, const std::function<void(std::size_t)>& work, std::size_t threads) {
     std::atomic<std::size_t> next = 0;

@@ -5,7 +5,7 @@
 
 namespace tallowick {
 
-// One for each processor, eight at most.
+// One for each processor that this program may use, eight at most.
 std::size_t worker_threads();
 
 // Calls work(0) to work(count - 1) on so many threads, this one among them, and returns when every call has

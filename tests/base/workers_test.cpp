@@ -1,12 +1,24 @@
 #include "workers.h"
 
 #include <gtest/gtest.h>
+#include <sched.h>
 
 #include <atomic>
 #include <stdexcept>
+#include <thread>
 #include <vector>
 
 namespace tallowick {
+
+TEST(WorkerThreads, AreAsManyAsTheProcessorsLeftToUs) {
+    std::jthread([] {
+        cpu_set_t one;
+        CPU_ZERO(&one);
+        CPU_SET(sched_getcpu(), &one);
+        ASSERT_EQ(sched_setaffinity(0, sizeof one, &one), 0);
+        EXPECT_EQ(worker_threads(), 1u);
+    }).join();
+}
 
 TEST(InParallel, CallsEachIndexOnce) {
     std::vector<std::atomic<int>> calls(1000);
