@@ -18,6 +18,7 @@
 namespace tallowick {
 namespace {
 
+constexpr std::size_t fieldsAhead = 16;  // found by trying
 constexpr std::int64_t trashGapMs = 26'001;
 constexpr std::int64_t longestPauseMs = 1'000;  // between the blows of a fight in full swing
 
@@ -152,7 +153,7 @@ std::uint64_t read_events(
         if (!time) continue;
         event.line = linesBefore + lines.number();
         event.time = *time;
-        split_log_fields(line->event, event.fields);
+        split_log_fields(line->event, event.fields, fieldsAhead);
         if (!read(event)) break;
     }
     return count;
@@ -205,7 +206,7 @@ void Analysis::end_pause(bool pullGoesOn) {
     std::string_view texts = pause_.texts;
     for (const auto& [event, size] : pause_.events) {
         if (pullGoesOn) {
-            split_log_fields(texts.substr(0, size), pausedFields_);
+            split_log_fields(texts.substr(0, size), pausedFields_, fieldsAhead);
             auto again = event.in(pausedFields_);
             add_event(*open_, again, *knowledge_.names);
         }

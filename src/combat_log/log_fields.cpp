@@ -9,8 +9,9 @@
 
 namespace tallowick {
 
-void split_log_fields(std::string_view event, LogFields& fields) {
+void split_log_fields(std::string_view event, LogFields& fields, std::size_t ahead) {
     fields.text_ = event;
+    fields.ahead_ = ahead;
     fields.ends_[0] = UINT32_MAX;  // the first field begins at 0
     fields.count_ = fields.block_ = 0;
     fields.finished_ = false;
@@ -32,8 +33,7 @@ TALLOWICK_WIDE void LogFields::split_blocks(std::size_t index) {
     const auto comma = _mm256_set1_epi8(','), quote = _mm256_set1_epi8('"');
     const auto round = _mm256_set1_epi8('('), square = _mm256_set1_epi8('[');
     std::uint64_t inside = inQuotes_, afterComma = afterComma_, afterQuotes = afterQuotes_;
-    constexpr std::size_t ahead = 16;  // whoever wants one field soon wants those behind it
-    while (!finished_ && count_ <= index + ahead) {
+    while (!finished_ && count_ <= index + ahead_) {
         const char* at = text_.data() + block_;
         const auto left = text_.size() - block_;
         std::uint64_t endMark = 0;

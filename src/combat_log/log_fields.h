@@ -34,7 +34,7 @@ public:
 
     std::string_view text() const { return text_; }  // all of them
 
-    friend void split_log_fields(std::string_view event, LogFields& fields);
+    friend void split_log_fields(std::string_view event, LogFields& fields, std::size_t ahead);
 
 private:
     std::string_view field(std::size_t index) const {
@@ -50,6 +50,7 @@ private:
     void split_with_care();
 
     std::string_view text_;
+    std::size_t ahead_ = 0;
     std::vector<std::uint32_t> ends_ =
         std::vector<std::uint32_t>(128);  // the comma before each field, and after
     std::size_t count_ = 0;
@@ -64,6 +65,8 @@ private:
 };
 
 // Commas separate fields, but not inside quotes or brackets. Quotes are taken off; other fields are trimmed.
-void split_log_fields(std::string_view event, LogFields& fields);
+// With `ahead`, so many are split at once behind the one that is asked for, which is faster for whoever wants
+// most of them.
+void split_log_fields(std::string_view event, LogFields& fields, std::size_t ahead = 0);
 
 }  // namespace tallowick

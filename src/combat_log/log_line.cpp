@@ -139,22 +139,21 @@ std::optional<std::int64_t> LogClock::read(std::string_view header) {
     const std::string_view second(secondText_, secondSize_);
     const bool sameSecond = !second.empty() && header.starts_with(second);
     const auto fraction = header.substr(sameSecond ? second.size() : header.find('.') + 1);
-    auto time =
+    const auto written =
         sameSecond ? (Wrapping{secondMs_} + Wrapping{fraction_ms(fraction)}).value : read_anew(header);
-    if (!time) return std::nullopt;
+    if (!written) return std::nullopt;
 
     // Today's clients write the hours that the clock is ahead of UTC right behind the three digits of the
     // milliseconds: "20:00:05.112-6". Where a damaged line lacks a digit, the hours before it still hold.
-    const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
-    const bool isWhole = fraction.size() >= 3 && std::all_of(fraction.data(), fraction.data() + 3, isDigit);
-    if (isWhole && fraction.substr(3) != hoursAhead_) {
+    const bool differ = fraction.size() >= 3 && fraction.substr(3) != hoursAhead_;
+    if (differ && std::ranges::all_of(fraction.substr(0, 3), is_digit)) {
         hoursAhead_ = fraction.substr(3);
         aheadMs_ = ahead_ms(hoursAhead_);
     }
-    time = (Wrapping{*time} - Wrapping{aheadMs_}).value;
-    if (firstAheadMs_) time = rolled(*time, previousMs_, defaultYear_);
+    auto time = (Wrapping{*written} - Wrapping{aheadMs_}).value;
+    if (firstAheadMs_) time = rolled(time, previousMs_, defaultYear_);
     if (!firstAheadMs_) firstAheadMs_ = aheadMs_;
-    previousMs_ = *time;
+    previousMs_ = time;
     return time;
 }
 
