@@ -1,4 +1,5 @@
 import { useSignal, type Signal } from "@preact/signals";
+import { useLayoutEffect, useRef } from "preact/hooks";
 import type { GuideCharacterRecord } from "../../bridge/records";
 import { relativeTime } from "../../format";
 import * as characters from "../../state/guide/characters";
@@ -154,6 +155,8 @@ function Tools({ form }: { form: Signal<Form> }) {
 function NameForm({ form }: { form: Signal<Form> }) {
   const isNew = form.value === "add";
   const name = useSignal(isNew ? "" : (guide.character.value?.name ?? ""));
+  const field = useRef<HTMLInputElement>(null);
+  useLayoutEffect(() => field.current!.focus(), []);
   const submit = async (event: Event) => {
     event.preventDefault();
     if (!name.value.trim()) return;
@@ -162,8 +165,8 @@ function NameForm({ form }: { form: Signal<Form> }) {
   return (
     <form class="guide-name-form" onSubmit={submit}>
       <input
+        ref={field}
         type="text"
-        autoFocus
         aria-label="Character name"
         maxLength={48}
         placeholder="e.g. Maerwyn"
