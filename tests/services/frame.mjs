@@ -129,7 +129,7 @@ export async function startServices({ port = 0 } = {}) {
   const refuse = ({ url }, socket) => {
     if (!mayBeAsked.test(url)) strays.add(url);
     socket.on("error", () => {}); // nobody else listens to a tunnel, whose program may be killed
-    socket.end("HTTP/1.1 403 No stand-in\r\n\r\n");
+    socket.end("HTTP/1.1 403 No stand-in\r\n\r\n", () => socket.destroy());
   };
 
   const web = createServer(async (incoming, response) => {
