@@ -79,7 +79,7 @@ private:
     void read_fields(T& record, Record<members...> described) {
         std::size_t place = 0;
         const auto read_field = [&]<class Value>(Value& value) {
-            const auto key = described.keys[place];
+            const auto key = keys_of<T>[place];
             const bool mayStay = (described.words[place++] & or_default) != 0;
             if (const auto* given = given_.find(key); mayStay && (!given || *given == JsonValue())) return;
             value = read<Value>(key);

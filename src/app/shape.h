@@ -37,7 +37,7 @@ inline constexpr auto texts = describe(Type<Enumeration>{}).texts;
 
 template <class T, auto... members, std::size_t... index>
 constexpr auto members_of(Record<members...> record, std::index_sequence<index...>) {
-    return std::array{Shape::Member{record.keys[index],
+    return std::array{Shape::Member{keys_of<T>[index],
         record.words[index],
         &shape_of<std::remove_reference_t<decltype(std::declval<T&>().*members)>>}...};
 }

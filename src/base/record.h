@@ -66,9 +66,10 @@ constexpr auto name_of_type() {
 }
 template <auto it>
 constexpr auto name_of_member() {
-    auto name = last_name(__PRETTY_FUNCTION__);
-    if (name.ends_with('_')) name.remove_suffix(1);
-    return name;
+    const std::string_view signature = __PRETTY_FUNCTION__;
+    const auto start = signature.rfind(':') + 1;  // from behind: the compiler takes each step by itself
+    const auto end = signature.size() - 1;
+    return signature.substr(start, end - start - (signature[end - 1] == '_'));
 }
 
 // Stands for a value of any type, to count how many a record takes.
@@ -100,7 +101,7 @@ constexpr bool is_named() {
 template <auto member>
 struct Field {
     Words words = plain;
-    std::string_view key = records::name_of_member<member>();
+    std::string_view key = {};
     constexpr Field operator()(Words words) const { return {words, key}; }
     // For a key that is no name for us, such as an abbreviation of a foreign service.
     constexpr Field operator()(std::string_view key, Words words = plain) const { return {words, key}; }
@@ -111,7 +112,8 @@ constexpr Field<member> field;
 template <auto... members>
 struct Record {
     std::array<Words, sizeof...(members)> words;
-    std::array<std::string_view, sizeof...(members)> keys;
+    std::array<std::string_view, sizeof...(members)>
+        given;  // keys that are not the member's name, else empty
 };
 
 // A record that keeps the members to itself that are not named here.
@@ -144,6 +146,23 @@ template <class T>
 concept Described = requires {
     describe(Type<T>{});
 };
+
+namespace records {
+
+template <auto... members>
+constexpr auto find_keys(Record<members...> record) {
+    std::array keys{name_of_member<members>()...};
+    for (std::size_t place = 0; place != keys.size(); ++place) {
+        if (!record.given[place].empty()) keys[place] = record.given[place];
+    }
+    return keys;
+}
+
+}  // namespace records
+
+// The keys of a record's fields. Worked out where they are needed: most files only know of the record.
+template <Described T>
+constexpr auto keys_of = records::find_keys(describe(Type<T>{}));
 
 // The text that stands for an enumeration's value in JSON.
 template <class Enumeration>
@@ -309,7 +328,7 @@ namespace records {
 template <class T, auto member, std::size_t place>
 struct MemberOf {
     static constexpr Words words = describe(Type<T>{}).words[place];
-    static constexpr std::string_view key = describe(Type<T>{}).keys[place];
+    static constexpr std::string_view key = keys_of<T>[place];
     using Value = std::remove_reference_t<decltype(std::declval<T&>().*member)>;
     static constexpr bool optional = isOptional<Value>;
     static constexpr bool hidden = (words & secret) != 0;

@@ -1,6 +1,7 @@
 #include "collect.h"
 
 #include <algorithm>
+#include <iterator>
 #include <limits>
 
 #include "clock.h"
@@ -187,6 +188,19 @@ std::size_t number_of(std::string_view digest) {
 }
 
 }  // namespace
+
+void CodexRecords::add(CodexRecords more) {
+    const auto join = [](auto& records, auto& others) {
+        std::ranges::move(others, std::back_inserter(records));
+    };
+    join(items, more.items);
+    join(quests, more.quests);
+    join(npcs, more.npcs);
+    join(objects, more.objects);
+    join(spells, more.spells);
+    join(recipes, more.recipes);
+    join(zoneMaps, more.zoneMaps);
+}
 
 void collect_codex_records(const LuaTable& codex, FileSyncCursor& cursor, CodexRecords& found) {
     const auto entries = [&](std::string_view kind, std::uint64_t& count) -> const LuaTable& {

@@ -1,8 +1,5 @@
 #pragma once
 
-#include <algorithm>
-#include <iterator>
-
 #include "lua.h"
 #include "sync_records.h"
 
@@ -19,19 +16,7 @@ struct CodexRecords {
     std::vector<OutgoingIngestRecipe> recipes;
     std::vector<OutgoingIngestZoneMap> zoneMaps;
 
-    void add(CodexRecords more) {
-        const auto join = [](auto& records, auto& others) {
-            std::ranges::move(others, std::back_inserter(records));
-        };
-        join(items, more.items);
-        join(quests, more.quests);
-        join(npcs, more.npcs);
-        join(objects, more.objects);
-        join(spells, more.spells);
-        join(recipes, more.recipes);
-        join(zoneMaps, more.zoneMaps);
-    }
-
+    void add(CodexRecords more);
     bool empty() const {
         return items.empty() && quests.empty() && npcs.empty() && objects.empty() && spells.empty() &&
                recipes.empty() && zoneMaps.empty();

@@ -54,8 +54,8 @@ inline void take(const LuaTable& table, std::string_view key, double& field) {
 
 // All fields of a record whose names the companion uses too.
 template <class T, auto... members>
-void take_all(const LuaTable& table, T& record, Record<members...> described) {
-    auto key = described.keys.begin();
+void take_all(const LuaTable& table, T& record, Record<members...>) {
+    auto key = keys_of<T>.begin();
     (..., take(table, *key++, record.*members));
 }
 template <Described T>
