@@ -65,7 +65,7 @@ const rowSays = (program, name, ...words) =>
 /** Waits for what the catalogues say of the add-ons. */
 const answered = (program) =>
   until("the catalogues", () =>
-    program.evaluate(() => !document.querySelector(".header-actions :is(:disabled, [aria-busy=true])")),
+    program.evaluate(() => !document.querySelector(".header-actions button:disabled")),
   );
 const press = (program, label) => program.click(`button[aria-label="${label}"]`);
 
@@ -87,10 +87,11 @@ test("add-ons are updated, one and all, then pinned, rolled back and removed", a
   await program.sees("Installed OmniCC");
   await rowSays(program, "OmniCC", "Up to date");
 
-  // The catalogues are still asked what is new when the player goes on.
+  // The button waits while the catalogues are asked what is new.
   desktop.outside.misbehave({ service: "curseforge", delay: 100 });
   await press(program, "Pin version (ignore updates): WeakAuras");
   await rowSays(program, "WeakAuras", "Pinned");
+  await answered(program);
   await program.click("button", "Update All");
   await until(
     "all updates",

@@ -42,8 +42,7 @@ function MainAction() {
     return (
       <button
         class="primary"
-        aria-busy={isScanning}
-        disabled={installing.updatingAll.value}
+        disabled={isScanning || installing.updatingAll.value}
         onClick={installing.updateAll}
       >
         Update All ({pending})
