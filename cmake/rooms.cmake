@@ -1,8 +1,9 @@
 # The source tree is a house: each folder of src/ is a library that sees itself, the rooms it names, and what those see.
 
-# room(<name> [SOURCES_FROM folder...] [SEES room...] [PACKAGES pkg-config module...])
+# room(<name> [HOT] [SOURCES_FROM folder...] [SEES room...] [PACKAGES pkg-config module...])
+# A HOT one reads files of hundreds of megabytes: it takes the compiler longer, and the player less time.
 function(room name)
-    cmake_parse_arguments(ARG "" "" "SOURCES_FROM;SEES;PACKAGES" ${ARGN})
+    cmake_parse_arguments(ARG "HOT" "" "SOURCES_FROM;SEES;PACKAGES" ${ARGN})
     set(patterns *.cpp *.h)
     foreach(folder ${ARG_SOURCES_FROM})
         list(APPEND patterns ${folder}/*.cpp ${folder}/*.h)
@@ -15,7 +16,8 @@ function(room name)
     add_library(${name} STATIC ${sources})
     set_target_properties(${name} PROPERTIES LINKER_LANGUAGE CXX)
     target_include_directories(${name} PUBLIC ${CMAKE_CURRENT_SOURCE_DIR})
-    target_compile_options(${name} PRIVATE -Wall -Wextra -Wno-missing-field-initializers -Wno-restrict)
+    target_compile_options(${name} PRIVATE -Wall -Wextra -Wno-missing-field-initializers -Wno-restrict
+                           $<$<AND:$<BOOL:${ARG_HOT}>,$<CONFIG:Release>>:-O3>)
     target_link_libraries(${name} PUBLIC ${ARG_SEES} Threads::Threads)
     foreach(package ${ARG_PACKAGES})
         if(NOT TARGET PkgConfig::${package})
