@@ -112,8 +112,7 @@ constexpr Field<member> field;
 template <auto... members>
 struct Record {
     std::array<Words, sizeof...(members)> words;
-    std::array<std::string_view, sizeof...(members)>
-        given;  // keys that are not the member's name, else empty
+    std::array<std::string_view, sizeof...(members)> given;  // empty where the key is the name
 };
 
 // A record that keeps the members to itself that are not named here.
