@@ -8,7 +8,7 @@ import { keyed } from "../keyed";
 import { askFirst } from "../question";
 import { attempt, friendlyError, showError, showInfo, showToast, telling, type Tell } from "../toast";
 import { during, runWithConcurrency, uninterrupted } from "../work";
-import { change, isPending, open, refresh, scanning, settledRows } from "./installed";
+import { change, isPending, open, refresh, settledRows } from "./installed";
 import { addonKey, identity, isOfCatalogue, isSame, withFactsOf } from "./rows";
 
 // The same add-on may be installed in two clients, so what runs is kept by client and key. It shows wherever the add-on
@@ -170,11 +170,10 @@ export async function updateAll(): Promise<void> {
   if (!client) return;
   const isFree = (addon: WantedAddon) => !running(`${client.id} ${addonKey(addon)}`).value;
   const run = async () => {
+    const wanted = updatesOf(await settledRows(client)).filter(isFree);
+    if (wanted.length === 0) return;
     await attempt(() =>
       telling(async (tell) => {
-        if (scanning.value) tell("Checking for updates…");
-        const wanted = updatesOf(await settledRows(client)).filter(isFree);
-        if (wanted.length === 0) return showInfo("All updates are installed or under way.");
         tell(`Updating 0/${wanted.length} addons in parallel…`);
         const unsaved = await snapshotBefore(client, "pre-update");
         const failures = await installCounting(client, wanted, tell, "Updating", "updated");
