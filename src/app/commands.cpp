@@ -93,6 +93,7 @@ const Command commands[] = {
     {"delete_local_combat_log_file", started, delete_local_combat_log_file, {"client", "filePath"}},
     {"enable_client_advanced_logging", started, enable_client_advanced_logging, {"client"}},
     {"upload_local_combat_log", started, upload_local_combat_log, {"client", "logPath"}},
+    {"find_sendable_fights", started, find_sendable_fights, {"logPath", "sentBytes", "isOver"}},
     {"logs_delete_report", started, logs_delete_report, {"code"}},
 
     // Warcraft Logs

@@ -85,7 +85,7 @@ struct Piece {
 // What one thread does at a time: small files go together, or the threads would mostly wait for each other.
 using Batch = std::vector<Piece>;
 
-std::vector<Batch> batches_of(const std::vector<fs::path>& files) {
+std::vector<Batch> batches_of(const std::vector<fs::path>& files, std::uint64_t most) {
     constexpr std::size_t mostPieces = 64;
     std::vector<Batch> batches;
     std::size_t held = 0;  // bytes in the last batch
@@ -101,7 +101,7 @@ std::vector<Batch> batches_of(const std::vector<fs::path>& files) {
         struct stat status {};
         if (!files[file].empty() && ::stat(files[file].c_str(), &status) != 0)
             throw FileFailure(Step::read, files[file], last_error());
-        const auto size = static_cast<std::uint64_t>(status.st_size);
+        const auto size = std::min(static_cast<std::uint64_t>(status.st_size), most);
         std::uint64_t offset = 0;
         for (; size - offset > pieceSize; offset += pieceSize)
             add({file, status.st_ino, size, offset, pieceSize});
@@ -178,8 +178,8 @@ private:
 }  // namespace
 
 void deflate_files(const std::vector<fs::path>& files, int level,
-    const std::function<void(const DeflatedPiece&)>& take, std::size_t threads) {
-    const auto batches = batches_of(files);
+    const std::function<void(const DeflatedPiece&)>& take, std::size_t threads, std::uint64_t most) {
+    const auto batches = batches_of(files, most);
     InOrder order(take);
     in_parallel(
         batches.size(),
@@ -196,7 +196,8 @@ void deflate_files(const std::vector<fs::path>& files, int level,
         threads);
 }
 
-void gzip_file(const fs::path& file, const fs::path& target, int level, std::size_t threads) {
+void gzip_file(
+    const fs::path& file, const fs::path& target, int level, std::size_t threads, std::uint64_t most) {
     constexpr char header[] = "\x1f\x8b\x08\0\0\0\0\0\0\x03";  // no name, no time, made on Unix
     NewFile packed(target);
     packed.append({header, sizeof header - 1});
@@ -209,7 +210,8 @@ void gzip_file(const fs::path& file, const fs::path& target, int level, std::siz
             end[1] += static_cast<std::uint32_t>(piece.size);
             packed.append(piece.data);
         },
-        threads);
+        threads,
+        most);
     packed.append({reinterpret_cast<const char*>(end), sizeof end});
     packed.keep();
 }

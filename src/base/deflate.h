@@ -26,12 +26,13 @@ struct DeflatedPiece {
 // depends on the contents alone. A few dozen pieces are in memory, however large the files. An empty path
 // stands for no content at all. Throws FileFailure, and what `take` throws.
 void deflate_files(const std::vector<fs::path>& files, int level,
-    const std::function<void(const DeflatedPiece&)>& take, std::size_t threads = worker_threads());
+    const std::function<void(const DeflatedPiece&)>& take, std::size_t threads = worker_threads(),
+    std::uint64_t most = UINT64_MAX);  // bytes of each file
 
 // Packs a file as gzip. What is written to it meanwhile is left out. The target appears whole or not at all.
 // Throws FileFailure.
-void gzip_file(
-    const fs::path& file, const fs::path& target, int level, std::size_t threads = worker_threads());
+void gzip_file(const fs::path& file, const fs::path& target, int level,
+    std::size_t threads = worker_threads(), std::uint64_t most = UINT64_MAX);
 
 // The checksum of two contents in a row, from those of each.
 std::uint32_t joined_crc(std::uint32_t first, std::uint32_t second, std::uint64_t secondSize);

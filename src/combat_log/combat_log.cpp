@@ -96,6 +96,15 @@ CombatLogPreview preview_combat_log(
         std::move(places)};
 }
 
+std::uint64_t end_of_last_fight(const std::string& logPath, std::uint64_t from, bool isOver) {
+    return explain_failures("Failed reading combat log: ", [&] {
+        std::error_code error;
+        auto lines = SharedLog(logPath, 1).open(from, error);
+        if (error) throw Failure("Failed opening combat log: " + error.message());
+        return end_of_last_fight(std::move(lines), isOver);
+    });
+}
+
 EventPage query_local_combat_log_events(
     const std::string& logPath, const EventQuery& query, const LogPlaces& places) {
     std::error_code error;

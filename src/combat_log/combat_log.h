@@ -28,6 +28,11 @@ constexpr auto describe(Type<CombatLogPreview>) {
 CombatLogPreview preview_combat_log(
     std::string_view flavor, const std::string& logPath, const std::optional<std::string>& title);
 
+// Where the last fight ended of a log that the game still writes, looked for from a byte on where nobody
+// fights. Without a new one it is that byte. Trash ends with the log once that is over, but a boss never
+// does.
+std::uint64_t end_of_last_fight(const std::string& logPath, std::uint64_t from, bool isOver);
+
 // One page of the log's events. With the places of an earlier preview it need not be read from its beginning.
 EventPage query_local_combat_log_events(
     const std::string& logPath, const EventQuery& query, const LogPlaces& places = {});

@@ -239,6 +239,7 @@ struct FightSummary {
     std::uint32_t deathsCount = 0;
     std::uint64_t rawStartLine = 0;
     std::uint64_t rawEndLine = 0;
+    std::optional<bool> unfinished;  // the log ends in the midst of it: neither a kill nor a wipe
 };
 
 constexpr auto describe(Type<FightSummary>) {
@@ -256,7 +257,8 @@ constexpr auto describe(Type<FightSummary>) {
         field<&FightSummary::totalHealing>,
         field<&FightSummary::deathsCount>,
         field<&FightSummary::rawStartLine>,
-        field<&FightSummary::rawEndLine>);
+        field<&FightSummary::rawEndLine>,
+        field<&FightSummary::unfinished>(left_out));
 }
 
 struct ReplayBounds {

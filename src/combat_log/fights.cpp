@@ -109,6 +109,9 @@ public:
     // Ends where the first boss behind this byte is pulled.
     void read(LogLines lines, std::uint64_t end = wholeLog);
 
+    // Where the last fight ended, of those that begin here.
+    std::uint64_t last_end(LogLines lines, bool logIsOver);
+
     // Whether New Year lies before this part, or nothing tells.
     bool may_begin_a_year(const Analysis& before) const;
 
@@ -168,6 +171,25 @@ void Analysis::read(LogLines lines, std::uint64_t end) {
         return true;
     });
     for (const auto& place : lines.places()) places_.push_back({before + place.lines, place.bytes});
+}
+
+std::uint64_t Analysis::last_end(LogLines lines, bool logIsOver) {
+    auto end = lines.next_place();
+    const auto note = [&](std::uint64_t place) {
+        if (!closed_.empty()) end = place;
+        closed_.clear();
+    };
+    read_events(lines, clock_, 0, wholeLog, [&](LogEvent& event) {
+        if (!lines.is_whole()) return false;
+        const auto& name = knowledge_.names->events[event.fields[0]];
+        read(event, name);
+        note(name.kind == EventKind::encounter_end ? lines.next_place() : lines.place());
+        return true;
+    });
+    if (!logIsOver || !open_ || open_->isEncounter) return end;
+    close();
+    note(lines.next_place());
+    return end;
 }
 
 void Analysis::read(LogEvent& event, const EventName& name) {
@@ -267,7 +289,7 @@ void add_fight(CombatLogAnalysis& analysis, Pull&& pull, std::int64_t logStartMs
     auto& fight = analysis.fights.emplace_back(std::move(pull.fight)).summary;
     fight.fightId = static_cast<std::uint32_t>(analysis.fights.size());
     fight.startOffsetMs = std::max<std::int64_t>(milliseconds_between(logStartMs, pull.startMs), 0);
-    if (fight.isBoss) (fight.kill ? analysis.bossKills : analysis.wipes) += 1;
+    if (fight.isBoss && !fight.unfinished) (fight.kill ? analysis.bossKills : analysis.wipes) += 1;
     // A log is named by where the raid was, and not by where everybody went afterwards.
     if (!pull.zone.empty() && (fight.isBoss || analysis.zoneName.empty())) analysis.zoneName = pull.zone;
 }
@@ -278,8 +300,11 @@ CombatLogAnalysis finish(std::vector<Analysis> parts, const LogOrigin& origin) {
     LogFacts facts{.atLevel60 = knowledge.at_level_60(),
         .realm = knowledge.realm(),
         .startMs = parts.front().first_.value_or(0)};
+    facts.namesBosses = knowledge.names_bosses();
     bool playersFought = false;
     std::vector<Pull> pulls;
+    auto& cutOff = parts.back().open_;
+    if (cutOff && cutOff->isEncounter) cutOff->fight.summary.unfinished = true;
     for (auto& part : parts) {
         part.close();
         facts.namesBosses = facts.namesBosses || part.namesBosses_;
@@ -397,6 +422,11 @@ std::vector<Analysis> read_at_once(
 }
 
 }  // namespace
+
+std::uint64_t end_of_last_fight(LogLines lines, bool isOver) {
+    constexpr std::int64_t anyLeapYear = 2024;
+    return Analysis({.year = anyLeapYear}).last_end(std::move(lines), isOver);
+}
 
 CombatLogAnalysis analyze_combat_log(
     const OpenLog& open, const std::vector<std::uint64_t>& cuts, const LogOrigin& origin) {

@@ -44,4 +44,8 @@ using OpenLog = std::function<LogLines(std::uint64_t begin)>;
 CombatLogAnalysis analyze_combat_log(
     const OpenLog& open, const std::vector<std::uint64_t>& cuts, const LogOrigin& origin);
 
+// Where the last of the fights ended that begin in these lines, or where the lines do. Trash ends with a log
+// that is over, but a boss never does.
+std::uint64_t end_of_last_fight(LogLines lines, bool isOver);
+
 }  // namespace tallowick

@@ -28,6 +28,8 @@ public:
 
     // Whether this is the game in which nobody gets further. Where the client does not say it, the log does.
     bool at_level_60() const;
+    // Since games write their version into the log, they also name each boss that is pulled.
+    bool names_bosses() const { return project_ != 0; }
     std::string_view realm() const { return realm_; }  // of the first player who has one
     std::string_view zone() const { return zone_; }    // that was entered last
 

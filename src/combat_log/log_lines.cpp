@@ -38,7 +38,8 @@ bool LogLines::next_raw(std::string_view& line) {
             return true;
         }
         if (read_more()) continue;
-        line = {buffer_.data() + begin_, end_ - begin_};  // the last line may lack its end
+        line = {buffer_.data() + begin_, end_ - begin_};
+        isWhole_ = false;
         place_ = given_ + begin_;
         begin_ = end_;
         allText_ = false;  // it was not looked at yet

@@ -31,6 +31,8 @@ public:
     bool next(std::string_view& line);                // leaves out what is no UTF-8, and does not count it
     std::uint64_t number() const { return number_; }  // of the latest line, from 1
     std::uint64_t place() const { return place_; }    // where it begins
+    std::uint64_t next_place() const { return given_ + begin_; }
+    bool is_whole() const { return isWhole_; }  // the last line may lack its end: somebody still writes it
 
     // For bytes that begin in the midst of a line.
     void skip_rest_of_line();
@@ -49,6 +51,7 @@ private:
     std::size_t end_ = 0;
     std::uint64_t given_;   // bytes of the log before the buffer
     bool allText_ = false;  // every whole line in the buffer is UTF-8
+    bool isWhole_ = true;
     std::uint64_t number_;
     std::uint64_t place_ = 0;
     std::vector<LinePlace> places_;

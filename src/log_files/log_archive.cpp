@@ -82,9 +82,9 @@ ArchivePlace::~ArchivePlace() {
     if (fs::file_size(path, ignored) == 0) fs::remove(path, ignored);
 }
 
-void pack_log(const fs::path& log, const fs::path& target, std::size_t threads) {
+void pack_log(const fs::path& log, const fs::path& target, std::size_t threads, std::uint64_t most) {
     constexpr int level = 6;
-    is_packed_log(log) ? copy_whole_file(log, target) : gzip_file(log, target, level, threads);
+    is_packed_log(log) ? copy_whole_file(log, target) : gzip_file(log, target, level, threads, most);
 }
 
 ArchivedLogFile archive_local_combat_log(

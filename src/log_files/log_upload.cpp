@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <future>
 
+#include "combat_log.h"
 #include "log_archive.h"
 #include "new_file.h"
 #include "server.h"
@@ -34,13 +35,20 @@ std::string encoded(const QueryPairs& query) {
 }
 
 // While a raid goes on, the game has the first claim on the processors.
-void pack_for_upload(const fs::path& log, const fs::path& target, bool duringRaid) {
+template <class Work>
+auto during_raid(Work work) {
+    return std::async(std::launch::async, [&] {
+        yield_to_other_programs();
+        return work();
+    }).get();
+}
+
+void pack_for_upload(const fs::path& log, const fs::path& target, const LogUpload& upload) {
+    const auto most = upload.mostBytes.value_or(UINT64_MAX);
+    const bool goesOn = upload.autoMerge.value_or(false);  // only what is still written needs merging
     try {
-        if (!duringRaid) return pack_log(log, target);
-        std::async(std::launch::async, [&] {
-            yield_to_other_programs();
-            pack_log(log, target, std::max<std::size_t>(worker_threads() / 2, 1));
-        }).get();
+        if (!goesOn) return pack_log(log, target, worker_threads(), most);
+        during_raid([&] { pack_log(log, target, std::max<std::size_t>(worker_threads() / 2, 1), most); });
     } catch (const FileFailure& failure) {
         throw Failure("Failed compressing raw combat log: " + std::string(failure.what()));
     }
@@ -95,8 +103,7 @@ JsonValue upload_local_combat_log(const AppStore& store, HttpClient& http, const
 
     const TemporaryFile made(store.app_data_dir());
     const auto body = packed ? fs::path(logPath) : made.path();
-    const bool duringRaid = upload.autoMerge.value_or(false);  // only what is still written needs merging
-    if (!packed) pack_for_upload(logPath, body, duringRaid);
+    if (!packed) pack_for_upload(logPath, body, upload);
     const auto response = ask_server(store,
         http,
         uploading,
@@ -106,8 +113,13 @@ JsonValue upload_local_combat_log(const AppStore& store, HttpClient& http, const
             .bodyFile = body,
             .silenceLimit = analysisLimit});
     auto answer = read_answer<JsonValue>(uploading, response);
-    if (upload.archiveAfterUpload) keep_what_was_sent(client, log, logPath, body, answer);
+    if (upload.archiveAfterUpload && !upload.mostBytes)
+        keep_what_was_sent(client, log, logPath, body, answer);
     return answer;
+}
+
+std::uint64_t find_sendable_fights(const std::string& logPath, std::uint64_t sentBytes, bool isOver) {
+    return during_raid([&] { return end_of_last_fight(logPath, sentBytes, isOver); });
 }
 
 JsonValue logs_delete_report(const AppStore& store, HttpClient& http, const std::string& code) {

@@ -15,8 +15,9 @@ struct LogUpload {
     std::optional<std::string> title, visibility;
     std::optional<std::int64_t> guildId;
     bool archiveAfterUpload = true;
-    std::optional<std::string> reportCode;  // of the report that the log goes on with
-    std::optional<bool> autoMerge;          // sent again and again while the game still writes it
+    std::optional<std::string> reportCode;   // of the report that the log goes on with
+    std::optional<bool> autoMerge;           // sent again and again while the game still writes it
+    std::optional<std::uint64_t> mostBytes;  // of the log: what comes then is left for later
 };
 
 constexpr auto describe(Type<LogUpload>) {
@@ -25,13 +26,18 @@ constexpr auto describe(Type<LogUpload>) {
         field<&LogUpload::guildId>,
         field<&LogUpload::archiveAfterUpload>(mayBeNull),
         field<&LogUpload::reportCode>,
-        field<&LogUpload::autoMerge>);
+        field<&LogUpload::autoMerge>,
+        field<&LogUpload::mostBytes>);
 }
 
 // Sends a log to the server and keeps what was sent among the archives. The answer is the server's, with the
 // place of the archive and whether the log itself could go.
 JsonValue upload_local_combat_log(const AppStore& store, HttpClient& http, const WowClient& client,
     const std::string& logPath, const LogUpload& upload);
+
+// How much of a followed log can be sent: up to where the last fight ended behind what was sent. Without a
+// new one it is `sentBytes`.
+std::uint64_t find_sendable_fights(const std::string& logPath, std::uint64_t sentBytes, bool isOver);
 
 JsonValue logs_delete_report(const AppStore& store, HttpClient& http, const std::string& code);
 

@@ -159,6 +159,46 @@ TEST(Fights, BeginAndEndWithTheBlows) {
     for (const auto& [log, fights] : cases) EXPECT_EQ(fights_of(log), fights) << log;
 }
 
+// The game still writes the log: what it has not finished must not be sent as if it had.
+TEST(Fights, AreOverBeforeALiveLogEnds) {
+    const auto blow = [](int ms) { return swing(ms, anna, boar, 10); };
+    const auto trash = blow(0) + blow(6'000), boss = start(7'000) + blow(8'000) + end(90'000);
+    const auto heal = spell(33'000, "SPELL_HEAL", bert, anna, "1,\"Heal\",0x2,50,0,0,nil");
+    struct {
+        std::string sent, rest;
+        bool isOver = false;
+    } cases[] = {
+        {"", blow(0)},
+        {"", trash},
+        {trash, "", true},
+        {trash, heal},
+        {trash, start(7'000) + blow(8'000)},
+        {trash, start(7'000) + blow(8'000), true},
+        {trash + boss, ""},
+        {trash + boss, blow(91'000) + blow(99'000)},
+        {trash + boss + blow(91'000) + blow(99'000), "", true},
+        {trash,
+            start(7'000) + blow(8'000) + end(90'000).substr(0, 40)},  // the rest of the line is on its way
+        {trash + start(7'000) + blow(8'000), start(95'000) + blow(99'000)},
+    };
+    for (const auto& [sent, rest, isOver] : cases) {
+        EXPECT_EQ(end_of_last_fight(lines_of(sent + rest), isOver), sent.size()) << sent << "|" << rest;
+        const auto before = trash + boss;
+        const auto found = end_of_last_fight(lines_of(before + sent + rest, before.size()), isOver);
+        EXPECT_EQ(found, before.size() + sent.size());
+    }
+}
+
+TEST(Fights, AreNeitherKillNorWipeWhereTheLogEndsInTheirMidst) {
+    const auto pull = start(0) + swing(9'000, anna, ragnaros, 10);
+    const auto cutOff = analyze(pull + end(20'000) + start(30'000) + swing(39'000, anna, ragnaros, 10));
+    EXPECT_THAT(write_json(cutOff.fights[1].summary), testing::HasSubstr(R"("unfinished":true)"));
+    EXPECT_EQ(cutOff.bossKills + cutOff.wipes, 1u);
+    const auto wipe = analyze(pull + start(30'000) + end(60'000));  // they have begun anew
+    EXPECT_FALSE(wipe.fights[0].summary.unfinished.has_value());
+    EXPECT_EQ(wipe.wipes, 1u);
+}
+
 TEST(Fights, LastAsLongWhenTheClocksChange) {
     const auto line = [](const char* time, const std::string& event) {
         return std::string(time) + "  " + event + "\n";
@@ -219,6 +259,13 @@ TEST(Fights, PromoteTrashThatFoughtLikeABoss) {
         EXPECT_EQ(log.fights.at(0).summary.isBoss, encounter != 0);
         EXPECT_EQ(log.wipes, encounter != 0 ? 1u : 0u);
     }
+    // Whatever names its version also names the bosses, though not before the first is pulled.
+    const auto trash = swing(0, anna, boar, 45'000) + swing(20'000, anna, boar, 10);
+    const auto version =
+        at(0, "COMBAT_LOG_VERSION,22,ADVANCED_LOG_ENABLED,1,BUILD_VERSION,12.0.7,PROJECT_ID,1");
+    EXPECT_TRUE(analyze(trash).fights[0].summary.isBoss);
+    EXPECT_FALSE(analyze(version + trash).fights[0].summary.isBoss);
+
     const auto log = analyze(swing(0, anna, boar, 10) + swing(100, anna, ragnaros, 20) +
                              swing(5'000, anna, boar, 5) + spell(5'100, "PARTY_KILL", anna, ragnaros, "0"));
     EXPECT_EQ(log.fights[0].summary.name, "Ragnaros");

@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { appendFileSync, copyFileSync, mkdirSync, writeFileSync } from "node:fs";
+import { appendFileSync, copyFileSync, mkdirSync, statSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { test } from "node:test";
 
@@ -88,6 +88,19 @@ test("a raid's log is followed while it grows, then archived with the code of it
   );
   assert.ok(second.overview.participants.some(({ name }) => name === "Corin Ashmere"));
 
+  // A boss that is still fought has to wait.
+  const sentBytes = statSync(logPath).size;
+  const sendable = (from) =>
+    program.call("find_sendable_fights", { logPath, sentBytes: from, isOver: false });
+  appendFileSync(
+    logPath,
+    raidLog("forever", new Date(start.getTime() + 1_800_000), [{ boss: 1, fury: 1, isCut: true }]),
+  );
+  assert.deepEqual([await sendable(0), await sendable(sentBytes)], [sentBytes, sentBytes]);
+  const third = { ...live, reportCode: first.code, mostBytes: sentBytes };
+  assert.equal((await program.call("upload_local_combat_log", third)).deduplicated, true);
+  truncateSync(logPath, sentBytes);
+
   const whole = await program.call("upload_local_combat_log", { client, logPath, title: "Tuesday" });
   assert.equal(whole.rotatedActiveLog, true);
   const { files, archives } = await program.call("inspect_local_combat_logs", { client });
@@ -115,14 +128,15 @@ test("a raid night with trash, wipes, a reload and a pull that the log's end cut
   const { overview, fights } = await program.call("preview_local_combat_log", { client, logPath });
   assert.equal(overview.title, "Molten Core (1 Boss Kills)");
   assert.deepEqual(
-    overview.fights.map(({ name, isBoss, kill }) => [name, isBoss, kill]),
+    overview.fights.map(({ name, isBoss, kill, unfinished }) => [name, isBoss, kill, unfinished]),
     [
-      ["Core Hound", false, true],
-      ["Gravemaw", true, false],
-      ["Gravemaw", true, true],
-      ["Queen Cindra", true, false],
+      ["Core Hound", false, true, undefined],
+      ["Gravemaw", true, false, undefined],
+      ["Gravemaw", true, true, undefined],
+      ["Queen Cindra", true, false, true],
     ],
   );
+  assert.deepEqual([overview.bossKills, overview.wipes], [1, 1]);
   for (const { summary, players, replayFrames } of fights) {
     const bosses = replayFrames.flatMap(({ samples }) => samples.filter(({ isBoss }) => isBoss));
     assert.deepEqual([...new Set(bosses.map(({ actorName }) => actorName))], [summary.name]);

@@ -279,6 +279,13 @@ TEST_F(LogUploadTest, LeavesALogThatGrewOrIsFollowed) {
     EXPECT_EQ(upload(log).find("rotatedActiveLog")->held, JsonValue{false}.held);
     EXPECT_EQ(read_file(log), "first line\nsecond line\n");
 
+    // Of a fight that goes on nothing is sent.
+    upload_local_combat_log(store, http, client, log, {.autoMerge = true, .mostBytes = 11});
+    const auto sent = folder.path() / "sent.gz";
+    write_file(sent, request.substr(request.find("\r\n\r\n") + 4));
+    EXPECT_EQ(unpacked(sent), "first line\n");
+    EXPECT_TRUE(fs::exists(log));
+
     const auto before = archives().size();
     reply = LoopbackServer::answer(200, R"({"code":"../x"})");
     EXPECT_EQ(write_json(upload(log, false, true)), R"({"code":"../x"})");

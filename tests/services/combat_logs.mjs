@@ -51,30 +51,58 @@ const answerOf = ({ overview }, news) => ({
   ...news,
 });
 
-/** A report that is sent again with more fights grows; one that is known already stays the one that it is. */
+const begin = (overview, { summary }) => overview.startedAt * 1000 + summary.startOffsetMs;
+
+/** The fights of several logs in a row. What of a log was there before is renewed by what comes now. */
+function merge(known, news) {
+  const isRenewed = (fight) =>
+    news.some(({ begun, summary }) => begun === fight.begun && summary.name === fight.summary.name);
+  const all = [...known.filter((fight) => !isRenewed(fight)), ...news].sort((a, b) => a.begun - b.begun);
+  return all.map((fight, at) => {
+    const startOffsetMs = fight.begun - all[0].begun;
+    return { ...fight, summary: { ...fight.summary, fightId: at + 1, startOffsetMs } };
+  });
+}
+
+/**
+ * A report that is sent again with more fights grows; one that is known already stays the one that it is. Who may see it
+ * is what the latest upload says, and a code that nobody has any more becomes a new report.
+ */
 async function store({ query, body }, player) {
   const sha256 = createHash("sha256").update(body).digest("hex");
   const same = [...reports.values()].find((report) => report.sha256 === sha256);
   if (same) return answerOf(same, { deduplicated: true, newFightsAdded: 0 });
 
   const code = query.get("reportCode") ?? `TW${randomBytes(6).toString("hex").toUpperCase()}`;
-  const path = join(folder, `${code}.txt.gz`);
+  const path = join(folder, `${sha256}.txt.gz`);
   writeFileSync(path, body);
   const client = { id: "", name: "", flavorDir: "", path: "", addonsPath: "", manual: false };
-  const { overview, fights } = await ask("preview_local_combat_log", {
+  const read = await ask("preview_local_combat_log", {
     client: { ...client, flavor: query.get("flavor") },
     logPath: path,
     title: query.get("title"),
   });
-  const known = reports.get(code)?.fights.length ?? 0;
-  const told = { code, authorName: player.battletag, authorUserId: player.id, rawGzBytes: body.length };
-  const whole = { ...overview, ...told, playerCount: overview.participants.length };
-  const shared = share(whole, query.get("visibility") ?? "public", query.get("guildId"));
-  reports.set(code, { overview: shared, fights, path, sha256 });
+  const before = reports.get(code);
+  const known = before?.fights ?? [];
+  const news = read.fights.map((fight) => ({ ...fight, path, begun: begin(read.overview, fight) }));
+  const fights = merge(known, news);
+  const counted = fights.filter(({ summary }) => summary.isBoss && !summary.unfinished);
+  const bossKills = counted.filter(({ summary }) => summary.kill).length;
+  const overview = {
+    ...(before?.overview ?? read.overview),
+    ...{ code, authorName: player.battletag, authorUserId: player.id, rawGzBytes: body.length },
+    playerCount: read.overview.participants.length,
+    participants: read.overview.participants,
+    fights: fights.map(({ summary }) => summary),
+    ...{ bossKills, wipes: counted.length - bossKills },
+  };
+  const shared = share(overview, query.get("visibility") ?? "public", query.get("guildId"));
+  reports.set(code, { overview: shared, fights, sha256 });
+  const newFightsAdded = fights.length - known.length;
   return answerOf(reports.get(code), {
-    merged: known > 0,
-    newFightsAdded: fights.length - known,
-    duplicateFightsSkipped: known,
+    merged: known.length > 0,
+    newFightsAdded,
+    duplicateFightsSkipped: news.length - newFightsAdded,
   });
 }
 
@@ -200,9 +228,11 @@ function character(request) {
 }
 
 function events({ query, params }) {
-  const { path, fights } = reports.get(params.code) ?? {};
-  if (!path) return undefined;
-  const fight = fights.find(({ summary }) => summary.fightId === Number(query.get("fightId")))?.summary;
+  const { fights } = reports.get(params.code) ?? {};
+  if (!fights) return undefined;
+  const found = fights.find(({ summary }) => summary.fightId === Number(query.get("fightId")));
+  const { path } = found ?? fights[0];
+  const fight = found?.summary;
   const texts = Object.fromEntries(["eventType", "actor", "q"].map((key) => [key, query.get(key)]));
   const numbers = { offset: Number(query.get("offset") ?? 0), limit: Number(query.get("limit") ?? 150) };
   const range = { startLine: fight?.rawStartLine, endLine: fight?.rawEndLine };

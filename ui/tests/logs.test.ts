@@ -1,6 +1,6 @@
 import { h, render } from "preact";
 import { act } from "preact/test-utils";
-import { expect, test, vi } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import type {
   DeathRecord,
   FightDetail,
@@ -160,24 +160,62 @@ test("a report opens with the fight that tells most", () => {
   expect(fightOf([], 1)).toBe(undefined);
 });
 
+type Wishes = Record<string, any>;
+
+/** Our server: who may see a report is what the latest upload says, and a deleted one comes back with the next. */
+class LogServer {
+  reports = new Map<string, { code: string; title: string; fights: FightSummary[]; visibility: string }>();
+  uploads: Wishes[] = [];
+  meanwhile = async () => {};
+
+  upload = async (wishes: Wishes) => {
+    const code = wishes.reportCode ?? `TW000000000${this.uploads.length}`;
+    this.uploads.push(wishes);
+    await this.meanwhile();
+    const fights = [...(this.reports.get(code)?.fights ?? []), pull(this.uploads.length, true, true)];
+    this.reports.set(code, { code, title: "Raid", fights, visibility: wishes.visibility });
+    return { code, overview: structuredClone(this.reports.get(code)), newFightsAdded: 1 };
+  };
+
+  read = ({ relPathAndQuery }: Wishes) => {
+    const [code, fight] = relPathAndQuery.replace("/api/v1/logs/reports/", "").split("/fights/");
+    const report = this.reports.get(code);
+    if (!report) throw Object.assign(new Error("Gone."), { kind: "missing" });
+    return fight ? { summary: report.fights.find(({ fightId }) => fightId === Number(fight)) } : report;
+  };
+
+  change = ({ relPathAndQuery, body }: Wishes) => {
+    const report = this.reports.get(relPathAndQuery.split("/").at(-2));
+    return Object.assign(report!, body);
+  };
+
+  look = () => Object.fromEntries([...this.reports].map(([code, { visibility }]) => [code, visibility]));
+}
+
 /** The stores of the combat logs, with a log in each client. */
 async function withLogs() {
   const core = new FakeCore();
-  const { clients, toast, account } = await freshStores(core);
+  const { clients, toast, account, page } = await freshStores(core);
   const file = { path: "/a.txt", fileName: "a.txt", sizeBytes: 100, modifiedUnix: 1 };
-  const report = {
-    code: "TW0123456789AB",
-    title: "Raid",
-    fights: [pull(1, true, true)],
-    visibility: "public",
-  };
+  const logFiles = [file];
+  const server = new LogServer();
   Object.assign(core.answers, {
-    inspect_local_combat_logs: () => ({ logsDir: "", archiveDir: "", files: [file], archives: [] }),
-    upload_local_combat_log: () => ({ code: report.code, overview: report, newFightsAdded: 1 }),
-    logs_fetch_json: ({ relPathAndQuery }: { relPathAndQuery: string }) =>
-      relPathAndQuery.includes("fights") ? { summary: report.fights[0] } : report,
+    inspect_local_combat_logs: () => ({
+      logsDir: "",
+      archiveDir: "",
+      files: structuredClone(logFiles),
+      archives: [],
+    }),
+    find_sendable_fights: ({ logPath }: Wishes) => logFiles.find(({ path }) => path === logPath)!.sizeBytes,
+    upload_local_combat_log: server.upload,
+    logs_fetch_json: server.read,
+    server_api_request: server.change,
+    logs_delete_report: ({ code }: Wishes) => server.reports.delete(code),
   });
-  account.status.set({ loggedIn: true, user: { id: 1, battletag: "Me#1" } } as never);
+  const signIn = (loggedIn: boolean) =>
+    account.status.set((loggedIn ? { loggedIn, user: { id: 1, battletag: "Me#1" } } : { loggedIn }) as never);
+  signIn(true);
+  page.goTo("parses");
   const logs = {
     files: await import("../src/state/logs/files"),
     live: await import("../src/state/logs/live"),
@@ -187,82 +225,187 @@ async function withLogs() {
     sharing: await import("../src/state/logs/sharing"),
   };
   await logs.files.rescan();
-  return { core, clients, toast, account, file, shared: report, ...logs };
+  return { core, clients, toast, account, signIn, page, file, logFiles, server, ...logs };
 }
 
-test("live mode sends a log whenever it changed, into one report, and never lets go of it", async () => {
+/** Stores whose live mode is only as fast as the test. */
+async function withLive() {
   vi.useFakeTimers();
-  const { core, live, file, toast } = await withLogs();
-  const tick = () => vi.advanceTimersByTimeAsync(30_000);
-  live.toggle();
-  await vi.advanceTimersByTimeAsync(0);
-  expect(toast.info.value).toBe("Live Log TW0123456789AB: +1 new fight (1 total)");
+  const stores = await withLogs();
+  const tick = async (ms = 30_000) => void (await vi.advanceTimersByTimeAsync(ms));
+  const played = async (file = stores.file) => {
+    file.sizeBytes += 100;
+    file.modifiedUnix += 60;
+    await tick();
+  };
+  const start = async () => {
+    stores.live.start();
+    await tick(0);
+  };
+  const stop = async () => {
+    void stores.live.stop();
+    await tick(0);
+  };
+  return { ...stores, tick, played, start, stop };
+}
+afterEach(() => void vi.useRealTimers());
+
+test("live mode sends what is over, once, into one report", async () => {
+  const { core, server, live, file, toast, tick, start, stop } = await withLive();
+  const sent = () => server.uploads.map(({ reportCode, mostBytes }) => [reportCode, mostBytes]);
+  const code = "TW0000000000";
+  await start();
+  expect(toast.info.value).toBe(`Live Log ${code}: +1 new fight (1 total)`);
   await tick(); // nothing new
-  file.sizeBytes = 40; // the game began the log anew
+  core.answers.find_sendable_fights = ({ sentBytes, isOver }) => (isOver ? 180 : sentBytes);
+  file.sizeBytes = 200; // the fight goes on
   await tick();
-  file.sizeBytes = 0;
-  await tick();
-  file.sizeBytes = 40;
-  await tick(); // that much of it was sent
-  file.path = "/b.txt"; // the player or the game has gone on to another log
-  await tick();
-  const sent = core.called("upload_local_combat_log");
-  expect(
-    sent.map(({ reportCode, archiveAfterUpload, autoMerge }) => [reportCode, archiveAfterUpload, autoMerge]),
-  ).toEqual([
-    [null, false, true],
-    ["TW0123456789AB", false, true],
-    ["TW0123456789AB", false, true],
-  ]);
-  // What came since the last time is sent when it ends, and nothing afterwards.
-  file.sizeBytes = 900;
-  live.toggle();
-  await vi.advanceTimersByTimeAsync(0);
+  expect(sent()).toEqual([[null, 100]]);
+  expect(server.uploads[0]).toMatchObject({ archiveAfterUpload: false, autoMerge: true, title: null });
+  await stop();
+  expect(sent()).toEqual([[null, 100], [code, 180]]); // prettier-ignore
   expect(live.live.value).toBe(null);
-  expect(toast.info.value).toMatch(/^Stopped Live Logging for TW0123456789AB\./);
+  expect(toast.info.value).toMatch(/^Stopped Live Logging for TW0000000000\./);
   file.sizeBytes = 1000;
   await tick();
-  expect(core.called("upload_local_combat_log").length).toBe(4);
-  vi.useRealTimers();
+  expect(server.uploads.length).toBe(2);
+});
+
+test("a live report is seen by those whom the player last chose, and by nobody once it is deleted", async () => {
+  const { server, live, report, sharing, played, start, tick, toast } = await withLive();
+  const code = "TW0000000000";
+  const isSeenBy = (who: string) => expect(server.look()).toEqual({ [code]: who });
+  await start();
+  isSeenBy("public");
+  await report.openReport(code);
+  await report.setSharing({ visibility: "private", guildId: null });
+  await played();
+  isSeenBy("private");
+
+  server.reports.get(code)!.visibility = "public"; // on the web site
+  await played();
+  isSeenBy("public");
+  server.meanwhile = () => report.setSharing({ visibility: "private", guildId: null }).then(() => {});
+  await played();
+  isSeenBy("private");
+  server.meanwhile = async () => {};
+
+  // Uploads that more may see do not open it. Those that fewer may see mean it, too, at once.
+  sharing.visibility.value = "guild";
+  await tick(0);
+  isSeenBy("private");
+  await report.setSharing({ visibility: "public", guildId: null });
+  sharing.visibility.value = "private";
+  await tick(0);
+  isSeenBy("private");
+
+  server.meanwhile = () => report.deleteReport().then(() => {});
+  await played();
+  expect([live.live.value, server.look()]).toEqual([null, {}]);
+  expect(toast.lines.value).toContain(`Report ${code} was deleted, so Live Logging has ended.`);
+});
+
+test("a report that was deleted on the web site does not come back", async () => {
+  const { server, live, played, start } = await withLive();
+  await start();
+  server.reports.clear();
+  await played();
+  expect([live.live.value, server.look(), server.uploads.length]).toEqual([null, {}, 1]);
+});
+
+test("live mode follows its own log and newer ones, whatever is selected", async () => {
+  const { server, live, files, file, logFiles, played, start, stop, tick } = await withLive();
+  const lastWeek = { ...file, path: "/old.txt", modifiedUnix: -500_000 };
+  logFiles.push(lastWeek);
+  await files.rescan();
+  const sent = () => server.uploads.splice(0).map(({ logPath, reportCode }) => [logPath, reportCode]);
+  const code = "TW0000000000";
+  await start();
+  files.select("/old.txt");
+  await played();
+  expect(sent()).toEqual([["/a.txt", null], ["/a.txt", code]]); // prettier-ignore
+  // The game ended in the midst of a minute, and writes another log now.
+  file.sizeBytes += 100;
+  const next = { ...file, path: "/b.txt", modifiedUnix: file.modifiedUnix + 50 };
+  logFiles.unshift(next);
+  await tick();
+  expect(sent()).toEqual([["/a.txt", code], ["/b.txt", code]]); // prettier-ignore
+
+  // Who looks something up and comes back goes on with the same report.
+  await stop();
+  await played(next);
+  files.select("/b.txt");
+  await start();
+  expect(sent()).toEqual([["/b.txt", code]]);
+  expect(live.live.value!.code).toBe(code);
+  await stop();
+  files.select("/old.txt");
+  await start();
+  expect(sent()).toEqual([["/old.txt", null]]);
+  await stop();
+});
+
+test("who is signed out in the midst of a night hears what is missing", async () => {
+  const { signIn, server, toast, live, played, start, stop } = await withLive();
+  await start();
+  signIn(false);
+  await played();
+  expect(live.problem.value).toMatch(/^You are signed out/);
+  await stop();
+  expect(toast.error.value).toMatch(/What came last was not sent: You are signed out/);
+  signIn(true);
+  await start();
+  expect(server.uploads.map(({ reportCode }) => reportCode)).toEqual([null, "TW0000000000"]);
+  await stop();
 });
 
 test("the next raid night gets a report of its own, and a new login on the same evening does not", async () => {
-  vi.useFakeTimers();
-  const { core, live, file } = await withLogs();
-  const night = ({ reportCode }: Record<string, unknown>) => reportCode ?? `TW${file.modifiedUnix}`;
-  core.answers.upload_local_combat_log = (wishes) => ({ code: night(wishes), overview: { fights: [] } });
+  const { server, live, file, tick, stop } = await withLive();
   const hour = 3600;
   const logs = [
     ["/first.txt", 100 * hour, null],
-    ["/later.txt", 103 * hour, "TW360000"],
-    ["/later.txt", 130 * hour, "TW360000"], // the same log goes on
+    ["/later.txt", 103 * hour, "TW0000000000"],
+    ["/later.txt", 130 * hour, "TW0000000000"], // the same log goes on
     ["/next.txt", 170 * hour, null],
-    ["/next2.txt", 172 * hour, "TW612000"],
+    ["/next2.txt", 172 * hour, "TW0000000003"],
   ] as const;
   live.start();
   for (const [path, modifiedUnix] of logs) {
     Object.assign(file, { path, modifiedUnix, sizeBytes: file.sizeBytes + 1 });
-    await vi.advanceTimersByTimeAsync(30_000);
+    await tick();
   }
-  const sent = core.called("upload_local_combat_log");
-  expect(sent.map(({ reportCode }) => reportCode)).toEqual(logs.map(([, , code]) => code));
-  await live.stop();
-  vi.useRealTimers();
+  expect(server.uploads.map(({ reportCode }) => reportCode)).toEqual(logs.map(([, , code]) => code));
+  await stop();
 });
 
 test("a fight that is looked at grows with its live report", async () => {
-  const { core, live, report, shared } = await withLogs();
-  await report.openReport(shared.code);
-  await settled();
-  expect(report.fight.value?.summary.rawEndLine).toBe(0);
-  shared.fights = [{ ...shared.fights[0]!, rawEndLine: 900 }];
+  const { core, live, report, file, server } = await withLogs();
   live.start();
   await settled();
-  expect(report.fight.value?.summary.rawEndLine).toBe(900);
-  core.answers.upload_local_combat_log = () => Promise.reject("Error: The line is cut.");
-  core.answers.inspect_local_combat_logs = () => ({ files: [{ path: "/a.txt", sizeBytes: 101 }] });
+  await report.openReport("TW0000000000");
+  await settled();
+  expect(report.fight.value?.summary.rawEndLine).toBe(0);
+  core.answers.upload_local_combat_log = async () => {
+    const shared = server.reports.get("TW0000000000")!;
+    shared.fights = [{ ...shared.fights[0]!, rawEndLine: 900 }];
+    return { code: shared.code, overview: structuredClone(shared) };
+  };
+  file.sizeBytes += 1;
   await live.stop();
-  expect(live.live.value).toBe(null);
+  expect(report.fight.value?.summary.rawEndLine).toBe(900);
+});
+
+test("an upload shows its report to who waits for it, and leads others there", async () => {
+  const { page, route, sharing, toast } = await withLogs();
+  await sharing.uploadLog();
+  expect([route.route.value.reportCode, toast.link.value]).toEqual(["TW0000000000", null]);
+  const uploading = sharing.uploadLog();
+  route.openRankings();
+  page.goTo("market");
+  await uploading;
+  expect([route.route.value.mode, page.page.value]).toEqual(["rankings", "market"]);
+  toast.link.value!.open();
+  expect([route.route.value.reportCode, page.page.value]).toEqual(["TW0000000001", "parses"]);
 });
 
 test("the pull before stays for a moment, and gives way when the next one takes long", async () => {
@@ -314,26 +457,47 @@ test("a preview that comes late opens nothing for another client", async () => {
 });
 
 test("a whole report code opens its report, anything else is looked for", async () => {
-  const { reports, report, route } = await withLogs();
+  const { reports, report, route, server } = await withLogs();
+  const code = "TW0123456789AB";
+  server.reports.set(code, { code, title: "", fights: [pull(1, true, true)], visibility: "public" });
   reports.query.value = "tw0123";
   reports.openSoughtReport();
   expect(reports.query.value).toBe("tw0123");
   reports.query.value = " tw0123456789ab ";
   reports.openSoughtReport();
   await settled();
-  expect(route.route.value).toMatchObject({ reportCode: "TW0123456789AB", fightId: 1 });
+  expect(route.route.value).toMatchObject({ reportCode: code, fightId: 1 });
   expect(report.fight.value?.summary.fightId).toBe(1);
 });
 
-test("who is signed out shares with everybody or nobody", async () => {
-  const { account, sharing, reports, toast, core } = await withLogs();
-  account.status.set({ loggedIn: false, user: null } as never);
-  sharing.chooseVisibility("guild");
+test("who chooses while signed out publishes nothing by signing in", async () => {
+  const { account, signIn, sharing, reports, toast, core, server } = await withLogs();
+  signIn(false);
   reports.chooseScope("mine");
-  expect([sharing.visibility.value, reports.scope.value]).toEqual(["public", "public"]);
-  expect(toast.error.value).toBe("Sign in with Battle.net to view your reports.");
+  expect([reports.scope.value, toast.error.value]).toEqual([
+    "public",
+    "Sign in with Battle.net to view your reports.",
+  ]);
+  sharing.visibility.value = "private";
+  core.answers.start_bnet_oauth_login = () => ({ pollToken: "", authorizeUrl: "" });
   await sharing.uploadLog();
-  expect(core.called("upload_local_combat_log")).toEqual([]);
+  expect(server.uploads).toEqual([]);
+  account.signedIn({ loggedIn: true, user: { id: 1, battletag: "Me#1" } } as never);
+  await settled();
+  expect(server.look()).toEqual({ TW0000000000: "private" });
+
+  // The server has known the log, and shown it to everybody.
+  core.answers.upload_local_combat_log = () => {
+    const report = { code: "TW1", title: "Raid", fights: [], visibility: "public" };
+    server.reports.set("TW1", report);
+    return { code: "TW1", overview: { ...report }, deduplicated: true };
+  };
+  await sharing.uploadLog();
+  expect(server.look()).toMatchObject({ TW1: "private" });
+});
+
+test("an upload tells what became of the log", async () => {
+  const { sharing } = await withLogs();
   expect(
     sharing.describeUpload({
       code: "TW1",

@@ -62,6 +62,7 @@ export const commands = {
   readDesktopFight: core.read_local_fight,
   queryDesktopLocalRawEvents: core.query_local_combat_log_events,
   uploadDesktopCombatLog: core.upload_local_combat_log,
+  findSendableFights: core.find_sendable_fights,
   archiveDesktopCombatLog: core.archive_local_combat_log,
   deleteDesktopCombatLogFile: core.delete_local_combat_log_file,
   enableDesktopAdvancedLogging: core.enable_client_advanced_logging,

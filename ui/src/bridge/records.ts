@@ -439,6 +439,7 @@ export interface FightSummary {
   deathsCount: number;
   rawStartLine: number;
   rawEndLine: number;
+  unfinished?: boolean | null;
 }
 
 export type Flavor = "retail" | "classic" | "classic_era" | "classic_anniversary" | "forever" | "retail_ptr" | "retail_beta" | "classic_ptr" | "unknown";
@@ -789,6 +790,7 @@ export interface LogUpload {
   archiveAfterUpload?: boolean | null;
   reportCode?: string | null;
   autoMerge?: boolean | null;
+  mostBytes?: number | null;
 }
 
 export interface MachineInfo {
@@ -1335,6 +1337,8 @@ export const core = {
     invoke<CommunityPackDetailPayload>("fetch_community_pack", { packId, preview }),
   fetch_wcl_character_profile: (client: WowClient, rest: WantedCharacter) =>
     invoke<WclCharacterProfile>("fetch_wcl_character_profile", { client, ...rest }),
+  find_sendable_fights: (logPath: string, sentBytes: number, isOver: boolean) =>
+    invoke<number>("find_sendable_fights", { logPath, sentBytes, isOver }),
   get_active_ota_ui: () =>
     invoke<ActiveOtaUi | null>("get_active_ota_ui"),
   get_addon_changelog: (client: WowClient, provider: Provider, externalId: string, fileId: string | null = null) =>

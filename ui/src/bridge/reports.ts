@@ -3,6 +3,15 @@ import type { FightSummary, LogReport } from "./records";
 
 export type Visibility = "public" | "guild" | "private";
 
+/** Who may see a report. */
+export interface Sharing {
+  visibility: Visibility;
+  guildId: number | null;
+}
+
+const reach: Visibility[] = ["private", "guild", "public"];
+export const isWider = (one: Visibility, other: Visibility) => reach.indexOf(one) > reach.indexOf(other);
+
 /** A report as the server keeps it. The preview of a local log lacks what only the server knows. */
 export interface SharedReport extends LogReport {
   visibility?: Visibility;

@@ -1,4 +1,4 @@
-import { dismiss, error, lines, text } from "../state/toast";
+import { dismiss, error, lines, link, text, type ToastLink } from "../state/toast";
 
 /** One bar for news and troubles. The live region is always there, or a screen reader would miss its first text. */
 export function Toast() {
@@ -11,6 +11,7 @@ export function Toast() {
               <p key={line}>{line}</p>
             ))}
           </span>
+          {link.value && <LinkButton {...link.value} />}
           <button class="ghost" title="Dismiss" aria-label="Dismiss message" onClick={dismiss}>
             ✕
           </button>
@@ -19,3 +20,14 @@ export function Toast() {
     </div>
   );
 }
+
+const LinkButton = ({ label, open }: ToastLink) => (
+  <button
+    onClick={() => {
+      dismiss();
+      open();
+    }}
+  >
+    {label}
+  </button>
+);

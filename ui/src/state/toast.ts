@@ -1,6 +1,14 @@
 import { computed, signal } from "@preact/signals";
 
 const infoLifetimeMs = 4500;
+/** Long enough to finish the sentence that one reads elsewhere. */
+const linkLifetimeMs = 20_000;
+
+/** Where news lead whom they reach on another page. */
+export interface ToastLink {
+  label: string;
+  open: () => void;
+}
 
 /** What the toast tells. An error wins over an info text, and stays until it is closed, replaced or left behind. */
 export const info = signal("");
@@ -8,6 +16,8 @@ export const error = signal("");
 /** What a long job tells of itself. It stays until the job ends; other news lies over it for a while. */
 const job = signal("");
 export const text = computed(() => error.value || info.value || job.value);
+const infoLink = signal<ToastLink | null>(null);
+export const link = computed(() => (info.value && !error.value ? infoLink.value : null));
 
 let fading: ReturnType<typeof setTimeout> | undefined;
 
@@ -19,13 +29,14 @@ export const lines = computed(() =>
   info.value && !error.value ? [...new Set([...toldBefore.value, info.value])] : [text.value],
 );
 
-export function showInfo(text: string): void {
+export function showInfo(text: string, link: ToastLink | null = null): void {
   const isTogether = Date.now() - toldAt < togetherMs && info.value !== "";
   toldBefore.value = isTogether ? [...toldBefore.value, info.value] : [];
   toldAt = Date.now();
   clearTimeout(fading);
   info.value = text;
-  fading = setTimeout(() => (info.value = ""), infoLifetimeMs);
+  infoLink.value = link;
+  fading = setTimeout(() => (info.value = ""), link ? linkLifetimeMs : infoLifetimeMs);
 }
 
 export function showError(problem: unknown): void {

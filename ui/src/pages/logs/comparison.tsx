@@ -9,7 +9,8 @@ import { DataTable, Section } from "../../widgets/views";
 import { comparePlayers, otherPulls, signed } from "./compared-players";
 import { Figure, Missing } from "./parts";
 
-const outcome = ({ kill }: FightSummary): string => (kill ? "Kill" : "Wipe");
+const outcome = ({ kill, unfinished }: FightSummary): string =>
+  unfinished ? "Unfinished" : kill ? "Kill" : "Wipe";
 const look = (isGood: boolean): string => (isGood ? "logs-good" : "logs-bad");
 
 /** What changed from one pull to another of the same report. */

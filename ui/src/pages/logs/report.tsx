@@ -1,7 +1,7 @@
 import { useSignal } from "@preact/signals";
 import { useEffect } from "preact/hooks";
 import type { FightDetail, FightSummary } from "../../bridge/records";
-import type { SharedReport, Visibility } from "../../bridge/reports";
+import type { SharedReport, Sharing, Visibility } from "../../bridge/reports";
 import { countLabel, formatDurationMs, formatFileSize } from "../../format";
 import { loggedIn } from "../../state/account";
 import * as report from "../../state/logs/report";
@@ -76,19 +76,23 @@ function SharedActions({ shown }: { shown: SharedReport }) {
   );
 }
 
+const choiceOf = ({ visibility = "public", guildId }: Partial<Sharing>): string =>
+  visibility === "guild" ? `guild:${guildId}` : visibility;
+
+async function chooseSharing(list: HTMLSelectElement): Promise<void> {
+  const [visibility, id] = list.value.split(":");
+  await report.setSharing({ visibility: visibility as Visibility, guildId: id ? Number(id) : null });
+  list.value = choiceOf(report.overview.value ?? {}); // it may have failed
+}
+
 function OwnerActions({ shown }: { shown: SharedReport }) {
-  const { visibility = "public", guildId } = shown;
-  const change = (choice: string) => {
-    const [kind, id] = choice.split(":");
-    void report.setVisibility(kind as Visibility, id ? Number(id) : undefined);
-  };
   return (
     <>
       <select
         class="tw-select"
         aria-label="Who may see the report"
-        value={visibility === "guild" ? `guild:${guildId}` : visibility}
-        onChange={(event) => change(event.currentTarget.value)}
+        value={choiceOf(shown)}
+        onChange={(event) => chooseSharing(event.currentTarget)}
       >
         <option value="public">Share: Public</option>
         {guilds.value.map(({ id, name }) => (
@@ -149,8 +153,15 @@ function Body({ shown }: { shown: SharedReport }) {
   );
 }
 
-const mark = ({ isBoss, kill }: FightSummary): string => (!isBoss ? "•" : kill ? "✓" : "✕");
-const pullLook = ({ isBoss, kill }: FightSummary): string => (!isBoss ? "" : kill ? "logs-good" : "logs-bad");
+const looksOfPulls = {
+  trash: ["•", ""],
+  unfinished: ["…", ""],
+  kill: ["✓", "logs-good"],
+  wipe: ["✕", "logs-bad"],
+} as const;
+
+const lookOf = ({ isBoss, kill, unfinished }: FightSummary) =>
+  looksOfPulls[!isBoss ? "trash" : unfinished ? "unfinished" : kill ? "kill" : "wipe"];
 
 function Pulls({ fights }: { fights: readonly FightSummary[] }) {
   const showsTrash = useSignal(false);
@@ -167,6 +178,7 @@ function Pulls({ fights }: { fights: readonly FightSummary[] }) {
       <div class="tw-kind-pills" role="group" aria-label="Pulls">
         {shown.map((fight) => {
           const isChosen = fight.fightId === route.value.fightId;
+          const [mark, look] = lookOf(fight);
           return (
             <button
               key={fight.fightId}
@@ -174,8 +186,11 @@ function Pulls({ fights }: { fights: readonly FightSummary[] }) {
               aria-pressed={isChosen}
               onClick={() => report.openFight(fight.fightId)}
             >
-              <span class={pullLook(fight)}>{mark(fight)}</span> {fight.name}{" "}
-              <small>{formatDurationMs(fight.durationMs)}</small>
+              <span class={look}>{mark}</span> {fight.name}{" "}
+              <small>
+                {formatDurationMs(fight.durationMs)}
+                {fight.unfinished && " · unfinished"}
+              </small>
             </button>
           );
         })}

@@ -49,10 +49,7 @@ function SharingChoice() {
         <select
           class="tw-select"
           value={visibility.value}
-          onChange={(event) => {
-            sharing.chooseVisibility(event.currentTarget.value as Visibility);
-            event.currentTarget.value = visibility.value; // the choice may have been refused
-          }}
+          onChange={(event) => (visibility.value = event.currentTarget.value as Visibility)}
         >
           {visibilities.map(([id, label]) => (
             <option key={id} value={id}>
@@ -63,7 +60,9 @@ function SharingChoice() {
       </label>
       {visibility.value === "guild" &&
         (guilds.value.length === 0 ? (
-          <span class="logs-bad">Join a guild on Tallowick Web first</span>
+          <span class="logs-bad">
+            {loggedIn.value ? "Join a guild on Tallowick Web first" : "Sign in to choose the guild"}
+          </span>
         ) : (
           <select
             class="tw-select"
@@ -178,7 +177,7 @@ function LiveButton() {
     <>
       <button
         class={followed ? "danger logs-live" : ""}
-        disabled={live.stopping.value}
+        disabled={live.stopping.value || (!followed && live.syncing.value)}
         title="Continuously upload new fights from your active WoWCombatLog.txt every 30s into one deduplicated Cloud report"
         onClick={live.toggle}
       >
@@ -190,8 +189,10 @@ function LiveButton() {
 }
 
 function liveState(): string {
-  const { syncedAt, size } = live.live.value!;
+  const { syncedAt, logs, path } = live.live.value!;
   if (live.syncing.value) return "Syncing…";
+  if (live.problem.value) return `Not sent yet: ${live.problem.value}`;
   if (syncedAt === null) return "Waiting for combat data…";
-  return `Synced ${new Date(syncedAt * 1000).toLocaleTimeString()} · ${formatFileSize(size)}`;
+  const size = formatFileSize(logs.get(path)?.sentBytes ?? 0);
+  return `Synced ${new Date(syncedAt * 1000).toLocaleTimeString()} · ${size}`;
 }

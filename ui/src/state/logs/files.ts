@@ -23,6 +23,12 @@ export const select = (path: string) => void (chosenPath.value = path);
 
 /** What the player calls the next report. */
 export const reportTitle = signal("");
+/** It is given once. */
+export function takeTitle(): string | null {
+  const title = reportTitle.value.trim();
+  reportTitle.value = "";
+  return title || null;
+}
 export const archiving = signal(false);
 export const showsArchives = signal(false);
 

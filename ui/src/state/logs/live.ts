@@ -1,67 +1,105 @@
-import { signal } from "@preact/signals";
-import type { LocalLogFile, WowClient } from "../../bridge/records";
+import { effect, signal } from "@preact/signals";
+import { desktopApi } from "../../bridge/desktop";
+import type { LocalLogFile } from "../../bridge/records";
+import { isWider } from "../../bridge/reports";
+import { kindOf } from "../../bridge/shell";
 import { countLabel } from "../../format";
 import { loggedIn, openAccountModal } from "../account";
 import { selected } from "../clients";
 import { friendlyError, showError, showInfo } from "../toast";
 import { during, tellOfUnsaved } from "../work";
-import { rescan, selectedLog } from "./files";
-import { renewReport } from "./report";
+import { logs, rescan, selectedLog, takeTitle } from "./files";
+import { beginNight, isOfAnother, newsOf, type Night } from "./night";
+import { closeTo, decision, readSharing, removed, removeReport, renewReport } from "./report";
 import { loadReports } from "./reports";
 import { route } from "./route";
-import { send } from "./sharing";
+import { send, visibility, wishedSharing } from "./sharing";
 
 const everyMs = 30_000;
 
-/** The selected log is uploaded again and again while the game writes to it. */
-interface Live {
-  client: WowClient;
-  /** The report that new fights are added to, from the first upload on. */
-  code: string | null;
-  /** The log that was sent last, how much of it, and when the game had last written to it. */
-  path: string;
-  size: number;
-  writtenAt: number;
-  syncedAt: number | null;
-}
-
-export const live = signal<Live | null>(null);
+/** What the game writes goes into a report again and again, whatever the page shows. */
+export const live = signal<Night | null>(null);
 tellOfUnsaved(() => live.value !== null);
 export const syncing = signal(false);
 /** What came last is still being sent. */
 export const stopping = signal(false);
+/** Why the latest try failed. */
+export const problem = signal("");
 let timer: ReturnType<typeof setInterval> | undefined;
 let latest: Promise<unknown> = Promise.resolve();
+let earlier: Night[] = [];
 
-/** Whether there is something to send: another log, or one that became longer, or shorter because it was begun anew. */
-const hasChanged = ({ path, sizeBytes }: LocalLogFile, sent: Live): boolean =>
-  sizeBytes > 0 && (path !== sent.path || sizeBytes !== sent.size);
-
-/** The game begins a log at each login. One that begins this much later is that of another night. */
-const nightSeconds = 6 * 3600;
-
-const isAnotherNight = ({ path, sizeBytes, modifiedUnix }: LocalLogFile, sent: Live): boolean => {
-  const hasBegun = path !== sent.path || sizeBytes < sent.size;
-  return hasBegun && modifiedUnix - sent.writtenAt > nightSeconds;
+const update = (changes: Partial<Night>) => {
+  if (live.value) live.value = { ...live.value, ...changes };
 };
 
-async function sendNews(isFirst: boolean): Promise<void> {
-  const followed = live.value;
-  if (!followed || !loggedIn.value) return;
-  const file = await rescan(followed.client);
-  if (!file || !hasChanged(file, followed)) return;
-  const reportCode = isAnotherNight(file, followed) ? null : followed.code;
-  const wishes = { archive: false, reportCode, merges: true };
-  const { code, overview: report, newFightsAdded = 0 } = await send(followed.client, file.path, wishes);
-  live.value = {
-    ...followed,
-    code,
-    path: file.path,
-    size: file.sizeBytes,
-    writtenAt: file.modifiedUnix,
-    syncedAt: Date.now() / 1000,
-  };
-  if (isFirst || newFightsAdded > 0) {
+function end(): void {
+  clearInterval(timer);
+  const night = live.value;
+  if (night?.code) earlier = [night, ...earlier.filter(({ code }) => code !== night.code)];
+  live.value = null;
+}
+
+function forget(deleted: string): void {
+  if (live.value?.code === deleted) {
+    end();
+    showInfo(`Report ${deleted} was deleted, so Live Logging has ended.`);
+  }
+  earlier = earlier.filter(({ code }) => code !== deleted);
+}
+effect(() => forget(removed.value));
+
+/** Who may see the report now. That may have changed on the web site, too. */
+const sharingOf = (code: string) =>
+  readSharing(code).catch((failure) => {
+    if (kindOf(failure) === "missing") forget(code);
+    throw failure;
+  });
+
+/** The report stays as narrow as the player chose, whatever an upload made of it. */
+async function keepOwed(): Promise<void> {
+  const { code, owed } = live.value ?? {};
+  if (!code || !owed) return;
+  await closeTo(code, owed);
+  update({ owed: null });
+}
+
+/** Who wants fewer people to see uploads means this one, too. It opens to more only at the report itself. */
+async function followWish(): Promise<void> {
+  const { code, wished } = live.value!;
+  if (visibility.value === wished || !loggedIn.value) return;
+  const wish = await wishedSharing();
+  if (code && isWider((await sharingOf(code)).visibility, wish.visibility)) update({ owed: wish });
+  update({ wished: wish.visibility });
+}
+
+/** Sends a log up to its last fight that is over. */
+async function sendFights(night: Night, file: LocalLogFile, mostBytes: number): Promise<void> {
+  if (!loggedIn.value) throw "You are signed out. Sign in with Battle.net to go on.";
+  const before = decision.value;
+  const sharing = night.code ? await sharingOf(night.code) : await wishedSharing();
+  const reportCode = isOfAnother(night, file) ? null : night.code;
+  const sent = await send(night.client, file.path, {
+    ...sharing,
+    title: night.title,
+    archiveAfterUpload: false,
+    reportCode,
+    autoMerge: true,
+    mostBytes,
+  });
+  const { code, overview: report, newFightsAdded = 0 } = sent;
+  update({ code, path: file.path, writtenAt: file.modifiedUnix, syncedAt: Date.now() / 1000 });
+
+  // The upload took along who might see the report when it began, and brings back what was deleted since.
+  const now = decision.value;
+  const decided = now !== before && now?.code === code ? now : null;
+  if (decided && !decided.sharing) return removeReport(code);
+  if (decided) update({ owed: decided.sharing });
+  else if (!reportCode && isWider(report.visibility ?? "public", sharing.visibility))
+    update({ owed: sharing });
+  await keepOwed();
+
+  if (!reportCode || newFightsAdded > 0) {
     const added = countLabel(newFightsAdded, "new fight");
     showInfo(`Live Log ${code}: +${added} (${report.fights.length} total)`);
   }
@@ -69,15 +107,33 @@ async function sendNews(isFirst: boolean): Promise<void> {
   else void loadReports();
 }
 
+async function sendNews(isLast: boolean): Promise<void> {
+  if (!live.value) return;
+  await followWish();
+  await keepOwed();
+  const { client } = live.value;
+  await rescan(client);
+  for (const { file, from, isOver } of newsOf(live.value, logs.of(client).value?.files ?? [], isLast)) {
+    const sentBytes = await desktopApi.findSendableFights(file.path, from, isOver);
+    if (sentBytes > from) await sendFights(live.value, file, sentBytes);
+    if (!live.value) return; // the report was deleted
+    update({ logs: new Map(live.value.logs).set(file.path, { size: file.sizeBytes, sentBytes, isOver }) });
+  }
+}
+
 /** Begins when the sync before has ended. */
-function sync(isFirst = false): Promise<void> {
+function sync(isLast = false): Promise<void> {
   const before = latest;
   const own = before
     .catch(() => {})
     .then(() => {
       syncing.value = true;
-      return sendNews(isFirst).finally(() => (syncing.value = false));
+      return sendNews(isLast).finally(() => (syncing.value = false));
     });
+  own.then(
+    () => (problem.value = ""),
+    (failure) => (problem.value = friendlyError(failure)),
+  );
   latest = own;
   return own;
 }
@@ -87,30 +143,38 @@ const syncQuietly = () => {
   if (!syncing.value) sync().catch(() => {});
 };
 
+effect(() => {
+  const wish = visibility.value;
+  const night = live.peek();
+  if (night && night.wished !== wish) sync().catch(showError);
+});
+
 export function start(): void {
   const client = selected.value;
+  const file = selectedLog.value;
   if (!loggedIn.value) {
     showInfo("Sign in with Battle.net first to start Live Logging.");
     return openAccountModal(start);
   }
-  if (!client || !selectedLog.value) return showError("Select an active WoWCombatLog.txt file to live log.");
+  if (!client || !file) return showError("Select an active WoWCombatLog.txt file to live log.");
   clearInterval(timer);
-  live.value = { client, code: null, path: "", size: 0, writtenAt: 0, syncedAt: null };
+  const wishes = { title: takeTitle(), wished: visibility.value };
+  live.value = beginNight(client, file, logs.value!.files, wishes, earlier);
   timer = setInterval(syncQuietly, everyMs);
-  sync(true).catch(showError);
+  sync().catch(showError);
 }
 
-/** Ends live mode once everything that the log holds is in the report. */
+/** Ends live mode once everything that is over is in the report. */
 export async function stop(): Promise<void> {
-  const ending = live.value;
-  if (!ending) return;
+  if (!live.value) return;
   clearInterval(timer);
   await during(stopping, true, async () => {
-    const problem = await sync().then(() => "", friendlyError);
-    const { code } = live.value ?? ending;
-    live.value = null;
+    const failure = await sync(true).then(() => "", friendlyError);
+    if (!live.value) return;
+    const { code } = live.value;
+    end();
     const ended = code ? `Stopped Live Logging for ${code}.` : "Stopped Live Logging.";
-    if (problem) showError(`${ended} What came last was not sent: ${problem}`);
+    if (failure) showError(`${ended} What came last was not sent: ${failure}`);
     else showInfo(code ? `${ended} You can archive or rotate the local file now.` : ended);
   });
 }

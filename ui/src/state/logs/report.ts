@@ -1,13 +1,13 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { CombatLogPreview, EventPage, FightDetail } from "../../bridge/records";
-import { fightOf, type SharedReport, type Visibility } from "../../bridge/reports";
+import { fightOf, type SharedReport, type Sharing } from "../../bridge/reports";
 import { webApi } from "../../bridge/web";
 import { status } from "../account";
 import { answer } from "../answer";
 import { copyAloud } from "../clipboard";
 import { openInBrowser } from "../machine";
-import { attempt, showInfo } from "../toast";
+import { attempt, friendlyError, showInfo } from "../toast";
 import { flavor, go, localCode, openReportList, route } from "./route";
 
 /** The report that is open, without what happened in its fights. */
@@ -85,23 +85,71 @@ export async function renewReport(report: SharedReport): Promise<void> {
 
 // --- What can be done with a report ---
 
-export const setVisibility = (visibility: Visibility, guildId?: number) =>
+/** What the player last decided about a report: who may see it, or that it goes. */
+export const decision = signal<{ code: string; sharing: Sharing | null } | null>(null);
+
+/** An upload that is under way has to heed it, too, whichever comes first. What fails was never decided. */
+async function decide<Result>(
+  code: string,
+  sharing: Sharing | null,
+  act: () => Promise<Result>,
+): Promise<Result> {
+  decision.value = { code, sharing };
+  try {
+    const result = await act();
+    decision.value = { code, sharing };
+    return result;
+  } catch (failure) {
+    decision.value = null;
+    throw failure;
+  }
+}
+
+export async function readSharing(code: string): Promise<Sharing> {
+  const { visibility = "public", guildId = null } = await webApi.getLogReportOverview<SharedReport>(code);
+  return { visibility, guildId };
+}
+
+/** Tells the server who may see a report, and what it made of that. */
+export async function changeSharing(code: string, { visibility, guildId }: Sharing): Promise<SharedReport> {
+  const change = { code, visibility, guildId: guildId ?? undefined };
+  const changed = await webApi.updateLogReportVisibility<SharedReport>(change);
+  const { visibility: now, guildId: id, guildName } = changed;
+  if (overview.value?.code === code)
+    overview.set({ ...overview.value, visibility: now, guildId: id, guildName });
+  return changed;
+}
+
+/** Closes a report that an upload has opened to more people than the player chose. */
+export async function closeTo(code: string, sharing: Sharing): Promise<SharedReport> {
+  try {
+    return await changeSharing(code, sharing);
+  } catch (failure) {
+    throw `Report ${code} may still be seen by more people than you chose: ${friendlyError(failure)}`;
+  }
+}
+
+export const setSharing = (sharing: Sharing) =>
   attempt(async () => {
     const { code } = overview.value!;
-    const changed = await webApi.updateLogReportVisibility<SharedReport>({ code, visibility, guildId });
-    const guild = changed.guildName ? ` (<${changed.guildName}>)` : "";
-    showInfo(`Updated report visibility to ${changed.visibility}${guild}.`);
-    if (overview.value?.code !== code) return;
-    const { visibility: now, guildId: id, guildName } = changed;
-    overview.set({ ...overview.value, visibility: now, guildId: id, guildName });
+    const { visibility, guildName } = await decide(code, sharing, () => changeSharing(code, sharing));
+    showInfo(`Updated report visibility to ${visibility}${guildName ? ` (<${guildName}>)` : ""}.`);
   });
+
+/** The report that was deleted last. */
+export const removed = signal("");
+
+export async function removeReport(code: string): Promise<void> {
+  await webApi.deleteLogReport(code);
+  removed.value = code;
+  if (route.value.reportCode === code) openReportList();
+}
 
 export const deleteReport = () =>
   attempt(async () => {
     const { code } = overview.value!;
-    await webApi.deleteLogReport(code);
+    await decide(code, null, () => removeReport(code));
     showInfo(`Deleted report ${code}.`);
-    if (route.value.reportCode === code) openReportList();
   });
 
 const webAddress = (): string => {

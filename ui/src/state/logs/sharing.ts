@@ -1,15 +1,24 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { WowClient } from "../../bridge/records";
-import type { GuildEntry, LogUploadResult, Visibility } from "../../bridge/reports";
+import type { LogUpload, WowClient } from "../../bridge/records";
+import {
+  isWider,
+  type GuildEntry,
+  type LogUploadResult,
+  type Sharing,
+  type Visibility,
+} from "../../bridge/reports";
 import { webApi } from "../../bridge/web";
 import { loggedIn, openAccountModal } from "../account";
 import { answer } from "../answer";
 import { selected } from "../clients";
-import { attempt, showError, showInfo } from "../toast";
+import { goTo, page } from "../page";
+import { attempt, showInfo } from "../toast";
+import { mode } from "../warcraft-logs/connection";
 import { during, uninterrupted } from "../work";
 import { reportTitle, rescan, selectedPath } from "./files";
-import { showReport } from "./report";
+import { closeTo, openReport, showReport } from "./report";
+import { route } from "./route";
 
 export const visibility = signal<Visibility>("public");
 export const guilds = answer<GuildEntry[]>([]);
@@ -28,32 +37,14 @@ export async function loadGuilds(): Promise<void> {
   else guilds.forget();
 }
 
-export function chooseVisibility(wished: Visibility): void {
-  if (wished !== "public" && !loggedIn.value) {
-    return showError("Sign in with Battle.net first to upload Private or Guild logs.");
-  }
-  visibility.value = wished;
+/** Who may see the next upload. Somebody who has just signed in may have chosen a guild before any was known. */
+export async function wishedSharing(): Promise<Sharing> {
+  if (visibility.value === "guild" && !guildId.value) await loadGuilds();
+  return { visibility: visibility.value, guildId: visibility.value === "guild" ? guildId.value : null };
 }
 
-interface UploadWishes {
-  archive: boolean;
-  reportCode?: string | null;
-  merges?: boolean;
-}
-
-/** Sends a log with what the player chose for it. */
-export function send(client: WowClient, path: string, { archive, reportCode, merges }: UploadWishes) {
-  const title = reportTitle.value.trim() || null;
-  const guild = visibility.value === "guild" ? guildId.value : null;
-  return desktopApi.uploadDesktopCombatLog(client, path, {
-    title,
-    visibility: visibility.value,
-    guildId: guild,
-    archiveAfterUpload: archive,
-    reportCode,
-    autoMerge: merges,
-  }) as Promise<LogUploadResult>;
-}
+export const send = (client: WowClient, path: string, wishes: LogUpload) =>
+  desktopApi.uploadDesktopCombatLog(client, path, wishes) as Promise<LogUploadResult>;
 
 export function describeUpload(result: LogUploadResult): string {
   const { merged, deduplicated, newFightsAdded = 0, duplicateFightsSkipped = 0 } = result;
@@ -68,6 +59,12 @@ export function describeUpload(result: LogUploadResult): string {
   return `Cloud Report ${result.code} (${result.overview.title})${fights}${result.archivedLocalPath ? archive : ""}`;
 }
 
+function openElsewhere(code: string): void {
+  mode.value = "native";
+  goTo("parses");
+  void openReport(code);
+}
+
 export async function uploadLog(path = selectedPath.value): Promise<void> {
   const client = selected.value;
   if (!client || !path) return;
@@ -77,12 +74,25 @@ export async function uploadLog(path = selectedPath.value): Promise<void> {
     );
     return openAccountModal(() => void uploadLog(path));
   }
+  const from = route.value;
   const upload = async () => {
+    const sharing = await wishedSharing();
+    const title = reportTitle.value.trim() || null;
     // A player who comes back from the report finds the logs as they are now, and no button that still moves.
-    const result = await send(client, path, { archive: archivesAfterUpload.value }).finally(() => rescan());
+    const wishes = { ...sharing, title, archiveAfterUpload: archivesAfterUpload.value };
+    const result = await send(client, path, wishes).finally(() => rescan());
     reportTitle.value = "";
-    showInfo(describeUpload(result));
-    if (selected.value?.id === client.id) showReport(result.overview);
+    const { code, overview } = result;
+    // The server may have known the log already, and have shown it to more people than may see it now.
+    const isOpen = isWider(overview.visibility ?? "public", sharing.visibility);
+    const report = isOpen ? { ...overview, ...(await closeTo(code, sharing)) } : overview;
+    // Whoever reads something else by now stays there.
+    const isWaiting = route.value === from && page.value === "parses" && selected.value?.id === client.id;
+    if (isWaiting) showReport(report);
+    showInfo(
+      describeUpload(result),
+      isWaiting ? null : { label: "Open Report", open: () => openElsewhere(code) },
+    );
   };
   await during(uploading, true, () => attempt(() => uninterrupted(upload)));
 }

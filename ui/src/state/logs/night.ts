@@ -1,0 +1,84 @@
+import type { LocalLogFile, WowClient } from "../../bridge/records";
+import type { Sharing, Visibility } from "../../bridge/reports";
+
+/** How far a log was looked at. */
+interface Seen {
+  size: number;
+  /** Up to here the report has it. */
+  sentBytes: number;
+  /** The game had gone on to another one. */
+  isOver: boolean;
+}
+
+/** The logs of an evening, which are sent into one report while the game writes them. */
+export interface Night {
+  client: WowClient;
+  /** The report, from the first upload on. */
+  code: string | null;
+  title: string | null;
+  /** The player's choice for uploads that the report last followed. */
+  wished: Visibility;
+  /** Who alone may see the report, where the server does not know it yet. */
+  owed: Sharing | null;
+  /** By path. Those that lay there before are left alone, unless the game goes on with one. */
+  logs: ReadonlyMap<string, Seen>;
+  since: number;
+  /** The log that was sent last, and when the game had last written to it. */
+  path: string;
+  writtenAt: number;
+  syncedAt: number | null;
+}
+
+const unseen: Seen = { size: 0, sentBytes: 0, isOver: false };
+
+/** The game begins a log at each login. One that begins this much later is that of another night. */
+const nightSeconds = 6 * 3600;
+
+/** What is sent from now on when the player starts with this log: an evening that was followed before goes on. */
+export function beginNight(
+  client: WowClient,
+  { path, modifiedUnix }: LocalLogFile,
+  files: readonly LocalLogFile[],
+  { title, wished }: Pick<Night, "title" | "wished">,
+  earlier: readonly Night[],
+): Night {
+  const known = earlier.find(
+    (night) => night.client.id === client.id && Math.abs(modifiedUnix - night.writtenAt) <= nightSeconds,
+  );
+  const since = Math.max(...files.map((file) => file.modifiedUnix));
+  const none = { code: null, owed: null, logs: new Map(), path: "", writtenAt: 0, syncedAt: null };
+  const night = known ?? { client, title, wished, since, ...none };
+  return {
+    ...night,
+    title: title ?? night.title,
+    logs: new Map(night.logs).set(path, night.logs.get(path) ?? unseen),
+  };
+}
+
+interface News {
+  file: LocalLogFile;
+  /** Where to look on. */
+  from: number;
+  isOver: boolean;
+}
+
+/** The logs to look into, the oldest first: the end of one comes before what the game has begun since. */
+export function newsOf({ logs, since }: Night, files: readonly LocalLogFile[], isLast: boolean): News[] {
+  return files
+    .map((file, at) => ({ file, isOver: isLast || at > 0 }))
+    .filter(({ file: { path, modifiedUnix } }) => logs.has(path) || modifiedUnix > since)
+    .map(({ file, isOver }) => ({ file, isOver, seen: logs.get(file.path) ?? unseen }))
+    .filter(({ file, isOver, seen }) => file.sizeBytes !== seen.size || (isOver && !seen.isOver))
+    .map(({ file, isOver, seen }) => ({
+      file,
+      isOver,
+      from: file.sizeBytes < seen.size ? 0 : seen.sentBytes,
+    }))
+    .reverse();
+}
+
+/** A log that was begun anew is that of another night when it comes long after the one before. */
+export function isOfAnother({ logs, path, writtenAt }: Night, file: LocalLogFile): boolean {
+  const hasBegun = file.path !== path || file.sizeBytes < (logs.get(path)?.size ?? 0);
+  return hasBegun && file.modifiedUnix - writtenAt > nightSeconds;
+}
