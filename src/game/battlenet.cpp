@@ -9,11 +9,20 @@
 namespace tallowick {
 namespace {
 
-// How surely the game at a place runs in a prefix; the larger, the surer.
+// The prefix that the place lies in, whoever made it and whether a launcher lists it or not.
+std::optional<fs::path> prefix_around(const fs::path& place) {
+    std::error_code error;
+    for (auto folder = place; folder.has_relative_path(); folder = folder.parent_path()) {
+        if (fs::is_directory(folder / "dosdevices", error)) return folder;
+    }
+    return std::nullopt;
+}
+
+// How surely the game at a place outside all prefixes runs in this one; the larger, the surer.
 struct Claim {
-    enum Reason { none, drive, database, inside } reason = none;
+    enum Reason { none, drive, database } reason = none;
     bool hasBattlenet = false;
-    std::ptrdiff_t depth = 0;  // of the folder that holds the place
+    std::ptrdiff_t depth = 0;  // of the drive that holds the place
 
     auto operator<=>(const Claim&) const = default;
 };
@@ -39,9 +48,7 @@ std::ptrdiff_t depth_of_drive(const fs::path& prefix, const fs::path& place, con
 Claim claim_of(const fs::path& prefix, const fs::path& place, const SilentDisks& silent) {
     Claim claim;
     const auto holds = [&](const fs::path& game) { return depth_around(canonical_or_same(game), place) > 0; };
-    if ((claim.depth = depth_around(prefix, place)) > 0) {
-        claim.reason = Claim::inside;
-    } else if (std::ranges::any_of(installed_games(prefix, silent), holds)) {
+    if (std::ranges::any_of(installed_games(prefix, silent), holds)) {
         claim.reason = Claim::database;
     } else if ((claim.depth = depth_of_drive(prefix, place, silent)) > 1) {
         claim.reason = Claim::drive;  // not by the whole file system, which nearly every prefix has as Z:
@@ -99,6 +106,7 @@ std::vector<fs::path> installed_games(const fs::path& prefix, const SilentDisks&
 std::optional<fs::path> prefix_of(const fs::path& place) {
     const SilentDisks silent;
     const auto whole = canonical_or_same(place);
+    if (auto around = prefix_around(whole)) return around;
     std::optional<fs::path> surest;
     Claim best;
     for (auto& prefix : wine_prefixes(silent)) {

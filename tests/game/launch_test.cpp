@@ -264,6 +264,22 @@ TEST_F(Launch, TakesNoProgramOfAnotherPlayerForOneInThePrefixHere) {
     fs::current_path(before);
 }
 
+// Another prefix, which a launcher lists, has the disk as a drive, and even this game in its own Battle.net.
+TEST_F(Launch, StartsAGameInThePrefixAroundIt) {
+    const auto own = home.path() / "disk/by hand";
+    make_prefix(own);
+    const auto client = make_retail(own / "drive_c/World of Warcraft");
+    write_file(prefix / productDatabase, product_database("D:/by hand/drive_c/World of Warcraft"));
+    for (const auto& place : {own, prefix}) {
+        write_file(place / battlenet, "");
+        mark_as_of_wine(place);
+    }
+    install("wine");
+    EXPECT_EQ(
+        launch_wow_client(client), "Battle.net is starting. Choose Retail: Midnight there and press Play.");
+    EXPECT_THAT(call(), testing::EndsWith(" in ~/disk/by hand"));
+}
+
 TEST_F(Launch, KeepsWineOutOfPrefixesOfAnotherOne) {
     const auto client = make_retail(prefix / "drive_c/World of Warcraft");
     install("wine");
