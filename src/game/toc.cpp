@@ -41,6 +41,9 @@ constexpr std::array<std::string_view, keyCount> keys = {"title",
     "requireddeps",
     "x-tukui-projectfolders"};
 
+// The game takes every word that begins so: "Dependencies", "Dependency", "Deps".
+bool names_dependencies(std::string_view name) { return equal_ignoring_case(name.substr(0, 3), "dep"); }
+
 using Values = std::array<std::optional<std::string_view>, keyCount>;
 
 // The first of equal directives counts.
@@ -53,7 +56,8 @@ Values read_directives(std::string_view text) {
         if (colon == std::string_view::npos) continue;
         const auto name = trim(line.substr(2, colon - 2));
         const auto key = std::find_if(keys.begin(), keys.end(), [&](std::string_view known) {
-            return equal_ignoring_case(name, known);
+            return equal_ignoring_case(name, known) ||
+                   (known == keys[dependencies] && names_dependencies(name));
         });
         if (key == keys.end()) continue;
         auto& value = values[key - keys.begin()];
@@ -145,11 +149,26 @@ bool is_toc_file(const Entry& entry) {
     return has_extension(entry.path(), ".toc") && entry.is_regular_file(unreadable);
 }
 
+// Without what says for which flavor a `.toc` file is: "MyAddon" for "MyAddon_TBC".
+std::string_view without_flavor(std::string_view name) {
+    for (const auto& folder : flavor_folders()) {
+        const auto& traits = traits_of(folder.flavor);
+        for (const auto* suffixes : {&traits.tocSuffixes, &traits.olderTocSuffixes}) {
+            for (const auto suffix : *suffixes) {
+                const auto rest = name.substr(0, name.size() - std::min(name.size(), suffix.size()));
+                if (!rest.empty() && equal_ignoring_case(name.substr(rest.size()), suffix)) return rest;
+            }
+        }
+    }
+    return name;
+}
+
 // An archive of the source unpacks as "MyAddon-main".
 std::optional<std::string> right_name(const std::string& folder, const std::vector<std::string>& tocFiles) {
     const auto isFound = [&](const std::string& file) { return is_toc_of(folder, file); };
     if (std::ranges::any_of(tocFiles, isFound)) return std::nullopt;
-    return fs::path(*std::ranges::min_element(tocFiles, {}, &std::string::size)).stem();
+    const std::string file = fs::path(*std::ranges::min_element(tocFiles, {}, &std::string::size)).stem();
+    return std::string(without_flavor(file));
 }
 
 }  // namespace

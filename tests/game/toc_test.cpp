@@ -86,6 +86,9 @@ TEST(Toc, ListsAddonFoldersByTitle) {
     write_file(addons.path() / "My-main/My_Mainline.toc", "");
     write_file(addons.path() / "My-main/My.toc", "");
     EXPECT_EQ(read_addon_folder(addons.path() / "My-main", Flavor::retail).value().rightName, "My");
+    write_file(addons.path() / "Cell-main/Cell_TBC.toc", "");
+    write_file(addons.path() / "Cell-main/Cell_Mists.toc", "");
+    EXPECT_EQ(read_addon_folder(addons.path() / "Cell-main", Flavor::retail).value().rightName, "Cell");
     EXPECT_TRUE(scan_addon_folders(addons.path() / "missing", Flavor::retail).empty());
 }
 
