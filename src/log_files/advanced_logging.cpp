@@ -6,6 +6,7 @@
 #include "failure.h"
 #include "log_folder.h"
 #include "new_file.h"
+#include "running.h"
 #include "text.h"
 
 namespace tallowick {
@@ -31,6 +32,8 @@ bool advanced_logging_enabled(const WowClient& client) {
 }
 
 bool enable_client_advanced_logging(const WowClient& client) {
+    if (wow_process_running())  // it writes its own settings when the player leaves
+        throw Failure("World of Warcraft is running. Type /console advancedCombatLogging 1 in the game.");
     const auto settings = settings_folder(client);
     std::error_code error;
     fs::create_directory(settings, error);  // fails where the game's disk is away
