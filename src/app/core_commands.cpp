@@ -59,18 +59,9 @@ void install_companion_addon(HttpClient& http, GuideStore& guide, const WowClien
 
 std::string export_addon_list(
     AppStore& store, Catalogues& catalogues, KnownFingerprints& fingerprints, const WowClient& client) {
-    const auto onDisk = scan_installed_addons(store, catalogues, fingerprints, client, false);
-    const auto tracked = store.tracked_addons_for_client(client.addonsPath);
     ExportedAddonPack pack{.flavor = client.flavor, .name = client.name + " Setup"};
-    for (const auto& addon : tracked) {
-        if (addon.provider != Provider::local)
-            pack.addons.push_back({addon.provider, addon.externalId, addon.name});
-    }
-    // What another program installed may be known by its folder alone, such as ElvUI.
-    for (const auto& row : onDisk) {
-        if (!row.externalId) continue;
-        const auto isRow = [&](const auto& addon) { return addon.is(row.provider, *row.externalId); };
-        if (std::ranges::none_of(tracked, isRow))
+    for (const auto& row : scan_installed_addons(store, catalogues, fingerprints, client, false)) {
+        if (row.provider != Provider::local && row.externalId)
             pack.addons.push_back({row.provider, *row.externalId, row.name});
     }
     return encode_addon_share_code(pack);

@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { after, afterEach, before, test } from "node:test";
 
@@ -33,6 +33,7 @@ function newClient(flavor = "retail", player = program) {
       mkdirSync(join(addonsPath, path, ".."), { recursive: true });
       writeFileSync(join(addonsPath, path), content);
     },
+    remove: (path) => rmSync(join(addonsPath, path), { recursive: true }),
     has: (path) => existsSync(join(addonsPath, path)),
     toc: (folder) => readFileSync(join(addonsPath, folder, `${folder}.toc`), "utf8"),
   };
@@ -340,6 +341,8 @@ test("a share code holds what Tallowick installed and what is known by its folde
   client.write("ElvUI/ElvUI.toc", "## Title: ElvUI\n## Version: 14.06\n");
   client.write("MyNotes/MyNotes.toc", "## Title: My Notes\n");
   await client.install("13501");
+  await client.install("700001");
+  client.remove("LanternClock"); // by hand
   const { addons } = await program.call("parse_addon_pack", {
     payload: await client.call("export_addon_list"),
   });
