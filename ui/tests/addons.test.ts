@@ -336,7 +336,14 @@ test("a clean install that reaches no catalogue removes nothing", async () => {
   core.answers.install_addon = () => Promise.reject("Could not reach CurseForge right now.");
   sharing.cleanFirst.value = true;
   await sharing.importList();
-  expect(toast.error.value).toBe("Questie failed: Could not reach CurseForge right now.");
+  const stay = "The other addons stay until all of these are installed";
+  expect(toast.error.value).toBe(`Questie failed: Could not reach CurseForge right now. ${stay}`);
+
+  core.answers.parse_addon_pack = () => ({ addons: [addon("Questie"), addon("Omen")] });
+  core.answers.install_addon = ({ externalId }) =>
+    externalId === "omen" ? addon("Omen") : Promise.reject("Could not reach CurseForge right now.");
+  await sharing.importList();
+  expect(toast.error.value).toContain(stay);
   expect(core.called("remove_other_addons")).toEqual([]);
   expect(core.called("uninstall_addon")).toEqual([]);
 });

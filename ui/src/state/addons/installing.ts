@@ -279,12 +279,14 @@ export async function installSetup(
     tell(words.start);
     const unsaved = isClean ? await snapshotBefore(client, words.snapshot) : "";
     const failures = await installCounting(client, wanted, tell, words.doing, "installed");
-    if (isClean && failures.length < wanted.length) {
+    if (isClean && failures.length === 0) {
       tell("Removing the other addons…");
       const kept = wanted.map(({ provider, externalId, name }) => ({ provider, externalId, name }));
       await uninterrupted(() => desktopApi.removeOtherAddons(client, kept));
     }
-    reportRun(words.done, wanted.length, failures, unsaved, words.where);
+    const stays =
+      isClean && failures.length > 0 ? "The other addons stay until all of these are installed" : "";
+    reportRun(words.done, wanted.length, failures, sentences(stays, unsaved), words.where);
   };
   try {
     await telling(run);
