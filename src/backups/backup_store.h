@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "json_file.h"
 #include "store.h"
@@ -26,6 +27,9 @@ struct StoredBackupMeta {
     std::optional<std::string> cloudId;
     std::string label;              // as the player typed it: a file's name cannot hold every letter
     std::optional<bool> automatic;  // made by the program itself; older versions did not note it
+    // By id, whose settings these are: a copied game has the backups of the other as well. Older versions did
+    // not note that either.
+    std::vector<std::string> clients;
 };
 
 constexpr auto describe(Type<StoredBackupMeta>) {
@@ -36,7 +40,8 @@ constexpr auto describe(Type<StoredBackupMeta>) {
         field<&StoredBackupMeta::machineId>(or_default),
         field<&StoredBackupMeta::cloudId>(left_out),
         field<&StoredBackupMeta::label>(or_default | left_out),
-        field<&StoredBackupMeta::automatic>(left_out));
+        field<&StoredBackupMeta::automatic>(left_out),
+        field<&StoredBackupMeta::clients>(or_default | left_out));
 }
 
 using BackupsMeta = std::map<std::string, StoredBackupMeta>;  // by the backup's file name

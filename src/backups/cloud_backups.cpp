@@ -195,17 +195,28 @@ LocalWtfBackup restore_cloud_wtf_backup(const AppStore& store, HttpClient& http,
     request.largestBody = std::max(request.largestBody, cloudBackup.sizeBytes);
     exchange(store, http, downloading, cloud_path(cloudBackup.id) + "/download", std::move(request));
     const auto sha256 = check_download(download.path(), cloudBackup);
+    const auto isOther = [&](const fs::path& file) {
+        std::error_code error;
+        return fs::exists(file, error) && sha256_hex_of_file(file) != sha256;
+    };
+    while (isOther(backups / name.text())) ++name.createdAt;
     if (const auto error = rename_for_good(download.path(), backups / name.text()))
         throw Failure("Failed saving downloaded WTF backup: " + error.message());
 
-    const StoredBackupMeta meta{.sha256 = sha256,
+    StoredBackupMeta meta{.sha256 = sha256,
         .machineName = cloudBackup.machineName,
         .machineOs = cloudBackup.machineOs,
         .machineArch = cloudBackup.machineArch,
         .machineId = cloudBackup.machineId,
         .cloudId = cloudBackup.id,
         .label = std::string(trim(cloudBackup.label))};
-    backups_meta(backups).change([&](BackupsMeta& all) { all[name.text()] = meta; });
+    backups_meta(backups).change([&](BackupsMeta& all) {
+        meta.clients =
+            std::move(all[name.text()].clients);  // another installation may have fetched it before
+        if (std::ranges::find(meta.clients, client.id) == meta.clients.end())
+            meta.clients.push_back(client.id);
+        all[name.text()] = meta;
+    });
     if (restoreNow == true) restore_local_wtf_backup(store, client, name.text());
     return describe_backup(backups / name.text(), client, name, meta);
 }

@@ -34,22 +34,23 @@ std::string scope_of(const fs::path& below) {
     return "Account (" + names.front().string() + ")";
 }
 
+// The accounts may lie elsewhere and be linked into the settings.
+bool is_among_settings(const WowClient& client, const fs::path& file, const fs::path& settings) {
+    const auto isIt = [&](const fs::path& other) { return canonical_or_same(other) == file; };
+    return path_is_inside(file, settings) || std::ranges::any_of(files_of_accounts(client, deepest), isIt);
+}
+
 }  // namespace
 
 std::vector<SavedVariablesFile> list_saved_variable_files(const WowClient& client) {
     std::vector<SavedVariablesFile> files;
     const auto accounts = accounts_folder(client);
-    std::error_code error;
-    fs::recursive_directory_iterator entry(accounts, fs::directory_options::skip_permission_denied, error),
-        end;
-    for (; !error && entry != end; entry.increment(error)) {
-        if (entry.depth() + 1 == deepest) entry.disable_recursion_pending();
-        const auto& path = entry->path();
+    for (const auto& path : files_of_accounts(client, deepest)) {
         const auto name = path.filename().string();
-        std::error_code unreadable;
-        if (!entry->is_regular_file(unreadable) || !is_saved_variables(name)) continue;
+        if (!is_saved_variables(name)) continue;
         if (!equal_ignoring_case(path.parent_path().filename().native(), "SavedVariables")) continue;
-        auto size = entry->file_size(unreadable);
+        std::error_code unreadable;
+        auto size = fs::file_size(path, unreadable);
         if (unreadable) size = 0;
         files.push_back({addon_of(name),
             name,
@@ -74,7 +75,7 @@ void reset_saved_variable_file(
     if (error) throw Failure("WTF folder does not exist for this client");
     const auto file = fs::canonical(filePath, error);
     if (error) throw Failure("SavedVariables file not found");
-    if (!path_is_inside(file, settings) || !fs::is_regular_file(file, error)) {
+    if (!is_among_settings(client, file, settings) || !fs::is_regular_file(file, error)) {
         throw Failure("Refusing to remove file outside this client's WTF directory");
     }
     if (!is_saved_variables(file.filename().native())) {

@@ -12,6 +12,7 @@
 #include "digest.h"
 #include "failure.h"
 #include "file_stamps.h"
+#include "linked_settings.h"
 #include "text.h"
 
 namespace tallowick {
@@ -49,6 +50,10 @@ std::vector<BackupFile> backup_files(const fs::path& backups, const WowClient& c
     return files;
 }
 
+bool is_of(const WowClient& client, const std::vector<std::string>& clients) {
+    return std::ranges::find(clients, client.id) != clients.end();
+}
+
 // Before updates and the like the program makes them by itself, and soon has made ten. Of those that older
 // versions made only the label tells.
 bool is_automatic(const BackupFile& file, const BackupsMeta& meta) {
@@ -65,6 +70,10 @@ void remove_oldest(
     const fs::path& backups, const WowClient& client, const BackupName& newest, BackupsMeta& meta) {
     const bool costsNoneOfThePlayers = meta[newest.text()].automatic.value_or(false);
     auto files = backup_files(backups, client);
+    std::erase_if(files, [&](const BackupFile& file) {
+        const auto known = meta.find(file.name);
+        return known == meta.end() || !is_of(client, known->second.clients);
+    });
     std::ranges::stable_partition(files, [&](const BackupFile& file) {
         return file.parsed.createdAt != 0 && file.parsed.createdAt <= newest.createdAt;
     });
@@ -73,6 +82,9 @@ void remove_oldest(
         std::ranges::stable_partition(files, [&](const auto& file) { return !is_automatic(file, meta); });
     const std::size_t own = automatic.begin() - files.begin();
     for (auto i = std::max(keptBackups - 1, costsNoneOfThePlayers ? own : 0); i < files.size(); ++i) {
+        auto& clients = meta[files[i].name].clients;
+        std::erase(clients, client.id);
+        if (!clients.empty()) continue;
         std::error_code ignored;
         fs::remove(files[i].path, ignored);
         meta.erase(files[i].name);
@@ -161,7 +173,8 @@ LocalWtfBackup describe_backup(
         .machineOs = maker.machineOs,
         .machineArch = maker.machineArch,
         .machineId = maker.machineId,
-        .cloudId = meta.cloudId};
+        .cloudId = meta.cloudId,
+        .clients = meta.clients};
 }
 
 std::mutex& settings_lock() {
@@ -174,6 +187,7 @@ LocalWtfBackup create_wtf_backup_zip(
     const std::lock_guard guard(settings_lock());
     const auto backups = backups_dir(store);
     const auto settings = settings_folder(client);
+    refuse_without_linked_accounts(client);
     std::error_code error;
     if (!fs::is_directory(settings, error)) {
         throw Failure("No WTF settings folder found yet — log into World of Warcraft once first.");
@@ -181,11 +195,12 @@ LocalWtfBackup create_wtf_backup_zip(
     const std::string typed(trim(label.value_or("")));
     auto name = backup_name(client, unix_time_secs(), typed);
     if (name.label.empty()) name.label = "snapshot";
+    while (fs::exists(backups / name.text(), error)) ++name.createdAt;  // perhaps another installation's
     const auto file = backups / name.text();
     write_backup(settings, file);
 
-    const auto meta =
-        with_this_machine({.sha256 = checksum_of(file), .label = typed, .automatic = automatic});
+    const auto meta = with_this_machine(
+        {.sha256 = checksum_of(file), .label = typed, .automatic = automatic, .clients = {client.id}});
     backups_meta(backups).change([&](BackupsMeta& all) {
         all[name.text()] = meta;
         remove_oldest(backups, client, name, all);
@@ -227,6 +242,17 @@ void delete_local_wtf_backup(const AppStore& store, const std::string& backupId)
     fs::remove(backup_file(backups, backupId), error);
     if (error) throw Failure("Failed deleting backup: " + error.message());
     backups_meta(backups).change([&](BackupsMeta& all) { all.erase(backupId); });
+}
+
+void share_backups(const AppStore& store, std::string_view clientKey, const WowClient& other) {
+    const auto key = strip_verbatim_prefix(clientKey);
+    const auto isIt = [&](const std::string& id) { return strip_verbatim_prefix(id) == key; };
+    backups_meta(backups_dir(store)).change([&](BackupsMeta& all) {
+        for (auto& [name, meta] : all) {
+            if (std::ranges::any_of(meta.clients, isIt) && !is_of(other, meta.clients))
+                meta.clients.push_back(other.id);
+        }
+    });
 }
 
 }  // namespace tallowick

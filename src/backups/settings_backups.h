@@ -27,6 +27,7 @@ struct LocalWtfBackup {
     std::string machineArch;
     std::string machineId;
     std::optional<std::string> cloudId;
+    std::vector<std::string> clients;  // whose settings they are; empty where that is not known
 };
 
 constexpr auto describe(Type<LocalWtfBackup>) {
@@ -41,7 +42,8 @@ constexpr auto describe(Type<LocalWtfBackup>) {
         field<&LocalWtfBackup::machineOs>,
         field<&LocalWtfBackup::machineArch>,
         field<&LocalWtfBackup::machineId>,
-        field<&LocalWtfBackup::cloudId>(left_out));
+        field<&LocalWtfBackup::cloudId>(left_out),
+        field<&LocalWtfBackup::clients>);
 }
 
 // What a backup's file name says.
@@ -68,14 +70,18 @@ std::filesystem::path backup_file(const std::filesystem::path& backups, const st
 // Held by who copies or replaces the settings of a client, so that no copy is a mixture.
 std::mutex& settings_lock();
 
-// Zips the client's settings. Of more than ten backups of a flavor folder the oldest go, and those that the
-// program made by itself before the player's own. An automatic one never costs any of these.
+// Zips the client's settings. Of its more than ten backups the oldest go, and those that the program made by
+// itself before the player's own. An automatic one never costs any of these.
 LocalWtfBackup create_wtf_backup_zip(const AppStore& store, const WowClient& client,
     const std::optional<std::string>& label, bool automatic = false);
 
-std::vector<LocalWtfBackup> list_local_wtf_backups(
-    const AppStore& store, const WowClient& client);  // newest first
+// Those of all installations that have such a flavor folder, newest first.
+std::vector<LocalWtfBackup> list_local_wtf_backups(const AppStore& store, const WowClient& client);
 
 void delete_local_wtf_backup(const AppStore& store, const std::string& backupId);
+
+// What one client has counts as the other's, too. The first is told by the path of its add-ons in any
+// spelling.
+void share_backups(const AppStore& store, std::string_view clientKey, const WowClient& other);
 
 }  // namespace tallowick

@@ -18,18 +18,10 @@ constexpr int deepestLevel = 4;
 std::vector<CompanionSavedVariables> find_companion_saved_variables(const WowClient& client) {
     std::vector<CompanionSavedVariables> found;
     const auto accounts = accounts_folder(client);
-    std::error_code error;
-    auto entry =
-        fs::recursive_directory_iterator(accounts, fs::directory_options::skip_permission_denied, error);
-    for (; !error && entry != fs::recursive_directory_iterator(); entry.increment(error)) {
-        if (entry.depth() + 1 == deepestLevel) entry.disable_recursion_pending();
-        std::error_code unreadable;
-        const bool isFile = fs::is_regular_file(entry->symlink_status(unreadable));
-        const auto& path = entry->path();
-        if (isFile && equal_ignoring_case(path.filename().native(), "TallowickCompanion.lua"))
-            found.push_back({path, *path.lexically_relative(accounts).begin()});
+    for (const auto& file : files_of_accounts(client, deepestLevel)) {
+        if (equal_ignoring_case(file.filename().native(), "TallowickCompanion.lua"))
+            found.push_back({file, *file.lexically_relative(accounts).begin()});
     }
-    std::ranges::sort(found, {}, &CompanionSavedVariables::file);
     return found;
 }
 

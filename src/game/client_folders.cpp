@@ -1,6 +1,11 @@
 #include "client_folders.h"
 
+#include <algorithm>
+#include <deque>
+#include <set>
+
 #include "files.h"
+#include "silent_disks.h"
 #include "text.h"
 
 namespace tallowick {
@@ -25,6 +30,32 @@ fs::path game_folder(const WowClient& client, const char* name) {
 fs::path accounts_folder(const WowClient& client) {
     const auto settings = settings_folder(client);
     return child_ignoring_case(settings, "Account").value_or(settings / "Account");
+}
+
+std::vector<fs::path> files_of_accounts(const WowClient& client, int levels) {
+    struct Folder {
+        fs::path path;
+        int levels;
+    };
+    const SilentDisks silent;
+    std::deque<Folder> ahead{{accounts_folder(client), levels}};  // links at its end
+    std::set<fs::path> met;
+    std::vector<fs::path> files;
+    while (!ahead.empty()) {
+        const auto folder = std::move(ahead.front());
+        ahead.pop_front();
+        if (silent.hold(folder.path) || !met.insert(canonical_or_same(folder.path)).second) continue;
+        for (const auto& entry : entries_of(folder.path)) {
+            std::error_code error;
+            const bool isLink = entry.is_symlink(error);
+            if (isLink && silent.hold(entry)) continue;
+            if (entry.is_regular_file(error)) files.push_back(entry);
+            if (folder.levels == 1 || !entry.is_directory(error)) continue;
+            ahead.insert(isLink ? ahead.end() : ahead.begin(), Folder{entry, folder.levels - 1});
+        }
+    }
+    std::ranges::sort(files);
+    return files;
 }
 
 }  // namespace tallowick

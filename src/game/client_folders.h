@@ -1,7 +1,7 @@
 #pragma once
 
 #include <filesystem>
-#include <string>
+#include <vector>
 
 #include "clients.h"
 
@@ -14,5 +14,10 @@ std::filesystem::path game_folder(const WowClient& client, const char* name);
 
 inline std::filesystem::path settings_folder(const WowClient& client) { return game_folder(client, "WTF"); }
 std::filesystem::path accounts_folder(const WowClient& client);  // in the settings
+
+// The files below the accounts, down to this many names, by path. Players keep accounts in a synced folder,
+// or let two share one: links are followed, and each folder counts once, under its own name where it has one
+// here.
+std::vector<std::filesystem::path> files_of_accounts(const WowClient& client, int levels);
 
 }  // namespace tallowick

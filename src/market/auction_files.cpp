@@ -34,15 +34,15 @@ std::uint64_t unix_seconds(fs::file_time_type time) {
     return std::max<std::int64_t>(std::chrono::duration_cast<std::chrono::seconds>(since).count(), 0);
 }
 
-std::optional<AuctionSourceFile> read_entry(const fs::directory_entry& entry) {
-    const auto kind = kind_of(entry.path());
+std::optional<AuctionSourceFile> read_source(const fs::path& file) {
+    const auto kind = kind_of(file);
+    if (!kind) return std::nullopt;
     std::error_code error;
-    if (!kind || !entry.is_regular_file(error)) return std::nullopt;
-    const auto size = entry.file_size(error);
+    const auto size = fs::file_size(file, error);
     if (error || size < smallestFile) return std::nullopt;
-    const auto time = entry.last_write_time(error);
+    const auto time = fs::last_write_time(file, error);
     if (error) return std::nullopt;
-    return AuctionSourceFile{entry.path(), unix_seconds(time), size, *kind};
+    return AuctionSourceFile{file, unix_seconds(time), size, *kind};
 }
 
 bool is_folder(const fs::directory_entry& entry) {
@@ -68,12 +68,8 @@ bool is_account_or_realm(const fs::directory_entry& entry) {
 
 std::vector<AuctionSourceFile> find_auction_addon_files(const WowClient& client) {
     std::vector<AuctionSourceFile> sources;
-    std::error_code error;
-    auto entry = fs::recursive_directory_iterator(
-        accounts_folder(client), fs::directory_options::skip_permission_denied, error);
-    for (; !error && entry != fs::recursive_directory_iterator(); entry.increment(error)) {
-        if (entry.depth() + 1 == deepestLevel) entry.disable_recursion_pending();
-        if (auto source = read_entry(*entry)) sources.push_back(std::move(*source));
+    for (const auto& file : files_of_accounts(client, deepestLevel)) {
+        if (auto source = read_source(file)) sources.push_back(std::move(*source));
     }
     sort_by(sources, [](const AuctionSourceFile& source) { return std::pair(source.mtime, source.size); });
     return sources;

@@ -37,6 +37,7 @@ protected:
         setenv("XDG_DATA_HOME", folder.path().c_str(), 1);
         client.flavorDir = "__forever__";
         client.path = folder.path() / "game";
+        client.id = client.addonsPath = folder.path() / "game/Interface/AddOns";
         write_file(settings / "Config.wtf", "SET one");
         write_file(settings / "Account/ME/SavedVariables/Bagnon.lua", "x = 1");
         fs::create_directories(settings / "Account/ME/Empty");
@@ -47,6 +48,11 @@ protected:
         std::vector<ArchiveItem> items;
         for (const auto& entry : entries) items.push_back({entry, settings / "Config.wtf"});
         write_archive(backups_dir(store) / name, items);
+    }
+    // One that the client made earlier, before it was noted which ones the program makes by itself.
+    void add_own_backup(const std::string& name) {
+        add_backup(name, {});
+        backups_meta(backups_dir(store)).change([&](BackupsMeta& all) { all[name].clients = {client.id}; });
     }
 
     // Who may do everything finds nothing locked.
@@ -138,6 +144,90 @@ TEST_F(BackupsTest, RestoresIntoSettingsThatInstallationsShare) {
     EXPECT_EQ(read_file(shared / "Config.wtf"), "SET one");
 }
 
+// Two computers share what lies in a synced folder.
+TEST_F(BackupsTest, RestoresLinkedAccountsWhereTheyLie) {
+    const auto synced = folder.path() / "synced", accounts = settings / "Account";
+    write_file(accounts / "ME/Realm/Hero/layout.txt", "one");
+    write_file(accounts / "TWO/SavedVariables/Bagnon.lua", "x = 2");
+    const auto backup = create_wtf_backup_zip(store, client, std::nullopt);  // nothing is linked yet
+    fs::rename(accounts / "TWO", folder.path() / "two");
+    fs::rename(accounts, synced);
+    fs::create_directory_symlink(synced, accounts);
+    fs::create_directory_symlink("../two", synced / "TWO");                      // a link in a linked folder
+    fs::create_directory_symlink(synced / "ME/Realm", synced / "ME/SameRealm");  // to what is restored anyway
+    fs::create_directory_symlink("/no such disk", settings / "Screens");
+    write_file(synced / ".stfolder/mark", "");  // without it nothing is synced any more
+    write_file(settings / ".stignore", "");
+    write_file(synced / "ME/SavedVariables/Bagnon.lua", "x = 5");
+    write_file(synced / "ME/SavedVariables/New.lua", "");
+    write_file(synced / "NEW/SavedVariables/New.lua", "");
+    write_file(folder.path() / "two/SavedVariables/Bagnon.lua", "x = 5");
+    const auto whole = create_wtf_backup_zip(store, client, std::nullopt);
+
+    restore_local_wtf_backup(store, client, backup.id);
+    for (const auto& link : {accounts, synced / "TWO", synced / "ME/SameRealm", settings / "Screens"})
+        EXPECT_TRUE(fs::is_symlink(link)) << link;
+    EXPECT_EQ(read_file(synced / "ME/SavedVariables/Bagnon.lua"), "x = 1");
+    EXPECT_EQ(read_file(synced / "ME/Realm/Hero/layout.txt"), "one");
+    EXPECT_EQ(read_file(folder.path() / "two/SavedVariables/Bagnon.lua"), "x = 2");
+    EXPECT_FALSE(fs::exists(synced / "ME/SavedVariables/New.lua") || fs::exists(synced / "NEW"));
+    EXPECT_TRUE(fs::exists(synced / ".stfolder/mark") && fs::exists(settings / ".stignore"));
+
+    restore_local_wtf_backup(store, client, whole.id);
+    EXPECT_EQ(read_file(folder.path() / "two/SavedVariables/Bagnon.lua"), "x = 5");
+    EXPECT_TRUE(fs::exists(synced / "NEW/SavedVariables/New.lua"));
+    for (const auto& place : {fs::path(client.path), synced, folder.path() / "two"}) {
+        for (const auto& entry : fs::directory_iterator(place))
+            EXPECT_FALSE(entry.path().filename().native().starts_with(".tallowick")) << entry;
+    }
+}
+
+// Its other half would be from another time.
+TEST_F(BackupsTest, ARestoreThatFailsInALinkedFolderChangesNothing) {
+    const auto backup = create_wtf_backup_zip(store, client, std::nullopt);
+    const auto synced = folder.path() / "synced";
+    fs::rename(settings / "Account", synced);
+    fs::create_directory_symlink(synced, settings / "Account");
+    write_file(settings / "Config.wtf", "SET two");
+    write_file(synced / "ME/SavedVariables/Bagnon.lua", "x = 5");
+    const auto expect_no_change = [&] {
+        EXPECT_EQ(read_file(settings / "Config.wtf"), "SET two");
+        EXPECT_EQ(read_file(synced / "ME/SavedVariables/Bagnon.lua"), "x = 5");
+    };
+    if (::geteuid() == 0) continue_as_nobody();
+    fs::permissions(client.path, fs::perms::owner_read | fs::perms::owner_exec);
+    EXPECT_NE(failure_of([&] { restore_local_wtf_backup(store, client, backup.id); }), "no failure");
+    fs::permissions(client.path, fs::perms::owner_all);
+    ASSERT_EQ(::seteuid(::getuid()), 0);
+    expect_no_change();
+
+    fs::rename(synced, folder.path() / "unplugged");
+    EXPECT_THAT(
+        failure_of([&] { restore_local_wtf_backup(store, client, backup.id); }), HasSubstr("leads to"));
+    fs::rename(folder.path() / "unplugged", synced);
+    expect_no_change();
+    EXPECT_EQ(std::distance(fs::directory_iterator(synced), {}), 1);
+}
+
+TEST_F(BackupsTest, RefusesToCopySettingsWhoseDiskIsAway) {
+    const auto elsewhere = folder.path() / "elsewhere";
+    for (const auto& link : {settings / "Account/ME", settings / "Account", settings}) {
+        fs::rename(link, elsewhere);
+        fs::create_directory_symlink(elsewhere, link);
+        EXPECT_EQ(failure_of([&] { create_wtf_backup_zip(store, client, "x"); }), "no failure");
+        fs::rename(elsewhere, folder.path() / "unplugged");
+        const auto expected = StartsWith(link.native() + " leads to " + elsewhere.native());
+        EXPECT_THAT(failure_of([&] { create_wtf_backup_zip(store, client, "x"); }), expected);
+        fs::create_directory(elsewhere);  // where the disk will be
+        EXPECT_THAT(failure_of([&] { create_wtf_backup_zip(store, client, "x"); }), expected);
+        fs::remove(elsewhere);
+        fs::remove(link);
+        fs::rename(folder.path() / "unplugged", link);
+    }
+    fs::create_directory_symlink("/no such disk", settings / "Account/ME/Notes");
+    EXPECT_EQ(failure_of([&] { create_wtf_backup_zip(store, client, "x"); }), "no failure");
+}
+
 // Players share their accounts' settings by a mount, too, and all installations would lose them.
 TEST_F(BackupsTest, NeverReachesIntoWhatIsMountedInTheSettings) {
     const auto backup = create_wtf_backup_zip(store, client, std::nullopt);
@@ -198,8 +288,8 @@ TEST_F(BackupsTest, AFullDiskCostsNeitherSettingsNorBackups) {
 
 TEST_F(BackupsTest, KeepsTenAndAlwaysTheNewOne) {
     for (int i = 0; i != 11; ++i)
-        add_backup("__forever____99999999" + std::to_string(100 + i) + "__a__b.zip", {});
-    add_backup("__forever____x.zip", {});
+        add_own_backup("__forever____99999999" + std::to_string(100 + i) + "__a__b.zip");
+    add_own_backup("__forever____x.zip");
     add_backup("_retail___5__old.zip", {});
     const auto made = create_wtf_backup_zip(store, client, "new");
     const auto list = list_local_wtf_backups(store, client);
@@ -213,16 +303,41 @@ TEST_F(BackupsTest, KeepsTenAndAlwaysTheNewOne) {
 }
 
 TEST_F(BackupsTest, KeepsThePlayersOwnBeforeThoseOfUpdates) {
-    add_backup("__forever____5__My_raid_UI.zip", {});
+    add_own_backup("__forever____5__My_raid_UI.zip");
     for (int time = 10; time != 20; ++time)
-        add_backup(
-            "__forever____" + std::to_string(time) + (time % 2 ? "__pre-update.zip" : "__auto-update.zip"),
-            {});
+        add_own_backup(
+            "__forever____" + std::to_string(time) + (time % 2 ? "__pre-update.zip" : "__auto-update.zip"));
     create_wtf_backup_zip(store, client, "pre-update");
     const auto list = list_local_wtf_backups(store, client);
     ASSERT_EQ(list.size(), 10u);
     EXPECT_EQ(list.back().label, "My_raid_UI");
     EXPECT_EQ(list[8].createdAt, 12u);
+}
+
+// Players have the game from two launchers.
+TEST_F(BackupsTest, CostsNoOtherInstallationItsBackups) {
+    auto other = client;
+    other.path = folder.path() / "other";
+    other.id = other.addonsPath = folder.path() / "other/Interface/AddOns";
+    write_file(folder.path() / "other/WTF/Config.wtf", "SET other");
+    add_backup("__forever____5__of_an_older_program.zip", {});
+    const auto healer = create_wtf_backup_zip(store, client, "my healer UI");
+    create_wtf_backup_zip(store, other, "my healer UI");  // in the same second
+    EXPECT_TRUE(contains(read_file(healer.path).value(), "Account/ME"));
+    for (int i = 0; i != 11; ++i) create_wtf_backup_zip(store, other, "raid");
+    std::map<std::vector<std::string>, int> counts;
+    for (const auto& backup : list_local_wtf_backups(store, client)) ++counts[backup.clients];
+    EXPECT_THAT(counts,
+        ElementsAre(testing::Pair(ElementsAre(), 1),
+            testing::Pair(ElementsAre(client.id), 1),
+            testing::Pair(ElementsAre(other.id), 10)));
+
+    // A copy of the game has the other's as well, and neither takes them from the other.
+    auto copy = client;
+    copy.id = copy.addonsPath = folder.path() / "copy/Interface/AddOns";
+    share_backups(store, ascii_lower(client.id), copy);
+    for (int i = 0; i != 11; ++i) create_wtf_backup_zip(store, copy, "raid");
+    EXPECT_TRUE(fs::exists(healer.path));
 }
 
 TEST_F(BackupsTest, OnlyWhatTheProgramMadeByItselfIsAutomatic) {
@@ -407,6 +522,10 @@ TEST_F(BackupsTest, ListsAndResetsSavedVariables) {
     EXPECT_THAT(rows,
         ElementsAre("big Account (ME)!", "Alpha Realm / Hero", "Bagnon Account (ME)", "big Account (ME)"));
 
+    fs::rename(settings / "Account/ME", folder.path() / "elsewhere");
+    fs::create_directory_symlink(folder.path() / "elsewhere", settings / "Account/ME");
+    fs::create_directory_symlink("ME", settings / "Account/ALIAS");  // nothing is listed twice
+    EXPECT_EQ(list_saved_variable_files(client).size(), rows.size());
     const auto reset = [&](const fs::path& file) {
         return failure_of([&] { reset_saved_variable_file(store, client, file, true); });
     };

@@ -28,6 +28,8 @@ TEST(CompanionSavedVariables, AreFoundOnceInEveryAccount) {
     write_file(accounts / "ONE/Realm/Thrall/SavedVariables/TallowickCompanion.lua", "");
     write_file(accounts / "TWO/SavedVariables/tallowickcompanion.LUA", "");
     fs::create_directory_symlink(accounts / "ONE", accounts / "LINK");
+    fs::rename(accounts / "TWO", folder.path() / "synced");
+    fs::create_directory_symlink(folder.path() / "synced", accounts / "TWO");
     for (const auto& path : {flavor, flavor / "Interface"}) {
         client.path = path;
         EXPECT_EQ(accounts_folder(client), accounts);

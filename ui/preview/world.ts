@@ -132,6 +132,7 @@ const backups = [1, 2, 3].map((n) => ({
   createdAt: 1_798_000_000 - n * 90_000,
   sizeBytes: n * 4_300_000,
   path: `/backups/${n}.zip`,
+  clients: n === 3 ? ["/games/lutris/World of Warcraft/_retail_/Interface/AddOns"] : [],
   sha256: `${n}`.repeat(64),
   ...here,
   cloudId: n === 1 ? "c1" : null,

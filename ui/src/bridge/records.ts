@@ -762,6 +762,7 @@ export interface LocalWtfBackup {
   machineArch: string;
   machineId: string;
   cloudId?: string | null;
+  clients: string[];
 }
 
 export interface LogReport {

@@ -1,10 +1,9 @@
-import { flavorInfo } from "../../bridge/flavors";
 import { formatBytes, formatDayTime } from "../../format";
 import * as snapshots from "../../state/backups/snapshots";
 import { selected } from "../../state/clients";
 import * as overlays from "../../state/overlays";
 import { Modal } from "../../widgets/modal";
-import { isForeign, originOf, originText } from "./snapshots";
+import { originOf, originText, otherClientOf } from "./snapshots";
 
 type Row = snapshots.BackupRow;
 
@@ -54,12 +53,18 @@ function DeleteText({ row }: { row: Row }) {
 }
 
 function ForeignNote({ row }: { row: Row }) {
-  const { cloud } = row;
+  const otherClient = otherClientOf(row);
+  if (!otherClient) return null;
   return (
     <p class="error-banner">
-      Note: This Cloud backup was captured from{" "}
-      <b>{cloud?.clientName || flavorInfo(cloud?.flavor).shortLabel}</b> (<code>{cloud?.flavorDir}</code>),
-      which differs from <b>{selected.value?.name}</b>.
+      Note: This {!row.local && "Cloud "}backup was captured from <b>{otherClient}</b>
+      {!row.local && (
+        <>
+          {" "}
+          (<code>{row.cloud?.flavorDir}</code>)
+        </>
+      )}
+      , which differs from <b>{selected.value?.name}</b>.
     </p>
   );
 }
@@ -124,7 +129,7 @@ export function ConfirmBackupModal() {
       <h2>{title}</h2>
       {kind === "restore" ? <RestoreText row={row} /> : <DeleteText row={row} />}
       {(origin.name || origin.os) && <span class="pill">Originally saved on {originText(origin)}</span>}
-      {kind === "restore" && isForeign(row) && <ForeignNote row={row} />}
+      {kind === "restore" && <ForeignNote row={row} />}
       <footer class="modal-footer">
         <button onClick={() => overlays.close("confirmBackup")}>Cancel</button>
         {kind === "restore" ? <RestoreButton row={row} /> : <DeleteButtons row={row} />}

@@ -27,15 +27,25 @@ export function originText({ name, os, arch }: ReturnType<typeof originOf>): str
   return `${name || "Computer"}${os && ` · ${os}`}${arch && ` (${arch})`}`;
 }
 
-export const isForeign = ({ local, cloud }: Row): boolean =>
-  !local && !!cloud && !!selected.value && !snapshots.isOfClient(cloud, selected.value);
+/** The other client whose settings a snapshot holds; nothing where they are this one's, or nobody knows. */
+export function otherClientOf({ local, cloud }: Row): string {
+  const here = selected.value;
+  if (!here) return "";
+  if (!local) {
+    if (!cloud || snapshots.isOfClient(cloud, here)) return "";
+    return cloud.clientName || flavorInfo(cloud.flavor).shortLabel;
+  }
+  const maker = snapshots.makerOf(local, here);
+  if (maker === here) return "";
+  return maker?.name ?? local.clients[0]?.replace(/\/interface\/addons$/i, "") ?? "";
+}
 
 function StoragePills({ row }: { row: Row }) {
-  const { local, cloud } = row;
+  const { cloud } = row;
   const uploaded = cloud?.uploadedAt
     ? `Synced to Tallowick Cloud ${formatDayTime(cloud.uploadedAt)}`
     : "Stored in Tallowick Cloud";
-  if (local && snapshots.isInCloud(row)) {
+  if (row.local && snapshots.isInCloud(row)) {
     return (
       <>
         <span class="pill">Local</span>
@@ -45,19 +55,14 @@ function StoragePills({ row }: { row: Row }) {
       </>
     );
   }
-  if (local) return <span class="pill">Local Only</span>;
+  if (row.local) return <span class="pill">Local Only</span>;
   return (
-    <>
-      <span
-        class="pill ok"
-        title="Stored in Tallowick Cloud — click Restore to download and apply to this computer"
-      >
-        Cloud
-      </span>
-      {isForeign(row) && (
-        <span class="pill gold">{cloud?.clientName || flavorInfo(cloud?.flavor).shortLabel}</span>
-      )}
-    </>
+    <span
+      class="pill ok"
+      title="Stored in Tallowick Cloud — click Restore to download and apply to this computer"
+    >
+      Cloud
+    </span>
   );
 }
 
@@ -132,6 +137,7 @@ function RowActions({ row }: { row: Row }) {
 }
 
 function SnapshotRow({ row }: { row: Row }) {
+  const otherClient = otherClientOf(row);
   return (
     <li class="addon-row">
       <span class="thumb thumb-placeholder" aria-hidden="true">
@@ -142,6 +148,7 @@ function SnapshotRow({ row }: { row: Row }) {
           <span class="addon-name">{snapshots.labelOf(row)}</span>
           <span class="pill">{formatBytes(snapshots.sizeOf(row))}</span>
           <StoragePills row={row} />
+          {otherClient && <span class="pill gold">{otherClient}</span>}
         </div>
         <div class="meta whole">
           {row.createdAt ? formatDayTime(row.createdAt) : "Unknown date"} <Origin row={row} />

@@ -3,7 +3,7 @@ import { desktopApi } from "../../bridge/desktop";
 import type { CloudWtfBackupSummary, LocalWtfBackup, WowClient } from "../../bridge/records";
 import { countLabel, formatBytes } from "../../format";
 import { loggedIn, openAccountModal } from "../account";
-import { selected } from "../clients";
+import { list, selected } from "../clients";
 import { config } from "../config";
 import { loadCooldowns } from "../cooldowns";
 import { loadMarket } from "../market/prices";
@@ -24,6 +24,11 @@ export interface BackupRow {
 
 export const isOfClient = (entry: CloudWtfBackupSummary, client: WowClient): boolean =>
   entry.flavor === client.flavor || entry.flavorDir.toLowerCase() === client.flavorDir.toLowerCase();
+
+/** The found client whose settings a snapshot on the disk holds: this one, wherever it is one of them. */
+export function makerOf({ clients }: LocalWtfBackup, here: WowClient): WowClient | undefined {
+  return clients.includes(here.id) ? here : list.value.find(({ id }) => clients.includes(id));
+}
 
 function partnerOf(backup: LocalWtfBackup, stored: CloudWtfBackupSummary[], client: WowClient) {
   const same = stored.filter(({ sha256 }) => sha256 === backup.sha256);
@@ -113,6 +118,10 @@ export const createSnapshot = (): Promise<void> =>
     );
   });
 
+/** The cloud tells other computers whose settings these are. */
+const uploadAsItsMaker = (backup: LocalWtfBackup, here: WowClient) =>
+  desktopApi.uploadWtfBackupToCloud(makerOf(backup, here) ?? here, backup.id);
+
 export async function upload(backup: LocalWtfBackup): Promise<void> {
   const client = selected.value;
   if (!client) return;
@@ -123,7 +132,7 @@ export async function upload(backup: LocalWtfBackup): Promise<void> {
   await during(uploading, backup.id, async () => {
     await attempt(async () => {
       const label = quoted(inWords(backup.label));
-      const stored = await uninterrupted(() => desktopApi.uploadWtfBackupToCloud(client, backup.id));
+      const stored = await uninterrupted(() => uploadAsItsMaker(backup, client));
       showInfo(
         stored.deduplicated
           ? `Snapshot${label} is already up to date in Tallowick Cloud`
@@ -142,7 +151,7 @@ export async function uploadUnsynced(): Promise<void> {
     await attempt(async () => {
       const waiting = unsynced.value;
       await uninterrupted(async () => {
-        for (const backup of waiting) await desktopApi.uploadWtfBackupToCloud(client, backup.id);
+        for (const backup of waiting) await uploadAsItsMaker(backup, client);
       });
       showInfo(`Synced ${countLabel(waiting.length, "WTF snapshot")} to Tallowick Cloud`);
     });
