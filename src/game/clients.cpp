@@ -94,6 +94,16 @@ bool looks_like_the_game(const fs::path& folder) {
     }) || fs::exists(folder.parent_path() / ".build.info", error);
 }
 
+// Where a folder is, or would be if its disk were there: players link their add-ons to another one.
+fs::path real_place_of(const fs::path& folder, int linksLeft = 40) {
+    std::error_code error;
+    auto place = fs::canonical(folder, error);
+    if (!error || !folder.has_relative_path() || linksLeft == 0) return error ? folder : place;
+    const auto target = fs::read_symlink(folder, error);
+    if (!error) return real_place_of(folder.parent_path() / target, linksLeft - 1);
+    return real_place_of(folder.parent_path(), linksLeft) / folder.filename();
+}
+
 }  // namespace
 
 fs::path addons_folder(const fs::path& flavorFolder) {
@@ -108,7 +118,7 @@ std::optional<WowClient> build_wow_client(
     auto addons = addons_folder(folder);
     std::error_code ignored;
     if (!fs::exists(addons, ignored)) fs::create_directories(addons, ignored);
-    addons = canonical_or_same(addons);
+    addons = real_place_of(addons);
     if (!taken.insert(addons).second) return std::nullopt;
 
     WowClient client;

@@ -228,4 +228,11 @@ void LevelingPacks::forget_progress(const std::string& characterId) {
         parked_.change([&](ParkedProgress& parked) { parked.erase(characterId); });
 }
 
+void LevelingPacks::copy_progress(const std::string& characterId, const std::string& copyId) {
+    const auto kept = parked_.read();
+    const auto progress = kept.find(characterId);
+    if (progress == kept.end()) return;
+    parked_.change([&](ParkedProgress& parked) { parked[copyId] = progress->second; });
+}
+
 }  // namespace tallowick

@@ -41,6 +41,7 @@ public:
     void exchange_progress(
         std::vector<GuideCharacterRecord>& characters, const std::string& from, const std::string& to);
     void forget_progress(const std::string& characterId);
+    void copy_progress(const std::string& characterId, const std::string& copyId);
 
     // Keeps what was done in the game for a pack that is not active any more, if it is newer than what is
     // kept for it. Gives whether it was.

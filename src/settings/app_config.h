@@ -28,6 +28,7 @@ struct AppConfig {
     bool autoUpdateInBackground = false;
     std::vector<std::string> clientOrder;
     std::optional<std::string> favoriteClientId;
+    std::optional<std::string> awayFavoriteId;  // it was not found, and another client stands in for it
     std::vector<CustomAddonPack> customPacks;
     std::vector<CustomMarketList> customMarketLists;
     std::vector<std::uint32_t> hiddenStapleIds;
@@ -57,6 +58,7 @@ constexpr auto describe(Type<AppConfig>) {
         field<&AppConfig::autoUpdateInBackground>(or_default),
         field<&AppConfig::clientOrder>(or_default),
         field<&AppConfig::favoriteClientId>,
+        field<&AppConfig::awayFavoriteId>(left_out),
         field<&AppConfig::customPacks>(or_default),
         field<&AppConfig::customMarketLists>(or_default),
         field<&AppConfig::hiddenStapleIds>(or_default),

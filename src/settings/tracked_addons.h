@@ -72,6 +72,7 @@ struct PersistedState {
     std::string lastInstallation;  // the number of the last one that these records know
     // Versions that turned out to be for other games once they were downloaded, by foreign_release.
     std::map<std::string, std::string> foreignReleases;
+    std::vector<std::string> lostClients;  // keys of `clients` that were not found last time
 };
 
 // The name of an add-on's newest release among those that have nothing for the flavor.
@@ -83,7 +84,8 @@ inline std::string foreign_release(Flavor flavor, Provider provider, std::string
 constexpr auto describe(Type<PersistedState>) {
     return record(field<&PersistedState::clients>,
         field<&PersistedState::lastInstallation>(or_default | left_out),
-        field<&PersistedState::foreignReleases>(or_default | left_out));
+        field<&PersistedState::foreignReleases>(or_default | left_out),
+        field<&PersistedState::lostClients>(or_default | left_out));
 }
 
 }  // namespace tallowick

@@ -1,68 +1,122 @@
 import assert from "node:assert/strict";
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { cpSync, mkdirSync, readFileSync, renameSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
 import { test } from "node:test";
 
 import { startProgram } from "./program.mjs";
 
-test("who moves the game to another disk keeps pins, rollbacks and the guide's marks", async () => {
-  const program = await startProgram();
-  const [before, after] = ["old", "new"].map((disk) => join(program.home, disk, "World of Warcraft"));
-  for (const flavor of ["_retail_", "_classic_era_"])
-    mkdirSync(join(before, flavor, "WTF"), { recursive: true });
-  const open = async (path) => {
-    const clients = await program.call("add_custom_wow_path", { path });
-    const own = clients.filter((client) => client.path.startsWith(path));
-    return Object.fromEntries(own.map((client) => [client.flavor, client]));
-  };
-  const other = join(program.home, "World of Warcraft"); // has none of the add-ons
-  mkdirSync(join(other, "_retail_/WTF"), { recursive: true });
-  await open(other);
-  const clock = { provider: "curse_forge", externalId: "700001" };
-  const { retail, classic_era: era } = await open(before);
-  const install = (fileId) =>
-    program.call("install_addon", { client: retail, ...clock, fileId, progressKey: null });
-  await install("70000101");
-  await install("70000102");
-  await program.call("toggle_pin_addon", { client: retail, ...clock, pinned: true });
+const clock = { provider: "curse_forge", externalId: "700001" };
 
+/** A player with the game on one of two disks: an add-on is pinned and can be rolled back, settings were backed up, a character has marks. */
+async function startPlayer() {
+  const program = await startProgram();
+  const disks = ["ssd", "hdd"].map((disk) => join(program.home, disk));
+  const [ssd, hdd] = disks.map((disk) => join(disk, "World of Warcraft"));
+  for (const disk of disks) mkdirSync(disk);
+  for (const flavor of ["_retail_", "_classic_era_"])
+    mkdirSync(join(ssd, flavor, "WTF"), { recursive: true });
+  // Another installation, which has none of the add-ons.
+  mkdirSync(join(program.home, "steam/_retail_/WTF"), { recursive: true });
+
+  const find = async (place) => {
+    const clients = await program.call("discover_wow_clients");
+    return (flavor) => clients.find((client) => client.flavor === flavor && client.path.startsWith(place));
+  };
+  for (const path of [join(program.home, "steam"), hdd, ssd])
+    await program.call("add_custom_wow_path", { path });
+  const before = await find(ssd);
+  const [retail, era] = [before("retail"), before("classic_era")];
+  for (const fileId of ["70000101", "70000102"])
+    await program.call("install_addon", { client: retail, ...clock, fileId, progressKey: null });
+  await program.call("toggle_pin_addon", { client: retail, ...clock, pinned: true });
+  await program.call("create_wtf_backup", { client: retail, label: "my healer UI" });
+
+  const config = await program.call("get_config");
+  const choices = { favoriteClientId: retail.id, marketSelectedRealms: { [retail.id]: "Everlook" } };
+  await program.call("save_config", { config: { ...config, ...choices } });
   // A character as it is linked when the game has told of it.
   await program.call("add_guide_character", { client: era, name: "Thrall" });
   const progress = join(program.home, ".config/tallowick/guide_progress.json");
   const saved = JSON.parse(readFileSync(progress, "utf8"));
-  Object.assign(saved.characters[0], { clientId: era.id, charKey: "thrall-realm" });
+  Object.assign(saved.characters[0], { clientId: era.id, charKey: "thrall-realm", stepNotes: { a: "mine" } });
   writeFileSync(progress, JSON.stringify(saved));
 
-  mkdirSync(join(after, ".."), { recursive: true });
-  renameSync(before, after);
-  const moved = await open(after);
-  const [row] = await program.call("scan_installed_addons", { client: moved.retail, checkRemote: true });
-  assert.deepEqual([row.name, row.status, row.hasRollback], ["Lantern Clock", "pinned", true]);
-  const { characters } = await program.call("get_guide_state", { client: moved.classic_era });
-  assert.deepEqual(
-    characters.map(({ name }) => name),
-    ["Thrall"],
-  );
-  const { characters: kept } = JSON.parse(readFileSync(progress, "utf8"));
-  assert.equal(kept[0].clientId, moved.classic_era.id);
-  await program.end();
-});
+  /** Everything is where the player looks for it. */
+  async function hasEverything(place) {
+    const found = await find(place);
+    const client = found("retail");
+    await program.call("scan_installed_addons", { client, checkRemote: false });
+    const [row] = await program.call("scan_installed_addons", { client, checkRemote: true });
+    assert.deepEqual([row.name, row.status, row.hasRollback], ["Lantern Clock", "pinned", true]);
+    const [backup] = await program.call("list_wtf_backups", { client });
+    assert.ok(backup.clients.includes(client.id), `${backup.label} is another client's`);
+    const { favoriteClientId, marketSelectedRealms } = await program.call("get_config");
+    assert.equal(favoriteClientId, client.id);
+    assert.equal(marketSelectedRealms[client.id], "Everlook");
+    const { characters } = await program.call("get_guide_state", { client: found("classic_era") });
+    assert.deepEqual(
+      characters.map(({ name, stepNotes }) => [name, stepNotes]),
+      [["Thrall", { a: "mine" }]],
+    );
+  }
+  return { program, ssd, hdd, look: find, hasEverything };
+}
 
-test("a second copy of the game leaves pins to the one on an unplugged disk", async () => {
-  const program = await startProgram();
-  const path = join(program.home, "World of Warcraft");
-  mkdirSync(join(path, "_retail_/WTF"), { recursive: true });
-  const [client] = await program.call("add_custom_wow_path", { path });
-  const clock = { provider: "curse_forge", externalId: "700001" };
-  await program.call("install_addon", { client, ...clock, fileId: null, progressKey: null });
-  await program.call("toggle_pin_addon", { client, ...clock, pinned: true });
+const link = (target, path) => symlinkSync(target, path);
+const copy = (from, to) => cpSync(from, to, { recursive: true });
 
-  const file = join(program.home, ".config/tallowick/state.json");
-  const state = JSON.parse(readFileSync(file, "utf8"));
-  const unplugged = "\\mnt\\no-such-disk\\world of warcraft\\_retail_\\interface\\addons";
-  const clients = { [unplugged]: Object.values(state.clients)[0] };
-  writeFileSync(file, JSON.stringify({ ...state, clients }));
-  await program.call("add_custom_wow_path", { path });
-  assert.deepEqual(JSON.parse(readFileSync(file, "utf8")).clients, clients);
-  await program.end();
-});
+/** Each ends with the game in the last place. */
+const ways = {
+  "moves the game": ({ ssd, hdd }) => {
+    renameSync(ssd, hdd);
+    return hdd;
+  },
+  "moves the game and links it back": ({ ssd, hdd }) => {
+    renameSync(ssd, hdd);
+    link(hdd, ssd);
+    return hdd;
+  },
+  "moves the add-ons and links them back": ({ ssd, hdd }) => {
+    const addons = join(ssd, "_retail_/Interface/AddOns");
+    renameSync(addons, join(dirname(hdd), "my add-ons"));
+    link(join(dirname(hdd), "my add-ons"), addons);
+    return ssd;
+  },
+  "copies the game, looks at the copy and deletes the old one": async ({ ssd, hdd, look }) => {
+    copy(ssd, hdd);
+    await look();
+    rmSync(ssd, { recursive: true });
+    return hdd;
+  },
+  "moves the game there and back": async ({ program, ssd, hdd, look }) => {
+    const client = (await look(ssd))("retail");
+    await program.call("toggle_pin_addon", { client, ...clock, pinned: false });
+    renameSync(ssd, hdd);
+    const moved = (await look(hdd))("retail");
+    await program.call("install_addon", { client: moved, ...clock, fileId: "70000101", progressKey: null });
+    await program.call("toggle_pin_addon", { client: moved, ...clock, pinned: true });
+    renameSync(hdd, ssd);
+    return ssd;
+  },
+  "has the game's disk away for a while, and a copy": async ({ program, ssd, hdd, look }) => {
+    copy(ssd, hdd);
+    renameSync(ssd, `${ssd} away`);
+    const client = (await look(hdd))("retail");
+    assert.equal((await program.call("get_config")).favoriteClientId, client.id);
+    await program.call("toggle_pin_addon", { client, ...clock, pinned: false });
+    await program.call("uninstall_addon", { client, ...clock, folders: ["LanternClock"] });
+    await look();
+    renameSync(`${ssd} away`, ssd);
+    return ssd;
+  },
+};
+
+for (const [way, play] of Object.entries(ways)) {
+  test(`who ${way} keeps pins, rollbacks, backups and the guide's marks`, async () => {
+    const player = await startPlayer();
+    const place = await play(player);
+    await Promise.all([player.look(), player.look()]); // a second click on "Rescan"
+    await player.hasEverything(place);
+    await player.program.end();
+  });
+}

@@ -138,6 +138,7 @@ export interface AppConfig {
   autoUpdateInBackground: boolean;
   clientOrder: string[];
   favoriteClientId: string | null;
+  awayFavoriteId?: string | null;
   customPacks: CustomAddonPack[];
   customMarketLists: CustomMarketList[];
   hiddenStapleIds: number[];

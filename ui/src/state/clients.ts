@@ -77,7 +77,7 @@ export function select(id: string): void {
 export async function toggleFavorite(client: WowClient): Promise<void> {
   const favoriteClientId = config.value?.favoriteClientId === client.id ? null : client.id;
   await attempt(async () => {
-    await changeConfig({ favoriteClientId });
+    await changeConfig({ favoriteClientId, awayFavoriteId: undefined });
     showInfo(favoriteClientId ? `Set ${client.name} as default favorite` : "Cleared default favorite");
   });
 }
@@ -118,6 +118,7 @@ export const removeFolder = (path: string) =>
 export const rescan = () =>
   attempt(async () => {
     const clients = await desktopApi.discoverClients();
+    await reloadConfig(); // it names a client that was moved by its new place
     show(clients);
     showInfo(`Found ${countLabel(clients.length, "WoW installation")}`);
   });
