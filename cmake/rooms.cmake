@@ -16,7 +16,7 @@ function(room name)
     add_library(${name} STATIC ${sources})
     set_target_properties(${name} PROPERTIES LINKER_LANGUAGE CXX)
     target_include_directories(${name} PUBLIC ${CMAKE_CURRENT_SOURCE_DIR})
-    target_compile_options(${name} PRIVATE -Wall -Wextra -Wno-missing-field-initializers -Wno-restrict
+    target_compile_options(${name} PRIVATE -Wall -Wextra -Werror=switch -Wno-missing-field-initializers -Wno-restrict
                            $<$<AND:$<BOOL:${ARG_HOT}>,$<CONFIG:Release>>:-O3>)
     target_link_libraries(${name} PUBLIC ${ARG_SEES} Threads::Threads)
     foreach(package ${ARG_PACKAGES})

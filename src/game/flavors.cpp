@@ -13,7 +13,8 @@ using Names = std::vector<std::string_view>;
 
 // A row for each flavor, in their order. Test realms take what their game has.
 std::span<const FlavorTraits> all_traits() {
-    static const FlavorTraits retail{.label = "Retail",
+    static const FlavorTraits retail{.game = Game::retail,
+        .label = "Retail",
         .scope = "retail",
         .product = "wow",
         .versions = {"12.", "11."},
@@ -23,7 +24,8 @@ std::span<const FlavorTraits> all_traits() {
         .packagerNames = {"mainline", "retail"},
         .warcraftLogsSite = "www",
         .curseforge = {{"game", "wow-retail", "wow_retail"}, 517, "retail"}};
-    static const FlavorTraits classic{.label = "Classic: Mists of Pandaria",
+    static const FlavorTraits classic{.game = Game::mists,
+        .label = "Classic: Mists of Pandaria",
         .scope = "classic",
         .product = "wow_classic",
         .versions = {"5.5.", "4.4."},
@@ -36,7 +38,8 @@ std::span<const FlavorTraits> all_traits() {
         .curseforge = {{"wow-mists-of-pandaria-classic", "wow-cataclysm-classic", "wow-wrath-classic"},
             79434,
             "mop_classic"}};
-    static const FlavorTraits era{.label = "Classic Era",
+    static const FlavorTraits era{.game = Game::era,
+        .label = "Classic Era",
         .scope = "classic_era",
         .product = "wow_classic_era",
         .versions = {"1.15."},
@@ -46,7 +49,8 @@ std::span<const FlavorTraits> all_traits() {
         .packagerNames = {"classic", "vanilla"},
         .warcraftLogsSite = "vanilla",
         .curseforge = {{"wow-classic", "wow_classic"}, 67408, "classic_era"}};
-    static const FlavorTraits anniversary{.label = "Classic: Burning Crusade",
+    static const FlavorTraits anniversary{.game = Game::anniversary,
+        .label = "Classic: Burning Crusade",
         .scope = "classic_anniversary",
         .product = "wow_classic_anniversary",
         .versions = {"2.5."},
@@ -57,7 +61,8 @@ std::span<const FlavorTraits> all_traits() {
         .warcraftLogsSite = "fresh",
         .curseforge = {
             {"wow-burning-crusade-classic", "wow_burning_crusade", "wow-classic"}, 73246, "tbc_classic"}};
-    static const FlavorTraits forever{.label = "WoW Forever",
+    static const FlavorTraits forever{.game = Game::forever,
+        .label = "WoW Forever",
         .scope = "forever",
         .product = "wowf",
         .versions = {"1.60."},
@@ -77,6 +82,7 @@ std::span<const FlavorTraits> all_traits() {
         };
     const auto unknown = [&] {
         auto game = test_realm(retail, "World of Warcraft", "wow", {});
+        game.game = {};
         game.versions = {};
         game.interfaces = {0, 999999};
         game.curseforge = {{"game"}, 517, ""};

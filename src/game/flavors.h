@@ -6,11 +6,13 @@
 #include <vector>
 
 #include "flavor.h"
+#include "games.h"
 
 namespace tallowick {
 
 // In what the game's flavors differ for this program.
 struct FlavorTraits {
+    std::optional<Game> game;                   // whose rules, items and spells it has; none: nobody knows
     std::string_view label;                     // its name in sentences for the player
     std::string_view scope;                     // key of its game worlds: test realms share their game's
     std::string_view product;                   // what Battle.net calls its installation

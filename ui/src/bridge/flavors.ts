@@ -29,17 +29,21 @@ export const flavors = [
   { id: "retail", slug: "retail", label: "Retail", shortLabel: "Retail", patchTag: "12.0" },
 ] as const satisfies readonly FlavorInfo[];
 
-type Known = (typeof flavors)[number]["id"];
+/** Whose rules, items and spells a client has. Test realms play one of these games. */
+export type Game = (typeof flavors)[number]["id"];
+
+/** What differs between the games. A list of this type that lacks one does not compile. */
+export type ByGame<Value> = Readonly<Record<Game, Value>>;
 
 /** A flavor of the core without a row is a test realm of one that has. */
-const testRealms: Record<Exclude<Flavor, Known | "unknown">, Known> = {
+const testRealms: Record<Exclude<Flavor, Game | "unknown">, Game> = {
   classic_ptr: "classic",
   retail_ptr: "retail",
   retail_beta: "retail",
 };
 
 /** Other names for the flavors, as links, realms and older data write them. */
-const aliases: Record<string, Known> = {
+const aliases: Record<string, Game> = {
   ...testRealms,
   "classic-era": "classic_era",
   vanilla: "classic_era",
@@ -53,10 +57,14 @@ const aliases: Record<string, Known> = {
   mainline: "retail",
 };
 
-export function flavorInfo(flavor: string | null | undefined): FlavorInfo {
+const rowOf = (flavor: string | null | undefined) => {
   const name = (flavor ?? "").trim().toLowerCase();
-  return flavors.find(({ id }) => id === (aliases[name] ?? name)) ?? flavors[0];
-}
+  return flavors.find(({ id }) => id === (aliases[name] ?? name));
+};
+
+/** Undefined for a client of an unknown kind: nothing that is known about a game is true there. */
+export const gameOf = (flavor: string | null | undefined): Game | undefined => rowOf(flavor)?.id;
+export const flavorInfo = (flavor: string | null | undefined): FlavorInfo => rowOf(flavor) ?? flavors[0];
 
 export const normalizeFlavor = (flavor: string | null | undefined): string => flavorInfo(flavor).id;
 export const flavorSlug = (flavor: string | null | undefined): string => flavorInfo(flavor).slug;
