@@ -2,6 +2,7 @@
 
 #include <chrono>
 
+#include "app_config.h"
 #include "failure.h"
 #include "server.h"
 #include "session.h"
@@ -92,15 +93,16 @@ JsonValue server_api_request(const AppStore& store, HttpClient& http, const std:
 
 std::string get_authenticated_web_url(
     const AppStore& store, HttpClient& http, const std::optional<std::string>& relPath) {
-    const auto server = server_base_url(store);
+    const auto config = store.read_config();
+    const auto server = server_base_url(config);
     const std::string path(trim(relPath.value_or("/")));
     const std::string page = server + (path.starts_with('/') ? path : "/");
-    const auto token = session_token(store);
-    if (!token) return page;
+    const auto session = current_session(config);
+    if (!session) return page;
     try {
         const auto answer = http.send({.method = "POST",
             .url = server + "/api/v1/auth/web-handoff",
-            .headers = bearer(*token),
+            .headers = bearer(session->token),
             .timeLimit = 4s});
         if (!answer.ok()) return page;
         const auto code = read_json<HandoffResp>(answer.body).code;

@@ -1,5 +1,6 @@
 #include "server.h"
 
+#include "app_config.h"
 #include "session.h"
 #include "text.h"
 
@@ -7,11 +8,12 @@ namespace tallowick {
 
 HttpResponse ask_server(const AppStore& store, HttpClient& http, const ServiceWording& wording,
     const std::string& path, HttpRequest request) {
-    const auto token = session_token(store);
-    if (token) request.headers.push_back(bearer(*token).front());
-    request.url = server_base_url(store) + path;
+    const auto config = store.read_config();
+    const auto session = current_session(config);
+    if (session) request.headers.push_back(bearer(session->token).front());
+    request.url = server_base_url(config) + path;
     auto answer = take_answer(wording, [&] { return http.send(std::move(request)); });
-    if (token) note_refusal(answer);
+    if (session) note_refusal(answer);
     if (answer.ok()) return answer;
     const auto kind = answer.status == 404 ? Failure::Kind::missing : Failure::Kind::other;
     if (const auto told = server_error_text(answer)) throw Failure(*told, kind);

@@ -88,7 +88,10 @@ std::string server_base_url(const AppConfig& config) {
 }
 
 std::optional<TallowickAuthSession> current_session(const AppStore& store) {
-    const auto config = store.read_config();
+    return current_session(store.read_config());
+}
+
+std::optional<TallowickAuthSession> current_session(const AppConfig& config) {
     auto session = config.authSession;
     if (!session || trim(session->token).empty()) return std::nullopt;
     if (!session->server.empty() && !is_same_address(session->server, server_base_url(config)))
@@ -121,12 +124,13 @@ std::string read_server_error(const HttpResponse& answer, std::string_view fallb
 }
 
 AccountAuthStatus fetch_auth_status(AppStore& store, HttpClient& http, bool verify) {
+    const auto config = store.read_config();
     AccountAuthStatus status;
-    status.serverUrl = server_base_url(store);
+    status.serverUrl = server_base_url(config);
     status.loginUrl = status.serverUrl + "/auth/login";
     status.callbackUrl = status.serverUrl + "/api/v1/auth/bnet/callback";
 
-    const auto session = verify ? current_session(store) : std::nullopt;
+    const auto session = verify ? current_session(config) : std::nullopt;
     auto configAnswer = http.start({.url = status.serverUrl + "/api/v1/auth/config", .timeLimit = 6s});
     if (session) {
         const auto headers = bearer(session->token);
@@ -134,10 +138,10 @@ AccountAuthStatus fetch_auth_status(AppStore& store, HttpClient& http, bool veri
             http.start({.url = status.serverUrl + "/api/v1/auth/me", .headers = headers, .timeLimit = 6s}));
         keep_verified(store, session->token, answer);
     }
-    if (const auto config = usable_answer<RemoteAuthConfig>(wait_for(std::move(configAnswer)))) {
-        status.serverBnetConfigured = config->bnetConfigured;
-        if (!config->loginUrl.empty()) status.loginUrl = config->loginUrl;
-        if (!config->callbackUrl.empty()) status.callbackUrl = config->callbackUrl;
+    if (const auto remote = usable_answer<RemoteAuthConfig>(wait_for(std::move(configAnswer)))) {
+        status.serverBnetConfigured = remote->bnetConfigured;
+        if (!remote->loginUrl.empty()) status.loginUrl = remote->loginUrl;
+        if (!remote->callbackUrl.empty()) status.callbackUrl = remote->callbackUrl;
     }
     if (const auto current = current_session(store)) status.user = current->user;
     status.loggedIn = status.user.has_value();
@@ -145,10 +149,11 @@ AccountAuthStatus fetch_auth_status(AppStore& store, HttpClient& http, bool veri
 }
 
 AccountAuthStatus logout_tallowick_account(AppStore& store, HttpClient& http) {
-    if (const auto session = current_session(store)) {
+    const auto config = store.read_config();
+    if (const auto session = current_session(config)) {
         // Signed out here whatever the server says to it.
         wait_for(http.start({.method = "POST",
-            .url = server_base_url(store) + "/api/v1/auth/logout",
+            .url = server_base_url(config) + "/api/v1/auth/logout",
             .headers = bearer(session->token),
             .timeLimit = 5s}));
         update_session(

@@ -35,6 +35,8 @@ std::string server_base_url(const AppStore& store);
 std::string server_base_url(const AppConfig& config);
 
 // The session of the signed-in player; nothing when signed out, or signed in at another server only.
+// Whoever sends it takes the address from the same settings: the player may change it at any moment.
+std::optional<TallowickAuthSession> current_session(const AppConfig& config);
 std::optional<TallowickAuthSession> current_session(const AppStore& store);
 std::optional<std::string> session_token(const AppStore& store);
 

@@ -178,8 +178,9 @@ void forget_old(AwardKeys& keys, const std::vector<WowClient>& clients) {
 
 void sync_loot_awards(const AppStore& store, HttpClient& http, const Events& events, const WowClient& client,
     const std::vector<WowClient>& clients) {
-    const auto token = session_token(store);
-    if (!token) return;
+    const auto config = store.read_config();
+    const auto session = current_session(config);
+    if (!session) return;
     auto awards = collect_loot_awards(client);
     if (awards.empty()) return;
     // A file that is there but cannot be opened ends the sync: every award would be sent again.
@@ -190,15 +191,16 @@ void sync_loot_awards(const AppStore& store, HttpClient& http, const Events& eve
     if (error) throw Failure("Failed reading synced loot awards: " + error.message());
     if (awards.empty()) return;
 
-    const auto server = server_base_url(store);
-    const auto region = region_of(store.read_config(), client);
-    const auto guilds = fetch_guilds(http, server, bearer(*token), region);
+    const auto server = server_base_url(config);
+    const auto headers = bearer(session->token);
+    const auto region = region_of(config, client);
+    const auto guilds = fetch_guilds(http, server, headers, region);
     if (guilds.empty()) return;
     std::size_t count = 0;
     for (const auto& award : awards) {
         const auto scope = game_scope_for_flavor(client.flavor, region, "", award.realm);
         const auto& guild = choose_guild(guilds, scope);
-        if (!post_award(http, server, bearer(*token), guild, award)) continue;
+        if (!post_award(http, server, headers, guild, award)) continue;
         const auto unsaved = synced.change([&](AwardKeys& keys) { keys.insert(loot_award_key(award)); });
         // Where nothing can be noted, the others would be sent again every time, too.
         if (unsaved) throw Failure("Failed saving synced loot awards: " + unsaved.message());

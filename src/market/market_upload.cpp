@@ -64,9 +64,9 @@ constexpr auto describe(Type<MarketUploadPayload>) {
 
 // Who sends, and where to.
 struct Sender {
-    Sender(const AppStore& store, const WowClient& client) : server(server_base_url(store)) {
-        region = region_of(store.read_config(), client);
-        const auto session = current_session(store);
+    Sender(const AppConfig& config, const WowClient& client) : server(server_base_url(config)) {
+        region = region_of(config, client);
+        const auto session = current_session(config);
         if (!session) return;
         token = session->token;
         const auto tag = trim(session->user.battletag);
@@ -188,7 +188,7 @@ std::vector<std::string> upload_order(const std::vector<std::string>& realms, co
 
 MarketSyncResult sync_market_to_server(
     Market& market, const WowClient& client, const std::optional<std::string>& wanted) {
-    const Sender sender(market.store, client);
+    const Sender sender(market.store.read_config(), client);
     if (sender.server.empty()) throw Failure("Market Server URL is not configured in Settings.");
     const auto scans = market.scans.load_market_cache(client);
     if (!scans) throw Failure("No local Auctionator scan found to upload.");
@@ -210,7 +210,7 @@ MarketSyncResult sync_market_to_server(
 MarketAutoUpload upload_market_scans(
     Market& market, const WowClient& client, const std::optional<std::string>& wanted) {
     const std::lock_guard guard(market.uploads.lock);
-    const Sender sender(market.store, client);
+    const Sender sender(market.store.read_config(), client);
     MarketAutoUpload result{client.id};
     if (sender.server.empty()) return result;
     result.fileSha256 = hash_in_background(client);
