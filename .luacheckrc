@@ -17,14 +17,15 @@ stds.game = {
         "AUCTIONATOR_PRICE_DATABASE", "aux_items",
         -- frames and timers
         "C_Timer", "CreateFrame", "Enum", "GameTooltip", "GetCursorPosition", "GetTime", "IsShiftKeyDown",
-        "Minimap", "ReloadUI", "TooltipDataProcessor", "UIParent", "WorldFrame",
+        "Minimap", "ReloadUI", "TooltipDataProcessor", "UIParent", "UISpecialFrames", "WorldFrame",
         -- the client, its add-ons and hidden values
         "C_AddOns", "C_GameRules", "C_Secrets", "GetBuildInfo", "GetRealmName", "UNKNOWNOBJECT", "canaccessvalue", "issecrettable",
         "issecretvalue",
         -- units and combat
         "InCombatLockdown", "IsInInstance", "UnitAffectingCombat", "UnitClass", "UnitClassification",
         "UnitCreatureType", "UnitExists", "UnitFactionGroup", "UnitGUID", "UnitHealthMax", "UnitIsDead",
-        "UnitIsPlayer", "UnitLevel", "UnitName", "UnitRace", "UnitReaction", "UnitXP", "UnitXPMax",
+        "UnitIsPlayer", "UnitLevel", "UnitName", "UnitOwnerGUID", "UnitPlayerControlled", "UnitRace",
+        "UnitReaction", "UnitXP", "UnitXPMax",
         -- the character's sheet
         "C_ClassTalents", "C_Reputation", "C_SpecializationInfo", "C_Traits", "CollapseSkillHeader", "ExpandSkillHeader",
         "GetBlockChance",
@@ -70,7 +71,7 @@ stds.game = {
         "GetCraftNumReagents", "GetCraftReagentInfo", "GetCraftReagentItemLink", "GetNumCrafts",
         "GetNumTradeSkills", "GetTradeSkillCooldown", "GetTradeSkillInfo", "GetTradeSkillItemLink",
         "GetTradeSkillLine", "GetTradeSkillNumMade", "GetTradeSkillNumReagents", "GetTradeSkillReagentInfo",
-        "GetTradeSkillReagentItemLink", "GetTradeSkillRecipeLink",
+        "GetTradeSkillReagentItemLink", "GetTradeSkillRecipeLink", "IsTradeSkillLinked",
         -- the group
         "C_ChatInfo", "GetNumGroupMembers", "IsInGroup", "IsInRaid", "UnitIsGroupAssistant",
         "UnitIsGroupLeader",

@@ -6,7 +6,7 @@ local ask, textOr, numberOr, ensureTable = core.ask, core.textOr, core.numberOr,
 local floor, max, min = math.floor, math.max, math.min
 
 local MAX_LISTED_FACTIONS = 250
-local LAST_FACTION_ID = 2600
+local WIDEST_GAP = 500 -- between the ids of factions
 local MAX_RECIPES = 600
 
 local function whole(value, default) return floor(numberOr(value, default or 0)) end
@@ -49,8 +49,10 @@ end
 local factionIds = {}
 
 local function findFactionIds()
-    for id = 1, LAST_FACTION_ID do
-        if textOr((factionById(id))) then factionIds[#factionIds + 1] = id end
+    local id, last = 1, 0
+    while id <= last + WIDEST_GAP do
+        if textOr((factionById(id))) then last, factionIds[#factionIds + 1] = id, id end
+        id = id + 1
     end
 end
 
@@ -90,22 +92,34 @@ local function capturePvp()
     }
 end
 
-local function captureReputationsAndPvp()
+local function captureReputationsAndPvp(isClosing)
     if not core.isModuleActive("armory") or core.isInCombat() then return end
     local armory = armoryOf(core.ensureCharacterRecord())
     if not armory then return end
     local reputations = captureReputations()
     if reputations[1] then armory.reputations = reputations end
-    armory.pvp = capturePvp()
+    -- A game that closes no longer answers everything: what was known stays.
+    local pvp = capturePvp()
+    if not isClosing or not armory.pvp or pvp.lifetimeKills > 0 then armory.pvp = pvp end
 end
 
 ------------------------------------------------------------------------------------------------------------
 -- Recipes
 
--- Replaces a profession's book with what its window lists; readLine(index) tells a recipe's name and item,
+-- The window leaves out what lies under a folded header, and what a filter hides: that is still known. In
+-- another language all names are new, and take the place of the former ones.
+local function addKnownRecipes(items, taken, known)
+    local hasSameLanguage = false
+    for _, item in ipairs(known) do hasSameLanguage = hasSameLanguage or taken[item.name:lower()] end
+    for _, item in ipairs(hasSameLanguage and known or {}) do
+        if not taken[item.name:lower()] and #items < MAX_RECIPES then items[#items + 1] = item end
+    end
+end
+
+-- Renews a profession's book with what its window lists; readLine(index) tells a recipe's name and item,
 -- and no name for a header.
 local function captureRecipes(profession, skill, count, readLine)
-    if not textOr(profession) or numberOr(count, 0) <= 0 then return end
+    if not textOr(profession) or numberOr(count, 0) <= 0 or not core.isOwnProfession() then return end
     local armory = armoryOf(core.ensureCharacterRecord())
     if not armory then return end
     local items, taken = {}, {}
@@ -117,7 +131,9 @@ local function captureRecipes(profession, skill, count, readLine)
         end
     end
     if not items[1] then return end
-    ensureTable(armory, "recipes")[profession] = { skill = whole(skill), updatedAt = time(), items = items }
+    local books = ensureTable(armory, "recipes")
+    addKnownRecipes(items, taken, (books[profession] or {}).items or {})
+    books[profession] = { skill = whole(skill), updatedAt = time(), items = items }
 end
 
 -- Newer clients list all recipes that there are, first those of the newest expansion.
@@ -166,7 +182,7 @@ end
 
 local events = {
     PLAYER_LOGIN = enterWorld, PLAYER_ENTERING_WORLD = enterWorld,
-    UPDATE_FACTION = captureSoon, PLAYER_LOGOUT = captureReputationsAndPvp,
+    UPDATE_FACTION = captureSoon, PLAYER_LOGOUT = function() captureReputationsAndPvp(true) end,
     PLAYER_PVP_KILLS_CHANGED = captureSoon, PLAYER_PVP_RANK_CHANGED = captureSoon,
     TRADE_SKILL_SHOW = captureKnownTradeSkillRecipes,
     TRADE_SKILL_LIST_UPDATE = function() scheduleRecipes(1) end, CRAFT_SHOW = captureKnownCraftRecipes,

@@ -127,8 +127,11 @@ local function targetName() return textOr((ask(UnitName, "target")), "") end
 -- is left, in other slots.
 local broughtPieces = {}
 
+-- Whether the player has called a council in this group. Without that loot opens none.
+local isCalled = false
+
 local function openLoot()
-    if not isLootManager() then return end
+    if not isCalled or not ask(IsInGroup) or not isLootManager() then return end
     local bossName, shownPieces = targetName(), {}
     for slot = 1, numberOr(ask(GetNumLootItems), 0) do
         local link = textOr((ask(GetLootSlotLink, slot)))
@@ -258,6 +261,7 @@ local function createWindow()
     window:SetPoint("CENTER", UIParent, "CENTER", 0, 40)
     window:SetFrameStrata("DIALOG")
     core.makeMovable(window)
+    core.closeOnEscape(window)
     window:Hide()
 
     core.addButton(window, 22, "×", function() window:Hide() end):SetPoint("TOPRIGHT", -8, -8)
@@ -324,6 +328,10 @@ end
 
 SLASH_TALLOWICKLC1 = "/twlc"
 SlashCmdList.TALLOWICKLC = function(text)
+    if not core.isModuleActive("lootcouncil") then
+        return core.say("Loot Council module is disabled. Type |cFFD4A853/tc enable lootcouncil|r.")
+    end
+    isCalled = ask(IsInGroup) == true and isLootManager()
     local word, argument = text:match("^%s*(%S*)%s*(.-)%s*$")
     word = word:lower()
     if word == "add" and argument:find("item:", 1, true) then
@@ -337,10 +345,15 @@ SlashCmdList.TALLOWICKLC = function(text)
     end
 end
 
-core.registerModule("lootcouncil", { onEnable = createWindow })
+core.registerModule("lootcouncil", {
+    onDisable = function()
+        if window then window:Hide() end
+    end,
+})
 ask(C_ChatInfo and C_ChatInfo.RegisterAddonMessagePrefix, MESSAGE_PREFIX)
 
 local events = { LOOT_OPENED = openLoot, CHAT_MSG_ADDON = receive }
+function events.GROUP_LEFT() isCalled = false end
 core.listen(events, function(event, ...)
     if core.isModuleActive("lootcouncil") then events[event](...) end
 end)

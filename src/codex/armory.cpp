@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "classic_talents.h"
 #include "clock.h"
 #include "content_hash.h"
 #include "english_words.h"
@@ -147,6 +148,7 @@ void take_snapshot(const LuaTable& armory, OutgoingArmoryCharacter& character) {
     take(talents, "specName", character.talents.specName);
     take(talents, "summary", character.talents.summary);
     character.talents.trees = read_list(talents.table("trees"), read_talent_tree);
+    place_in_classic_trees(talents.table("trees"), character.className.value_or(""), character.talents);
     character.stats = read_fields<OutgoingArmoryStats>(armory.table("stats"));
     character.professions = read_list(armory.table("professions"), read_named<OutgoingArmoryProfession>);
     character.reputations = read_list(armory.table("reputations"), read_reputation);
@@ -164,9 +166,10 @@ void take_snapshot(const LuaTable& armory, OutgoingArmoryCharacter& character) {
 // from a clock that was wrong.
 bool is_outdated(const LuaValue& character, KnownTimes& newest) {
     const auto recorded = character.table().table("armory").number("updatedAt");
-    const auto time = std::min(static_cast<std::uint64_t>(lua_count(recorded)), unix_time_secs());
+    const auto now = unix_time_secs();
+    const auto time = std::min(static_cast<std::uint64_t>(lua_count(recorded)), now);
     auto& known = newest[std::string(character.key())];
-    if (time < known) return true;
+    if (time < known && known <= now) return true;
     known = time;
     return false;
 }

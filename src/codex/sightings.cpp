@@ -230,13 +230,13 @@ std::string content_hash_npc(const OutgoingIngestNpc& npc) {
                    : hash();
 }
 
-// Objects that the companion knows by their name alone have ids made of it.
+constexpr std::int64_t firstIdOfName = 900'000'000, idsOfNames = 99'000'000;
+
 std::int64_t object_id_from_name(std::string_view name) {
     constexpr std::uint32_t basis = 2166136261, prime = 16777619;
-    constexpr std::int64_t first = 900'000'000, count = 99'000'000;
     std::uint32_t hash = basis;
     for (const char letter : ascii_lower(name)) hash = (hash ^ static_cast<unsigned char>(letter)) * prime;
-    return first + hash % count;
+    return firstIdOfName + hash % idsOfNames;
 }
 
 std::int64_t object_id(const LuaValue& entry, const std::string& name) {
@@ -297,6 +297,10 @@ void collect_object_records(const LuaTable& entries, const Sightings& known, std
         const bool isChanged = is_news(entry, hash, known.times, known.hashes);
         if (isChanged || hasGrown || hasPlaces) found.push_back(std::move(object));
     }
+}
+
+bool is_known_by_name(std::int64_t objectId) {
+    return objectId >= firstIdOfName && objectId < firstIdOfName + idsOfNames;
 }
 
 std::string spawn_cell_key(std::string_view zone, double x, double y) {

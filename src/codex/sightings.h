@@ -30,6 +30,9 @@ void collect_object_records(const LuaTable& entries, const Sightings& known, std
 // The square of half a map percent that a place lies in.
 std::string spawn_cell_key(std::string_view zone, double x, double y);
 
+// Objects that the companion knows by their name alone have ids made of it.
+bool is_known_by_name(std::int64_t objectId);
+
 // The most places that a creature or object tells of at a time.
 constexpr std::size_t mostSpawnPins = 24;
 

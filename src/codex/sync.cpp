@@ -10,6 +10,7 @@
 #include "files.h"
 #include "large_pages.h"
 #include "lua_fields.h"
+#include "people.h"
 #include "recordings.h"
 #include "session.h"
 #include "spool.h"
@@ -166,16 +167,21 @@ CodexSyncStatus sync_codex(
 
     SyncStore files(store.app_data_dir());
     Reading reading(client, files.ledger());
-    const auto session = current_session(store);
+    const auto config = store.read_config();
+    const auto session = current_session(config);
+    const auto close = [&] {
+        leave_out_people(files.spool(), files.ledger());
+        return close_batches(files.spool());
+    };
     {
         const ReturnsFreeMemory beforeSending;
         if (reading.has_changes()) reading.spool_into(files.spool());
-        const bool isClosed = session && close_batches(files.spool());
+        const bool isClosed = session && close();
         const bool isNamed = name_ledger(client, files.ledger());
         if (reading.has_changes() || isClosed || isNamed) files.save();
     }
     write_codex_ledger_name(client, files.ledger());
-    const auto server = server_base_url(store);
+    const auto server = server_base_url(config);
     const auto flavor = reading.flavor();
     write_codex_queue(http, server, client, flavor, files.ledger(), marketItems);
 
@@ -186,7 +192,7 @@ CodexSyncStatus sync_codex(
             upload_spool(http, server, session->token, session->user.battletag, flavor, files, status);
         };
         send();
-        if (close_batches(files.spool())) files.save(), send();  // what had to wait for a former batch
+        if (close()) files.save(), send();  // what had to wait for a former batch
     }
     static_cast<PendingRecords&>(status) = files.pending();
     status.clientId = client.id;

@@ -126,6 +126,8 @@ CompanionGuideCharacter read_character(const LuaValue& entry) {
     character.updatedAt = count_of(guide.number("updatedAt")).value_or(0);
     character.packId = filled(guide.text("pack"));
     character.edition = guide.text("edition");
+    character.guid = filled(entry.table().text("guid"));
+    character.since = count_of(entry.table().number("since")).value_or(0);
     for (const auto& step : guide.table("progress")) {
         if (is_among(stepStatuses, step.text())) character.progress.emplace(step.key(), step.text());
     }

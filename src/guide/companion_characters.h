@@ -19,6 +19,8 @@ struct CompanionGuideCharacter {
     std::uint64_t updatedAt = 0;        // of the guide's part
     std::optional<std::string> packId;  // the leveling pack that it was made in
     std::string edition;                // of the guide that the steps' names are from
+    std::optional<std::string> guid;    // older companions do not tell it
+    std::uint64_t since = 0;            // when it took the name of a deleted character
 };
 
 std::vector<CompanionGuideCharacter> read_companion_characters(std::string savedVariables);

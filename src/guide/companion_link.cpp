@@ -51,12 +51,32 @@ GuideCharacterRecord& add_seen_character(
     return character;
 }
 
-bool link(GuideCharacterRecord& character, const GuideCompanionLive& live, const ClientId& clientId) {
-    const auto former = std::tuple(character.charKey, character.clientId, character.realm);
+// Players delete characters and give their names to new ones.
+bool is_former(const GuideCharacterRecord& character, const CompanionGuideCharacter& seen) {
+    if (!character.charKey || !seen.guid) return false;
+    if (character.guid) return character.guid != seen.guid;
+    return seen.since > 0 && credible_time(character.updatedAt) <= seen.since;
+}
+
+// The new character takes the place of the former one and nothing else, not even the id: packs keep
+// progress under it.
+GuideCharacterRecord& begin_anew(GuidePersistedState& state, const GuideCharacterRecord& former) {
+    const auto place = &former - state.characters.data();
+    GuideCharacterRecord heir{
+        .name = former.name, .realm = former.realm, .charKey = former.charKey, .clientId = former.clientId};
+    heir.id = append_character(state, heir.name, heir.realm.value_or("")).id;
+    state.characters.pop_back();
+    return state.characters[place] = std::move(heir);
+}
+
+bool link(GuideCharacterRecord& character, const CompanionGuideCharacter& seen, const ClientId& clientId) {
+    const auto& live = seen.live;
+    const auto former = std::tuple(character.charKey, character.clientId, character.realm, character.guid);
     if (!character.charKey) character.charKey = live.charKey;
     if (clientId) character.clientId = clientId;
     if (!character.realm && !live.realm.empty()) character.realm = live.realm;
-    return former != std::tuple(character.charKey, character.clientId, character.realm);
+    if (seen.guid) character.guid = seen.guid;
+    return former != std::tuple(character.charKey, character.clientId, character.realm, character.guid);
 }
 
 // Whether marks of today would be gone with the others.
@@ -183,13 +203,14 @@ CompanionLink link_companion_characters(GuidePersistedState& state,
     result.changed = drop_unused_characters(state, seen);
     for (const auto& one : seen) {
         auto* known = find_linked(state, one.live, clientId);
+        if (known && is_former(*known, one)) known = &begin_anew(state, *known);
         const auto& charKey = one.live.charKey;
         if (!known && is_removed(state, charKey, clientId, one.live.lastSeen)) continue;
         if (!known && state.characters.size() >= mostCharacters) continue;
         auto& character = known ? *known : add_seen_character(state, one.live, clientId);
         result.changed |= !known;
         result.changed |= take_back(state, charKey, clientId);
-        result.changed |= link(character, one.live, clientId);
+        result.changed |= link(character, one, clientId);
         result.changed |= take_over_changes(character, one, guide);
         result.changed |= fill_settings(character, one.live, guide.dataset);
 

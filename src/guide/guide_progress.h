@@ -104,6 +104,7 @@ struct GuideCharacterRecord {
     std::optional<std::string> realm;
     std::optional<std::string> charKey;   // of the character in the game, once it was seen there
     std::optional<std::string> clientId;  // of the game client that it plays on
+    std::optional<std::string> guid;      // the game's own number: names are given again
     std::optional<GuideRouteSettings> settings;
     StepStatuses progress;
     StepNotes stepNotes;
@@ -120,6 +121,7 @@ constexpr auto describe(Type<GuideCharacterRecord>) {
         field<&GuideCharacterRecord::realm>(left_out),
         field<&GuideCharacterRecord::charKey>(left_out),
         field<&GuideCharacterRecord::clientId>(left_out),
+        field<&GuideCharacterRecord::guid>(left_out),
         field<&GuideCharacterRecord::settings>,
         field<&GuideCharacterRecord::progress>(or_default),
         field<&GuideCharacterRecord::stepNotes>(or_default),

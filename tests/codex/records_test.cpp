@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "armory.h"
+#include "clock.h"
 #include "sightings.h"
 #include "spool.h"
 
@@ -161,6 +162,15 @@ TEST(Armory, ReadsCharacters) {
     EXPECT_EQ(korean->race, "Mag'har Orc");
 }
 
+TEST(Armory, GivesTheTalentsOfWowForeverTheirPlacesInTheClassicTrees) {
+    const auto file = read(R"({ ["PvP - Alda Storm"] = { class = "DRUID", armory = { talents = {
+        specName = "Tree 1", summary = "3", trees = { { name = "Tree 1", points = 3, ranks = { ["600:300"] = 2 },
+        spells = { ["16815"] = 2, ["16689"] = 1 } } } } } } })");
+    const auto talents = build_armory_character(*file->begin(), {})->talents;
+    EXPECT_EQ(talents.specName + " " + talents.summary, "Balance 3 / 0 / 0");
+    EXPECT_EQ(talents.trees[0].ranks, (Amounts{{"0:0", 2}, {"0:1", 1}}));
+}
+
 // Settings that were copied to another account bring its characters as they once were.
 TEST(Armory, IsNotSetBackByCopies) {
     FileSyncCursor original, copy;
@@ -177,7 +187,9 @@ TEST(Armory, IsNotSetBackByCopies) {
     EXPECT_EQ(read(original, 21, 200), 21);
     EXPECT_EQ(read(copy, 20, 100), 21);
     EXPECT_EQ(read(original, 22, 300), 22);
-    EXPECT_EQ(read(original, 21, 200), 22);  // a restored backup
+    EXPECT_EQ(read(original, 21, 200), 22);                    // a restored backup
+    newest["Everlook - Aela"] = unix_time_secs() + 1'000'000;  // noted while the clock was ahead
+    EXPECT_EQ(read(original, 23, 400), 23);
 }
 
 }  // namespace tallowick

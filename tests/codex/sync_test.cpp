@@ -34,6 +34,7 @@ struct Accepted {
     std::map<std::string, std::int64_t> drops;         // by the item's id
     std::set<std::string> characters;
     std::set<std::string> batches;  // by their digests: one that comes again is not counted again
+    std::string text;               // all that was sent
 };
 
 class CodexSync : public testing::Test {
@@ -63,18 +64,21 @@ protected:
 
     std::string serve(const std::string& request) {
         const std::lock_guard guard(lock);
-        const auto body = request.substr(request.find("\r\n\r\n") + 4);
+        auto body = request.substr(request.find("\r\n\r\n") + 4);
         if (request.starts_with("GET")) return LoopbackServer::answer(200, missingItems);
         const auto failure = misbehaviour == "silence" ? "" : misbehaviour;
         if (!misbehaviour.empty() && !losesAnswers) return failure;
         ++accepted.requests;
         if (request.starts_with("POST /api/v1/armory/sync-companion")) {
+            accepted.text += body;
             const auto characters = read_json<JsonValue>(body);
             for (const auto& character : *characters.find("characters")->list())
                 accepted.characters.insert(*character.find("name")->text());
             return LoopbackServer::answer(200, "");
         }
-        const auto counts = take(read_json<JsonValue>(from_gzip(body, 1 << 20).value()));
+        body = from_gzip(body, 1 << 20).value();
+        accepted.text += body;
+        const auto counts = take(read_json<JsonValue>(body));
         return misbehaviour.empty() ? LoopbackServer::answer(200, counts) : failure;
     }
 
@@ -155,6 +159,43 @@ TEST_F(CodexSync, BringsAPlayedSessionToTheServerOnce) {
         EXPECT_EQ(again.fileSha256, status.fileSha256);
         EXPECT_FALSE(again.has_uploaded());
     }
+}
+
+// Buffs, pets, links, shared quests and a group: nobody who was there is named in what others may read.
+TEST_F(CodexSync, NamesNobodyButThePlayersOwnCharacter) {
+    for (const std::string interface : {"11509", "16001", "20506", "50504", "120105"}) {
+        for (const std::string language : {"enUS", "deDE", "koKR", "ruRU"}) {
+            const auto file = saved(interface + language);
+            fs::create_directories(file.parent_path());
+            const auto play =
+                "lua5.1 tests/companion/strangers_session.lua '" + file.native() + "' " + interface;
+            ASSERT_EQ(std::system((play + " " + language).c_str()), 0) << interface << language;
+        }
+    }
+    sync();
+    EXPECT_THAT(accepted.text, HasSubstr("Well met, <name>!"));
+    for (const auto* name : {"Zugrim", "Moonbeth", "Aggralan"})
+        EXPECT_THAT(accepted.text, Not(HasSubstr(name)));
+    EXPECT_EQ(accepted.characters, (std::set<std::string>{"Elaruna", "Elaruna Storm"}));
+}
+
+// Older companions have recorded more than they should, and some of it still waits for the server.
+TEST_F(CodexSync, LeavesOutThePeopleInOldRecords) {
+    write_file(saved(), R"(TallowickCompanionDB = { characters = { ["Everlook - Elaruna"] = { armory = {
+        equipment = { { slot = 16, id = 873, lines = { "Two-Hand", "<Made by Zugrim>" } } } } } }, codex = {
+        quests = { ["788"] = { name = "Teeth", desc = "Elaruna, meet Elarunas." } },
+        npcs = { ["7000"] = { name = "Crawler", sub = "Zugrim's Companion" }, ["3881"] = { name = "Grimtak",
+        sub = "Butcher" } }, objects = { ["n:zugrim"] = { id = 0, name = "Zugrim", opens = 0 },
+        ["n:peacebloom"] = { id = 0, name = "Peacebloom", opens = 0 }, ["1618"] = { name = "Peacebloom" },
+        ["n:copper vein"] = { id = 0, name = "Copper Vein" } } } })");
+    sign_out();
+    sync();
+    sign_in();
+    sync();
+    EXPECT_THAT(accepted.text, Not(HasSubstr("Zugrim")));
+    for (const auto* kept : {"<name>, meet Elarunas.", "Butcher", "Two-Hand"})
+        EXPECT_THAT(accepted.text, HasSubstr(kept));
+    EXPECT_EQ(accepted.ids["objects"].size(), 3u);
 }
 
 // The counters of the game only grow; whatever happens on the way, the server has to end with the same

@@ -95,3 +95,56 @@ test("recipe books are replaced one at a time, and never by nothing", function()
         Enchanting = { skill = 10, updatedAt = now, items = { { name = "Enchant Bracer", itemId = 0 } } },
     }, armory(game).recipes)
 end)
+
+test("somebody else's profession is looked at and forgotten", function()
+    for interface in pairs(Game.clients) do
+        local game = Game.new()
+        game.world.items[4238] = { name = "Linen Bag" }
+        game:login(interface):advance(5)
+        local function open(recipe, rank, whose)
+            game.world.profession = { name = "Tailoring", rank = rank, linkedBy = whose, recipes = {
+                { name = recipe, spell = rank, item = 4238, cooldown = 7200 } } }
+            game:fire("TRADE_SKILL_SHOW")
+            game:advance(2)
+        end
+        open("Mooncloth", 300)
+        open("Linen Bag", 75, "Jaina")
+        local record = game:logout().TallowickCompanionDB.characters[game:characterKey()]
+        local book, cooldowns = record.armory.recipes.Tailoring, record.cooldowns
+        same({ 300, "Mooncloth" }, { book.skill, book.items[1].name }, interface)
+        same({ true }, { cooldowns["cd:mooncloth"] ~= nil, cooldowns["cd:linen bag"] }, interface)
+    end
+end)
+
+test("what lies under a folded header is still known, and a dropped profession is not", function()
+    local game = Game.new()
+    game.world.player.skills = { { name = "Tailoring", rank = 75, max = 75, main = true } }
+    local bags = { name = "Bags", kind = "header" }
+    game.world.profession = { name = "Tailoring", rank = 75, recipes = { { name = "Belt" }, bags,
+        { name = "Linen Bag" }, { name = "Mooncloth", cooldown = 7200 } } }
+    local function names()
+        game:fire("TRADE_SKILL_SHOW")
+        local list = {}
+        for index, item in ipairs(armory(game).recipes.Tailoring.items) do list[index] = item.name end
+        game:login():advance(5)
+        return list
+    end
+    game:login():advance(5)
+    same({ "Belt", "Linen Bag", "Mooncloth" }, names())
+    bags.folded = true
+    same({ "Belt", "Linen Bag", "Mooncloth" }, names())
+
+    game.world.player.skills = { { name = "Mining", rank = 1, max = 75, main = true } }
+    game:login():advance(5)
+    local record = game:logout().TallowickCompanionDB.characters[game:characterKey()]
+    same({ {}, {} }, { record.armory.recipes, record.cooldowns })
+end)
+
+test("factions of the newest expansion are found, too", function()
+    local game = Game.new()
+    for _, id in ipairs { 21, 500, 950, 1400, 1880, 2300, 2736 } do
+        table.insert(game.world.factions, { id = id, name = "Faction " .. id, standing = 4, highest = 3000,
+            hidden = true })
+    end
+    same(7, #armory(game:login(120105)).reputations)
+end)

@@ -563,3 +563,69 @@ test("the manual scan reports what is saved", function()
             .. "background out of combat (/reload when done to flush to disk).",
     }, game.printed)
 end)
+
+test("a quest that comes from an item or another player has no giver", function()
+    for interface in pairs(Game.clients) do
+        local game = play(interface)
+        game.world.units.target.dead = true
+        game.world.questDialog = { id = 4881, title = "Assassination Plot" }
+        game:fire("QUEST_DETAIL")
+        game:fire("QUEST_ACCEPTED", 4881)
+        game.world.units.questnpc = { name = "Zugrim", guid = "Player-70-00000007", isPlayer = true }
+        game.world.questDialog = { id = 788, title = "Cutting Teeth" }
+        game:fire("QUEST_DETAIL")
+        game:fire("QUEST_ACCEPTED", 788)
+        game:fire("QUEST_TURNED_IN", 788, 10, 10)
+        local quests = codex(game).quests
+        for _, id in ipairs { "4881", "788" } do
+            same({}, pick(quests[id], "startNpcId startNpc startObjectId endNpcId endObjectId"), interface)
+        end
+    end
+end)
+
+test("while a chest opens, the mouse may pass anything", function()
+    local game = play(11509)
+    local function hover(text, owner)
+        local tooltip = game.env.GameTooltip
+        tooltip:Hide()
+        tooltip:SetOwner(owner)
+        tooltip:ClearLines()
+        tooltip:AddLine(text)
+        tooltip:Show()
+    end
+    local function loot(id)
+        game.world.loot = { { item = 774, from = { guid("GameObject", id) } } }
+        game:fire("LOOT_READY")
+        game:fire("LOOT_CLOSED")
+    end
+    hover("Battered Chest", game.env.UIParent)
+    hover("Game Menu (Escape)", game.env.TallowickMinimapButton)
+    game:fire("UNIT_SPELLCAST_SENT", "player", nil, "Cast-1", 3365)
+    hover("Peacebloom", game.env.UIParent)
+    loot(2843)
+    game:advance(13)
+    hover("Corpse of Jaina", game.env.UIParent)
+    loot(2844)
+    local objects = codex(game).objects
+    same({ "Battered Chest", "" }, { objects["2843"].name, objects["2844"].name })
+end)
+
+test("the back-scan stops where there is no room for more", function()
+    local game = play()
+    game:advance(5)
+    local items, auctions = game.env.TallowickCompanionDB.codex.items, {}
+    for id = 10001, 39990 do
+        items[tostring(id)] = { id = id, name = "Item", icon = "1", lines = { "" }, ts = id }
+    end
+    for id = 50001, 50100 do
+        game.world.items[id] = { name = "New " .. id, icon = 1, tooltip = { "Gem" } }
+        auctions[tostring(id)] = {}
+    end
+    game:logout()
+    game:login()
+    rawset(game.env, "Auctionator", { Database = { db = auctions } })
+    game:advance(60)
+    local count = 0
+    for _ in pairs(codex(game).items) do count = count + 1 end
+    same(30000, count)
+end)

@@ -137,3 +137,24 @@ test("a cast is followed by a scan, but not in combat or while the module is off
     game:type("/tc enable cooldowns")
     same(true, cast())
 end)
+
+test("the crafts of each client are known before a profession is opened", function()
+    local letters, crafts = {}, {}
+    for interface, client in pairs(Game.clients) do letters[client.letter] = interface end
+    for line in io.lines "data/game/crafts.tsv" do
+        local spell, name, profession = line:match("^(%d+)\t([^\t]*)\t([^\t]*)")
+        for letter in (spell and line:match("[^\t]*$") or ""):gmatch "%u" do
+            local interface = letters[letter]
+            crafts[interface] = crafts[interface] or {}
+            crafts[interface][tonumber(spell)] = name .. " " .. profession
+        end
+    end
+    for interface, expected in pairs(crafts) do
+        local known = {}
+        for _, craft in ipairs(Game.new():login(interface).loaded.TallowickCompanion_Cooldowns.private
+            .pickForClient()) do
+            known[craft.spell] = craft.name .. " " .. craft.profession
+        end
+        for spell, craft in pairs(expected) do same(craft, known[spell], interface .. " " .. spell) end
+    end
+end)

@@ -18,6 +18,7 @@ test("a new character gets its record on every client", function()
             class = "WARRIOR", race = "Orc", raceKey = "orc", level = 10,
             xp = 100, xpMax = 7600, zone = "Durotar", subZone = "Razor Hill", bindLocation = "Razor Hill",
             x = 50, y = 40, mapId = 1411, lastSeen = thrall.lastSeen, cooldowns = {},
+            guid = "Player-70-0000C0DE",
             quests = { completedCsv = "", active = {} },
             guide = { progress = {}, stepNotes = {}, history = {}, hud = { autoSync = true, shown = false } },
         }, thrall, interface)
@@ -113,7 +114,7 @@ test("clients without talent tabs show trait trees, or else the specialization",
     game.world.player.traits = {
         { ranksPurchased = 2, posX = 300.5, posY = 600 }, { ranksPurchased = 0, activeRank = 1 },
     }
-    game:login(120105)
+    game:login(120105):advance(5)
     same({ specName = "Fury", summary = "3", trees = {
         { name = "Fury", icon = "", points = 3, ranks = { ["600:300"] = 2, ["2"] = 1 } } } },
         record(game).armory.talents)
@@ -162,14 +163,54 @@ test("a value is asked for its secrecy before anything else is done with it", fu
     same(1, asked)
 end)
 
-test("a module is switched for this character alone", function()
+test("a module is switched for all characters, and the other one's window knows it", function()
     for interface in pairs(Game.clients) do
         local game = Game.new():login(interface)
         game:type("/tc disable codex")
-        same({ true }, { game.disabledAddons.TallowickCompanion_Codex, game.changedForAll }, interface)
+        game:logout()
+        game.world.player.name, game.world.player.guid = "Jaina", "Player-70-00000001"
+        game:login():type("/tc modules")
+        local card = game.env.TallowickModulesFrame.cards[3]
+        same({ "Disabled", "Enable" }, { card.status:GetText(), card.switch.label:GetText() }, interface)
         game:type("/tc enable codex")
-        same({}, { game.disabledAddons.TallowickCompanion_Codex, game.changedForAll }, interface)
+        same("Active", card.status:GetText(), interface)
     end
+end)
+
+test("a new character does not inherit the life of a deleted one", function()
+    for _, guid in ipairs { "Player-70-0000C0DE", false } do
+        local game = Game.new()
+        local player = game.world.player
+        game.world.spells[17187], game.world.spellBook = { name = "Transmute: Arcanite" }, { 17187 }
+        player.level, game.world.completedQuests = 40, { [788] = true }
+        game:login():advance(5)
+        game:fire("QUEST_TURNED_IN", 788)
+        game:advance(3)
+        game.env.TallowickCompanionDB.characters[game:characterKey()].guid = guid or nil
+        game:logout()
+        local function begin(newGuid, class, level)
+            player.guid, player.classFile, player.level = newGuid, class, level
+            game.world.completedQuests, game.world.spellBook = {}, {}
+            game:login():advance(5)
+            local saved = record(game)
+            return { saved.level, next(saved.cooldowns) ~= nil, saved.quests.completedCsv }
+        end
+        same({ 41, true, "788" }, begin("Player-70-0000C0DE", "WARRIOR", 41), "it is the same one")
+        same({ 1, false, "" }, begin("Player-70-0000BEEF", "MAGE", 1), "it is another one")
+    end
+end)
+
+test("what the game no longer answers while it closes stays as it was", function()
+    local game = Game.new()
+    game.world.player.specialization = "Fury"
+    game.world.player.traits = { { ranksPurchased = 2, posX = 300, posY = 600 } }
+    game.world.player.professions = { 1 }
+    game.world.player.skills = { { name = "Mining", rank = 70, max = 75 } }
+    game:login(120105):advance(5)
+    game.world.player.professions = nil
+    local armory = record(game).armory
+    same({ "Fury", "Fury", "Mining" },
+        { armory.talents.specName, armory.talents.trees[1].name, armory.professions[1].name })
 end)
 
 test("no snapshot is taken in combat, and a new one keeps what the Armory module wrote", function()
@@ -211,13 +252,13 @@ test("modules are switched by the slash command and the window", function()
     same({ "off", "open", "toggle" }, calls)
     same({
         prefix .. "Disabled child addon |cFFF5D78ELeveling Guide & HUD|r "
-            .. "(active hooks paused immediately; /reload to unload memory).",
+            .. "for all characters (active hooks paused immediately; /reload to unload memory).",
         prefix .. "Leveling Guide module is disabled. "
             .. "Type |cFFD4A853/tc enable guide|r or |cFFD4A853/tc modules|r.",
-        prefix .. "Enabled child addon |cFFF5D78ELeveling Guide & HUD|r.",
+        prefix .. "Enabled child addon |cFFF5D78ELeveling Guide & HUD|r for all characters.",
         "|cFFD4A853Tallowick Guide:|r Synced quest history (2 steps updated).",
-        prefix .. "Unknown module 'armory'. Available: cooldowns, guide, codex",
-        prefix .. "Unknown module 'armory'. Available: cooldowns, guide, codex",
+        prefix .. "Unknown module 'armory'. Available: cooldowns, guide, codex, lootcouncil",
+        prefix .. "Unknown module 'armory'. Available: cooldowns, guide, codex, lootcouncil",
     }, game.printed)
 
     game:type("/tc modules")

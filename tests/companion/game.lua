@@ -41,20 +41,20 @@ local function pickFor(letter, rows)
     return offers
 end
 
--- Words tell in what a client differs besides.
-local function client(letter, version, words)
-    local new = { letter = letter, version = version, offers = pickFor(letter, functions),
-        events = pickFor(letter, events) }
+-- How many quests a character can have, and words that tell in what a client differs besides.
+local function client(letter, version, questLog, words)
+    local new = { letter = letter, version = version, questLog = questLog,
+        offers = pickFor(letter, functions), events = pickFor(letter, events) }
     for word in words:gmatch("%a+") do new[word] = true end
     return new
 end
 
 Game.clients = {
-    [11509] = client("E", "1.15.9", "atan2"),
-    [16001] = client("F", "1.60.1", "secrets twoNames"),
-    [20506] = client("A", "2.5.6", "atan2"),
-    [50504] = client("M", "5.5.4", "atan2 oneTalentTree"),
-    [120105] = client("R", "12.1.5", "secrets"),
+    [11509] = client("E", "1.15.9", 20, "atan2"),
+    [16001] = client("F", "1.60.1", 40, "secrets twoNames"),
+    [20506] = client("A", "2.5.6", 25, "atan2"),
+    [50504] = client("M", "5.5.4", 25, "atan2 oneTalentTree"),
+    [120105] = client("R", "12.1.5", 35, "secrets"),
 }
 
 -- The only globals that the add-ons may set themselves.
@@ -119,7 +119,9 @@ end
 
 -- Leaves the world; returns the saved variables of all add-ons, read back from the text that was written.
 function Game:logout()
+    self.isClosing = true
     self:fire("PLAYER_LOGOUT")
+    self.isClosing = false
     local all = {}
     for name, addon in pairs(self.loaded) do
         if addon.variables[1] then

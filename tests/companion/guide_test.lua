@@ -1005,3 +1005,53 @@ test("an event costs the same on a guide ten times as long", function()
         assert(cost[2] <= bytes * 1.2 + 5000, event .. " takes " .. cost[2] .. " bytes, not " .. bytes)
     end
 end)
+
+test("while its window is hidden the guide prints and tracks nothing", function()
+    for _, isShown in ipairs { false, true } do
+        local game = play {
+            'cat="accept",sec="A",txt="Accept Old from X.",lvl=10,qids={1}',
+            'cat="note",sec="A",txt="Track.",lvl=30,track={{q={{id=788,n="Teeth"}}}}',
+            'cat="accept",sec="B",txt="Accept New from X.",lvl=30,qids={2}',
+        }
+        remember(game, ("hud = { shown = %s }"):format(tostring(isShown)))
+        game.world.player.level = 30
+        game.world.questLog, game.world.watchedQuests = { 5, 788 }, { 5 }
+        game:login(16001):advance(5)
+        same({ isShown, isShown and 788 or 5 }, { game.printed[1] ~= nil, game.world.watchedQuests[1] })
+        same("s1 skipped, s2 done", statuses(game))
+    end
+end)
+
+test("a click on a step leads to that step", function()
+    local steps = { 'cat="note",sec="A",txt="Begin.",lvl=10' }
+    for quest = 1, 3 do
+        steps[#steps + 1] = ('cat="accept",sec="A",txt="Accept Q%d from X.",lvl=10,qids={%d}')
+            :format(quest, quest)
+        steps[#steps + 1] = ('cat="turnin",sec="A",txt="Turn in Q%d to X.",lvl=10,qids={%d},locs={{n="X",'
+            .. 'z="Durotar",x=50.0,y=40.0}}'):format(quest, quest)
+    end
+    for row = 1, 4 do
+        local game = play(steps)
+        game:login(16001):advance(3)
+        local button = engine(game).window.upcoming.rows[row]
+        local wanted = button.tip:match("#%d+")
+        button:Click()
+        sees(game, wanted .. " · Lv 10 · A")
+        game:click("Undo")
+        same("", statuses(game))
+    end
+end)
+
+test("an undo keeps only what was changed, also where an older companion kept all", function()
+    local game = play { 'cat="note",sec="A",txt="One.",lvl=10', 'cat="note",sec="A",txt="Two.",lvl=10',
+        'cat="note",sec="A",txt="Three.",lvl=10' }
+    remember(game, [[hud = { shown = true }, progress = { s1 = "done", s2 = "done" },
+        history = { {}, { s1 = "done" } }]])
+    game:login(16001):advance(3)
+    game:click("Skip")
+    same({ { was = { s1 = false } }, { was = { s2 = false } }, { was = { s3 = false } } },
+        thrall(game).guide.history)
+    game:click("Undo")
+    game:click("Undo")
+    same("s1 done", statuses(game))
+end)

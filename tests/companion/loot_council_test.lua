@@ -13,7 +13,13 @@ local function play(rights, interface)
         world.group = { { name = "Thrall", [rights] = true }, { name = "Jaina", leader = rights ~= "leader" },
             { name = "Jaina", realm = "Firemaw" }, { name = "Rexxar", realm = "Area 52" } }
     end
-    return game:login(interface)
+    game:login(interface)
+    -- The player calls the council, and closes its window.
+    if rights then
+        game:type("/twlc")
+        game:type("/twlc")
+    end
+    return game
 end
 
 local function receive(game, text, sender) game:fire("CHAT_MSG_ADDON", "TWLC1", text, "RAID", sender) end
@@ -43,6 +49,28 @@ test("loot opens sessions one after the other, and the raid hears of each when i
         itemId = 18832, itemName = "Brutality Blade", bossName = "Ragnaros", awardedTo = "Rexxar",
         response = "MAJOR", note = "two-hander", awardedBy = "Thrall", realm = "Everlook", ts = game:time(),
     } }, game:logout().TallowickCompanionDB.lootCouncil.awards)
+end)
+
+test("loot opens the council only where its leader has called it", function()
+    local function isOpenedByLoot(game)
+        game.world.loot = { { item = 18832 } }
+        game:fire("LOOT_OPENED")
+        local window = game.env.TallowickLootCouncilFrame
+        return window ~= nil and window:IsShown()
+    end
+    local alone, raid = play(), play("leader")
+    same(false, isOpenedByLoot(alone))
+    alone:type("/twlc")
+    alone:type("/twlc")
+    same(false, isOpenedByLoot(alone))
+    same(true, isOpenedByLoot(raid))
+    raid.env.TallowickLootCouncilFrame:Hide()
+    raid:fire("GROUP_LEFT", 1, "Party-1")
+    same(false, isOpenedByLoot(raid))
+    same({ "TallowickLootCouncilFrame" }, raid.env.UISpecialFrames)
+    raid:type("/tc disable lootcouncil")
+    raid:type("/twlc")
+    same(false, raid.env.TallowickLootCouncilFrame:IsShown())
 end)
 
 test("a loot window that opens again brings nothing twice", function()
@@ -86,9 +114,9 @@ test("members follow the leader and nobody else", function()
     local game = play("member")
     game.world.loot = { { item = 18832 } }
     game:fire("LOOT_OPENED")
-    same(nil, game.env.TallowickLootCouncilFrame)
+    same(false, game.env.TallowickLootCouncilFrame:IsShown())
     receive(game, "S|17063|Band of Accuria|", "Jaina-Firemaw")
-    same(nil, game.env.TallowickLootCouncilFrame)
+    same(false, game.env.TallowickLootCouncilFrame:IsShown())
     receive(game, "S|17063|Band of Accuria|", "Jaina-Everlook")
     game:click("BiS")
     same({ "TWLC1 RAID V|17063|Thrall|BIS|" }, game.sent)

@@ -147,6 +147,7 @@ play("Sylvanas", {
     login()
     meet("target", 11502, "Ragnaros", -1, { classification = "worldboss", reaction = 1, dead = true })
     loot(18832, world.units.target.guid)
+    game:type("/twlc add " .. world.link(18832))
     game:click("BiS")
     game:click("Award")
 end)

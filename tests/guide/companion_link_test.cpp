@@ -168,6 +168,27 @@ TEST_F(CompanionLinks, TakeOverOnlyWhatIsNewer) {
     EXPECT_EQ(character.progress, (StepStatuses{{"b", "done"}}));
 }
 
+TEST_F(CompanionLinks, GiveANewCharacterNothingOfADeletedOneWithItsName) {
+    for (const bool isGuidKnown : {true, false}) {
+        state = {};
+        seen[0].guid.reset(), seen[0].since = 0, seen[0].updatedAt = 40;
+        if (isGuidKnown) seen[0].guid = "Player-70-1";
+        seen[0].progress = {{"a", "done"}, {"b", "skipped"}};
+        link();
+        EXPECT_EQ(state.characters[0].progress.size(), 2);
+        EXPECT_FALSE(link().changed);
+
+        seen[0].guid = "Player-70-2", seen[0].since = state.characters[0].updatedAt + 10;
+        seen[0].progress = {}, seen[0].updatedAt = 0;
+        EXPECT_TRUE(link().changed);
+        ASSERT_EQ(state.characters.size(), 1);
+        EXPECT_EQ(state.characters[0].progress, StepStatuses{});
+        EXPECT_EQ(state.characters[0].id, "everlook-thrall-2") << "packs keep the other one's progress";
+        EXPECT_EQ(state.characters[0].name, "Thrall");
+        EXPECT_FALSE(link().changed);
+    }
+}
+
 TEST_F(CompanionLinks, LeaveNoUnusedCharactersBehind) {
     seen[0].live.classFile = "UNKNOWN";
     seen[0].live.raceKey.reset();

@@ -27,6 +27,11 @@ core.CHILD_DEFS = {
         description = "Out-of-combat passive item tooltips, spells, quests, NPC spawns & loot drop "
             .. "collector.",
     },
+    {
+        key = "lootcouncil", addon = "TallowickCompanion_LootCouncil",
+        title = "Loot Council", colour = "FFF5C542",
+        description = "Votes on loot in your raid. Opens only after the leader has typed /twlc.",
+    },
 }
 core.modules = core.modules or {}
 

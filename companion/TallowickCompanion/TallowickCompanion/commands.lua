@@ -63,7 +63,9 @@ local function switchModule(enabled)
     return function(name)
         if name == "" then return reportCharacter() end
         if core.setModuleEnabled(name, enabled) then return end
-        say(("Unknown module '%s'. Available: cooldowns, guide, codex"):format(name))
+        local keys = {}
+        for index, definition in ipairs(core.CHILD_DEFS) do keys[index] = definition.key end
+        say(("Unknown module '%s'. Available: %s"):format(name, table.concat(keys, ", ")))
     end
 end
 

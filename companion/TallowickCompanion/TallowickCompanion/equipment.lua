@@ -48,7 +48,7 @@ local function readEquipmentTooltip(entry, slot)
     entry.name = entry.name or textOr((core.tooltipLine(tooltip, 1)))
     for index = 2, min(28, core.tooltipLength(tooltip)) do
         local left, right, red, green, blue = core.tooltipLine(tooltip, index)
-        if left ~= "" and not core.isLoadingText(left) then
+        if left ~= "" and not core.isLoadingText(left) and not core.namesMaker(left) then
             local wanted = entry.enchantId > 0 and entry.enchantText == ""
             local enchanted = core.readLine(left, "ENCHANTED_TOOLTIP_LINE")
             if enchanted then

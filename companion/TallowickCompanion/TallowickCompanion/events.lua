@@ -38,7 +38,7 @@ local events = {
     PLAYER_REGEN_ENABLED = function()
         if frame:IsShown() then scheduleCapture(1.0) end
     end,
-    PLAYER_LOGOUT = function() core.captureArmorySnapshot(true) end,
+    PLAYER_LOGOUT = function() core.captureArmorySnapshot(true, true) end,
     TRADE_SKILL_SHOW = core.forgetRecipes,
 }
 

@@ -29,28 +29,25 @@ function core.operation(key, name)
     return module and module[name]
 end
 
--- The game keeps its list of add-ons for each character, and without one it changes the list of all. A name
--- does not tell the characters of WoW Forever apart.
-function core.getListedCharacter()
-    return (ask(core.isForeverClient() and UnitGUID or UnitName, "player"))
-end
-
 function core.isLoaded(definition) return ask(C_AddOns.IsAddOnLoaded, definition.addon) == true end
 
+-- The game keeps its list of add-ons for each character, too. A switch holds for all of them, as what is
+-- switched off stands in the settings that they share.
 local function enableModule(definition)
     core.ensureDB().disabledModules[definition.key] = nil
-    ask(C_AddOns.EnableAddOn, definition.addon, core.getListedCharacter())
+    ask(C_AddOns.EnableAddOn, definition.addon)
     if not core.isLoaded(definition) then ask(C_AddOns.LoadAddOn, definition.addon) end
     ask(core.operation(definition.key, "onEnable"))
-    say(("Enabled child addon |c%s%s|r."):format(definition.colour, definition.title))
+    say(("Enabled child addon |c%s%s|r for all characters."):format(definition.colour, definition.title))
 end
 
 local function disableModule(definition)
     core.ensureDB().disabledModules[definition.key] = true
-    ask(C_AddOns.DisableAddOn, definition.addon, core.getListedCharacter())
+    ask(C_AddOns.DisableAddOn, definition.addon)
     local module = core.modules[definition.key]
     ask(module and module.onDisable)
-    say(("Disabled child addon |c%s%s|r (active hooks paused immediately; /reload to unload memory).")
+    say(("Disabled child addon |c%s%s|r for all characters (active hooks paused "
+        .. "immediately; /reload to unload memory).")
         :format(definition.colour, definition.title))
 end
 

@@ -1,14 +1,16 @@
 -- The window that tells of the modules and switches them.
 local core = TallowickCompanionCore
 local ask, numberOr = core.ask, core.numberOr
-local getListedCharacter, isLoaded = core.getListedCharacter, core.isLoaded
+local isLoaded = core.isLoaded
 local addText, addButton = core.addText, core.addButton
 local DARK, PANEL, GOLD, THIN = core.DARK, core.PANEL, core.GOLD, { 0.20, 0.24, 0.32, 1 }
 
--- The player may also have switched it off in the game's own list of add-ons.
+-- The player may also have switched it off in the game's own list, where a name does not tell the
+-- characters of WoW Forever apart.
 local function isSwitchedOn(definition)
+    local character = ask(core.isForeverClient() and UnitGUID or UnitName, "player")
     return core.isModuleActive(definition.key)
-        and numberOr(ask(C_AddOns.GetAddOnEnableState, definition.addon, getListedCharacter()), 0) > 0
+        and numberOr(ask(C_AddOns.GetAddOnEnableState, definition.addon, character), 0) > 0
 end
 
 local function moduleStatus(definition)
@@ -40,10 +42,11 @@ end
 
 local function createModulesWindow()
     local window = core.makeBorderedBox("Frame", "TallowickModulesFrame", UIParent, DARK, GOLD)
-    window:SetSize(380, 266)
+    window:SetSize(380, 86 + 60 * #core.CHILD_DEFS)
     window:SetPoint("CENTER", UIParent, "CENTER", 0, 40)
     window:SetFrameStrata("DIALOG")
     core.makeMovable(window)
+    core.closeOnEscape(window)
     window:Hide()
 
     local title = addText(window, "GameFontNormal", "|cFFD4A853Tallowick|r Companion — Child Addons")

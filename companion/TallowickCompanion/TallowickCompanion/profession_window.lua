@@ -1,8 +1,18 @@
--- The profession window of newer clients.
+-- The profession window.
 local core = TallowickCompanionCore
 local ask, textOr, numberOr = core.ask, core.textOr, core.numberOr
 
--- Its profession, the ids of all recipes, and the player's skill; nothing until the window is filled.
+-- Whether it shows the player's own profession: it also opens for a link in the chat, for guild members,
+-- and for somebody who works for others.
+function core.isOwnProfession()
+    local window = C_TradeSkillUI or {}
+    local isLinked = ask(window.IsTradeSkillLinked or IsTradeSkillLinked)
+    return not (isLinked or ask(window.IsTradeSkillGuild) or ask(window.IsTradeSkillGuildMember)
+        or ask(window.IsNPCCrafting))
+end
+
+-- Of newer clients: its profession, the ids of all recipes, and the player's skill; nothing until the
+-- window is filled.
 function core.getOpenProfession()
     local window = C_TradeSkillUI
     if not window or not window.GetAllRecipeIDs then return nil end

@@ -110,6 +110,29 @@ function core.sanitizeAllSavedCooldowns(now)
     end
 end
 
+-- Players give the name of a deleted character to a new one, those of Hardcore each week. Records of older
+-- companions have no GUID: they go to the first character of that class that is not below their level.
+local function isOfAnother(record, guid, level)
+    if record.guid then return record.guid ~= guid end
+    local _, class = ask(UnitClass, "player")
+    local hasOtherClass = textOr(record.class, "UNKNOWN") ~= "UNKNOWN" and record.class ~= class
+    return hasOtherClass or level < numberOr(record.level, 0)
+end
+
+-- The record under a key, which begins anew with each character. `since` is when it last did so: what the
+-- desktop knows from before is of the former one.
+local function findRecord(characters, key, now)
+    local record = ensureTable(characters, key)
+    local guid, level = textOr(ask(UnitGUID, "player")), numberOr(ask(UnitLevel, "player"), 0)
+    if not guid or level == 0 then return record end
+    if next(record) and isOfAnother(record, guid, level) then
+        record = { since = now }
+        characters[key] = record
+    end
+    record.guid = guid
+    return record
+end
+
 local function updateIdentity(record)
     local raceName, raceFile = ask(UnitRace, "player")
     local _, classFile = ask(UnitClass, "player")
@@ -157,7 +180,7 @@ function core.ensureCharacterRecord()
         cleanedCharacters = characters
     end
 
-    local record = ensureTable(characters, key)
+    local record = findRecord(characters, key, now)
     record.name, record.realm, record.lastSeen = name, realm, now
     core.ensureRecordTables(record)
 

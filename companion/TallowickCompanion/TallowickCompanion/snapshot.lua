@@ -55,13 +55,17 @@ local PROFESSIONS = { [2259] = "Alchemy", [2018] = "Blacksmithing", [7411] = "En
     [2108] = "Leatherworking", [2575] = "Mining", [8613] = "Skinning", [3908] = "Tailoring",
     [2550] = "Cooking", [3273] = "First Aid", [7620] = "Fishing", [78670] = "Archaeology" }
 
-local professionNames
+-- The spells by the names, in English and in the client's language.
+local professionSpells
 
-local function readProfessionNames()
-    professionNames = {}
-    for spell, name in pairs(PROFESSIONS) do
-        professionNames[name], professionNames[core.getSpellName(spell) or name] = true, true
+local function professionSpell(name)
+    if not professionSpells then
+        professionSpells = {}
+        for spell, english in pairs(PROFESSIONS) do
+            professionSpells[english], professionSpells[core.getSpellName(spell) or english] = spell, spell
+        end
     end
+    return professionSpells[name]
 end
 
 -- The game lists no skill under a folded header. Calls visit with what it tells of each.
@@ -85,9 +89,8 @@ end
 -- learned with "Herb Gathering"; but what can be unlearned is a profession.
 local function skillLineProfessions(stats)
     local professions = {}
-    if not professionNames then readProfessionNames() end
     visitSkills(function(name, rank, most, canBeUnlearned)
-        if canBeUnlearned or professionNames[name] then
+        if canBeUnlearned or professionSpell(name) then
             professions[#professions + 1] = { name = name, rank = rank, maxRank = most }
         elseif name == core.gameText("DEFENSE") and stats.defense == 0 then
             stats.defense = rank
@@ -121,6 +124,52 @@ local function captureProfessions(stats)
     return professions[1] and professions or listedProfessions()
 end
 
+-- The professions of the character that plays, by their spells; nothing as long as the game has told none.
+local ownProfessions
+
+local function noteProfessions(professions)
+    if not professions[1] then return end
+    ownProfessions = {}
+    for _, profession in ipairs(professions) do
+        ownProfessions[professionSpell(profession.name) or 0] = true
+    end
+end
+
+-- Whether the character has surely not this profession, or has it no more.
+function core.lacksProfession(name)
+    local spell = professionSpell(name)
+    return spell ~= nil and ownProfessions ~= nil and not ownProfessions[spell]
+end
+
+-- With a profession go its recipes and cooldowns.
+local function forgetDroppedProfessions(record)
+    for profession in pairs(record.armory.recipes or {}) do
+        if core.lacksProfession(profession) then record.armory.recipes[profession] = nil end
+    end
+    for key, cooldown in pairs(record.cooldowns) do
+        if core.lacksProfession(cooldown.profession) then record.cooldowns[key] = nil end
+    end
+end
+
+local function isMissing(value)
+    return value == nil or value == "" or value == 0 or type(value) == "table" and next(value) == nil
+end
+
+-- Adds what was known before to a capture that lacks it: a game that closes no longer answers everything.
+local function keepKnown(capture, known)
+    for key, value in pairs(known or {}) do
+        if isMissing(capture[key]) then capture[key] = value end
+    end
+    return capture
+end
+
+-- The talents are named after the specialization.
+local function keepKnownSnapshot(capture, known)
+    if known.talents and capture.talents.specName == "" then capture.talents = known.talents end
+    keepKnown(capture.stats, known.stats)
+    keepKnown(capture, known)
+end
+
 local function currentTitle()
     local title = textOr(ask(GetTitleName, ask(GetCurrentTitle)), "")
     title = title:gsub("%%s", ""):gsub("^[%s,]+", ""):gsub("[%s,]+$", "")
@@ -131,7 +180,7 @@ end
 
 local lastSnapshot
 
-function core.captureArmorySnapshot(force)
+function core.captureArmorySnapshot(force, isClosing)
     if core.isInCombat() then return false end
     local now = GetTime and GetTime() or time()
     if not force and lastSnapshot and now - lastSnapshot < 2.5 then return false end
@@ -167,5 +216,8 @@ function core.captureArmorySnapshot(force)
         pvp = previous.pvp,
         recipes = previous.recipes,
     }
+    if isClosing then keepKnownSnapshot(record.armory, previous) end
+    noteProfessions(record.armory.professions)
+    forgetDroppedProfessions(record)
     return true
 end

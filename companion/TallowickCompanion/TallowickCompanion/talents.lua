@@ -62,6 +62,16 @@ end
 
 local function newTree(name) return { name = name, icon = "", points = 0, ranks = {} } end
 
+-- Notes the spell of the talent in a node. WoW Forever tells where it draws a talent, and not its place in
+-- the classic tree: the desktop knows that by the spell.
+local function noteTalentSpell(tree, config, node, rank)
+    local active = core.isForeverClient() and node.activeEntry
+    local entry = active and ask(C_Traits.GetEntryInfo, config, active.entryID)
+    local definition = entry and ask(C_Traits.GetDefinitionInfo, entry.definitionID)
+    local spell = definition and numberOr(definition.spellID)
+    if spell then core.ensureTable(tree, "spells")[tostring(spell)] = rank end
+end
+
 -- WoW Forever keeps the old tabs as groups of one tree: a list of them, and which group is which. Where a
 -- group has its id is not known: any number in it is taken for that.
 local function traitTabs(treeId)
@@ -95,6 +105,7 @@ local function traitTree(config, treeId)
             local tab = findTab(byGroup, node)
             for _, holder in ipairs { tree, tab } do
                 holder.ranks[place], holder.points = rank, holder.points + rank
+                noteTalentSpell(holder, config, node, rank)
             end
         end
     end

@@ -4,15 +4,18 @@ local textOr = core.textOr
 
 -- As English clients have them, and as they hold where a client lacks one.
 local ENGLISH = {
+    CORPSE_TOOLTIP = "Corpse of %s",
     DEFENSE = "Defense",
     ENCHANTED_TOOLTIP_LINE = "Enchanted: %s",
     ENERGY_COST = "%s Energy",
+    ITEM_CREATED_BY = "<Made by %s>",
     ITEM_SET_BONUS = "Set: %s",
     ITEM_SET_BONUS_GRAY = "(%d) Set: %s",
     ITEM_SOCKET_BONUS = "Socket Bonus: %s",
     ITEM_SPELL_TRIGGER_ONEQUIP = "Equip:",
     ITEM_SPELL_TRIGGER_ONPROC = "Chance on hit:",
     ITEM_SPELL_TRIGGER_ONUSE = "Use:",
+    ITEM_WRAPPED_BY = "<Gift from %s>",
     MANA_COST = "%s Mana",
     MANA_COST_PER_TIME = "%s Mana, plus %s per sec",
     RAGE_COST = "%s Rage",
@@ -27,6 +30,10 @@ local ENGLISH = {
     SPELL_RECAST_TIME_MIN = "%.2g min cooldown",
     SPELL_RECAST_TIME_SEC = "%.2g sec cooldown",
     TOOLTIP_UNIT_LEVEL = "Level %s",
+    UNITNAME_TITLE_COMPANION = "%s's Companion",
+    UNITNAME_TITLE_GUARDIAN = "%s's Guardian",
+    UNITNAME_TITLE_MINION = "%s's Minion",
+    UNITNAME_TITLE_PET = "%s's Pet",
     UNKNOWNOBJECT = "Unknown",
 }
 
@@ -60,6 +67,23 @@ function core.isLineOf(line, names)
     for _, name in ipairs(names) do
         wholeLines[name] = wholeLines[name] or patternOf(core.gameText(name), NUMBER) .. "$"
         if line:find(wholeLines[name]) then return true end
+    end
+    return false
+end
+
+-- What stands before and after the name in one of the game's texts. Some languages bend the name, and mark
+-- it: "Familier |2 %s", "Питомец |3-1(%s)".
+local function aroundName(text)
+    return text:gsub("|%d%-%d+%((.-)%)", "%1"):gsub("|%d%s*%%", "%%"):match("^(.-)%%%d?%$?s(.*)$")
+end
+
+-- Whether a line is one of these texts with somebody's name in it.
+function core.isAboutPerson(line, texts)
+    for _, text in ipairs(texts) do
+        local before, after = aroundName(text)
+        local isAbout = before and before .. after ~= "" and #line > #before + #after
+            and line:sub(1, #before) == before and line:sub(#line - #after + 1) == after
+        if isAbout then return true end
     end
     return false
 end

@@ -50,4 +50,10 @@ function core.isLoadingText(text)
     return text == RETRIEVING_ITEM_INFO or text == RETRIEVING_DATA or text == "Retrieving item information"
 end
 
+-- Whether a line tells who has made the item, or given it away.
+function core.namesMaker(line)
+    local made, given = core.gameText("ITEM_CREATED_BY"), core.gameText("ITEM_WRAPPED_BY")
+    return core.isAboutPerson(line, { strip(made), strip(given) })
+end
+
 function core.joinLine(left, right) return right == "" and left or left .. "   " .. right end

@@ -47,6 +47,8 @@ function core.addButton(parent, width, text, onClick)
     return button
 end
 
+function core.closeOnEscape(window) table.insert(UISpecialFrames, window:GetName()) end
+
 -- Lets the player drag a window about the screen.
 function core.makeMovable(window)
     window:SetMovable(true)

@@ -6,7 +6,7 @@ local min = math.min
 local itemIdOf, questIdOf, openScanTip = collector.itemIdOf, collector.questIdOf, collector.openScanTip
 local isItemComplete, recordCodexItem = collector.isItemComplete, collector.recordCodexItem
 local hasFrameBudget, isQuestComplete = collector.hasFrameBudget, collector.isQuestComplete
-local recordCompletedQuestById = collector.recordCompletedQuestById
+local recordCompletedQuestById, find = collector.recordCompletedQuestById, collector.find
 local events = collector.events
 
 local MAX_BACKSCAN_QUEUE = 25000
@@ -22,12 +22,12 @@ local function newQueue(queue)
 end
 
 local itemQueue = newQueue {
-    budget = BACKSCAN_ITEM_BUDGET, retryDelay = 2.5, isComplete = isItemComplete,
+    kind = "items", budget = BACKSCAN_ITEM_BUDGET, retryDelay = 2.5, isComplete = isItemComplete,
     record = function(id) return select(2, recordCodexItem(id)) end,
     link = "item:", request = function(id) ask(C_Item and C_Item.RequestLoadItemDataByID, id) end,
 }
 local questQueue = newQueue {
-    budget = BACKSCAN_QUEST_BUDGET, retryDelay = 3.0, isComplete = isQuestComplete,
+    kind = "quests", budget = BACKSCAN_QUEST_BUDGET, retryDelay = 3.0, isComplete = isQuestComplete,
     record = recordCompletedQuestById,
     link = "quest:", request = function(id) ask(C_QuestLog and C_QuestLog.RequestLoadQuestByID, id) end,
 }
@@ -65,9 +65,16 @@ end
 
 function collector.pendingCount(queue) return queue.last - queue.first + 1 end
 
+-- Beyond the cap each record would drop another one, which the next session reads again.
+local function hasRoom(queue, id)
+    local pending = collector.pendingCount(queue)
+    local isKept = pending < collector.roomFor(queue.kind) or find(queue.kind, id) ~= nil
+    return isKept and pending < MAX_BACKSCAN_QUEUE
+end
+
 local function enqueue(queue, id)
     if not id or queue.queued[id] or (queue.attempts[id] or 0) >= MAX_ATTEMPTS then return end
-    if collector.pendingCount(queue) >= MAX_BACKSCAN_QUEUE or queue.isComplete(id) then return end
+    if not hasRoom(queue, id) or queue.isComplete(id) then return end
     queue.last = queue.last + 1
     queue.ids[queue.last] = id
     queue.queued[id] = true

@@ -6,6 +6,7 @@ local find, store, entityOf = collector.find, collector.store, collector.entityO
 local recordCodexSpellById, knownName = collector.recordCodexSpellById, core.knownName
 local recordSpawnPin = collector.recordSpawnPin
 local openEvents = collector.openEvents
+local floor = math.floor
 
 local castEvents = { SPELL_CAST_SUCCESS = true, SPELL_AURA_APPLIED = true, SPELL_DAMAGE = true }
 
@@ -13,16 +14,20 @@ local castEvents = { SPELL_CAST_SUCCESS = true, SPELL_AURA_APPLIED = true, SPELL
 -- anything is read.
 local seenCasts, seenDeaths = {}, {}
 
--- The GUIDs of players and their pets, who cast most, begin with it.
+-- The GUIDs of players and their pets, who cast most, begin with it. Totems and images look like creatures,
+-- but for a flag; an image has the name of its owner.
 local PLAYER_OR_PET = ("P"):byte()
+local CONTROLLED_BY_PLAYER = 0x100
+
+local function isPlayers(flags) return floor(numberOr(flags, 0) / CONTROLLED_BY_PLAYER) % 2 == 1 end
 
 local function npcFromLog(id, name)
     local zone = core.getPlayerMapCoords()
     return find("npcs", id) or { id = id, name = knownName(name) or "NPC #" .. id, zone = zone or "" }
 end
 
-local function recordCast(guid, name, spellId)
-    if guid:byte() == PLAYER_OR_PET then return end
+local function recordCast(guid, name, flags, spellId)
+    if guid:byte() == PLAYER_OR_PET or isPlayers(flags) then return end
     local seen = ensureTable(seenCasts, spellId)
     if seen[guid] then return end
     seen[guid] = true
@@ -35,9 +40,9 @@ local function recordCast(guid, name, spellId)
     ask(recordCodexSpellById, spellId)
 end
 
-local function recordDeath(guid, name)
+local function recordDeath(guid, name, flags)
     local kind, id = entityOf(guid)
-    if kind ~= "npcs" or seenDeaths[id] then return end
+    if kind ~= "npcs" or seenDeaths[id] or isPlayers(flags) then return end
     seenDeaths[id] = true
     local record = npcFromLog(id, name)
     local zone, _, x, y = core.getPlayerMapCoords()
@@ -45,11 +50,11 @@ local function recordDeath(guid, name)
     store("npcs", id, record)
 end
 
-local function readCombatLogEntry(_, event, _, source, sourceName, _, _, target, targetName, _, _,
-    spellId)
-    if event == "UNIT_DIED" then return recordDeath(target, targetName) end
+local function readCombatLogEntry(_, event, _, source, sourceName, sourceFlags, _, target, targetName,
+    targetFlags, _, spellId)
+    if event == "UNIT_DIED" then return recordDeath(target, targetName, targetFlags) end
     if not castEvents[event] or not source or numberOr(spellId, 0) <= 0 then return end
-    recordCast(source, sourceName, spellId)
+    recordCast(source, sourceName, sourceFlags, spellId)
 end
 
 -- Older versions of the game have it under another name, which players can switch off in the newer ones.

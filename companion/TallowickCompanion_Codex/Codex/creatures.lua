@@ -93,7 +93,8 @@ local function updateSubtitle(record, unit, level)
     local title, line = GameTooltipTextLeft1, GameTooltipTextLeft2
     if not line or not strip(title:GetText()):find(record.name, 1, true) then return end
     local text = strip(line:GetText())
-    if #text >= 2 and lettersOf(text) <= 48 and not isLevelLine(text, level) then record.sub = text end
+    local isSubtitle = #text >= 2 and lettersOf(text) <= 48 and not isLevelLine(text, level)
+    if isSubtitle and not collector.namesOwner(text) then record.sub = text end
 end
 
 local npcRecordedAt = {}
@@ -101,6 +102,7 @@ local npcRecordedAt = {}
 -- Records the creature behind a unit; tells its id, GUID and record.
 function collector.recordCodexNpcUnit(unit)
     if collector.areUnitsHidden() or not ask(UnitExists, unit) or ask(UnitIsPlayer, unit) then return nil end
+    if collector.isSomebodys(unit) then return nil end
     local guid = ask(UnitGUID, unit)
     local kind, id = entityOf(guid)
     if kind ~= "npcs" then return nil end

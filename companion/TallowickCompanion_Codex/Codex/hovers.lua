@@ -2,7 +2,7 @@
 local _, collector = ...
 local core = TallowickCompanionCore
 local ask, numberOr, isInCombat = core.ask, core.numberOr, core.isInCombat
-local recordCodexItem, noteObjectName = collector.recordCodexItem, collector.noteObjectName
+local recordCodexItem, noteHoveredObject = collector.recordCodexItem, collector.noteHoveredObject
 
 local lastHovered
 
@@ -12,11 +12,20 @@ local function hoverItem(item)
     recordCodexItem(item)
 end
 
+-- The game shows the tooltips of things in the world on its own account, those of buttons on theirs. On the
+-- minimap are the names of players.
+local function isOfWorld(tooltip)
+    local owner = tooltip:GetOwner()
+    return (owner == nil or owner == UIParent) and not ask(Minimap.IsMouseOver, Minimap)
+end
+
 -- A tooltip of no unit, item or spell is that of an object.
 local function hoverObject(tooltip)
-    if not core.isModuleActive("codex") or ask(UnitExists, "mouseover") then return end
+    if not core.isModuleActive("codex") or not isOfWorld(tooltip) or ask(UnitExists, "mouseover") then
+        return
+    end
     if ask(tooltip.GetItem, tooltip) or ask(tooltip.GetSpell, tooltip) then return end
-    noteObjectName(GameTooltipTextLeft1 and GameTooltipTextLeft1:GetText())
+    noteHoveredObject(GameTooltipTextLeft1 and GameTooltipTextLeft1:GetText())
 end
 
 local function hookTooltips()

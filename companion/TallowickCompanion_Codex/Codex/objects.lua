@@ -10,15 +10,21 @@ local unitName, recordPlace = collector.unitName, collector.recordPlace
 local recordSpawnPin = collector.recordSpawnPin
 local events = collector.events
 
-local lastObject = { name = nil, at = 0 }
+-- While it opens, the mouse may pass others: until `keptUntil` they do not count.
+local lastObject = { name = nil, at = 0, keptUntil = 0 }
+local LONGEST_OPENING = 12
 collector.lastObject = lastObject
 
--- Notes the text as the name of an object when it can be one; returns the name then.
-function collector.noteObjectName(text)
+local function noteObjectName(text)
     local name = knownName(strip(text))
-    if not name or #name < 3 or lettersOf(name) > 64 then return nil end
+    if not name or #name < 3 or lettersOf(name) > 64 or collector.isCorpse(name) then return nil end
     lastObject.name, lastObject.at = name, GetTime()
     return name
+end
+
+-- Notes what the tooltip of something in the world says as the name of an object.
+function collector.noteHoveredObject(text)
+    if GetTime() >= lastObject.keptUntil then noteObjectName(text) end
 end
 
 -- Records the object behind a unit, which some quests are taken from or brought to.
@@ -34,13 +40,32 @@ function collector.recordCodexWorldObjectUnit(unit)
     return id, guid, record
 end
 
+-- Spells that open or gather something: opening, and opening without a text, herbs, veins and locks. Each has
+-- many ranks, all of one name.
+local OPENING = { 3365, 22810, 2366, 2575, 1804 }
+
+local openingSpells
+
+local function isOpeningSpell(id)
+    if not openingSpells then
+        openingSpells = {}
+        for _, spell in ipairs(OPENING) do
+            openingSpells[spell] = true
+            openingSpells[core.getSpellName(spell) or spell] = true
+        end
+    end
+    return openingSpells[core.numberOr(id, 0)] or openingSpells[core.getSpellName(id) or 0] or false
+end
+
 -- Herbs, veins and chests have no unit: the player's cast names them. `openedNode` is the one that the player
 -- is opening, until its loot is taken.
-local function recordCastTarget(unit, target)
+local function recordCastTarget(unit, target, _, spellId)
     if not core.isSafeString(unit) or unit ~= "player" or isInCombat() or areUnitsHidden() then return end
+    if not isOpeningSpell(spellId) then return end
     -- The player and the group are units under their names.
     if strip(target) == unitName("target") or ask(UnitExists, target) then return end
-    local name = collector.noteObjectName(target)
+    local name = noteObjectName(target)
+    lastObject.keptUntil = GetTime() + LONGEST_OPENING
     local zone, _, x, y = core.getPlayerMapCoords()
     if not name or not zone or not x or x <= 0 or y <= 0 then return end
     local key = "n:" .. name:lower()
@@ -52,7 +77,8 @@ local function recordCastTarget(unit, target)
 end
 
 local function closeNode(unit)
-    if unit == nil or core.isSafeString(unit) and unit == "player" then collector.openedNode = nil end
+    if unit ~= nil and not (core.isSafeString(unit) and unit == "player") then return end
+    collector.openedNode, lastObject.keptUntil = nil, 0
 end
 
 events.UNIT_SPELLCAST_SENT = recordCastTarget

@@ -9,6 +9,7 @@ local amount, isDue, find, store = collector.amount, collector.isDue, collector.
 local questIdOf, readQuestTooltip = collector.questIdOf, collector.readQuestTooltip
 local collectItem, recordCodexNpcUnit = collector.collectItem, collector.recordCodexNpcUnit
 local recordCodexWorldObjectUnit = collector.recordCodexWorldObjectUnit
+local withoutReader = collector.withoutReader
 local events = collector.events
 
 function collector.isQuestComplete(id)
@@ -54,9 +55,10 @@ local function scanGreeting()
     noteQuests(available, active)
 end
 
--- Notes who offered ("start") or completed ("end") the quest.
+-- Notes who offered ("start") or completed ("end") the quest, as the open dialog tells. One from an item or
+-- from another player has nobody.
 local function noteQuestSource(record, stage)
-    for _, unit in ipairs { "questnpc", "npc", "target" } do
+    for _, unit in ipairs { "questnpc", "npc" } do
         local id, _, npc = recordCodexNpcUnit(unit)
         if id then
             record[stage .. "NpcId"] = id
@@ -69,12 +71,6 @@ local function noteQuestSource(record, stage)
             return
         end
     end
-end
-
--- Once the dialog is closed the target may be anybody: it counts only when no dialog has told the source.
-local function guessQuestSource(record, stage)
-    if record[stage .. "NpcId"] or record[stage .. "ObjectId"] then return end
-    noteQuestSource(record, stage)
 end
 
 local function collectRewards(kind, count)
@@ -96,8 +92,8 @@ local function scanOpenQuest(stage)
     if stage == "start" and x then record.x, record.y = x, y end
 
     local objectives, description = textOr(ask(GetObjectiveText)), textOr(ask(GetQuestText))
-    if objectives then record.obj = cut(objectives, 500) end
-    if description then fill(record, "desc", cut(description, 650)) end
+    if objectives then record.obj = cut(withoutReader(objectives), 500) end
+    if description then fill(record, "desc", cut(withoutReader(description), 650)) end
     record.money = amount(ask(GetRewardMoney), record.money)
     record.xp = amount(ask(GetRewardXP), record.xp)
     record.rewards = collectRewards("reward", GetNumQuestRewards) or record.rewards
@@ -110,7 +106,6 @@ local function questAccepted(first, second)
     if not id then return end
     local record = questRecord(id)
     local zone, _, x, y = core.getPlayerMapCoords()
-    guessQuestSource(record, "start")
     fill(record, "zone", zone)
     if x and numberOr(record.x, 0) == 0 then record.x, record.y = x, y end
     store("quests", id, record)
@@ -121,7 +116,6 @@ local function questTurnedIn(id, experience, money)
     id = questIdOf(id)
     if id then
         local record = questRecord(id)
-        guessQuestSource(record, "end")
         record.xp, record.money = amount(experience, record.xp), amount(money, record.money)
         store("quests", id, record)
         collector.enqueueQuestForBackscan(id)
@@ -198,6 +192,7 @@ end
 function collector.recordCompletedQuestById(id)
     local tooltipTitle, body = readQuestTooltip(id)
     local title = questTitle(id) or tooltipTitle
+    body = body and withoutReader(body)
     if not title then return false end
     local record = questRecord(id)
     record.name = title

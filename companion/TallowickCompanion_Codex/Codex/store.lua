@@ -14,9 +14,17 @@ local caps = {
 }
 collector.caps = caps
 
+-- The game loads the saved file as one Lua chunk. It holds at most 262,143 different texts and numbers; a
+-- file with more does not load, and the next logout would overwrite everything. `constants` in the store is
+-- a high estimate of them; only when it passes the limit are they counted, at logout.
+local MAX_CONSTANTS, CONSTANTS_AFTER_DROP = 200000, 190000
+local CONSTANTS_IN_NEW_RECORD, CONSTANTS_IN_UPDATE = 20, 4
+
 local client = {}
 collector.client = client
 local openStore
+-- Whether the last session had to drop records because of them.
+local wasOverfull = false
 
 -- The desktop takes records that are older than the rest for those of a restored copy. What a session records
 -- is therefore newer than what the last one did, also when the computer's clock went back in between.
@@ -56,11 +64,18 @@ function collector.ensureCodexStore()
     for kind in pairs(caps) do ensureTable(openStore, kind) end
     openStore.origin = textOr(openStore.origin) or newOrigin(openStore)
     sessionStart = numberOr(openStore.updatedAt, 0) + 1
+    wasOverfull = numberOr(openStore.constants, 0) > 0.99 * CONSTANTS_AFTER_DROP
     return openStore
 end
 
 local counts = {}
 collector.counts = counts
+
+-- How many more records of a kind there is room for.
+function collector.roomFor(kind)
+    counts[kind] = counts[kind] or collector.countRecords(collector.ensureCodexStore()[kind])
+    return wasOverfull and 0 or caps[kind] - counts[kind]
+end
 -- The items that are known to need nothing more: bags and auctions show the same ones over and over.
 collector.completeItems = {}
 
@@ -102,12 +117,6 @@ function collector.find(kind, id)
     local record = collector.ensureCodexStore()[kind][tostring(id)]
     return type(record) == "table" and record or nil
 end
-
--- The game loads the saved file as one Lua chunk. It holds at most 262,143 different texts and numbers; a
--- file with more does not load, and the next logout would overwrite everything. `constants` in the store is
--- a high estimate of them; only when it passes the limit are they counted, at logout.
-local MAX_CONSTANTS, CONSTANTS_AFTER_DROP = 200000, 190000
-local CONSTANTS_IN_NEW_RECORD, CONSTANTS_IN_UPDATE = 20, 4
 
 function collector.store(kind, id, record)
     local codex = collector.ensureCodexStore()

@@ -26,7 +26,7 @@ function collector.readLines(tooltip, last)
     local lines = {}
     for index = 2, tooltip and min(last, core.tooltipLength(tooltip)) or 0 do
         local left, right = core.tooltipLine(tooltip, index)
-        if left ~= "" and not core.isLoadingText(left) then
+        if left ~= "" and not core.isLoadingText(left) and not core.namesMaker(left) then
             lines[#lines + 1] = core.joinLine(core.gearLine(left), right)
         end
     end

@@ -46,15 +46,29 @@ function guide.describeEnding(journey, record)
         "\n" .. guide.describeExperience(record, lowest))
 end
 
--- Skips the step to do now, and the steps behind it up to that count, in one action.
-function guide.skipAhead(count)
+function guide.skipStep()
     local record = guide.getShownCharacter()
-    local journey = getJourney(record)
     guide.pushGuideUndo(record)
-    for index = 1, count do setManually(record, journey.steps[window.pending[index]].id, "skipped") end
+    setManually(record, getJourney(record).steps[window.pending[1]].id, "skipped")
     markChanged(record)
     -- The next step may lead to where the player is already.
     if record ~= guide.me or guide.checkActiveStepWorldAutoProgress() == 0 then guide.refreshGuideHUD() end
+end
+
+-- Skips the steps in front of one that the window lists, and shows that one, whatever would be better.
+function guide.jumpTo(index)
+    local record = guide.getShownCharacter()
+    local journey, pending = getJourney(record), window.pending
+    local function setAt(place, status) setManually(record, journey.steps[pending[place]].id, status) end
+    guide.pushGuideUndo(record)
+    for before = 1, index - 1 do setAt(before, "skipped") end
+    -- What it cannot do without stays to be done.
+    for before = index - 1, 1, -1 do
+        if journey.statuses[pending[index]] then setAt(before, nil) end
+    end
+    journey.chosen = pending[index]
+    markChanged(record)
+    guide.refreshGuideHUD()
 end
 
 function guide.trackActiveStep()
@@ -93,7 +107,7 @@ function window.createCard()
     end)
     card.undo:SetPoint("LEFT")
     widgets.addTooltip(card.undo, "Undo", "Restore your previous step action.")
-    card.skip = widgets.newButton(card.actions, 70, "Skip", "gold", function() guide.skipAhead(1) end)
+    card.skip = widgets.newButton(card.actions, 70, "Skip", "gold", function() guide.skipStep() end)
     card.skip:SetPoint("RIGHT")
     widgets.addTooltip(card.skip, "Skip Step",
         "Skip this step for this character (stays skipped; Undo restores).")
@@ -104,7 +118,7 @@ function window.createUpcoming()
     local upcoming = CreateFrame("Frame", nil, window.body)
     upcoming.rows = {}
     for index = 1, 4 do
-        local row = widgets.newLine(upcoming, INNER_WIDTH, "panel", function() guide.skipAhead(index) end)
+        local row = widgets.newLine(upcoming, INNER_WIDTH, "panel", function() guide.jumpTo(index + 1) end)
         row:SetHeight(24)
         row:SetPoint("TOPLEFT", 0, -(index - 1) * 27)
         widgets.addTooltip(row, "",

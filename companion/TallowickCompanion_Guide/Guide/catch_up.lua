@@ -4,8 +4,7 @@ local core = TallowickCompanionCore
 local set, say, plural, guideData = guide.set, guide.say, guide.plural, guide.guideData
 local readStep, any, isLogged, all = guide.readStep, guide.any, guide.isLogged, guide.all
 local isCompleted, questsOf, Journey = guide.isCompleted, guide.questsOf, guide.Journey
-local markChanged, getJourney, copyTable = guide.markChanged, guide.getJourney, guide.copyTable
-local trimHistory, isLocked = guide.trimHistory, guide.isLocked
+local markChanged, getJourney, isLocked = guide.markChanged, guide.getJourney, guide.isLocked
 
 local function hasVerifiedNeighbour(verified, position)
     for distance = 1, 40 do
@@ -156,6 +155,7 @@ function Journey:catchUpByItself(record, level, catchUp)
 
     if next(record.guide.progress) then guide.pushGuideUndo(record) end
     self:follow(record, plan)
+    if not guide.isShown() then return count end
     say("Auto-synced to Level %d — skipped %d outleveled Lv %d–%d step%s (preserved flight paths, "
         .. "class quests & active quests — click Undo to restore).",
         level, count, firstLevel, math.max(firstLevel, level - 1), plural(count))
@@ -234,12 +234,10 @@ end
 function guide.triggerManualLevelCatchUp()
     local record = guide.getShownCharacter()
     if not record or not guideData() then return end
-    local history, before = record.guide.history, copyTable(record.guide.progress)
-    history[#history + 1] = before
+    guide.pushGuideUndo(record)
     local changed = record == guide.me and guide.scanQuestsAndSyncGuide(true) or 0
     changed = changed + guide.applyLevelCatchUp(record)
-    if changed == 0 then table.remove(history) end
-    trimHistory(history)
+    if changed == 0 then table.remove(record.guide.history) end
 
     local completed = #questsOf(record).completed.ids
     local where = core.textOr(record.zone) and " in " .. record.zone or ""

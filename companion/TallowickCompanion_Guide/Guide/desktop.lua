@@ -73,6 +73,12 @@ local function takeNewNames(own)
     own.progress, own.manualSkips, own.history = progress, manual, {}
 end
 
+-- Whether the desktop's entry is of a deleted character that had the same name.
+local function isOfFormer(entry, record)
+    if entry.guid then return entry.guid ~= record.guid end
+    return core.numberOr(entry.updatedAt, 0) <= (record.since or 0)
+end
+
 local merged = {}
 
 -- The newer side wins whole, and what the desktop wrote once is merged once.
@@ -80,6 +86,7 @@ function guide.mergeDesktopSyncIfNewer(key, name, record)
     if merged[key] then return end
     merged[key] = true
     local entry, own = findDesktopEntry(key, name), record.guide
+    if entry and isOfFormer(entry, record) then entry = nil end
     dropMarksOfOtherPack(own)
     local writtenAt = entry and type(entry.updatedAt) == "number" and entry.updatedAt or 0
     local tomorrow = time() + 86400

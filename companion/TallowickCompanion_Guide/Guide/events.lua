@@ -34,6 +34,9 @@ function guide.initializeGuideOnLogin()
         own.shown = guideData() ~= nil and core.isForeverClient() and RACE_CLASSES[record.raceKey] ~= nil
             and isForRace(record.raceKey) and level >= 1 and level <= 59
     end
+    for _, character in pairs(core.ensureDB().characters) do
+        guide.shrinkHistory(core.ensureRecordTables(character).guide)
+    end
     guide.scanQuestsAndSyncGuide()
     guide.refreshGuideHUD()
 end

@@ -3,20 +3,29 @@ local _, guide = ...
 local core = TallowickCompanionCore
 local getJourney, markChanged = guide.getJourney, guide.markChanged
 
-function guide.copyTable(original)
-    local copy = {}
-    for key, value in pairs(original) do copy[key] = value end
-    return copy
-end
-
-function guide.trimHistory(history)
+-- Begins what the next undo takes back. The journey notes there what each changed step `was`, false for an
+-- open one.
+function guide.pushGuideUndo(record)
+    local history = record.guide.history
+    history[#history + 1] = { was = {} }
     while #history > core.HISTORY_LIMIT do table.remove(history, 1) end
 end
 
-function guide.pushGuideUndo(record)
-    local history = record.guide.history
-    history[#history + 1] = guide.copyTable(record.guide.progress)
-    guide.trimHistory(history)
+-- Older companions kept the whole progress each time, which made for megabytes.
+function guide.shrinkHistory(own)
+    local history, after = own.history or guide.NONE, own.progress
+    for index = #history, 1, -1 do
+        local before = history[index]
+        if before.was then return end
+        local was = {}
+        for id, status in pairs(before) do
+            if after[id] ~= status then was[id] = status end
+        end
+        for id in pairs(after) do
+            if not before[id] then was[id] = false end
+        end
+        history[index], after = { was = was }, before
+    end
 end
 
 -- What the player skips stays skipped; what the guide skips by itself may come back.
@@ -35,9 +44,13 @@ end
 
 -- What the player takes back stays so: the guide does not catch up by itself again before the next level.
 function guide.undoGuideStepManual(record)
-    local snapshot = table.remove(record.guide.history)
-    if not snapshot then return end
-    record.guide.progress, record.guide.declinedLevel = snapshot, record.level
+    guide.shrinkHistory(record.guide)
+    local undo = table.remove(record.guide.history)
+    if not undo then return end
+    local progress = {}
+    for id, status in pairs(record.guide.progress) do progress[id] = status end
+    for id, status in pairs(undo.was) do progress[id] = status or nil end
+    record.guide.progress, record.guide.declinedLevel = progress, record.level
     markChanged(record)
     guide.refreshGuideHUD()
 end

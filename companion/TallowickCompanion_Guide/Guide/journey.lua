@@ -79,16 +79,21 @@ end
 -- The one place that writes a step's status, and with it the statuses that others derive from it.
 function guide.Journey:set(position, status)
     local id = self.steps[position].id
+    local undo = self.history and self.history[#self.history]
+    if undo and undo.was[id] == nil and self.progress[id] ~= status then
+        undo.was[id] = self.progress[id] or false
+    end
     self.progress[id] = status
     self:mark(position)
     for _, derived in ipairs(self.route.derived[id] or NONE) do self:mark(derived) end
 end
 
 local function startJourney(record, route)
+    guide.shrinkHistory(record.guide)
     local journey = setmetatable({ route = route, steps = route.steps, progress = record.guide.progress,
-        quests = questsOf(record), statuses = {}, following = {}, preceding = {}, finished = 0,
-        touched = {}, queue = {}, waiting = 0, skipped = {}, verified = {}, lastVerified = 0,
-        forgone = {}, taken = {} }, guide.Journey)
+        history = record.guide.history, quests = questsOf(record), statuses = {}, following = {},
+        preceding = {}, finished = 0, touched = {}, queue = {}, waiting = 0, skipped = {}, verified = {},
+        lastVerified = 0, forgone = {}, taken = {} }, guide.Journey)
     local length = #route.steps
     for position = 0, length + 1 do
         journey.following[position], journey.preceding[position] = position + 1, position - 1
@@ -106,7 +111,8 @@ function guide.getJourney(record)
     local route = getRoute(record.guide.settings)
     if not route or not route.steps[1] then return nil end
     local journey = guide.journeys[record]
-    if not journey or journey.route ~= route or journey.progress ~= record.guide.progress then
+    if not journey or journey.route ~= route or journey.progress ~= record.guide.progress
+        or journey.history ~= record.guide.history then
         journey = startJourney(record, route)
         guide.journeys[record] = journey
     end

@@ -88,6 +88,14 @@ function Journey:putBestFirst(pending, level)
     table.insert(pending, 1, table.remove(pending, best))
 end
 
+-- The place in the list of the step that the player has jumped to, as long as it is open.
+function Journey:findChosen(pending)
+    for index, position in ipairs(self.chosen and pending or NONE) do
+        if position == self.chosen then return index end
+    end
+    self.chosen = nil
+end
+
 -- The next steps that are not too early for the character, at most twenty, with the one to do now in front.
 function Journey:listPending(record)
     local pending, level = {}, record.level
@@ -95,7 +103,12 @@ function Journey:listPending(record)
         if #pending == 20 or level and self.route.unlocked[position] > level then break end
         if not isLocked(self.steps[position], level) then pending[#pending + 1] = position end
     end
-    if record == guide.me and pending[2] then self:putBestFirst(pending, level or -math.huge) end
+    local chosen = self:findChosen(pending)
+    if chosen then
+        table.insert(pending, 1, table.remove(pending, chosen))
+    elseif record == guide.me and pending[2] then
+        self:putBestFirst(pending, level or -math.huge)
+    end
     self.shown = pending[1]
     return pending
 end

@@ -23,6 +23,9 @@ function guide.findMe()
     return guide.me
 end
 
+-- Whether the player has the window open. While it is hidden the guide neither prints nor tracks anything.
+function guide.isShown() return guide.me ~= nil and guide.me.guide.hud.shown == true end
+
 -- Another character's quests are those it had when it was last played.
 local savedQuests = setmetatable({}, { __mode = "k" })
 

@@ -57,7 +57,7 @@ function Journey:findWorldStatus(position, record, trigger)
     local reading, level = readStep(step), record.level or 1
     local category, hasQuests = reading.category, self.route.quests[position][1] ~= nil
     if step.track and not ask(InCombatLockdown) then
-        guide.applyStepQuestTracker(step, settings)
+        if guide.isShown() then guide.applyStepQuestTracker(step, settings) end
         return "done"
     elseif reading.reachLevel then
         return level >= reading.reachLevel and "done"

@@ -1,5 +1,5 @@
 -- The player's own sheet: statistics, talents, skills, title, factions and rank, from world.player.
-return function(_, world, client)
+return function(game, world, client)
     local player = world.player
     local function stat(name, default) return function() return player[name] or default or 0 end end
 
@@ -23,6 +23,8 @@ return function(_, world, client)
         if client.offers.GetNumTalentTabs and not client.oneTalentTree then
             return 0, tab(index).name, "", tab(index).icon, nil, nil, tab(index).points or 0
         end
+        -- Retail answers nothing any more while it closes, unlike at a reload.
+        if client.letter == "R" and game.isClosing then return nil end
         return 71, player.specialization, "", 132355
     end
     local function currentSpecialization() return player.specialization and 1 end
@@ -92,7 +94,13 @@ return function(_, world, client)
                 for id in ipairs(player.traits) do nodes[id] = id end
                 return nodes
             end,
-            GetNodeInfo = function(_, id) return player.traits[id] end,
+            GetNodeInfo = function(_, id)
+                local trait = player.traits[id]
+                if trait.spell then trait.activeEntry = { entryID = id, rank = trait.ranksPurchased } end
+                return trait
+            end,
+            GetEntryInfo = function(_, id) return { definitionID = id } end,
+            GetDefinitionInfo = function(id) return { spellID = player.traits[id].spell } end,
             GetGroupDisplayInfoByTreeID = function() return player.traitGroups end,
         },
     }

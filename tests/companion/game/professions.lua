@@ -1,13 +1,23 @@
 -- Profession windows. world.profession = { name, rank, recipes = { { name, kind, spell, item, least, most,
--- cooldown, dayCooldown, charges, maxCharges, reagents = { { item, count } } } } }; world.craft is the same
--- for the window that enchanters and beast trainers have on older clients.
+-- cooldown, dayCooldown, charges, maxCharges, reagents = { { item, count } } } }, linkedBy, isGuild }; what
+-- lies under a header with `folded` is not listed. world.craft is the same for the window that enchanters
+-- and beast trainers have on older clients.
 return function(_, world)
     local function link(kind, id) return id and ("|cffffffff|H%s:%d|h[]|h|r"):format(kind, id) end
 
+    local function shownRecipes(source)
+        local shown, isFolded = {}, false
+        for _, recipe in ipairs(world[source].recipes) do
+            if recipe.kind == "header" or not isFolded then shown[#shown + 1] = recipe end
+            if recipe.kind == "header" then isFolded = recipe.folded end
+        end
+        return shown
+    end
+
     local function windowApi(source, names)
-        local function recipe(index) return world[source].recipes[index] end
+        local function recipe(index) return shownRecipes(source)[index] end
         return {
-            [names.count] = function() return world[source] and #world[source].recipes or 0 end,
+            [names.count] = function() return world[source] and #shownRecipes(source) or 0 end,
             [names.reagents] = function(index) return #(recipe(index).reagents or {}) end,
             [names.reagentLink] = function(index, number)
                 return link("item", recipe(index).reagents[number].item)
@@ -24,12 +34,17 @@ return function(_, world)
 
     join(windowApi("profession", { count = "GetNumTradeSkills", reagents = "GetTradeSkillNumReagents",
         reagentLink = "GetTradeSkillReagentItemLink", reagentInfo = "GetTradeSkillReagentInfo" }))
-    local function skillRecipe(index) return world.profession.recipes[index] end
+    local function skillRecipe(index) return shownRecipes("profession")[index] end
+    local function isLinked()
+        local name = world.profession and world.profession.linkedBy
+        return name ~= nil, name
+    end
     join {
         GetTradeSkillLine = function()
             if not world.profession then return "UNKNOWN", 0, 0 end
             return world.profession.name, world.profession.rank or 1, 300
         end,
+        IsTradeSkillLinked = isLinked,
         GetTradeSkillInfo = function(index)
             return skillRecipe(index).name, skillRecipe(index).kind or "optimal"
         end,
@@ -42,7 +57,7 @@ return function(_, world)
     }
     join(windowApi("craft", { count = "GetNumCrafts", reagents = "GetCraftNumReagents",
         reagentLink = "GetCraftReagentItemLink", reagentInfo = "GetCraftReagentInfo" }))
-    local function craftRecipe(index) return world.craft.recipes[index] end
+    local function craftRecipe(index) return shownRecipes("craft")[index] end
     join {
         GetCraftDisplaySkillLine = function()
             if world.craft then return world.craft.name, world.craft.rank or 1, 300 end
@@ -60,6 +75,10 @@ return function(_, world)
     api.C_TradeSkillUI = {
         IsTradeSkillReady = function() return world.profession ~= nil end,
         IsDataSourceChanging = function() return false end,
+        IsTradeSkillLinked = isLinked,
+        IsTradeSkillGuild = function() return (world.profession or {}).isGuild == true end,
+        IsTradeSkillGuildMember = function() return false end,
+        IsNPCCrafting = function() return false end,
         GetBaseProfessionInfo = function()
             return { professionName = world.profession.name, skillLevel = world.profession.rank or 1 }
         end,

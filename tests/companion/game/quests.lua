@@ -1,5 +1,5 @@
 -- The quest log, as titles and as records.
-return function(_, world)
+return function(_, world, client)
     local function quest(id) return world.quests[id] or {} end
     local function indexOf(id)
         for index, entry in ipairs(world.questLog) do
@@ -43,6 +43,7 @@ return function(_, world)
             end
             return objectives
         end,
+        GetMaxNumQuestsCanAccept = function() return client.questLog end,
         GetNumQuestLogEntries = count,
         GetLogIndexForQuestID = indexOf,
         GetInfo = function(index)

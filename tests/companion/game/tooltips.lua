@@ -34,6 +34,9 @@ function Widget:AddDoubleLine(text, rightText, red, green, blue)
     right:Show()
 end
 
+function Widget:SetOwner(owner) self.owner = owner end
+function Widget:GetOwner() return self.owner end
+
 function Widget:NumLines() return self.lineCount or 0 end
 function Widget:GetTextColor() return unpack(self.colour or { 1, 1, 1 }) end
 

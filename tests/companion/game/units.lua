@@ -38,6 +38,14 @@ return function(game, world, client)
         UnitReaction = function(token) return field("reaction", 4)(token) end,
         UnitFactionGroup = field("faction"),
         UnitIsDead = field("dead", false),
+        UnitPlayerControlled = function(token)
+            local found = unit(token)
+            return found ~= nil and (found == world.player or found.isPlayer == true or found.owner ~= nil)
+        end,
+        UnitOwnerGUID = function(token)
+            local found = unit(token)
+            return found and found.owner and found.owner.guid
+        end,
         UnitIsPlayer = function(token)
             local found = unit(token)
             return found ~= nil and (found == world.player or found.isPlayer == true)

@@ -14,6 +14,7 @@ function Widget.new(game, kind, name, parent)
     return setmetatable(widget, meta)
 end
 
+function Widget:IsMouseOver() return self.game.hovered == self end
 function Widget:GetName() return self.name end
 function Widget:GetParent() return self.parent end
 function Widget:GetObjectType() return self.kind end

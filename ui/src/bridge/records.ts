@@ -486,6 +486,7 @@ export interface GuideCharacterRecord {
   realm?: string | null;
   charKey?: string | null;
   clientId?: string | null;
+  guid?: string | null;
   settings: GuideRouteSettings | null;
   progress: Record<string, string>;
   stepNotes: Record<string, string>;

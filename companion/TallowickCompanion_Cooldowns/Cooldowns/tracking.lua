@@ -1,5 +1,6 @@
 -- Records every profession cooldown of an hour or more of the character that plays, and when it is ready
 -- again.
+local _, tracker = ...
 local core = TallowickCompanionCore
 if not core then return end
 
@@ -10,78 +11,15 @@ local MIN_SECONDS, MAX_SECONDS = core.MIN_COOLDOWN_SECONDS, core.MAX_COOLDOWN_SE
 local GLOBAL_COOLDOWN_SECONDS = 10
 local DAY_SECONDS = 86400
 
--- Clients are told apart by the ten thousands of their interface version. These cooldowns are tracked even
--- while they are ready, others only when they last an hour or more. Those of alchemists are all transmutes,
--- which share one cooldown.
-local KNOWN = {
-    { 1, "item", 15846, "Salt Shaker", "Leatherworking" },
-    { 1, "spell", 18560, "Mooncloth", "Tailoring" },
-    { 1, "spell", 17187, "Transmute: Arcanite", "Alchemy" },
-    { 1, "spell", 11479, "Transmute: Iron to Gold", "Alchemy" },
-    { 1, "spell", 11480, "Transmute: Mithril to Truesilver", "Alchemy" },
-    { 1, "spell", 17559, "Transmute: Air to Fire", "Alchemy" },
-    { 1, "spell", 17560, "Transmute: Fire to Earth", "Alchemy" },
-    { 1, "spell", 17561, "Transmute: Earth to Water", "Alchemy" },
-    { 1, "spell", 17562, "Transmute: Water to Air", "Alchemy" },
-    { 1, "spell", 17563, "Transmute: Undeath to Water", "Alchemy" },
-    { 1, "spell", 17564, "Transmute: Water to Undeath", "Alchemy" },
-    { 1, "spell", 17565, "Transmute: Life to Earth", "Alchemy" },
-    { 1, "spell", 17566, "Transmute: Earth to Life", "Alchemy" },
-    { 1, "spell", 25146, "Transmute: Elemental Fire", "Alchemy" },
-    { 2, "spell", 26751, "Primal Mooncloth", "Tailoring" },
-    { 2, "spell", 31373, "Spellcloth", "Tailoring" },
-    { 2, "spell", 36686, "Shadowcloth", "Tailoring" },
-    { 2, "spell", 29688, "Transmute: Primal Might", "Alchemy" },
-    { 2, "spell", 28566, "Transmute: Primal Air to Fire", "Alchemy" },
-    { 2, "spell", 28567, "Transmute: Primal Earth to Water", "Alchemy" },
-    { 2, "spell", 28568, "Transmute: Primal Fire to Earth", "Alchemy" },
-    { 2, "spell", 28569, "Transmute: Primal Water to Air", "Alchemy" },
-    { 2, "spell", 28580, "Transmute: Primal Shadow to Water", "Alchemy" },
-    { 2, "spell", 28581, "Transmute: Primal Water to Shadow", "Alchemy" },
-    { 2, "spell", 28582, "Transmute: Primal Mana to Fire", "Alchemy" },
-    { 2, "spell", 28583, "Transmute: Primal Fire to Mana", "Alchemy" },
-    { 2, "spell", 28584, "Transmute: Primal Life to Earth", "Alchemy" },
-    { 2, "spell", 28585, "Transmute: Primal Earth to Life", "Alchemy" },
-    { 2, "spell", 32765, "Transmute: Earthstorm Diamond", "Alchemy" },
-    { 2, "spell", 32766, "Transmute: Skyfire Diamond", "Alchemy" },
-    { 3, "spell", 56005, "Glacial Bag", "Tailoring" },
-    { 3, "spell", 56002, "Ebonweave", "Tailoring" },
-    { 3, "spell", 56001, "Moonshroud", "Tailoring" },
-    { 3, "spell", 56003, "Spellweave", "Tailoring" },
-    { 3, "spell", 60350, "Transmute: Titanium", "Alchemy" },
-    { 4, "spell", 75141, "Dream of Skywall", "Tailoring" },
-    { 4, "spell", 75142, "Dream of Deepholm", "Tailoring" },
-    { 4, "spell", 75144, "Dream of Hyjal", "Tailoring" },
-    { 4, "spell", 75145, "Dream of Ragnaros", "Tailoring" },
-    { 4, "spell", 75146, "Dream of Azshara", "Tailoring" },
-    { 4, "spell", 78866, "Transmute: Living Elements", "Alchemy" },
-    { 4, "spell", 80243, "Transmute: Truegold", "Alchemy" },
-    { 5, "spell", 125557, "Imperial Silk", "Tailoring" },
-    { 5, "spell", 138646, "Lightning Steel Ingot", "Blacksmithing" },
-    { 5, "spell", 143255, "Balanced Trillium Ingot", "Blacksmithing" },
-    { 5, "spell", 139176, "Jard's Peculiar Energy Source", "Engineering" },
-    { 5, "spell", 114780, "Transmute: Living Steel", "Alchemy" },
-    { 5, "spell", 112996, "Scroll of Wisdom", "Inscription" },
-    { 5, "spell", 140050, "Serpent's Heart", "Jewelcrafting" },
-    { 5, "spell", 116499, "Sha Crystal", "Enchanting" },
-    { 5, "spell", 142976, "Hardened Magnificent Hide", "Leatherworking" },
-    { 5, "spell", 140040, "Magnificence of Leather", "Leatherworking" },
-    { 5, "spell", 140041, "Magnificence of Scales", "Leatherworking" },
-}
-
+-- The crafts of this client. They are tracked even while they are ready, others only when they last an hour
+-- or more.
 local known, knownSpells, knownNames
 
--- Picks the rows of this client; one that does not tell its version gets all.
-local function pickForClient()
+local function readCrafts()
     if known then return end
-    local version = core.getClientTocVersion()
-    local era = max(1, floor(version / 10000))
-    known, knownSpells = {}, {}
-    for _, entry in ipairs(KNOWN) do
-        if version == 0 or entry[1] == era then
-            known[#known + 1] = entry
-            if entry[2] == "spell" then knownSpells[entry[3]] = true end
-        end
+    known, knownSpells = tracker.pickForClient(), {}
+    for _, craft in ipairs(known) do
+        if not craft.item then knownSpells[craft.spell] = true end
     end
 end
 
@@ -89,8 +27,8 @@ end
 local function isKnownRecipe(name)
     if not knownNames then
         knownNames = {}
-        for _, entry in ipairs(known) do
-            if entry[2] == "spell" then knownNames[core.getSpellName(entry[3]) or entry[4]] = true end
+        for _, craft in ipairs(known) do
+            if not craft.item then knownNames[core.getSpellName(craft.spell) or craft.name] = true end
         end
     end
     return knownNames[name] == true
@@ -180,14 +118,15 @@ local function ownsItem(id)
     return numberOr(ask(C_Item and C_Item.GetItemCount or GetItemCount, id, includeBank), 0) > 0
 end
 
-local function scanEntry(cooldowns, now, kind, id, name, profession)
-    local isSpell = kind == "spell"
-    local label = isSpell and core.getSpellName(id) or not isSpell and textOr((core.getItemInfo(id))) or name
+local function scanCraft(cooldowns, now, craft)
+    if core.lacksProfession(craft.profession) then return end
+    local id, item, name = craft.spell, craft.item, craft.name
+    local label = item and textOr((core.getItemInfo(item))) or not item and core.getSpellName(id) or name
     renameCraft(cooldowns, name, label)
     local start, duration, enabled
-    if kind == "item" then
-        if not ownsItem(id) then return end
-        start, duration, enabled = itemCooldown(id)
+    if item then
+        if not ownsItem(item) then return end
+        start, duration, enabled = itemCooldown(item)
     else
         if not castSpells[id] and not cooldowns[entryKey(label)] and not isSpellKnown(id) then return end
         start, duration, enabled = spellCooldown(id)
@@ -195,11 +134,11 @@ local function scanEntry(cooldowns, now, kind, id, name, profession)
     -- In combat the newest clients may hide it: what is known so far stays.
     if isSecret(start) or isSecret(duration) or isSecret(enabled) then return end
     local remaining = remainingTime(start, duration, enabled)
-    local isReadyItem = kind == "item" and start == 0 and duration == 0 and enabled ~= 0 and enabled ~= false
-    local entry = recordCooldown(cooldowns, now, label, profession, remaining,
+    local isReadyItem = item and start == 0 and duration == 0 and enabled ~= 0 and enabled ~= false
+    local entry = recordCooldown(cooldowns, now, label, craft.profession, remaining,
         remaining > 0 and duration or 0, isReadyItem)
     if not entry then return end
-    entry.group = profession == "Alchemy" and "Transmute" or nil
+    entry.group = craft.group
     -- The desktop knows crafts by their English names.
     entry.craft = label ~= name and name or nil
 end
@@ -207,11 +146,8 @@ end
 local function scanKnown()
     local record, now = core.ensureCharacterRecord()
     if not record then return nil end
-    pickForClient()
-    for _, entry in ipairs(known) do
-        local _, kind, id, name, profession = unpack(entry)
-        scanEntry(record.cooldowns, now, kind, id, name, profession)
-    end
+    readCrafts()
+    for _, craft in ipairs(known) do scanCraft(record.cooldowns, now, craft) end
     return record.cooldowns, now
 end
 
@@ -258,6 +194,7 @@ end
 
 local function scan()
     local cooldowns, now = scanKnown()
+    if not core.isOwnProfession() then return end
     if cooldowns and not scanModernWindow(cooldowns, now) then scanClassicWindow(cooldowns, now) end
 end
 
@@ -293,7 +230,7 @@ end
 
 local function spellCast(unit, _, id)
     if not core.isSafeString(unit) or unit ~= "player" then return end
-    pickForClient()
+    readCrafts()
     if core.isSafeNumber(id) and knownSpells[id] then castSpells[id] = true end
     if not isIdle() then return end
     scheduleScan(0.4)
