@@ -23,7 +23,7 @@ struct AppState {
     Catalogues catalogues{store, http_client};
     KnownFingerprints fingerprints{};
     BnetSignIn pending_bnet_login{};
-    WclTokenCache wcl_tokens{};
+    WclSession wcl_session{};
     OpenedLog opened_log{};
     GuideStore guide{store.app_data_dir(), active_ui_version};
     Market market{store, http_client};
@@ -34,7 +34,7 @@ struct AppState {
             catalogues,
             fingerprints,
             pending_bnet_login,
-            wcl_tokens,
+            wcl_session,
             opened_log,
             guide,
             market,

@@ -288,12 +288,12 @@ void add_rankings(WclCharacterProfile& profile, const WclConnection& connection)
 
 }  // namespace
 
-WclCharacterProfile fetch_wcl_character_profile(AppStore& store, HttpClient& http, WclTokenCache& tokens,
+WclCharacterProfile fetch_wcl_character_profile(AppStore& store, HttpClient& http, WclSession& session,
     const WowClient& client, const WantedCharacter& wanted) {
-    const auto credentials = sign_in_to_wcl(store, http, tokens);
+    const auto credentials = sign_in_to_wcl(store, http, session);
     const auto flavor = client.flavor;
     const auto lookup = choose_lookup(store.read_config(), client, wanted);
-    const WclConnection connection{http, tokens, credentials, wcl_api_endpoint(flavor, lookup.site)};
+    const WclConnection connection{http, session, credentials, wcl_api_endpoint(flavor, lookup.site)};
 
     auto zones = std::async(std::launch::async,
         [&] { return flavor == Flavor::forever ? forever_zones(connection) : newest_zones(connection); });

@@ -137,7 +137,7 @@ constexpr auto describe(Type<WantedCharacter>) {
 }
 
 // The character's scorecard in one zone. A character that was found is remembered. Throws a Failure.
-WclCharacterProfile fetch_wcl_character_profile(AppStore& store, HttpClient& http, WclTokenCache& tokens,
+WclCharacterProfile fetch_wcl_character_profile(AppStore& store, HttpClient& http, WclSession& session,
     const WowClient& client, const WantedCharacter& wanted);
 
 }  // namespace tallowick

@@ -179,7 +179,7 @@ AnalysedPull analyse_pull(const RaidReport& report, const WclReportPlayer& playe
     fight.offTargetDamagePct = off_target_percent(damage);
     fight.abilities = break_down_abilities(damage, casts, fight.durationSec);
     fight.buffs = list_uptimes(table("pbuffs"), pull.milliseconds());
-    add_place_in_raid(fight, table("raid"), player, pull.milliseconds());
+    add_place_in_raid(fight, table(output_of(fight.heals)), player, pull.milliseconds());
     if (top) {
         fight.topBenchmarkOffTargetPct = top->offTargetPct;
         compare_with(*top, fight.abilities);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 
+#include "clock.h"
 #include "failure.h"
 #include "fill.h"
 #include "letters.h"
@@ -119,6 +120,11 @@ std::vector<BossPull> boss_pulls(report_answers::Report& answer) {
     return pulls;
 }
 
+bool ended_long_ago(const report_answers::Report& report) {
+    constexpr std::uint64_t hourMs = 60 * 60 * 1000;
+    return report.endTime.value_or(0) + hourMs < unix_time_secs() * 1000;
+}
+
 std::vector<WclReportPlayer> list_players(const report_answers::MasterData& masterData,
     const std::set<std::uint32_t>& friendly, const std::vector<RankedRow>& rows) {
     const auto ranked = ranked_players(rows);
@@ -186,6 +192,11 @@ FightRanking RaidReport::ranking_of(const BossPull& pull, const std::string& pla
     return found == rankings.end() ? FightRanking() : found->second;
 }
 
+bool is_over(std::string_view json) {
+    const auto report = report_answers::read_reports<report_answers::Report>(json)["report"];
+    return report && ended_long_ago(*report);
+}
+
 RaidReport read_raid_report(
     std::string_view json, Flavor flavor, const std::vector<WtfCharacter>& localCharacters) {
     auto answer = report_answers::read_reports<report_answers::Report>(json)["report"];
@@ -199,6 +210,7 @@ RaidReport read_raid_report(
     report.title = answer->title.value_or("Raid Report");
     report.zoneName = answer->zone.value_or(report_answers::Zone()).name.value_or("Raid");
     report.startTime = answer->startTime.value_or(0);
+    report.isOver = ended_long_ago(*answer);
     for (const auto& [id, name] : masterData.abilities) {
         if (id && name) report.abilityNames[*id] = *name;
     }

@@ -34,6 +34,9 @@ struct BossPull {
     double seconds() const { return std::max(milliseconds() / 1000, 1.0); }
 };
 
+// What the site calls the damage or the healing that somebody does.
+inline std::string_view output_of(bool heals) { return heals ? "Healing" : "DamageDone"; }
+
 // How a character is ranked for one fight.
 struct FightRanking {
     std::optional<double> rankPercent;
@@ -46,6 +49,7 @@ struct RaidReport {
     std::string title;
     std::string zoneName;
     std::uint64_t startTime = 0;
+    bool isOver = true;  // nobody adds to it any more
     std::vector<BossPull> pulls;
     std::set<std::uint32_t> friendlyIds;  // who fought in them
     std::vector<WclReportPlayer> players;
@@ -60,6 +64,9 @@ struct RaidReport {
 
 // The question for a report with the variable "code".
 extern const std::string_view reportQuery;
+
+// Whether its answer will be the same in half an hour.
+bool is_over(std::string_view json);
 
 // Reads its answer. Throws a Failure when there is nothing to analyse.
 RaidReport read_raid_report(

@@ -7,6 +7,7 @@
 #include "fill.h"
 #include "raid_report.h"
 #include "remembered_logs.h"
+#include "report_questions.h"
 #include "spec_benchmarks.h"
 #include "top_logs.h"
 #include "wcl_links.h"
@@ -14,60 +15,6 @@
 
 namespace tallowick {
 namespace {
-
-constexpr std::size_t pullsPerQuestion = 5;
-
-// A report of one player, as all questions name them.
-struct Subject {
-    const WclConnection& connection;
-    std::string code;
-    WclReportPlayer player;
-
-    std::string ask(const std::string& query) const {
-        return wcl_graphql_request(
-            connection, query, {{"code", {code}}, {"pid", {std::uint64_t(player.id)}}});
-    }
-};
-
-PlayerEvents fetch_events(const Subject& subject, const std::vector<BossPull>& pulls) {
-    std::vector<std::string> numbers;
-    for (const auto& pull : pulls) numbers.push_back(std::to_string(pull.id));
-    const auto json = subject.ask(fill(R"(
-        query($code: String!, $pid: Int!) {
-          reportData {
-            report(code: $code) {
-              ci: events(fightIDs: [{fights}], dataType: CombatantInfo, sourceID: $pid, limit: 100) { data }
-              deaths: events(fightIDs: [{fights}], dataType: Deaths, limit: 10000) { data }
-              casts: events(fightIDs: [{fights}], dataType: Casts, sourceID: $pid, limit: 10000) { data }
-              dmg: events(fightIDs: [{fights}], dataType: DamageDone, sourceID: $pid, limit: 10000) { data }
-              buffs: events(fightIDs: [{fights}], dataType: Buffs, targetID: $pid, limit: 5000) { data }
-            }
-          }
-        }
-        )",
-        join(numbers, ",")));
-    auto reports = report_answers::read_reports<report_answers::PlayerEvents>(json);
-    return PlayerEvents(std::move(reports["report"]).value_or(report_answers::PlayerEvents()));
-}
-
-report_answers::Tables fetch_tables(const Subject& subject, std::span<const BossPull> pulls) {
-    std::vector<std::string> tables;
-    for (const auto& pull : pulls) {
-        tables.push_back(fill(R"(
-                f{fight}_raid: table(fightIDs: [{fight}], dataType: {output})
-                f{fight}_pdmg: table(fightIDs: [{fight}], dataType: {output}, sourceID: $pid)
-                f{fight}_pcasts: table(fightIDs: [{fight}], dataType: Casts, sourceID: $pid)
-                f{fight}_pbuffs: table(fightIDs: [{fight}], dataType: Buffs, sourceID: $pid)
-                )",
-            pull.id,
-            pull.isHealing() ? "Healing" : "DamageDone"));
-    }
-    const auto json =
-        subject.ask(fill("query($code: String!, $pid: Int!) { reportData { report(code: $code) { {} } } }",
-            join(tables, "\n")));
-    auto reports = report_answers::read_reports<report_answers::Tables>(json);
-    return std::move(reports["report"]).value_or(report_answers::Tables());
-}
 
 // Dungeons share one zone; the boss knows better.
 std::string fetch_zone_name(const WclConnection& connection, const RaidReport& report) {
@@ -135,32 +82,26 @@ struct Details {
 
 // None of the questions needs another's answer, so they go out together. The player's own data decide whether
 // there is an analysis; of the others only their details can be missing.
-Details fetch_details(const Subject& subject, const RaidReport& report, const std::vector<BossPull>& pulls) {
-    const auto& [connection, code, player] = subject;
+Details fetch_details(const Subject& subject, const std::vector<BossPull>& pulls) {
+    const auto& [connection, code, report, player] = subject;
     const auto together = std::launch::async;
     auto tops = std::async(together, fetch_top_logs, std::cref(connection), std::cref(pulls));
     auto targets = std::async(
         together, fetch_wcl_benchmarks, std::cref(connection), benchmarks_for(report, player, pulls));
     auto zoneName = std::async(together, fetch_zone_name, std::cref(connection), std::cref(report));
-    std::vector<std::future<report_answers::Tables>> batches;
-    for (std::size_t first = 0; first < pulls.size(); first += pullsPerQuestion) {
-        const auto count = std::min(pullsPerQuestion, pulls.size() - first);
-        batches.push_back(
-            std::async(together, fetch_tables, std::cref(subject), std::span(pulls).subspan(first, count)));
-    }
+    auto tables = std::async(together, fetch_tables, std::cref(subject), std::cref(pulls));
     Details details{fetch_events(subject, pulls)};
-    for (auto& batch : batches) details.tables.merge(batch.get());
+    details.tables = tables.get();
     details.zoneName = zoneName.get();
     details.tops = tops.get();
     details.targets = targets.get();
     return details;
 }
 
-WclReportAnalysis build_wcl_report_analysis(
-    const Subject& subject, const RaidReport& report, const std::string& siteBase) {
-    const auto& [connection, code, player] = subject;
+WclReportAnalysis build_wcl_report_analysis(const Subject& subject, const std::string& siteBase) {
+    const auto& [connection, code, report, player] = subject;
     const auto pulls = pulls_of(player, report);
-    auto details = fetch_details(subject, report, pulls);
+    auto details = fetch_details(subject, pulls);
 
     WclReportAnalysis analysis;
     analysis.code = code;
@@ -194,20 +135,20 @@ WclReportAnalysis build_wcl_report_analysis(
 
 }  // namespace
 
-WclReportAnalysis analyze_wcl_report(AppStore& store, HttpClient& http, WclTokenCache& tokens,
+WclReportAnalysis analyze_wcl_report(AppStore& store, HttpClient& http, WclSession& session,
     const WowClient& client, const std::string& reportInput, const std::optional<std::string>& playerName) {
-    const auto credentials = sign_in_to_wcl(store, http, tokens);
+    const auto credentials = sign_in_to_wcl(store, http, session);
     const auto input = parse_wcl_report_input(reportInput);
-    const WclConnection connection{http, tokens, credentials, wcl_api_endpoint(client.flavor, input.site)};
+    const WclConnection connection{http, session, credentials, wcl_api_endpoint(client.flavor, input.site)};
 
     auto answer = std::async(std::launch::async, [&] {
-        return wcl_graphql_request(connection, std::string(reportQuery), {{"code", {input.code}}});
+        return wcl_lasting_answer(connection, std::string(reportQuery), {{"code", {input.code}}}, is_over);
     });
     const auto characters = discover_wtf_characters(store, client);
     const auto report = read_raid_report(answer.get(), client.flavor, characters);
     const Subject subject{
-        connection, input.code, choose_player(report.players, playerName.value_or(""), characters)};
-    auto analysis = build_wcl_report_analysis(subject, report, wcl_site_base(client.flavor, input.site));
+        connection, input.code, report, choose_player(report.players, playerName.value_or(""), characters)};
+    auto analysis = build_wcl_report_analysis(subject, wcl_site_base(client.flavor, input.site));
 
     remember_logs(store,
         report.ownCharacters,

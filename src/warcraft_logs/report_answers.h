@@ -107,15 +107,16 @@ constexpr auto describe(Type<RankedFight>) {
 template <class Content>
 struct List {
     Entries<Content> data;
+    Perhaps<double> nextPageTimestamp;  // of events, where there are more
 };
 template <class Content>
 constexpr auto describe(Type<List<Content>>) {
-    return record(field<&List<Content>::data>);
+    return record(field<&List<Content>::data>, field<&List<Content>::nextPageTimestamp>);
 }
 
 struct Report {
     Perhaps<std::string> title;
-    Perhaps<std::uint64_t> startTime;
+    Perhaps<std::uint64_t> startTime, endTime;
     Perhaps<Zone> zone;
     Perhaps<MasterData> masterData;
     Entries<Fight> fights;
@@ -124,6 +125,7 @@ struct Report {
 constexpr auto describe(Type<Report>) {
     return record(field<&Report::title>,
         field<&Report::startTime>,
+        field<&Report::endTime>,
         field<&Report::zone>,
         field<&Report::masterData>,
         field<&Report::fights>,

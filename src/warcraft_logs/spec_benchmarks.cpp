@@ -35,15 +35,17 @@ struct Place {
     std::uint32_t page, offset;
 };
 
-Place place_at(double fraction, std::uint32_t ranked) {
+// Nothing where the site does not list so many.
+std::optional<Place> place_at(double fraction, std::uint32_t ranked) {
     const auto rank = static_cast<std::uint32_t>(std::round(ranked * fraction));
     const auto position = rank == 0 ? 0 : rank - 1;
-    return {std::min(position / pageSize, lastPage - 1) + 1, position % pageSize};
+    const Place place{position / pageSize + 1, position % pageSize};
+    return place.page <= lastPage ? std::optional(place) : std::nullopt;
 }
 
 struct Plan {
     RankingList list;
-    std::array<Place, 3> places;  // of the 90th, the 95th and the 99th percentile
+    std::array<std::optional<Place>, 3> places;  // of the 90th, the 95th and the 99th percentile
 };
 
 Plan make_plan(const WclBenchmarkRequest& request) {
@@ -53,7 +55,9 @@ Plan make_plan(const WclBenchmarkRequest& request) {
 
 std::string query_for(const Plan& plan, std::size_t number) {
     std::set<std::uint32_t> pages;
-    for (const auto& place : plan.places) pages.insert(place.page);
+    for (const auto& place : plan.places) {
+        if (place) pages.insert(place->page);
+    }
     std::vector<std::string> rankings;
     for (const auto page : pages)
         rankings.push_back(fill("p{}: {}", page, ranking_page_query(plan.list, page)));
@@ -68,7 +72,10 @@ WclTargets fetch_wcl_benchmarks(
     std::vector<std::string> queries;
     for (const auto& request : requests) {
         if (std::ranges::find(plans, request.list, &Plan::list) != plans.end()) continue;
-        queries.push_back(query_for(plans.emplace_back(make_plan(request)), queries.size()));
+        const auto plan = make_plan(request);
+        if (!plan.places.back()) continue;  // nor the others, which stand further behind
+        queries.push_back(query_for(plan, queries.size()));
+        plans.push_back(plan);
     }
     if (plans.empty()) return {};
 
@@ -79,11 +86,11 @@ WclTargets fetch_wcl_benchmarks(
     for (std::size_t i = 0; i != plans.size(); ++i) {
         const auto& plan = plans[i];
         auto pages = (*encounters)[fill("e{}", i)];
-        const auto amount_at = [&](const Place& place) -> std::optional<double> {
-            if (!pages) return std::nullopt;
-            const auto rankings = (*pages)[fill("p{}", place.page)].value_or(RankedPage{}).rankings;
+        const auto amount_at = [&](const std::optional<Place>& place) -> std::optional<double> {
+            if (!pages || !place) return std::nullopt;
+            const auto rankings = (*pages)[fill("p{}", place->page)].value_or(RankedPage{}).rankings;
             if (rankings.empty()) return std::nullopt;
-            return rankings[std::min<std::size_t>(place.offset, rankings.size() - 1)].amount;
+            return rankings[std::min<std::size_t>(place->offset, rankings.size() - 1)].amount;
         };
         const auto& [ninety, ninetyFive, ninetyNine] = plan.places;
         targets[plan.list] = {amount_at(ninety), amount_at(ninetyFive), amount_at(ninetyNine)};

@@ -169,7 +169,7 @@ void fetch_tables(
             i,
             plain_code(code),
             fight,
-            ofHealing ? "Healing" : "DamageDone",
+            output_of(ofHealing),
             *actor));
     }
     if (queries.empty()) return;

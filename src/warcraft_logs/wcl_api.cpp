@@ -5,6 +5,7 @@
 #include "clock.h"
 #include "digest.h"
 #include "failure.h"
+#include "fill.h"
 #include "flavors.h"
 #include "loose_values.h"
 #include "service_answer.h"
@@ -39,7 +40,6 @@ constexpr auto describe(Type<WclError>) { return record(field<&WclError::message
 
 namespace {
 
-constexpr std::uint64_t marginSecs = 120;
 constexpr std::uint64_t lifetimeSecs = 86400;
 
 struct Site {
@@ -114,9 +114,11 @@ HttpResponse send(const WclConnection& connection, const std::string& token, con
 }
 
 HttpResponse send_signed_in(const WclConnection& connection, const std::string& question) {
-    const auto& [http, tokens, credentials, endpoint] = connection;
+    const auto& credentials = connection.credentials;
+    auto& tokens = connection.session.tokens;
     const auto sign_in = [&] {
-        return fetch_wcl_access_token(http, tokens, credentials.clientId, credentials.clientSecret);
+        return fetch_wcl_access_token(
+            connection.http, tokens, credentials.clientId, credentials.clientSecret);
     };
     const auto token = sign_in();
     auto response = send(connection, token, question);
@@ -125,8 +127,20 @@ HttpResponse send_signed_in(const WclConnection& connection, const std::string& 
     return send(connection, sign_in(), question);
 }
 
-Answer ask(const WclConnection& connection, const std::string& query, const JsonValue::Object& variables) {
-    const auto response = send_signed_in(connection, write_json(WclQuestion{query, variables}));
+WclPointsSpent points_spent(const WclSession& session) {
+    const auto now = unix_time_secs();
+    const auto hour = session.hour(now);
+    if (!hour)
+        return WclPointsSpent(
+            "Your Warcraft Logs points of this hour are spent. They return within an hour.");
+    return WclPointsSpent(fill("Your {} Warcraft Logs points of this hour are spent. They return in {} min.",
+        hour->points,
+        (hour->end - now + 59) / 60));
+}
+
+Answer ask(const WclConnection& connection, const std::string& question) {
+    const auto response = send_signed_in(connection, question);
+    if (response.status == 429) throw points_spent(connection.session);
     const auto status = status_text(response.status);
     try {
         auto answer = take_apart(response.body);
@@ -152,27 +166,6 @@ std::string wcl_api_endpoint(Flavor flavor, const std::optional<std::string>& si
 
 std::string wcl_site_base(Flavor flavor, const std::optional<std::string>& site) {
     return address_of(choose_site(flavor, site).keyword);
-}
-
-std::optional<std::string> WclTokenCache::find(std::string_view clientId, std::uint64_t now) const {
-    const std::lock_guard guard(lock_);
-    if (!token_ || token_->clientId != clientId || token_->expiry <= now + marginSecs) return std::nullopt;
-    return token_->accessToken;
-}
-
-void WclTokenCache::keep(WclCachedToken token) {
-    const std::lock_guard guard(lock_);
-    token_ = std::move(token);
-}
-
-void WclTokenCache::forget(std::string_view accessToken) {
-    const std::lock_guard guard(lock_);
-    if (token_ && token_->accessToken == accessToken) token_.reset();
-}
-
-void WclTokenCache::clear() {
-    const std::lock_guard guard(lock_);
-    token_.reset();
 }
 
 std::string fetch_wcl_access_token(
@@ -216,15 +209,31 @@ std::string fetch_wcl_access_token(
 
 std::string wcl_graphql_request(
     const WclConnection& connection, const std::string& query, const JsonValue::Object& variables) {
-    auto answer = ask(connection, query, variables);
+    auto answer = ask(connection, write_json(WclQuestion{query, variables}));
     if (!answer.error.empty()) throw Failure(answer.error);
     return *std::move(answer.data);
 }
 
+std::string wcl_lasting_answer(const WclConnection& connection, const std::string& query,
+    const JsonValue::Object& variables, bool (*lasts)(std::string_view json)) {
+    const auto question = connection.endpoint + write_json(WclQuestion{query, variables});
+    if (auto known = connection.session.answer_to(question, unix_time_secs())) return *std::move(known);
+    auto answer = wcl_graphql_request(connection, query, variables);
+    if (lasts(answer)) connection.session.keep(question, answer, unix_time_secs());
+    return answer;
+}
+
 std::string wcl_graphql_details(
     const WclConnection& connection, const std::string& query, const JsonValue::Object& variables) {
+    const auto body = write_json(WclQuestion{query, variables});
+    const auto question = connection.endpoint + body;
+    if (auto known = connection.session.answer_to(question, unix_time_secs())) return *std::move(known);
     try {
-        return ask(connection, query, variables).data.value_or("null");
+        const auto data = ask(connection, body).data;
+        if (data) connection.session.keep(question, *data, unix_time_secs());
+        return data.value_or("null");
+    } catch (const WclPointsSpent&) {
+        throw;
     } catch (const Failure&) {
         return "null";
     }

@@ -1,14 +1,14 @@
 #pragma once
 
-#include <cstdint>
-#include <mutex>
 #include <optional>
 #include <string>
 
+#include "failure.h"
 #include "flavor.h"
 #include "http.h"
 #include "json.h"
 #include "store.h"
+#include "wcl_session.h"
 
 // The API of Warcraft Logs: its sites, the sign-in of the player's own client, and questions in GraphQL.
 namespace tallowick {
@@ -19,24 +19,9 @@ std::string wcl_domain();
 std::string wcl_api_endpoint(Flavor flavor, const std::optional<std::string>& site = {});
 std::string wcl_site_base(Flavor flavor, const std::optional<std::string>& site = {});
 
-struct WclCachedToken {
-    std::string clientId;
-    std::string accessToken;
-    std::uint64_t expiry = 0;  // in seconds since 1970
-};
-
-// The token of the last sign-in.
-class WclTokenCache {
-public:
-    // Nothing when it belongs to another client or ends within two minutes.
-    std::optional<std::string> find(std::string_view clientId, std::uint64_t now) const;
-    void keep(WclCachedToken token);
-    void forget(std::string_view accessToken);
-    void clear();
-
-private:
-    mutable std::mutex lock_;
-    std::optional<WclCachedToken> token_;
+// The hour's points are spent: until they return, the site refuses everything.
+struct WclPointsSpent : Failure {
+    using Failure::Failure;
 };
 
 // Signs in where no token is left. Throws a Failure.
@@ -45,7 +30,7 @@ std::string fetch_wcl_access_token(
 
 struct WclConnection {
     HttpClient& http;
-    WclTokenCache& tokens;
+    WclSession& session;
     WclCredentials credentials;
     std::string endpoint;
 };
@@ -55,7 +40,14 @@ struct WclConnection {
 std::string wcl_graphql_request(
     const WclConnection& connection, const std::string& query, const JsonValue::Object& variables = {});
 
-// The same for what only adds detail: nothing fails, and what is private leaves the rest of the answer.
+// The same for what holds for all players: another one's analysis asks nothing again. What may still change
+// does not last.
+std::string wcl_lasting_answer(
+    const WclConnection& connection, const std::string& query, const JsonValue::Object& variables = {},
+    bool (*lasts)(std::string_view json) = [](std::string_view) { return true; });
+
+// The same for what only adds detail: nothing but spent points fails, and what is private leaves the rest of
+// the answer.
 std::string wcl_graphql_details(
     const WclConnection& connection, const std::string& query, const JsonValue::Object& variables = {});
 

@@ -1,6 +1,7 @@
 #include "wcl_status.h"
 
 #include "app_config.h"
+#include "clock.h"
 #include "failure.h"
 #include "hidden_secret.h"
 #include "loose_values.h"
@@ -25,7 +26,7 @@ constexpr auto describe(Type<RateLimitData>) { return record(field<&RateLimitDat
 
 namespace {
 
-WclAuthStatus fetch_wcl_rate_limit(HttpClient& http, WclTokenCache& tokens,
+WclAuthStatus fetch_wcl_rate_limit(HttpClient& http, WclSession& session,
     const std::optional<WclCredentials>& credentials, Flavor flavor, bool verify) {
     WclAuthStatus status;
     if (!credentials) return status;
@@ -34,7 +35,7 @@ WclAuthStatus fetch_wcl_rate_limit(HttpClient& http, WclTokenCache& tokens,
     status.clientIdPreview = mask_credential(credentials->clientId);
     if (!verify) return status;
     try {
-        const WclConnection connection{http, tokens, *credentials, wcl_api_endpoint(flavor)};
+        const WclConnection connection{http, session, *credentials, wcl_api_endpoint(flavor)};
         const auto data = wcl_graphql_request(
             connection, "query { rateLimitData { limitPerHour pointsSpentThisHour pointsResetIn } }");
         const auto limit = read_loosely<RateLimitData>(data).rateLimitData.value_or(RateLimit{});
@@ -42,6 +43,16 @@ WclAuthStatus fetch_wcl_rate_limit(HttpClient& http, WclTokenCache& tokens,
         status.limitPerHour = limit.limitPerHour;
         status.pointsSpentThisHour = limit.pointsSpentThisHour;
         status.pointsResetInSec = limit.pointsResetIn;
+        if (limit.limitPerHour && limit.pointsResetIn)
+            session.learn({*limit.limitPerHour, unix_time_secs() + *limit.pointsResetIn});
+    } catch (const WclPointsSpent&) {
+        status.verified = true;
+        const auto now = unix_time_secs();
+        if (const auto hour = session.hour(now)) {
+            status.limitPerHour = hour->points;
+            status.pointsSpentThisHour = hour->points;
+            status.pointsResetInSec = static_cast<std::uint32_t>(hour->end - now);
+        }
     } catch (const Failure& failure) {
         status.error = failure.what();
     }
@@ -62,27 +73,27 @@ std::string mask_credential(std::string_view credential) {
 }
 
 WclAuthStatus get_wcl_auth_status(
-    const AppStore& store, HttpClient& http, WclTokenCache& tokens, Flavor flavor, bool verify) {
-    return fetch_wcl_rate_limit(http, tokens, store.resolve_wcl_credentials(), flavor, verify);
+    const AppStore& store, HttpClient& http, WclSession& session, Flavor flavor, bool verify) {
+    return fetch_wcl_rate_limit(http, session, store.resolve_wcl_credentials(), flavor, verify);
 }
 
-WclAuthStatus save_wcl_credentials(AppStore& store, HttpClient& http, WclTokenCache& tokens,
+WclAuthStatus save_wcl_credentials(AppStore& store, HttpClient& http, WclSession& session,
     const std::optional<std::string>& clientId, const std::optional<std::string>& clientSecret,
     Flavor flavor) {
     store.update_config([&](AppConfig& config) {
         config.wclClientId = filled(clientId);
         config.wclClientSecret = read_hidden_secret(clientSecret, config.wclClientSecret);
     });
-    tokens.clear();
-    return get_wcl_auth_status(store, http, tokens, flavor, true);
+    session.clear();
+    return get_wcl_auth_status(store, http, session, flavor, true);
 }
 
-WclCredentials sign_in_to_wcl(const AppStore& store, HttpClient& http, WclTokenCache& tokens) {
+WclCredentials sign_in_to_wcl(const AppStore& store, HttpClient& http, WclSession& session) {
     auto credentials = store.resolve_wcl_credentials();
     if (!credentials)
         throw Failure(
             "Connect your Warcraft Logs API client first (click (?) for the 30-second setup guide).");
-    fetch_wcl_access_token(http, tokens, credentials->clientId, credentials->clientSecret);
+    fetch_wcl_access_token(http, session.tokens, credentials->clientId, credentials->clientSecret);
     return *std::move(credentials);
 }
 

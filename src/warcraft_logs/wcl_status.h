@@ -37,15 +37,15 @@ std::string mask_credential(std::string_view credential);
 
 // The status tells of every failure itself. Only `verify` sends anything.
 WclAuthStatus get_wcl_auth_status(
-    const AppStore& store, HttpClient& http, WclTokenCache& tokens, Flavor flavor, bool verify);
+    const AppStore& store, HttpClient& http, WclSession& session, Flavor flavor, bool verify);
 
 // Keeps the credentials, or forgets them, and tries what holds then. Throws a Failure when they cannot be
 // kept.
-WclAuthStatus save_wcl_credentials(AppStore& store, HttpClient& http, WclTokenCache& tokens,
+WclAuthStatus save_wcl_credentials(AppStore& store, HttpClient& http, WclSession& session,
     const std::optional<std::string>& clientId, const std::optional<std::string>& clientSecret,
     Flavor flavor);
 
 // The player's credentials, with which signing in works. Throws a Failure.
-WclCredentials sign_in_to_wcl(const AppStore& store, HttpClient& http, WclTokenCache& tokens);
+WclCredentials sign_in_to_wcl(const AppStore& store, HttpClient& http, WclSession& session);
 
 }  // namespace tallowick

@@ -76,9 +76,6 @@ test("connecting with good, wrong and half credentials", async () => {
   assert.equal(signIns(), before + 2);
   program.outside.forgive();
 
-  program.outside.misbehave({ service: "warcraft_logs", path: "/api", status: 429 });
-  assert.match((await status()).error, /^Warcraft Logs API returned HTTP 429 Too Many Requests$/);
-  program.outside.forgive();
   program.outside.misbehave({ service: "warcraft_logs", path: "/api", with: "nonsense" });
   assert.match((await status()).error, /^Invalid JSON from Warcraft Logs API \(HTTP 200 OK\): /);
   assert.equal((await connect(program, null)).source, "none");
@@ -115,6 +112,9 @@ test("a character's scorecard links the character", async () => {
     [healer.heals, healer.bosses[0].bestDps, healer.bosses[0].target90Dps],
     [true, 610, 1240 - 611 * 0.9],
   );
+  // The site lists 2,000 places: of 100,000 mages only the best hundredth stands there.
+  const [boss] = (await load({ name: "Maerwyn", realm: "Sylvanas", region: "EU" })).bosses;
+  assert.deepEqual([boss.target90Dps, boss.target95Dps, boss.target99Dps], [null, null, 1240 - 999 * 0.9]);
   const shy = await load({ name: "Vesna", realm: "Sylvanas", region: "EU" });
   assert.deepEqual([shy.rankingsHidden, shy.bosses], [true, []]);
 
@@ -233,6 +233,54 @@ test("a report becomes advice", async () => {
   assert.ok(
     untold.compared && untold.pulls.every(({ missingConsumables }) => missingConsumables.length === 0),
   );
+  await program.end();
+});
+
+test("a long night is read to its end", async () => {
+  const program = await startProgram();
+  const client = clientOf(program);
+  await connect(program);
+  const analyse = (playerName) =>
+    program.call("analyze_wcl_report", { client, reportInput: "LongestRaidNight", playerName });
+  const { totalMisses, pulls } = await analyse("Maerwyn");
+  assert.deepEqual([totalMisses, pulls.at(-1).missCount], [60, 22]);
+  await program.end();
+});
+
+test("an officer goes through the raid and hears when the hour's points return", async () => {
+  const program = await startProgram();
+  const client = clientOf(program);
+  await connect(program);
+  const analyse = (playerName) =>
+    program.call("analyze_wcl_report", { client, reportInput: "EmberVaultNight1", playerName });
+  const spent = async () =>
+    (await program.call("get_wcl_auth_status", { flavor: "retail", verify: true })).pointsSpentThisHour;
+  const costs = [];
+  for (const player of ["Zarek", "Maerwyn", "Zarek"]) {
+    const before = await spent();
+    await analyse(player);
+    costs.push((await spent()) - before);
+  }
+  // Of 5 pulls: 3 tables and 4 lists of events of the player. The rest is everybody's.
+  const own = 5 * 3 + 4;
+  assert.equal(costs[2], own);
+  assert.equal(asked(program, "abilities { gameID").length, 1);
+
+  const clientId = "spendthrift-1";
+  const status = await program.call("save_wcl_credentials", {
+    clientId,
+    clientSecret: "x",
+    flavor: "retail",
+  });
+  assert.equal(status.limitPerHour - status.pointsSpentThisHour, 20);
+  await assert.rejects(async () => {
+    for (const player of ["Zarek", "Maerwyn", "Torgrimm"]) await analyse(player);
+  }, /^Error: Your 3600 Warcraft Logs points of this hour are spent\. They return in 32 min\.$/);
+  const { verified, error, limitPerHour, pointsSpentThisHour } = await program.call("get_wcl_auth_status", {
+    flavor: "retail",
+    verify: true,
+  });
+  assert.deepEqual([verified, error, limitPerHour, pointsSpentThisHour], [true, null, 3600, 3600]);
   await program.end();
 });
 

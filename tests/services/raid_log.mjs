@@ -9,6 +9,7 @@ const layouts = {
   forever: { ...modern, build: "1.60.1", project: 18, realm: "Normal-EU", surnames: true },
   classic: { ...older, build: "5.5.4", project: 19, realm: "Sylvanas-EU" },
   classic_era: { ...older, build: "1.15.8", project: 2, realm: "Sylvanas-EU" },
+  classic_anniversary: { ...older, build: "2.5.5", project: 5, realm: "Sylvanas-EU" },
 };
 
 /** `spec` is the number that Retail's clients write. */

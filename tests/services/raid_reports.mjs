@@ -66,6 +66,17 @@ const abilityNames = {
 
 const isHealer = ({ className }) => className === "Priest";
 
+/** Nine bosses of an hour each, with the most misses at the last. */
+export const longNight = {
+  fights: Array.from({ length: 9 }, (_, at) => ({
+    id: at + 1,
+    boss: 1663,
+    seconds: 3600,
+    left: at < 8 ? 50 : 0,
+  })),
+  slips: { 1: { misses: 38 }, 9: { misses: 22 } },
+};
+
 const flask = { ability: 17628, name: "Supreme Power" };
 const elixir = { ability: 11474, name: "Shadow Power" };
 const food = { ability: 18194, name: "Well Fed" };
@@ -171,6 +182,7 @@ export class RaidReport {
     difficulty = 3,
     size = 40,
     power = 1,
+    slips,
   }) {
     this.code = code;
     this.title = title;
@@ -180,6 +192,7 @@ export class RaidReport {
     this.isGearTold = isGearTold;
     this.players = players.map((player, at) => ({
       ...player,
+      slip: slips ?? player.slip,
       dps: player.dps * power,
       id: at + 1,
       characterId: (surnames ? 8001 : 7001) + at,
@@ -259,12 +272,16 @@ export class RaidReport {
     };
   }
 
-  events = ({ fightIDs, dataType, sourceID, targetID }) => {
+  /** A page of them. Each tells where the next begins. */
+  events = ({ fightIDs, dataType, sourceID, targetID, startTime = 0, limit = 300 }) => {
     const players = this.players.filter(({ id }) => [undefined, id].includes(sourceID ?? targetID));
     const fights = this.pulls.filter(({ id, isWholeRaid }) => fightIDs.includes(id) && !isWholeRaid);
     if (dataType === "CombatantInfo" && !this.isGearTold) return { data: [], nextPageTimestamp: null };
     const data = fights.flatMap((fight) => players.flatMap((player) => events[dataType](player, fight)));
-    return { data: data.sort((one, other) => one.timestamp - other.timestamp), nextPageTimestamp: null };
+    data.sort((one, other) => one.timestamp - other.timestamp);
+    const rest = data.filter(({ timestamp }) => timestamp >= startTime);
+    const page = Math.min(limit, 10_000);
+    return { data: rest.slice(0, page), nextPageTimestamp: rest[page]?.timestamp ?? null };
   };
 
   table = ({ fightIDs, dataType, sourceID }) => {

@@ -3,11 +3,15 @@
 import { randomUUID } from "node:crypto";
 
 import { answerGraphQl } from "./graphql.mjs";
-import { RaidReport, rankingsOf, topReport, zones } from "./raid_reports.mjs";
+import { longNight, RaidReport, rankingsOf, topReport, zones } from "./raid_reports.mjs";
 import { Reply } from "./reply.mjs";
 
 const json = { "Content-Type": "application/json" };
-const tokens = new Set();
+const accounts = new Map(); // by token
+/** What a free account may ask for in an hour. A table, a page of events or of rankings costs one of them. */
+const limitPerHour = 3600;
+const priceOf = (question) =>
+  question.match(/\b(table|events|characterRankings|rankings)\b(?=\s*[(}\n])/g)?.length ?? 0;
 const lastNight = new Date().setHours(20, 0, 0, 0) - 86_400_000;
 const [emberVault, spire] = zones;
 
@@ -24,6 +28,7 @@ const reports = Object.fromEntries(
     },
     { code: "TrashOnlyReport1", title: "Farming", fights: [{ id: 1, boss: 0, seconds: 50, left: 0 }] },
     { code: "NothingTold00001", title: "Without gear and auras", isGearTold: false },
+    { code: "LongestRaidNight", title: "Progress", fights: longNight.fights, slips: longNight.slips },
     {
       code: "HeroicSpireNight",
       title: "Heroic",
@@ -57,7 +62,7 @@ const findReport =
 const classIds = { Warlock: 10, Mage: 4, Warrior: 11, Priest: 7 };
 
 function characterOf(report, { characterId, name, className, spec, parse, dps, hidden = false }) {
-  const allStars = { rank: 1834, rankPercent: 71.4, total: 6120 };
+  const allStars = { rank: 1834, rankPercent: 71.4, total: className === "Mage" ? 100_000 : 6120 };
   return {
     id: characterId,
     name,
@@ -107,8 +112,8 @@ const expansions = [
   { id: 3001, zones: [emberVault, older, { id: 1020, name: "Dungeons", encounters: [{ id: 5 }] }] },
 ];
 
-const worldOf = (site) => ({
-  rateLimitData: { limitPerHour: 3600, pointsSpentThisHour: 1200.5, pointsResetIn: 1900 },
+const worldOf = (site, account) => ({
+  rateLimitData: { limitPerHour, pointsSpentThisHour: account.spent, pointsResetIn: 1900 },
   reportData: { report: findReport(site) },
   characterData: { character: findCharacter },
   worldData: {
@@ -123,7 +128,7 @@ const worldOf = (site) => ({
 
 export default {
   "POST /oauth/token": ({ headers, body }) => {
-    const [, secret] = Buffer.from(headers.authorization.replace("Basic ", ""), "base64")
+    const [id, secret] = Buffer.from(headers.authorization.replace("Basic ", ""), "base64")
       .toString()
       .split(":");
     if (body.toString() !== "grant_type=client_credentials" || secret.includes("wrong"))
@@ -133,14 +138,19 @@ export default {
         json,
       );
     const token = randomUUID();
-    tokens.add(token);
+    if (!accounts.has(id))
+      accounts.set(id, { spent: id.startsWith("spendthrift") ? limitPerHour - 20 : 1200.5 });
+    accounts.set(token, accounts.get(id));
     return { token_type: "Bearer", expires_in: 31_104_000, access_token: token };
   },
 
   "POST /api/v2/client": ({ headers, body }) => {
-    if (!tokens.has(headers.authorization?.replace("Bearer ", "")))
-      return new Reply(401, { error: "Unauthenticated." }, json);
-    return answerGraphQl(JSON.parse(body), worldOf(headers.host.split(".")[0]));
+    const account = accounts.get(headers.authorization?.replace("Bearer ", ""));
+    if (!account) return new Reply(401, { error: "Unauthenticated." }, json);
+    const question = JSON.parse(body);
+    if (account.spent >= limitPerHour) return new Reply(429, { error: "Too Many Requests" }, json);
+    account.spent += priceOf(question.query);
+    return answerGraphQl(question, worldOf(headers.host.split(".")[0], account));
   },
 
   "GET /:page*": ({ params }) => `<!doctype html><title>Warcraft Logs</title><h1>${params.page}</h1>`,

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { WclAuthStatus, WclReportAnalysis, WtfCharacter } from "../src/bridge/records";
-import { freshStores, settled } from "./interface";
+import { freshStores, later, settled } from "./interface";
 
 const connected: WclAuthStatus = {
   configured: true,
@@ -117,6 +117,31 @@ test("whoever is typed is not the character found before, and lives where the pl
   };
   await scorecard.loadCharacter({ ...elodwen, name: "Maerwyn", wclCharacterId: null });
   expect([scorecard.lookup.value.name, scorecard.shownProfile.value]).toEqual(["Maerwyn", null]);
+});
+
+test("what is typed while a slow answer is on its way stays", async () => {
+  const { core, coach, scorecard } = await freshWarcraftLogs();
+  await scorecard.openClient();
+  const answers = [later<unknown>(), later<unknown>()];
+  core.answers.analyze_wcl_report = () => answers[0]!.promise;
+  core.answers.fetch_wcl_character_profile = () => answers[1]!.promise;
+  const asked = [coach.analyzeReport("abc"), scorecard.loadProfile()];
+  coach.input.value = "the next report";
+  coach.playerName.value = "Maer";
+  scorecard.type({ name: "Maer" });
+  answers[0]!.answer({ code: "abc", selectedPlayer: { name: "Elodwen" }, pulls: [] });
+  answers[1]!.answer({
+    id: 7001,
+    name: "Elodwen",
+    serverName: "Sylvanas",
+    region: "EU",
+    webUrl: "",
+    zoneId: 9,
+  });
+  await Promise.all(asked);
+  expect([coach.input.value, coach.playerName.value]).toEqual(["the next report", "Maer"]);
+  expect(scorecard.lookup.value).toMatchObject({ name: "Maer", characterId: null });
+  expect([coach.analysis.value?.code, scorecard.profile.value?.id]).toEqual(["abc", 7001]);
 });
 
 test("another game client begins with its own character, and who comes back finds what was typed", async () => {

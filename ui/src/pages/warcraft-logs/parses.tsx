@@ -82,7 +82,7 @@ function WarcraftLogs() {
 function ConnectionPill() {
   const { needsSetup, pointsLeft, status } = connection;
   if (needsSetup.value) return <span class="pill warn">Setup Required</span>;
-  const { source, limitPerHour, pointsSpentThisHour } = status.value!;
+  const { source, limitPerHour, pointsSpentThisHour, pointsResetInSec } = status.value!;
   const from = source === "env" ? "WCL_CLIENT_ID env var" : "saved credentials";
   const spent = Math.round(pointsSpentThisHour ?? 0);
   const title = limitPerHour
@@ -92,6 +92,7 @@ function ConnectionPill() {
     <span class="pill ok" title={title}>
       WCL Connected
       {pointsLeft.value !== null && ` • ${formatNumber(pointsLeft.value)} pts left`}
+      {pointsLeft.value === 0 && pointsResetInSec && `, back in ${Math.ceil(pointsResetInSec / 60)} min`}
     </span>
   );
 }

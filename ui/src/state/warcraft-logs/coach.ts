@@ -25,14 +25,16 @@ export async function analyzeReport(given = input.value, player: string | null =
   const report = given.trim();
   const client = selected.value;
   if (!client) return;
+  const typed = [input.value, playerName.value];
   const isAnswered = await analysis.ask(async () => {
     if (!report) throw "Paste a Warcraft Logs report URL or 16-character report code.";
     return await desktopApi.analyzeWclReport(client, report, player);
   });
   if (!isAnswered) return;
   const { selectedPlayer, pulls } = analysis.value!;
-  input.value = report;
-  playerName.value = selectedPlayer.name;
+  // What was typed since is about the next one.
+  if (input.value === typed[0]) input.value = report;
+  if (playerName.value === typed[1]) playerName.value = selectedPlayer.name;
   expandedPull.value = (pulls.find(({ kill }) => kill) ?? pulls[0])?.fightId ?? null;
   await reloadConfig(); // the core keeps the report, and whom it recognised
   await findCharacters(client);

@@ -48,7 +48,8 @@ export async function loadProfile(change: Partial<Lookup> = {}): Promise<void> {
   const client = selected.value;
   if (!client) return;
   lookup.value = { ...lookup.value, ...change };
-  const { characterId, page, zoneId, ...texts } = lookup.value;
+  const asked = lookup.value;
+  const { characterId, page, zoneId, ...texts } = asked;
   const [name, realm] = [texts.name.trim(), texts.realm.trim()];
   const isAnswered = await profile.ask(async () => {
     if (!characterId && !name)
@@ -64,14 +65,17 @@ export async function loadProfile(change: Partial<Lookup> = {}): Promise<void> {
   if (!isAnswered) return;
   const found = profile.value!;
   const home = found.region.toLowerCase();
-  lookup.value = {
-    characterId: found.id,
-    page: found.webUrl,
-    name: found.name,
-    realm: found.serverName,
-    region: regions.includes(home) ? home : texts.region,
-    zoneId: found.zoneId,
-  };
+  const isStillAsked = lookup.value === asked; // else the next one is being typed
+  if (isStillAsked) {
+    lookup.value = {
+      characterId: found.id,
+      page: found.webUrl,
+      name: found.name,
+      realm: found.serverName,
+      region: regions.includes(home) ? home : texts.region,
+      zoneId: found.zoneId,
+    };
+  }
   await reloadConfig(); // the core has linked the character
   await findCharacters(client);
 }
@@ -116,5 +120,6 @@ export async function openClient(): Promise<void> {
   if (!first) return;
   coach.playerName.value ||= first.name;
   const { name, realm, wclCharacterId } = first;
-  if (!lookup.value.name) lookup.value = { ...lookup.value, name, realm, characterId: wclCharacterId };
+  if (!lookup.value.name && !lookup.value.realm)
+    lookup.value = { ...lookup.value, name, realm, characterId: wclCharacterId };
 }

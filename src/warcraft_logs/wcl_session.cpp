@@ -1,0 +1,65 @@
+#include "wcl_session.h"
+
+#include "gzip.h"
+
+namespace tallowick {
+namespace {
+
+constexpr std::uint64_t marginSecs = 120;
+constexpr std::uint64_t answersLastSecs = 30 * 60;
+
+}  // namespace
+
+std::optional<std::string> WclTokenCache::find(std::string_view clientId, std::uint64_t now) const {
+    const std::lock_guard guard(lock_);
+    if (!token_ || token_->clientId != clientId || token_->expiry <= now + marginSecs) return std::nullopt;
+    return token_->accessToken;
+}
+
+void WclTokenCache::keep(WclCachedToken token) {
+    const std::lock_guard guard(lock_);
+    token_ = std::move(token);
+}
+
+void WclTokenCache::forget(std::string_view accessToken) {
+    const std::lock_guard guard(lock_);
+    if (token_ && token_->accessToken == accessToken) token_.reset();
+}
+
+void WclTokenCache::clear() {
+    const std::lock_guard guard(lock_);
+    token_.reset();
+}
+
+void WclSession::learn(const WclHour& hour) {
+    const std::lock_guard guard(lock_);
+    hour_ = hour;
+}
+
+std::optional<WclHour> WclSession::hour(std::uint64_t now) const {
+    const std::lock_guard guard(lock_);
+    return hour_ && hour_->end > now ? hour_ : std::nullopt;
+}
+
+std::optional<std::string> WclSession::answer_to(const std::string& question, std::uint64_t now) const {
+    const std::lock_guard guard(lock_);
+    const auto known = answers_.find(question);
+    if (known == answers_.end() || now - known->second.since > answersLastSecs) return std::nullopt;
+    return from_gzip(known->second.packed, SIZE_MAX);
+}
+
+void WclSession::keep(const std::string& question, std::string_view answer, std::uint64_t now) {
+    auto packed = to_gzip(answer, 1);
+    const std::lock_guard guard(lock_);
+    std::erase_if(answers_, [&](const auto& kept) { return now - kept.second.since > answersLastSecs; });
+    answers_.insert_or_assign(question, Answer{now, std::move(packed)});
+}
+
+void WclSession::clear() {
+    tokens.clear();
+    const std::lock_guard guard(lock_);
+    hour_.reset();
+    answers_.clear();
+}
+
+}  // namespace tallowick
