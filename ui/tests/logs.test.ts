@@ -334,14 +334,9 @@ test("live mode follows its own log and newer ones, whatever is selected", async
   // Who looks something up and comes back goes on with the same report.
   await stop();
   await played(next);
-  files.select("/b.txt");
   await start();
   expect(sent()).toEqual([["/b.txt", code]]);
   expect(live.live.value!.code).toBe(code);
-  await stop();
-  files.select("/old.txt");
-  await start();
-  expect(sent()).toEqual([["/old.txt", null]]);
   await stop();
 });
 

@@ -8,7 +8,7 @@ import { loggedIn, openAccountModal } from "../account";
 import { selected } from "../clients";
 import { friendlyError, showError, showInfo } from "../toast";
 import { during, tellOfUnsaved } from "../work";
-import { logs, rescan, selectedLog, takeTitle } from "./files";
+import { logs, rescan, takeTitle } from "./files";
 import { beginNight, isOfAnother, newsOf, type Night } from "./night";
 import { closeTo, decision, readSharing, removed, removeReport, renewReport } from "./report";
 import { loadReports } from "./reports";
@@ -149,17 +149,18 @@ effect(() => {
   if (night && night.wished !== wish) sync().catch(showError);
 });
 
+/** Follows the log that the game writes to, whichever is selected for reading. */
 export function start(): void {
   const client = selected.value;
-  const file = selectedLog.value;
+  const files = logs.value?.files ?? [];
   if (!loggedIn.value) {
     showInfo("Sign in with Battle.net first to start Live Logging.");
     return openAccountModal(start);
   }
-  if (!client || !file) return showError("Select an active WoWCombatLog.txt file to live log.");
+  if (!client || !files[0]) return showError("Select an active WoWCombatLog.txt file to live log.");
   clearInterval(timer);
   const wishes = { title: takeTitle(), wished: visibility.value };
-  live.value = beginNight(client, file, logs.value!.files, wishes, earlier);
+  live.value = beginNight(client, files[0], wishes, earlier);
   timer = setInterval(syncQuietly, everyMs);
   sync().catch(showError);
 }

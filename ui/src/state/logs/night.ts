@@ -34,25 +34,29 @@ const unseen: Seen = { size: 0, sentBytes: 0, isOver: false };
 /** The game begins a log at each login. One that begins this much later is that of another night. */
 const nightSeconds = 6 * 3600;
 
-/** What is sent from now on when the player starts with this log: an evening that was followed before goes on. */
+/** What is sent from now on, beginning with the newest log: an evening that was followed before goes on. */
 export function beginNight(
   client: WowClient,
   { path, modifiedUnix }: LocalLogFile,
-  files: readonly LocalLogFile[],
   { title, wished }: Pick<Night, "title" | "wished">,
   earlier: readonly Night[],
 ): Night {
-  const known = earlier.find(
-    (night) => night.client.id === client.id && Math.abs(modifiedUnix - night.writtenAt) <= nightSeconds,
-  );
-  const since = Math.max(...files.map((file) => file.modifiedUnix));
-  const none = { code: null, owed: null, logs: new Map(), path: "", writtenAt: 0, syncedAt: null };
-  const night = known ?? { client, title, wished, since, ...none };
-  return {
-    ...night,
-    title: title ?? night.title,
-    logs: new Map(night.logs).set(path, night.logs.get(path) ?? unseen),
+  const isSameNight = (night: Night) =>
+    night.client.id === client.id && Math.abs(modifiedUnix - night.writtenAt) <= nightSeconds;
+  const night = earlier.find(isSameNight) ?? {
+    client,
+    code: null,
+    title,
+    wished,
+    owed: null,
+    logs: new Map<string, Seen>(),
+    since: modifiedUnix,
+    path: "",
+    writtenAt: 0,
+    syncedAt: null,
   };
+  const seen = night.logs.get(path) ?? unseen;
+  return { ...night, title: title ?? night.title, logs: new Map(night.logs).set(path, seen) };
 }
 
 interface News {
