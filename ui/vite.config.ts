@@ -29,6 +29,7 @@ async function standIn() {
 
 export default defineConfig(async ({ command, mode }): Promise<ViteUserConfig> => ({
   base: "/",
+  plugins: [(await import(new URL("tools/notices.mjs", import.meta.url).href)).notices],
   esbuild: { jsx: "automatic", jsxImportSource: "preact" },
   server: {
     port: 1420,

@@ -14,7 +14,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-std::atomic<bool> refused = false;
+std::atomic<bool> sessionWasRefused = false;
 
 // Whether both lead to one place, however they are written.
 bool is_same_address(std::string_view one, std::string_view other) {
@@ -108,9 +108,9 @@ std::optional<std::string> session_token(const AppStore& store) {
 HttpHeaders bearer(std::string_view token) { return {{"Authorization", "Bearer " + std::string(token)}}; }
 
 void note_refusal(const HttpResponse& answer) {
-    if (answer.status == 401) refused = true;
+    if (answer.status == 401) sessionWasRefused = true;
 }
-bool take_refusal() { return refused.exchange(false); }
+bool take_refusal() { return sessionWasRefused.exchange(false); }
 
 std::optional<std::string> server_error_text(const HttpResponse& answer) {
     const auto body = try_read_json<JsonValue>(answer.body).value_or(JsonValue{});

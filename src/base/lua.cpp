@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "large_pages.h"
+#include "lua_escape.h"
 #include "text.h"
 
 namespace tallowick {
@@ -189,13 +190,13 @@ private:
     static std::string unescape(std::string_view text) {
         std::string plain;
         plain.reserve(text.size());
-        for (std::size_t i = 0; i != text.size(); ++i) {
-            if (text[i] != '\\' || i + 1 == text.size()) {
-                plain += text[i];
-                continue;
+        for (const char *at = text.data(), *end = at + text.size(); at != end;) {
+            const bool isEscape = *at == '\\' && at + 1 != end;
+            if (isEscape) {
+                at = append_lua_escape(plain, at + 1, end);
+            } else {
+                plain += *at++;
             }
-            const char c = text[++i];
-            plain += c == 'n' ? '\n' : c == 'r' ? '\r' : c == 't' ? '\t' : c;
         }
         return plain;
     }

@@ -5,21 +5,14 @@
 #include <cstring>
 
 #include "lua.h"
+#include "lua_escape.h"
 #include "rounding.h"
 #include "text.h"
 
 namespace tallowick {
 namespace {
 
-bool is_space(char c) { return c == ' ' || c == '\n' || c == '\r' || c == '\t' || c == '\f'; }
 bool is_word(char c) { return is_ascii_letter_or_digit(c) || c == '_'; }
-
-std::optional<unsigned> hex_digit(char c) {
-    if (is_digit(c)) return c - '0';
-    const char lower = static_cast<char>(c | 0x20);
-    if (lower >= 'a' && lower <= 'f') return lower - 'a' + 10;
-    return std::nullopt;
-}
 
 }  // namespace
 
@@ -30,7 +23,7 @@ void LuaCursor::skip_line() {
 
 void LuaCursor::skip_blanks() {
     while (true) {
-        while (is_space(*at_)) ++at_;
+        while (is_lua_space(*at_)) ++at_;
         if (at_[0] != '-' || at_[1] != '-') return;
         at_ += 2;
         if (!is_lua_long_bracket()) {
@@ -91,47 +84,7 @@ std::optional<std::string_view> LuaCursor::read_lua_string() {
     if (is_lua_long_bracket()) return read_lua_long_bracket();
     if (!at_string()) return std::nullopt;
     text_.clear();
-    return read_quoted([this] { read_escape(); });
-}
-
-std::optional<std::string_view> LuaCursor::read_lua_string_value() {
-    skip_lua_space();
-    if (*at_ != '"' && *at_ != '\'') return std::nullopt;
-    text_.clear();
-    return read_quoted([this] { text_ += *at_++; });
-}
-
-void LuaCursor::read_escape() {
-    constexpr std::string_view letters = "nrtabfv", characters = "\n\r\t\a\b\f\v";
-    const char c = *at_++;
-    if (const auto letter = letters.find(c); letter != letters.npos) {
-        text_ += characters[letter];
-    } else if (c == '\r') {
-        text_ += '\n';
-        if (*at_ == '\n') ++at_;
-    } else if (c == 'z') {
-        while (is_space(*at_)) ++at_;
-    } else if (c == 'x' && hex_digit(at_[0]) && hex_digit(at_[1])) {
-        text_ += static_cast<char>(*hex_digit(at_[0]) * 16 + *hex_digit(at_[1]));
-        at_ += 2;
-    } else if (c == 'u' && *at_ == '{') {
-        read_code_point();
-    } else if (is_digit(c)) {
-        unsigned number = c - '0';
-        for (int more = 0; more != 2 && is_digit(*at_); ++more) number = number * 10 + (*at_++ - '0');
-        text_ += static_cast<char>(number);
-    } else {
-        text_ += c;
-    }
-}
-
-void LuaCursor::read_code_point() {
-    std::uint32_t character = 0;
-    const auto* end = std::find(++at_, end_, '}');
-    const auto read = std::from_chars(at_, end, character, 16);
-    const bool isScalar = character <= 0x10FFFF && (character < 0xD800 || character > 0xDFFF);
-    if (read.ec == std::errc() && read.ptr == end && isScalar) append_utf8(text_, character);
-    at_ = end == end_ ? end : end + 1;
+    return read_quoted([this] { at_ = append_lua_escape(text_, at_, end_); });
 }
 
 std::optional<std::uint64_t> LuaCursor::read_lua_number() {
@@ -175,7 +128,7 @@ std::optional<std::string_view> LuaCursor::read_lua_key() {
     if (*at_ == '[') {
         ++at_;
         skip_lua_space();
-        key = read_lua_string_value();
+        key = read_lua_string();
         if (!key) {
             const auto number = read_lua_number();
             if (!number) return std::nullopt;
@@ -214,7 +167,7 @@ void LuaCursor::skip_lua_value() {
     skip_lua_space();
     if (at_table()) return skip_table();
     if (at_string() && read_lua_string()) return;
-    while (!is_space(*at_) && *at_ != ',' && *at_ != ';' && *at_ != '}' && at_ != end_) ++at_;
+    while (!is_lua_space(*at_) && *at_ != ',' && *at_ != ';' && *at_ != '}' && at_ != end_) ++at_;
 }
 
 bool LuaCursor::next_entry() {

@@ -19,9 +19,7 @@ public:
         : at_(text.data() + from), end_(text.data() + text.size()) {}
 
     std::optional<std::string_view> read_lua_string();  // in quotes, with all escapes, or in long brackets
-    // In quotes; an escaped character stands for itself.
-    std::optional<std::string_view> read_lua_string_value();
-    std::optional<std::uint64_t> read_lua_number();  // rounded; nothing when it is below zero
+    std::optional<std::uint64_t> read_lua_number();     // rounded; nothing when it is below zero
 
     bool at_string() const { return *at_ == '"' || *at_ == '\'' || is_lua_long_bracket(); }
     bool at_table() const { return *at_ == '{'; }
@@ -74,8 +72,6 @@ private:
     void skip_table();
     template <class Unescape>
     std::string_view read_quoted(Unescape unescape);
-    void read_escape();
-    void read_code_point();
     std::string_view key_text(std::uint64_t number);
 
     const char* at_;

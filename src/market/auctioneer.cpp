@@ -108,7 +108,7 @@ public:
         return cursor.read_lua_table([&](std::optional<std::string_view> item) {
             if (isDaily && item == "created") return read_day(cursor);
             const auto id = item ? item_of(*item) : 0;
-            const auto summary = id != 0 ? cursor.read_lua_string_value() : std::nullopt;
+            const auto summary = id != 0 ? cursor.read_lua_string() : std::nullopt;
             if (!summary) return false;
             isDaily ? daily_.push_back(read_daily(id, *summary)) : means_.push_back(read_means(id, *summary));
             return true;
@@ -201,7 +201,7 @@ void read_auc_stat_stddev_file(const AuctioneerFile& file, RealmMap& realms) {
         auto& items = realms[realm_key(file, realm)];
         const auto read_item = [&](std::optional<std::string_view> key) {
             const auto id = key ? item_of(*key) : 0;
-            const auto summary = id != 0 ? cursor.read_lua_string_value() : std::nullopt;
+            const auto summary = id != 0 ? cursor.read_lua_string() : std::nullopt;
             if (summary) add_prices(items, id, *summary);
             return summary.has_value();
         };

@@ -60,7 +60,8 @@ TEST(Lua, ReadsAndForgivesByTheRules) {
         {"DB = { 0x10 }", "{1=0}"},
         {"DB = { a\v= 1 }", "{}"},
         // Texts
-        {"DB = { \"a\\\"b\", 'say \"hi\"', \"\\\\ \\n \\65\" }", "{1='a\"b' 2='say \"hi\"' 3='\\ \n 65'}"},
+        {"DB = { \"a\\\"b\", 'say \"hi\"', \"\\\\ \\n caf\\195\\169\" }",
+            "{1='a\"b' 2='say \"hi\"' 3='\\ \n café'}"},
         {"DB = { \"abc", "nothing"},
         {"DB = { a = 1, b = { \"abc", "{a=1}"},
         {"DB = { \"\xC3\xA9\", \"\xC3\" }", "{1='\xC3\xA9' 2='\xEF\xBF\xBD'}"},
