@@ -10,7 +10,7 @@ import { weightPresetsFor } from "../src/state/armory/weights";
 import { sourceOf } from "../src/state/codex/source";
 import { statSet } from "../src/state/item-stats";
 import { itemStatTotals } from "../src/state/tooltip-stats";
-import { freshStores, settled } from "./interface";
+import { freshStores, later, settled } from "./interface";
 
 const worn = (slot: number, itemId: number, enchantText = "") =>
   ({ slot, itemId, name: `Item ${itemId}`, enchantText, tooltipLines: [] }) as unknown as EquippedItem;
@@ -205,41 +205,43 @@ it("equal gear makes no difference, in whichever language it was seen", () => {
 describe("the planner", () => {
   async function open(seed?: object) {
     const stores = await freshStores();
+    const saved: ArmoryBuildSave[] = [];
+    const { core } = stores;
     const planner = await import("../src/state/armory/planner");
+    const build = await import("../src/state/armory/draft");
     const route = await import("../src/state/armory/route");
     route.openBuild("abc", "forever");
     route.openPlanner(seed);
-    return { ...stores, planner, route };
+    core.answers.server_api_request = ({ body }) => {
+      saved.push(body as ArmoryBuildSave);
+      return { code: (body as ArmoryBuildSave).code ?? `b${saved.length}`, flavor: "forever" };
+    };
+    vi.stubGlobal("navigator", { clipboard: { writeText: () => Promise.resolve() } });
+    return { ...stores, planner, build, route, saved };
   }
 
   it("publishes one build, however often", async () => {
-    const { core, planner } = await open();
-    const saved: ArmoryBuildSave[] = [];
-    core.answers.server_api_request = ({ body }) => {
-      saved.push(body as ArmoryBuildSave);
-      return { code: "abc", flavor: "forever" };
-    };
-    vi.stubGlobal("navigator", { clipboard: { writeText: () => Promise.resolve() } });
-    planner.change({ title: "  " });
+    const { planner, build, saved } = await open();
+    build.change({ title: "  " });
     await planner.publish();
-    expect(planner.published.problem.value).toBe("Enter a title for your build before saving.");
+    expect(planner.problem.value).toBe("Enter a title for your build before saving.");
 
-    planner.change({ title: " Tank " });
+    build.change({ title: " Tank " });
     planner.chooseRace({ name: "Orc", faction: "Horde" });
     planner.equip(worn(16, 9));
     planner.equip(worn(1, 5));
     await planner.publish();
     await planner.publish();
     await settled();
-    expect(saved.map(({ code }) => code)).toEqual([null, "abc"]);
+    expect(saved.map(({ code }) => code)).toEqual([null, "b1"]);
     expect(saved[0]).toMatchObject({ title: "Tank", faction: "Horde", level: 60, stats: { strength: 120 } });
     expect(saved[0]!.equipment.map(({ slot }) => slot)).toEqual([1, 16]);
-    expect(planner.published.value).toEqual({ code: "abc", flavor: "forever" });
+    expect(planner.published.value).toEqual({ code: "b1", flavor: "forever" });
   });
 
   it("has two hands", async () => {
-    const { planner } = await open({ className: "Warrior", flavor: "forever" });
-    const hands = () => planner.draft.value.equipment.map(({ slot, itemId }) => `${slot}:${itemId}`);
+    const { planner, build } = await open({ className: "Warrior", flavor: "forever" });
+    const hands = () => build.draft.value.equipment.map(({ slot, itemId }) => `${slot}:${itemId}`);
     planner.equip(worn(17, 1));
     planner.equip({ ...worn(16, 2), equipLoc: "INVTYPE_2HWEAPON" });
     expect(hands()).toEqual(["16:2"]);
@@ -247,41 +249,99 @@ describe("the planner", () => {
     expect(hands()).toEqual(["17:1"]);
   });
 
-  it("goes on with what is not published, until another build is opened", async () => {
-    const { core, planner, route } = await open();
-    core.answers.server_api_request = () => ({ code: "abc", flavor: "forever" });
-    const reopen = (seed?: object) => {
-      route.openHub();
-      route.openPlanner(seed);
-      return planner.draft.value.title;
-    };
-    planner.change({ title: "Tank" });
-    expect(reopen()).toBe("Tank");
-    expect(reopen({ title: "Healer" })).toBe("Healer");
-    planner.change({ title: "Better healer" });
+  it("leaves a published build alone when another one begins", async () => {
+    const { planner, build, route, saved } = await open();
+    build.change({ title: "Fury" });
     await planner.publish();
-    expect(reopen()).toBe("Custom Gear & Talent Build");
+    route.openHub();
+    route.openPlanner();
+    build.change({ notes: "Hit first." });
+    await planner.publish();
+    expect(
+      saved.map(({ code }) => code),
+      "the same build",
+    ).toEqual([null, "b1"]);
+
+    planner.chooseClass("Mage");
+    expect(planner.published.value).toBeNull();
+    route.openHub();
+    route.openPlanner();
+    await planner.publish();
+    planner.chooseFlavor("retail");
+    await planner.publish();
+    expect(saved.slice(2).map(({ code, className }) => [code, className])).toEqual([[null, "Mage"], [null, "Mage"]]); // prettier-ignore
+    for (const step of ["release", "class"]) expect(build.undo(), step).toBeUndefined();
+    expect(build.draft.value).toMatchObject({ className: "Warrior", notes: "Hit first." });
+    expect(build.draft.value.link.value).toBe("b1");
+  });
+
+  it("gives an address that comes late to the build that was sent", async () => {
+    const { core, planner, build } = await open();
+    const answered = later<object>();
+    core.answers.server_api_request = () => answered.promise;
+    const publishing = planner.publish();
+    planner.chooseClass("Mage");
+    answered.answer({ code: "b1", flavor: "forever" });
+    await publishing;
+    expect([build.draft.value.link.value, planner.published.value]).toEqual([null, null]);
+    build.undo();
+    expect([build.draft.value.link.value, planner.published.value?.code]).toEqual(["b1", "b1"]);
+  });
+
+  it("brings back whatever took a build's place", async () => {
+    const { planner, build, route } = await open();
+    const { hasUnsaved } = await import("../src/state/work");
+    const inPlanner = () => {
+      const { title, className, equipment, talents, flavor } = build.draft.value;
+      return [title, flavor, className, equipment.length, talents.summary].join();
+    };
+    planner.equip(worn(1, 5));
+    planner.equip(worn(16, 9));
+    planner.spendTalents([{ ...build.draft.value.talents.trees[0]!, ranks: { "0:1": 5 } }], []);
+    build.change({ title: "T" });
+    build.change({ title: "Tank" });
+    const made = "Tank,forever,Warrior,2,5 / 0 / 0";
+    expect(inPlanner()).toBe(made);
+
+    const replacing: Record<string, () => void> = {
+      "no gear": planner.clearGear,
+      "a look at other classes": () => ["Mage", "Rogue", "Warrior"].forEach(planner.chooseClass),
+      "another release": () => planner.chooseFlavor("retail"),
+      "a character": () => route.openPlanner({ className: "Rogue", title: "Vexis" }),
+      "a new build": () => build.beginAnew(),
+    };
+    for (const [what, replace] of Object.entries(replacing)) {
+      replace();
+      expect(inPlanner(), what).not.toBe(made);
+      expect(hasUnsaved(), what).toBe(true);
+      build.undo();
+      expect(inPlanner(), what).toBe(made);
+    }
+    build.undo();
+    expect(build.draft.value.title, "typing is one step").toBe("Custom Gear & Talent Build");
+    for (let step = 0; step < 3; step++) build.undo();
+    expect([build.canUndo.value, build.isBegun.value, hasUnsaved()]).toEqual([false, false, false]);
   });
 
   it("keeps the legacy when class and release change", async () => {
-    const { planner } = await open({ className: "mage", title: "Frost" });
-    expect(planner.draft.value).toMatchObject({
+    const { planner, build } = await open({ className: "mage", title: "Frost" });
+    expect(build.draft.value).toMatchObject({
       className: "Mage",
       title: "Frost",
       race: "Human",
       level: 60,
     });
-    const { legacyTrees } = planner.draft.value.talents;
+    const { legacyTrees } = build.draft.value.talents;
     planner.spendLegacy([{ ...legacyTrees[0]!, ranks: { "0:1": 5 } }, ...legacyTrees.slice(1)], []);
     planner.chooseClass("Priest");
     planner.chooseFlavor("classic");
-    expect(planner.draft.value).toMatchObject({
+    expect(build.draft.value).toMatchObject({
       level: 90,
       talents: { summary: "0 / 0 / 0", legacySummary: "5 / 0 / 0" },
     });
     for (const [text, level] of [["0", 60], ["many", 60], ["200", 90], ["-3", 1]] as const) {
       planner.chooseLevel(text);
-      expect(planner.draft.value.level, text).toBe(level);
+      expect(build.draft.value.level, text).toBe(level);
     } // prettier-ignore
   });
 });

@@ -73,7 +73,7 @@ test("an update found by itself waits while the game runs", async () => {
 test("an update found by itself is only offered while the window is used or holds something unsaved", async () => {
   const { core, overlays, updates } = await leftAlone(coreWith(bundle));
   const { touch } = await import("../src/state/work");
-  const planner = await import("../src/state/armory/planner");
+  const build = await import("../src/state/armory/draft");
   const { commentThread } = await import("../src/state/codex/comments");
   const { draft } = commentThread("item", 17);
   const field = document.body.appendChild(document.createElement("textarea"));
@@ -82,7 +82,7 @@ test("an update found by itself is only offered while the window is used or hold
     [() => overlays.open("shareList"), () => overlays.close("shareList")],
     [() => (draft.value = "It drops"), () => (draft.value = "")],
     [() => (field.value = "A reply"), () => field.remove()],
-    [() => planner.change({ title: "Frost" }), () => {}],
+    [() => build.change({ title: "Frost" }), () => {}],
   ];
   reload.mockClear();
   for (const [begin, end] of moments) {

@@ -2,6 +2,7 @@ import { useSignal, type Signal } from "@preact/signals";
 import { useEffect, useMemo } from "preact/hooks";
 import type { EquippedItem } from "../../bridge/armory";
 import { afterPause } from "../../state/answer";
+import { draft } from "../../state/armory/draft";
 import { gearSlot, type GearSlot } from "../../state/armory/gear";
 import {
   findGear,
@@ -97,7 +98,7 @@ function Enchant({ meta, worn, text }: EnchantProps) {
         {worn && <button onClick={save}>Save Enchant</button>}
       </div>
       <div class="armory-actions">
-        {suggestionsFor(planner.draft.value.flavor, meta.slot).map((suggestion) => (
+        {suggestionsFor(draft.value.flavor, meta.slot).map((suggestion) => (
           <button
             key={suggestion}
             class={`picker-chip ${suggestion === text.value ? "active" : ""}`}
@@ -184,7 +185,7 @@ interface SearchProps {
 }
 
 function Search({ meta, enchant }: SearchProps) {
-  const { flavor, className } = planner.draft.value;
+  const { flavor, className } = draft.value;
   const text = useSignal("");
   const isEverywhere = useSignal(false);
   const isSorted = useSignal(true);
@@ -207,7 +208,7 @@ function Search({ meta, enchant }: SearchProps) {
       enchantText,
       isSorted: isSorted.value,
     };
-    const all = rankGear(found.value, { ...planner.draft.value, weights }, search);
+    const all = rankGear(found.value, { ...draft.value, weights }, search);
     return q ? all : all.filter(({ isFitting }) => isFitting);
   }, [found.value, weights, enchantText, isSorted.value]);
   const equip = async (candidate: Ranked) => {

@@ -1,6 +1,7 @@
 import { flavorInfo, flavors } from "../../bridge/flavors";
 import { siteAddress } from "../../bridge/web";
 import { loggedIn, openAccountModal } from "../../state/account";
+import * as build from "../../state/armory/draft";
 import { classesFor, maxLevelFor, raceOptions } from "../../state/armory/gear";
 import * as planner from "../../state/armory/planner";
 import { buildWebPath, copyLink, openBuild } from "../../state/armory/route";
@@ -29,7 +30,7 @@ const told = {
 };
 
 const draftSheet = (): Sheet => ({
-  ...planner.draft.value,
+  ...build.draft.value,
   talents: planner.talents.value,
   averageLevel: planner.averageLevel.value,
   stats: planner.stats.value,
@@ -50,6 +51,14 @@ export function Planner() {
         title={title}
         text={text}
       >
+        <button
+          title="Take back the last change of the build"
+          disabled={!build.canUndo.value}
+          onClick={build.undo}
+        >
+          ↶ Undo
+        </button>
+        {build.isBegun.value && <button onClick={() => build.beginAnew()}>New Build</button>}
         {sheet.equipment.length > 0 && <button onClick={planner.clearGear}>Clear All Gear</button>}
         <PublishButton />
       </Hero>
@@ -70,6 +79,7 @@ export function Planner() {
             `Click sequence saved for Level 10–${sheet.level} leveling`
           }
           onChange={planner.spendTalents}
+          onUndo={build.isReplaced.value ? build.undo : undefined}
         />
       )}
       {tab === "legacy" && (
@@ -84,8 +94,8 @@ export function Planner() {
 }
 
 function PublishButton() {
-  const isPublishing = planner.published.loading.value;
-  const verb = planner.draft.value.code ? "Update" : "Publish";
+  const isPublishing = planner.isPublishing.value;
+  const verb = build.draft.value.link.value ? "Update" : "Publish";
   return (
     <button class="primary" disabled={isPublishing} onClick={planner.publish}>
       <ShareIcon />
@@ -96,8 +106,8 @@ function PublishButton() {
 
 /** Builds belong to an account, and who has none yet finds the way to it here. */
 function PublishProblem() {
-  const problem = planner.published.problem.value;
-  const mustSignIn = !loggedIn.value && planner.draft.value.title.trim() !== "";
+  const problem = planner.problem.value;
+  const mustSignIn = !loggedIn.value && build.draft.value.title.trim() !== "";
   if (!problem) return null;
   return (
     <div class="armory-problem">
@@ -110,11 +120,11 @@ function PublishProblem() {
 }
 
 function ShareBanner() {
-  const build = planner.published.value;
-  if (!build) return null;
-  const path = buildWebPath(build.flavor, build.code);
+  const published = planner.published.value;
+  if (!published) return null;
+  const path = buildWebPath(published.flavor, published.code);
   const address = siteAddress(path);
-  const open = () => openBuild(build.code, build.flavor);
+  const open = () => openBuild(published.code, published.flavor);
   return (
     <div class="armory-shared">
       <span>
@@ -132,7 +142,7 @@ function ShareBanner() {
 }
 
 function BuildFields() {
-  const { title, notes, flavor, race, faction, level, className } = planner.draft.value;
+  const { title, notes, flavor, race, faction, level, className } = build.draft.value;
   const races = raceOptions(flavor);
   const chosenRace = races.findIndex((one) => one.name === race && one.faction === faction);
   return (
@@ -142,7 +152,7 @@ function BuildFields() {
           type="text"
           placeholder="e.g. Phase 3 Pre-Raid BiS Fury Warrior"
           value={title}
-          onInput={(event) => planner.change({ title: event.currentTarget.value })}
+          onInput={(event) => build.change({ title: event.currentTarget.value })}
         />
       </Field>
       <Choice
@@ -168,7 +178,7 @@ function BuildFields() {
           value={level}
           onChange={(event) => {
             planner.chooseLevel(event.currentTarget.value);
-            event.currentTarget.value = `${planner.draft.value.level}`;
+            event.currentTarget.value = `${build.draft.value.level}`;
           }}
         />
       </Field>
@@ -187,7 +197,7 @@ function BuildFields() {
           rows={2}
           placeholder="Stat priorities, hit cap notes, rotation tips, or raid swap pieces..."
           value={notes}
-          onInput={(event) => planner.change({ notes: event.currentTarget.value })}
+          onInput={(event) => build.change({ notes: event.currentTarget.value })}
         />
       </Field>
     </section>

@@ -14,7 +14,7 @@ import { GameIcon } from "../../widgets/game/icon";
 import type { TalentWindowProps } from "./talents/panel";
 import { TalentWindow } from "./talents/window";
 
-type Told = Pick<TalentWindowProps, "frameSubtitle" | "isFromCompanion" | "onChange">;
+type Told = Pick<TalentWindowProps, "frameSubtitle" | "isFromCompanion" | "onChange" | "onUndo">;
 type Talented = Pick<Sheet, "className" | "level" | "flavor" | "talents">;
 
 export const ClassTalents = ({ sheet, ...told }: Told & { sheet: Talented }) =>

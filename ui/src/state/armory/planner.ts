@@ -1,4 +1,4 @@
-import { computed, effect, signal, untracked } from "@preact/signals";
+import { computed, signal } from "@preact/signals";
 import type {
   ArmoryBuildSave,
   EquippedItem,
@@ -6,24 +6,14 @@ import type {
   TreeAllocation,
   PointOrderEntry,
 } from "../../bridge/armory";
-import { normalizeFlavor } from "../../bridge/flavors";
 import { webApi } from "../../bridge/web";
 import { answer } from "../answer";
-import { serviceFlavor } from "../clients";
 import * as overlays from "../overlays";
 import { showInfo } from "../toast";
 import { takenOffFor } from "../wearing";
-import { tellOfUnsaved } from "../work";
-import {
-  averageItemLevel,
-  classesFor,
-  defaultLevel,
-  findClass,
-  maxLevelFor,
-  raceOptions,
-  type Race,
-} from "./gear";
-import { armoryRoute, buildWebPath, copyLink, type PlannerSeed } from "./route";
+import { change, draft, keepSafe, noLink } from "./draft";
+import { averageItemLevel, defaultLevel, maxLevelFor, type Race } from "./gear";
+import { buildWebPath, copyLink, type PlannerSeed } from "./route";
 import type { Sheet } from "./sheet";
 import { estimateCharacterStats } from "./stats";
 import {
@@ -35,46 +25,6 @@ import {
   talentsOf,
 } from "./talents";
 import { hasTreesFor } from "./trees";
-
-type Draft = Omit<ArmoryBuildSave, "stats">;
-
-function draftOf(seed: PlannerSeed | null | undefined, flavor: string): Draft {
-  const of = normalizeFlavor(seed?.flavor ?? flavor);
-  const className = findClass(seed?.className, classesFor(of))?.name ?? (seed?.className || "Warrior");
-  const races = raceOptions(of);
-  const race = seed?.race || (races[0]?.name ?? "Human");
-  return {
-    code: seed?.code ?? null,
-    flavor: of,
-    title: seed?.title || (seed ? `${className} Gear & Talent Build` : "Custom Gear & Talent Build"),
-    notes: seed?.notes ?? "",
-    className,
-    race,
-    faction: seed?.faction || (races.find(({ name }) => name === race)?.faction ?? ""),
-    level: seed?.level || maxLevelFor(of),
-    equipment: seed?.equipment ?? [],
-    talents: hasTreesFor(of)
-      ? onlyKnownTalents(className, seed?.talents)
-      : talentsOf(of, className, seed?.talents),
-  };
-}
-
-export const draft = signal(draftOf(null, "forever"));
-/** A build that is not published is still there when the player has looked something up elsewhere. */
-let isUnfinished = false;
-tellOfUnsaved(() => isUnfinished);
-/** Where the build was published last. */
-export const published = answer<{ code: string; flavor: string } | null>(null);
-
-effect(() => {
-  const { mode, seed, flavor } = armoryRoute.value;
-  if (mode !== "planner" || (isUnfinished && !seed)) return;
-  isUnfinished = false;
-  untracked(() => {
-    draft.value = draftOf(seed, flavor ?? serviceFlavor.value);
-    published.forget();
-  });
-});
 
 /** Points that were spent in another game's trees wait for its return. */
 export const talents = computed(() => {
@@ -109,17 +59,14 @@ export const seedFrom = ({
 
 // --- Changes ---
 
-export function change(news: Partial<Draft>): void {
-  draft.value = { ...draft.value, ...news };
-  isUnfinished = true;
-}
-
 export const chooseRace = (race: Race | undefined) =>
   race && change({ race: race.name, faction: race.faction });
+
+/** What was published for one game stays there. */
 export function chooseFlavor(flavor: string): void {
   const { className, talents } = draft.value;
   const known = hasTreesFor(flavor) ? onlyKnownTalents(className, talents) : talents;
-  change({ flavor, level: maxLevelFor(flavor), talents: known });
+  change({ flavor, level: maxLevelFor(flavor), talents: known, link: noLink() });
 }
 
 export function chooseLevel(text: string): void {
@@ -127,12 +74,12 @@ export function chooseLevel(text: string): void {
   change({ level: Math.min(maxLevelFor(draft.value.flavor), Math.max(1, level)) });
 }
 
-/** Another class has other talents; the legacy is the player's. */
+/** Another class is another build, with other talents; the legacy is the player's. */
 export function chooseClass(className: string): void {
   if (className === draft.value.className) return;
   const { legacySummary, legacyTrees, legacyOrder } = draft.value.talents;
   const talents = { ...emptyTalentBuild(className), legacySummary, legacyTrees, legacyOrder };
-  change({ className, talents });
+  change({ className, talents, link: noLink() });
 }
 
 function changeTalents(news: Partial<TalentBuild>): void {
@@ -177,24 +124,44 @@ export function pickFor(slot: number): void {
 
 // --- Publishing ---
 
+interface Published {
+  code: string;
+  flavor: string;
+}
+const answered = answer<Published | null>(null);
+/** Whose answer it is; another build has none yet. */
+const sentLink = signal(draft.value.link);
+const isOfThis = () => sentLink.value === draft.value.link;
+
+export const isPublishing = answered.loading;
+export const published = computed(() => (isOfThis() ? answered.value : null));
+export const problem = computed(() => (isOfThis() ? answered.problem.value : ""));
+
 function buildToSave(): ArmoryBuildSave {
-  const { title, notes, ...build } = draft.value;
-  return { ...build, title: title.trim(), notes: notes.trim(), talents: talents.value, stats: stats.value };
+  const { title, notes, link, ...build } = draft.value;
+  return {
+    code: link.value,
+    ...build,
+    title: title.trim(),
+    notes: notes.trim(),
+    talents: talents.value,
+    stats: stats.value,
+  };
 }
 
 /** The next time the same build is changed. */
 export async function publish(): Promise<void> {
-  if (published.loading.value) return;
+  if (isPublishing.value) return;
   const sent = draft.value;
-  const isSaved = await published.ask(async () => {
+  if (!isOfThis()) answered.forget();
+  sentLink.value = sent.link;
+  await answered.ask(async () => {
     const build = buildToSave();
     if (!build.title) throw "Enter a title for your build before saving.";
-    return webApi.saveArmoryBuild<{ code: string; flavor: string }>(build);
+    const saved = await webApi.saveArmoryBuild<Published>(build);
+    sent.link.value = saved.code;
+    keepSafe(sent);
+    await copyLink(buildWebPath(saved.flavor, saved.code), "Build saved & public share link copied!");
+    return saved;
   });
-  const saved = published.value;
-  if (!isSaved || !saved) return;
-  const hasMore = draft.value !== sent;
-  change({ code: saved.code });
-  isUnfinished = hasMore;
-  await copyLink(buildWebPath(saved.flavor, saved.code), "Build saved & public share link copied!");
 }

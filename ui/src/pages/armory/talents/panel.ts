@@ -21,6 +21,8 @@ export interface TalentWindowProps {
   isFromCompanion?: boolean;
   /** Hears of every change. Without it the window only shows. */
   onChange?: (trees: TreeAllocation[], order: PointOrderEntry[]) => void;
+  /** Brings back the build whose place this one took. */
+  onUndo?: () => void;
 }
 
 /** What the parts of a talent window share. */

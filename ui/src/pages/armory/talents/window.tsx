@@ -116,19 +116,19 @@ function Presets({ panel }: { panel: Panel }) {
 
 /** Both keep their place: the tree must not move under the pointer with the first point. */
 function UndoAndReset({ panel }: { panel: Panel }) {
-  const { budget, spent, before, change, inspect } = panel;
+  const { budget, spent, before, change, inspect, onUndo } = panel;
   const last = spending.lastLearned(budget, spent);
   const undo = () => {
     if (before) return change(before);
-    if (!last) return;
+    if (!last) return onUndo?.();
     change(spending.unlearn(spent, last.treeIdx, last.node));
     inspect(last.treeIdx, nodeKey(last.node));
   };
   return (
     <>
       <button
-        title={before ? "Bring back the points as they were" : "Undo last spent point"}
-        disabled={!before && !last}
+        title={before || !last ? "Bring back the points as they were" : "Undo last spent point"}
+        disabled={!before && !last && !onUndo}
         onClick={undo}
       >
         ↶ Undo
