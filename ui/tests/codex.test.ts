@@ -26,7 +26,7 @@ test("the way through the codex leads back and forward, and a new turn ends what
   const { page, route } = await openCodex();
   const seen: unknown[] = [];
   effect(() => void seen.push(page.codexEntity.value?.id ?? null));
-  page.openInCodex({ kind: "item", id: 1 });
+  route.select({ kind: "item", id: 1 });
   route.select({ kind: "npc", id: 2 });
   route.go(-1);
   route.go(-1);
@@ -36,6 +36,21 @@ test("the way through the codex leads back and forward, and a new turn ends what
   expect(route.canGoForward.value).toBe(false);
   route.go(-1);
   expect(seen).toEqual([null, 1, 2, 1, null, 1, 3, 1]);
+});
+
+test("from what another page led to, Back leads there", async () => {
+  const { page, route } = await openCodex();
+  const back = () => {
+    route.go(-1);
+    return [page.page.value, page.codexEntity.value?.id];
+  };
+  for (const from of ["armory", "market", "armory"] as const) {
+    page.goTo(from);
+    page.openInCodex({ kind: "item", id: 1 });
+    route.select({ kind: "npc", id: 2 });
+    expect(back()).toEqual(["codex", 1]);
+    expect(back()).toEqual([from, 1]);
+  }
 });
 
 test("who comes back finds what was chosen there, and a new visit begins anew", async () => {

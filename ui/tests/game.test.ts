@@ -184,22 +184,25 @@ test("a thing that was seen in several zones has a map of each", () => {
   expect(alone).toHaveLength(1);
 });
 
-test("an item is asked for once, and one that cannot be had is not asked for again", async () => {
+test("an item is asked for once, and again only while the server was away", async () => {
   const core = new FakeCore();
   window.__TALLOWICK_SHELL__ = core;
   vi.stubGlobal("fetch", () => Promise.reject("offline"));
   core.answers.codex_fetch_json = ({ relPathAndQuery }) => {
     if (relPathAndQuery.includes("/item/5")) return { id: 5, name: "Lamp" };
-    throw "Not found";
+    throw Object.assign(new Error("Not found"), { kind: isAway ? "offline" : "missing" });
   };
+  let isAway = true;
   const { loadCodexItem, cachedCodexItem } = await import("../src/state/codex/entries");
   expect(await Promise.all([loadCodexItem(5), loadCodexItem(5)])).toEqual([
     { id: 5, name: "Lamp" },
     { id: 5, name: "Lamp" },
   ]);
   await loadCodexItem(6);
+  isAway = false;
   await loadCodexItem(6);
-  expect(core.called("codex_fetch_json")).toHaveLength(2);
+  await loadCodexItem(6);
+  expect(core.called("codex_fetch_json")).toHaveLength(3);
   expect([cachedCodexItem(5)?.name, cachedCodexItem(6), cachedCodexItem(7)]).toEqual([
     "Lamp",
     null,

@@ -67,7 +67,8 @@ export async function jsonOf<Answer>(response: Response, failure = "HTTP {status
   if (response.ok) return (await response.json()) as Answer;
   const problem = await response.json().catch(() => null);
   const told = (problem as { error?: unknown } | null)?.error;
-  throw new Error(typeof told === "string" ? told : failure.replace("{status}", `${response.status}`));
+  const why = typeof told === "string" ? told : failure.replace("{status}", `${response.status}`);
+  throw Object.assign(new Error(why), response.status === 404 && { kind: "missing" });
 }
 
 const inFlight = new Map<string, Promise<unknown>>();

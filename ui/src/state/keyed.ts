@@ -14,6 +14,16 @@ export function byKey<Kept>(make: () => Kept): (key: string) => Kept {
 export const keyed = <Value>(initial: Value): ((key: string) => Signal<Value>) =>
   byKey(() => signal(initial));
 
+/** What a player has chosen on a page, each by its name, for as long as somebody keeps it. */
+export function choices() {
+  const kept = new Map<string, Signal<any>>();
+  return <Value>(name: string, first: Value): Signal<Value> => {
+    const known = kept.get(name) ?? signal(first);
+    kept.set(name, known);
+    return known;
+  };
+}
+
 /** What a table has under a key from outside: never what every object has, such as "constructor". */
 export const entryOf = <Value>(table: Readonly<Record<string, Value>>, key: string): Value | undefined =>
   Object.hasOwn(table, key) ? table[key] : undefined;

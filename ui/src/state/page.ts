@@ -27,13 +27,15 @@ export function goTo(id: PageId): void {
 export interface CodexEntityRef {
   kind: string;
   id: number;
+  /** The page that led there, and to which Back leads. */
+  from?: PageId;
 }
 
 /** The entry that the codex shows; without one it shows its search. */
 export const codexEntity = signal<CodexEntityRef | null>(null);
 
 export function openInCodex(entity: CodexEntityRef): void {
-  codexEntity.value = entity;
+  codexEntity.value = { ...entity, from: page.value };
   goTo("codex");
 }
 

@@ -1,10 +1,11 @@
 import { useSignal } from "@preact/signals";
+import { useMemo } from "preact/hooks";
 import type { ArmoryBuild, BuildSummary } from "../../bridge/armory";
 import { countLabel, formatNumber } from "../../format";
 import type { Answer } from "../../state/answer";
 import * as checklist from "../../state/armory/checklist";
 import type { ChecklistRow } from "../../state/armory/checklist";
-import { openBuild, openItem } from "../../state/armory/route";
+import { keptHere, openBuild, openItem } from "../../state/armory/route";
 import { readBuild, type Sheet, type Shown } from "../../state/armory/sheet";
 import { classColor, qualityColor } from "../../widgets/game/colors";
 import { GameIcon } from "../../widgets/game/icon";
@@ -21,7 +22,7 @@ interface UpgradeChecklistProps {
 /** Compares a character with a build, place by place. */
 export function UpgradeChecklist({ name, sheet }: UpgradeChecklistProps) {
   const { flavor, className } = sheet;
-  const chosen = useSignal("");
+  const chosen = useMemo(() => keptHere("target", ""), []);
   const builds = useAnswer<BuildSummary[]>([], () => checklist.readBuilds(flavor, className), [
     flavor,
     className,

@@ -1,5 +1,6 @@
-import { useSignal } from "@preact/signals";
+import { useMemo } from "preact/hooks";
 import { gearSlots, talentPointsFor } from "../../state/armory/gear";
+import { keptHere } from "../../state/armory/route";
 import { hasLegacy, type Sheet } from "../../state/armory/sheet";
 import { legacyCap, spentIn } from "../../state/armory/talents";
 import { hasTreesFor } from "../../state/armory/trees";
@@ -52,7 +53,7 @@ export function SheetTabs({ sheet, active, onChoose, hasUpgrades, isLegacyShown 
 
 /** The tab that is open. Where there is no legacy, its place is taken by the talents. */
 export function useSheetTab(first: SheetTab, isLegacyShown: boolean): [SheetTab, (tab: SheetTab) => void] {
-  const chosen = useSignal(first);
+  const chosen = useMemo(() => keptHere("tab", first), []);
   const tab = chosen.value === "legacy" && !isLegacyShown ? "talents" : chosen.value;
   return [tab, (next) => (chosen.value = next)];
 }

@@ -1,5 +1,6 @@
-import { useLayoutEffect, useRef } from "preact/hooks";
-import { armoryRoute } from "../../state/armory/route";
+import { useRef } from "preact/hooks";
+import { armoryRoute, keptHere } from "../../state/armory/route";
+import { useScrollPlace } from "../../widgets/use-scroll-place";
 import "./armory.css";
 import { BuildPage } from "./build";
 import { CharacterPage } from "./character";
@@ -12,10 +13,10 @@ const modes = { hub: Hub, character: CharacterPage, build: BuildPage, planner: P
 export function ArmoryView() {
   const route = armoryRoute.value;
   const content = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => void (content.current!.scrollTop = 0), [route]);
+  const keepPlace = useScrollPlace(content, keptHere("place", 0));
   const Page = modes[route.mode];
   return (
-    <div ref={content} class="stage-content armory-page">
+    <div ref={content} class="stage-content armory-page" onScroll={keepPlace}>
       <Page />
     </div>
   );

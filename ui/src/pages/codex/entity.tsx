@@ -1,11 +1,12 @@
 import type { JSX } from "preact";
 import { nonsense } from "../../bridge/http";
 import { readEntry } from "../../state/codex/entry";
-import { canGoBack, canGoForward, copyPermalink, go, select } from "../../state/codex/route";
-import type { CodexEntityRef } from "../../state/page";
+import { canGoBack, canGoForward, copyPermalink, go, origin, select } from "../../state/codex/route";
+import type { CodexEntityRef, PageId } from "../../state/page";
 import { ShareIcon } from "../../widgets/icons";
 import { Boundary } from "../../widgets/boundary";
 import { useAnswer } from "../../widgets/use-answer";
+import { pages } from "../table";
 import { AreaPage } from "./area";
 import { ItemPage } from "./item";
 import { NpcPage } from "./npc";
@@ -15,7 +16,7 @@ import { QuestPage } from "./quest";
 import { SpellPage } from "./spell";
 
 // Each page knows the shape of its own entry.
-const pages: Record<string, (props: { entry: any }) => JSX.Element> = {
+const entries: Record<string, (props: { entry: any }) => JSX.Element> = {
   item: ItemPage,
   spell: SpellPage,
   quest: QuestPage,
@@ -24,15 +25,21 @@ const pages: Record<string, (props: { entry: any }) => JSX.Element> = {
   area: AreaPage,
 };
 
+const nameOf = (page: PageId): string => pages.find(({ id }) => id === page)?.button?.label ?? "";
+
 /** One entry. Another one begins anew. */
 export function EntityPane({ entity }: { entity: CodexEntityRef }) {
   const entry = useAnswer<unknown>(null, readEntry(entity), []);
-  const Page = pages[entity.kind];
+  const Page = entries[entity.kind];
   const problem = entry.problem.value;
   return (
     <>
       <div class="codex-entity-bar">
-        <button onClick={() => select(null)}>← Back to Results</button>
+        {origin.value ? (
+          <button onClick={() => go(-1)}>← Back to {nameOf(origin.value)}</button>
+        ) : (
+          <button onClick={() => select(null)}>← Back to Results</button>
+        )}
         <Step step={-1} title="Back (Alt+Left)" possible={canGoBack.value} />
         <Step step={1} title="Forward (Alt+Right)" possible={canGoForward.value} />
         <button class="ghost codex-end" onClick={() => copyPermalink(entity)}>

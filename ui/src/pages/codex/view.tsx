@@ -1,5 +1,4 @@
-import { signal, type Signal } from "@preact/signals";
-import type { RefObject } from "preact";
+import { signal } from "@preact/signals";
 import { useEffect, useLayoutEffect, useRef } from "preact/hooks";
 import { flavorInfo } from "../../bridge/flavors";
 import { formatNumber } from "../../format";
@@ -15,6 +14,7 @@ import { codexEntity, goTo } from "../../state/page";
 import { RefreshIcon, UploadIcon, UserIcon } from "../../widgets/icons";
 import { stepOf } from "../../widgets/menu";
 import { StageHeader } from "../../widgets/stage";
+import { useScrollPlace } from "../../widgets/use-scroll-place";
 import "./codex.css";
 import { CompareDrawer } from "./compare";
 import { EntityPane } from "./entity";
@@ -64,28 +64,6 @@ function walk(event: KeyboardEvent & { currentTarget: HTMLElement }): void {
 /** How far down the results were. */
 const resultsPlace = signal(0);
 
-/** Scrolls to the place. What is still being read has to grow first; then the player may have gone elsewhere. */
-function useScrollPlace(content: RefObject<HTMLElement | null>, place: Signal<number>): void {
-  useLayoutEffect(() => {
-    const page = content.current!;
-    const wanted = place.peek();
-    const reach = () => {
-      page.scrollTop = wanted;
-      if (page.scrollTop >= wanted - 1) stop();
-    };
-    const growth = new MutationObserver(reach);
-    const moves = ["wheel", "pointerdown", "keydown"];
-    const stop = () => {
-      growth.disconnect();
-      for (const move of moves) page.removeEventListener(move, stop);
-    };
-    growth.observe(page, { childList: true, subtree: true });
-    for (const move of moves) page.addEventListener(move, stop);
-    reach();
-    return stop;
-  }, [place]);
-}
-
 /** Everything that players have seen in the game. */
 export function CodexView() {
   const entity = codexEntity.value;
@@ -96,7 +74,7 @@ export function CodexView() {
   useEffect(() => void sync.syncQuietly(), [selectedId.value, userId.value]);
   useEffect(loadOwnCharacters, [flavor.value, userId.value]);
   const place = entity ? keptHere("place", 0) : resultsPlace;
-  useScrollPlace(content, place);
+  const keepPlace = useScrollPlace(content, place);
   const left = useRef(entity);
   useLayoutEffect(() => {
     // The keyboard goes on from where it was, too, though the link that it pressed is gone.
@@ -117,12 +95,7 @@ export function CodexView() {
         {areAddonsRead.value && <CompanionButton />}
         <SyncButton />
       </StageHeader>
-      <div
-        ref={content}
-        class="stage-content codex-page"
-        onScroll={(event) => (place.value = event.currentTarget.scrollTop)}
-        onKeyDown={walk}
-      >
+      <div ref={content} class="stage-content codex-page" onScroll={keepPlace} onKeyDown={walk}>
         <Toolbar />
         {entity ? <EntityPane key={key} entity={entity} /> : <SearchPane />}
       </div>

@@ -4,6 +4,7 @@ import { flavorSlug, normalizeFlavor } from "../../bridge/flavors";
 import { siteAddress } from "../../bridge/web";
 import { serviceFlavor } from "../clients";
 import { copyAloud } from "../clipboard";
+import { choices } from "../keyed";
 import { openInCodex } from "../page";
 
 /** What the planner begins with: a character, or a build of the player's own or of somebody else. */
@@ -23,7 +24,13 @@ export const armoryRoute = signal<ArmoryRoute>({ mode: "hub" });
 /** What is shown may be of another flavor than the selected client. */
 export const flavor = computed(() => normalizeFlavor(armoryRoute.value.flavor ?? serviceFlavor.value));
 
-const go = (route: ArmoryRoute) => void (armoryRoute.value = route);
+/** What a player has chosen on a page of the armory is found again after a look elsewhere. */
+export let keptHere = choices();
+
+function go(route: ArmoryRoute): void {
+  keptHere = choices();
+  armoryRoute.value = route;
+}
 
 export const openHub = () => go({ mode: "hub" });
 export const openCharacter = (realm: string, name: string) =>

@@ -1,4 +1,5 @@
 import type { CodexItem, CodexSpell } from "../../bridge/codex";
+import { kindOf } from "../../bridge/shell";
 import { webApi } from "../../bridge/web";
 import { keyed } from "../keyed";
 import { atMost } from "../work";
@@ -8,10 +9,17 @@ const anyFlavor = "forever";
 /** A page may name hundreds of entries; the server is asked for a few at a time. */
 const inTurn = atMost(8);
 
-/** The codex's entries of a kind, each asked for once. Null stands for one that could not be had. */
+/**
+ * The codex's entries of a kind, each asked for once. Null stands for one that could not be had: unless the codex has no
+ * such entry, the next who wants it asks again.
+ */
 function entries<Entry>(ask: (id: number, flavor: string) => Promise<Entry>) {
   const kept = keyed<Entry | null | undefined>(undefined);
   const loads = new Map<string, Promise<Entry | null>>();
+  const failed = (key: string, failure: unknown) => {
+    if (kindOf(failure) !== "missing") loads.delete(key);
+    return null;
+  };
   const keyOf = (id: number, flavor = anyFlavor) => `${flavor}:${id}`;
   return {
     cached: (id: number, flavor?: string): Entry | null | undefined => kept(keyOf(id, flavor)).value,
@@ -21,8 +29,8 @@ function entries<Entry>(ask: (id: number, flavor: string) => Promise<Entry>) {
     async load(id: number, flavor = anyFlavor): Promise<Entry | null> {
       const key = keyOf(id, flavor);
       const entry = kept(key);
-      if (entry.value !== undefined) return entry.value;
-      const load = loads.get(key) ?? inTurn(() => ask(id, flavor)).catch(() => null);
+      if (entry.value) return entry.value;
+      const load = loads.get(key) ?? inTurn(() => ask(id, flavor)).catch((failure) => failed(key, failure));
       loads.set(key, load);
       const loaded = await load;
       return (entry.value ??= loaded);

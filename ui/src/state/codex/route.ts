@@ -2,7 +2,8 @@ import { computed, effect, signal, type Signal } from "@preact/signals";
 import { codexWebPath, siteAddress } from "../../bridge/web";
 import { serviceFlavor } from "../clients";
 import { copyAloud } from "../clipboard";
-import { codexEntity, type CodexEntityRef } from "../page";
+import { choices } from "../keyed";
+import { codexEntity, goTo, type CodexEntityRef } from "../page";
 
 /** Opens an entry; nothing at all leads back to the search. */
 export function select(entity: CodexEntityRef | null): void {
@@ -14,10 +15,10 @@ export function select(entity: CodexEntityRef | null): void {
 /** What was open, and what the player had chosen there. */
 interface Stop {
   entity: CodexEntityRef | null;
-  kept: Map<string, Signal<any>>;
+  kept: ReturnType<typeof choices>;
 }
 const isSame = (one: Stop["entity"] | undefined, other: Stop["entity"]): boolean =>
-  one && other ? one.id === other.id && one.kind === other.kind : one === other;
+  one && other ? one.id === other.id && one.kind === other.kind && one.from === other.from : one === other;
 
 /** Everything that was open, however it was reached, and the place in it. */
 const way = signal<{ stops: Stop[]; place: number }>({ stops: [], place: -1 });
@@ -26,15 +27,18 @@ effect(() => {
   const entity = codexEntity.value;
   const { stops, place } = way.peek();
   if (isSame(stops[place]?.entity, entity)) return;
-  way.value = { stops: [...stops.slice(0, place + 1), { entity, kept: new Map() }], place: place + 1 };
+  way.value = { stops: [...stops.slice(0, place + 1), { entity, kept: choices() }], place: place + 1 };
 });
 
 const canGo = (step: number): boolean => way.value.stops[way.value.place + step] !== undefined;
-export const canGoBack = computed(() => canGo(-1));
+/** Another page led to what is open. */
+export const origin = computed(() => codexEntity.value?.from);
+export const canGoBack = computed(() => origin.value !== undefined || canGo(-1));
 export const canGoForward = computed(() => canGo(1));
 
 export function go(step: 1 | -1): void {
   const { stops, place } = way.value;
+  if (step < 0 && origin.value) return goTo(origin.value);
   if (!canGo(step)) return;
   way.value = { stops, place: place + step };
   codexEntity.value = stops[place + step]!.entity;
@@ -43,9 +47,7 @@ export function go(step: 1 | -1): void {
 /** A choice of the player's that is found again by who comes back. */
 export function keptHere<Value>(name: string, first: Value): Signal<Value> {
   const { stops, place } = way.peek();
-  const { kept } = stops[place]!;
-  if (!kept.has(name)) kept.set(name, signal(first));
-  return kept.get(name)!;
+  return stops[place]!.kept(name, first);
 }
 
 // --- The same on the web site ---

@@ -138,7 +138,7 @@ export function ItemLink({
   const isHere = useRef(true);
   useEffect(() => () => void (isHere.current = false), []);
   const load = async () => {
-    if (cachedCodexItem(itemId, flavor) !== undefined) return;
+    if (cachedCodexItem(itemId, flavor)) return;
     const item = await loadCodexItem(itemId, flavor);
     if (item && isHere.current) onResolved?.(item);
   };
