@@ -34,7 +34,7 @@ const wordings = {
       defense: 7,
     },
     power: (n) => `Equip: +${n} Attack Power.`,
-    forms: (n) => `Equip: Increases attack power by ${n} in Cat, Bear, and Dire Bear forms only.`,
+    forms: (n) => `Equip: +${n} Attack Power in Cat, Bear, and Dire Bear forms only.`,
     spellPower: (n) =>
       `Equip: Increases damage and healing done by magical spells and effects by up to ${n}.`,
     healing: (n) => `Equip: Increases healing done by spells and effects by up to ${n}.`,

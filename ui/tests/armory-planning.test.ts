@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from "vitest";
 import type { ArmoryBuildSave, EquippedItem } from "../src/bridge/armory";
 import { checklist, codeIn, gearDeltas } from "../src/state/armory/checklist";
-import { rankGear, type Candidate } from "../src/state/armory/picking";
+import { candidateOf, rankGear, type Candidate } from "../src/state/armory/picking";
 import type { Sheet } from "../src/state/armory/sheet";
 import * as spending from "../src/state/armory/spending";
 import { normalizeTalents } from "../src/state/armory/talents";
@@ -9,7 +9,6 @@ import { nodeAt, presetsOf, treesOf } from "../src/state/armory/trees";
 import { weightPresetsFor } from "../src/state/armory/weights";
 import { sourceOf } from "../src/state/codex/source";
 import { statSet } from "../src/state/item-stats";
-import { itemStatTotals } from "../src/state/tooltip-stats";
 import { freshStores, later, settled } from "./interface";
 
 const worn = (slot: number, itemId: number, enchantText = "") =>
@@ -54,8 +53,8 @@ describe("gear is ranked", () => {
     subtitle: string,
     ...tooltipLines: string[]
   ): Candidate => {
-    const result = { id, level, equipLoc: `INVTYPE_${equipLoc}`, subtitle, tooltipLines } as never;
-    return { result, totals: itemStatTotals({ tooltipLines }, "forever") };
+    const result = { id, level, equipLoc: `INVTYPE_${equipLoc}`, subtitle, tooltipLines };
+    return candidateOf(result as never, "forever");
   };
   const seeker = {
     className: "Warrior",
@@ -116,6 +115,50 @@ describe("gear is ranked", () => {
     ];
     const staff = found(0, 60, "2HWEAPON", "Weapon · Staves", "+40 Spell Power");
     expect(rankGear([staff], { ...mage, equipment }, { ...search, place: 16 })[0]!.delta).toBe(-10);
+  });
+
+  it("with the same gems on both sides, and without what only the right ones give", () => {
+    const tbc = "classic_anniversary";
+    const legs = (stamina: number, ...sockets: string[]) => ({
+      ...worn(7, stamina),
+      equipLoc: "INVTYPE_LEGS",
+      subtitle: "Armor · Plate",
+      level: 120,
+      tooltipLines: ["Legs   Plate", `+${stamina} Stamina`, ...sockets, "Socket Bonus: +4 Attack Power"],
+    });
+    const gems = ["+15 Stamina", "+15 Stamina", "+10 Defense Rating and +5 Stamina"];
+    const who = { ...seeker, flavor: tbc, level: 70, weights: statSet({ stamina: 1, attackPower: 1 }) };
+    const deltaTo = (result: object, equipment: EquippedItem[]) =>
+      rankGear([candidateOf(result as never, tbc)], { ...who, equipment }, { ...search, place: 7 })[0]!.delta;
+    const empty = ["Red Socket", "Yellow Socket", "Blue Socket"];
+    expect(deltaTo(legs(48, ...empty), [legs(40, ...gems)])).toBe(8);
+    expect(deltaTo(legs(48, ...gems), [legs(40, ...gems)]), "seen with somebody's gems").toBe(8);
+    expect(deltaTo(legs(48), [legs(40, ...gems)]), "without sockets").toBe(8 - 35);
+    expect(deltaTo(legs(48, ...empty), [legs(40, ...empty)]), "nobody has gems").toBe(8);
+  });
+
+  it("with the skill for the weapons that somebody holds, as far as it helps", () => {
+    const edge = ["Equip: Increased Axes +7.", "Equip: Increased Daggers +7.", "Equip: Increased Swords +7."];
+    const gloves = [
+      found(0, 53, "HAND", "Armor · Mail", ...edge),
+      found(1, 60, "HAND", "Armor · Mail", "+20 Strength", "+20 Stamina"),
+    ];
+    const { weights } = weightPresetsFor("Warrior")[0]!;
+    const held = (equipLoc: string, subtypeLabel: string, ...tooltipLines: string[]) => ({
+      ...worn(16, 5),
+      equipLoc: `INVTYPE_${equipLoc}`,
+      subtypeLabel,
+      tooltipLines,
+    });
+    const first = (className: string, ...equipment: EquippedItem[]) =>
+      rankGear(gloves, { ...seeker, className, weights, equipment }, { ...search, place: 10 })[0]!.result.id;
+    expect(first("Warrior")).toBe(0);
+    expect(first("Warrior", held("WEAPON", "One-Handed Swords"))).toBe(0);
+    expect(first("Warrior", held("WEAPON", "One-Handed Maces"))).toBe(1);
+    expect(first("Warrior", held("2HWEAPON", "Two-Handed Swords"))).toBe(1);
+    expect(first("Warrior", held("WEAPON", "One-Handed Swords", "Equip: Increased Swords +5."))).toBe(1);
+    expect(first("Paladin"), "no daggers, but swords").toBe(0);
+    expect(first("Druid"), "fights with claws").toBe(1);
   });
 
   it("by the schools and the kind of hit that help", () => {

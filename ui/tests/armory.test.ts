@@ -208,7 +208,7 @@ describe("gear", () => {
       ["classic", "+1,234 Stamina", { stamina: 1234 }],
       ["classic", "+680 Hit", { hitPct: 2, spellHitPct: 2 }],
       ["classic", "+1,200 Critical Strike", { critPct: 2, spellCritPct: 2 }],
-      ["retail", "+92 Mastery", { otherPct: 2 }],
+      ["retail", "+92 Mastery", { masteryPct: 2 }],
       ["classic_anniversary", "Equip: Improves hit rating by 1,577.", { hitPct: 100 }],
       ["classic_anniversary", "Equip: Improves spell critical strike rating by 2,208.", { spellCritPct: 100 }],
       ["classic_anniversary", "Equip: Increases defense rating by 2,365.", { defense: 1000 }],
@@ -219,6 +219,41 @@ describe("gear", () => {
       const totals = totalsOf(line, flavor);
       for (const [key, value] of Object.entries(gearTotals(told)))
         expect(totals[key as keyof GearTotals], `${line} ${key}`).toBeCloseTo(value);
+    }
+  });
+
+  it("adds whole tooltips as the clients write them", () => {
+    const cases: [flavor: string, told: Partial<GearTotals>, ...lines: string[]][] = [
+      ["classic_era", { armor: 201, Axes: 7, Daggers: 7, Swords: 7 },
+        "Binds when equipped", "Hands   Mail", "201 Armor", "Durability 40 / 40", "Requires Level 44",
+        "Equip: Increased Axes +7.", "Equip: Increased Daggers +7.", "Equip: Increased Swords +7."],
+      ["classic_era", { damagePerSecond: 57.9, agility: 13, "Two-Handed Maces": 5, formPower: 280 },
+        "Two-Hand   Mace", "135 - 247 Damage   Speed 3.30", "(57.9 damage per second)", "+13 Agility", "+10 Fire Resistance",
+        "Equip: Increased Two-handed Maces +5.", "Equip: +280 Attack Power in Cat, Bear, and Dire Bear forms only.",
+        "Chance on hit: Wounds the target for 100 damage."],
+      ["classic_era", { spellPower: 7 },
+        "Unique", "Trinket", "Equip: Increases damage done by magical spells and effects by up to 7.",
+        "Equip: Increases damage done to Undead by magical spells and effects by up to 35.",
+        "Use: Increases damage and healing done by magical spells and effects by up to 280 for 20 sec.  (2 Min Cooldown)"],
+      ["forever", { strength: 21, stamina: 28, defense: 7, blockPct: 3 },
+        "+21 Strength", "+28 Stamina", "Classes: Warrior", "Equip: Increased Defense +7.",
+        "Equip: Increases your chance to block attacks with a shield by 3%.", "Helm of the Wall (2/8)",
+        "(3) Set: Increases the block value of your shield by 30.", "Set: +20 Stamina"],
+      ["forever", {}, "Relic   Idol", "Equip: Increases the damage of your Claw and Rake abilities by 20."],
+      ["classic_anniversary", { armor: 400, agility: 48, stamina: 39, attackPower: 80, hitPct: 20 / 15.77, critDamagePct: 3 },
+        "400 Armor", "+36 Agility", "+39 Stamina", "+12 Agility & 3% Increased Critical Damage", "Blue Socket",
+        "Socket Bonus: +8 Attack Power", "Equip: Improves hit rating by 20.", "Equip: Increases attack power by 80."],
+      ["classic", { strength: 1340, stamina: 1770, masteryPct: 1, hitPct: 2, spellHitPct: 2 },
+        "Heroic", "+1,180 Strength", "+1,770 Stamina", "+600 Mastery (Reforged from Haste)", "+680 Hit", "+160 Strength",
+        "Socket Bonus: +60 Strength", "Upgrade Level: 2/2"],
+      ["retail", { agility: 212, stamina: 345, hastePct: 2, versatilityPct: 1 },
+        "Item Level 259", "Upgrade Level: Hero 3/6", "+212 Agility", "+345 Stamina", "+44 Haste", "+54 Versatility",
+        "+44 Haste", "Prismatic Socket", "Equip: Your attacks have a chance to call a storm for 12 sec."],
+    ]; // prettier-ignore
+    for (const [flavor, told, ...tooltipLines] of cases) {
+      const totals = itemStatTotals({ tooltipLines }, flavor);
+      for (const [key, value] of Object.entries(gearTotals(told)))
+        expect(totals[key as keyof GearTotals], `${flavor} ${tooltipLines[0]} ${key}`).toBeCloseTo(value);
     }
   });
 

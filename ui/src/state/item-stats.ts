@@ -20,8 +20,12 @@ export const statKeys = [
   ["parryPct", "Parry %", "PARRY%"],
   ["blockPct", "Block %", "BLK%"],
   ["armor", "Armor", "ARM"],
+  ["weaponSkill", "Weapon Skill", "SKILL"],
+  ["hastePct", "Haste %", "HASTE%"],
+  ["masteryPct", "Mastery %", "MAST%"],
+  ["versatilityPct", "Versatility %", "VERS%"],
 ] as const;
-type StatKey = (typeof statKeys)[number][0];
+export type StatKey = (typeof statKeys)[number][0];
 export type StatSet = Record<StatKey, number>;
 
 export const statSet = (given: Partial<StatSet> = {}): StatSet =>
@@ -30,6 +34,25 @@ export const statSet = (given: Partial<StatSet> = {}): StatSet =>
 /** A ring for frost is of no use to a mage who casts fire. */
 export const schools = ["Arcane", "Fire", "Frost", "Holy", "Nature", "Shadow"] as const;
 export type School = (typeof schools)[number];
+
+/** Each makes stronger with its own weapons only. Those for both hands count apart. */
+export const weaponSkills = [
+  "Axes",
+  "Swords",
+  "Maces",
+  "Two-Handed Axes",
+  "Two-Handed Swords",
+  "Two-Handed Maces",
+  "Daggers",
+  "Fist Weapons",
+  "Polearms",
+  "Staves",
+  "Bows",
+  "Crossbows",
+  "Guns",
+  "Thrown",
+] as const;
+export type WeaponSkill = (typeof weaponSkills)[number];
 
 /** What nobody weighs by itself. */
 const unweighed = [
@@ -41,10 +64,11 @@ const unweighed = [
   // Attack power that only counts for shots, or in an animal's form.
   "shotPower",
   "formPower",
-  // Haste, mastery and their like.
-  "otherPct",
+  "expertisePct",
+  "critDamagePct",
   // The parts of `spellPower` that only one school has.
   ...schools,
+  ...weaponSkills,
 ] as const;
 
 /** All that gear gives. */

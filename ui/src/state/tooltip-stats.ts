@@ -1,5 +1,5 @@
-import { normalizeFlavor } from "../bridge/flavors";
-import { gearTotals, schools, type GearTotals } from "./item-stats";
+import { expansionOf, gameOf, type ByGame } from "../bridge/flavors";
+import { gearTotals, schools, weaponSkills, type GearTotals } from "./item-stats";
 
 // What items give, read from the lines of their tooltips.
 
@@ -10,15 +10,18 @@ const anyHit: Raises = ["hitPct", "spellHitPct"];
 const anyCrit: Raises = ["critPct", "spellCritPct"];
 
 /** From Burning Crusade on gear has points in place of percents: so many make one, at the highest level. */
-const ratings: Record<string, Record<string, [points: number, raises: Raises]>> = {
+const ratings: ByGame<Record<string, [points: number, raises: Raises]>> = {
+  classic_era: {},
+  forever: {},
   classic_anniversary: {
     hit: [15.77, ["hitPct"]],
     "spell hit": [12.62, ["spellHitPct"]],
     "critical strike": [22.08, ["critPct"]],
     "spell critical strike": [22.08, ["spellCritPct"]],
-    haste: [15.77, ["otherPct"]],
-    "spell haste": [15.77, ["otherPct"]],
-    expertise: [15.77, ["otherPct"]],
+    "spell critical": [22.08, ["spellCritPct"]],
+    haste: [15.77, ["hastePct"]],
+    "spell haste": [15.77, ["hastePct"]],
+    expertise: [15.77, ["expertisePct"]],
     defense: [2.365, ["defense"]],
     dodge: [18.92, ["dodgePct"]],
     parry: [23.65, ["parryPct"]],
@@ -27,17 +30,17 @@ const ratings: Record<string, Record<string, [points: number, raises: Raises]>> 
   classic: {
     hit: [340, anyHit],
     "critical strike": [600, anyCrit],
-    haste: [425, ["otherPct"]],
-    mastery: [600, ["otherPct"]],
-    expertise: [340, ["otherPct"]],
+    haste: [425, ["hastePct"]],
+    mastery: [600, ["masteryPct"]],
+    expertise: [340, ["expertisePct"]],
     dodge: [885, ["dodgePct"]],
     parry: [885, ["parryPct"]],
   },
   retail: {
     "critical strike": [46, anyCrit],
-    haste: [44, ["otherPct"]],
-    mastery: [46, ["otherPct"]],
-    versatility: [54, ["otherPct"]],
+    haste: [44, ["hastePct"]],
+    mastery: [46, ["masteryPct"]],
+    versatility: [54, ["versatilityPct"]],
   },
 };
 
@@ -51,7 +54,8 @@ const ratingRule = new RegExp(
 
 function addRating(totals: GearTotals, line: string, flavor: string): boolean {
   const { name, before, behind } = ratingRule.exec(line)?.groups ?? {};
-  const [points, raises] = ratings[normalizeFlavor(flavor)]?.[(name ?? "").toLowerCase()] ?? [];
+  const game = gameOf(flavor);
+  const [points, raises] = (game && ratings[game][(name ?? "").toLowerCase()]) ?? [];
   if (!points || !raises) return false;
   for (const key of raises) totals[key] += numberOf(before ?? behind) / points;
   return true;
@@ -59,8 +63,8 @@ function addRating(totals: GearTotals, line: string, flavor: string): boolean {
 
 // --- Tooltip lines ---
 
-/** What a whole set, a button, luck or the right enemy gives is not always there. */
-const isPassing = /^\(\d+\)|^(?:Set|Use|Chance on hit):|when fighting|\bfor \d+ sec/i;
+/** What a whole set, the right gems, a button, luck or the right enemy gives is not always there. */
+const isPassing = /^\(\d+\)|^(?:Set|Socket Bonus|Use|Chance on hit):|when fighting|\bfor \d+ sec/i;
 
 const attributes: Raises = ["strength", "agility", "stamina", "intellect", "spirit"];
 
@@ -77,7 +81,7 @@ const lineRules: [rule: RegExp, adds: Raises][] = [
   [rule("^\\+# Mana$"), ["mana"]],
   [rule("^\\+?# All Stats$"), attributes],
   ...attributes.map((key): [RegExp, Raises] => [rule(`^\\+?# ${key}$`), [key]]),
-  [rule("attack power by # in .*forms? only"), ["formPower"]],
+  [rule("attack power by # in .*forms? only", "\\+# attack power in .*forms? only"), ["formPower"]],
   [rule("\\+# ranged Attack Power", "ranged attack power by #"), ["shotPower"]],
   [rule("\\+# Attack Power", "Increases attack power by #"), ["attackPower"]],
   [
@@ -95,7 +99,7 @@ const lineRules: [rule: RegExp, adds: Raises][] = [
     ),
     ["spellPower", school],
   ]),
-  [rule("^\\+# Damage Spells$"), ["spellPower"]],
+  [rule("damage done by magical spells and effects by up to #", "^\\+# Damage Spells$"), ["spellPower"]],
   [rule("healing done by (?:magical )?spells and effects by up to #", "\\+# Healing"), ["healingPower"]],
   [rule("chance to hit with all spells and attacks by #%", "^\\+#% Hit\\b"), anyHit],
   [rule("chance to hit with spells by #%", "^\\+#% Spell Hit\\b"), ["spellHitPct"]],
@@ -104,7 +108,9 @@ const lineRules: [rule: RegExp, adds: Raises][] = [
   [rule("critical strike with spells by #%", "^\\+#% Spell Critical"), ["spellCritPct"]],
   [rule("critical strike by #%", "^\\+#% Critical"), ["critPct"]],
   [rule("Restores # mana per 5 sec", "\\+# MP5"), ["mp5"]],
+  [rule("^#% Increased Critical (?:Damage|Effect)"), ["critDamagePct"]],
   [rule("Defense \\+#", "^\\+# Defense$"), ["defense"]],
+  ...weaponSkills.map((skill): [RegExp, Raises] => [rule(`^Equip: Increased ${skill} \\+#`), [skill]]),
   [rule("dodge an attack by #%"), ["dodgePct"]],
   [rule("parry an attack by #%"), ["parryPct"]],
   [rule("block attacks with a shield by #%"), ["blockPct"]],
@@ -122,13 +128,19 @@ function addStatLine(totals: GearTotals, text: string, flavor: string): void {
   }
 }
 
-/** One line may tell two things: "+18 Spell Power & +1% Hit". Older games put the number behind: "Agility +15". */
+/** What helps healers gives a smaller part to damage, which is told in one breath. */
+const healing =
+  /(?:healing done by up to |^\+)(?<all>[\d,]+)(?: and damage done by up to | Healing (?:and )?\+)(?<damage>[\d,]+)/i;
+/** "+18 Spell Power & +1% Hit", "+12 Agility & 3% Increased Critical Damage". */
+const between = /\s*(?:&|\/|,|\band\b)\s*(?=\+)|\s*&\s*|\s+and\s+(?=\d+%)/;
+
+/** One line may tell two things. Older games put the number behind: "Agility +15". */
 function thingsIn(line: string): string[] {
-  const [, healing, damage] =
-    /healing done by up to ([\d,]+) and damage done by up to ([\d,]+)/i.exec(line) ?? [];
-  if (healing) return [`+${healing} Healing`, `+${damage} Damage Spells`];
+  const { all, damage } = healing.exec(line)?.groups ?? {};
+  if (all) return [`+${all} Healing`, `+${damage} Damage Spells`];
   return line
-    .split(/\s*(?:&|\/|,|\band\b)\s*(?=\+)/)
+    .replace(/^(\+[^(]+) \(.*\)$/, "$1") // "+409 Mastery (Reforged from Haste)"
+    .split(between)
     .map((one) => one.trim().replace(/^([a-z][a-z ]*?) \+([\d,]+%?)$/i, "+$2 $1"));
 }
 
@@ -156,3 +168,30 @@ export function itemStatTotals(item: Told, flavor: string): GearTotals {
   addItem(totals, item, flavor);
   return totals;
 }
+
+// --- Sockets ---
+
+/** The first game has none. */
+const hasSockets = (flavor: string): boolean => expansionOf(flavor) > 1;
+
+/** "+8 Strength", or an empty "Red Socket". */
+const thingOf = (line: string): string | undefined =>
+  /^\+[\d,]+%? (\D.*)$|^(.+ Socket)$/.exec(line)?.slice(1).find(Boolean);
+/** Only what is put into sockets gives two things at once, or ratings without a sentence around them. */
+const isForSocket = (thing: string): boolean =>
+  /&|\band\b|\+|\b(?:Rating|Damage|Healing|Socket)$/.test(thing);
+
+/** An item tells each thing once that it gives by itself, and right behind what fills its sockets. */
+export function socketsOf({ tooltipLines }: Told, flavor: string) {
+  const lines = [...(tooltipLines ?? [])];
+  const things = lines.map(thingOf);
+  const first = things.findIndex((thing, at) => thing && (isForSocket(thing) || things.indexOf(thing) < at));
+  if (first < 0 || !hasSockets(flavor)) return { own: lines, gems: [], count: 0 };
+  const length = [...things, undefined].indexOf(undefined, first) - first;
+  const filled = lines.splice(first, length);
+  return { own: lines, gems: filled.filter((line) => !line.endsWith(" Socket")), count: length };
+}
+
+/** The same gems in another item, which may have more sockets or fewer. */
+export const gemsFor = (sockets: number, gems: readonly string[]): string[] =>
+  gems.length === 0 ? [] : Array.from({ length: sockets }, (_, at) => gems[Math.min(at, gems.length - 1)]!);

@@ -13,11 +13,12 @@ import {
   type Ranked,
 } from "../../state/armory/picking";
 import * as planner from "../../state/armory/planner";
-import { statKeys, tenths, type StatSet } from "../../state/item-stats";
+import { tenths, type StatSet } from "../../state/item-stats";
 import {
   firstPresetFor,
   loadStatWeights,
   saveStatWeights,
+  weighedIn,
   weightPresetsFor,
 } from "../../state/armory/weights";
 import * as overlays from "../../state/overlays";
@@ -160,7 +161,7 @@ function WeightBar({ weighing, isSorted }: { weighing: Weights; isSorted: Signal
       </div>
       {isEdited.value && (
         <div class="picker-weight-fields">
-          {statKeys.map(([key, label, short]) => (
+          {weighedIn(draft.value.flavor).map(([key, label, short]) => (
             <label key={key} title={label}>
               {short}
               <NumberInput

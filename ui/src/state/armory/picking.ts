@@ -4,7 +4,7 @@ import { expansionOf } from "../../bridge/flavors";
 import { webApi } from "../../bridge/web";
 import { itemCachePut } from "../codex/entries";
 import { tenths, type GearTotals } from "../item-stats";
-import { itemStatTotals } from "../tooltip-stats";
+import { gemsFor, itemStatTotals, socketsOf } from "../tooltip-stats";
 import { hasRangedPlace, mainHand, offHand, placesOf, rangedPlace, takenOffFor, type Gear } from "../wearing";
 import { appraise, gearOf, oneAttribute, type Seeker } from "./worth";
 
@@ -15,7 +15,14 @@ type GearResult = CodexSearchResult & { equipLoc?: string; tooltipLines?: string
 /** What an item gives is read once; another weight only adds it up again. */
 export interface Candidate {
   result: GearResult;
+  /** Of the item by itself. */
   totals: GearTotals;
+  sockets: number;
+}
+
+export function candidateOf(result: GearResult, flavor: string): Candidate {
+  const { own, count } = socketsOf(result, flavor);
+  return { result, totals: gearOf({ ...result, tooltipLines: own }, flavor), sockets: count };
 }
 
 /** Many, as the server does not know for whom they are. */
@@ -36,7 +43,7 @@ export async function findGear(flavor: string, slot: number | undefined, q: stri
   );
   const found = new Map(answers.flat().map((result) => [result.id, result]));
   const isGear = ({ equipLoc }: Gear) => equipLoc === undefined || placesOf(equipLoc, flavor).length > 0;
-  return [...found.values()].filter(isGear).map((result) => ({ result, totals: gearOf(result, flavor) }));
+  return [...found.values()].filter(isGear).map((result) => candidateOf(result, flavor));
 }
 
 export interface Ranked extends Candidate {
@@ -68,22 +75,24 @@ export interface Search {
   isSorted: boolean;
 }
 
-/** What fits comes first, and of that the best. */
+/** What fits comes first, and of that the best, each with the gems and the enchant of what is worn there. */
 export function rankGear(
   candidates: readonly Candidate[],
   seeker: Seeker,
   { place: wanted, isEverywhere, enchantText, isSorted }: Search,
 ): Ranked[] {
-  const enchant = itemStatTotals({ enchantText }, seeker.flavor);
+  const { gems } = socketsOf(seeker.equipment.find(({ slot }) => slot === wanted) ?? {}, seeker.flavor);
+  const extras = (sockets: number) =>
+    itemStatTotals({ tooltipLines: gemsFor(sockets, gems), enchantText }, seeker.flavor);
   const { worthOf, worthOfWorn, isChosen } = appraise(seeker);
   const free = candidates.filter(({ result }) => !isTaken(seeker, result, wanted));
-  const ranked = free.map(({ result, totals }): Ranked => {
+  const ranked = free.map(({ result, totals, sockets }): Ranked => {
     const place = isEverywhere ? placeFor(seeker.flavor, result, wanted) : wanted;
     const lost = takenOffFor(seeker, result, place, seeker.equipment);
-    const gained = worthOf(result, place, totals) + worthOf(result, place, enchant);
+    const gained = worthOf(result, place, totals) + worthOf(result, place, extras(sockets));
     const score = tenths(gained - (lost ? worthOfWorn(lost.slot) : 0));
     const delta = tenths(score - worthOfWorn(place));
-    return { result, totals, place, isFitting: isChosen(result, place, totals), score, delta };
+    return { result, totals, sockets, place, isFitting: isChosen(result, place, totals), score, delta };
   });
   const byWorth = (one: Ranked, other: Ranked) =>
     other.score - one.score || other.result.level - one.result.level || other.totals.armor - one.totals.armor;

@@ -22,15 +22,16 @@ const powerOfDamage = 14;
 export const powerWeight = ({ attackPower, strength }: StatSet): number =>
   Math.max(attackPower, strength / 2);
 
-/** Haste, mastery and their like have no weight of their own: they are worth as much as critical strikes or a dodge. */
-const otherWeight = ({ critPct, spellCritPct, dodgePct }: StatSet): number =>
+/** What has no weight of its own is worth as much as critical strikes or a dodge. */
+export const otherWeight = ({ critPct, spellCritPct, dodgePct }: StatSet): number =>
   Math.max(critPct, spellCritPct, dodgePct);
 
 export const weightedScore = (weights: StatSet, totals: GearTotals): number =>
   tenths(
     statKeys.reduce((score, [key]) => score + weights[key] * totals[key], 0) +
       powerWeight(weights) * powerOfDamage * totals.damagePerSecond +
-      otherWeight(weights) * totals.otherPct,
+      // Not every strike is a critical one.
+      otherWeight(weights) * (totals.expertisePct + totals.critDamagePct / 2),
   );
 
 // --- A whole character ---

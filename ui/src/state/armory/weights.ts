@@ -1,5 +1,7 @@
+import { gameOf, type ByGame } from "../../bridge/flavors";
 import { readStoredJson, store } from "../../bridge/storage";
-import { statSet, type StatSet } from "../item-stats";
+import { statKeys, statSet, tenths, type StatKey, type StatSet } from "../item-stats";
+import { otherWeight, powerWeight } from "./stats";
 
 // How much each statistic is worth to a specialisation. Players change the weights, and this machine keeps them.
 
@@ -8,6 +10,17 @@ interface StatWeightPreset {
   className: string;
   label: string;
   weights: StatSet;
+}
+
+/**
+ * What is not told follows from the rest. Haste and its like are worth as much as critical strikes. With one point of
+ * weapon skill more a fighter misses 0.6% less against a boss, and loses less by glancing blows.
+ */
+function wholeSet(told: Partial<StatSet>): StatSet {
+  const set = statSet(told);
+  const other = otherWeight(set);
+  const weaponSkill = powerWeight(set) > 0 ? tenths(0.6 * set.hitPct + 0.7 * set.critPct) : 0;
+  return statSet({ weaponSkill, hastePct: other, masteryPct: other, versatilityPct: other, ...told });
 }
 
 const preset = (
@@ -19,7 +32,7 @@ const preset = (
   id,
   className,
   label,
-  weights: statSet(weights),
+  weights: wholeSet(weights),
 });
 
 const statWeightPresets: readonly StatWeightPreset[] = [
@@ -53,6 +66,30 @@ const likeness: Record<string, string> = {
   "evoker preservation": "priest_holy",
 };
 
+/** What no gear of a game gives; nobody has to weigh it there. */
+const unknownIn: ByGame<readonly StatKey[]> = {
+  classic_era: ["hastePct", "masteryPct", "versatilityPct"],
+  forever: ["hastePct", "masteryPct", "versatilityPct"],
+  classic_anniversary: ["weaponSkill", "masteryPct", "versatilityPct"],
+  classic: ["weaponSkill", "versatilityPct", "healingPower", "mp5", "defense", "blockPct"],
+  retail: [
+    "weaponSkill",
+    "spirit",
+    "attackPower",
+    "healingPower",
+    "hitPct",
+    "mp5",
+    "defense",
+    "dodgePct",
+    "parryPct",
+    "blockPct",
+  ],
+};
+export const weighedIn = (flavor: string) => {
+  const game = gameOf(flavor);
+  return statKeys.filter(([key]) => !game || !unknownIn[game].includes(key));
+};
+
 /** The one to begin with: that of the specialization, where its label names it. */
 export function firstPresetFor(className: string, specName = ""): StatWeightPreset {
   const [own, spec] = [className, specName].map((name) => name.trim().toLowerCase());
@@ -78,7 +115,7 @@ const storedWeights = () => (readStoredJson(storageKey) ?? {}) as Record<string,
 
 export function loadStatWeights(id: string): StatSet | null {
   const stored = storedWeights()[id];
-  return stored ? statSet(stored) : null;
+  return stored ? wholeSet(stored) : null;
 }
 
 /** Without storage the weights hold as long as the page does. */

@@ -1,10 +1,19 @@
 import type { EquippedItem } from "../../bridge/armory";
-import { expansionOf } from "../../bridge/flavors";
-import { schools, type GearTotals, type School, type StatSet } from "../item-stats";
+import { expansionOf, gameOf, type ByGame } from "../../bridge/flavors";
+import {
+  schools,
+  statKeys,
+  weaponSkills,
+  type GearTotals,
+  type School,
+  type StatSet,
+  type WeaponSkill,
+} from "../item-stats";
 import { itemStatTotals } from "../tooltip-stats";
 import {
   armorOf,
   canCarryShield,
+  canWear,
   canWearIn,
   fightsWithPairs,
   isShot,
@@ -51,12 +60,19 @@ function attributeOf({ className, flavor }: Wearer, weights: StatSet): Attribute
 }
 
 /** Attributes have grown since the first game, and percents have not: so much more is one worth. */
-const growth: Record<string, number> = { classic_anniversary: 1.6, classic: 40, retail: 3.5 };
-const percents = ["hitPct", "critPct", "spellCritPct", "dodgePct", "parryPct", "blockPct"] as const;
+const growth: ByGame<number> = {
+  classic_era: 1,
+  forever: 1,
+  classic_anniversary: 1.6,
+  classic: 40,
+  retail: 3.5,
+};
+const percents = statKeys.map(([key]) => key).filter((key) => key.endsWith("Pct"));
 
 function weightsFor(wearer: Wearer, weights: StatSet): StatSet {
   const grown = { ...weights };
-  for (const key of percents) grown[key] *= growth[wearer.flavor] ?? 1;
+  const game = gameOf(wearer.flavor);
+  for (const key of percents) grown[key] *= game ? growth[game] : 1;
   const attribute = attributeOf(wearer, weights);
   if (!attribute) return grown;
   const { strength, agility, intellect, spellPower, healingPower } = weights;
@@ -88,8 +104,66 @@ export interface Seeker extends Wearer {
   equipment: readonly EquippedItem[];
 }
 
+// --- Weapon skill ---
+
+/** So many points above the level's own make up for a boss; more of them help little. */
+const skillAtMost = 5;
+
+/** A weapon for each skill. */
+const weapons = weaponSkills.map((skill) => ({
+  skill,
+  equipLoc: skill.startsWith("Two") ? "INVTYPE_2HWEAPON" : "INVTYPE_WEAPON",
+  subtitle: skill,
+}));
+
+const skillFor = (held: Gear, flavor: string): WeaponSkill | undefined => {
+  const ofKind = weapons.filter((weapon) => kindOf(weapon) === kindOf(held));
+  const same = ofKind.find((weapon) => isTwoHanded(weapon, flavor) === isTwoHanded(held, flavor));
+  return (same ?? ofKind[0])?.skill;
+};
+
+interface Worn {
+  item: EquippedItem;
+  totals: GearTotals;
+}
+
+/** How much better somebody fights with the weapons in their hands. Who holds none yet can take what suits. */
+function skillOf(
+  seeker: Seeker,
+  worn: readonly Worn[],
+  item: Gear,
+  place: number,
+  totals: GearTotals,
+): number {
+  if (!weaponSkills.some((skill) => totals[skill])) return 0;
+  const others = worn.filter((one) => one.item.slot !== place);
+  const gain = (skill: WeaponSkill | undefined): number => {
+    if (!skill) return 0;
+    const known = others.reduce((sum, one) => sum + one.totals[skill], 0);
+    return Math.min(skillAtMost, known + totals[skill]) - Math.min(skillAtMost, known);
+  };
+  const held = [...others.map((one) => one.item), { ...item, slot: place }]
+    .filter(isWeapon)
+    .map((weapon) => ({ weapon, share: damageShare(seeker, weapon, weapon.slot) }))
+    .filter(({ share }) => share > 0);
+  if (held.length === 0) {
+    const suits = (weapon: Gear) => canWear(seeker, weapon) && damageShare(seeker, weapon, mainHand) > 0;
+    return Math.max(0, ...weapons.filter(suits).map(({ skill }) => gain(skill)));
+  }
+  const all = held.reduce((sum, { share }) => sum + share, 0);
+  return (
+    held.reduce((sum, { weapon, share }) => sum + gain(skillFor(weapon, seeker.flavor)) * share, 0) / all
+  );
+}
+
 /** What of an item helps this wearer. */
-function usefulOf(seeker: Seeker, item: Gear, place: number, totals: GearTotals): GearTotals {
+function usefulOf(
+  seeker: Seeker,
+  worn: readonly Worn[],
+  item: Gear,
+  place: number,
+  totals: GearTotals,
+): GearTotals {
   const { className, weights } = seeker;
   const foreign = schools.filter((school) => !castSchools[className]?.includes(school));
   const ownPower = { Hunter: totals.shotPower, Druid: totals.formPower }[className] ?? 0;
@@ -99,6 +173,7 @@ function usefulOf(seeker: Seeker, item: Gear, place: number, totals: GearTotals)
     spellPower: totals.spellPower - foreign.reduce((sum, school) => sum + totals[school], 0),
     hitPct: isCaster(weights) ? totals.spellHitPct : totals.hitPct,
     damagePerSecond: totals.damagePerSecond * damageShare(seeker, item, place),
+    weaponSkill: skillOf(seeker, worn, item, place, totals),
   };
 }
 
@@ -122,19 +197,18 @@ const forAll = { stamina: 0, armor: 0, health: 0, mana: 0, damagePerSecond: 0 };
 export function appraise(seeker: Seeker) {
   const weights = weightsFor(seeker, seeker.weights);
   const attribute = attributeOf(seeker, seeker.weights);
+  const worn = seeker.equipment.map((item) => ({ item, totals: gearOf(item, seeker.flavor) }));
   const worthOf = (item: Gear, place: number, totals: GearTotals): number =>
-    weightedScore(weights, usefulOf(seeker, item, place, totals));
+    weightedScore(weights, usefulOf(seeker, worn, item, place, totals));
   const isMadeFor = (item: Gear, place: number, totals: GearTotals): boolean => {
     if (attribute && !totals[attribute] && mainAttributes.some((other) => totals[other])) return false;
     const rest = { ...totals, ...forAll };
     return Object.values(rest).every((value) => value <= 0) || worthOf(item, place, rest) > 0;
   };
-  const worn = new Map(
-    seeker.equipment.map((item) => [item.slot, worthOf(item, item.slot, gearOf(item, seeker.flavor))]),
-  );
+  const worths = new Map(worn.map(({ item, totals }) => [item.slot, worthOf(item, item.slot, totals)]));
   return {
     worthOf,
-    worthOfWorn: (place: number): number => worn.get(place) ?? 0,
+    worthOfWorn: (place: number): number => worths.get(place) ?? 0,
     isChosen: (item: Gear, place: number, totals: GearTotals): boolean =>
       canWearIn(seeker, item, place) && isHeld(seeker, item, place) && isMadeFor(item, place, totals),
   };

@@ -5,7 +5,7 @@ import { answer } from "../answer";
 import { serviceFlavor as flavor } from "../clients";
 import { forClass, statDeltas, type StatDelta } from "../item-stats";
 import { byKey } from "../keyed";
-import { itemStatTotals, withoutEnchant } from "../tooltip-stats";
+import { gemsFor, itemStatTotals, socketsOf, withoutEnchant } from "../tooltip-stats";
 import { isWeapon, mainHand, offHand, placesOf, shirtAndTabard, type Gear } from "../wearing";
 
 // What an item would change for the player's own characters.
@@ -98,10 +98,14 @@ export function upgradeFor(item: Wearable, { className, equipment = [] }: OwnCha
   const worn = wornInstead(item, equipment);
   if (worn?.itemId === item.id) return { worn, verdict: "Equipped", look: "same", changes: [] };
 
-  const [then, now] = [worn, item].map((one) =>
-    forClass(className, itemStatTotals({ tooltipLines: one?.tooltipLines }, item.flavor)),
+  const totalsOf = (tooltipLines: Gear["tooltipLines"]) =>
+    forClass(className, itemStatTotals({ tooltipLines }, item.flavor));
+  const { own, count } = socketsOf(item, item.flavor);
+  const { gems } = socketsOf(worn ?? {}, item.flavor);
+  const changes = statDeltas(totalsOf(worn?.tooltipLines), totalsOf([...own, ...gemsFor(count, gems)])).slice(
+    0,
+    changesAtMost,
   );
-  const changes = statDeltas(then!, now!).slice(0, changesAtMost);
   if (!worn) return { worn, verdict: "Empty Slot", look: "better", changes };
   const gap = item.itemLevel > 0 ? item.itemLevel - levelOf(worn) : 0;
   if (gap > 0) return { worn, verdict: `+${gap} ilvl`, look: "better", changes };
