@@ -109,11 +109,14 @@ function Game:login(interface)
     self.client = assert(Game.clients[self.interface], "no such client")
     self.timers, self.frames, self.loaded = {}, {}, {}
     self.env = self:environment()
+    self.world.isLogLoading = true
     for _, name in ipairs(self:addonNames()) do
         if not self.disabledAddons[name] then self:loadAddon(name) end
     end
     self:fire("PLAYER_LOGIN")
     self:fire("PLAYER_ENTERING_WORLD", true, false)
+    self.world.isLogLoading = nil
+    self:fire("QUEST_LOG_UPDATE")
     return self
 end
 

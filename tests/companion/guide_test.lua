@@ -210,6 +210,19 @@ test("a reload changes nothing that events have done", function()
     same(before, statuses(game))
 end)
 
+test("logging in ticks off nothing that comes after a quest in the log", function()
+    local game = play {
+        'cat="objectives",sec="A",txt="Hunt boars.",lvl=10,qids={1},locs={{n="Boars",z="Durotar"}}',
+        'cat="objectives",sec="A",txt="Then look around.",lvl=10,locs={{n="Den",z="Durotar",x=50.0,y=50.0}}',
+    }
+    local world = game.world
+    world.questLog, world.quests[1] = { 1 }, { title = "Boars", objectives = { { text = "Boar: 0/1" } } }
+    world.x, world.y = 0.5, 0.5
+    game:login(16001):advance(4)
+    same("", statuses(game))
+    sees(game, "#1 · Lv 10 · A")
+end)
+
 test("the newer side of desktop and game wins whole, and once", function()
     local function merge(saved, ...)
         local game = play(valley)
@@ -634,7 +647,7 @@ test("the next best step comes first, unless it cannot be done yet", function()
         { turnIn .. here, begun, false }, { turnIn .. here, { title = "Near" }, true },
         { work .. here, begun, true }, { work .. far, begun, false }, { work .. here, nil, false },
         { accept .. here, nil, true }, { accept .. far, nil, false },
-        { accept .. here, nil, false, otherTurnIn },
+        { accept .. here, nil, true, otherTurnIn }, { accept .. here, nil, false, otherTurnIn, "[2]={{3}}" },
         { 'cat="train",txt="Train level 10 skills."', nil, true },
         { 'cat="train",txt="Train level 11 skills."', nil, false },
     } do
@@ -642,7 +655,7 @@ test("the next best step comes first, unless it cannot be done yet", function()
         steps[1] = 'cat="accept",sec="A",txt="Accept Far from X.",lvl=10,qids={1}' .. far
         steps[5] = case[4] and 'sec="A",lvl=10,' .. case[4] or steps[5]
         steps[9] = 'sec="A",lvl=10,' .. case[1]
-        local game = play(steps)
+        local game = play(steps, nil, nil, case[5])
         game.world.questLog, game.world.quests[2] = { case[2] and 2 }, case[2]
         resume(game, "", 10)
         same(case[3] and "#9" or "#1", game:seen():match "#%d+", number)
@@ -668,14 +681,16 @@ test("the route keeps its order where the player is, and on the way elsewhere", 
     end
 end)
 
-test("a quest that follows one whose turn-in was skipped waits", function()
-    local game = play {
-        'cat="turn-in",sec="A",txt="Turn in Teeth to X.",lvl=10,qids={1}',
-        'cat="accept",sec="A",txt="Accept Claws from X.",lvl=10,qids={2},locs={{n="X",z="Durotar"}}',
-        'cat="note",sec="A",txt="A note.",lvl=10',
-    }
-    resume(game, 's1 = "skipped"', 10, ", manualSkips = { s1 = true }")
-    sees(game, "#3 · Lv 10 · A")
+test("only a quest that follows another one waits for its turn-in", function()
+    for chains, number in pairs { ["[2]={{1}}"] = "#3", [""] = "#2" } do
+        local game = play({
+            'cat="turn-in",sec="A",txt="Turn in Teeth to X.",lvl=10,qids={1}',
+            'cat="accept",sec="A",txt="Accept Claws from X.",lvl=10,qids={2},locs={{n="X",z="Durotar"}}',
+            'cat="note",sec="A",txt="A note.",lvl=10',
+        }, nil, nil, chains)
+        resume(game, 's1 = "skipped"', 10, ", manualSkips = { s1 = true }")
+        sees(game, number .. " · Lv 10 · A")
+    end
 end)
 
 test("who arrives has done the step that led there, whatever is best there", function()

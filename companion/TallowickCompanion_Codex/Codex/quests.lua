@@ -171,10 +171,10 @@ local function scanQuestLogUpdate()
     collector.forgetObjectives()
     if isInCombat() or not isDue("quest log", 5.0) then return end
     local hasRecords, zone = not GetQuestLogTitle, core.getPlayerMapCoords()
-    collector.updateQuestsFromLog(60, function(record, title, level, _, index)
+    collector.updateQuestsFromLog(60, function(record, title, level, header, index)
         fill(record, "name", title)
         if level > 0 then fill(record, "qlvl", level) end
-        if hasRecords then fill(record, "zone", zone) end
+        if hasRecords then fill(record, "zone", header or zone) end
         local texts = hasRecords and objectiveTexts(record.id, math.huge)
             or collector.leaderBoardTexts(index, 10)
         -- Older versions wrote the progress over the quest's own text.

@@ -41,9 +41,23 @@ function guide.initializeGuideOnLogin()
     guide.refreshGuideHUD()
 end
 
+-- The log is empty until the player is in the world and the game tells of it. What is judged before would take
+-- every quest for one that the character has not.
+local isInWorld, isLogKnown = false, false
+
+local function learnLog()
+    if isLogKnown or not isInWorld then return end
+    isLogKnown = true
+    ask(guide.initializeGuideOnLogin)
+end
+
 local function enterWorld()
-    guide.initializeGuideOnLogin()
-    after(2.0, scanLate)
+    isInWorld = true
+    if isLogKnown then guide.initializeGuideOnLogin() end
+    after(2.0, function()
+        learnLog()
+        scanLate()
+    end)
 end
 
 local function scanSoon(delay)
@@ -57,17 +71,19 @@ local function changeZone(event)
 end
 
 local events = {
-    PLAYER_LOGIN = enterWorld,
     PLAYER_ENTERING_WORLD = enterWorld,
     ZONE_CHANGED_NEW_AREA = changeZone,
     ZONE_CHANGED = changeZone,
     ZONE_CHANGED_INDOORS = changeZone,
     HEARTHSTONE_BOUND = advance,
     TAXIMAP_OPENED = advance,
-    QUEST_LOG_UPDATE = scanSoon(0.25),
     QUEST_WATCH_UPDATE = scanSoon(0.25),
     QUEST_WATCH_LIST_CHANGED = scanSoon(0.25),
 }
+
+function events.QUEST_LOG_UPDATE()
+    if isLogKnown then guide.scheduleQuestGuideScan(0.25) else learnLog() end
+end
 
 function events.QUEST_TURNED_IN(_, id)
     if not guide.live or not core.isSafeNumber(id) then return end

@@ -21,23 +21,34 @@ function Journey:canComeFirst(pending, index, level)
     if test and wanted[1] and not all(wanted, self.quests, test) then return false end
     for before = 1, index - 1 do
         local earlier = self.steps[pending[before]]
-        -- Many a quest is offered only when another of the section is turned in.
-        local mayBringIt = category == "accept" and readStep(earlier).category == "turn-in"
-            and earlier.sec == step.sec
         -- What waits must not be skipped as something that the player left behind.
         local isLost = not earlier.path
             and self:findStatusBehind(pending[before], position, level) == "skipped"
-        if mayBringIt or isLost then return false end
+        if isLost then return false end
     end
     return true
 end
 
--- Whether a quest is offered only when one before it is done.
+-- Whether nobody offers a quest yet: what must be done first lies ahead on the route.
+function Journey:isWaiting(quest)
+    for _, either in ipairs(self.route.before[quest] or NONE) do
+        local isOpen = false
+        for _, id in ipairs(either) do
+            isOpen = isOpen or not self.route.byQuest[id] or isCompleted(self.quests, id)
+        end
+        if not isOpen then return true end
+    end
+    return false
+end
+
+-- Whether a step takes quests of which none is offered yet.
 function Journey:isTooEarly(position)
-    local required, quests = self.route.quests[position], self.quests
-    local isAccept = readStep(self.steps[position]).category == "accept"
-    local before = isAccept and #required == 1 and self.route.prerequisites[required[1]]
-    return before and not isCompleted(quests, before) and not isLogged(quests, required[1])
+    if readStep(self.steps[position]).category ~= "accept" then return false end
+    local wanted = self:wantedQuests(position)
+    for _, quest in ipairs(wanted) do
+        if isTaken(self.quests, quest) or not self:isWaiting(quest) then return false end
+    end
+    return wanted[1] ~= nil
 end
 
 function Journey:score(position, level)

@@ -116,18 +116,6 @@ local function countWhatIsAsked(route)
     end
 end
 
--- A turn-in followed by an accept step of the same section is a chain: the second quest needs the first.
-local function findChains(route)
-    for position = 1, #route.steps - 1 do
-        local step, following = route.steps[position], route.steps[position + 1]
-        local given, taken = route.quests[position], route.quests[position + 1]
-        if readStep(step).category == "turn-in" and readStep(following).category == "accept"
-            and step.sec == following.sec and #given == 1 and #taken == 1 and given[1] ~= taken[1] then
-            route.prerequisites[taken[1]] = given[1]
-        end
-    end
-end
-
 -- The quests of the route that are offered only when another one is done, or until it is.
 local function findSuccessors(route)
     for quest in pairs(route.byQuest) do
@@ -148,7 +136,7 @@ function guide.isLocked(step, level) return level ~= nil and guide.unlockLevel(s
 
 local function buildRoute(settings)
     local route = { steps = orderSteps(settings), settings = settings, quests = {}, objectives = {},
-        positions = {}, byQuest = {}, byTitle = {}, personal = {}, derived = {}, prerequisites = {},
+        positions = {}, byQuest = {}, byTitle = {}, personal = {}, derived = {},
         before = guideData().questsBefore or NONE, closing = guideData().questsClosing or NONE,
         successors = {}, asked = {}, unlocked = {}, boundaries = {} }
     for position, step in ipairs(route.steps) do
@@ -157,7 +145,6 @@ local function buildRoute(settings)
         indexStep(route, position, step)
     end
     countWhatIsAsked(route)
-    findChains(route)
     findSuccessors(route)
     -- unlocked[p]: the lowest level that unlocks anything from position p on.
     local lowest = math.huge

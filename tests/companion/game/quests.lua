@@ -1,8 +1,10 @@
 -- The quest log, as titles and as records.
 return function(_, world, client)
+    -- It is empty until the player has entered the world.
+    local function log() return world.isLogLoading and {} or world.questLog end
     local function quest(id) return world.quests[id] or {} end
     local function indexOf(id)
-        for index, entry in ipairs(world.questLog) do
+        for index, entry in ipairs(log()) do
             if entry == id then return index end
         end
     end
@@ -13,15 +15,15 @@ return function(_, world, client)
     end
     local function count()
         local quests = 0
-        for _, entry in ipairs(world.questLog) do
+        for _, entry in ipairs(log()) do
             if type(entry) == "number" then quests = quests + 1 end
         end
-        return #world.questLog, quests
+        return #log(), quests
     end
-    local function objectiveCount(index) return #(quest(world.questLog[index]).objectives or {}) end
+    local function objectiveCount(index) return #(quest(log()[index]).objectives or {}) end
     local function watchCount() return #world.watchedQuests end
 
-    local log = {
+    local calls = {
         IsQuestFlaggedCompleted = function(id) return world.completedQuests[id] == true end,
         IsOnQuest = function(id) return indexOf(id) ~= nil end,
         IsComplete = function(id) return quest(id).complete == true end,
@@ -47,7 +49,7 @@ return function(_, world, client)
         GetNumQuestLogEntries = count,
         GetLogIndexForQuestID = indexOf,
         GetInfo = function(index)
-            local entry = world.questLog[index]
+            local entry = log()[index]
             if type(entry) == "string" then
                 return { title = entry, isHeader = true, questID = 0, level = 0 }
             end
@@ -61,19 +63,19 @@ return function(_, world, client)
         RemoveQuestWatch = function(id) remove(world.watchedQuests, id) return true end,
     }
     return {
-        C_QuestLog = log,
+        C_QuestLog = calls,
         GetQuestLogRewardXP = function(id) return quest(id).xp or 0 end,
         GetQuestLogRewardMoney = function(id) return quest(id).money or 0 end,
         GetNumQuestLeaderBoards = objectiveCount,
         GetQuestLogLeaderBoard = function(number, index)
-            local objective = (quest(world.questLog[index]).objectives or {})[number]
+            local objective = (quest(log()[index]).objectives or {})[number]
             if objective then return objective.text, "monster", objective.finished == true end
         end,
 
         GetNumQuestLogEntries = count,
         GetQuestLogIndexByID = function(id) return indexOf(id) or 0 end,
         GetQuestLogTitle = function(index)
-            local entry = world.questLog[index]
+            local entry = log()[index]
             if type(entry) == "string" then return entry, 0, nil, true, false, nil, 0, 0 end
             local found = quest(entry)
             if not entry then return nil end
