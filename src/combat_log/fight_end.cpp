@@ -37,24 +37,24 @@ void sort_names(std::vector<std::string_view>& names) {
     names.erase(repeated.begin(), repeated.end());
 }
 
-void name_zone_of_encounter(Pull& pull) {
+void name_zone_of_encounter(Pull& pull, std::optional<Game> game) {
     pull.fight.summary.isBoss = true;
     for (const auto& target : pull.targets) {
         if (!pull.zone.empty()) return;
-        if (const auto place = zone_for_boss(target.unit->npc_id, target.name)) pull.zone = place->zone;
+        if (const auto place = zone_for_boss(game, target.unit->npc_id, target.name)) pull.zone = place->zone;
     }
 }
 
 // A trash fight turns out to be a boss fight when its main target is a known boss, or took a boss's beating.
-void judge_trash(Pull& pull) {
+void judge_trash(Pull& pull, std::optional<Game> game) {
     if (pull.targets.empty()) return;
     auto& fight = pull.fight.summary;
     const auto& target = *std::ranges::max_element(pull.targets, {}, &TargetTotals::damage);
     const auto npc_id = target.unit->npc_id;
-    const bool isNamed = fight.encounterId != 0 || zone_for_boss(npc_id, "");
+    const bool isNamed = fight.encounterId != 0 || zone_for_boss(game, npc_id, "");
     if (!target.name.empty()) fight.name = target.name;
 
-    if (const auto place = zone_for_boss(npc_id, target.name)) {
+    if (const auto place = zone_for_boss(game, npc_id, target.name)) {
         fight.isBoss = true;
         fight.encounterId = place->encounterId;
         if (pull.zone.empty()) pull.zone = place->zone;
@@ -189,7 +189,7 @@ bool took_part(const PlayerTotals& player) {
 
 }  // namespace
 
-bool close_pull(Pull& pull) {
+bool close_pull(Pull& pull, std::optional<Game> game) {
     auto& fight = pull.fight.summary;
     auto duration = milliseconds_between(pull.startMs, pull.lastCombatMs);
     if (pull.isEncounter && duration < shortestEncounterMs) duration = 1'000;
@@ -201,7 +201,7 @@ bool close_pull(Pull& pull) {
     if (!pull.isEncounter && (duration < shortestTrashMs || quiet)) return false;
 
     fight.durationMs = static_cast<std::uint64_t>(duration);
-    pull.isEncounter ? name_zone_of_encounter(pull) : judge_trash(pull);
+    pull.isEncounter ? name_zone_of_encounter(pull, game) : judge_trash(pull, game);
 
     const double seconds = std::max(duration / 1'000.0, 1.0);
     fight.raidDps = one_decimal(fight.totalDamage / seconds);

@@ -21,7 +21,7 @@ struct LogFacts {
 
 // Works out everything that the pull alone decides and lets go of what only its events needed. False: the
 // pull was too short or too quiet to be a fight.
-bool close_pull(Pull& pull);
+bool close_pull(Pull& pull, std::optional<Game> game);
 
 // Settles what the rest of the log has a say in: whether this was a boss, who the players are and what their
 // buffs are called.

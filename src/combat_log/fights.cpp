@@ -277,7 +277,7 @@ void Analysis::open(std::int64_t time, std::uint64_t line, std::uint32_t encount
 
 void Analysis::close() {
     end_pause(false);
-    if (open_ && close_pull(*open_)) closed_.push_back(std::move(*open_));
+    if (open_ && close_pull(*open_, knowledge_.game())) closed_.push_back(std::move(*open_));
     open_.reset();
 }
 
@@ -299,8 +299,8 @@ CombatLogAnalysis finish(std::vector<Analysis> parts, const LogOrigin& origin) {
     auto& names = *knowledge.names;
     LogFacts facts{.atLevel60 = knowledge.at_level_60(),
         .realm = knowledge.realm(),
-        .startMs = parts.front().first_.value_or(0)};
-    facts.namesBosses = knowledge.names_bosses();
+        .startMs = parts.front().first_.value_or(0),
+        .namesBosses = knowledge.names_bosses()};
     bool playersFought = false;
     std::vector<Pull> pulls;
     auto& cutOff = parts.back().open_;

@@ -84,20 +84,34 @@ constexpr Boss bosses[] = {
     {16011, {1115, "Naxxramas"}},
     {16028, {1118, "Naxxramas"}},
     {250657, {90001, "Ruins of Lordaeron"}},
+    // Those of the open world, which no client names when they are pulled.
+    {6109, {101109, "Azshara"}},
+    {12397, {107397, "Blasted Lands"}},
+    {14887, {109887, ""}},
+    {14888, {109888, ""}},
+    {14889, {109889, ""}},
+    {14890, {109890, ""}},
+    {17711, {112711, "Shadowmoon Valley"}},
+    {18728, {113728, "Hellfire Peninsula"}},
 };
 
 struct BossNames {
+    std::initializer_list<Game> games;
     std::initializer_list<std::string_view> keywords;
     BossPlace place;
     std::uint32_t ids;  // this many encounter ids, by the creature
 };
 
+using enum Game;
 const BossNames bossNames[] = {
-    {{"archimonde", "kaz'rogal", "azgalor", "anetheron", "rage winterchill"}, {91000, "Hyjal Summit"}, 900},
-    {{"barrow", "corrupted ancient", "shade of"}, {92000, "The Barrow Deeps"}, 900},
-    {{"mugg"}, {93001, "Krol'dok Stronghold"}, 1},
-    {{"atrexis", "grave knight"}, {93002, "City of Dalaran"}, 1},
-    {{"questioner"}, {93003, "Alcaz Prison"}, 1},
+    {{anniversary, era, forever},
+        {"archimonde", "kaz'rogal", "azgalor", "anetheron", "rage winterchill"},
+        {91000, "Hyjal Summit"},
+        900},
+    {{era, forever}, {"barrow", "corrupted ancient", "shade of"}, {92000, "The Barrow Deeps"}, 900},
+    {{era, forever}, {"mugg"}, {93001, "Krol'dok Stronghold"}, 1},
+    {{era, forever}, {"atrexis", "grave knight"}, {93002, "City of Dalaran"}, 1},
+    {{era, forever}, {"questioner"}, {93003, "Alcaz Prison"}, 1},
 };
 
 bool names_any(std::string_view lowerCaseName, std::span<const std::string_view> keywords) {
@@ -127,12 +141,14 @@ std::int64_t length_of_channel(std::uint32_t spellId) {
     return 0;
 }
 
-std::optional<BossPlace> zone_for_boss(std::uint32_t npc_id, std::string_view name) {
+std::optional<BossPlace> zone_for_boss(
+    std::optional<Game> game, std::uint32_t npc_id, std::string_view name) {
     for (const auto& boss : bosses) {
         if (boss.npc_id == npc_id) return boss.place;
     }
     const auto lowerCaseName = ascii_lower(name);
-    for (const auto& [keywords, place, ids] : bossNames) {
+    for (const auto& [games, keywords, place, ids] : bossNames) {
+        if (game && std::ranges::find(games, *game) == games.end()) continue;
         if (names_any(lowerCaseName, std::span(keywords.begin(), keywords.size()))) {
             return BossPlace{place.encounterId + npc_id % ids, place.zone};
         }

@@ -4,6 +4,8 @@
 #include <optional>
 #include <string_view>
 
+#include "games.h"
+
 // What the game's log does not say: which auras come from a bottle, and where a boss lives.
 namespace tallowick {
 
@@ -26,6 +28,7 @@ struct BossPlace {
     std::string_view zone;
 };
 
-std::optional<BossPlace> zone_for_boss(std::uint32_t npc_id, std::string_view name);
+// Names mean other bosses in other games. One that nobody knows may be any of them.
+std::optional<BossPlace> zone_for_boss(std::optional<Game> game, std::uint32_t npc_id, std::string_view name);
 
 }  // namespace tallowick

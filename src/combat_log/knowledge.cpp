@@ -1,8 +1,34 @@
 #include "knowledge.h"
 
+#include <algorithm>
+#include <functional>
 #include <utility>
+#include <vector>
 
 namespace tallowick {
+namespace {
+
+// How a log and a client name their game. What the test realm of the classic games plays, only its log knows.
+struct Signs {
+    std::uint32_t project;
+    std::vector<std::string_view> flavors;
+};
+const ByGame<Signs> signsOf{
+    .retail = Signs{1, {"retail", "retail_ptr", "retail_beta"}},
+    .mists = Signs{19, {"classic"}},
+    .anniversary = Signs{5, {"classic_anniversary"}},
+    .era = Signs{2, {"classic_era"}},
+    .forever = Signs{18, {"forever"}},
+};
+
+std::optional<Game> find_game(const std::function<bool(const Signs&)>& is_it) {
+    for (std::size_t game = 0; game != describe(Type<Game>{}).texts.size(); ++game) {
+        if (is_it(signsOf[Game(game)])) return Game(game);
+    }
+    return std::nullopt;
+}
+
+}  // namespace
 
 std::optional<UnitEvent> Knowledge::read(LogEvent& event, const EventName& name) {
     switch (name.kind) {
@@ -25,11 +51,10 @@ std::optional<UnitEvent> Knowledge::read(LogEvent& event, const EventName& name)
     }
 }
 
-bool Knowledge::at_level_60() const {
-    constexpr std::uint32_t classicEra = 2, forever = 18;
-    const bool isUnclear = flavor_.empty() || flavor_ == "unknown" || flavor_ == "classic_ptr";
-    if (isUnclear) return project_ == classicEra || project_ == forever;
-    return flavor_ == "classic_era" || flavor_ == "forever";
+std::optional<Game> Knowledge::game() const {
+    const auto ofClient = find_game(
+        [&](const Signs& signs) { return std::ranges::find(signs.flavors, flavor_) != signs.flavors.end(); });
+    return ofClient ? ofClient : find_game([&](const Signs& signs) { return signs.project == project_; });
 }
 
 UnitEvent Knowledge::meet(LogEvent& line, const EventName& name, const UnitBlock& block) {

@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "combatant.h"
+#include "games.h"
 #include "pull.h"
 
 namespace tallowick {
@@ -26,10 +27,11 @@ public:
     // Goes on behind a part of the log that was read by somebody who knew nothing of what was before it.
     void take_over(const Knowledge& part);
 
-    // Whether this is the game in which nobody gets further. Where the client does not say it, the log does.
-    bool at_level_60() const;
-    // Since games write their version into the log, they also name each boss that is pulled.
-    bool names_bosses() const { return project_ != 0; }
+    // Where the client does not say which game it is, the log does.
+    std::optional<Game> game() const;
+    bool at_level_60() const { return game() == Game::era || game() == Game::forever; }
+    // Games that write their version into the log also name each boss that is pulled.
+    bool names_bosses() const { return project_ != 0 || (game() && !at_level_60()); }
     std::string_view realm() const { return realm_; }  // of the first player who has one
     std::string_view zone() const { return zone_; }    // that was entered last
 

@@ -264,6 +264,7 @@ TEST(Fights, PromoteTrashThatFoughtLikeABoss) {
     const auto version =
         at(0, "COMBAT_LOG_VERSION,22,ADVANCED_LOG_ENABLED,1,BUILD_VERSION,12.0.7,PROJECT_ID,1");
     EXPECT_TRUE(analyze(trash).fights[0].summary.isBoss);
+    EXPECT_FALSE(analyze(trash, "retail").fights[0].summary.isBoss);
     EXPECT_FALSE(analyze(version + trash).fights[0].summary.isBoss);
 
     const auto log = analyze(swing(0, anna, boar, 10) + swing(100, anna, ragnaros, 20) +

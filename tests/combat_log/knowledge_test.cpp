@@ -120,12 +120,17 @@ TEST(GameTables, KnowBossesByIdThenByName) {
         {5, "Mugglesworth", 93'001, "Krol'dok Stronghold"},
     };
     for (const auto& [npc_id, name, encounter, zone] : cases) {
-        const auto place = zone_for_boss(npc_id, name);
+        const auto place = zone_for_boss(Game::era, npc_id, name);
         ASSERT_TRUE(place) << name;
         EXPECT_EQ(place->encounterId, encounter);
         EXPECT_EQ(place->zone, zone);
     }
-    EXPECT_FALSE(zone_for_boss(0, "Elder Boar"));
+    EXPECT_FALSE(zone_for_boss(Game::era, 0, "Elder Boar"));
+    EXPECT_EQ(zone_for_boss(Game::retail, 6109, "")->zone, "Azshara");
+    // Where Karazhan is, a shade is its boss, and there are no Barrow Deeps.
+    EXPECT_FALSE(zone_for_boss(Game::anniversary, 16524, "Shade of Aran"));
+    EXPECT_TRUE(zone_for_boss(Game::anniversary, 17968, "Archimonde"));
+    EXPECT_FALSE(zone_for_boss(Game::retail, 91331, "Archimonde"));
 }
 
 }  // namespace

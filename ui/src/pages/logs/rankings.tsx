@@ -2,6 +2,7 @@ import { useEffect } from "preact/hooks";
 import type { Ranking, SpeedRuns } from "../../bridge/reports";
 import { countLabel, formatDurationMs, formatNumber } from "../../format";
 import { openReport } from "../../state/logs/report";
+import { classesFor } from "../../state/armory/gear";
 import * as ranked from "../../state/logs/rankings";
 import { flavor, openCharacter } from "../../state/logs/route";
 import { ParseBadge } from "../../widgets/game/badges";
@@ -9,7 +10,6 @@ import { classColor } from "../../widgets/game/colors";
 import { DataTable, KindPills, Section } from "../../widgets/views";
 import { isMissing, Missing } from "./parts";
 
-const classes = ["Warrior", "Paladin", "Hunter", "Rogue", "Priest", "Shaman", "Mage", "Warlock", "Druid"];
 const metrics = [
   ["dps", "DPS"],
   ["hps", "HPS"],
@@ -98,10 +98,10 @@ function Leaderboards() {
         class="tw-select"
         aria-label="Class"
         value={className.value}
-        onChange={(event) => (className.value = event.currentTarget.value)}
+        onChange={(event) => (ranked.chosenClass.value = event.currentTarget.value)}
       >
         <option value="">All Classes</option>
-        {classes.map((name) => (
+        {classesFor(flavor.value).map(({ name }) => (
           <option key={name}>{name}</option>
         ))}
       </select>

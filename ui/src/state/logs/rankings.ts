@@ -1,9 +1,10 @@
-import { signal } from "@preact/signals";
+import { computed, signal } from "@preact/signals";
 import { getJson } from "../../bridge/http";
 import type { CharacterParses, Rankings, SpeedRuns } from "../../bridge/reports";
 import { kindOf } from "../../bridge/shell";
 import { webApi, withQuery } from "../../bridge/web";
 import { answer } from "../answer";
+import { classesFor, findClass } from "../armory/gear";
 import { flavor } from "./route";
 
 export type Metric = "dps" | "hps";
@@ -14,7 +15,9 @@ export const loadSpeedRuns = () =>
 
 /** The boss whose kills are ranked; without one the service chooses. */
 export const encounterId = signal<number | null>(null);
-export const className = signal("");
+export const chosenClass = signal("");
+/** A class that the game doesn't have is not asked for. */
+export const className = computed(() => findClass(chosenClass.value, classesFor(flavor.value))?.name ?? "");
 export const metric = signal<Metric>("dps");
 export const rankings = answer<Rankings | null>(null);
 
