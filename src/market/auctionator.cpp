@@ -105,7 +105,8 @@ std::optional<AuctionatorItem> parse_item_key(std::string_view key) {
     }
     const auto colon = rest.find(':');
     if (const auto id = parse_item_id(rest.substr(0, colon))) return AuctionatorItem{*id, colon == rest.npos};
-    if (const auto id = find_catalogue_name(key)) return AuctionatorItem{*id, true};
+    // Its first versions, for the classic game alone, wrote names.
+    if (const auto id = find_catalogue_name(Flavor::classic_era, key)) return AuctionatorItem{*id, true};
     return std::nullopt;
 }
 
@@ -291,7 +292,7 @@ void date_auctionator_prices(RealmMap& realms, std::uint64_t written) {
     for (auto& [realm, items] : realms) {
         for (auto& [id, item] : items) {
             if (item.days.empty()) continue;
-            item.seen = time_of_price(dayZero + item.days.back().day * secondsPerDay, written);
+            item.see_on_day(dayZero + item.days.back().day * secondsPerDay, written);
         }
     }
 }

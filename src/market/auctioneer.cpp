@@ -120,7 +120,7 @@ public:
         add_items(daily_, day_, items);
         if (!dailySince_) return;
         for (const auto& daily : daily_) {
-            if (daily.price != 0) items.at(daily.id).seen = time_of_price(*dailySince_, written_);
+            if (daily.price != 0) items.at(daily.id).see_on_day(*dailySince_, written_);
         }
     }
 

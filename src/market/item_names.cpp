@@ -4,10 +4,12 @@
 
 #include "app_config.h"
 #include "files.h"
+#include "flavors.h"
 #include "market_catalogue.h"
 #include "recordings.h"
 #include "service_answer.h"
 #include "services.h"
+#include "session.h"
 #include "text.h"
 
 namespace tallowick {
@@ -17,15 +19,15 @@ using namespace std::chrono_literals;
 
 constexpr std::size_t mostIds = 30, fetchedAtOnce = 8;
 
-struct ItemTooltip {
+struct ItemPage {
     std::string name;
 };
-constexpr auto describe(Type<ItemTooltip>) { return record(field<&ItemTooltip::name>(mayBeNull)); }
+constexpr auto describe(Type<ItemPage>) { return record(field<&ItemPage::name>(mayBeNull)); }
 
 // Empty when the answer names nothing.
 std::string name_in(const HttpResponse& answer) {
-    const auto tooltip = answer.ok() ? try_read_json<ItemTooltip>(answer.body) : std::nullopt;
-    return tooltip ? std::string(trim(tooltip->name)) : "";
+    const auto page = answer.ok() ? try_read_json<ItemPage>(answer.body) : std::nullopt;
+    return page ? std::string(trim(page->name)) : "";
 }
 
 MarketListItem listed(const CatalogueItem& item) {
@@ -33,9 +35,9 @@ MarketListItem listed(const CatalogueItem& item) {
 }
 
 // An item of this name, else the first one whose name holds the text.
-const CatalogueItem* find_by_name(std::string_view text) {
-    if (const auto id = find_catalogue_name(text)) return find_catalogue_item(*id);
-    for (const auto& item : market_catalogue()) {
+const CatalogueItem* find_by_name(Flavor flavor, std::string_view text) {
+    if (const auto id = find_catalogue_name(flavor, text)) return find_catalogue_item(flavor, *id);
+    for (const auto& item : market_catalogue(flavor)) {
         if (contains(ascii_lower(item.name), ascii_lower(text))) return &item;
     }
     return nullptr;
@@ -55,79 +57,112 @@ std::optional<std::uint32_t> parse_item_url_id(std::string_view text) {
     return id && *id != 0 ? id : std::nullopt;
 }
 
-std::shared_ptr<const ItemNames::Names> ItemNames::load_item_names_cache() {
-    const std::lock_guard guard(lock_);
-    if (names_) return names_;
-    Names names;
-    for (auto& [id, name] : file_.read()) {
-        if (const auto number = parse_whole<std::uint32_t>(id)) names.emplace(*number, std::move(name));
-    }
-    return names_ = std::make_shared<const Names>(std::move(names));
+// Test realms call their items as their game does.
+ItemNames::File ItemNames::file_of(Flavor flavor) const {
+    const auto game = traits_of(flavor).scope;
+    const auto ending = flavor == Flavor::classic_era ? "" : "-" + std::string(game);
+    return File(store_.app_data_dir() / ("item-names-cache" + ending + ".json"));
 }
 
-void ItemNames::save_item_names_cache(const Names& found) {
+std::shared_ptr<const ItemNames::Names> ItemNames::load_item_names_cache(Flavor flavor) {
+    const std::lock_guard guard(lock_);
+    auto& kept = names_[traits_of(flavor).scope];
+    if (kept) return kept;
+    Names names;
+    for (auto& [id, name] : file_of(flavor).read()) {
+        if (const auto number = parse_whole<std::uint32_t>(id)) names.emplace(*number, std::move(name));
+    }
+    return kept = std::make_shared<const Names>(std::move(names));
+}
+
+void ItemNames::save_item_names_cache(Flavor flavor, const Names& found) {
     if (found.empty()) return;
-    const auto known = load_item_names_cache();
+    const auto known = load_item_names_cache(flavor);
     // Two commands may have looked up different items meanwhile: the file has the names of both.
-    file_.change([&](std::map<std::string, std::string>& names) {
+    file_of(flavor).change([&](std::map<std::string, std::string>& names) {
         for (const auto& [id, name] : *known) names.emplace(std::to_string(id), name);
         for (const auto& [id, name] : found) names.insert_or_assign(std::to_string(id), name);
     });
     const std::lock_guard guard(lock_);
-    auto merged = *names_;
+    auto& kept = names_[traits_of(flavor).scope];
+    auto merged = *kept;
     for (const auto& [id, name] : found) merged.insert_or_assign(id, name);
-    names_ = std::make_shared<const Names>(std::move(merged));
+    kept = std::make_shared<const Names>(std::move(merged));
 }
 
-HttpRequest ItemNames::tooltip_request(std::uint32_t item) const {
-    return {.url = service_address(Service::item_tooltips) + "/tooltip/item/" + std::to_string(item) +
-                   "?dataEnv=4&locale=0",
+// The item pages of the web are those of Classic Era. The codex knows what players of the other games have
+// seen.
+HttpRequest ItemNames::name_request(Flavor flavor, std::uint32_t item) const {
+    const auto game = traits_of(flavor).game;
+    const auto id = std::to_string(item);
+    return {.url = game == Game::era ? service_address(Service::item_tooltips) + "/tooltip/item/" + id +
+                                           "?dataEnv=4&locale=0"
+                                     : server_base_url(store_) + "/api/v1/db/item/" + id +
+                                           "?flavor=" + std::string(traits_of(flavor).scope),
         .headers = {{"User-Agent", "Tallowick/1.0"}},
         .timeLimit = 10s};
 }
 
+ItemNames::Names ItemNames::fetch(Flavor flavor, const std::vector<std::uint32_t>& items) {
+    Names found;
+    for (std::size_t first = 0; first < items.size(); first += fetchedAtOnce) {
+        std::vector<std::pair<std::uint32_t, std::future<HttpResponse>>> answers;
+        for (std::size_t i = first; i != std::min(items.size(), first + fetchedAtOnce); ++i) {
+            answers.emplace_back(items[i], http_.start(name_request(flavor, items[i])));
+        }
+        for (auto& [id, answer] : answers) {
+            try {
+                if (auto name = name_in(answer.get()); !name.empty()) found.emplace(id, std::move(name));
+            } catch (const HttpFailure&) {  // the item keeps its number for a name
+            }
+        }
+    }
+    return found;
+}
+
 std::map<std::string, std::string> ItemNames::resolve_market_item_names(
-    const std::vector<std::uint32_t>& itemIds) {
-    const auto known = load_item_names_cache();
+    const std::vector<std::uint32_t>& itemIds, std::optional<Flavor> wanted) {
+    const auto flavor = wanted.value_or(Flavor::classic_era);
+    const auto known = load_item_names_cache(flavor);
     std::map<std::string, std::string> names;
     std::vector<std::uint32_t> missing;
     for (std::size_t i = 0; i != std::min(itemIds.size(), mostIds); ++i) {
         const auto id = itemIds[i];
-        if (const auto* item = find_catalogue_item(id)) {
-            names[std::to_string(id)] = item->name;
-        } else if (const auto name = known->find(id); name != known->end()) {
+        if (const auto name = known->find(id); name != known->end()) {
             names[std::to_string(id)] = name->second;
+        } else if (const auto* item = find_catalogue_item(flavor, id)) {
+            names[std::to_string(id)] = item->name;
         } else if (std::ranges::find(missing, id) == missing.end()) {
             missing.push_back(id);
         }
     }
 
-    Names found;
-    for (std::size_t first = 0; first < missing.size(); first += fetchedAtOnce) {
-        std::vector<std::pair<std::uint32_t, std::future<HttpResponse>>> answers;
-        for (std::size_t i = first; i != std::min(missing.size(), first + fetchedAtOnce); ++i) {
-            answers.emplace_back(missing[i], http_.start(tooltip_request(missing[i])));
-        }
-        for (auto& [id, answer] : answers) {
-            try {
-                const auto name = name_in(answer.get());
-                if (!name.empty()) found[id] = names[std::to_string(id)] = name;
-            } catch (const HttpFailure&) {  // the item keeps its number for a name
-            }
-        }
+    auto found = fetch(flavor, missing);
+    if (flavor == Flavor::forever) {  // it has taken over what Classic Era has
+        std::erase_if(missing, [&](std::uint32_t id) { return found.contains(id); });
+        found.merge(fetch(Flavor::classic_era, missing));
     }
-    save_item_names_cache(found);
+    for (const auto& [id, name] : found) names[std::to_string(id)] = name;
+    save_item_names_cache(flavor, found);
     return names;
 }
 
 bool ItemNames::learn_market_item_names(
     const WowClient& client, const std::map<std::string, std::string>& names) {
-    const auto known = load_item_names_cache();
+    const auto known = load_item_names_cache(client.flavor);
     Names found;
-    const auto learn = [&](std::uint32_t id, std::string_view name) {
-        if (!find_catalogue_item(id) && !known->contains(id) && !name.empty()) found.emplace(id, name);
+    const auto name_of = [&](std::uint32_t id) -> std::string_view {
+        if (const auto name = known->find(id); name != known->end()) return name->second;
+        const auto* item = find_catalogue_item(client.flavor, id);
+        return item ? item->name : "";
     };
-    for (const auto& [id, name] : names) learn(parse_whole<std::uint32_t>(id).value_or(0), trim(name));
+    for (const auto& [id, name] : names) {
+        const auto number = parse_whole<std::uint32_t>(id).value_or(0);
+        if (name_of(number).empty() && !trim(name).empty()) found.emplace(number, trim(name));
+    }
+    const auto learn = [&](std::uint32_t id, const std::string& name) {
+        if (name_of(id) != name) found.insert_or_assign(id, name);
+    };
     for (const auto& recording : find_companion_saved_variables(client)) {
         recorded_.get(recording.file, [&] {
             for (const auto& [id, name] : recorded_item_names(read_file(recording.file).value_or("")))
@@ -136,31 +171,32 @@ bool ItemNames::learn_market_item_names(
         });
     }
     found.erase(0);
-    save_item_names_cache(found);
+    save_item_names_cache(client.flavor, found);
     return !found.empty();
 }
 
-MarketListItem ItemNames::resolve_market_item(const std::string& input) {
+MarketListItem ItemNames::resolve_market_item(const std::string& input, Flavor flavor) {
     const auto text = std::string(trim(input));
     if (text.empty()) throw Failure("Enter an item name, item ID, or Wowhead item URL.");
     const auto id = parse_item_url_id(text);
     if (!id) {
-        if (const auto* item = find_by_name(text)) return listed(*item);
+        if (const auto* item = find_by_name(flavor, text)) return listed(*item);
         throw Failure("\"" + text +
                       "\" wasn't in the quick catalog — enter its numeric Item ID or paste a Wowhead link to "
                       "track any item.");
     }
-    if (const auto* item = find_catalogue_item(*id)) return listed(*item);
+    if (const auto* item = find_catalogue_item(flavor, *id)) return listed(*item);
 
     const auto item = "item #" + std::to_string(*id), thisItem = "Item #" + std::to_string(*id);
     const ServiceWording wording{.unreachable = "Failed looking up " + item + ": {}",
         .invalid = "Invalid tooltip response for " + item + ": {}"};
-    const auto answer = take_answer(wording, [&] { return http_.send(tooltip_request(*id)); });
+    const auto answer = take_answer(wording, [&] { return http_.send(name_request(flavor, *id)); });
     if (!answer.ok()) throw Failure(thisItem + " not found (HTTP " + status_text(answer.status) + ")");
     read_answer<JsonValue>(wording, answer);
     const auto name = name_in(answer);
-    if (name.empty()) throw Failure(thisItem + " not found in Classic database");
-    save_item_names_cache({{*id, name}});
+    if (name.empty())
+        throw Failure(thisItem + " not found in " + std::string(traits_of(flavor).label) + " database");
+    save_item_names_cache(flavor, {{*id, name}});
     return {*id, name, "Custom"};
 }
 

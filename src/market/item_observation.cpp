@@ -24,6 +24,7 @@ void merge_market_observation(RealmItems& items, std::uint32_t item, ItemObserva
     if (newer.seen < known.seen) std::swap(newer, known);
     if (newer.seen && !known.seen) known.days.clear();
     known.seen = newer.seen;
+    known.seenUntil = newer.seenUntil;
     if (newer.current != 0) known.current = newer.current;
     if (newer.quantity) known.quantity = newer.quantity;
     if (newer.days.empty()) return;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <map>
 #include <optional>
@@ -34,7 +35,12 @@ struct ItemObservation {
     // In seconds since 1970. What does not tell its time is older than all that does, and its days are
     // guesses.
     std::optional<std::uint64_t> seen = {};
+    std::uint64_t seenUntil = 0;  // where the source tells only the day: how late it may have been
 
+    void see_on_day(std::uint64_t dayBegin, std::uint64_t written) {
+        seen = time_of_price(dayBegin, written);
+        seenUntil = std::min(written, dayBegin + secondsPerDay);
+    }
     bool has_price() const { return current != 0 || !days.empty(); }
     void add_day(const MarketDay& day);
 };

@@ -19,7 +19,7 @@ struct Market {
           http(http),
           scans(store.app_data_dir()),
           community(store.app_data_dir(), http),
-          names(store.app_data_dir(), http),
+          names(store, http),
           uploads(store.app_data_dir()) {}
 
     const AppStore& store;

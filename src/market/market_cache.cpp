@@ -9,6 +9,8 @@
 #include "digest.h"
 #include "files.h"
 #include "large_pages.h"
+#include "numbered_markets.h"
+#include "played_market.h"
 #include "sort.h"
 #include "text.h"
 #include "write_later.h"
@@ -67,34 +69,39 @@ RealmMap read_source(const AuctionSourceFile& source, const std::vector<std::str
     return realms;
 }
 
-void add_realms(RealmMap& realms, RealmMap more) {
-    realms.merge(more);
-    for (auto& [realm, items] : more) {
-        auto& known = realms.at(realm);
-        for (auto& [id, item] : items) merge_market_observation(known, id, std::move(item));
+// What the market before tells of a realm's times. Only the first file after a scan has its time: the game
+// writes the same prices again at each logout, that evening and weeks afterwards. What is new was seen since
+// the files before, also by somebody who scans in the evening and logs out after midnight.
+class KnownTimes {
+public:
+    KnownTimes(const MarketCacheFile& before, const std::string& realm, const RealmItems& observed)
+        : written_(before.mtime), observed_(observed) {
+        if (const auto known = before.by_realm.find(realm); known != before.by_realm.end())
+            known_ = known->second;
     }
-}
 
-// When an item was seen that an earlier file had, too. Only the first one after a scan tells that: the game
-// writes the same prices again at each logout, that evening and weeks afterwards.
-std::optional<std::uint64_t> time_of(const CachedMarketItem& item, const CachedMarketItem& before) {
-    if (item.ranges.empty() || before.ranges.empty()) return item.seen;
-    const auto &last = item.ranges.back(), &lastBefore = before.ranges.back();
-    if (last.day != lastBefore.day) return item.seen;
-    const bool isUnchanged =
-        item.price == before.price && item.quantity == before.quantity && last == lastBefore;
-    return isUnchanged && before.seen ? before.seen : std::max(item.seen, before.seen);
-}
-
-void keep_known_times(MarketItems& items, const MarketItems& before) {
-    const auto now = unix_time_secs();
-    auto known = before.begin();
-    for (auto& item : items) {
-        while (known != before.end() && known->id < item.id) ++known;
-        if (known == before.end()) return;
-        if (known->id == item.id && item.seen && known->seen <= now) item.seen = time_of(item, *known);
+    std::optional<std::uint64_t> time_of(const CachedMarketItem& item) const {
+        const auto* before = find_market_item(known_, item.id);
+        const auto last = last_day(&item), lastBefore = last_day(before);
+        if (!item.seen || last.day < lastBefore.day || (before && before->seen > now_)) return item.seen;
+        const bool isSameDay = before && last.day == lastBefore.day;
+        const bool isUnchanged = isSameDay && last == lastBefore && item.price == before->price &&
+                                 item.quantity == before->quantity;
+        if (isUnchanged) return before->seen ? before->seen : item.seen;
+        const auto until = observed_.at(item.id).seenUntil;
+        const auto seen = written_ < until ? until : *item.seen;
+        return isSameDay ? std::max(before->seen, std::optional(seen)) : seen;
     }
-}
+
+private:
+    static DayRange last_day(const CachedMarketItem* item) {
+        return item && !item->ranges.empty() ? item->ranges.back() : DayRange();
+    }
+
+    std::uint64_t written_, now_ = unix_time_secs();
+    const RealmItems& observed_;
+    std::span<const CachedMarketItem> known_;
+};
 
 std::uint32_t newest_day(const MarketItems& items) {
     std::uint32_t newest = 0;
@@ -124,10 +131,14 @@ LocalMarket read_sources(const WowClient& client, const std::vector<AuctionSourc
     for (const auto& source : sources) add_realms(realms, read_source(source, folders));
 
     auto market = std::make_shared<MarketCacheFile>();
+    market->guessed = name_numbered_markets(realms, played_markets(client), client.flavor);
     for (const auto& [realm, observations] : realms) {
         auto items = compute_market_items(observations);
         if (items.empty()) continue;
-        if (before && before->by_realm.contains(realm)) keep_known_times(items, before->by_realm.at(realm));
+        if (before) {
+            const KnownTimes known(*before, realm, observations);
+            for (auto& item : items) item.seen = known.time_of(item);
+        }
         market->by_realm.emplace(realm, std::move(items));
     }
     market->source_path = signature.path;

@@ -20,6 +20,8 @@ struct MarketCacheFile {
     std::vector<std::string> realms;  // the largest first
     std::map<std::string, MarketItems> by_realm;
     bool has_times = false;  // of its prices, which older versions did not keep
+    std::vector<std::string> guessed =
+        {};  // realms whose name is uncertain: others are not told their prices
 };
 
 constexpr auto describe(Type<MarketCacheFile>) {
@@ -28,6 +30,7 @@ constexpr auto describe(Type<MarketCacheFile>) {
         field<&MarketCacheFile::mtime>,
         field<&MarketCacheFile::file_size>,
         field<&MarketCacheFile::has_times>(or_default),
+        field<&MarketCacheFile::guessed>(or_default),
         field<&MarketCacheFile::realms>,
         field<&MarketCacheFile::by_realm>);
 }

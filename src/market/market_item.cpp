@@ -1,6 +1,7 @@
 #include "market_item.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <span>
 
@@ -14,6 +15,7 @@ namespace {
 
 constexpr std::size_t meanDays = 30, shortMeanDays = 7, keptDays = 90;
 constexpr double cheap = -10, dear = 15;  // percent
+constexpr double absurdTimes = 5;         // the median
 
 void write_list(JsonWriter& writer, std::initializer_list<std::uint64_t> numbers) {
     writer.begin_array();
@@ -21,10 +23,18 @@ void write_list(JsonWriter& writer, std::initializer_list<std::uint64_t> numbers
     writer.end_array();
 }
 
-std::uint64_t mean_of(std::span<const DayPrice> days) {
-    std::uint64_t sum = 0;
-    for (const auto& day : days) sum += day.copper;
-    return sum / days.size();
+// What nobody pays does not count: one auction of 9,999g would make the item look cheap for a month.
+std::uint64_t usual_price(std::span<const DayPrice> days) {
+    std::array<std::uint64_t, meanDays> prices;
+    const auto end = std::ranges::transform(days, prices.begin(), &DayPrice::copper).out;
+    const auto median = prices.begin() + (days.size() - 1) / 2;
+    std::nth_element(prices.begin(), median, end);
+    const auto most = absurdTimes * static_cast<double>(*median);
+    std::uint64_t sum = 0, count = 0;
+    for (auto price = prices.begin(); price != end; ++price) {
+        if (static_cast<double>(*price) <= most) sum += *price, ++count;
+    }
+    return sum / count;
 }
 
 template <class Day>
@@ -70,8 +80,8 @@ CachedMarketItem compute_market_item(std::uint32_t id, const ItemObservation& ob
         item.weekMean = item.monthMean = item.lowest = item.highest = item.price;
     } else {
         if (item.price == 0) item.price = item.days.back().copper;
-        item.monthMean = mean_of(item.days);
-        item.weekMean = mean_of(newest(item.days, shortMeanDays));
+        item.monthMean = usual_price(item.days);
+        item.weekMean = usual_price(newest(item.days, shortMeanDays));
         const auto [least, most] = std::ranges::minmax(item.days, {}, &DayPrice::copper);
         item.lowest = least.copper;
         item.highest = most.copper;
@@ -141,7 +151,7 @@ void sort_market_items(MarketItems& items) {
     }
 }
 
-const CachedMarketItem* find_market_item(const MarketItems& items, std::uint32_t id) {
+const CachedMarketItem* find_market_item(std::span<const CachedMarketItem> items, std::uint32_t id) {
     const auto behind = std::ranges::upper_bound(items, id, {}, &CachedMarketItem::id);
     return behind == items.begin() || std::prev(behind)->id != id ? nullptr : &*std::prev(behind);
 }

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -41,7 +42,7 @@ void write_value(JsonWriter& writer, const DayRange& value);
 struct CachedMarketItem {
     std::uint32_t id = 0;
     std::uint64_t price = 0;                    // now
-    std::uint64_t weekMean = 0, monthMean = 0;  // of the newest 7 and 30 days that have a price
+    std::uint64_t weekMean = 0, monthMean = 0;  // of the newest 7 and 30 days, without absurd prices
     std::uint64_t lowest = 0, highest = 0;      // of the same 30 days
     double change = 0;                          // how far the price now is from their mean, in percent
     std::string signal;                         // "buy", "fair" or "sell"
@@ -86,6 +87,6 @@ std::string hash_realm_snapshot(const MarketItems& items);
 
 // Lists of items are kept by id, so that one is found at once; of two with the same id it is the later one.
 void sort_market_items(MarketItems& items);
-const CachedMarketItem* find_market_item(const MarketItems& items, std::uint32_t id);
+const CachedMarketItem* find_market_item(std::span<const CachedMarketItem> items, std::uint32_t id);
 
 }  // namespace tallowick

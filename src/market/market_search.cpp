@@ -4,6 +4,7 @@
 #include <charconv>
 
 #include "app_config.h"
+#include "failure.h"
 #include "letters.h"
 #include "market_catalogue.h"
 #include "text.h"
@@ -14,24 +15,27 @@ namespace {
 constexpr std::size_t mostResults = 200;
 
 // Whether an item's name or number holds the text. Most items have no name that is known: they are shown, and
-// found, as "Item #123".
+// found, as "Item #123". One that was seen in the game under another name is found by both.
 class NameFilter {
 public:
-    NameFilter(std::string_view query, const ItemNames::Names& names)
-        : needle_(folded(trim(query))), names_(names) {}
+    NameFilter(Flavor flavor, std::string_view query, const ItemNames::Names& names)
+        : flavor_(flavor), needle_(folded(trim(query))), names_(names) {}
 
     bool matches(std::uint32_t item) {
         if (needle_.empty()) return true;
         const auto* end = std::to_chars(text_ + prefix, std::end(text_), item).ptr;
         if (contains({text_ + prefix, end}, needle_)) return true;
-        if (const auto* known = find_catalogue_item(item)) return contains(folded(known->name), needle_);
         const auto name = names_.find(item);
-        return contains(name == names_.end() ? std::string_view(text_, end) : folded(name->second), needle_);
+        if (name != names_.end() && contains(folded(name->second), needle_)) return true;
+        const auto* known = find_catalogue_item(flavor_, item);
+        if (known) return contains(folded(known->name), needle_);
+        return name == names_.end() && contains(std::string_view(text_, end), needle_);
     }
 
 private:
     static constexpr std::size_t prefix = 6;
     char text_[20] = "item #";
+    Flavor flavor_;
     std::string needle_;
     const ItemNames::Names& names_;
 };
@@ -59,8 +63,8 @@ Before order_of(std::string_view sortBy) {
 }  // namespace
 
 MarketSearchResult search_market(
-    const MarketItems& items, const ItemNames::Names& names, const MarketSearch& search) {
-    NameFilter filter(search.query, names);
+    Flavor flavor, const MarketItems& items, const ItemNames::Names& names, const MarketSearch& search) {
+    NameFilter filter(flavor, search.query, names);
     std::vector<const CachedMarketItem*> found;
     for (const auto& item : items) {
         if ((search.signal == "all" || search.signal == item.signal) && filter.matches(item.id))
@@ -75,7 +79,7 @@ MarketSearchResult search_market(
 
     MarketSearchResult result{items.size(), found.size()};
     for (auto item = found.begin(); item != end; ++item) {
-        const auto display = market_item_display((*item)->id, names);
+        const auto display = market_item_display(flavor, (*item)->id, names);
         result.items.push_back(make_market_trend_item(**item, display.name, *display.category));
     }
     return result;
@@ -86,10 +90,22 @@ MarketSearchResult search_all_market_items(Market& market, const WowClient& clie
     const auto number = parse_whole<std::uint32_t>(trim(search.query)).value_or(0);
     const auto extra = number ? std::vector{number} : std::vector<std::uint32_t>();
     const auto view = build_market_view(market, client, realm, extra, atOnce.value_or(false));
-    auto result = search_market(*view.items, *market.names.load_item_names_cache(), search);
+    const auto names = market.names.load_item_names_cache(client.flavor);
+    auto result = search_market(client.flavor, *view.items, *names, search);
     if (!view.items->empty()) result.totalScannedItems = view.totalScannedItems;
     result.activeRealm = view.activeRealm;
     return result;
+}
+
+MarketListItem resolve_market_item(
+    Market& market, const std::string& input, const std::optional<WowClient>& client) {
+    try {
+        return market.names.resolve_market_item(input, client ? client->flavor : Flavor::classic_era);
+    } catch (const Failure&) {
+        const auto id = client ? parse_item_url_id(input) : std::nullopt;
+        if (!id || !find_market_item(*build_market_view(market, *client, {}, {*id}).items, *id)) throw;
+        return {*id, "", "Custom"};
+    }
 }
 
 }  // namespace tallowick

@@ -43,6 +43,11 @@ MarketSearchResult search_all_market_items(Market& market, const WowClient& clie
 
 // The search itself, over the items of one realm.
 MarketSearchResult search_market(
-    const MarketItems& items, const ItemNames::Names& names, const MarketSearch& search);
+    Flavor flavor, const MarketItems& items, const ItemNames::Names& names, const MarketSearch& search);
+
+// The item that a player means. One that nobody can name yet is still known by its number where it is for
+// sale.
+MarketListItem resolve_market_item(
+    Market& market, const std::string& input, const std::optional<WowClient>& client);
 
 }  // namespace tallowick

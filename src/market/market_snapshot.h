@@ -1,29 +1,9 @@
 #pragma once
 
+#include "cooldown_profits.h"
 #include "market_view.h"
 
 namespace tallowick {
-
-// What a craft with a long cooldown brings in at today's prices.
-struct CooldownProfit {
-    std::string name;
-    std::string matchKey;  // part of the cooldown's name in lower case
-    std::string profession;
-    std::uint64_t outputCopper = 0;
-    std::uint64_t reagentCopper = 0;
-    std::int64_t profitCopper = 0;
-    std::string reagentsSummary;
-};
-
-constexpr auto describe(Type<CooldownProfit>) {
-    return record(field<&CooldownProfit::name>,
-        field<&CooldownProfit::matchKey>,
-        field<&CooldownProfit::profession>,
-        field<&CooldownProfit::outputCopper>,
-        field<&CooldownProfit::reagentCopper>,
-        field<&CooldownProfit::profitCopper>,
-        field<&CooldownProfit::reagentsSummary>);
-}
 
 struct MarketSnapshot {
     bool hasData = false;

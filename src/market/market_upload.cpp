@@ -172,11 +172,13 @@ std::optional<std::string> hash_in_background(const WowClient& client) {
     }).get();
 }
 
-// The wanted realm first; of names that differ only in their letter case, the first.
-std::vector<std::string> upload_order(const std::vector<std::string>& realms, const std::string& wanted) {
+// The wanted realm first; of names that differ only in their letter case, the first. None whose name is a
+// guess.
+std::vector<std::string> upload_order(const MarketCacheFile& scans, const std::string& wanted) {
     std::vector<std::string> order;
     for (const bool first : {true, false}) {
-        for (const auto& realm : realms) {
+        for (const auto& realm : scans.realms) {
+            if (has_ignoring_case(scans.guessed, realm)) continue;
             const auto same = [&](const std::string& other) { return equal_ignoring_case(realm, other); };
             if (first == same(wanted) && std::ranges::none_of(order, same)) order.push_back(realm);
         }
@@ -193,7 +195,9 @@ MarketSyncResult sync_market_to_server(
     const auto scans = market.scans.load_market_cache(client);
     if (!scans) throw Failure("No local Auctionator scan found to upload.");
     const auto realm = chosen_realm(market.store.read_config(), client, wanted).value_or("");
-    const auto chosen = upload_order(scans->realms, realm).front();
+    const auto order = upload_order(*scans, realm);
+    if (order.empty()) throw Failure("No local Auctionator scan found to upload.");
+    const auto& chosen = order.front();
 
     const std::lock_guard guard(market.uploads.lock);
     auto record = sender.continue_from(market.uploads.record_of(client.id));
@@ -201,7 +205,7 @@ MarketSyncResult sync_market_to_server(
     const auto result = send_realm(market, sender, client, chosen, scans->by_realm.at(chosen), record);
     if (!result) throw Failure("No local Auctionator scan found to upload.");
     const bool complete = std::ranges::all_of(
-        scans->by_realm, [&](const auto& it) { return has_arrived(record, it.first, it.second); });
+        order, [&](const std::string& name) { return has_arrived(record, name, scans->by_realm.at(name)); });
     if (complete && !scans->source_sha256.empty()) record.fileSha256 = scans->source_sha256;
     market.uploads.keep(client.id, record);
     return *result;
@@ -225,7 +229,7 @@ MarketAutoUpload upload_market_scans(
 
     std::optional<Failure> failure;
     const auto realm = chosen_realm(market.store.read_config(), client, wanted).value_or("");
-    for (const auto& name : upload_order(scans->realms, realm)) {
+    for (const auto& name : upload_order(*scans, realm)) {
         const auto& items = scans->by_realm.at(name);
         if (has_arrived(record, name, items)) continue;
         try {

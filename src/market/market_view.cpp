@@ -1,6 +1,7 @@
 #include "market_view.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "app_config.h"
 #include "auction_files.h"
@@ -40,13 +41,26 @@ std::vector<std::string> all_realms(
     return realms;
 }
 
-// A player who chose a realm by its folder in the game, before its first scan, still means it. The first one
-// where none fits.
-std::string closest_realm(const std::vector<std::string>& realms, const std::string& wanted) {
-    if (realms.empty()) return "";
-    const auto closest = std::ranges::min_element(
-        realms, {}, [&](const std::string& realm) { return realm_distance(realm, wanted); });
-    return *closest;
+// The realms that a name means, the closest alone. A player who chose one by its folder in the game, before
+// its first scan, still means it.
+std::vector<std::string> fitting_realms(const std::vector<std::string>& realms, const std::string& wanted) {
+    for (const int distance : {0, 1}) {
+        std::vector<std::string> fitting;
+        std::ranges::copy_if(realms, std::back_inserter(fitting), [&](const std::string& realm) {
+            return realm_distance(realm, wanted) == distance;
+        });
+        if (!fitting.empty()) return fitting;
+    }
+    return {};
+}
+
+// An old scan may have more items than today's. Without any, the first.
+std::string last_scanned(const std::vector<std::string>& realms, const LocalMarket& scans) {
+    if (realms.size() < 2) return realms.empty() ? "" : realms.front();
+    return *std::ranges::max_element(realms, {}, [&](const std::string& realm) {
+        const auto items = items_of_realm(scans, realm);
+        return items ? newest_time(*items) : std::nullopt;
+    });
 }
 
 // Made once for as long as both sources stay what they are.
@@ -77,18 +91,25 @@ KnownMarkets known_markets(Market& market, const WowClient& client, const std::o
     const std::vector<std::uint32_t>& extraItems, bool atOnce) {
     const auto config = market.store.read_config();
     const auto chosen = chosen_realm(config, client, realm);
-    const auto wanted = chosen ? *chosen : played_market(client);
+    const auto markets = played_markets(client);
+    const auto played = markets.empty() ? "" : markets.front();
     KnownMarkets known;
     known.scans = market.scans.load_market_cache(client);
     known.community = market.community.fetch_remote_market({server_base_url(config),
         client.flavor,
         known_region(config, client).value_or(""),
-        wanted,
+        chosen.value_or(played),
         extraItems,
         atOnce});
     known.realms = all_realms(client, known.scans, known.community);
-    const auto priced = realms_with_prices(known.scans, known.community);
-    known.active = closest_realm(chosen || priced.empty() ? known.realms : priced, wanted);
+    auto fitting = chosen ? fitting_realms(known.realms, *chosen) : std::vector<std::string>();
+    if (fitting.empty()) {
+        auto others = realms_with_prices(known.scans, known.community);
+        if (others.empty()) others = known.realms;
+        fitting = fitting_realms(others, played);
+        if (fitting.empty()) fitting = std::move(others);
+    }
+    known.active = last_scanned(fitting, known.scans);
     return known;
 }
 
@@ -120,11 +141,14 @@ MarketView build_market_view(Market& market, const WowClient& client, const std:
     return view;
 }
 
-MarketListItem market_item_display(std::uint32_t item, const ItemNames::Names& names) {
-    if (const auto* known = find_catalogue_item(item))
-        return {item, std::string(known->name), std::string(known->category)};
+MarketListItem market_item_display(Flavor flavor, std::uint32_t item, const ItemNames::Names& names) {
+    const auto* known = find_catalogue_item(flavor, item);
     const auto name = names.find(item);
-    return {item, name == names.end() ? "Item #" + std::to_string(item) : name->second, "AH"};
+    return {item,
+        name != names.end() ? name->second
+        : known             ? std::string(known->name)
+                            : "Item #" + std::to_string(item),
+        std::string(known ? known->category : "AH")};
 }
 
 MarketTrendItem make_market_trend_item(

@@ -34,7 +34,7 @@ struct KnownMarkets {
     RemoteMarket community;
     std::vector<std::string> realms;  // every one that the scans, the server or the game's folders name
     // The one that the player chose, by whatever name; else the one that is played, if it has prices; else
-    // the first. Empty when there is none.
+    // the one that was scanned last. Empty when there is none.
     std::string active;
 };
 
@@ -46,7 +46,7 @@ MarketView build_market_view(Market& market, const WowClient& client, const std:
     const std::vector<std::uint32_t>& extraItems, bool atOnce = false);
 
 // The name and category under which an item is shown.
-MarketListItem market_item_display(std::uint32_t item, const ItemNames::Names& names);
+MarketListItem market_item_display(Flavor flavor, std::uint32_t item, const ItemNames::Names& names);
 
 // An item as the page draws it.
 struct MarketPricePoint {

@@ -89,10 +89,10 @@ void date_prices(MarketItems& items, std::uint64_t updated) {
     }
 }
 
-std::vector<std::uint32_t> wanted_items(const std::vector<std::uint32_t>& extra) {
+std::vector<std::uint32_t> wanted_items(const RemoteQuestion& question) {
     std::vector<std::uint32_t> wanted;
-    for (const auto& item : market_catalogue()) wanted.push_back(item.itemId);
-    for (const auto id : extra) {
+    for (const auto& item : market_catalogue(question.flavor)) wanted.push_back(item.itemId);
+    for (const auto id : question.extraItems) {
         if (id != 0 && std::ranges::find(wanted, id) == wanted.end()) wanted.push_back(id);
     }
     return wanted;
@@ -175,7 +175,9 @@ MarketItems RemoteMarkets::fetch_item_candles_batch(
     return found;
 }
 
-RemoteRealm RemoteMarkets::fetch_realm(const RemoteQuestion& question, const RemoteRealmSummary& summary) {
+// What nobody answers now is as it was last known.
+RemoteRealm RemoteMarkets::fetch_realm(
+    const RemoteQuestion& question, const RemoteRealmSummary& summary, const RemoteMarket& before) {
     const RemotePlace place{question.server,
         std::string(text_of(question.flavor)),
         summary.region,
@@ -186,12 +188,13 @@ RemoteRealm RemoteMarkets::fetch_realm(const RemoteQuestion& question, const Rem
         normalize_realm_key(summary.realm),
         not_negative(summary.itemCount),
         not_negative(summary.lastUpdated)};
+    const auto known = before ? before->find(entry.realm) : nullptr;
 
     const auto market =
         ask<ServerMarket>(place.server + "/api/v1/market?" + form_encode(place.query()) + "&days=30", 10s);
     if (market) {
         for (const auto& item : market->items) {
-            if (auto known = market_items_from_server(item)) entry.items.push_back(std::move(*known));
+            if (auto priced = market_items_from_server(item)) entry.items.push_back(std::move(*priced));
         }
         sort_market_items(entry.items);
     }
@@ -199,11 +202,15 @@ RemoteRealm RemoteMarkets::fetch_realm(const RemoteQuestion& question, const Rem
         entry.is_full_dump = true;
         entry.last_updated = std::max(entry.last_updated, not_negative(market->lastUpdated));
     } else {
-        entry.queried_ids = wanted_items(question.extraItems);
+        entry.queried_ids = wanted_items(question);
         entry.items = fetch_item_candles_batch(place, entry.queried_ids);
     }
-    if (entry.items.empty()) return nullptr;
+    if (entry.items.empty()) return known;
     date_prices(entry.items, entry.last_updated);
+    if (known && known->is_full_dump && !entry.is_full_dump) {
+        entry.items = merge_local_remote_items(known->items, entry.items);
+        entry.is_full_dump = true;
+    }
     entry.item_count = std::max<std::uint64_t>(entry.item_count, entry.items.size());
     return std::make_shared<const RemoteRealmEntry>(std::move(entry));
 }
@@ -217,11 +224,11 @@ RemoteMarkets::Kept RemoteMarkets::fetch(const RemoteQuestion& question, std::se
             .timeLimit = 6s});
     } catch (const HttpFailure& failure) {
         if (failure.cause == HttpFailure::Cause::timeout) note_silence();
-        if (!failure.answered) throw Unreachable();
+        throw Unreachable();
     }
-    if (answer.status != 0 && !answer.ok()) throw Unreachable();
-    auto summaries = try_read_json<std::vector<RemoteRealmSummary>>(answer.body)
-                         .value_or(std::vector<RemoteRealmSummary>());
+    auto listed = try_read_json<std::vector<RemoteRealmSummary>>(answer.ok() ? answer.body : "");
+    if (!listed) throw Unreachable();
+    auto& summaries = *listed;
     std::erase_if(summaries, [&](const RemoteRealmSummary& summary) {
         return !question.region.empty() && !summary.region.empty() &&
                !equal_ignoring_case(summary.region, question.region);
@@ -238,10 +245,11 @@ RemoteMarkets::Kept RemoteMarkets::fetch(const RemoteQuestion& question, std::se
         if (!name.empty() && !has_ignoring_case(names, name)) names.push_back(std::move(name));
     }
 
+    const auto before = last_known(question);
     std::vector<RemoteRealm> realms(std::min(summaries.size(), fetchedRealms));
     in_parallel(
         realms.size(),
-        [&](std::size_t i) { realms[i] = fetch_realm(question, summaries[i]); },
+        [&](std::size_t i) { realms[i] = fetch_realm(question, summaries[i], before); },
         fetchedAtOnce);
     for (std::size_t i = 0; i != realms.size(); ++i) {
         if (realms[i]) market->realms.push_back(realms[i]);

@@ -113,7 +113,8 @@ private:
     std::optional<Body> ask(std::string url, std::chrono::seconds limit);
     SharedFetch<Kept>& kept_market(const RemoteQuestion& question);
     Kept fetch(const RemoteQuestion& question, std::set<std::string> empty);
-    RemoteRealm fetch_realm(const RemoteQuestion& question, const RemoteRealmSummary& summary);
+    RemoteRealm fetch_realm(
+        const RemoteQuestion& question, const RemoteRealmSummary& summary, const RemoteMarket& before);
     MarketItems fetch_item_candles_batch(const RemotePlace& place, const std::vector<std::uint32_t>& items);
     RemoteMarket add_missing_items(SharedFetch<Kept>& shared, Kept kept, const RemoteQuestion& question);
     RemoteMarket last_known(const RemoteQuestion& question);

@@ -36,6 +36,20 @@ TEST(MarketItem, TellsWhatIsCheapAndWhatIsDear) {
     EXPECT_EQ(judge(11500), "sell 15.00");
 }
 
+TEST(MarketItem, OneAbsurdAuctionMakesNothingCheap) {
+    std::vector<std::uint64_t> prices(30, 900'000);
+    prices[25] = 99'990'000;
+    const auto item = compute_market_item(1, observed(890'000, prices));
+    EXPECT_EQ(item.signal, "fair");
+    EXPECT_EQ(item.change, -1.1);
+    EXPECT_EQ(item.monthMean, 900'000u);
+    EXPECT_EQ(item.weekMean, 900'000u);
+    EXPECT_EQ(item.highest, 99'990'000u);
+    // Five times as much still counts.
+    EXPECT_EQ(compute_market_item(1, observed(0, {100, 100, 500})).monthMean, 233u);
+    EXPECT_EQ(compute_market_item(1, observed(0, {100, 100, 501})).monthMean, 100u);
+}
+
 TEST(MarketItem, LooksAtTheNewestDaysOnly) {
     std::vector<std::uint64_t> prices(90, 100);
     std::fill(prices.begin(), prices.begin() + 60, 7);
@@ -51,11 +65,11 @@ TEST(MarketItem, ANewerSourceHoldsWhileLowsAndHighsWiden) {
     RealmItems items;
     merge_market_observation(items, 1, {100, {}, {{5, 120, 120, 120}}});
     merge_market_observation(items, 1, {90, {}, {{5, 110, 100, 130}}});
-    const auto& [current, quantity, days, seen] = items.at(1);
-    EXPECT_EQ(current, 90u);
-    ASSERT_EQ(days.size(), 1u);
+    const auto& item = items.at(1);
+    EXPECT_EQ(item.current, 90u);
+    ASSERT_EQ(item.days.size(), 1u);
     EXPECT_EQ(write_json(compute_market_item(1, items.at(1)).ranges), "[[5,100,130]]");
-    EXPECT_EQ(days[0].price, 110u);
+    EXPECT_EQ(item.days[0].price, 110u);
 }
 
 TEST(MarketItem, OfTwoPricesTheOneThatWasSeenLaterHolds) {

@@ -232,6 +232,76 @@ TEST_F(MarketTest, ShowsARealmThatWasChosenBeforeItsFirstScan) {
     EXPECT_EQ(build_market_view(market, client, "Firemaw", {}).activeRealm, "Firemaw-Horde");
 }
 
+// Connected realms have the name of one of them, and WoW Forever has none without the companion.
+TEST_F(MarketTest, WhereThePlayedRealmFitsNoneTheNewestScanCounts) {
+    write_file(scanned(), R"(AUCTIONATOR_PRICE_DATABASE = {
+        Old = {["1"] = {m=1, h={["2300"]=1}}, ["2"] = {m=2, h={["2300"]=2}}},
+        New = {["13468"] = {m=3, h={["2400"]=3}}}})");
+    const auto active = [&](const std::optional<std::string>& chosen = {}) {
+        return build_market_view(market, client, chosen, {}).activeRealm;
+    };
+    EXPECT_EQ(active(), "New");
+    write_file(folder.path() / "game/WTF/Config.wtf", "SET realmName \"Connected\"");
+    EXPECT_EQ(active(), "New");
+    EXPECT_EQ(active("Renamed"), "New");
+    EXPECT_EQ(active("Old"), "Old");
+}
+
+// One auction add-on of WoW Forever and Retail knows markets by their number alone.
+TEST_F(MarketTest, AMarketWithoutANameIsTheOneThatIsPlayed) {
+    sign_in();
+    answers["POST /api/v1/upload"] = R"({"ok":true,"accepted":1,"day":"today"})";
+    client.flavor = Flavor::forever;
+    const auto saved = folder.path() / "game/WTF/Account/ONE/SavedVariables";
+    const auto hour = std::to_string(unix_time_secs() / 3600 - 1);
+    const auto play = [&](const std::string& characters) {
+        write_file(
+            saved / "TallowickCompanion.lua", "TallowickCompanionDB = {characters = {" + characters + "}}");
+        write_file(saved / "Auctioneer_Stats_OverTime.lua",
+            R"(AuctioneerStatsOverTimeData = {["6931-Horde"] = {[)" + hour +
+                "] = {price = {[\"13468\"] = " + std::to_string(++scans) + "}}}}");
+        const auto uploaded = upload_market_scans(market, client, std::nullopt).uploadedRealms;
+        const auto view = build_market_view(market, client, std::nullopt, {});
+        return testing::PrintToString(view.realms) + " shows " + view.activeRealm + ", sends " +
+               testing::PrintToString(uploaded);
+    };
+    const std::string own = R"(a = {realm = "PvP", lastSeen = 7, armory = {faction = "Horde"}},)",
+                      other = R"(b = {realm = "PvE", lastSeen = 6, armory = {faction = "Alliance"}},)",
+                      second = R"(c = {realm = "RP", lastSeen = 8, armory = {faction = "Horde"}},)";
+    EXPECT_EQ(play(own + other), R"({ "PvP-Horde" } shows PvP-Horde, sends { "PvP-Horde" })");
+    EXPECT_EQ(play(own + second), R"({ "RP-Horde" } shows RP-Horde, sends {})");
+    EXPECT_EQ(play(""), R"({ "6931-Horde" } shows 6931-Horde, sends {})");
+    scan({{"PvP Horde", {{1, 10}}}});
+    EXPECT_EQ(play(""), R"({ "PvP-Horde" } shows PvP-Horde, sends { "PvP-Horde" })");
+    EXPECT_EQ(build_market_view(market, client, std::nullopt, {}).items->size(), 1u);
+    play(own);
+    EXPECT_EQ(build_market_view(market, client, std::nullopt, {}).items->size(), 2u);
+}
+
+TEST_F(MarketTest, WhatTheServerDoesNotAnswerStaysAsItWas) {
+    const std::string other =
+        R"(,{"region":"eu","ruleset":"default","realm":"Other","itemCount":5,"lastUpdated":9}])";
+    answers = {
+        {"GET /api/v1/realms", std::string(realmList).substr(0, std::string(realmList).rfind(']')) + other},
+        {"GET /api/v1/market", firemaw}};
+    const auto price = [&](const std::string& realm) {
+        Market later(store, http);
+        const auto view = build_market_view(later, client, realm, {});
+        return view.items->empty() ? 0 : view.items->front().price;
+    };
+    EXPECT_EQ(price("Firemaw-Horde"), 700u);
+    auto newer = std::string(firemaw);
+    newer.replace(newer.find("700"), 3, "800");
+    answers["GET /api/v1/market"] = newer;
+    answers["GET /api/v1/market?flavor=classic_era&region=eu&ruleset=default&realm=Firemaw"] = "";
+    EXPECT_EQ(price("Firemaw-Horde"), 700u);  // the played realm alone is missing
+    EXPECT_EQ(price("Other"), 800u);
+    answers["GET /api/v1/market"] = "";
+    EXPECT_EQ(price("Other"), 800u);  // only the list of realms arrives
+    answers["GET /api/v1/realms"] = "<html>Sign in to this network</html>";
+    EXPECT_EQ(price("Other"), 800u);
+}
+
 TEST_F(MarketTest, AsksForSingleItemsWhereThereIsNoWholeMarket) {
     answers = {{"GET /api/v1/realms", realmList},
         {"GET /api/v1/candles?flavor=classic_era&region=eu",
@@ -296,7 +366,7 @@ TEST(MarketSearch, FindsByNameAndNumberInTheChosenOrder) {
     const ItemNames::Names names = {{50000, "Arcane Dust"}};
     const auto find = [&](const MarketSearch& search) {
         std::string ids;
-        for (const auto& found : search_market(items, names, search).items)
+        for (const auto& found : search_market(Flavor::classic_era, items, names, search).items)
             ids += std::to_string(found.itemId) + " ";
         return ids;
     };
@@ -376,6 +446,31 @@ TEST_F(MarketTest, ThreeWeeksAfterAScanItsPricesAreThreeWeeksOld) {
     EXPECT_THAT(uploads[0], HasSubstr("\"scannedAt\":" + std::to_string(timeOf(firstDay, 16)) + ","));
 }
 
+TEST_F(MarketTest, WhoScansInTheEveningAndLogsOutAfterMidnightHasPricesOfThatEvening) {
+    constexpr std::uint32_t day = 2400;
+    constexpr auto timeOf = [](int hours) { return marketEpoch + day * secondsPerDay + hours * 3600; };
+    const auto noon = std::to_string(timeOf(12));
+    answers["GET /api/v1/realms"] =
+        R"([{"region":"eu","ruleset":"default","realm":"Firemaw Horde","itemCount":1,"lastUpdated":)" + noon +
+        "}]";
+    answers["GET /api/v1/market"] = R"({"items":[{"id":13468,"c":700,"candles":[[")" +
+                                    market_date_text(timeOf(0)) + R"(",700,700,700]]}],"lastUpdated":)" +
+                                    noon + "}";
+    const auto view_after_logout = [&](int hours) {
+        set_time_of_scan(timeOf(hours));
+        Market later(store, http);
+        return build_market_view(later, client, "Firemaw-Horde", {});
+    };
+    scan({{"Firemaw Horde", {{13468, 500}}}}, day - 1);
+    EXPECT_EQ(view_after_logout(-2).items->front().price, 700u);
+    scan({{"Firemaw Horde", {{13468, 600}}}}, day);
+    for (const int hours : {25, 45, 70}) {
+        const auto view = view_after_logout(hours);
+        EXPECT_EQ(view.items->front().price, 600u) << hours;
+        EXPECT_EQ(view.lastScannedAt, timeOf(24)) << hours;  // old prices stay old
+    }
+}
+
 TEST_F(MarketTest, SendsEachPriceUnderItsOwnTime) {
     sign_in();
     answers["POST /api/v1/upload"] = R"({"ok":true,"accepted":1,"day":"today"})";
@@ -442,7 +537,7 @@ TEST_F(MarketTest, TriesAgainWhatDidNotArrive) {
 
 TEST_F(MarketTest, UnderstandsWhichItemAPlayerMeans) {
     const auto resolve = [&](const std::string& input) {
-        const auto item = market.names.resolve_market_item(input);
+        const auto item = resolve_market_item(market, input, client);
         return std::to_string(item.itemId) + " " + item.name;
     };
     EXPECT_EQ(resolve(" thorium BAR "), "12359 Thorium Bar");
@@ -455,11 +550,11 @@ TEST_F(MarketTest, UnderstandsWhichItemAPlayerMeans) {
 }
 
 TEST_F(MarketTest, KeepsNamesOfBothWhoSaveAtOnce) {
-    ItemNames other(store.app_data_dir(), http);
-    other.load_item_names_cache();
-    market.names.save_item_names_cache({{1, "One"}});
-    other.save_item_names_cache({{2, "Two"}});
-    const auto names = ItemNames(store.app_data_dir(), http).load_item_names_cache();
+    ItemNames other(store, http);
+    other.load_item_names_cache(client.flavor);
+    market.names.save_item_names_cache(client.flavor, {{1, "One"}});
+    other.save_item_names_cache(client.flavor, {{2, "Two"}});
+    const auto names = ItemNames(store, http).load_item_names_cache(client.flavor);
     EXPECT_EQ(names->at(1), "One");
     EXPECT_EQ(names->at(2), "Two");
 }

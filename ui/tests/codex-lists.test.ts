@@ -1,7 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { matchGuides } from "../src/state/codex/guides";
 import { parseMarketDays } from "../src/state/codex/market-days";
-import { FakeCore } from "./fake-core";
 import { freshStores } from "./interface";
 
 const key = "tw_market_lists_v1:retail";
@@ -44,36 +43,6 @@ test("a change is seen everywhere and told once it is stored", async () => {
   expect(lists.createCodexList("More")).toBeNull();
   expect([lists.lists.value.length, toast.info.value, toast.error.value !== ""]).toEqual([1, "", true]);
   full.mockRestore();
-});
-
-test("forty items at most have their prices read, from a realm nearby if there is one", async () => {
-  const core = new FakeCore();
-  core.answers.codex_fetch_json = ({ relPathAndQuery: path }) => {
-    if (path.startsWith("/api/v1/realms")) {
-      return ["eu", "EU"].map((region, n) => ({ flavor: "retail", region, realm: `R${n}`, ruleset: "" }));
-    }
-    const id = Number(new URLSearchParams(path.split("?")[1]).get("q")!.slice(1));
-    if (id === 2) throw "HTTP 500";
-    return { items: [{ id: id === 3 ? 4 : id, c: id * 100 }] };
-  };
-  await freshStores(core);
-  vi.stubGlobal("fetch", () => Promise.reject(new TypeError("offline")));
-  const { readPrices, readRealms } = await import("../src/state/codex/realm-prices");
-  const realms = await readRealms();
-  expect(realms.map(({ realm }) => realm)).toEqual(["R0", "R1"]);
-  const prices = await readPrices(
-    realms[0]!,
-    Array.from({ length: 45 }, (_, n) => n + 1),
-    7,
-  );
-  vi.unstubAllGlobals();
-  expect([prices.size, prices.get(40)!.c, prices.has(2), prices.has(3), prices.has(41)]).toEqual([
-    38,
-    4000,
-    false,
-    false,
-    false,
-  ]);
 });
 
 test("periods of prices", () => {

@@ -1,7 +1,6 @@
 import { effect } from "@preact/signals";
 import { expect, test, vi } from "vitest";
 import { chatText, itemLinkCommand } from "../src/format";
-import { candleBars, priceRange } from "../src/pages/codex/item-prices";
 import { upgradeFor } from "../src/state/codex/upgrades";
 import { canWear, canWearIn } from "../src/state/wearing";
 import { atMost } from "../src/state/work";
@@ -206,21 +205,6 @@ test("names that strangers wrote add nothing to what is copied into the game", (
   expect(itemLinkCommand({ id: 7.5, name: 'x"); evil("\\' })).toBe(
     String.raw`/run DEFAULT_CHAT_FRAME:AddMessage("\124cffffffff\124Hitem:7:0:0:0\124h[x\"); evil(\"\\]\124h\124r")`,
   );
-});
-
-test("prices are those of the last days, and a day opens where the one before closed", () => {
-  const candles = Array.from({ length: 45 }, (_, n) => [`day ${n}`, 10 + n, 20 + n, 15 + n] as any);
-  const market = { candles, qty: 9, lowCopper: 1, highCopper: 2 };
-  const bars = candleBars(market, 30);
-  expect([bars.length, bars[0]!.open, bars[1]!.open, bars[28]!.qty, bars[29]!.qty]).toEqual([
-    30,
-    30,
-    30,
-    undefined,
-    9,
-  ]);
-  expect(priceRange(market, bars)).toEqual([25, 64]);
-  expect(priceRange(market, [])).toEqual([1, 2]);
 });
 
 test("an item is compared with the weaker of what a character wears there", () => {

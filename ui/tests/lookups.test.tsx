@@ -2,7 +2,7 @@ import { render, type JSX } from "preact";
 import { act } from "preact/test-utils";
 import { afterEach, expect, test, vi } from "vitest";
 import { FakeCore } from "./fake-core";
-import { freshStores } from "./interface";
+import { freshStores, later } from "./interface";
 
 const typingPauseMs = 140;
 const place = document.body.appendChild(document.createElement("div"));
@@ -82,4 +82,37 @@ test("a zone that has no name keeps its page, and so do those who live there", a
   const text = await textOf(<EntityPane entity={{ kind: "area", id: 1 }} />);
   expect(text).toMatch(/Unnamed.*NPCs & Bosses \(1\).*Unnamed/);
   expect(place.innerHTML).not.toMatch(/makes no sense|undefined|NaN/);
+});
+
+test("a codex list has the prices of the market that is played, and none until another one's are there", async () => {
+  const core = new FakeCore();
+  const market = (activeRealm: string, currentCopper: number) => ({
+    realms: ["Firemaw-Horde", "Sylvanas-Horde"],
+    activeRealm,
+    items: [{ itemId: 7, currentCopper, history: [], availableQty: 3 }],
+  });
+  const slow = later<unknown>();
+  core.answers.read_market_region = () => "eu";
+  core.answers.check_market_auto_sync = () => null;
+  core.answers.read_market_snapshot = ({ realm, atOnce }) =>
+    !realm ? market("Firemaw-Horde", 10000) : atOnce ? { ...market(realm, 0), items: [] } : slow.promise;
+  await freshStores(core);
+  const { createCodexList } = await import("../src/state/codex/lists");
+  const { CodexListView } = await import("../src/pages/codex/list-view");
+  const { chooseRealm } = await import("../src/state/market/prices");
+  const { id } = createCodexList("Potions", [7])!;
+  vi.useFakeTimers();
+  const text = () => textOf(<CodexListView id={id} />);
+  expect(await text()).toMatch(/1 item · EU.*1g/);
+
+  await act(() => void chooseRealm("Sylvanas-Horde"));
+  expect(place.querySelector<HTMLSelectElement>("[aria-label='Auction House Realm']")!.value).toBe(
+    "Sylvanas-Horde",
+  );
+  expect(await text()).not.toContain("1g");
+  await act(async () => void (await vi.advanceTimersByTimeAsync(12_000)));
+  expect(place.textContent).not.toContain("1g");
+  slow.answer(market("Sylvanas-Horde", 20000));
+  expect(await text()).toContain("2g");
+  expect(core.config.marketSelectedRealms).toEqual({ [core.clients[0]!.id]: "Sylvanas-Horde" });
 });

@@ -1,8 +1,9 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { MarketSnapshot, MarketTrendItem } from "../src/bridge/records";
-import { raidPresets } from "../src/pages/market/presets";
+import { flavors } from "../src/bridge/flavors";
 import { shoppingRows } from "../src/pages/market/shopping";
-import { rowsOf } from "../src/state/market/rows";
+import { raidItems, raidPresets } from "../src/state/market/raid-kit";
+import { rowsOf, stapleCategories } from "../src/state/market/rows";
 import { defaultConfig, FakeCore } from "./fake-core";
 import { freshStores, later, settled } from "./interface";
 
@@ -73,9 +74,14 @@ test("each list shows its own items, seen for sale or not", () => {
   };
   const catalogue = [{ itemId: 8, name: "Eight", category: "BoE & Gear" }];
   const show = (list: string, shown = items) =>
-    rowsOf({ list, items: shown, config, watched: [8, 1, 6], catalogue }).map(
-      ({ itemId, name, category, trend }) => `${itemId} ${name} (${category})${trend ? "" : " unseen"}`,
-    );
+    rowsOf({
+      list,
+      items: shown,
+      config,
+      watched: [8, 1, 6],
+      catalogue,
+      stapleCategories: stapleCategories.forever,
+    }).map(({ itemId, name, category, trend }) => `${itemId} ${name} (${category})${trend ? "" : " unseen"}`);
   expect(show("staples")).toEqual(["1 Thing 1 (Consumables)", "2 Thing 2 (AH)", "9 Nine (Custom) unseen"]);
   expect(show("staples", [trend(5, "AH")])[0]).toBe("5 Thing 5 (AH)");
   expect(show("watchlist")).toEqual([
@@ -87,13 +93,32 @@ test("each list shows its own items, seen for sale or not", () => {
 });
 
 test("a raid's costs follow quantities and prices", () => {
-  const melee = raidPresets[0]!;
-  const [elixir, power] = shoppingRows(melee, { "melee:12451": 0 }, [
+  const melee = raidPresets("classic_era")[0]!;
+  const [elixir, firewater] = shoppingRows(melee, { "melee:12820": 0 }, [
     trend(13452, "Consumables", { pctVsAvg: -10 }),
-    trend(12451, "Consumables", { pctVsAvg: -40 }),
+    trend(12820, "Consumables", { pctVsAvg: -40 }),
   ]);
   expect([elixir!.subtotal, elixir!.isDip]).toEqual([400, true]);
-  expect([power!.subtotal, power!.isDip]).toEqual([0, false]);
+  expect([firewater!.subtotal, firewater!.isDip]).toEqual([0, false]);
+});
+
+test("each client has its own shopping list, and one without any has none", () => {
+  const first = (flavor: string) =>
+    raidPresets(flavor).map(({ id, items }) => `${id}: ${items[0]!.quantity} ${items[0]!.name}`);
+  expect(first("classic_era")).toEqual([
+    "melee: 4 Elixir of the Mongoose",
+    "caster: 1 Flask of Supreme Power",
+    "healer: 1 Flask of Distilled Wisdom",
+    "tank: 1 Flask of the Titans",
+  ]);
+  expect(first("retail_ptr")[0]).toBe("melee: 3 Flask of the Magisters");
+  expect(first("unknown")).toEqual([]);
+  const juju = [12451, 12460]; // nobody can sell them
+  expect(flavors.flatMap(({ id }) => raidItems(id)).filter((id) => juju.includes(id))).toEqual([]);
+  const tank = raidPresets("forever")
+    .at(-1)!
+    .items.map(({ name }) => name);
+  expect(tank).toContain("Elixir of Greater Strength");
 });
 
 test("prices of one realm are never shown under another", async () => {
@@ -109,6 +134,56 @@ test("prices of one realm are never shown under another", async () => {
   await settled();
   expect(prices.snapshot.value?.activeRealm).toBe("B");
   expect(config.config.value?.marketSelectedRealms[core.clients[0]!.id]).toBe("B");
+});
+
+test("without an answer yet a chosen realm has no prices, not the old one's", async () => {
+  const core = new FakeCore();
+  const slow = later<MarketSnapshot>();
+  core.answers.check_market_auto_sync = () => null;
+  core.answers.read_market_snapshot = ({ realm }) =>
+    realm === "B" ? slow.promise : snapshotOf("A", [trend(1, "Consumables")]);
+  const { prices } = await marketStores(core);
+  await prices.loadMarket();
+  const chosen = prices.chooseRealm("B");
+  expect(prices.snapshot.value).toMatchObject({
+    activeRealm: "B",
+    realms: ["A", "B"],
+    hasData: false,
+    items: [],
+  });
+  slow.answer(snapshotOf("B", [trend(1, "Consumables")]));
+  await chosen;
+  expect(prices.snapshot.value?.items).toHaveLength(1);
+});
+
+test("a search tells of what the list lacks and the auction house has", async () => {
+  const core = new FakeCore();
+  core.answers.read_market_snapshot = () => snapshotOf("A", [trend(1, "Consumables")]);
+  core.answers.search_all_market_items = ({ query }) => ({
+    totalScannedItems: 9,
+    totalMatched: query === "lotus" ? 2 : 0,
+    activeRealm: "A",
+    items: [],
+  });
+  const { prices, lists } = await marketStores(core);
+  const everything = await import("../src/state/market/everything");
+  await prices.loadMarket();
+  everything.signalFilter.value = "sell";
+  lists.filter.value = "lotus";
+  vi.useFakeTimers();
+  everything.searchSoon();
+  await vi.advanceTimersByTimeAsync(1000);
+  vi.useRealTimers();
+  const asked = core.calls.findLast(({ name }) => name === "search_all_market_items")!;
+  expect([
+    everything.foundElsewhere.value,
+    asked.args.search?.signalFilter ?? asked.args.signalFilter,
+  ]).toEqual([2, "all"]);
+  everything.showEverywhere();
+  expect([lists.shownList.value, everything.signalFilter.value]).toEqual(["all_ah", "all"]);
+  lists.shownList.value = "staples";
+  lists.filter.value = "thing";
+  expect(everything.foundElsewhere.value).toBe(0);
 });
 
 test("what could not be saved is not told as saved", async () => {
@@ -129,7 +204,7 @@ test("followed items are asked for once, the player's own words first", async ()
   prices.watch(6, true);
   await prices.loadMarket();
   const asked = core.calls.findLast(({ name }) => name === "read_market_snapshot")!;
-  expect(asked.args.extraItems).toEqual([
+  expect(asked.args.extraItems.slice(0, 2)).toEqual([
     { itemId: 5, name: "Five", category: null },
     { itemId: 6, name: "", category: "Watchlist" },
   ]);

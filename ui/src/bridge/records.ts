@@ -1368,8 +1368,8 @@ export const core = {
     invoke<GuideDataset>("get_leveling_guide_dataset"),
   get_machine_info: () =>
     invoke<MachineInfo>("get_machine_info"),
-  get_market_catalog: () =>
-    invoke<MarketListItem[]>("get_market_catalog"),
+  get_market_catalog: (flavor: Flavor | null = null) =>
+    invoke<MarketListItem[]>("get_market_catalog", { flavor }),
   get_tallowick_auth_status: (verify: boolean) =>
     invoke<AccountAuthStatus>("get_tallowick_auth_status", { verify }),
   get_wcl_auth_status: (flavor: Flavor, verify: boolean) =>
@@ -1450,10 +1450,10 @@ export const core = {
     invoke<GuideStatePayload>("rename_guide_character", { client, characterId, name }),
   reset_saved_variable: (client: WowClient, filePath: string, backupFirst: boolean) =>
     invoke<null>("reset_saved_variable", { client, filePath, backupFirst }),
-  resolve_market_item: (input: string) =>
-    invoke<MarketListItem>("resolve_market_item", { input }),
-  resolve_market_item_names: (itemIds: number[]) =>
-    invoke<Record<string, string>>("resolve_market_item_names", { itemIds }),
+  resolve_market_item: (input: string, client: WowClient | null = null) =>
+    invoke<MarketListItem>("resolve_market_item", { input, client }),
+  resolve_market_item_names: (itemIds: number[], flavor: Flavor | null = null) =>
+    invoke<Record<string, string>>("resolve_market_item_names", { itemIds, flavor }),
   restore_cloud_wtf_backup: (client: WowClient, cloudBackup: CloudWtfBackupSummary, restoreNow: boolean | null = null) =>
     invoke<LocalWtfBackup>("restore_cloud_wtf_backup", { client, cloudBackup, restoreNow }),
   restore_wtf_backup: (client: WowClient, backupId: string) =>

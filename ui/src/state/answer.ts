@@ -18,8 +18,8 @@ export interface Answer<Value> extends ReadonlySignal<Value> {
   ask(question: Question<Value>): Promise<boolean>;
   /** Takes what is known from elsewhere. Questions under way are out of date. */
   set(value: Value): void;
-  /** Begins anew, as for something else that is opened. */
-  forget(): void;
+  /** Begins anew, as for something else that is opened. What is certain of it already can be shown meanwhile. */
+  forget(soFar?: Value): void;
 }
 
 export type Question<Value> = (showSoFar: (part: Value) => void) => Promise<Value>;
@@ -60,7 +60,7 @@ export function answer<Value>(unknown: Value): Answer<Value> {
   }
 
   const set = (next: Value) => settle(next, true);
-  const forget = () => settle(unknown, false);
+  const forget = (soFar = unknown) => settle(soFar, false);
   return Object.assign(value, { isKnown, loading, problem, isOffline, ask, set, forget });
 }
 

@@ -1,10 +1,25 @@
 import { computed, effect, signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
+import { gameOf, type ByGame } from "../bridge/flavors";
 import type { TradeskillCharacter, TradeskillCooldown, TradeskillCooldowns } from "../bridge/records";
 import { firstNames } from "../format";
 import { list, perClient, selected } from "./clients";
 
 const clockTickMs = 30_000;
+
+const wellKnown: ByGame<string> = {
+  forever: "Transmutes, Mooncloth, Salt Shaker",
+  classic_era: "Transmutes, Mooncloth, Salt Shaker",
+  classic_anniversary: "Transmutes, Primal Mooncloth, Spellcloth",
+  classic: "Transmutes, Imperial Silk, Lightning Steel Ingots",
+  retail: "Transmutes, Arcanoweave, Sunfire Silk Bolts",
+};
+
+/** Some crafts with a long cooldown that players of the client know; empty where nobody knows which it has. */
+export const exampleCrafts = computed(() => {
+  const game = gameOf(selected.value?.flavor);
+  return game ? wellKnown[game] : "";
+});
 
 /** The trade-skill cooldowns of the client's characters, as the companion saw them in the game. */
 export const cooldowns = perClient<TradeskillCooldowns | null>(null);

@@ -1,17 +1,22 @@
 import { useMemo } from "preact/hooks";
 import type { CodexItemDetail, ItemMarket } from "../../bridge/codex";
+import { desktopApi } from "../../bridge/desktop";
+import type { MarketTrendItem } from "../../bridge/records";
 import { formatDay, formatNumber, itemLinkCommand } from "../../format";
+import { selected } from "../../state/clients";
 import { commentThread, type CommentThread } from "../../state/codex/comments";
 import { isCompared, toggleCompared } from "../../state/codex/compare";
 import { sourceOf } from "../../state/codex/source";
 import { marketDays } from "../../state/codex/market-days";
+import { lastSeen } from "../../state/market/rows";
+import type { CandleBar } from "../../widgets/game/chart";
 import { ItemDetailCard } from "../../widgets/game/item";
 import { CopperPrice, PriceCandles } from "../../widgets/game/price";
 import { CopyIcon } from "../../widgets/icons";
+import { useAnswer } from "../../widgets/use-answer";
 import { Section } from "../../widgets/views";
 import { CodexComments } from "./comments";
 import { RelatedGuides } from "./guides";
-import { candleBars, priceRange } from "./item-prices";
 import { EntityLink } from "./links";
 import { MyListsBox } from "./lists";
 import { CopyButton, DataminedNote, EntityGrid, Facts, MarketPeriods, Parts } from "./parts";
@@ -19,6 +24,7 @@ import { pinCategory } from "./ranks";
 import { RelationTabs } from "./relations";
 import { SpawnMaps } from "./spawn-maps";
 import { UpgradeForMyCharacters } from "./upgrades";
+import { useMarket } from "./use-market";
 import { pinsByZone } from "./ways";
 
 export function ItemPage({ entry }: { entry: CodexItemDetail }) {
@@ -139,17 +145,10 @@ function QuickFacts({ item, thread }: { item: CodexItemDetail; thread: CommentTh
 }
 
 function Market({ item }: { item: CodexItemDetail }) {
-  const { market } = item;
   const isPinned = isCompared(item);
   return (
     <Section title="Auction House Market" aside={<MarketPeriods />}>
-      {market ? (
-        <Prices market={market} />
-      ) : (
-        <p class="codex-note">
-          No recent Auction House scans uploaded for this item (likely Bind on Pickup or unauctioned).
-        </p>
-      )}
+      <Prices item={item} />
       <button class={`codex-full ${isPinned ? "active" : ""}`} onClick={() => toggleCompared(item)}>
         {isPinned ? "Remove from Compare" : "+ Pin to Compare (max 3)"}
       </button>
@@ -157,41 +156,76 @@ function Market({ item }: { item: CodexItemDetail }) {
   );
 }
 
-function Prices({ market }: { market: ItemMarket }) {
-  const { latestCopper, realm, day, qty, realms = [] } = market;
-  const bars = candleBars(market, marketDays.value);
-  const [low, high] = priceRange(market, bars);
+/** What it costs on the market that one plays on. Those of others are only told below it. */
+function Prices({ item: { id, market: others } }: { item: CodexItemDetail }) {
+  const { market, isLoading } = useMarket([id]);
+  const trend = market?.items.find(({ itemId }) => itemId === id);
+  const realm = market?.activeRealm;
+  if (!trend && !others) {
+    return (
+      <p class="codex-note">
+        No recent Auction House scans uploaded for this item (likely Bind on Pickup or unauctioned).
+      </p>
+    );
+  }
   return (
     <>
-      <b class="codex-price">
-        <CopperPrice copper={latestCopper} />
-      </b>
-      <small>
-        Realm: {realm} • {formatDay(day)}
-        {typeof qty === "number" && ` • ${formatNumber(qty)} listed`}
-      </small>
-      <p>
-        {marketDays.value}d Range: <CopperPrice copper={low} />–<CopperPrice copper={high} />
-      </p>
-      {bars.length >= 2 && <PriceCandles candles={bars} isNarrow />}
-      {realms.length > 1 && (
-        <>
-          <h3>Realm Breakdown</h3>
-          <Facts
-            rows={Object.fromEntries(
-              realms
-                .slice(0, 6)
-                .map(({ realm: name, latestCopper: copper }) => [
-                  name,
-                  <CopperPrice key={name} copper={copper} />,
-                ]),
-            )}
-          />
-        </>
+      {trend ? (
+        <OwnPrices key={`${id}/${realm}`} trend={trend} realm={realm!} />
+      ) : (
+        <p class="codex-note">
+          {isLoading ? "Looking for prices…" : `Nobody has offered it${realm ? ` on ${realm}` : ""} lately.`}
+        </p>
       )}
+      {others && <RealmBreakdown market={others} />}
     </>
   );
 }
+
+function OwnPrices({ trend, realm }: { trend: MarketTrendItem; realm: string }) {
+  const { itemId, currentCopper, availableQty } = trend;
+  const days = marketDays.value;
+  const client = selected.value;
+  const history = useAnswer<CandleBar[]>(
+    [],
+    async () => (client ? (await desktopApi.getItemCandles(client, realm, itemId, days)).candles : []),
+    [days],
+  );
+  const bars = history.value;
+  return (
+    <>
+      <b class="codex-price">
+        <CopperPrice copper={currentCopper} />
+      </b>
+      <small>
+        Realm: {realm}
+        {lastSeen(trend) > 0 && ` • ${formatDay(lastSeen(trend))}`}
+        {typeof availableQty === "number" && ` • ${formatNumber(availableQty)} listed`}
+      </small>
+      {bars.length > 0 && (
+        <p>
+          {days}d Range: <CopperPrice copper={Math.min(...bars.map(({ low }) => low))} />–
+          <CopperPrice copper={Math.max(...bars.map(({ high }) => high))} />
+        </p>
+      )}
+      {bars.length >= 2 && <PriceCandles candles={bars} isNarrow />}
+    </>
+  );
+}
+
+const RealmBreakdown = ({ market: { realm, latestCopper, realms = [] } }: { market: ItemMarket }) => (
+  <>
+    <h3>Realm Breakdown</h3>
+    <Facts
+      rows={Object.fromEntries(
+        (realms.length > 0 ? realms.slice(0, 6) : [{ realm, latestCopper }]).map((one) => [
+          one.realm,
+          <CopperPrice key={one.realm} copper={one.latestCopper} />,
+        ]),
+      )}
+    />
+  </>
+);
 
 function Revisions({ item: { revisions = [] } }: { item: CodexItemDetail }) {
   if (revisions.length === 0) return null;

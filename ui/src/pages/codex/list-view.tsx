@@ -3,6 +3,7 @@ import type { ComponentChildren } from "preact";
 import { useEffect } from "preact/hooks";
 import type { CodexSearchResult } from "../../bridge/codex";
 import { flavorInfo } from "../../bridge/flavors";
+import type { MarketTrendItem } from "../../bridge/records";
 import { countLabel, formatNumber } from "../../format";
 import { serviceFlavor as flavor } from "../../state/clients";
 import { cachedCodexItem, loadCodexItem } from "../../state/codex/entries";
@@ -15,24 +16,17 @@ import {
   type CodexList,
 } from "../../state/codex/lists";
 import { marketDays } from "../../state/codex/market-days";
-import {
-  chosenRealm,
-  readPrices,
-  readRealms,
-  realmKey,
-  type Realm,
-  type RealmItem,
-} from "../../state/codex/realm-prices";
 import { select } from "../../state/codex/route";
 import { viewMode } from "../../state/codex/search";
+import { chooseRealm, realm } from "../../state/market/prices";
 import { CopperPrice, Sparkline } from "../../widgets/game/price";
 import { TrashIcon } from "../../widgets/icons";
-import { useAnswer } from "../../widgets/use-answer";
 import { ViewToggle } from "../../widgets/view-toggle";
 import { DataTable, type Column } from "../../widgets/views";
 import { CodexItemPicker } from "./item-picker";
 import { ThingLink } from "./links";
 import { MarketPeriods } from "./parts";
+import { useMarket } from "./use-market";
 
 const leave = () => (openListId.value = null);
 
@@ -59,41 +53,37 @@ interface Row {
   itemLevel: number;
   typeLabel: string;
   copper: number;
-  posted: number | undefined;
-  trend: { copper: number }[];
+  posted: number | null | undefined;
+  trend: MarketTrendItem["history"];
 }
 
 type Picked = Pick<CodexSearchResult, "name" | "quality" | "icon" | "level" | "subtitle">;
 
-function rowOf(id: number, price: RealmItem | undefined, picked: Picked | undefined): Row {
+function rowOf(id: number, price: MarketTrendItem | undefined, picked: Picked | undefined): Row {
   const item = cachedCodexItem(id, flavor.value);
   const known =
     item ?? (picked && { ...picked, itemLevel: picked.level, typeLabel: picked.subtitle, subtypeLabel: "" });
-  const { quality = 1, icon = "", itemLevel = 0 } = known ?? price ?? {};
-  const type = known ?? price;
+  const { quality = 1, icon = "", itemLevel = 0 } = known ?? {};
+  const history = price?.history ?? [];
+  const newest = history.at(-1)?.day ?? 0;
   return {
     id,
     name: known?.name || price?.name || `Item #${id}`,
     quality,
     icon,
     itemLevel,
-    typeLabel: type?.subtypeLabel || type?.typeLabel || "",
-    copper: price?.c ?? 0,
-    posted: price?.q,
-    trend: (price?.candles ?? []).map(([, , , copper]) => ({ copper })).filter(({ copper }) => copper > 0),
+    typeLabel: known?.subtypeLabel || known?.typeLabel || "",
+    copper: price?.currentCopper ?? 0,
+    posted: price?.availableQty,
+    trend: history.filter(({ day }) => day > newest - marketDays.value),
   };
 }
 
 function OpenList({ list }: { list: CodexList }) {
   const { itemIds } = list;
-  const realms = useAnswer<Realm[]>([], () => readRealms(), [flavor.value]);
   const picked = useSignal<ReadonlyMap<number, Picked>>(new Map());
-  const realm = realms.value.find((one) => realmKey(one) === chosenRealm.value) ?? realms.value[0];
-  const prices = useAnswer<Map<number, RealmItem>>(
-    new Map(),
-    async () => (realm ? readPrices(realm, itemIds, marketDays.value) : new Map()),
-    [realm && realmKey(realm), realm?.flavor, marketDays.value, itemIds.join()],
-  );
+  const { market, realms, region, isLoading } = useMarket(itemIds);
+  const prices = new Map(market?.items.map((item) => [item.itemId, item]));
   useEffect(() => {
     for (const id of itemIds) void loadCodexItem(id, flavor.value);
   }, [itemIds.join(), flavor.value]);
@@ -101,11 +91,10 @@ function OpenList({ list }: { list: CodexList }) {
     picked.value = new Map([...picked.value, [item.id, item]]);
     addItemToList(list, item.id, item.name);
   };
-  const rows = itemIds.map((id) => rowOf(id, prices.value.get(id), picked.value.get(id)));
-  const isLoading = prices.loading.value || realms.loading.value;
+  const rows = itemIds.map((id) => rowOf(id, prices.get(id), picked.value.get(id)));
   return (
     <>
-      <Head list={list} realms={realms.value} realm={realm} />
+      <Head list={list} region={region} realms={realms} shown={market?.activeRealm ?? realm.value ?? ""} />
       <CodexItemPicker placeholder={`Add an item to "${list.name}"...`} onPick={add} />
       {rows.length > 0 ? (
         <Items list={list} rows={rows} isLoading={isLoading} />
@@ -121,21 +110,33 @@ function OpenList({ list }: { list: CodexList }) {
 
 interface HeadProps {
   list: CodexList;
-  realms: Realm[];
+  region: string;
+  realms: readonly string[];
   /** Whose prices are shown. */
-  realm: Realm | undefined;
+  shown: string;
 }
 
-const Head = ({ list, realms, realm }: HeadProps) => (
+const Head = ({ list, region, realms, shown }: HeadProps) => (
   <header class="codex-line">
     <button onClick={leave}>← All Lists</button>
     <h2>{list.name}</h2>
     <small>
-      ({countLabel(list.itemIds.length, "item")} · {(realm?.region || "us").toUpperCase()})
+      ({[countLabel(list.itemIds.length, "item"), region.toUpperCase()].filter(Boolean).join(" · ")})
     </small>
     <span class="codex-line codex-end">
       <MarketPeriods />
-      {realm && <RealmChoice realms={realms} chosen={realm} />}
+      {realms.length > 0 && (
+        <select
+          class="tw-select codex-realm"
+          aria-label="Auction House Realm"
+          value={shown}
+          onChange={(event) => chooseRealm(event.currentTarget.value)}
+        >
+          {realms.map((name) => (
+            <option key={name}>{name}</option>
+          ))}
+        </select>
+      )}
       <ViewToggle mode={viewMode} />
       <button
         class="icon-btn"
@@ -147,22 +148,6 @@ const Head = ({ list, realms, realm }: HeadProps) => (
       </button>
     </span>
   </header>
-);
-
-const RealmChoice = ({ realms, chosen }: { realms: Realm[]; chosen: Realm }) => (
-  <select
-    class="tw-select codex-realm"
-    aria-label="Auction House Realm"
-    value={realmKey(chosen)}
-    onChange={(event) => (chosenRealm.value = event.currentTarget.value)}
-  >
-    {realms.map((realm) => (
-      <option key={realmKey(realm)} value={realmKey(realm)}>
-        {realm.realm}
-        {realm.ruleset && realm.ruleset !== "normal" && ` (${realm.ruleset})`}
-      </option>
-    ))}
-  </select>
 );
 
 interface ItemsProps {
@@ -229,7 +214,7 @@ function ItemCard({ row, list, isLoading }: { row: Row; list: CodexList; isLoadi
         ) : (
           <small>No recent AH data</small>
         )}
-        {posted !== undefined && <small>{formatNumber(posted)} listed</small>}
+        {typeof posted === "number" && <small>{formatNumber(posted)} listed</small>}
         {trend.length >= 2 && <Trend {...row} />}
       </footer>
     </article>
@@ -245,6 +230,10 @@ const columnsFor = (list: CodexList): Column<Row>[] => [
     cell: ({ copper }) => (copper > 0 ? <CopperPrice copper={copper} /> : "—"),
   },
   { label: `${marketDays.value}d Trend`, right: true, cell: (row) => <Trend {...row} /> },
-  { label: "Supply", right: true, cell: ({ posted }) => (posted === undefined ? "—" : formatNumber(posted)) },
+  {
+    label: "Supply",
+    right: true,
+    cell: ({ posted }) => (typeof posted === "number" ? formatNumber(posted) : "—"),
+  },
   { label: "", width: 40, cell: (row) => <Remove row={row} list={list} /> },
 ];

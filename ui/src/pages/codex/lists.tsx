@@ -1,13 +1,15 @@
 import { useSignal } from "@preact/signals";
+import marketItems from "../../../../data/game/market-items.tsv?raw";
 import type { CodexItemDetail } from "../../bridge/codex";
 import { flavorInfo, flavorSlug } from "../../bridge/flavors";
+import { tableByGame } from "../../bridge/game-table";
 import { countLabel } from "../../format";
 import { serviceFlavor as flavor } from "../../state/clients";
 import { createCodexList, lists, longestName, openListId, toggleItemInList } from "../../state/codex/lists";
+import { raidItems } from "../../state/market/raid-kit";
 import { FolderPlusIcon, TrendIcon } from "../../widgets/icons";
 import { SiteLink } from "../../widgets/links";
 import { Section } from "../../widgets/views";
-import { raidPresets } from "../market/presets";
 
 interface NameFormProps {
   placeholder: string;
@@ -46,23 +48,24 @@ function NameForm({ placeholder, save, onSave, onCancel }: NameFormProps) {
   );
 }
 
-/** Lists that many players keep, with what belongs into them on the classic clients; gear is another for everybody. */
-const suggestions: [name: string, itemIds: readonly number[]][] = [
-  ["Raid Consumables", [...new Set(raidPresets.flatMap(({ items }) => items.map(([id]) => id)))]],
-  [
-    "Crafting & Trade Mats",
-    [12360, 12363, 12359, 14342, 14256, 15407, 12811, 14344, 16203, 7076, 7078, 7080, 7082, 12808, 12803],
-  ],
-  ["Pre-Raid BiS", []],
-];
+const cooldownMats = tableByGame(marketItems, (cell) => ({
+  id: Number(cell("itemId")),
+  isWanted: cell("staple") === "yes" && cell("category") === "Cooldowns & Mats",
+}));
+
+/** Lists that many players keep, with what belongs into them; gear is another for everybody. */
+const suggestions = (flavor: string): Record<string, number[]> => ({
+  "Raid Consumables": raidItems(flavor),
+  "Crafting & Trade Mats": cooldownMats(flavor).flatMap(({ id, isWanted }) => (isWanted ? [id] : [])),
+  "Pre-Raid BiS": [],
+});
 
 /** The player's lists, while nothing is looked for. */
 export function CodexListsPanel() {
   const isCreating = useSignal(false);
   const { shortLabel } = flavorInfo(flavor.value);
-  const create = (name: string, itemIds: readonly number[] = []) => {
-    const isClassic = ["forever", "classic_era", "classic_anniversary"].includes(flavor.value);
-    const list = createCodexList(name, isClassic ? [...itemIds] : []);
+  const create = (name: string, itemIds: number[] = []) => {
+    const list = createCodexList(name, itemIds);
     if (list) openListId.value = list.id;
   };
   return (
@@ -100,7 +103,7 @@ export function CodexListsPanel() {
             buyouts directly inside Codex.
           </p>
           <div class="codex-line">
-            {suggestions.map(([name, itemIds]) => (
+            {Object.entries(suggestions(flavor.value)).map(([name, itemIds]) => (
               <button key={name} onClick={() => create(name, itemIds)}>
                 + {name}
               </button>

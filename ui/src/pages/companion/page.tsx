@@ -4,7 +4,7 @@ import { loggedIn, openAccountModal } from "../../state/account";
 import { filterText } from "../../state/addons/installed";
 import * as clients from "../../state/clients";
 import * as companion from "../../state/companion";
-import { cooldowns, readyCount } from "../../state/cooldowns";
+import { cooldowns, exampleCrafts, readyCount } from "../../state/cooldowns";
 import { tab } from "../../state/market/lists";
 import { goTo } from "../../state/page";
 import { StageHeader } from "../../widgets/stage";
@@ -21,7 +21,7 @@ export function CompanionPage() {
         title="Tallowick Companion"
         subtitle={
           <>
-            Modular in-game WoW addon suite for <b>{clients.selected.value?.name}</b> — Codex Collector, 1–60
+            Modular in-game WoW addon suite for <b>{clients.selected.value?.name}</b> — Codex Collector,
             Leveling HUD, Character Telemetry & Tradeskill Cooldowns
           </>
         }
@@ -186,8 +186,8 @@ const LevelingGuide = () => (
     folder="TallowickCompanion_Guide"
     about={
       <>
-        Draggable 1–60 class & spec questing HUD (<code>/twguide</code>), live quest-log step auto-advance,
-        skill trainer reminders, and custom community route sync.
+        Draggable class & spec questing HUD (<code>/twguide</code>), live quest-log step auto-advance, skill
+        trainer reminders, and custom community route sync.
       </>
     }
   >
@@ -208,7 +208,7 @@ function Cooldowns() {
     <Module
       title="Tradeskill Cooldowns"
       folder="TallowickCompanion_Cooldowns"
-      about="Tracks 1h+ profession cooldowns (Transmutes, Mooncloth, Salt Shaker, Imperial Silk) across all characters with desktop ready notifications & Market profit checks."
+      about={`Tracks 1h+ profession cooldowns ${exampleCrafts.value && `(${exampleCrafts.value}) `}across all characters with desktop ready notifications & Market profit checks.`}
     >
       <p>
         Characters tracked: <b>{cooldowns.value?.characters.length ?? 0}</b>

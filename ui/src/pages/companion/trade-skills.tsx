@@ -6,6 +6,7 @@ import {
   characters,
   cooldowns,
   craftsOf,
+  exampleCrafts,
   isReady,
   loadCooldowns,
   now,
@@ -59,7 +60,7 @@ function Missing() {
         text={
           <>
             Install the ultra-lightweight <b>Tallowick Companion</b> addon into {client} to automatically
-            track Transmutes, Mooncloth, Salt Shaker, Imperial Silk, and other 1h+ profession cooldowns across
+            track {exampleCrafts.value && `${exampleCrafts.value}, and other `}1h+ profession cooldowns across
             all your characters—without launching WoW.
           </>
         }

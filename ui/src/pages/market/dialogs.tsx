@@ -67,7 +67,7 @@ export function ListNameModal() {
           <input
             type="text"
             autofocus
-            placeholder="e.g. Naxx Prep, Flipping, Enchanting Mats"
+            placeholder="e.g. Raid Prep, Flipping, Enchanting Mats"
             value={lists.newName}
             onInput={(event) => (lists.newName.value = event.currentTarget.value)}
           />
@@ -107,7 +107,7 @@ export function AddItemModal() {
           autofocus
           class="market-lookup"
           aria-label="Search items"
-          placeholder="Search Classic items, or paste Item ID / Wowhead URL..."
+          placeholder="Search items, or paste Item ID / Wowhead URL..."
           value={lists.itemInput}
           onInput={(event) => {
             lists.itemInput.value = event.currentTarget.value;
@@ -139,7 +139,7 @@ export function AddItemModal() {
         </p>
       )}
       <footer class="modal-footer">
-        <small>Tip: paste any Wowhead Classic URL to track any item on the AH</small>
+        <small>Tip: paste any Wowhead URL to track any item on the AH</small>
         <button onClick={() => overlays.close("marketAddItem")}>Done</button>
       </footer>
     </Modal>

@@ -3,7 +3,7 @@ import type { MarketSnapshot } from "../../bridge/records";
 import { formatUnixDateTime } from "../../format";
 import { loggedIn, openAccountModal } from "../../state/account";
 import { selected, selectedId } from "../../state/clients";
-import { openPage, tab, type MarketTab } from "../../state/market/lists";
+import { openClient, openPage, tab, type MarketTab } from "../../state/market/lists";
 import { chooseRealm, loadMarket, refresh, refreshing, snapshot } from "../../state/market/prices";
 import { EmptyCard, StageHeader, StageTabs } from "../../widgets/stage";
 import { CooldownProfits } from "./cooldowns";
@@ -25,7 +25,7 @@ const subtitles: Record<string, string> = {
 /** What things cost on the auction house, and what crafts and raids make of it. */
 export function MarketPage() {
   useEffect(openPage, []);
-  useEffect(() => void loadMarket(), [selectedId.value]);
+  useEffect(openClient, [selectedId.value]);
   const market = snapshot.value;
   const prices = subtitles[market?.source ?? ""] ?? "Auction House price trends";
   return (

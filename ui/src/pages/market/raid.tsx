@@ -2,20 +2,30 @@ import { signal } from "@preact/signals";
 import type { MarketSnapshot } from "../../bridge/records";
 import { countLabel, formatCopper } from "../../format";
 import { selected } from "../../state/clients";
+import { raidPresets } from "../../state/market/raid-kit";
 import { ItemLink } from "../../widgets/game/item";
 import { CopperPrice } from "../../widgets/game/price";
+import { EmptyCard } from "../../widgets/stage";
 import { DataTable, KindPills } from "../../widgets/views";
-import { raidPresets } from "./presets";
 import { shoppingRows, type ShoppingRow } from "./shopping";
 import { CodexLink } from "./trends";
 
-const presetId = signal(raidPresets[0]!.id);
+const presetId = signal("melee");
 /** Quantities that the player changed, by preset and item. */
 const changed = signal<Readonly<Record<string, number>>>({});
 
 /** What the week's raids cost at today's prices. */
 export function RaidShopping({ market }: { market: MarketSnapshot }) {
-  const preset = raidPresets.find(({ id }) => id === presetId.value) ?? raidPresets[0]!;
+  const presets = raidPresets(selected.value?.flavor);
+  const preset = presets.find(({ id }) => id === presetId.value) ?? presets[0];
+  if (!preset) {
+    return (
+      <EmptyCard
+        title="No Shopping List for This Client Yet"
+        text="Watchlist and your own lists price whatever you take along."
+      />
+    );
+  }
   const rows = shoppingRows(preset, changed.value, market.items);
   const total = rows.reduce((sum, { subtotal }) => sum + subtotal, 0);
   const dips = rows.filter(({ isDip }) => isDip).length;
@@ -29,7 +39,7 @@ export function RaidShopping({ market }: { market: MarketSnapshot }) {
       <div class="market-line">
         <KindPills
           label="Role"
-          options={raidPresets.map(({ id, label }) => [id, label] as const)}
+          options={presets.map(({ id, label }) => [id, label] as const)}
           chosen={preset.id}
           onChoose={(id) => (presetId.value = id)}
         />

@@ -1,5 +1,5 @@
 import type { MarketTrendItem } from "../../bridge/records";
-import type { RaidPreset } from "./presets";
+import type { RaidPreset } from "../../state/market/raid-kit";
 
 export interface ShoppingRow {
   itemId: number;
@@ -18,7 +18,7 @@ export const shoppingRows = (
   quantities: Readonly<Record<string, number>>,
   trends: readonly MarketTrendItem[],
 ): ShoppingRow[] =>
-  items.map(([itemId, name, usual]) => {
+  items.map(({ itemId, name, quantity: usual }) => {
     const trend = trends.find((item) => item.itemId === itemId) ?? null;
     const quantity = quantities[`${id}:${itemId}`] ?? usual;
     const unit = trend?.currentCopper ?? 0;

@@ -1,13 +1,13 @@
 import { useEffect } from "preact/hooks";
 import type { MarketSnapshot, MarketTrendItem } from "../../bridge/records";
-import { formatNumber, relativeTime } from "../../format";
+import { countLabel, formatNumber, relativeTime } from "../../format";
 import { selected } from "../../state/clients";
 import { config } from "../../state/config";
 import { openCandles } from "../../state/market/candles";
 import * as everything from "../../state/market/everything";
 import * as lists from "../../state/market/lists";
 import { watch, watched } from "../../state/market/prices";
-import type { MarketRow } from "../../state/market/rows";
+import { lastSeen, type MarketRow } from "../../state/market/rows";
 import { openInCodex } from "../../state/page";
 import { SearchInput } from "../../widgets/field";
 import { SignalPill } from "../../widgets/game/badges";
@@ -85,7 +85,7 @@ function SubFilters() {
     return (
       <KindPills
         label="Categories"
-        options={lists.categories.map((name) => [name, name] as const)}
+        options={lists.categories.value.map((name) => [name, name] as const)}
         chosen={lists.category.value}
         onChoose={(name) => (lists.category.value = name)}
       />
@@ -166,10 +166,24 @@ function NothingListed() {
   if (lists.shownList.value === "all_ah" && !everything.found.isKnown.value) {
     return <p class="stage-loading">Searching the auction house…</p>;
   }
+  const elsewhere = everything.foundElsewhere.value;
+  if (elsewhere > 0) {
+    const isOneCategory = lists.shownList.value === "staples" && lists.category.value !== "All";
+    return (
+      <EmptyCard
+        title={`Not in ${isOneCategory ? lists.category.value : lists.listName.value}`}
+        text={`The auction house has ${countLabel(elsewhere, "item")} for "${lists.filter.value.trim()}".`}
+      >
+        <button class="primary" onClick={everything.showEverywhere}>
+          Show in All AH
+        </button>
+      </EmptyCard>
+    );
+  }
   const list = lists.customList.value;
   const [title, text] =
     list?.items.length === 0
-      ? [`"${list.name}" is empty`, "Add any Classic / WoW Forever item by name, Item ID, or Wowhead link."]
+      ? [`"${list.name}" is empty`, "Add any item by name, Item ID, or Wowhead link."]
       : lists.shownList.value === "watchlist" && watched.value.length === 0
         ? ["Your Watchlist is empty", "Click the star icon next to any item or use + Add Item."]
         : ["No items match your filter", "Try clearing your search or switching categories."];
@@ -223,10 +237,10 @@ function Star({ itemId, name }: MarketRow) {
 }
 
 /** Nobody may have looked at an item for weeks, whatever else was scanned since. */
-function oldText({ history }: MarketTrendItem): string {
-  const [firstDay, aDay] = [18_262, 86_400]; // 2020 began so many days after 1970
-  const lastSeen = history.length > 0 ? (history.at(-1)!.day + firstDay) * aDay : 0;
-  return lastSeen > 0 && Date.now() / 1000 - lastSeen > 3 * aDay ? ` • Seen ${relativeTime(lastSeen)}` : "";
+function oldText(trend: MarketTrendItem): string {
+  const threeDays = 3 * 86_400;
+  const seen = lastSeen(trend);
+  return seen > 0 && Date.now() / 1000 - seen > threeDays ? ` • Seen ${relativeTime(seen)}` : "";
 }
 
 function Item({ row: { itemId, name, category, trend } }: { row: MarketRow }) {

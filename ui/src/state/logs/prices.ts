@@ -1,4 +1,5 @@
 import { desktopApi } from "../../bridge/desktop";
+import { gameOf } from "../../bridge/flavors";
 import { webApi } from "../../bridge/web";
 import { answer } from "../answer";
 
@@ -49,7 +50,7 @@ export const loadPrices = (flavor: string, realmName: string) =>
     if (!own) return { ...none, isScanned: realms.length > 0 };
     const [items, catalogue] = await Promise.all([
       webApi.getRealmMarket<Item>({ ...own, days: 7 }),
-      desktopApi.getMarketCatalog(),
+      desktopApi.getMarketCatalog(gameOf(flavor) ?? null),
     ]);
     const names = new Map(catalogue.map(({ itemId, name }) => [itemId, name]));
     const { region, ruleset, realm } = own;

@@ -3,7 +3,7 @@ import { desktopApi } from "../../bridge/desktop";
 import type { MarketSearchResult } from "../../bridge/records";
 import { ownFirst } from "../answer";
 import { perClient, selected, selectedId } from "../clients";
-import { filter, shownList, tab } from "./lists";
+import { filter, rows, shownList, tab } from "./lists";
 import { askCodex, learned } from "./names";
 import { realm, snapshot } from "./prices";
 import type { MarketRow } from "./rows";
@@ -15,7 +15,8 @@ const isUnnamed = (name: string) => name.startsWith("Item #");
 
 export const signalFilter = signal("all");
 export const sort = signal("dip");
-export const found = perClient<MarketSearchResult | null>(null);
+/** What the whole auction house has, and by which words it was looked for. */
+export const found = perClient<(MarketSearchResult & { words: string }) | null>(null);
 
 /** Names that were looked up, by item. */
 const names = signal<Record<string, string>>({});
@@ -23,22 +24,38 @@ export const learnName = (itemId: number, name: string) =>
   void (names.value = { ...names.value, [itemId]: name });
 
 export const foundRows = computed<MarketRow[]>(() =>
-  (found.value?.items ?? []).map((trend) => ({
-    itemId: trend.itemId,
-    name: names.value[trend.itemId] ?? trend.name,
-    category: trend.category,
-    trend,
-  })),
+  (found.value?.activeRealm === snapshot.value?.activeRealm ? (found.value?.items ?? []) : []).map(
+    (trend) => ({
+      itemId: trend.itemId,
+      name: names.value[trend.itemId] ?? trend.name,
+      category: trend.category,
+      trend,
+    }),
+  ),
 );
+
+const isShown = computed(() => shownList.value === "all_ah");
+const wantedSignal = computed(() => (isShown.value ? signalFilter.value : "all"));
+
+/** What a list lacks may be for sale all the same. */
+const isMissed = computed(() => filter.value.trim() !== "" && rows.value.length === 0);
+export const foundElsewhere = computed(() =>
+  isMissed.value && found.value?.words === filter.value ? found.value.totalMatched : 0,
+);
+
+export function showEverywhere(): void {
+  signalFilter.value = "all";
+  shownList.value = "all_ah";
+}
 
 /** Changes with whatever asks for a new search; empty while nobody looks at the results. */
 export const question = computed(() =>
-  tab.value === "trends" && shownList.value === "all_ah"
+  tab.value === "trends" && (isShown.value || isMissed.value)
     ? JSON.stringify([
         selectedId.value,
         realm.value,
         filter.value,
-        signalFilter.value,
+        wantedSignal.value,
         sort.value,
         snapshot.value?.lastScannedAt,
         learned.value,
@@ -59,14 +76,15 @@ async function search(): Promise<void> {
   const results = found.of(client);
   const words = filter.value;
   const isAnswered = await results.ask(
-    ownFirst((atOnce) =>
-      desktopApi.searchAllMarketItems(client, realm.value, atOnce, {
+    ownFirst(async (atOnce) => ({
+      ...(await desktopApi.searchAllMarketItems(client, realm.value, atOnce, {
         query: words,
-        signalFilter: signalFilter.value,
+        signalFilter: wantedSignal.value,
         sortBy: sort.value,
         limit: mostResults,
-      }),
-    ),
+      })),
+      words,
+    })),
   );
   if (!isAnswered) return;
   void askCodex(words);
@@ -74,6 +92,8 @@ async function search(): Promise<void> {
     .filter(({ itemId, name }) => isUnnamed(name) && !names.value[itemId])
     .map(({ itemId }) => itemId);
   if (unnamed.length === 0) return;
-  const learned = await desktopApi.resolveMarketItemNames(unnamed.slice(0, mostNames)).catch(() => ({}));
+  const learned = await desktopApi
+    .resolveMarketItemNames(unnamed.slice(0, mostNames), client.flavor)
+    .catch(() => ({}));
   names.value = { ...names.value, ...learned };
 }

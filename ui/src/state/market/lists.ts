@@ -1,8 +1,8 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { AppConfig, MarketListItem, MarketTrendItem } from "../../bridge/records";
-import { answer } from "../answer";
-import { selectedId } from "../clients";
+import { gameOf } from "../../bridge/flavors";
+import { perClient, selected, selectedId } from "../clients";
 import { changeConfig, config } from "../config";
 import * as overlays from "../overlays";
 import { marketItem } from "../page";
@@ -21,12 +21,18 @@ export const shownList = signal("staples");
 export const category = signal<string>("All");
 export const filter = signal("");
 
-export const catalogue = answer<MarketListItem[]>([]);
+export const catalogue = perClient<MarketListItem[]>([]);
 export const customLists = computed(() => config.value?.customMarketLists ?? []);
 export const customList = computed(() => customLists.value.find(({ id }) => id === shownList.value) ?? null);
 export const listName = computed(
   () => customList.value?.name ?? (shownList.value === "watchlist" ? "Watchlist" : "Staples"),
 );
+
+const staples = computed(() => {
+  const game = gameOf(selected.value?.flavor);
+  return game ? stapleCategories[game] : [];
+});
+export const categories = computed(() => ["All", ...staples.value]);
 
 /** What the lists show. All of the auction house has a search of its own. */
 export const rows = computed<MarketRow[]>(() => {
@@ -36,6 +42,7 @@ export const rows = computed<MarketRow[]>(() => {
     config: config.value,
     watched: watched.value,
     catalogue: catalogue.value,
+    stapleCategories: staples.value,
   });
   const finds = finder(filter.value);
   const isShown = (row: MarketRow) =>
@@ -44,12 +51,17 @@ export const rows = computed<MarketRow[]>(() => {
   return listed.filter(isShown);
 });
 
-export const categories = ["All", ...stapleCategories] as const;
+export function openClient(): void {
+  const client = selected.value;
+  if (!client) return;
+  const items = catalogue.of(client);
+  if (!items.isKnown.value) void items.ask(() => desktopApi.getMarketCatalog(client.flavor));
+  void learnNames();
+  void loadMarket(client);
+}
 
 /** Another page may have named an item to look for. */
 export function openPage(): void {
-  if (!catalogue.isKnown.value) void catalogue.ask(desktopApi.getMarketCatalog);
-  void learnNames();
   if (!marketItem.value) return;
   const { name, id } = marketItem.value;
   marketItem.value = null;
@@ -85,14 +97,15 @@ export function addItem({ itemId, name, category }: MarketListItem | MarketTrend
   const item: MarketListItem = { itemId, name, category };
   const add = (items: MarketListItem[]) =>
     items.some((other) => other.itemId === itemId) ? items : [...items, item];
-  if (customList.value) return changeItems(customList.value.id, add, `Added ${name}`);
+  const told = `Added ${name || `Item #${itemId}`}`;
+  if (customList.value) return changeItems(customList.value.id, add, told);
   if (shownList.value === "watchlist" && !watched.value.includes(itemId)) watch(itemId, true);
   return save(
     ({ hiddenStapleIds, extraStapleItems }) => ({
       hiddenStapleIds: hiddenStapleIds.filter((id) => id !== itemId),
       extraStapleItems: add(extraStapleItems),
     }),
-    `Added ${name} to Staples`,
+    `${told} to Staples`,
   );
 }
 
@@ -106,7 +119,7 @@ export function removeItem(itemId: number): void {
 }
 
 export const resetStaples = () =>
-  save(() => ({ hiddenStapleIds: [], extraStapleItems: [] }), "Restored built-in WoW Forever Staples");
+  save(() => ({ hiddenStapleIds: [], extraStapleItems: [] }), "Restored the built-in Staples");
 
 export async function deleteList(id: string): Promise<void> {
   const isDeleted = await save(
@@ -158,13 +171,13 @@ export function openAddDialog(): void {
 
 export async function lookUpItem(): Promise<void> {
   if (!itemInput.value.trim()) return;
-  const client = selectedId.value;
+  const client = selected.value;
   await during(lookingUp, true, async () => {
     lookupProblem.value = "";
     try {
-      const item = await desktopApi.resolveMarketItem(itemInput.value);
+      const item = await desktopApi.resolveMarketItem(itemInput.value, client);
       // A player who has closed the dialog meanwhile, or looks at another game, no longer wants it.
-      if (!overlays.isOpen("marketAddItem") || client !== selectedId.value) return;
+      if (!overlays.isOpen("marketAddItem") || client?.id !== selectedId.value) return;
       overlays.close("marketAddItem");
       await addItem(item);
     } catch (failure) {

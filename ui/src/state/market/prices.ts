@@ -14,6 +14,7 @@ import { perClient, selected, selectedId } from "../clients";
 import { changeConfig, config } from "../config";
 import { showError, showInfo } from "../toast";
 import { during } from "../work";
+import { raidItems } from "./raid-kit";
 
 export const snapshot = perClient<MarketSnapshot | null>(null);
 export const refreshing = signal(false);
@@ -57,9 +58,11 @@ function followedItems(settings: AppConfig | null, watchedIds: readonly number[]
 export async function loadMarket(client = selected.value): Promise<void> {
   if (!client) return;
   const followed = followedItems(config.value, watched.value);
+  const ofRaids = raidItems(client.flavor).map((itemId) => ({ itemId, name: "", category: "Raid" }));
+  const wanted = [...followed, ...ofRaids];
   await snapshot
     .of(client)
-    .ask(ownFirst((atOnce) => desktopApi.readMarketSnapshot(client, realmOf(client.id), followed, atOnce)));
+    .ask(ownFirst((atOnce) => desktopApi.readMarketSnapshot(client, realmOf(client.id), wanted, atOnce)));
 }
 
 /** What is cheap now, among the staples that the player has not removed and all else that is followed. */
@@ -73,6 +76,15 @@ export const dips = computed(() => {
 export const checkUpload = (client: WowClient, preferred: string | null = null) =>
   desktopApi.checkMarketAutoSync(client, preferred).catch(() => null);
 
+/** No price of the old realm stands under the new one's name, however long the server takes. */
+function leaveRealm(client: WowClient, chosen: string): void {
+  const market = snapshot.of(client);
+  const unknown = { hasData: false, source: "", lastScannedAt: null, totalScannedItems: 0 };
+  const { value } = market;
+  market.forget(value && { ...value, ...unknown, activeRealm: chosen, items: [], cooldownProfits: [] });
+}
+
+/** The market that one plays on, for every page. */
 export async function chooseRealm(chosen: string): Promise<void> {
   const client = selected.value;
   if (!client) return;
@@ -80,6 +92,7 @@ export async function chooseRealm(chosen: string): Promise<void> {
     marketSelectedRealms: { ...marketSelectedRealms, [client.id]: chosen },
   }));
   saved.catch(showError);
+  leaveRealm(client, chosen);
   await loadMarket(client);
   await checkUpload(client, chosen);
 }

@@ -1,6 +1,17 @@
+import type { ByGame } from "../../bridge/flavors";
 import type { AppConfig, MarketListItem, MarketTrendItem } from "../../bridge/records";
 
-export const stapleCategories = ["Cooldowns & Mats", "Herbs & Flasks", "Consumables"] as const;
+const ofRaids = ["Cooldowns & Mats", "Herbs & Flasks", "Consumables"];
+const ofAllTrades = [...ofRaids, "Mining & Bars", "Cloth & Leather", "Enchanting"];
+
+/** What stands among the staples. */
+export const stapleCategories: ByGame<readonly string[]> = {
+  forever: ofRaids,
+  classic_era: ofRaids,
+  classic_anniversary: ofAllTrades,
+  classic: ofAllTrades,
+  retail: ofAllTrades,
+};
 
 /** An item of a list; without a trend nobody has seen it for sale. */
 export interface MarketRow {
@@ -10,12 +21,20 @@ export interface MarketRow {
   trend: MarketTrendItem | null;
 }
 
+/** When anybody last saw it for sale, in seconds since 1970; 0 where nobody knows. */
+export function lastSeen({ history }: MarketTrendItem): number {
+  const [firstDay, aDay] = [18_262, 86_400]; // 2020 began so many days after 1970
+  const newest = history.at(-1);
+  return newest ? (newest.day + firstDay) * aDay : 0;
+}
+
 interface Source {
   list: string;
   items: readonly MarketTrendItem[];
   config: AppConfig | null;
   watched: readonly number[];
   catalogue: readonly MarketListItem[];
+  stapleCategories: readonly string[];
 }
 
 const rowOfTrend = (trend: MarketTrendItem): MarketRow => ({
@@ -25,7 +44,7 @@ const rowOfTrend = (trend: MarketTrendItem): MarketRow => ({
   trend,
 });
 
-export function rowsOf({ list, items, config, watched, catalogue }: Source): MarketRow[] {
+export function rowsOf({ list, items, config, watched, catalogue, stapleCategories }: Source): MarketRow[] {
   const trends = new Map(items.map((item) => [item.itemId, item]));
   const listed = (
     itemId: number,
@@ -50,8 +69,7 @@ export function rowsOf({ list, items, config, watched, catalogue }: Source): Mar
 
   const extra = config?.extraStapleItems ?? [];
   const isExtra = ({ itemId }: MarketTrendItem) => extra.some((item) => item.itemId === itemId);
-  const isStaple = ({ category }: MarketTrendItem) =>
-    (stapleCategories as readonly string[]).includes(category);
+  const isStaple = ({ category }: MarketTrendItem) => stapleCategories.includes(category);
   const staples = items.some(isStaple) ? items.filter((item) => isStaple(item) || isExtra(item)) : items;
   const shown = staples.filter(({ itemId }) => !config?.hiddenStapleIds.includes(itemId)).map(rowOfTrend);
   const missing = extra.filter(({ itemId }) => !shown.some((row) => row.itemId === itemId));

@@ -121,8 +121,8 @@ export function PriceCandles({ candles, isNarrow }: { candles: readonly CandleBa
   );
 }
 
-/** The profit of a trade skill's cooldown, told by its English name. */
+/** The profit of a trade skill's cooldown, told by its English name: "Primal Mooncloth" is not "Mooncloth". */
 export const findCooldownProfit = (
   name: string,
   profits: readonly CooldownProfit[] | null | undefined,
-): CooldownProfit | undefined => profits?.find(({ matchKey }) => name.toLowerCase().includes(matchKey));
+): CooldownProfit | undefined => profits?.find(({ matchKey }) => matchKey === name.toLowerCase());

@@ -1,0 +1,39 @@
+import table from "../../../../data/game/raid-kit.tsv?raw";
+import { tableByGame } from "../../bridge/game-table";
+
+/** What a raider takes along, with the usual quantity for a week. Of things that replace each other all but one have none. */
+export interface RaidPreset {
+  id: string;
+  label: string;
+  items: readonly { itemId: number; name: string; quantity: number }[];
+}
+
+const roles = {
+  melee: "Melee DPS",
+  ranged: "Ranged DPS",
+  caster: "Caster DPS",
+  healer: "Healer",
+  tank: "Tank",
+};
+
+const kit = tableByGame(table, (cell) => ({
+  itemId: Number(cell("itemId")),
+  name: cell("item"),
+  quantities: Object.fromEntries(Object.keys(roles).map((role) => [role, cell(role)])),
+}));
+
+export const raidPresets = (flavor: string | null | undefined): RaidPreset[] =>
+  Object.entries(roles)
+    .map(([id, label]) => ({
+      id,
+      label,
+      items: kit(flavor).flatMap(({ itemId, name, quantities }) =>
+        quantities[id] ? { itemId, name, quantity: Number(quantities[id]) } : [],
+      ),
+    }))
+    .filter(({ items }) => items.length > 0);
+
+/** Whatever one of the roles takes along. */
+export const raidItems = (flavor: string | null | undefined): number[] => [
+  ...new Set(kit(flavor).map(({ itemId }) => itemId)),
+];
