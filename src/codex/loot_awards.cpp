@@ -15,6 +15,7 @@
 #include "recordings.h"
 #include "region.h"
 #include "session.h"
+#include "sync_store.h"
 
 namespace tallowick {
 namespace {
@@ -31,6 +32,7 @@ struct LootAward {
     std::string realm;
     std::int64_t itemId = 0;
     std::int64_t ts = 0;
+    std::string ledger;  // names the machine that sends it, or has done so
 };
 
 struct LootAwardUpload {
@@ -55,12 +57,13 @@ constexpr auto describe(Type<LootAwardUpload>) {
 
 // The awards in one of the companion's files, the oldest first.
 std::vector<LootAward> read_loot_awards(std::string savedVariables) {
+    const auto ledger = recorded_ledger(savedVariables);
     const auto database = parse_recordings(std::move(savedVariables), {"lootCouncil"});
     std::vector<LootAward> awards;
     if (!database) return awards;
     for (const auto& entry : (*database)->table("lootCouncil").table("awards")) {
         const auto& table = entry.table();
-        LootAward award;
+        LootAward award{.ledger = ledger};
         take(table, "itemName", award.itemName);
         take(table, "bossName", award.bossName);
         take(table, "awardedTo", award.awardedTo);
@@ -174,6 +177,21 @@ void forget_old(AwardKeys& keys, const std::vector<WowClient>& clients) {
     while (keys.size() > mostKeys) keys.erase(keys.begin());
 }
 
+// Settings that were restored here bring awards that the machine they are from has sent. Once the game has
+// been played here they look like our own, so they are noted now.
+void leave_to_other_machines(
+    const std::string& ownLedger, JsonFile<AwardKeys>& synced, std::vector<LootAward>& awards) {
+    AwardKeys theirs;
+    std::erase_if(awards, [&](const LootAward& award) {
+        const bool isTheirs = !award.ledger.empty() && award.ledger != ownLedger;
+        if (isTheirs) theirs.insert(loot_award_key(award));
+        return isTheirs;
+    });
+    if (theirs.empty()) return;
+    if (const auto error = synced.change([&](AwardKeys& keys) { keys.merge(theirs); }))
+        throw Failure("Failed saving synced loot awards: " + error.message());
+}
+
 }  // namespace
 
 void sync_loot_awards(const AppStore& store, HttpClient& http, const Events& events, const WowClient& client,
@@ -189,6 +207,7 @@ void sync_loot_awards(const AppStore& store, HttpClient& http, const Events& eve
         std::erase_if(awards, [&](const LootAward& award) { return keys.contains(loot_award_key(award)); });
     });
     if (error) throw Failure("Failed reading synced loot awards: " + error.message());
+    if (!awards.empty()) leave_to_other_machines(ledger_name(store.app_data_dir()), synced, awards);
     if (awards.empty()) return;
 
     const auto server = server_base_url(config);

@@ -14,6 +14,12 @@ constexpr const char* spoolName = "codex_local_spool.json";
 constexpr const char* nextLedgerName = "codex_sync_ledger.json.next";
 constexpr const char* nextSpoolName = "codex_local_spool.json.next";
 
+struct LedgerName {
+    std::string id;
+};
+
+constexpr auto describe(Type<LedgerName>) { return record(field<&LedgerName::id>(or_default)); }
+
 template <class Content>
 void write(NewFile& file, const Content& content) {
     JsonWriter writer(true, [&](std::string_view piece) { file.append(piece); });
@@ -85,6 +91,11 @@ void SyncStore::save() {
     } catch (const FileFailure& failure) {
         throw Failure("Failed saving local Codex spool: " + std::string(failure.what()));
     }
+}
+
+std::string ledger_name(const fs::path& folder) {
+    const auto ledger = try_read_json<LedgerName>(read_file(folder / ledgerName).value_or(""));
+    return ledger ? ledger->id : "";
 }
 
 }  // namespace tallowick

@@ -37,4 +37,7 @@ private:
     std::optional<Loaded<CodexLocalSpool>> spool_;
 };
 
+// The name of the ledger in the folder, which the companion's files repeat. Empty when there is none.
+std::string ledger_name(const std::filesystem::path& folder);
+
 }  // namespace tallowick

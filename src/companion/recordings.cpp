@@ -54,4 +54,19 @@ std::map<std::uint32_t, std::string> recorded_item_names(const std::string& save
     return names;
 }
 
+std::string recorded_ledger(const std::string& savedVariables) {
+    using Key = std::optional<std::string_view>;
+    std::string ledger;
+    auto cursor = find_lua_global_table(savedVariables, "TallowickCompanionDB");
+    if (!cursor) return ledger;
+    const auto read_codex = [&](const Key& key) {
+        const auto name = key == "ledger" ? cursor->read_lua_string() : std::nullopt;
+        if (name) ledger = *name;
+        return name.has_value();
+    };
+    cursor->read_lua_table(
+        [&](const Key& key) { return key == "codex" && cursor->read_lua_table(read_codex); });
+    return ledger;
+}
+
 }  // namespace tallowick

@@ -32,4 +32,8 @@ std::optional<LuaFile> parse_recordings(
 // The names of all items that the companion has seen, by id.
 std::map<std::uint32_t, std::string> recorded_item_names(const std::string& savedVariables);
 
+// The name of the ledger that counts what the file holds: that of the machine on which it was recorded. Empty
+// in older files.
+std::string recorded_ledger(const std::string& savedVariables);
+
 }  // namespace tallowick

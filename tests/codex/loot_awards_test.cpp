@@ -103,6 +103,20 @@ TEST_F(LootAwards, AreForgottenOnlyWhenTheGameHasForgottenThem) {
     EXPECT_TRUE(posted.empty());
 }
 
+TEST_F(LootAwards, OfAnotherMachineAreNotSentAgain) {
+    const auto play_with = [&](const std::string& ledger, const std::string& awards) {
+        write_file(fs::path(client.path) / "WTF/Account/A/SavedVariables/TallowickCompanion.lua",
+            "TallowickCompanionDB = { codex = { items = { [1] = {} }, ledger = \"" + ledger +
+                "\" }, lootCouncil = { awards = {" + awards + "} } }");
+        sync();
+        return posted.size();
+    };
+    write_file(store.app_data_dir() / "codex_sync_ledger.json", R"({"files":{"x":{}},"id":"here"})");
+    EXPECT_EQ(play_with("there", blade), 0u);
+    EXPECT_EQ(play_with("here", std::string(blade) + band), 1u);
+    EXPECT_EQ(play_with("here", std::string(blade) + band), 0u);
+}
+
 TEST_F(LootAwards, WaitForAGuildAndForASignIn) {
     give("A", blade);
     guilds = "{}";

@@ -101,6 +101,17 @@ test("a creature's subtitle is read from its own tooltip", function()
     same("Butcher", hover("Zlagk", "|cffffffffButcher|r", "Level 7 Humanoid"))
 end)
 
+test("owners that an older companion took for subtitles are forgotten, in every language", function()
+    local game = play()
+    game.locale = "ruRU"
+    game.savedVariables.TallowickCompanion = [[TallowickCompanionDB = { codex = { npcs = {
+        ["1"] = { id = 1, name = "A", sub = "Спутник Зугрима" },
+        ["2"] = { id = 2, name = "B", sub = "Мясник" } }, toc = 11509 } }]]
+    game:login(11509):fire("PLAYER_TARGET_CHANGED")
+    local npcs = codex(game).npcs
+    same({ nil, "Мясник" }, { npcs["1"].sub, npcs["2"].sub })
+end)
+
 test("a boss raises only the highest level", function()
     local game = play()
     game:fire("PLAYER_TARGET_CHANGED")

@@ -49,3 +49,16 @@ test("what waited while nobody was signed in is sent for every client after the 
     expect(played.called(command).map(({ client }) => client.id)).toEqual(ids);
   }
 });
+
+test("the first news of an upload tells that characters are public from now on", async () => {
+  const { toast } = await freshStores();
+  const { showCodexUpload } = await import("../src/state/companion");
+  const found = { uploadedItems: 2, uploadedDropSamples: 0 } as never as Parameters<
+    typeof showCodexUpload
+  >[0];
+  const none = { uploadedQuests: 0, uploadedNpcs: 0, uploadedObjects: 0, uploadedSpells: 0 };
+  showCodexUpload({ ...found, ...none });
+  expect(toast.info.value).toMatch("public Armory");
+  showCodexUpload({ ...found, ...none });
+  expect(toast.info.value).toBe("Auto-uploaded Codex discoveries (2 entities)");
+});

@@ -27,6 +27,20 @@ function collector.namesOwner(subtitle)
     return core.isAboutPerson(subtitle, ownerTitles)
 end
 
+-- Older companions took such lines for subtitles. The desktop does not know them in every language.
+function collector.forgetOwners(codex)
+    if codex.isWithoutOwners then return end
+    codex.isWithoutOwners = true
+    local isOwner = {}
+    for _, record in pairs(codex.npcs) do
+        local subtitle = type(record) == "table" and textOr(record.sub)
+        if subtitle then
+            if isOwner[subtitle] == nil then isOwner[subtitle] = collector.namesOwner(subtitle) end
+            if isOwner[subtitle] then record.sub = nil end
+        end
+    end
+end
+
 -- Whether a creature belongs to a player: it has no place in the world, and some have their owner's name.
 function collector.isSomebodys(unit)
     local owner = textOr(ask(UnitOwnerGUID, unit), "")

@@ -63,6 +63,7 @@ function collector.ensureCodexStore()
     openStore.ledger = textOr(TallowickCodexLedger)
     for kind in pairs(caps) do ensureTable(openStore, kind) end
     openStore.origin = textOr(openStore.origin) or newOrigin(openStore)
+    collector.forgetOwners(openStore)
     sessionStart = numberOr(openStore.updatedAt, 0) + 1
     wasOverfull = numberOr(openStore.constants, 0) > 0.99 * CONSTANTS_AFTER_DROP
     return openStore

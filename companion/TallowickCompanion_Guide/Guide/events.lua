@@ -41,8 +41,8 @@ function guide.initializeGuideOnLogin()
     guide.refreshGuideHUD()
 end
 
--- The log is empty until the player is in the world and the game tells of it. What is judged before would take
--- every quest for one that the character has not.
+-- The log is empty until the player is in the world and the game tells of it. What is judged before would
+-- take every quest for one that the character has not.
 local isInWorld, isLogKnown = false, false
 
 local function learnLog()

@@ -88,6 +88,11 @@ function SignedOut() {
         <b>Leveling Packs</b>, <b>Addon Packs</b>, <b>Market Uploads</b>, and <b>Combat Logs</b>. Your browser
         will return to Tallowick automatically.
       </p>
+      <p>
+        While you are signed in, what the in-game companion records is <b>public</b>: your characters with
+        their gear, professions and guild in the Armory, and your discoveries in the Codex. Cloud backups stay
+        private.
+      </p>
       {account.problem.value && (
         <p class="error-banner" role="alert">
           {account.problem.value}

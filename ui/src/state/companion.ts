@@ -1,7 +1,9 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
 import type { CodexSyncStatus, InstalledAddon, WowClient } from "../bridge/records";
+import { readStored, store } from "../bridge/storage";
 import { countLabel, formatNumber } from "../format";
+import { userId } from "./account";
 import { refresh, rows } from "./addons/installed";
 import { perClient, selected, selectedId } from "./clients";
 import { loadCooldowns } from "./cooldowns";
@@ -56,6 +58,9 @@ export const waiting = computed(() => {
 });
 export const syncing = syncStatus.loading;
 
+export const isNews = (status: CodexSyncStatus): boolean =>
+  status.uploadedItems + status.uploadedQuests + status.uploadedNpcs + status.uploadedDropSamples > 0;
+
 /** Reads what the game wrote and sends what is new. What goes wrong is only told to players who asked for it. */
 export const syncQuietly = (client: WowClient) =>
   syncStatus.of(client).ask(() => desktopApi.syncCodexFromClient(client));
@@ -67,8 +72,21 @@ export async function syncCompanion(): Promise<void> {
   await attempt(async () => {
     const [isAnswered] = await Promise.all([syncQuietly(client), loadCooldowns(client)]);
     if (status.problem.value) throw status.problem.value;
-    if (isAnswered) showInfo(syncNews(status.value!, waiting.value));
+    if (!isAnswered) return;
+    const show = isNews(status.value!) ? showUploadNews : showInfo;
+    show(syncNews(status.value!, waiting.value));
   });
+}
+
+const toldKey = "tallowick.public-armory.told";
+
+/** Many sign in for their backups: the first news of an upload says what else everybody can see from now on. */
+export function showUploadNews(news: string): void {
+  const player = String(userId.value ?? "");
+  const isTold = readStored(toldKey) === player;
+  const end = /[.!]$/.test(news) ? "" : ".";
+  showInfo(isTold ? news : `${news}${end} Your characters with gear and guild are in the public Armory now.`);
+  store(toldKey, player);
 }
 
 function syncNews(status: CodexSyncStatus, waiting: number): string {
@@ -83,7 +101,7 @@ function syncNews(status: CodexSyncStatus, waiting: number): string {
       ? `Harvested ${formatNumber(waiting)} Companion discoveries to local disk spool — sign in with Battle.net to sync them to Tallowick Cloud.`
       : "Synced local Companion SavedVariables on disk.";
   }
-  if (items + quests + npcs + drops === 0) return "Companion local data & Cloud sync are up to date.";
+  if (!isNews(status)) return "Companion local data & Cloud sync are up to date.";
   const told = [countLabel(items, "item"), countLabel(quests, "quest"), countLabel(npcs, "NPC")].join(", ");
   return `Synced Companion: uploaded ${told} & ${countLabel(drops, "drop sample")}!`;
 }
@@ -97,7 +115,7 @@ export function showCodexUpload(status: CodexSyncStatus): void {
   const drops = status.uploadedDropSamples;
   if (entities + drops === 0) return;
   const samples = drops > 0 ? `, ${countLabel(drops, "drop sample")}` : "";
-  showInfo(`Auto-uploaded Codex discoveries (${countLabel(entities, "entity", "entities")}${samples})`);
+  showUploadNews(`Auto-uploaded Codex discoveries (${countLabel(entities, "entity", "entities")}${samples})`);
 }
 
 const numbersOf = (version: string): number[] => {

@@ -1,17 +1,13 @@
 import { desktopApi } from "../../bridge/desktop";
-import type { CodexSyncStatus } from "../../bridge/records";
 import { formatNumber } from "../../format";
 import { loggedIn, openAccountModal, userId } from "../account";
 import { askAloud } from "../answer";
 import { selected } from "../clients";
-import { syncStatus, waiting } from "../companion";
+import { isNews, showUploadNews, syncStatus, waiting } from "../companion";
 import { showInfo } from "../toast";
 import { loadZones } from "./search";
 
 export { syncing, waiting as pendingCount } from "../companion";
-
-const isNews = ({ uploadedItems, uploadedQuests, uploadedNpcs, uploadedDropSamples }: CodexSyncStatus) =>
-  uploadedItems + uploadedQuests + uploadedNpcs + uploadedDropSamples > 0;
 
 /** What the player asked for: whatever comes of it is told. */
 export async function sync(): Promise<void> {
@@ -35,7 +31,7 @@ export async function sync(): Promise<void> {
     return showInfo(`Codex is up to date (${items} items, ${quests} quests & ${npcs} NPCs tracked locally).`);
   }
   const { uploadedItems, uploadedQuests, uploadedNpcs, uploadedDropSamples } = now;
-  showInfo(
+  showUploadNews(
     `Uploaded ${uploadedItems} items, ${uploadedQuests} quests, ${uploadedNpcs} NPCs & ${uploadedDropSamples} drop samples!`,
   );
   void loadZones();
@@ -53,7 +49,7 @@ export async function syncQuietly(): Promise<void> {
   const now = (await status.ask(() => desktopApi.syncCodexFromClient(client))) && status.value;
   if (!now || !isNews(now)) return;
   const { uploadedItems, uploadedQuests, uploadedDropSamples } = now;
-  showInfo(
+  showUploadNews(
     `Synced ${uploadedItems} items, ${uploadedQuests} quests & ${uploadedDropSamples} loot samples to Tallowick DB.`,
   );
   void loadZones();
