@@ -11,7 +11,7 @@
 namespace tallowick {
 namespace {
 
-// What other classes than warlocks can do about a finding, by its category.
+// What others than the warlocks of level 60 can do about a finding, by its category.
 constexpr std::pair<std::string_view, std::string_view> fixesForOthers[] = {
     {"Cleave & Target Priority",
         "All boss & add damage on these encounters counts toward WCL rankings. Keep hitting secondary bosses "
@@ -19,8 +19,9 @@ constexpr std::pair<std::string_view, std::string_view> fixesForOthers[] = {
     {"Consumables & Pre-Pull",
         "Use a pre-pull ready-check list after every wipe so all that the top logs show is up from Boss #1."},
     {"Gear & Hit Cap", "Fill every slot that the top logs enchant."},
+    {"Gear", "Fill every slot that the top logs enchant."},
     {"Survival & Mechanics",
-        "Move before lethal mechanics hit, with a Healthstone or a protection potion ready. On mind-control "
+        "Move before lethal mechanics hit, with a Healthstone or a healing potion ready. On mind-control "
         "bosses, leave charmed teammates alone."},
     {"Cast Efficiency & Cooldowns",
         "Be at work the moment the boss is pulled, use burst trinkets and potions together with your "
@@ -90,8 +91,9 @@ std::optional<WclFinding> find_missed_consumables(const ReportNotes& notes, std:
 }
 
 std::optional<WclFinding> find_gear_gaps(
-    const ReportNotes& notes, const std::vector<std::string>& gaps, std::size_t pulls) {
-    const auto misses = sum_of(notes.misses);
+    Game game, const ReportNotes& notes, const std::vector<std::string>& gaps, std::size_t pulls) {
+    const bool canMiss = game != Game::retail;  // where nobody needs hit any more
+    const auto misses = canMiss ? sum_of(notes.misses) : 0;
     if (misses < missesWorthTelling && gaps.empty()) return std::nullopt;
     std::string detail;
     if (misses > 0)
@@ -99,8 +101,8 @@ std::optional<WclFinding> find_gear_gaps(
             fill("{} full misses across {} pulls ({}). ", misses, pulls, list_counts(notes.misses, "{}: {}"));
     if (!gaps.empty()) detail += fill("Gear enchant gaps vs. top parses: {}.", join(gaps, "; "));
     return WclFinding{.severity = misses >= 10 || gaps.size() >= 2 ? "high" : "medium",
-        .category = "Gear & Hit Cap",
-        .title = "Full Misses (Under Hit Cap) & Enchant Upgrades",
+        .category = canMiss ? "Gear & Hit Cap" : "Gear",
+        .title = canMiss ? "Full Misses (Under Hit Cap) & Enchant Upgrades" : "Enchant Upgrades",
         .estimatedDpsGain = "+45 to +85 DPS",
         .detail = std::string(trim(detail)),
         .action =
@@ -211,7 +213,8 @@ std::vector<std::string> list_consumables(const std::vector<AnalysedPull>& pulls
 }
 
 // Nobody can say then what was missing. What the player's own log shows is told all the same.
-WclFinding tell_without_comparison(const PlayerEvents& events, const std::vector<AnalysedPull>& pulls) {
+WclFinding tell_without_comparison(
+    Game game, const PlayerEvents& events, const std::vector<AnalysedPull>& pulls) {
     std::string detail = "None of these pulls could be held against the log of a top player.";
     const bool isTold = std::ranges::all_of(
         pulls, [](const AnalysedPull& pull) { return pull.combatant && !pull.combatant->auras.empty(); });
@@ -221,7 +224,7 @@ WclFinding tell_without_comparison(const PlayerEvents& events, const std::vector
             " Consumables up on your pulls: {}.", consumables.empty() ? "none" : join(consumables, ", "));
     }
     if (!events.combatants.empty()) {
-        const auto slots = slots_without_enchant(events.combatants.front().gear);
+        const auto slots = slots_without_enchant(game, events.combatants.front().gear);
         if (!slots.empty()) detail += fill(" Without an enchant: {}.", join(slots, ", "));
     }
     return {.severity = "note",
@@ -235,34 +238,35 @@ WclFinding tell_without_comparison(const PlayerEvents& events, const std::vector
 
 }  // namespace
 
-Coaching coach(const WclReportPlayer& player, const PlayerEvents& events, std::vector<AnalysedPull>& pulls) {
+Coaching coach(const Raider& raider, const PlayerEvents& events, std::vector<AnalysedPull>& pulls) {
     ReportNotes notes;
-    for (auto& pull : pulls) take_notes(notes, pull, player, events);
+    for (auto& pull : pulls) take_notes(notes, pull, raider, events);
 
     Looked looked;
     for (const auto& pull : pulls) {
         looked.atFighting |= pull.top && !pull.fight.heals;
         looked.atGear |= pull.top && pull.combatant;
     }
-    Coaching coaching{.missingEnchants = find_enchant_gaps(player, events, pulls),
+    Coaching coaching{.missingEnchants = find_enchant_gaps(raider, events, pulls),
         .compared = looked.atFighting || looked.atGear};
     for (auto& finding : {find_missed_cleave(notes),
              find_missed_consumables(notes, pulls.size()),
-             find_gear_gaps(notes, coaching.missingEnchants, pulls.size()),
+             find_gear_gaps(raider.game, notes, coaching.missingEnchants, pulls.size()),
              find_deaths(notes),
              find_wasted_casts(notes)}) {
         if (finding) coaching.findings.push_back(*finding);
     }
-    // The gains are in damage.
-    if (std::ranges::any_of(pulls, [](const AnalysedPull& pull) { return pull.fight.heals; })) {
+    // The gains are in damage, as it is done at level 60.
+    const auto heals = [](const AnalysedPull& pull) { return pull.fight.heals; };
+    if (!raider.isOfLevel60() || std::ranges::any_of(pulls, heals)) {
         for (auto& finding : coaching.findings) finding.estimatedDpsGain.reset();
     }
     if (!coaching.compared) {
-        coaching.findings.push_back(tell_without_comparison(events, pulls));
+        coaching.findings.push_back(tell_without_comparison(raider.game, events, pulls));
     } else if (coaching.findings.empty()) {
         coaching.findings.push_back(praise(looked));
     }
-    if (player.className != "Warlock") {
+    if (!raider.isKnownWarlock()) {
         for (auto& finding : coaching.findings) rewrite_fix(finding, notes);
     }
     return coaching;

@@ -16,6 +16,6 @@ struct Coaching {
 };
 
 // Also writes the notes and the missing consumables of each pull.
-Coaching coach(const WclReportPlayer& player, const PlayerEvents& events, std::vector<AnalysedPull>& pulls);
+Coaching coach(const Raider& raider, const PlayerEvents& events, std::vector<AnalysedPull>& pulls);
 
 }  // namespace tallowick

@@ -7,11 +7,22 @@
 #include <utility>
 #include <vector>
 
+#include "games.h"
 #include "raid_report.h"
 #include "report_answers.h"
 #include "top_logs.h"
 
 namespace tallowick {
+
+// Who is advised, and in which game.
+struct Raider {
+    const WclReportPlayer& player;
+    Game game;
+
+    // The gains were measured at level 60, and there alone a warlock's spells are known.
+    bool isOfLevel60() const { return game == Game::era || game == Game::forever; }
+    bool isKnownWarlock() const { return isOfLevel60() && player.className == "Warlock"; }
+};
 
 // How often each of some names came up, in the order in which they first did.
 struct Tally : std::vector<std::pair<std::string, std::uint32_t>> {

@@ -4,6 +4,7 @@
 
 #include "consumables.h"
 #include "fill.h"
+#include "raid_gear.h"
 #include "rounding.h"
 #include "text.h"
 
@@ -17,11 +18,7 @@ constexpr std::uint32_t amplifyCurse = 18288;
 
 constexpr std::uint32_t charmedCastsNoted = 3;
 
-// Where gear is enchanted, by its place in the game's list.
-constexpr std::pair<std::size_t, std::string_view> enchantedSlots[] = {
-    {0, "Head"}, {4, "Chest"}, {6, "Legs"}, {7, "Feet"}, {8, "Wrist"}, {9, "Hands"}, {15, "Main Hand"}};
-
-// Enchants that many wear where the best wear a certain other one.
+// Enchants that many wear at level 60 where the best wear a certain other one.
 struct WeakEnchant {
     std::size_t slot;
     std::uint32_t top, own;
@@ -46,6 +43,12 @@ bool is_caster(const WclReportPlayer& player) {
            std::ranges::find(fighters, player.spec.value_or("")) == std::end(fighters);
 }
 
+// There are two rings.
+std::vector<std::string> each_once(std::vector<std::string> names) {
+    names.erase(std::ranges::unique(names).begin(), names.end());
+    return names;
+}
+
 std::uint32_t count(
     std::span<const report_answers::Event> events, std::uint32_t ability, std::string_view type) {
     return static_cast<std::uint32_t>(std::ranges::count_if(
@@ -67,7 +70,7 @@ void note_missing(AnalysedPull& pull, const std::string& name, std::string_view 
 }
 
 // A log that does not tell what the player wore and what lay on them proves nothing.
-void note_consumables(AnalysedPull& pull, const WclReportPlayer& player) {
+void note_consumables(AnalysedPull& pull, const Raider& raider) {
     if (!pull.top || !pull.combatant) return;
     for (const auto& aura : pull.top->consumables) {
         const auto* known = find_consumable(aura.id);
@@ -75,16 +78,19 @@ void note_consumables(AnalysedPull& pull, const WclReportPlayer& player) {
             note_missing(pull, aura.name, known ? known->item : "");
     }
     if (!pull.top->hasWeaponOil || has_temporary_enchant(pull.combatant->gear)) return;
-    if (is_caster(player))
-        note_missing(pull, "Wizard Oil", "Wizard Oil");
-    else
-        note_missing(pull, "Weapon Stone / Oil", "");
+    const std::string_view role = pull.fight.heals ? "healer" : is_caster(raider.player) ? "caster" : "melee";
+    const auto coating = weapon_coating_for(raider.game, role);
+    if (coating.empty()) return;  // it came from a spell
+    // Which stone fits, the weapon decides. The oils of wizards have several ranks.
+    if (role == "melee") return note_missing(pull, "Weapon Stone / Oil", "");
+    note_missing(pull, contains(coating, "Wizard Oil") ? "Wizard Oil" : coating, coating);
 }
 
 // The sacrifice of a demon ends with the warlock's life. Afterwards there is neither buff nor demon.
-void note_lost_sacrifice(AnalysedPull& pull, const WclReportPlayer& player, const PlayerEvents& events) {
+void note_lost_sacrifice(AnalysedPull& pull, const Raider& raider, const PlayerEvents& events) {
     const auto summons = [](std::uint32_t id) { return id == summonImp || id == summonVoidwalker; };
-    if (!pull.fight.died || player.spec != "Affliction" || pull.auraIds.contains(burningShadow)) return;
+    if (!raider.isOfLevel60() || !pull.fight.died || raider.player.spec != "Affliction") return;
+    if (pull.auraIds.contains(burningShadow)) return;
     if (count(events.buffs, burningShadow, "applybuff") == 0) return;
     if (std::ranges::any_of(pull.fight.abilities, summons, &WclAbilityBreakdown::abilityId)) return;
     if (std::ranges::any_of(
@@ -179,15 +185,14 @@ void note_channels(ReportNotes& notes, const AnalysedPull& pull) {
 
 }  // namespace
 
-void take_notes(
-    ReportNotes& notes, AnalysedPull& pull, const WclReportPlayer& player, const PlayerEvents& events) {
+void take_notes(ReportNotes& notes, AnalysedPull& pull, const Raider& raider, const PlayerEvents& events) {
     const auto& fight = pull.fight;
-    note_consumables(pull, player);
-    note_lost_sacrifice(pull, player, events);
+    note_consumables(pull, raider);
+    note_lost_sacrifice(pull, raider, events);
     for (const auto& consumable : pull.fight.missingConsumables) notes.missedConsumables.add(consumable);
     notes.marketItems.insert(pull.fight.marketItems.begin(), pull.fight.marketItems.end());
     note_lost_analyzers(notes, pull);
-    if (player.className == "Warlock" && fight.kill) note_warlock_kill(notes, pull);
+    if (raider.isKnownWarlock() && fight.kill) note_warlock_kill(notes, pull);
     note_mistakes(notes, pull);
     if (fight.heals) return;  // what follows is about damage
     if (fight.kill) note_cleave(notes, pull);
@@ -197,12 +202,12 @@ void take_notes(
 }
 
 std::vector<std::string> find_enchant_gaps(
-    const WclReportPlayer& player, const PlayerEvents& events, const std::vector<AnalysedPull>& pulls) {
+    const Raider& raider, const PlayerEvents& events, const std::vector<AnalysedPull>& pulls) {
     std::vector<std::string> gaps;
     if (events.combatants.empty()) return gaps;
     const auto& gear = events.combatants.front().gear;
     const auto own = enchants_of(gear);
-    for (const auto& [slot, name] : enchantedSlots) {
+    for (const auto& [slot, name] : enchanted_slots(raider.game)) {
         const auto compared = std::ranges::find_if(
             pulls, [&](const AnalysedPull& pull) { return pull.top && pull.top->enchants.contains(slot); });
         if (compared == pulls.end() || slot >= gear.size() || gear[slot].id.value_or(0) == 0) continue;
@@ -211,25 +216,26 @@ std::vector<std::string> find_enchant_gaps(
             gaps.push_back(fill("{} (unenchanted)", name));
             continue;
         }
+        if (!raider.isOfLevel60()) continue;
         const auto top = compared->top->enchants.at(slot);
         for (const auto& weak : weakEnchants) {
             if (weak.slot == slot && weak.top == top && weak.own == enchant->second &&
-                (weak.spec.empty() || weak.spec == player.spec))
+                (weak.spec.empty() || weak.spec == raider.player.spec))
                 gaps.emplace_back(weak.gap);
         }
     }
     std::ranges::sort(gaps);
-    return gaps;
+    return each_once(std::move(gaps));
 }
 
-std::vector<std::string> slots_without_enchant(const std::vector<report_answers::Gear>& gear) {
+std::vector<std::string> slots_without_enchant(Game game, const std::vector<report_answers::Gear>& gear) {
     std::vector<std::string> slots;
-    for (const auto& [slot, name] : enchantedSlots) {
+    for (const auto& [slot, name] : enchanted_slots(game)) {
         if (slot < gear.size() && gear[slot].id.value_or(0) != 0 &&
             gear[slot].permanentEnchant.value_or(0) == 0)
             slots.emplace_back(name);
     }
-    return slots;
+    return each_once(std::move(slots));
 }
 
 }  // namespace tallowick

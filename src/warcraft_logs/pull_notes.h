@@ -19,14 +19,13 @@ struct ReportNotes {
 };
 
 // Looks through one pull: notes for the pull itself go into it, the others into `notes`.
-void take_notes(
-    ReportNotes& notes, AnalysedPull& pull, const WclReportPlayer& player, const PlayerEvents& events);
+void take_notes(ReportNotes& notes, AnalysedPull& pull, const Raider& raider, const PlayerEvents& events);
 
 // Where the top logs have an enchant and the player has none, or a weaker one.
 std::vector<std::string> find_enchant_gaps(
-    const WclReportPlayer& player, const PlayerEvents& events, const std::vector<AnalysedPull>& pulls);
+    const Raider& raider, const PlayerEvents& events, const std::vector<AnalysedPull>& pulls);
 
-// Of those that most players enchant. Not every version of the game has an enchant for each.
-std::vector<std::string> slots_without_enchant(const std::vector<report_answers::Gear>& gear);
+// Of those that everybody can enchant in this game.
+std::vector<std::string> slots_without_enchant(Game game, const std::vector<report_answers::Gear>& gear);
 
 }  // namespace tallowick

@@ -83,7 +83,7 @@ struct Details {
 // None of the questions needs another's answer, so they go out together. The player's own data decide whether
 // there is an analysis; of the others only their details can be missing.
 Details fetch_details(const Subject& subject, const std::vector<BossPull>& pulls) {
-    const auto& [connection, code, report, player] = subject;
+    const auto& [connection, code, report, player, game] = subject;
     const auto together = std::launch::async;
     auto tops = std::async(together, fetch_top_logs, std::cref(connection), std::cref(pulls));
     auto targets = std::async(
@@ -99,7 +99,7 @@ Details fetch_details(const Subject& subject, const std::vector<BossPull>& pulls
 }
 
 WclReportAnalysis build_wcl_report_analysis(const Subject& subject, const std::string& siteBase) {
-    const auto& [connection, code, report, player] = subject;
+    const auto& [connection, code, report, player, game] = subject;
     const auto pulls = pulls_of(player, report);
     auto details = fetch_details(subject, pulls);
 
@@ -124,7 +124,7 @@ WclReportAnalysis build_wcl_report_analysis(const Subject& subject, const std::s
             fight.fightId,
             player.id);
     }
-    auto coaching = coach(player, details.events, analysed);
+    auto coaching = coach({player, game}, details.events, analysed);
     analysis.missingEnchants = std::move(coaching.missingEnchants);
     analysis.compared = coaching.compared;
     analysis.findings = std::move(coaching.findings);
@@ -146,8 +146,11 @@ WclReportAnalysis analyze_wcl_report(AppStore& store, HttpClient& http, WclSessi
     });
     const auto characters = discover_wtf_characters(store, client);
     const auto report = read_raid_report(answer.get(), client.flavor, characters);
-    const Subject subject{
-        connection, input.code, report, choose_player(report.players, playerName.value_or(""), characters)};
+    const Subject subject{connection,
+        input.code,
+        report,
+        choose_player(report.players, playerName.value_or(""), characters),
+        wcl_game(client.flavor, input.site)};
     auto analysis = build_wcl_report_analysis(subject, wcl_site_base(client.flavor, input.site));
 
     remember_logs(store,

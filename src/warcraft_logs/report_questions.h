@@ -19,6 +19,7 @@ struct Subject {
     std::string code;
     const RaidReport& report;
     WclReportPlayer player;
+    Game game;
 };
 
 // What the player did and what befell everybody in these pulls.

@@ -45,14 +45,15 @@ constexpr std::uint64_t lifetimeSecs = 86400;
 struct Site {
     std::string_view keyword;
     std::string_view api;  // the site whose API serves it
+    Game game;
 };
 constexpr Site sites[] = {
-    {"www", "www"},
-    {"classic", "classic"},
-    {"vanilla", "vanilla"},
-    {"fresh", "fresh"},
-    {"sod", "vanilla"},
-    {"forever", "fresh"},
+    {"www", "www", Game::retail},
+    {"classic", "classic", Game::mists},
+    {"vanilla", "vanilla", Game::era},
+    {"fresh", "fresh", Game::anniversary},
+    {"sod", "vanilla", Game::era},
+    {"forever", "fresh", Game::forever},
 };
 
 const Site& find_site(std::string_view keyword) {
@@ -166,6 +167,10 @@ std::string wcl_api_endpoint(Flavor flavor, const std::optional<std::string>& si
 
 std::string wcl_site_base(Flavor flavor, const std::optional<std::string>& site) {
     return address_of(choose_site(flavor, site).keyword);
+}
+
+Game wcl_game(Flavor flavor, const std::optional<std::string>& site) {
+    return choose_site(flavor, site).game;
 }
 
 std::string fetch_wcl_access_token(

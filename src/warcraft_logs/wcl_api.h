@@ -5,6 +5,7 @@
 
 #include "failure.h"
 #include "flavor.h"
+#include "games.h"
 #include "http.h"
 #include "json.h"
 #include "store.h"
@@ -18,6 +19,7 @@ namespace tallowick {
 std::string wcl_domain();
 std::string wcl_api_endpoint(Flavor flavor, const std::optional<std::string>& site = {});
 std::string wcl_site_base(Flavor flavor, const std::optional<std::string>& site = {});
+Game wcl_game(Flavor flavor, const std::optional<std::string>& site = {});  // whose raids it ranks
 
 // The hour's points are spent: until they return, the site refuses everything.
 struct WclPointsSpent : Failure {

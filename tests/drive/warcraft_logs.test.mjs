@@ -158,7 +158,7 @@ test("a report becomes advice", async () => {
   assert.deepEqual(night.findings[1].marketSearchTerms, [
     "Flask of Supreme Power",
     "Elixir of Shadow Power",
-    "Wizard Oil",
+    "Brilliant Wizard Oil",
   ]);
   // The third death was the end of a wipe, in which everybody died.
   assert.match(

@@ -4,6 +4,8 @@
 
 #include <functional>
 
+#include "text.h"
+
 namespace tallowick {
 namespace {
 
@@ -39,12 +41,13 @@ struct Night {
         pull.casts = events.casts;
         pull.buffs = events.buffs;
         std::vector<AnalysedPull> pulls = {pull};
-        auto coaching = coach(player, events, pulls);
+        auto coaching = coach({player, game}, events, pulls);
         notes = pulls.front().fight.pullNotes;
         return coaching.findings;
     }
 
     WclReportPlayer player{.className = "Warlock", .spec = "Affliction"};
+    Game game = Game::era;
     AnalysedPull pull;
     TopLog top;
     bool isCompared = true;
@@ -244,6 +247,49 @@ TEST(Coaching, SendsNobodyToTheSpellsOfAWarlock) {
                 {"Life Tap", "Suppression", "Bane", "Wrack", "Demonic", "Death Coil", "SP"})
                 EXPECT_THAT(finding.action, testing::Not(testing::HasSubstr(word))) << className;
         }
+    }
+}
+
+// What was measured and is known at level 60 says nothing of the other games.
+TEST(Coaching, TellsEachGameWhatIsTrueThere) {
+    struct {
+        Game game;
+        std::string slots, oil;
+        bool isOfLevel60;
+    } cases[] = {
+        {Game::retail,
+            "Head, Shoulder, Chest, Legs, Feet, Rings, Main Hand",
+            "Thalassian Phoenix Oil",
+            false},
+        {Game::mists, "Shoulder, Chest, Legs, Feet, Wrist, Hands, Back, Main Hand", "", false},
+        {Game::anniversary,
+            "Head, Shoulder, Chest, Legs, Feet, Wrist, Hands, Back, Main Hand",
+            "Brilliant Wizard Oil",
+            false},
+        {Game::era,
+            "Head, Shoulder, Chest, Legs, Feet, Wrist, Hands, Back, Main Hand",
+            "Brilliant Wizard Oil",
+            true},
+    };
+    for (const auto& [game, slots, oil, isOfLevel60] : cases) {
+        Night night;
+        night.game = game;
+        night.gear.assign(18, {.id = 1});
+        night.isCompared = false;
+        EXPECT_THAT(night.findings().front().detail, testing::EndsWith("Without an enchant: " + slots + "."));
+
+        night.isCompared = true;
+        night.top.enchants.clear();
+        night.top.hasWeaponOil = true;
+        night.pull.fight.activePct = 80;
+        const auto findings = night.findings();
+        std::vector<std::string> items;
+        for (const auto& finding : findings) {
+            items.insert(items.end(), finding.marketSearchTerms.begin(), finding.marketSearchTerms.end());
+            EXPECT_EQ(finding.estimatedDpsGain.has_value(), isOfLevel60) << finding.category;
+        }
+        EXPECT_EQ(join(items, ", "), oil);
+        EXPECT_EQ(findings.back().action.find("Life Tap") != std::string::npos, isOfLevel60);
     }
 }
 
