@@ -8,6 +8,7 @@
 #include "gzip.h"
 #include "item_candles.h"
 #include "loopback_server.h"
+#include "market_catalogue.h"
 #include "market_search.h"
 #include "market_snapshot.h"
 #include "market_upload.h"
@@ -547,6 +548,84 @@ TEST_F(MarketTest, UnderstandsWhichItemAPlayerMeans) {
     EXPECT_THAT(failure_of([&] { resolve("item=0"); }), HasSubstr("\"item=0\" wasn't in the quick catalog"));
     EXPECT_EQ(parse_item_url_id("+7"), 7u);
     EXPECT_EQ(parse_item_url_id("item=4294967296"), std::nullopt);
+}
+
+// What Classic Era's item pages do not know can still be followed: by the codex, and by what is for sale.
+TEST_F(MarketTest, ItemsHaveTheNamesOfTheirGame) {
+    answers["GET /api/v1/db/item/236949?flavor=retail"] = R"({"id":236949,"name":"Mote of Codex"})";
+    answers["GET /api/v1/db/item/999001?flavor=retail"] = R"({"id":999001,"name":"New Thing"})";
+    scan({{"Sylvanas", {{999002, 5}}}});
+    client.flavor = Flavor::retail;
+    const auto name_of = [&](const std::string& input) {
+        return resolve_market_item(market, input, client).name;
+    };
+    EXPECT_EQ(name_of("236949"), "Mote of Light");
+    EXPECT_EQ(name_of("https://x.example/item=999001/new-thing"), "New Thing");
+    EXPECT_EQ(name_of("999002"), "");
+    EXPECT_EQ(failure_of([&] { name_of("999003"); }), "Item #999003 not found (HTTP 404 Not Found)");
+
+    // What the game itself says wins, and the old name still finds it.
+    client.flavor = Flavor::forever;
+    EXPECT_EQ(name_of("9206"), "Elixir of Greater Strength");
+    write_file(folder.path() / "game/WTF/Account/ONE/SavedVariables/TallowickCompanion.lua",
+        R"(TallowickCompanionDB = {codex = {items = {[9206] = {name = "Elixier der Stärke"}}}})");
+    EXPECT_TRUE(market.names.learn_market_item_names(client, {}));
+    EXPECT_FALSE(market.names.learn_market_item_names(client, {{"9206", "Guess"}}));
+    scan({{"PvP Horde", {{9206, 5}}}});
+    for (const auto* query : {"stärke", "greater strength"}) {
+        const auto found = search_all_market_items(market, client, {}, false, {query}).items;
+        ASSERT_THAT(found, SizeIs(1)) << query;
+        EXPECT_EQ(found[0].name, "Elixier der Stärke");
+    }
+    EXPECT_EQ(market.names.load_item_names_cache(Flavor::classic_era)->count(9206), 0u);
+}
+
+TEST(MarketCatalogue, IsAnotherInEachGame) {
+    const auto era = get_market_catalog({});
+    ASSERT_THAT(era, SizeIs(120));
+    EXPECT_EQ(era[52].name, "Elemental Sharpening Stone");
+    EXPECT_EQ(era[119].name, "Mooncloth Bag");
+    EXPECT_EQ(find_catalogue_item(Flavor::classic_era, 9206)->name, "Elixir of Giants");
+    EXPECT_EQ(find_catalogue_item(Flavor::retail, 13468), nullptr);
+    EXPECT_THAT(get_market_catalog(Flavor::unknown), IsEmpty());
+}
+
+TEST(CooldownProfits, AreThoseOfTheGamesCrafts) {
+    MarketItems items;
+    for (const std::uint32_t id : {14256,
+             14342,
+             21842,
+             21845,
+             21885,
+             21886,
+             236951,
+             236949,
+             237018,
+             237017,
+             239198,
+             239200,
+             239703,
+             7068,
+             7077}) {
+        items.push_back({.id = id, .price = id == 21845 ? 50'000u : id == 237017 ? 10u : 1'000u});
+    }
+    sort_market_items(items);
+    const auto profits = [&](Flavor flavor) {
+        std::string text;
+        for (const auto& profit : cooldown_profits(flavor, items, {})) {
+            text += profit.matchKey + " " + std::to_string(profit.profitCopper) + " (" +
+                    profit.reagentsSummary + ") ";
+        }
+        return text;
+    };
+    EXPECT_EQ(profits(Flavor::classic_era),
+        "transmute: elemental fire 2000 (Heart of Fire) mooncloth -1000 (2x Felcloth) ");
+    EXPECT_EQ(profits(Flavor::classic_anniversary),
+        "primal mooncloth 47000 (Bolt of Imbued Netherweave + Primal Life + Primal Water) ");
+    // Two qualities of one thing: the cheaper reagent, and twice the result.
+    EXPECT_EQ(profits(Flavor::retail),
+        "arcanoweave bolt -8050 (5x Arcanoweave + 6x Imbued Bright Linen Bolt + 4x Mote of Wild Magic) ");
+    EXPECT_EQ(profits(Flavor::unknown), "");
 }
 
 TEST_F(MarketTest, KeepsNamesOfBothWhoSaveAtOnce) {

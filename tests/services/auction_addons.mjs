@@ -26,18 +26,18 @@ const escaped = (bytes) => Buffer.concat(Array.from(bytes, (byte) => Buffer.from
 const byDay = (days, key) => Object.fromEntries(days.map((day) => [day.day, day[key]]));
 
 /** Auctionator keeps three weeks. Its "l" is only written where a later scan of the day found less. */
-function auctionatorRealm(realm) {
-  const items = auctionHouse(realm, 21).map(({ id, quantity, days }) => [
+function auctionatorRealm(realm, flavor) {
+  const items = auctionHouse(realm, 21, flavor).map(({ id, quantity, days }) => [
     id,
     { m: days.at(-1).low, h: byDay(days, "high"), l: byDay(days, "low"), a: { [days.at(-1).day]: quantity } },
   ]);
   return escaped(cbor({ ...Object.fromEntries(items), version: 2 }));
 }
 
-export function auctionatorFile(realms) {
+export function auctionatorFile(realms, flavor) {
   const rows = realms.flatMap((realm) => [
     Buffer.from(`["${realm}"] = "`),
-    auctionatorRealm(realm),
+    auctionatorRealm(realm, flavor),
     Buffer.from('",\n'),
   ]);
   return Buffer.concat([

@@ -21,6 +21,18 @@ const usualPrices = {
   774: 45, 818: 140, 1210: 620, 2770: 190, 2771: 480, 2840: 260, 3860: 2900, 765: 60, 785: 110,
 }; // prettier-ignore
 
+/** What the later games trade beside it, by the letters of their tables. */
+const traded = readTable(new URL("../../data/game/market-items.tsv", import.meta.url));
+const letters = { forever: "F", classic_anniversary: "A", classic: "M", retail: "R" };
+const pricesIn = (flavor) => ({
+  ...Object.fromEntries(
+    traded
+      .filter(({ clients }) => clients.includes(letters[flavor] ?? "none"))
+      .map(({ itemId }) => [itemId, 500 + Math.round(chance(Number(itemId)) ** 4 * 2e6)]),
+  ),
+  ...usualPrices,
+});
+
 const secondsPerDay = 86400;
 const marketEpoch = 1577836800;
 export const marketDay = (time = Date.now() / 1000) => Math.floor((time - marketEpoch) / secondsPerDay);
@@ -35,9 +47,10 @@ function chance(...numbers) {
 const numberOf = (text) => [...text].reduce((sum, character) => sum * 31 + character.codePointAt(0), 7) % 1e6;
 
 /** The items of a realm with their last days, oldest first: { id, quantity, days: [{ day, low, high }] }. */
-export function auctionHouse(realm, days = 30, today = marketDay()) {
+export function auctionHouse(realm, days = 30, flavor = "classic_era") {
+  const today = marketDay();
   const seed = numberOf(realm.replace(/[ -]/g, "")); // each add-on writes realms in its own way
-  return Object.entries(usualPrices).map(([id, usual]) => {
+  return Object.entries(pricesIn(flavor)).map(([id, usual]) => {
     const item = Number(id);
     const priceOn = (day) => {
       const season = Math.sin((day + chance(item, seed) * 40) / (4 + chance(item) * 5)) * 0.16;

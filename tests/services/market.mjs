@@ -13,6 +13,8 @@ const scannedRealms = {
     ["eu", "default", "Firemaw-Horde"],
     ["us", "default", "Whitemane-Horde"],
   ],
+  classic_anniversary: [["eu", "default", "Thunderstrike-Horde"]],
+  classic: [["eu", "default", "Everlook-Horde"]],
   retail: [["eu", "default", "Sylvanas"]],
   forever: [
     ["eu", "pvp", "PvP-Horde"],
@@ -31,7 +33,7 @@ function candlesOf({ days, quantity }) {
 }
 
 const findItems = ({ query }, ids) =>
-  auctionHouse(query.get("realm"), Number(query.get("days") ?? 30)).filter(
+  auctionHouse(query.get("realm"), Number(query.get("days") ?? 30), query.get("flavor")).filter(
     ({ id }) => !ids || ids.includes(id),
   );
 
@@ -48,7 +50,7 @@ export const market = ({ forPlayers }) => ({
         region,
         ruleset,
         realm,
-        itemCount: auctionHouse(realm).length,
+        itemCount: auctionHouse(realm, 1, flavor).length,
         lastUpdated: now() - 3600,
       })),
   "GET /api/v1/market": (request) => ({

@@ -93,7 +93,7 @@ function savedVariables(name, entries) {
 /** Each auction add-on has its own name for a market. */
 function writeScans(folder, flavor) {
   const realms = { retail: ["Sylvanas"], classic_era: ["Sylvanas Horde"], forever: ["PvP Horde"] };
-  if (realms[flavor]) write(join(folder, "Auctionator.lua"), auctionatorFile(realms[flavor]));
+  if (realms[flavor]) write(join(folder, "Auctionator.lua"), auctionatorFile(realms[flavor], flavor));
   if (flavor === "classic_era")
     write(join(folder, "Auc-Stat-Simple.lua"), auctioneerFile("Sylvanas", "Horde"));
 }
