@@ -9,6 +9,7 @@ import { nodeAt, presetsOf, treesOf } from "../src/state/armory/trees";
 import { weightPresetsFor } from "../src/state/armory/weights";
 import { sourceOf } from "../src/state/codex/source";
 import { statSet } from "../src/state/item-stats";
+import { itemStatTotals } from "../src/state/tooltip-stats";
 import { freshStores, later, settled } from "./interface";
 
 const worn = (slot: number, itemId: number, enchantText = "") =>
@@ -243,6 +244,34 @@ it("equal gear makes no difference, in whichever language it was seen", () => {
   expect(gearDeltas(sheet("+12 Ausdauer", "+10 Intelligenz"), wanted)).toEqual([]);
   const changes = gearDeltas(sheet("+12 Ausdauer"), wanted).map(({ label, delta }) => `${label} ${delta}`);
   expect(changes).toEqual(["Intellect 10", "Spell Crit 0.2"]);
+});
+
+it("enchants are proposed that the game has, for the role and for what is worn", async () => {
+  const { enchantOf, suggestionsFor } = await import("../src/state/armory/enchants");
+  const proposed = (flavor: string, className: string, place: number, equipLoc?: string) =>
+    suggestionsFor(
+      { flavor, className, level: 70 },
+      weightPresetsFor(className)[0]!.weights,
+      place,
+      equipLoc ? { equipLoc: `INVTYPE_${equipLoc}` } : undefined,
+    ).map(({ text }) => text);
+  expect(proposed("classic_era", "Rogue", 16)).toContain("Crusader");
+  expect(proposed("forever", "Rogue", 3), "no shoulders in this game").toEqual([]);
+  expect(proposed("classic_anniversary", "Rogue", 16, "WEAPON")).toEqual(
+    ["Mongoose", "Greater Agility (+20 Agility)", "Executioner"]); // prettier-ignore
+  expect(proposed("classic_anniversary", "Rogue", 11), "enchanters only").toEqual([]);
+  expect(proposed("classic", "Rogue", 7)).toEqual([
+    "Shadowleather Leg Armor (+285 Agility, +165 Critical Strike)",
+  ]);
+  expect([proposed("classic", "Mage", 1), proposed("retail", "Mage", 9)]).toEqual([[], []]);
+
+  const dexterity = enchantOf(" Dexterity (+12 Agility) ", "classic_anniversary");
+  expect(dexterity).toEqual({ enchantId: 2657, enchantText: "Dexterity (+12 Agility)" });
+  expect(itemStatTotals(dexterity, "classic_anniversary").agility).toBe(12);
+  const byNumber = { ...worn(8, 5, "Agilität +12"), enchantId: 2657 };
+  expect(checklist([byNumber], [{ ...worn(8, 5), ...dexterity }], "classic_anniversary")[0]!.status).toBe(
+    "matched",
+  );
 });
 
 describe("the planner", () => {

@@ -3,7 +3,7 @@ import classicTrees from "../../data/talents.json";
 import type { EquippedItem, Ranks } from "../src/bridge/armory";
 import { averageItemLevel, classesFor, raceOptions, talentPointsFor } from "../src/state/armory/gear";
 import { estimateCharacterStats, weightedScore } from "../src/state/armory/stats";
-import { enchantSuggestions } from "../src/state/armory/picking";
+import { enchantSuggestions } from "../src/state/armory/enchants";
 import * as talents from "../src/state/armory/talents";
 import { gearTotals, statSet, type GearTotals } from "../src/state/item-stats";
 import { itemStatTotals } from "../src/state/tooltip-stats";
@@ -305,6 +305,13 @@ describe("gear", () => {
     });
   });
 
+  it("makes no percents of attributes where nobody knows how", () => {
+    const worn = [item({ tooltipLines: ["+6,800 Agility", "+1,770 Stamina", "+600 Critical Strike"] })];
+    const { critPct, agility, health, power, defense } = estimateCharacterStats("Rogue", 90, worn, "classic");
+    expect({ critPct, agility, health, power, defense }).toEqual(
+      { critPct: 1, agility: 6800, health: 0, power: 100, defense: 0 }); // prettier-ignore
+  });
+
   it("has an average level without shirts", () => {
     const levels = [[1, 60], [5, 65], [4, 200], [2, 0]] as const; // prettier-ignore
     expect(averageItemLevel(levels.map(([slot, itemLevel]) => item({ slot, itemLevel })))).toBe(63);
@@ -333,5 +340,5 @@ it("offers the classes and races of each flavor", () => {
     classesFor(flavor).length,
     raceOptions(flavor).length,
   ]);
-  expect(offered).toEqual([[9, 10], [9, 8], [9, 10], [11, 13], [13, 13]]); // prettier-ignore
+  expect(offered).toEqual([[9, 10], [9, 8], [9, 10], [11, 14], [13, 30]]); // prettier-ignore
 });

@@ -64,6 +64,11 @@ const rowOf = (flavor: string | null | undefined) => {
 
 /** Undefined for a client of an unknown kind: nothing that is known about a game is true there. */
 export const gameOf = (flavor: string | null | undefined): Game | undefined => rowOf(flavor)?.id;
+/** Nothing for a client of an unknown kind. */
+export function inGame<Value>(values: ByGame<Value>, flavor: string | null | undefined): Value | undefined {
+  const game = gameOf(flavor);
+  return game && values[game];
+}
 export const flavorInfo = (flavor: string | null | undefined): FlavorInfo => rowOf(flavor) ?? flavors[0];
 
 export const normalizeFlavor = (flavor: string | null | undefined): string => flavorInfo(flavor).id;

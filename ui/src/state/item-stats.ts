@@ -76,8 +76,15 @@ export type GearTotals = StatSet & Record<(typeof unweighed)[number], number>;
 export const gearTotals = (given: Partial<GearTotals> = {}): GearTotals =>
   ({ ...statSet(), ...Object.fromEntries(unweighed.map((key) => [key, 0])), ...given }) as GearTotals;
 
-export const statsIn = (totals: GearTotals): StatSet =>
-  Object.fromEntries(statKeys.map(([key]) => [key, totals[key]])) as StatSet;
+/** What no character sheet has. */
+const onlyWeighed = ["weaponSkill", "masteryPct", "versatilityPct"] as const;
+type SheetStats = Omit<StatSet, (typeof onlyWeighed)[number]>;
+export const statsIn = (totals: GearTotals): SheetStats =>
+  Object.fromEntries(
+    statKeys
+      .filter(([key]) => !(onlyWeighed as readonly string[]).includes(key))
+      .map(([key]) => [key, totals[key]]),
+  ) as SheetStats;
 
 const casters = ["Priest", "Mage", "Warlock", "Evoker"];
 const halfCasters = ["Paladin", "Shaman", "Druid", "Monk"];
@@ -93,7 +100,8 @@ export const tenths = (value: number): number => Math.round(value * 10) / 10;
 
 // --- Comparing ---
 
-const comparedStats: [key: Exclude<keyof StatBlock, "powerType">, label: string, suffix?: string][] = [
+type Compared = Partial<Omit<StatBlock, "powerType"> & StatSet>;
+const comparedStats: [key: keyof Compared, label: string, suffix?: string][] = [
   ["health", "Health"],
   ["strength", "Strength"],
   ["agility", "Agility"],
@@ -110,6 +118,9 @@ const comparedStats: [key: Exclude<keyof StatBlock, "powerType">, label: string,
   ["defense", "Defense"],
   ["dodgePct", "Dodge", "%"],
   ["armor", "Armor"],
+  ["hastePct", "Haste", "%"],
+  ["masteryPct", "Mastery", "%"],
+  ["versatilityPct", "Versatility", "%"],
 ];
 
 export interface StatDelta {
@@ -119,7 +130,7 @@ export interface StatDelta {
 }
 
 /** What changes from one to the other, the most important first. */
-export const statDeltas = (from: Partial<StatBlock>, to: Partial<StatBlock>): StatDelta[] =>
+export const statDeltas = (from: Compared, to: Compared): StatDelta[] =>
   comparedStats
     .map(([key, label, suffix = ""]) => ({ label, delta: tenths((to[key] ?? 0) - (from[key] ?? 0)), suffix }))
     .filter(({ delta }) => Math.abs(delta) >= 0.1);

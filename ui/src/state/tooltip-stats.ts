@@ -1,4 +1,4 @@
-import { expansionOf, gameOf, type ByGame } from "../bridge/flavors";
+import { expansionOf, inGame, type ByGame } from "../bridge/flavors";
 import { gearTotals, schools, weaponSkills, type GearTotals } from "./item-stats";
 
 // What items give, read from the lines of their tooltips.
@@ -54,8 +54,7 @@ const ratingRule = new RegExp(
 
 function addRating(totals: GearTotals, line: string, flavor: string): boolean {
   const { name, before, behind } = ratingRule.exec(line)?.groups ?? {};
-  const game = gameOf(flavor);
-  const [points, raises] = (game && ratings[game][(name ?? "").toLowerCase()]) ?? [];
+  const [points, raises] = inGame(ratings, flavor)?.[(name ?? "").toLowerCase()] ?? [];
   if (!points || !raises) return false;
   for (const key of raises) totals[key] += numberOf(before ?? behind) / points;
   return true;
@@ -81,6 +80,8 @@ const lineRules: [rule: RegExp, adds: Raises][] = [
   [rule("^\\+# Mana$"), ["mana"]],
   [rule("^\\+?# All Stats$"), attributes],
   ...attributes.map((key): [RegExp, Raises] => [rule(`^\\+?# ${key}$`), [key]]),
+  [rule("^\\+# Primary Stat$"), ["strength", "agility", "intellect"]],
+  [rule("^\\+# Agility or Strength$"), ["strength", "agility"]],
   [rule("attack power by # in .*forms? only", "\\+# attack power in .*forms? only"), ["formPower"]],
   [rule("\\+# ranged Attack Power", "ranged attack power by #"), ["shotPower"]],
   [rule("\\+# Attack Power", "Increases attack power by #"), ["attackPower"]],
@@ -129,17 +130,19 @@ function addStatLine(totals: GearTotals, text: string, flavor: string): void {
 }
 
 /** What helps healers gives a smaller part to damage, which is told in one breath. */
-const healing =
-  /(?:healing done by up to |^\+)(?<all>[\d,]+)(?: and damage done by up to | Healing (?:and )?\+)(?<damage>[\d,]+)/i;
+const healing = /healing done by up to ([\d,]+) and damage done by up to ([\d,]+).*/i;
+const healingGem = /^(\+[\d,]+ Healing\W+(?:and )?\+?[\d,]+) Spell Damage/i;
 /** "+18 Spell Power & +1% Hit", "+12 Agility & 3% Increased Critical Damage". */
 const between = /\s*(?:&|\/|,|\band\b)\s*(?=\+)|\s*&\s*|\s+and\s+(?=\d+%)/;
 
 /** One line may tell two things. Older games put the number behind: "Agility +15". */
 function thingsIn(line: string): string[] {
-  const { all, damage } = healing.exec(line)?.groups ?? {};
-  if (all) return [`+${all} Healing`, `+${damage} Damage Spells`];
   return line
+    .replace(/^Equip: Increases (?=healing done by up to)/, "")
+    .replace(healing, "+$1 Healing & +$2 Damage Spells")
+    .replace(healingGem, "$1 Damage Spells")
     .replace(/^(\+[^(]+) \(.*\)$/, "$1") // "+409 Mastery (Reforged from Haste)"
+    .replace(/^[^+(]+ \((\+.*)\)$/, "$1") // "Greater Agility (+12 Agility)"
     .split(between)
     .map((one) => one.trim().replace(/^([a-z][a-z ]*?) \+([\d,]+%?)$/i, "+$2 $1"));
 }

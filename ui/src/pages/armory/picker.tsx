@@ -3,15 +3,9 @@ import { useEffect, useMemo } from "preact/hooks";
 import type { EquippedItem } from "../../bridge/armory";
 import { afterPause } from "../../state/answer";
 import { draft } from "../../state/armory/draft";
+import { suggestionsFor } from "../../state/armory/enchants";
 import { gearSlot, type GearSlot } from "../../state/armory/gear";
-import {
-  findGear,
-  itemFor,
-  rankGear,
-  suggestionsFor,
-  type Candidate,
-  type Ranked,
-} from "../../state/armory/picking";
+import { findGear, itemFor, rankGear, type Candidate, type Ranked } from "../../state/armory/picking";
 import * as planner from "../../state/armory/planner";
 import { tenths, type StatSet } from "../../state/item-stats";
 import {
@@ -39,6 +33,7 @@ export function GearPicker() {
   const meta = gearSlot(planner.pickedSlot.value);
   const worn = planner.wornIn(meta.slot);
   const enchant = useSignal(worn?.enchantText ?? "");
+  const weighing = useWeights(draft.value.className);
   return (
     <Modal overlay="gearPicker" class="gear-picker" title={`Select ${meta.label}`}>
       <header>
@@ -47,8 +42,8 @@ export function GearPicker() {
           Search Codex items by name or stat (e.g. <i>spell hit, stamina, crit</i>)
         </p>
       </header>
-      <Enchant meta={meta} worn={worn} text={enchant} />
-      <Search meta={meta} enchant={enchant} />
+      <Enchant meta={meta} worn={worn} text={enchant} weighing={weighing} />
+      <Search meta={meta} enchant={enchant} weighing={weighing} />
     </Modal>
   );
 }
@@ -57,9 +52,10 @@ interface EnchantProps {
   meta: GearSlot;
   worn: EquippedItem | undefined;
   text: Signal<string>;
+  weighing: Weights;
 }
 
-function Enchant({ meta, worn, text }: EnchantProps) {
+function Enchant({ meta, worn, text, weighing }: EnchantProps) {
   const save = () => {
     planner.enchant(meta.slot, text.value);
     close();
@@ -99,13 +95,14 @@ function Enchant({ meta, worn, text }: EnchantProps) {
         {worn && <button onClick={save}>Save Enchant</button>}
       </div>
       <div class="armory-actions">
-        {suggestionsFor(draft.value.flavor, meta.slot).map((suggestion) => (
+        {suggestionsFor(draft.value, weighing.weights, meta.slot, worn).map((suggestion) => (
           <button
-            key={suggestion}
-            class={`picker-chip ${suggestion === text.value ? "active" : ""}`}
-            onClick={() => suggest(suggestion)}
+            key={suggestion.text}
+            class={`picker-chip ${suggestion.text === text.value ? "active" : ""}`}
+            title={suggestion.told}
+            onClick={() => suggest(suggestion.text)}
           >
-            ✦ {suggestion}
+            ✦ {suggestion.text}
           </button>
         ))}
       </div>
@@ -183,14 +180,14 @@ function WeightBar({ weighing, isSorted }: { weighing: Weights; isSorted: Signal
 interface SearchProps {
   meta: GearSlot;
   enchant: Signal<string>;
+  weighing: Weights;
 }
 
-function Search({ meta, enchant }: SearchProps) {
+function Search({ meta, enchant, weighing }: SearchProps) {
   const { flavor, className } = draft.value;
   const text = useSignal("");
   const isEverywhere = useSignal(false);
   const isSorted = useSignal(true);
-  const weighing = useWeights(className);
   const whenTyped = useMemo(afterPause, []);
   useEffect(() => whenTyped.stop, []);
   const q = text.value.trim();

@@ -4,6 +4,7 @@ import { formatNumber } from "../../format";
 import { gearSlot, paperDoll, type DollSide, type GearSlot } from "../../state/armory/gear";
 import { openItem } from "../../state/armory/route";
 import type { Sheet } from "../../state/armory/sheet";
+import { hasFormulas } from "../../state/armory/stats";
 import { hasRangedPlace, rangedPlace } from "../../state/wearing";
 import { classColor, qualityColor } from "../../widgets/game/colors";
 import { GameIcon } from "../../widgets/game/icon";
@@ -96,31 +97,35 @@ function SlotCard({ meta, item, flavor, onSelect }: SlotCardProps) {
 const powerColors: Record<string, string> = { Rage: "#ef4444", Energy: "#e2b80f", "Runic Power": "#38bdf8" };
 
 const whole = (value: number | undefined): string => (value ? formatNumber(value) : "—");
-const percent = (value: number | undefined, digits = 2): string => `${(value ?? 0).toFixed(digits)}%`;
+const percent = (value: number, digits = 2): string => `${value.toFixed(digits)}%`;
 const some = (value: number | undefined): boolean => (value ?? 0) > 0;
 
-/** Those that a character has none of are left out. */
-function attributeRows(stats: Partial<StatBlock>): [label: string, value: string][] {
-  const { spellPower, healingPower, hitPct, mp5, defense, dodgePct } = stats;
-  const number = (value: number | undefined) => formatNumber(value ?? 0);
-  const rows: [label: string, value: string, isShown?: boolean][] = [
-    ["Strength", number(stats.strength)],
-    ["Agility", number(stats.agility)],
-    ["Stamina", number(stats.stamina)],
-    ["Intellect", number(stats.intellect)],
-    ["Spirit", number(stats.spirit)],
-    ["Armor", number(stats.armor)],
-    ["Attack Power", number(stats.attackPower)],
-    ["Spell Power", number(spellPower)],
-    ["+Healing", number(healingPower), some(healingPower) && healingPower !== spellPower],
-    ["Melee Crit", percent(stats.critPct)],
-    ["Spell Crit", percent(stats.spellCritPct)],
-    ["+Hit Bonus", `+${percent(hitPct, 1)}`, some(hitPct)],
-    ["Mana / 5s", number(mp5), some(mp5)],
-    ["Defense", number(defense), some(defense)],
-    ["Dodge", percent(dodgePct), some(dodgePct)],
+type Row = [label: string, value: number | undefined, write: (value: number) => string, isOptional?: boolean];
+
+/** Some are left out where a character has none, and so is whatever the gear alone does not tell. */
+function attributeRows(stats: Partial<StatBlock>, isGearAlone: boolean): [label: string, value: string][] {
+  const { spellPower, healingPower } = stats;
+  const rows: Row[] = [
+    ["Strength", stats.strength, formatNumber],
+    ["Agility", stats.agility, formatNumber],
+    ["Stamina", stats.stamina, formatNumber],
+    ["Intellect", stats.intellect, formatNumber],
+    ["Spirit", stats.spirit, formatNumber],
+    ["Armor", stats.armor, formatNumber],
+    ["Attack Power", stats.attackPower, formatNumber],
+    ["Spell Power", spellPower, formatNumber],
+    ["+Healing", healingPower === spellPower ? 0 : healingPower, formatNumber, true],
+    ["Melee Crit", stats.critPct, percent],
+    ["Spell Crit", stats.spellCritPct, percent],
+    ["+Hit Bonus", stats.hitPct, (hit) => `+${percent(hit, 1)}`, true],
+    ["Haste", stats.hastePct, percent, true],
+    ["Mana / 5s", stats.mp5, formatNumber, true],
+    ["Defense", stats.defense, formatNumber, true],
+    ["Dodge", stats.dodgePct, percent, true],
   ];
-  return rows.flatMap(([label, value, isShown = true]) => (isShown ? [[label, value]] : []));
+  return rows
+    .filter(([, value, , isOptional]) => some(value) || !(isOptional || isGearAlone))
+    .map(([label, value, write]) => [label, write(value ?? 0)]);
 }
 
 interface CenterPanelProps {
@@ -131,8 +136,9 @@ interface CenterPanelProps {
 }
 
 export function CenterPanel({ sheet, renderUrl, avatarUrl, professions }: CenterPanelProps) {
-  const { className, level, race, averageLevel, stats, isEstimate } = sheet;
+  const { flavor, className, level, race, averageLevel, stats, isEstimate } = sheet;
   const powerType = stats.powerType || "Mana";
+  const isGearAlone = isEstimate && !hasFormulas(flavor);
   return (
     <div class="gear-center" style={{ "--accent": classColor(className) }}>
       <div class="gear-stage">
@@ -154,9 +160,12 @@ export function CenterPanel({ sheet, renderUrl, avatarUrl, professions }: Center
           {powerType} <b>{whole(stats.power)}</b>
         </span>
       </div>
-      <h3>Character Attributes {isEstimate && <span class="pill">Live Gear Estimate</span>}</h3>
+      <h3>
+        Character Attributes{" "}
+        {isEstimate && <span class="pill">{isGearAlone ? "From Gear Alone" : "Live Gear Estimate"}</span>}
+      </h3>
       <dl class="gear-attributes">
-        {attributeRows(stats).map(([label, value]) => (
+        {attributeRows(stats, isGearAlone).map(([label, value]) => (
           <div key={label}>
             <dt>{label}</dt>
             <dd>{value}</dd>

@@ -1,5 +1,7 @@
+import races from "../../../../data/game/races.tsv?raw";
 import type { EquippedItem } from "../../bridge/armory";
-import { normalizeFlavor } from "../../bridge/flavors";
+import { inGame, type ByGame } from "../../bridge/flavors";
+import { tableByGame } from "../../bridge/game-table";
 import { shirtAndTabard } from "../wearing";
 import { firstTalentLevel } from "./talents";
 
@@ -66,7 +68,7 @@ export function averageItemLevel(equipment: readonly EquippedItem[]): number {
 
 // --- Classes ---
 
-interface ClassInfo {
+export interface ClassInfo {
   name: string;
   icon: string;
   powerType: string;
@@ -96,14 +98,16 @@ export const armoryClasses: readonly ClassInfo[] = Object.entries(powerTypes).ma
   powerType,
 }));
 
-const classicClasses = 9;
-const mistsClasses = 11;
-
-export function classesFor(flavor: string): readonly ClassInfo[] {
-  const id = normalizeFlavor(flavor);
-  if (id === "retail") return armoryClasses;
-  return armoryClasses.slice(0, id === "classic" ? mistsClasses : classicClasses);
-}
+/** Each game has those of the one before it, and more. */
+const classCounts: ByGame<number> = {
+  classic_era: 9,
+  forever: 9,
+  classic_anniversary: 9,
+  classic: 11,
+  retail: 13,
+};
+export const classesFor = (flavor: string): readonly ClassInfo[] =>
+  armoryClasses.slice(0, inGame(classCounts, flavor));
 
 export const findClass = (
   name: string | null | undefined,
@@ -118,27 +122,26 @@ export interface Race {
   faction: "Alliance" | "Horde";
 }
 
-const alliance = ["Human", "Dwarf", "Night Elf", "Gnome"];
-const horde = ["Orc", "Undead", "Tauren", "Troll"];
-const races = (ofAlliance: string[] = [], ofHorde: string[] = []): Race[] => [
-  ...[...alliance, ...ofAlliance].map((name): Race => ({ name, faction: "Alliance" })),
-  ...[...horde, ...ofHorde].map((name): Race => ({ name, faction: "Horde" })),
-];
-const laterRaces = races(["Draenei", "Worgen", "Pandaren"], ["Blood Elf", "Goblin"]);
-const racesByFlavor: Record<string, Race[]> = {
-  forever: races(["Skyborne"], ["Skyborne"]),
-  classic_anniversary: races(["Draenei"], ["Blood Elf"]),
-  classic: laterRaces,
-  retail: laterRaces,
-};
-const firstRaces = races();
+const racesOf = tableByGame(races, (cell) => ({ name: cell("race"), side: cell("side") }));
+
+/** Some are on both sides. */
 export const raceOptions = (flavor: string): readonly Race[] =>
-  racesByFlavor[normalizeFlavor(flavor)] ?? firstRaces;
+  (["Alliance", "Horde"] as const).flatMap((faction) =>
+    racesOf(flavor)
+      .filter(({ side }) => side === faction || side === "both")
+      .map(({ name }) => ({ name, faction })),
+  );
 
 // --- Levels ---
 
-const maxLevels: Record<string, number> = { classic_anniversary: 70, classic: 90, retail: 90 };
-export const maxLevelFor = (flavor: string): number => maxLevels[normalizeFlavor(flavor)] ?? 60;
+const maxLevels: ByGame<number> = {
+  classic_era: 60,
+  forever: 60,
+  classic_anniversary: 70,
+  classic: 90,
+  retail: 90,
+};
+export const maxLevelFor = (flavor: string): number => inGame(maxLevels, flavor) ?? defaultLevel;
 
 export const defaultLevel = 60;
 

@@ -1,12 +1,12 @@
 import type { EquippedItem } from "../../bridge/armory";
 import type { CodexItem, CodexSearchResult } from "../../bridge/codex";
-import { expansionOf } from "../../bridge/flavors";
 import { webApi } from "../../bridge/web";
 import { itemCachePut } from "../codex/entries";
 import { tenths, type GearTotals } from "../item-stats";
 import { gemsFor, itemStatTotals, socketsOf } from "../tooltip-stats";
 import { hasRangedPlace, mainHand, offHand, placesOf, rangedPlace, takenOffFor, type Gear } from "../wearing";
-import { appraise, gearOf, oneAttribute, type Seeker } from "./worth";
+import { enchantOf } from "./enchants";
+import { appraise, gearOf, type Seeker } from "./worth";
 
 // Finds gear for the planner, the best first.
 
@@ -123,8 +123,7 @@ export async function itemFor(
     equipLoc: entry?.equipLoc ?? result.equipLoc ?? "",
     typeLabel: result.subtitle ?? "",
     subtypeLabel: "",
-    enchantId: 0,
-    enchantText: enchantText.trim(),
+    ...enchantOf(enchantText, flavor),
     tooltipLines: entry?.tooltipLines ?? result.tooltipLines ?? [],
   };
   const { itemId, typeLabel, subtypeLabel, ...facts } = item;
@@ -134,21 +133,3 @@ export async function itemFor(
   );
   return item;
 }
-
-/** What many players put on their gear in the first games. */
-export const enchantSuggestions: Record<number, string[]> = {
-  1: ["+100 Health", "+8 Strength", "+8 Agility", "+18 Spell Power & +1% Hit"],
-  3: ["+30 Attack Power", "+18 Spell Power", "+33 Healing", "+5 All Resistances"],
-  5: ["+4 All Stats", "+100 Health", "+100 Mana"],
-  7: ["+100 Health", "+8 Strength", "+18 Spell Power"],
-  8: ["Minor Speed", "+7 Agility", "+7 Stamina"],
-  9: ["+9 Stamina", "+9 Strength", "+7 Intellect", "+24 Healing"],
-  10: ["+15 Agility", "+7 Strength", "+20 Fire Power", "+20 Frost Power", "+20 Shadow Power"],
-  15: ["+3 Agility", "+5 All Resistances", "+70 Armor"],
-  16: ["Crusader", "+30 Spell Power", "+55 Healing", "+15 Agility", "+25 Agility"],
-  17: ["+7 Stamina", "+9 Spirit", "+15 Agility"],
-  18: ["+7 Scope Damage", "+3% Hit Scope"],
-};
-/** Later games have other enchants. */
-export const suggestionsFor = (flavor: string, slot: number): string[] =>
-  expansionOf(flavor) < oneAttribute ? (enchantSuggestions[slot] ?? []) : [];

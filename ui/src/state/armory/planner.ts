@@ -12,6 +12,7 @@ import * as overlays from "../overlays";
 import { showInfo } from "../toast";
 import { takenOffFor } from "../wearing";
 import { change, draft, keepSafe, noLink } from "./draft";
+import { enchantOf } from "./enchants";
 import { averageItemLevel, defaultLevel, maxLevelFor, type Race } from "./gear";
 import { buildWebPath, copyLink, type PlannerSeed } from "./route";
 import type { Sheet } from "./sheet";
@@ -111,7 +112,7 @@ export const clearGear = () => change({ equipment: [] });
 
 export function enchant(slot: number, enchantText: string): void {
   const item = wornIn(slot);
-  if (item) equip({ ...item, enchantId: 0, enchantText: enchantText.trim() });
+  if (item) equip({ ...item, ...enchantOf(enchantText, draft.value.flavor) });
 }
 
 /** The place that gear is looked for. */

@@ -1,4 +1,5 @@
 import type { EquippedItem, StatBlock } from "../../bridge/armory";
+import { expansionOf } from "../../bridge/flavors";
 import {
   gearTotals,
   forClass,
@@ -9,7 +10,7 @@ import {
   type StatSet,
 } from "../item-stats";
 import { addItem } from "../tooltip-stats";
-import { armoryClasses, defaultLevel, findClass } from "./gear";
+import { armoryClasses, defaultLevel, findClass, type ClassInfo } from "./gear";
 
 // What gear is worth, and makes of a character. The numbers help to plan; they are not the game's own formulas.
 
@@ -64,13 +65,32 @@ const strongClasses = ["Warrior", "Paladin", "Shaman", "Druid"];
 const agileClasses = ["Rogue", "Hunter"];
 const fullBars = ["Rage", "Energy", "Runic Power"];
 
+/** What attributes make of a character is known for the first game alone. */
+export const hasFormulas = (flavor: string): boolean => expansionOf(flavor) === 1;
+
+/** What the gear gives by itself. */
+function statsOfGear(
+  { name, powerType }: ClassInfo,
+  equipment: readonly EquippedItem[],
+  flavor: string,
+): StatBlock {
+  const totals = gearTotals();
+  for (const item of equipment) addItem(totals, item, flavor);
+  const { critPct, spellCritPct, hitPct } = forClass(name, totals);
+  const { health, mana } = totals;
+  const power = fullBars.includes(powerType) ? 100 : mana;
+  return { ...statsIn(totals), critPct, spellCritPct, hitPct, health, power, powerType };
+}
+
 export function estimateCharacterStats(
   className: string,
   level: number | null | undefined,
   equipment: readonly EquippedItem[],
   flavor: string,
 ): StatBlock {
-  const { name, powerType } = findClass(className) ?? armoryClasses[0]!;
+  const known = findClass(className) ?? armoryClasses[0]!;
+  if (!hasFormulas(flavor)) return statsOfGear(known, equipment, flavor);
+  const { name, powerType } = known;
   const [strength, agility, stamina, intellect, spirit, health, mana] = classBaseStats[name] ?? otherBase;
   const reached = level || defaultLevel;
   const scale = Math.min(2.2, Math.max(0.2, reached / 60));

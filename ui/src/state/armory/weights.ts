@@ -1,4 +1,4 @@
-import { gameOf, type ByGame } from "../../bridge/flavors";
+import { inGame, type ByGame } from "../../bridge/flavors";
 import { readStoredJson, store } from "../../bridge/storage";
 import { statKeys, statSet, tenths, type StatKey, type StatSet } from "../item-stats";
 import { otherWeight, powerWeight } from "./stats";
@@ -85,10 +85,8 @@ const unknownIn: ByGame<readonly StatKey[]> = {
     "blockPct",
   ],
 };
-export const weighedIn = (flavor: string) => {
-  const game = gameOf(flavor);
-  return statKeys.filter(([key]) => !game || !unknownIn[game].includes(key));
-};
+export const weighedIn = (flavor: string) =>
+  statKeys.filter(([key]) => !inGame(unknownIn, flavor)?.includes(key));
 
 /** The one to begin with: that of the specialization, where its label names it. */
 export function firstPresetFor(className: string, specName = ""): StatWeightPreset {

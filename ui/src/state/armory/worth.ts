@@ -1,5 +1,5 @@
 import type { EquippedItem } from "../../bridge/armory";
-import { expansionOf, gameOf, type ByGame } from "../../bridge/flavors";
+import { expansionOf, inGame, type ByGame } from "../../bridge/flavors";
 import {
   schools,
   statKeys,
@@ -31,7 +31,7 @@ import { powerWeight, weightedScore } from "./stats";
 // What gear is worth to somebody who plays a class, and what such a player would not wear.
 
 /** From this expansion on a class lives from one attribute, which gives what several gave before. */
-export const oneAttribute = 4;
+const oneAttribute = 4;
 
 /** Armor and cloaks, as other gear tells the truth. */
 const changing = [1, 3, 5, 6, 7, 8, 9, 10, 15];
@@ -52,11 +52,24 @@ const isTank = ({ blockPct }: StatSet): boolean => blockPct > 0;
 const isCaster = (weights: StatSet): boolean =>
   !isTank(weights) && Math.max(weights.spellPower, weights.healingPower) > powerWeight(weights);
 
+/** As the tables of enchants call it. */
+export function roleOf(className: string, weights: StatSet): string {
+  if (isTank(weights)) return "tank";
+  if (isCaster(weights)) return weights.healingPower > weights.spellPower ? "healer" : "caster";
+  return className === "Hunter" ? "ranged" : "melee";
+}
+
 /** The only attribute that helps a class of later games: its gear has no other. */
 function attributeOf({ className, flavor }: Wearer, weights: StatSet): Attribute | undefined {
   if (expansionOf(flavor) < oneAttribute) return undefined;
   if (isCaster(weights)) return "intellect";
   return armorOf(className) === "Plate" ? "strength" : "agility";
+}
+
+/** It has the attribute of other classes, and not of this one. */
+export function isForOthers(wearer: Wearer, weights: StatSet, totals: GearTotals): boolean {
+  const attribute = attributeOf(wearer, weights);
+  return attribute !== undefined && !totals[attribute] && mainAttributes.some((other) => totals[other]);
 }
 
 /** Attributes have grown since the first game, and percents have not: so much more is one worth. */
@@ -71,8 +84,7 @@ const percents = statKeys.map(([key]) => key).filter((key) => key.endsWith("Pct"
 
 function weightsFor(wearer: Wearer, weights: StatSet): StatSet {
   const grown = { ...weights };
-  const game = gameOf(wearer.flavor);
-  for (const key of percents) grown[key] *= game ? growth[game] : 1;
+  for (const key of percents) grown[key] *= inGame(growth, wearer.flavor) ?? 1;
   const attribute = attributeOf(wearer, weights);
   if (!attribute) return grown;
   const { strength, agility, intellect, spellPower, healingPower } = weights;
@@ -196,12 +208,11 @@ const forAll = { stamina: 0, armor: 0, health: 0, mana: 0, damagePerSecond: 0 };
 /** Tells what things are worth to somebody in a place, and whether such a player would wear them there. */
 export function appraise(seeker: Seeker) {
   const weights = weightsFor(seeker, seeker.weights);
-  const attribute = attributeOf(seeker, seeker.weights);
   const worn = seeker.equipment.map((item) => ({ item, totals: gearOf(item, seeker.flavor) }));
   const worthOf = (item: Gear, place: number, totals: GearTotals): number =>
     weightedScore(weights, usefulOf(seeker, worn, item, place, totals));
   const isMadeFor = (item: Gear, place: number, totals: GearTotals): boolean => {
-    if (attribute && !totals[attribute] && mainAttributes.some((other) => totals[other])) return false;
+    if (isForOthers(seeker, seeker.weights, totals)) return false;
     const rest = { ...totals, ...forAll };
     return Object.values(rest).every((value) => value <= 0) || worthOf(item, place, rest) > 0;
   };

@@ -1,0 +1,140 @@
+import enchants from "../../../../data/game/enchants.tsv?raw";
+import enchantSlots from "../../../../data/game/enchant-slots.tsv?raw";
+import type { EquippedItem } from "../../bridge/armory";
+import { expansionOf } from "../../bridge/flavors";
+import { tableByGame } from "../../bridge/game-table";
+import type { StatSet } from "../item-stats";
+import { itemStatTotals } from "../tooltip-stats";
+import {
+  isShot,
+  isTwoHanded,
+  isWeapon,
+  kindOf,
+  mainHand,
+  offHand,
+  rangedPlace,
+  type Gear,
+  type Wearer,
+} from "../wearing";
+import { isForOthers, roleOf } from "./worth";
+
+// What players put on their gear.
+
+// --- Where ---
+
+/** What only the owner of a profession can do is no advice for others. */
+const enchantable = tableByGame(enchantSlots, (cell) => ({
+  places: cell("only") === "enchanters only" ? [] : cell("slotId").split(",").map(Number),
+}));
+
+const bodyParts: Record<number, string> = {
+  1: "head",
+  2: "neck",
+  3: "shoulder",
+  5: "chest",
+  7: "legs",
+  8: "feet",
+  9: "wrist",
+  10: "hands",
+  11: "ring",
+  12: "ring",
+  15: "back",
+  [rangedPlace]: "ranged",
+};
+
+/** What the table calls the things that are worn there. */
+function thingsFor(place: number, worn: Gear | undefined, flavor: string): string[] {
+  if (place !== mainHand && place !== offHand) return [bodyParts[place] ?? ""];
+  if (!worn) return place === mainHand ? ["weapon", "two-hand weapon"] : ["weapon", "shield", "off hand"];
+  if (!isWeapon(worn)) return [kindOf(worn) === "Shield" ? "shield" : "off hand"];
+  if (isShot(kindOf(worn))) return ["ranged", "weapon"];
+  return isTwoHanded(worn, flavor) ? ["weapon", "two-hand weapon"] : ["weapon"];
+}
+
+// --- What ---
+
+const gameWords = {
+  "mana every 5 s": "MP5",
+  "to all stats": "all stats",
+  "to the main stat": "primary stat",
+};
+
+/** "34 attack power, 16 hit rating" as the game writes it. What has no number is left to the name. */
+function statsIn(gives: string, flavor: string): string {
+  const [nothing, ...others] = ["", ...gives.split(", ")].map((one) => {
+    const words = Object.entries(gameWords).reduce((text, [plain, own]) => text.replace(plain, own), one);
+    const enchantText = `+${words.replace(/\b[a-z](?=\w\w)/g, (letter) => letter.toUpperCase())}`;
+    return { enchantText, totals: JSON.stringify(itemStatTotals({ enchantText }, flavor)) };
+  });
+  return others
+    .filter(({ totals }) => totals !== nothing!.totals)
+    .map(({ enchantText }) => enchantText)
+    .join(", ");
+}
+
+const enchantsOf = tableByGame(enchants, (cell) => ({
+  things: cell("slot").split(", "),
+  roles: cell("roles"),
+  enchantId: Number(cell("enchantId")),
+  name: cell("enchant").replace(/^Enchant .* - /, ""),
+  gives: cell("gives"),
+  note: cell("note"),
+}));
+
+/** What players of the first games have always asked for. */
+export const enchantSuggestions: Record<number, string[]> = {
+  1: ["+100 Health", "+8 Strength", "+8 Agility", "+18 Spell Power & +1% Hit"],
+  3: ["+30 Attack Power", "+18 Spell Power", "+33 Healing", "+5 All Resistances"],
+  5: ["+4 All Stats", "+100 Health", "+100 Mana"],
+  7: ["+100 Health", "+8 Strength", "+18 Spell Power"],
+  8: ["Minor Speed", "+7 Agility", "+7 Stamina"],
+  9: ["+9 Stamina", "+9 Strength", "+7 Intellect", "+24 Healing"],
+  10: ["+15 Agility", "+7 Strength", "+20 Fire Power", "+20 Frost Power", "+20 Shadow Power"],
+  15: ["+3 Agility", "+5 All Resistances", "+70 Armor"],
+  16: ["Crusader", "+30 Spell Power", "+55 Healing", "+15 Agility", "+25 Agility"],
+  17: ["+7 Stamina", "+9 Spirit", "+15 Agility"],
+  18: ["+7 Scope Damage", "+3% Hit Scope"],
+};
+
+interface Suggestion {
+  /** As a plan has it: "Greater Agility (+12 Agility)". */
+  text: string;
+  /** What else is known of it. */
+  told: string;
+}
+
+type Enchant = ReturnType<typeof enchantsOf>[number];
+
+function suggest({ name, gives, note }: Enchant, flavor: string): Suggestion {
+  const stats = statsIn(gives, flavor);
+  const text = name && stats ? `${name} (${stats})` : name || stats;
+  return { text, told: [gives, note].filter(Boolean).join(" · ") };
+}
+
+/** "death knights only" */
+const isOpenTo = ({ note }: Enchant, className: string): boolean =>
+  !note.endsWith(" only") || note === `${className.toLowerCase()}s only`;
+
+/** Good enchants for a place, or for what is worn there; nothing where the game has none. */
+export function suggestionsFor(wearer: Wearer, weights: StatSet, place: number, worn?: Gear): Suggestion[] {
+  const { flavor, className } = wearer;
+  if (!enchantable(flavor).some(({ places }) => places.includes(place))) return [];
+  const always = expansionOf(flavor) === 1 ? enchantSuggestions[place] : undefined;
+  if (always) return always.map((text) => ({ text, told: "" }));
+  const things = thingsFor(place, worn, flavor);
+  const role = roleOf(className, weights);
+  return enchantsOf(flavor)
+    .filter((one) => one.things.some((thing) => things.includes(thing)) && isOpenTo(one, className))
+    .filter(({ roles }) => !roles || roles.split(",").includes(role))
+    .map((one) => suggest(one, flavor))
+    .filter(({ text }) => !isForOthers(wearer, weights, itemStatTotals({ enchantText: text }, flavor)));
+}
+
+/** An enchant as gear carries it. The game tells those apart by their numbers, and so does who compares gear. */
+export function enchantOf(text: string, flavor: string): Pick<EquippedItem, "enchantId" | "enchantText"> {
+  const enchantText = text.trim();
+  const known = enchantsOf(flavor).find(
+    (one) => one.name && enchantText.startsWith(one.name) && suggest(one, flavor).text === enchantText,
+  );
+  return { enchantId: known?.enchantId ?? 0, enchantText };
+}
