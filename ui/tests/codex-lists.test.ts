@@ -81,4 +81,6 @@ test("guides are found by item, boss, zone, class and ability", () => {
   expect(matchGuides({ kind: "npc", id: 1, name: "Onyxia" }, "classic_era")[0]!.href).toBe(
     "/classic/guides?tab=encounters&instance=onyxia",
   );
+  for (const later of ["classic_anniversary", "classic", "retail"])
+    expect(matchGuides({ kind: "spell", id: 116, name: "Frostbolt" }, later), later).toEqual([]);
 });

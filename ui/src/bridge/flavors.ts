@@ -76,3 +76,5 @@ export const flavorSlug = (flavor: string | null | undefined): string => flavorI
 /** Whose rules the flavor has: 1 are those of the first game, 2 of Burning Crusade, and so on. */
 export const expansionOf = (flavor: string | null | undefined): number =>
   Math.floor(Number(flavorInfo(flavor).patchTag));
+/** What was written for level 60 is true there, and in no later game. */
+export const isFirstGame = (flavor: string | null | undefined): boolean => expansionOf(flavor) === 1;

@@ -56,6 +56,7 @@ interface EnchantProps {
 }
 
 function Enchant({ meta, worn, text, weighing }: EnchantProps) {
+  const suggestions = suggestionsFor(draft.value, weighing.weights, meta.slot, worn);
   const save = () => {
     planner.enchant(meta.slot, text.value);
     close();
@@ -87,7 +88,7 @@ function Enchant({ meta, worn, text, weighing }: EnchantProps) {
           placeholder={
             worn
               ? `Optional ${meta.shortLabel} Enchant or Gem (e.g. +30 Spell Power)`
-              : `Optional ${meta.shortLabel} Enchant to apply on equip (e.g. Crusader, +4 All Stats)`
+              : `Optional ${meta.shortLabel} Enchant to apply on equip (e.g. ${suggestions[0]?.text ?? "+30 Stamina"})`
           }
           value={text}
           onInput={(event) => (text.value = event.currentTarget.value)}
@@ -95,7 +96,7 @@ function Enchant({ meta, worn, text, weighing }: EnchantProps) {
         {worn && <button onClick={save}>Save Enchant</button>}
       </div>
       <div class="armory-actions">
-        {suggestionsFor(draft.value, weighing.weights, meta.slot, worn).map((suggestion) => (
+        {suggestions.map((suggestion) => (
           <button
             key={suggestion.text}
             class={`picker-chip ${suggestion.text === text.value ? "active" : ""}`}

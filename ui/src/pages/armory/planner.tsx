@@ -6,6 +6,7 @@ import { classesFor, maxLevelFor, raceOptions } from "../../state/armory/gear";
 import * as planner from "../../state/armory/planner";
 import { buildWebPath, copyLink, openBuild } from "../../state/armory/route";
 import type { Sheet } from "../../state/armory/sheet";
+import { hasTreesFor } from "../../state/armory/trees";
 import { Choice, Field } from "../../widgets/field";
 import { ShareIcon } from "../../widgets/icons";
 import { OutwardLink } from "../../widgets/links";
@@ -21,13 +22,19 @@ const told = {
       "Switch seamlessly between your 19-slot Paperdoll, Tabbed Class Talents (with automatic Level 10–60 click-order " +
       "recording), and WoW Forever's 16-point Legacy Perk Trees — then publish one shareable link.",
   },
-  others: {
+  withTalents: {
     title: "Theorycraft Gear, Enchants & Tabbed Class Talents",
     text:
       "Switch seamlessly between your 19-slot Paperdoll and Tabbed Class Talents with automatic leveling click-order " +
       "recording — then publish a public link anyone can view or fork.",
   },
+  others: {
+    title: "Theorycraft Gear & Enchants",
+    text: "Put together what a character could wear — then publish a public link anyone can view or fork.",
+  },
 };
+const toldFor = (flavor: string) =>
+  flavor === "forever" ? told.forever : hasTreesFor(flavor) ? told.withTalents : told.others;
 
 const draftSheet = (): Sheet => ({
   ...build.draft.value,
@@ -42,7 +49,7 @@ export function Planner() {
   const sheet = draftSheet();
   const isForever = sheet.flavor === "forever";
   const [tab, chooseTab] = useSheetTab("equipment", isForever);
-  const { title, text } = isForever ? told.forever : told.others;
+  const { title, text } = toldFor(sheet.flavor);
   return (
     <>
       <BackToHub label="Armory & Saved Builds" />

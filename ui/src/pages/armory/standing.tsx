@@ -29,8 +29,8 @@ export function ReputationPvpPanel({ reputations, pvp }: StandingProps) {
     return (
       <Section title="Reputations & PvP Standing">
         <p class="armory-muted">
-          Not synced yet. Battle.net doesn't expose Forever reputations or PvP standing — enable{" "}
-          <b>TallowickCompanion_Armory</b> in-game and keep Tallowick Desktop running to sync automatically.
+          Not synced yet — enable <b>TallowickCompanion_Armory</b> in-game and keep Tallowick Desktop running
+          to sync automatically.
         </p>
       </Section>
     );

@@ -1,7 +1,7 @@
 import enchants from "../../../../data/game/enchants.tsv?raw";
 import enchantSlots from "../../../../data/game/enchant-slots.tsv?raw";
 import type { EquippedItem } from "../../bridge/armory";
-import { expansionOf } from "../../bridge/flavors";
+import { isFirstGame } from "../../bridge/flavors";
 import { tableByGame } from "../../bridge/game-table";
 import type { StatSet } from "../item-stats";
 import { itemStatTotals } from "../tooltip-stats";
@@ -119,7 +119,7 @@ const isOpenTo = ({ note }: Enchant, className: string): boolean =>
 export function suggestionsFor(wearer: Wearer, weights: StatSet, place: number, worn?: Gear): Suggestion[] {
   const { flavor, className } = wearer;
   if (!enchantable(flavor).some(({ places }) => places.includes(place))) return [];
-  const always = expansionOf(flavor) === 1 ? enchantSuggestions[place] : undefined;
+  const always = isFirstGame(flavor) ? enchantSuggestions[place] : undefined;
   if (always) return always.map((text) => ({ text, told: "" }));
   const things = thingsFor(place, worn, flavor);
   const role = roleOf(className, weights);

@@ -10,7 +10,7 @@ import { normalizeFlavor } from "../../bridge/flavors";
 import { webApi } from "../../bridge/web";
 import { cachedCodexItem, itemCachePut } from "../codex/entries";
 import { withoutEnchant } from "../tooltip-stats";
-import { averageItemLevel, defaultLevel } from "./gear";
+import { averageItemLevel, maxLevelFor } from "./gear";
 import { estimateCharacterStats } from "./stats";
 import { spentIn, talentsOf } from "./talents";
 
@@ -50,7 +50,7 @@ const some = (value: number | null | undefined): boolean => (value ?? 0) > 0;
 
 function sheetOf(given: GearSheet): Sheet {
   const className = given.className?.trim() || "Warrior";
-  const level = given.level || defaultLevel;
+  const level = given.level || maxLevelFor(given.flavor);
   const equipment = (given.equipment ?? []).map((item) => withoutEnchant({ ...unknownItem, ...item }));
   const stats = given.stats ?? {};
   const isTold = some(stats.health) || some(stats.stamina) || some(stats.armor);

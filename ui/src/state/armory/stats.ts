@@ -1,5 +1,5 @@
 import type { EquippedItem, StatBlock } from "../../bridge/armory";
-import { expansionOf } from "../../bridge/flavors";
+import { isFirstGame } from "../../bridge/flavors";
 import {
   gearTotals,
   forClass,
@@ -66,7 +66,7 @@ const agileClasses = ["Rogue", "Hunter"];
 const fullBars = ["Rage", "Energy", "Runic Power"];
 
 /** What attributes make of a character is known for the first game alone. */
-export const hasFormulas = (flavor: string): boolean => expansionOf(flavor) === 1;
+export const hasFormulas = isFirstGame;
 
 /** What the gear gives by itself. */
 function statsOfGear(

@@ -1,7 +1,7 @@
 import classicTrees from "../../../../data/talents.json";
 import { legacyPerks, legacyPresets, presets } from "../../../../data/armory.json";
 import type { Ranks } from "../../bridge/armory";
-import { expansionOf } from "../../bridge/flavors";
+import { expansionOf, isFirstGame } from "../../bridge/flavors";
 
 export interface TalentNode {
   /** The row, from 0. Each takes five more points in the tree. */
@@ -36,7 +36,7 @@ const classTrees = classicTrees as unknown as Record<string, TalentTree[]>;
 const classPresets = presets as unknown as Record<string, TalentPreset[]>;
 
 /** Later games have talents of their own, which are not among these. */
-export const hasTreesFor = (flavor: string): boolean => expansionOf(flavor) === 1;
+export const hasTreesFor = isFirstGame;
 
 /** Since Mists of Pandaria a character has a specialization in place of points in trees. */
 export const hasPointsInTrees = (flavor: string): boolean => expansionOf(flavor) < 5;

@@ -1,4 +1,4 @@
-import { flavorSlug } from "../../bridge/flavors";
+import { flavorSlug, isFirstGame } from "../../bridge/flavors";
 import { webApi } from "../../bridge/web";
 import { serviceFlavor as flavor } from "../clients";
 import { bisGuides, instanceGuides, levelingBuilds, type InstanceGuide, type Spec } from "./guide-tables";
@@ -114,8 +114,9 @@ const buildLinks = ({ kind, name, classHint }: Wanted): GuideLink[] =>
     return [];
   });
 
-/** The guides that came with the program. */
+/** The guides that came with the program. They are about the game of level 60. */
 export function matchGuides(query: GuideQuery, ofFlavor = flavor.value): GuideLink[] {
+  if (!isFirstGame(ofFlavor)) return [];
   const { kind, id, name, zoneNames = [], npcNames = [], classHint = "" } = query;
   const wanted: Wanted = {
     kind,
