@@ -19,9 +19,9 @@ const ServiceWording logs{"Failed reaching Tallowick Logs server: {}",
 const ServiceWording codex{"Failed reaching Tallowick DB server: {}",
     "Tallowick DB returned HTTP {}",
     "Invalid Tallowick DB JSON: {}"};
-const ServiceWording server{"Failed reaching Tallowick server: {}",
-    "Tallowick server returned HTTP {}",
-    "Invalid Tallowick server JSON: {}"};
+const ServiceWording server{"Failed reaching Tallowick Cloud: {}",
+    "Tallowick Cloud returned HTTP {}",
+    "Invalid answer from Tallowick Cloud: {}"};
 
 JsonValue relay(const AppStore& store, HttpClient& http, const ServiceWording& wording,
     const std::string& path, HttpRequest request = {}) {

@@ -21,7 +21,7 @@
 namespace tallowick {
 namespace {
 
-const ServiceWording listing{"Failed reaching Tallowick Cloud Backups: {}",
+const ServiceWording listing{"Failed reaching Tallowick Cloud: {}",
     "Cloud WTF Backups returned HTTP {}",
     "Invalid Cloud WTF Backups response: {}",
     "Invalid server URL: {}"};
@@ -32,9 +32,9 @@ const ServiceWording uploading{"Failed uploading WTF backup to Tallowick Cloud: 
 const ServiceWording downloading{"Failed downloading Cloud WTF backup: {}",
     "Cloud WTF backup download failed (HTTP {})",
     "Interrupted downloading Cloud WTF backup: {}"};
-const ServiceWording deleting{"Failed reaching Tallowick Cloud Backups: {}",
+const ServiceWording deleting{"Failed reaching Tallowick Cloud: {}",
     "Failed deleting Cloud WTF backup (HTTP {})",
-    "Failed reaching Tallowick Cloud Backups: {}"};
+    "Failed reaching Tallowick Cloud: {}"};
 
 constexpr std::chrono::seconds shortExchange{15};  // for what carries no archive
 

@@ -22,9 +22,9 @@ namespace {
 using namespace std::chrono_literals;
 
 const ServiceWording uploading{
-    .unreachable = "Could not connect to the market server. Please check your internet connection.",
-    .refused = "Market server could not accept the upload right now (status {}).",
-    .invalid = "Received an invalid response from the market server."};
+    .unreachable = "Could not connect to Tallowick Cloud. Please check your internet connection.",
+    .refused = "Tallowick Cloud could not accept the upload right now (status {}).",
+    .invalid = "Received an invalid response from Tallowick Cloud."};
 
 constexpr int fastestLevel = 1;
 

@@ -523,17 +523,17 @@ TEST_F(MarketTest, TriesAgainWhatDidNotArrive) {
     sign_in();
     scan({{"A", {{1, 10}}}});
     answers = {{"POST /api/v1/upload", ""}};
-    const std::string refused = "Market server could not accept the upload right now (status 500).";
+    const std::string refused = "Tallowick Cloud could not accept the upload right now (status 500).";
     EXPECT_EQ(failure_of([&] { upload_market_scans(market, client, std::nullopt); }), refused);
     EXPECT_EQ(failure_of([&] { sync_market_to_server(market, client, std::nullopt); }), refused);
     answers = {{"POST /api/v1/upload", "{}"}};
     EXPECT_EQ(failure_of([&] { sync_market_to_server(market, client, std::nullopt); }),
-        "Received an invalid response from the market server.");
+        "Received an invalid response from Tallowick Cloud.");
     answers = {{"POST /api/v1/upload", R"([true,1,"d"])"}};
     EXPECT_TRUE(upload_market_scans(market, client, std::nullopt).uploaded);
     use_server("http://127.0.0.1:1");
     EXPECT_EQ(failure_of([&] { sync_market_to_server(market, client, std::nullopt); }),
-        "Could not connect to the market server. Please check your internet connection.");
+        "Could not connect to Tallowick Cloud. Please check your internet connection.");
 }
 
 TEST_F(MarketTest, UnderstandsWhichItemAPlayerMeans) {

@@ -369,7 +369,7 @@ test("settings are kept over a restart, also what was typed at the last moment",
   await program.type("input[placeholder*='personal CurseForge API key']", "my-key");
   await program.type("input[placeholder*='Client ID']", "my-client");
   await program.type("input[placeholder*='Client Secret']", "my-secret");
-  await program.type("[aria-label='Community Market Server'] input", "https://market.example");
+  await program.type("[aria-label='Tallowick Cloud'] input", "https://market.example");
   await (await desktop.tray()).choose("Quit Tallowick");
   await program.ended();
 

@@ -7,6 +7,12 @@ export function countLabel(count: number, word: string, plural = `${word}s`): st
   return `${formatNumber(count)} ${count === 1 ? word : plural}`;
 }
 
+/** "1 item, 3 quests and 2 NPCs": what there is none of is left out. */
+export const countsOf = (...counts: [count: number, word: string][]): string =>
+  new Intl.ListFormat("en-GB").format(
+    counts.filter(([count]) => count > 0).map(([count, word]) => countLabel(count, word)),
+  );
+
 /** Several sentences as one text. Some come with their full stop, others without. */
 export const sentences = (...told: string[]): string =>
   told

@@ -27,7 +27,8 @@ async function withPacks(...customPacks: CustomAddonPack[]) {
   await stores.installed.open(core.clients[0]!);
   const packs = await import("../src/state/packs/packs");
   const publishing = await import("../src/state/packs/publishing");
-  return { ...stores, packs, publishing };
+  const creating = await import("../src/state/packs/creating");
+  return { ...stores, packs, publishing, creating };
 }
 
 test("a pack brings what is missing, and names what could not be had", async () => {
@@ -73,4 +74,50 @@ test("who turns away from signing in publishes nothing at a later sign-in", asyn
   overlays.closeTopmost();
   account.signedIn({ loggedIn: true, user: { id: 1, battletag: "Chromie#1" } } as never);
   expect(publishing.form.value).toBeNull();
+});
+
+test("an update sends what the player chooses now, under the same pack", async () => {
+  const own = pack({ serverId: "s1", author: "Chromie#1" });
+  const { account, core, packs, publishing, creating } = await withPacks(own);
+  account.status.set({ loggedIn: true, user: { battletag: "Chromie#1" } } as never);
+  core.answers.search_community_packs = () => ({
+    total: 1,
+    packs: [{ ...own, id: "s1", isOwner: true, tags: [] }],
+  });
+  creating.openChange(own);
+  const offered = () =>
+    creating.shareable.value.map(({ name }) => [
+      name,
+      creating.isIncluded({ ...addon(name), externalId: name.toLowerCase() }),
+    ]);
+  expect(offered()).toEqual([
+    ["Details", true],
+    ["Gone", true],
+    ["Questie", true],
+  ]);
+  creating.include(own.addons[1]!, false);
+  await creating.renew(own);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(packs.customPacks.value.map(({ id, addons }) => [id, addons.length])).toEqual([["custom-1", 2]]);
+  expect(publishing.form.value).toMatchObject({ localPackId: "custom-1", serverPackId: "s1" });
+  expect(publishing.form.value!.addons.map(({ name }) => name)).toEqual(["Details", "Questie"]);
+});
+
+test("a friend's code is for the game in which it was pasted", async () => {
+  const { core, packs, creating } = await withPacks();
+  const { name, tagline, addons } = pack();
+  core.answers.parse_addon_pack = () => ({ version: 1, flavor: "classic_era", name, tagline, addons });
+  await creating.importPack();
+  expect(packs.cards.value[0]).toMatchObject({ name: "Friday", flavors: ["retail"] });
+});
+
+test("a pulled pack goes into the game in which it was asked for", async () => {
+  const { core, clients } = await withPacks();
+  const community = await import("../src/state/packs/community");
+  core.answers.pull_community_addon_pack = async () => {
+    await clients.select(core.clients[1]!.id);
+    return pack();
+  };
+  await community.pull({ id: "s1", name: "Friday" } as never, true);
+  expect(core.called("install_addon").map(({ client }) => client.flavor)).toEqual(["retail", "retail"]);
 });

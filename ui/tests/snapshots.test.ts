@@ -55,7 +55,7 @@ test("while the server is away, its snapshots of last time are listed, and none 
     ["cloud:c2", true],
   ]);
 
-  core.answers.list_cloud_wtf_backups = () => Promise.reject("Failed reaching Tallowick Cloud Backups: x");
+  core.answers.list_cloud_wtf_backups = () => Promise.reject("Failed reaching Tallowick Cloud: x");
   cloud.forget(); // as after a start
   await loadLocalBackups(core.clients[0]!);
   expect(cloud.problem.value).not.toBe("");

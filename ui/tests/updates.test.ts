@@ -80,7 +80,7 @@ test("an update found by itself is only offered while the window is used or hold
   const moments: [begin: () => void, end: () => void][] = [
     [touch, () => vi.spyOn(performance, "now").mockReturnValue(performance.now() + 3_600_000)],
     [() => overlays.open("shareList"), () => overlays.close("shareList")],
-    [() => (draft.value = "It drops"), () => (draft.value = "")],
+    [() => (draft.text.value = "It drops"), () => (draft.text.value = "")],
     [() => (field.value = "A reply"), () => field.remove()],
     [() => build.change({ title: "Frost" }), () => {}],
   ];

@@ -115,7 +115,7 @@ function SignedOut() {
 export function AccountModal() {
   const title = "Blizzard Battle.net Account";
   return (
-    <Modal overlay="account" class="share-modal" title={title}>
+    <Modal overlay="account" class="share-modal" title={title} isKept={!account.loggedIn.value}>
       <h2>{title}</h2>
       {account.loggedIn.value ? <SignedIn /> : <SignedOut />}
     </Modal>

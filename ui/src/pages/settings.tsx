@@ -13,7 +13,7 @@ import { checkForUser, checking } from "../state/updates";
 import { openSetup } from "../state/warcraft-logs/connection";
 import { CheckRow, Choice, Field } from "../widgets/field";
 import { StageHeader } from "../widgets/stage";
-import { OpenConsole } from "./addons/key-notice";
+import { KeyInput, OpenConsole } from "./addons/key-notice";
 
 const providers = (Object.keys(catalogues) as (keyof typeof catalogues)[]).map(
   (provider) => [provider, catalogues[provider].full] as const,
@@ -111,12 +111,9 @@ function ConnectionCards() {
   return (
     <>
       <Card title="CurseForge Connection">
-        <TextField
-          setting="curseforgeApiKey"
-          secret
-          label={curseforgeLabel()}
-          placeholder="Paste a personal CurseForge API key"
-        />
+        <Field label={curseforgeLabel()}>
+          <KeyInput placeholder="Paste a personal CurseForge API key" />
+        </Field>
         {curseforge.isClosed.value && (
           <div class="settings-actions">
             <OpenConsole />
@@ -193,7 +190,7 @@ function FoldersCard({ paths }: { paths: string[] }) {
 function ServerCard({ current }: { current: AppConfig }) {
   const isRegionChosen = current.marketRegionChosen || !["", "us"].includes(current.marketRegion);
   return (
-    <Card title="Community Market Server">
+    <Card title="Tallowick Cloud">
       <p class="meta">
         Automatically loads historic Auction House prices and checks local scan file SHA-256 hashes every 10
         minutes to auto-upload new scans by <b>Ruleset</b> (WoW Forever) or <b>Server</b> (Retail & Classic)

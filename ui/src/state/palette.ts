@@ -1,7 +1,7 @@
 import { computed, signal } from "@preact/signals";
 import type { Flavor } from "../bridge/records";
 import * as account from "./account";
-import { query as browseQuery } from "./addons/browse";
+import { searchFor } from "./addons/browse";
 import { openCloneSetup } from "./addons/cloning";
 import { openInstalledAddonDetails } from "./addons/details";
 import { openFolderDoctor } from "./addons/doctor";
@@ -150,7 +150,7 @@ export const matches = computed((): PaletteCommand[] => {
     label: `Search Browse & Install for "${text}"`,
     group: "Search",
     run: () => {
-      browseQuery.value = text;
+      searchFor(text);
       goTo("search");
     },
   };

@@ -2,6 +2,7 @@ import { signal } from "@preact/signals";
 import { desktopApi } from "../bridge/desktop";
 import type { GithubAppUpdate, UpdaterProgress } from "../bridge/records";
 import { invoke, listen } from "../bridge/shell";
+import { openInBrowser } from "./machine";
 import { askFirst } from "./question";
 import { attempt, friendlyError, showInfo, showToast } from "./toast";
 import { during, hasUnsaved, idle, isLeftAlone, mustNotBeInterrupted } from "./work";
@@ -22,6 +23,7 @@ export const checking = signal(false);
 export const updating = signal(false);
 export const percent = signal<number | null>(null);
 
+/** An update that nobody asked for is on its way. */
 const applying = signal(false);
 let announced = "";
 
@@ -98,30 +100,28 @@ async function installSigned(report: (percent: number) => void): Promise<void> {
   }
 }
 
-/** Waits until nothing is cut off. The next start has the update, too, so it can wait for who is back meanwhile. */
-async function readyToBeginAnew(update: AppUpdateOffer): Promise<void> {
-  await idle();
-  if (applying.value && !(await mayBeginAnew())) throw new Error("The player is back.");
-  rememberApplied(update);
-}
-
-export async function installAppUpdate(
-  update: AppUpdateOffer,
-  report: (percent: number) => void,
-): Promise<void> {
-  if (update.kind === "fallback") {
-    await desktopApi.openExternal(update.fallback.downloadUrl ?? update.fallback.releaseUrl);
-  } else if (update.kind === "binary_ota") {
+/** Brings the update. The next start has it, too, so the window can wait for who is in the midst of something. */
+async function bring(update: AppUpdateOffer, report: (percent: number) => void): Promise<void> {
+  if (update.kind === "binary_ota") {
     await installSigned(report);
-    await readyToBeginAnew(update);
-    await desktopApi.restart();
   } else {
     report(50);
     await desktopApi.installOtaUiUpdate();
     report(100);
-    await readyToBeginAnew(update);
-    location.reload();
   }
+  await idle();
+}
+
+async function beginAnew(update: AppUpdateOffer): Promise<void> {
+  rememberApplied(update);
+  if (update.kind === "binary_ota") await desktopApi.restart();
+  else location.reload();
+}
+
+async function installUnseen(update: AppUpdateOffer): Promise<void> {
+  await bring(update, () => {});
+  if (!(await mayBeginAnew())) throw new Error("The player is back.");
+  await beginAnew(update);
 }
 
 /** Applies what a timer found. What would disturb the player or was tried before is only offered. */
@@ -137,7 +137,7 @@ async function applyByItself(update: AppUpdateOffer): Promise<void> {
       ? `Applying Tallowick v${update.version}...`
       : `Updating Tallowick to v${update.version} and restarting...`,
   );
-  await during(applying, true, () => installAppUpdate(update, () => {}).catch(() => (offer.value = update)));
+  await during(applying, true, () => installUnseen(update).catch(() => (offer.value = update)));
 }
 
 export async function checkByItself({ announce }: { announce: boolean }): Promise<void> {
@@ -163,26 +163,30 @@ export async function checkForUser(): Promise<void> {
   });
 }
 
-async function apply(update: AppUpdateOffer): Promise<void> {
-  await during(updating, true, async () => {
-    percent.value = 0;
-    try {
-      await installAppUpdate(update, (reached) => (percent.value = reached));
-    } catch (problem) {
-      showToast(`Could not install update: ${friendlyError(problem)}`, true);
-    }
-    percent.value = null;
+/** What is not saved is looked for when the window would go: the download takes a while, and players go on writing. */
+async function beginAnewForUser(update: AppUpdateOffer): Promise<void> {
+  if (!hasUnsaved()) return beginAnew(update);
+  askFirst({
+    title: "Update now?",
+    text: "Something is not saved yet, such as a build or a comment that you are writing. The update would lose it. Without a restart it waits for the next start.",
+    answer: "Update",
+    run: () => beginAnew(update),
   });
 }
 
 export async function applyOffer(): Promise<void> {
   const update = offer.value;
   if (!update) return;
-  if (update.kind === "fallback" || !hasUnsaved()) return apply(update);
-  askFirst({
-    title: "Update now?",
-    text: "Something is not saved yet, such as a build or a comment that you are writing. The update would lose it.",
-    answer: "Update",
-    run: () => apply(update),
+  if (update.kind === "fallback")
+    return openInBrowser(update.fallback.downloadUrl ?? update.fallback.releaseUrl);
+  await during(updating, true, async () => {
+    percent.value = 0;
+    try {
+      await bring(update, (reached) => (percent.value = reached));
+      await beginAnewForUser(update);
+    } catch (problem) {
+      showToast(`Could not install update: ${friendlyError(problem)}`, true);
+    }
+    percent.value = null;
   });
 }

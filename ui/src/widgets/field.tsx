@@ -83,7 +83,7 @@ interface SearchInputProps {
   filter?: Signal<string>;
   /** Stands where the text is cleared otherwise. */
   status?: string | false;
-  /** Takes the keyboard when it appears. */
+  /** Takes the keyboard when it appears, but not from who walks through tabs with it. */
   isFocused?: boolean;
   /** Enter was pressed. */
   onSubmit?: () => void;
@@ -93,7 +93,7 @@ export function SearchInput(props: SearchInputProps) {
   const { text, label, placeholder, clearTitle, filter, status, isFocused, onSubmit } = props;
   const input = useRef<HTMLInputElement>(null);
   useEffect(() => {
-    if (isFocused) input.current!.focus();
+    if (isFocused && !document.activeElement?.closest("[role=tablist]")) input.current!.focus();
   }, []);
   const clear = () => {
     text.value = "";

@@ -8,16 +8,21 @@ interface ModalProps {
   /** What a screen reader calls it. */
   title: string;
   class?: string;
+  /** Something waits for the player elsewhere: a click beside the dialog does not end it. */
+  isKept?: boolean;
   children: ComponentChildren;
 }
 
-export function Modal({ overlay, title, children, ...props }: ModalProps) {
+export function Modal({ overlay, title, isKept = false, children, ...props }: ModalProps) {
   const close = () => overlays.close(overlay);
   const box = useRef<HTMLDivElement>(null);
   // A field that is there to be filled in takes the keyboard first: it says `autofocus`.
   useLayoutEffect(() => (box.current?.querySelector<HTMLElement>("[autofocus]") ?? box.current)?.focus(), []);
   return (
-    <div class="modal-backdrop" onMouseDown={(event) => event.target === event.currentTarget && close()}>
+    <div
+      class="modal-backdrop"
+      onMouseDown={(event) => !isKept && event.target === event.currentTarget && close()}
+    >
       <div
         ref={box}
         class={`detail-modal ${props.class ?? ""}`}

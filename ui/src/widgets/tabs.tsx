@@ -34,13 +34,16 @@ export function Tabs<Id extends string>({
     if (walked === label) list.current!.querySelector<HTMLElement>("[aria-selected=true]")?.focus();
     walked = "";
   }, [active]);
+  const choose = (id: Id, isByKey: boolean) => {
+    if (isByKey) walked = label;
+    onChoose(id);
+  };
   const walk = (event: KeyboardEvent) => {
     const place = tabs.findIndex(({ id }) => id === active);
     const next = steps[event.key] ? (place + steps[event.key]!) % tabs.length : ends[event.key];
     if (next === undefined) return;
     event.preventDefault();
-    walked = label;
-    onChoose(tabs.at(next)!.id);
+    choose(tabs.at(next)!.id, true);
   };
   return (
     <div ref={list} class={`${look}s`} role="tablist" aria-label={label} onKeyDown={walk}>
@@ -51,7 +54,7 @@ export function Tabs<Id extends string>({
           role="tab"
           aria-selected={id === active}
           tabIndex={id === active ? 0 : -1}
-          onClick={() => onChoose(id)}
+          onClick={({ detail }) => choose(id, detail === 0)}
         >
           {name}
           {count}

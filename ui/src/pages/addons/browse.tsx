@@ -29,6 +29,7 @@ const SearchBox = () => (
     placeholder="Search addons or paste a CurseForge or GitHub link..."
     clearTitle="Clear search"
     status={browse.searching.value && "Searching..."}
+    isFocused
     onSubmit={browse.search}
   />
 );
@@ -70,13 +71,13 @@ function SortMenu() {
   );
 }
 
-function InstallButton({ result, again }: { result: AddonSearchResult; again: string }) {
+function InstallButton({ result }: { result: AddonSearchResult }) {
   const key = addonKey(result);
   const isBusy = busy(key).value;
-  const label = browse.installWord(result, again);
+  const label = browse.installWord(result);
   return (
     <button
-      class={label === again ? "" : "primary"}
+      class={label === "Reinstall" ? "" : "primary"}
       disabled={isBusy}
       aria-label={`${label} ${result.name}`}
       onClick={() => install({ ...result, fileId: browse.latestFileOf(result), key })}
@@ -142,7 +143,7 @@ function GridCard({ result }: { result: AddonSearchResult }) {
         >
           {label}
         </button>
-        <InstallButton result={result} again="Installed" />
+        <InstallButton result={result} />
       </div>
     </li>
   );
@@ -167,7 +168,7 @@ function ListRow({ result }: { result: AddonSearchResult }) {
         <InstallProgressBar id={addonKey(result)} />
       </div>
       <div class="actions">
-        <InstallButton result={result} again="Reinstall" />
+        <InstallButton result={result} />
       </div>
     </li>
   );
@@ -218,6 +219,11 @@ function ResultsStage() {
     if (place.question !== question) Object.assign(place, { question, top: 0 });
     stage.current!.scrollTop = place.top;
   }, [question]);
+  const { results } = browse;
+  useLayoutEffect(() => {
+    if (browse.takeKeyboard())
+      stage.current!.querySelector<HTMLElement>("li .actions button:last-child")?.focus();
+  }, [question, results.value]);
   return (
     <div ref={stage} class="stage-content" onScroll={() => (place.top = stage.current!.scrollTop)}>
       <KeyNotice />

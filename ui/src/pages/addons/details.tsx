@@ -229,7 +229,7 @@ export function AddonDetailsDrawer() {
           disabled={isBusy}
           onClick={() => install({ ...result, fileId: latestFileOf(result), key }, client)}
         >
-          {isBusy ? "Installing..." : installWord(result, "Reinstall")}
+          {isBusy ? "Installing..." : installWord(result)}
         </button>
       </footer>
     </Modal>

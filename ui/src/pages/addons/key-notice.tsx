@@ -1,3 +1,4 @@
+import { useEffect, useRef } from "preact/hooks";
 import * as installed from "../../state/addons/installed";
 import * as curseforge from "../../state/curseforge";
 import { openInBrowser } from "../../state/machine";
@@ -6,6 +7,40 @@ import * as settings from "../../state/settings";
 export const OpenConsole = () => (
   <button onClick={() => openInBrowser(curseforge.consolePage)}>Open CurseForge Console</button>
 );
+
+/** A refused key is selected, so that the next one takes its place and does not stand behind it. */
+export function KeyInput({ placeholder }: { placeholder: string }) {
+  const input = useRef<HTMLInputElement>(null);
+  const hasJustBegun = useRef(false);
+  const isRefused = curseforge.key.value === "refused";
+  const select = () => isRefused && input.current!.select();
+  useEffect(() => {
+    if (document.activeElement === input.current) select();
+  }, [isRefused]);
+  const begin = () => {
+    hasJustBegun.current = true;
+    select();
+  };
+  // The pointer that brought the keyboard here has put the cursor somewhere since.
+  const click = () => {
+    if (hasJustBegun.current) select();
+    hasJustBegun.current = false;
+  };
+  return (
+    <input
+      ref={input}
+      type="password"
+      autocomplete="off"
+      spellcheck={false}
+      placeholder={placeholder}
+      value={settings.textOf("curseforgeApiKey")}
+      onInput={(event) => settings.type("curseforgeApiKey", event.currentTarget.value)}
+      onFocus={begin}
+      onClick={click}
+      onBlur={settings.saveTexts}
+    />
+  );
+}
 
 function reason(): string {
   if (curseforge.key.value === "refused") {
@@ -37,15 +72,7 @@ export function KeyNotice() {
         </li>
         <li>
           <label>
-            Paste it:{" "}
-            <input
-              type="password"
-              autocomplete="off"
-              spellcheck={false}
-              placeholder="CurseForge API key"
-              value={settings.textOf("curseforgeApiKey")}
-              onInput={(event) => settings.type("curseforgeApiKey", event.currentTarget.value)}
-            />
+            Paste it: <KeyInput placeholder="CurseForge API key" />
           </label>
           {curseforge.key.loading.value && <span class="meta">Trying it…</span>}
         </li>

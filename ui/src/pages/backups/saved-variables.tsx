@@ -43,7 +43,7 @@ function Actions({ file }: { file: SavedVariablesFile }) {
     <div class="actions">
       <button
         class="ghost"
-        title="Reveal file in Finder / Explorer"
+        title="Show the file in its folder"
         aria-label={`Reveal ${file.fileName}`}
         onClick={() => showInFileManager(file.path)}
       >

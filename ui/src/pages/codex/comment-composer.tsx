@@ -1,4 +1,4 @@
-import { useSignal, type Signal } from "@preact/signals";
+import { useSignal } from "@preact/signals";
 import type { ComponentChildren } from "preact";
 import { useLayoutEffect, useRef } from "preact/hooks";
 import type { CodexComment } from "../../bridge/codex";
@@ -6,12 +6,12 @@ import { flavorInfo } from "../../bridge/flavors";
 import { displayNameFromBattletag } from "../../bridge/web";
 import { battletag, openAccountModal } from "../../state/account";
 import { serviceFlavor as flavor } from "../../state/clients";
-import { isTooShort, type CommentThread } from "../../state/codex/comments";
+import { isTooShort, type CommentThread, type Draft } from "../../state/codex/comments";
 import { during } from "../../state/work";
 import { UserIcon } from "../../widgets/icons";
 
 interface EntryProps {
-  text: Signal<string>;
+  draft: Draft;
   label: string;
   placeholder?: string;
   /** Says whether the text is where it belongs. */
@@ -23,8 +23,8 @@ interface EntryProps {
 }
 
 /** A text on its way to the server. It stays until it has arrived. */
-export function Entry({ text, label, placeholder, send, words, hint, onCancel }: EntryProps) {
-  const sending = useSignal(false);
+export function Entry({ draft, label, placeholder, send, words, hint, onCancel }: EntryProps) {
+  const { text, sending } = draft;
   const field = useRef<HTMLTextAreaElement>(null);
   useLayoutEffect(() => {
     if (onCancel) field.current!.focus();
@@ -70,7 +70,8 @@ export function Entry({ text, label, placeholder, send, words, hint, onCancel }:
 }
 
 export function Composer({ thread, name }: { thread: CommentThread; name: string }) {
-  const { kind, id, draft: text } = thread;
+  const { kind, id, draft } = thread;
+  const { text } = draft;
   const insert = (addition: string) => {
     const before = text.value;
     text.value = before + (before && !before.endsWith(" ") ? " " : "") + addition;
@@ -106,7 +107,7 @@ export function Composer({ thread, name }: { thread: CommentThread; name: string
         </span>
       </div>
       <Entry
-        text={text}
+        draft={draft}
         label="Your comment"
         placeholder="Share verified drop locations, spawn coordinates (e.g. 42.5, 68.1), quest chain notes, or mechanics…"
         send={send}
@@ -130,6 +131,7 @@ interface EditBoxProps {
 
 export function EditBox({ comment, thread, close }: EditBoxProps) {
   const text = useSignal(comment.body);
+  const sending = useSignal(false);
   const send = async () => {
     const isSaved = await thread.edit(comment, text.value);
     if (isSaved) close();
@@ -137,7 +139,7 @@ export function EditBox({ comment, thread, close }: EditBoxProps) {
   };
   return (
     <Entry
-      text={text}
+      draft={{ text, sending }}
       label="Your comment"
       send={send}
       words={["Save Changes", "Saving…"]}

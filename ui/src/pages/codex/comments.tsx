@@ -10,6 +10,7 @@ import { serviceFlavor as flavor } from "../../state/clients";
 import {
   buildCommentTree,
   commentThread,
+  posted,
   type CommentNode,
   type CommentSort,
   type CommentThread,
@@ -38,7 +39,7 @@ const sorts: [id: CommentSort, label: string][] = [
 /** What players say of an entry. */
 export function CodexComments({ kind, id, name, known, thread: own }: CodexCommentsProps) {
   const thread = useMemo(() => own ?? commentThread(kind, id, known), []);
-  useLayoutEffect(() => void thread.load(), [userId.value]);
+  useLayoutEffect(() => void thread.load(), [userId.value, posted.value]);
   const sort = useSignal<CommentSort>("top");
   const { comments } = thread;
   const tree = useMemo(() => buildCommentTree(comments.value, sort.value), [comments.value, sort.value]);
@@ -88,20 +89,24 @@ interface CommentProps {
 function Comment({ node, thread, depth }: CommentProps) {
   const { comment, children, descendantCount } = node;
   const isCollapsed = useSignal(false);
-  const reply = useSignal("");
-  const isReplying = useSignal(false);
+  const reply = thread.replyTo(comment);
+  const isOpen = useSignal(false);
+  const isReplying = isOpen.value || reply.text.value !== "";
   const isEditing = useSignal(false);
   const author = authorOf(comment);
   const isOwn = userId.value !== undefined && comment.authorUserId === userId.value;
 
   const toggleReply = () => {
     if (!loggedIn.value) return openAccountModal();
-    reply.value = "";
-    isReplying.value = !isReplying.value;
+    reply.text.value = "";
+    isOpen.value = !isReplying;
   };
   const sendReply = async () => {
-    const isPosted = await thread.post(reply.value, comment.id);
-    if (isPosted) isReplying.value = isCollapsed.value = false;
+    const isPosted = await thread.post(reply.text.value, comment.id);
+    if (isPosted) {
+      reply.text.value = "";
+      isOpen.value = isCollapsed.value = false;
+    }
     return isPosted;
   };
   const collapse = children.length > 0 && (
@@ -140,9 +145,9 @@ function Comment({ node, thread, depth }: CommentProps) {
                 )}
               </div>
             )}
-            {isReplying.value && (
+            {isReplying && (
               <Entry
-                text={reply}
+                draft={reply}
                 label={`Reply to ${author}`}
                 placeholder={`Reply to ${author}… (coords like 42.5, 68.1 and [item=19019] auto-link)`}
                 send={sendReply}

@@ -95,7 +95,7 @@ function NothingFound() {
       <p>
         {withAll
           ? "Try a broader name, a numeric WoW ID, or switch the category tab above."
-          : "Tallowick hides unverified client-datamined items & spells by default so results only reflect what exists live in-game."}
+          : "Items and spells that only the game's files name are left out."}
       </p>
       {!withAll && isOfFiles() && (
         <button onClick={() => (includeUnverified.value = true)}>Include unverified datamined entries</button>

@@ -188,8 +188,8 @@ function LocalPackActions({ pack, isActive }: { pack: LevelingPackSummary; isAct
         class="ghost"
         title={
           isRenewal
-            ? "Push an updated version of this leveling pack to the community server"
-            : "Upload this leveling pack to the community server under your BattleTag"
+            ? "Push an updated version of this leveling pack to Tallowick Cloud"
+            : "Upload this leveling pack to Tallowick Cloud under your BattleTag"
         }
         onClick={() => packs.openPublishForm(pack)}
       >
@@ -253,7 +253,7 @@ const CommunityPacks = () => (
       </>
     }
     words={{
-      loading: "Searching routes uploaded to the Tallowick community server.",
+      loading: "Searching routes uploaded to Tallowick Cloud.",
       unfitting:
         "No packs matched your search filters. Try clearing your query or switching to All Factions / All Flavors.",
       none: "Export any pack as JSON, customize your route, and click Upload on the My Packs & JSON tab to share the first community pack under your BattleTag!",

@@ -42,7 +42,7 @@ function CommunityPack({ pack }: { pack: CommunityPackSummary }) {
         >
           {hasCopy ? "Sync Copy" : "Pull Pack"}
         </button>
-        <UnpublishButton pack={pack} isBusy={isBusy} onClick={() => void community.remove(pack)} />
+        <UnpublishButton pack={pack} isBusy={isBusy} onClick={() => community.askToRemove(pack)} />
         <button
           class="primary"
           disabled={isBusy || installing.value !== ""}

@@ -7,31 +7,44 @@ import * as publishing from "../../state/packs/publishing";
 import { CheckRow, Field } from "../../widgets/field";
 import { Modal } from "../../widgets/modal";
 
+const PackNames = ({ newName, newTagline }: typeof creating) => (
+  <>
+    <Field label="Pack Name">
+      <input
+        type="text"
+        placeholder="e.g. Friday Raid Loadout"
+        value={newName}
+        onInput={(event) => (newName.value = event.currentTarget.value)}
+      />
+    </Field>
+    <Field label="Tagline / Notes (optional)">
+      <input
+        type="text"
+        placeholder="e.g. Everything needed for Season 1 raids & M+"
+        value={newTagline}
+        onInput={(event) => (newTagline.value = event.currentTarget.value)}
+      />
+    </Field>
+  </>
+);
+
 export function CreatePackModal() {
-  const { newName, newTagline, shareable } = creating;
-  const title = "Create Shareable Pack";
+  const { shareable } = creating;
+  const changed = creating.changed.value;
+  const title = changed ? `Addons of "${changed.name}"` : "Create Shareable Pack";
   return (
     <Modal overlay="createPack" class="share-modal" title={title}>
       <h2>{title}</h2>
-      <Field label="Pack Name">
-        <input
-          type="text"
-          placeholder="e.g. Friday Raid Loadout"
-          value={newName}
-          onInput={(event) => (newName.value = event.currentTarget.value)}
-        />
-      </Field>
-      <Field label="Tagline / Notes (optional)">
-        <input
-          type="text"
-          placeholder="e.g. Everything needed for Season 1 raids & M+"
-          value={newTagline}
-          onInput={(event) => (newTagline.value = event.currentTarget.value)}
-        />
-      </Field>
+      {!changed && <PackNames {...creating} />}
       <div class="field">
         <span>
-          Select installed remote addons to include from <b>{selected.value?.name}</b>
+          {changed ? (
+            "Select what the pack holds, installed here or not"
+          ) : (
+            <>
+              Select installed remote addons to include from <b>{selected.value?.name}</b>
+            </>
+          )}
         </span>
         {shareable.value.length === 0 && (
           <p class="detail-empty-tab">No tracked remote addons installed in {selected.value?.name} yet.</p>
@@ -52,11 +65,19 @@ export function CreatePackModal() {
       </div>
       <footer class="modal-footer">
         <button onClick={() => overlays.close("createPack")}>Cancel</button>
-        <button onClick={() => void creating.create("keep")}>Save Local</button>
-        <button onClick={() => void creating.create("copy")}>Save & Copy Code</button>
-        <button class="primary" onClick={() => void creating.create("publish")}>
-          Save & Upload to Server
-        </button>
+        {changed ? (
+          <button class="primary" onClick={() => void creating.renew(changed)}>
+            Continue
+          </button>
+        ) : (
+          <>
+            <button onClick={() => void creating.create("keep")}>Save Local</button>
+            <button onClick={() => void creating.create("copy")}>Save & Copy Code</button>
+            <button class="primary" onClick={() => void creating.create("publish")}>
+              Save & Upload to Server
+            </button>
+          </>
+        )}
       </footer>
     </Modal>
   );
@@ -115,7 +136,7 @@ export function PublishPackModal() {
     <Modal overlay="publishPack" class="share-modal" title={title}>
       <h2>{title}</h2>
       <p class="meta">
-        Your BattleTag is never shown publicly on uploaded packs • {countLabel(form.addons.length, "addon")}
+        Shown under the name of your BattleTag, without its number • {countLabel(form.addons.length, "addon")}
       </p>
       <form class="pack-form" onSubmit={submit}>
         <Field label="Pack Name">

@@ -155,8 +155,8 @@ export const UnpublishButton = ({ pack, isBusy, onClick }: UnpublishProps) =>
   pack.isOwner ? (
     <button
       class="ghost icon-btn"
-      title="Delete your pack from the community server"
-      aria-label={`Delete ${pack.name} from the community server`}
+      title="Delete your pack from Tallowick Cloud"
+      aria-label={`Delete ${pack.name} from Tallowick Cloud`}
       disabled={isBusy}
       onClick={onClick}
     >

@@ -2,9 +2,9 @@ import { isAddonInstalled } from "../../state/addons/installed";
 import { addonKey } from "../../state/addons/rows";
 import { selected } from "../../state/clients";
 import * as community from "../../state/packs/community";
-import { openCreate, openImport } from "../../state/packs/creating";
+import { openChange, openCreate, openImport } from "../../state/packs/creating";
 import * as packs from "../../state/packs/packs";
-import { canRenew, openPublishForm } from "../../state/packs/publishing";
+import { canRenew, opening, openPublishForm } from "../../state/packs/publishing";
 import { CheckRow } from "../../widgets/field";
 import { CopyIcon, TrashIcon, UploadIcon } from "../../widgets/icons";
 import { Segmented } from "../../widgets/segmented";
@@ -40,6 +40,11 @@ function installLabel(pack: packs.PackCard, count: number): string {
   return count === 0 ? "All Installed" : `Install Selected (${count})`;
 }
 
+function uploadLabel({ id }: packs.PackCard, isRenewal: boolean): string {
+  if (opening.value === id) return "Opening...";
+  return isRenewal ? "Update" : "Upload";
+}
+
 function LocalPack({ pack }: { pack: packs.PackCard }) {
   const { own, name } = pack;
   const isRenewal = own !== undefined && canRenew(own);
@@ -58,12 +63,13 @@ function LocalPack({ pack }: { pack: packs.PackCard }) {
           class="ghost"
           title={
             isRenewal
-              ? "Push an updated version of this pack to the community server"
-              : "Upload this addon pack to the community server under your BattleTag"
+              ? "Choose this pack's addons anew and update it on Tallowick Cloud"
+              : "Upload this addon pack to Tallowick Cloud under your BattleTag"
           }
-          onClick={() => openPublishForm(pack)}
+          disabled={opening.value !== ""}
+          onClick={() => (own && isRenewal ? openChange(own) : openPublishForm(pack))}
         >
-          <UploadIcon /> {isRenewal ? "Update" : "Upload"}
+          <UploadIcon /> {uploadLabel(pack, isRenewal)}
         </button>
         <button
           class="ghost"
@@ -77,7 +83,7 @@ function LocalPack({ pack }: { pack: packs.PackCard }) {
             class="ghost icon-btn"
             title="Delete local custom pack"
             aria-label={`Delete ${name}`}
-            onClick={() => void packs.remove(own)}
+            onClick={() => packs.askToRemove(own)}
           >
             <TrashIcon />
           </button>

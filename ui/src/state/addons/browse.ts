@@ -37,6 +37,8 @@ const typingPauseMs = 200;
 
 export const query = signal("");
 export const sortField = signal(defaultSort);
+/** A text that was searched for by keyboard from elsewhere: the keyboard goes on to the first hit. */
+const awaited = signal("");
 /** Places in the category table, in the order of the user's choice. */
 export const chosenCategories = signal<readonly number[]>([]);
 export const view = signal<"grid" | "list">("grid");
@@ -63,6 +65,19 @@ export const problem = computed(() =>
   answered.value === question.value && results.value.length > 0 ? "" : found.problem.value,
 );
 
+export function searchFor(text: string): void {
+  query.value = awaited.value = text;
+}
+
+/** Whether the first hit gets the keyboard now. What the player types or chooses meanwhile keeps it. */
+export function takeKeyboard(): boolean {
+  const isThere = results.value.length > 0 && answered.value === question.value;
+  if (!isThere || !awaited.value) return false;
+  const isWanted = awaited.value === query.value;
+  awaited.value = "";
+  return isWanted;
+}
+
 let searches = 0;
 const whenTyped = afterPause();
 
@@ -88,12 +103,12 @@ export const latestFileOf = (result: AddonSearchResult): string | null =>
   isInstalled(result) ? null : result.latestFileId;
 
 /** What installing it again would do. */
-export function installWord(result: AddonSearchResult, again: string): string {
+export function installWord(result: AddonSearchResult): string {
   if (!isInstalled(result)) return "Install";
   const isOutdated = installed.pending.value.some((addon) =>
     isSame(addon, result.provider, result.externalId),
   );
-  return isOutdated ? "Update" : again;
+  return isOutdated ? "Update" : "Reinstall";
 }
 
 /** Asks the catalogues for a page. While one of them is slow, the hits of the others come as events. */

@@ -164,10 +164,13 @@ export function putInOrder(client: WowClient): void {
 const lettersOf = (text: string): string => folded(text).replace(/[^\p{L}\p{N}]/gu, "");
 
 /** By name and folder too, because another catalogue may have brought the same add-on: RaiderIO is "Raider.IO". */
-export function isAddonInstalled({ provider, externalId, name }: ExportedAddonEntry): boolean {
+export function isAddonInstalled(
+  { provider, externalId, name }: ExportedAddonEntry,
+  client: WowClient | null = selected.value,
+): boolean {
   const names = [externalId.split("/").at(-1) ?? "", name].map(lettersOf).filter(Boolean);
   const isNamed = (text: string) => names.includes(lettersOf(text));
-  return rows.value.some(
+  return (client ? addons.of(client).value : []).some(
     (addon) =>
       (addon.provider === provider && addon.externalId?.toLowerCase() === externalId.toLowerCase()) ||
       [addon.name, ...addon.folders].some(isNamed),

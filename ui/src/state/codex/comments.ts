@@ -66,15 +66,22 @@ export function buildCommentTree(comments: readonly CodexComment[], sort: Commen
 
 // --- One thread ---
 
-/** What the player is writing in each thread. It stays until it is posted. */
-const drafts = new Map<string, Signal<string>>();
-tellOfUnsaved(() => [...drafts.values()].some(({ value }) => value !== ""));
-
-function draftOf(kind: string, id: number): Signal<string> {
-  const thread = `${flavor.value}:${kind}:${id}`;
-  if (!drafts.has(thread)) drafts.set(thread, signal(""));
-  return drafts.get(thread)!;
+/** What the player writes. It stays until it is posted, wherever he goes meanwhile. */
+export interface Draft {
+  text: Signal<string>;
+  sending: Signal<boolean>;
 }
+const drafts = new Map<string, Draft>();
+tellOfUnsaved(() => [...drafts.values()].some(({ text }) => text.value !== ""));
+
+function draftOf(place: string): Draft {
+  const draft = drafts.get(place) ?? { text: signal(""), sending: signal(false) };
+  drafts.set(place, draft);
+  return draft;
+}
+
+/** How many texts were posted. A page that was opened while one was on its way shows it, too. */
+export const posted = signal(0);
 
 const emptied = {
   isDeleted: true,
@@ -107,6 +114,7 @@ export function commentThread(kind: string, id: number, known: CodexComment[] = 
       const said = { flavor: flavor.value, kind, id, body: text.trim(), parentId, patchTag };
       const comment = await webApi.postCodexComment<CodexComment>(said);
       change((all) => [...all, comment]);
+      posted.value++;
       showInfo(parentId === null ? "Posted comment to Codex." : "Posted reply.");
     });
   }
@@ -149,7 +157,10 @@ export function commentThread(kind: string, id: number, known: CodexComment[] = 
     });
   }
 
-  return { kind, id, draft: draftOf(kind, id), comments, count, load, post, edit, remove, vote };
+  const place = `${flavor.value}:${kind}:${id}`;
+  const draft = draftOf(place);
+  const replyTo = (comment: CodexComment) => draftOf(`${place}:${comment.id}`);
+  return { kind, id, draft, replyTo, comments, count, load, post, edit, remove, vote };
 }
 
 export type CommentThread = ReturnType<typeof commentThread>;

@@ -1,5 +1,6 @@
 import { desktopApi } from "../../bridge/desktop";
-import { formatNumber } from "../../format";
+import type { CodexSyncStatus } from "../../bridge/records";
+import { countsOf, formatNumber } from "../../format";
 import { loggedIn, openAccountModal, userId } from "../account";
 import { askAloud } from "../answer";
 import { selected } from "../clients";
@@ -8,6 +9,14 @@ import { showInfo } from "../toast";
 import { loadZones } from "./search";
 
 export { syncing, waiting as pendingCount } from "../companion";
+
+const uploadedOf = ({ uploadedItems, uploadedQuests, uploadedNpcs, uploadedDropSamples }: CodexSyncStatus) =>
+  countsOf(
+    [uploadedItems, "item"],
+    [uploadedQuests, "quest"],
+    [uploadedNpcs, "NPC"],
+    [uploadedDropSamples, "drop sample"],
+  );
 
 /** What the player asked for: whatever comes of it is told. */
 export async function sync(): Promise<void> {
@@ -28,12 +37,10 @@ export async function sync(): Promise<void> {
   }
   if (!isNews(now)) {
     const { localItemsTracked: items, localQuestsTracked: quests, localNpcsTracked: npcs } = now;
-    return showInfo(`Codex is up to date (${items} items, ${quests} quests & ${npcs} NPCs tracked locally).`);
+    const known = countsOf([items, "item"], [quests, "quest"], [npcs, "NPC"]);
+    return showInfo(`Codex is up to date${known && ` (${known} seen on this computer)`}.`);
   }
-  const { uploadedItems, uploadedQuests, uploadedNpcs, uploadedDropSamples } = now;
-  showUploadNews(
-    `Uploaded ${uploadedItems} items, ${uploadedQuests} quests, ${uploadedNpcs} NPCs & ${uploadedDropSamples} drop samples!`,
-  );
+  showUploadNews(`Uploaded ${uploadedOf(now)}.`);
   void loadZones();
 }
 
@@ -48,10 +55,7 @@ export async function syncQuietly(): Promise<void> {
   const status = syncStatus.of(client);
   const now = (await status.ask(() => desktopApi.syncCodexFromClient(client))) && status.value;
   if (!now || !isNews(now)) return;
-  const { uploadedItems, uploadedQuests, uploadedDropSamples } = now;
-  showUploadNews(
-    `Synced ${uploadedItems} items, ${uploadedQuests} quests & ${uploadedDropSamples} loot samples to Tallowick DB.`,
-  );
+  showUploadNews(`Uploaded ${uploadedOf(now)} to the codex.`);
   void loadZones();
 }
 

@@ -120,14 +120,14 @@ export const pull = (pack: CommunityPackSummary, isActivated: boolean) =>
 
 export const askToUnpublish = (pack: CommunityPackSummary) =>
   askFirst({
-    title: "Delete from the community server?",
-    text: `Delete ${quoted(pack)} from the community server? Existing local copies will stay intact.`,
+    title: "Delete from Tallowick Cloud?",
+    text: `Delete ${quoted(pack)} from Tallowick Cloud? Existing local copies will stay intact.`,
     answer: "Delete",
     run: () =>
       directory.whileBusy(pack, async () => {
         await desktopApi.deleteCommunityPack(pack.id);
         directory.drop(pack);
-        showInfo(`Deleted ${quoted(pack)} from community server.`);
+        showInfo(`Deleted ${quoted(pack)} from Tallowick Cloud.`);
       }),
   });
 

@@ -1,7 +1,9 @@
 import { signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
 import type { CommunityPackSummary } from "../../bridge/records";
+import { selected } from "../clients";
 import { changeConfig, reloadConfig } from "../config";
+import { askFirst } from "../question";
 import { showInfo } from "../toast";
 import { directoryOf } from "./directory";
 import { cardOf, elsewhere, installPack } from "./packs";
@@ -15,14 +17,15 @@ export function searchAgain(): void {
 
 export const pull = (pack: CommunityPackSummary, withInstall: boolean) =>
   directory.whileBusy(pack, async () => {
+    const client = selected.value; // another one may be selected when the server answers
     const pulled = await desktopApi.pullCommunityAddonPack(pack.id);
     await reloadConfig();
     directory.countDownload(pack);
-    if (withInstall) await installPack({ ...cardOf(pulled), badge: "Community" });
+    if (withInstall) await installPack({ ...cardOf(pulled), badge: "Community" }, client);
     else showInfo(`Pulled "${pulled.name}" to My Packs${elsewhere(pulled)}`);
   });
 
-export const remove = (pack: CommunityPackSummary) =>
+const remove = (pack: CommunityPackSummary) =>
   directory.whileBusy(pack, async () => {
     await desktopApi.deleteCommunityPack(pack.id);
     directory.drop(pack);
@@ -31,5 +34,13 @@ export const remove = (pack: CommunityPackSummary) =>
         serverId === pack.id ? own : { ...own, serverId },
       ),
     }));
-    showInfo(`Deleted "${pack.name}" from community server`);
+    showInfo(`Deleted "${pack.name}" from Tallowick Cloud`);
+  });
+
+export const askToRemove = (pack: CommunityPackSummary): void =>
+  askFirst({
+    title: `Delete "${pack.name}" from the server?`,
+    text: "Nobody can find or pull it any more, and its link ends. Copies that players have stay with them.",
+    answer: "Delete",
+    run: () => remove(pack),
   });

@@ -1,38 +1,63 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { ExportedAddonEntry } from "../../bridge/records";
+import type { CustomAddonPack, ExportedAddonEntry } from "../../bridge/records";
 import { countLabel } from "../../format";
 import { rows } from "../addons/installed";
 import { addonKey, isOfCatalogue } from "../addons/rows";
 import { selected } from "../clients";
 import { copyAloud } from "../clipboard";
+import { changeConfig } from "../config";
 import * as overlays from "../overlays";
 import { attempt, showInfo } from "../toast";
-import { cardOf, codeOf, elsewhere, keep } from "./packs";
+import { cardOf, codeOf, keep } from "./packs";
 import { openPublishForm } from "./publishing";
 
 // --- From what is installed ---
 
 export const newName = signal("");
 export const newTagline = signal("");
-const left = signal<ReadonlySet<string>>(new Set());
+/** The player's own pack whose add-ons are chosen anew; none while a new one is made. */
+export const changed = signal<CustomAddonPack | null>(null);
+/** What the player ticked or cleared; all else is as it was in the pack, and all of it is in a new one. */
+const ticks = signal<Readonly<Record<string, boolean>>>({});
 
-/** The installed add-ons that a friend can get as well. */
-export const shareable = computed(() => rows.value.filter(isOfCatalogue));
-export const isIncluded = (addon: ExportedAddonEntry): boolean => !left.value.has(addonKey(addon));
+/** The add-ons that a friend can get as well: what is installed, and what the pack has besides. */
+export const shareable = computed<ExportedAddonEntry[]>(() => {
+  const installed = rows.value.filter(isOfCatalogue);
+  const isInstalled = (addon: ExportedAddonEntry) =>
+    installed.some((row) => addonKey(row) === addonKey(addon));
+  return [...(changed.value?.addons ?? []).filter((addon) => !isInstalled(addon)), ...installed];
+});
+
+const wasIncluded = (addon: ExportedAddonEntry) =>
+  changed.value?.addons.some((other) => addonKey(other) === addonKey(addon)) ?? true;
+export const isIncluded = (addon: ExportedAddonEntry): boolean =>
+  ticks.value[addonKey(addon)] ?? wasIncluded(addon);
 
 export function include(addon: ExportedAddonEntry, isWanted: boolean): void {
-  const next = new Set(left.value);
-  if (isWanted) next.delete(addonKey(addon));
-  else next.add(addonKey(addon));
-  left.value = next;
+  ticks.value = { ...ticks.value, [addonKey(addon)]: isWanted };
+}
+
+function openChoice(pack: CustomAddonPack | null): void {
+  changed.value = pack;
+  ticks.value = {};
+  overlays.open("createPack");
 }
 
 export function openCreate(): void {
   newName.value = `${selected.value?.name} Setup`;
   newTagline.value = "";
-  left.value = new Set();
-  overlays.open("createPack");
+  openChoice(null);
+}
+
+export const openChange = (pack: CustomAddonPack): void => openChoice(pack);
+
+function chosen(): ExportedAddonEntry[] {
+  const addons = shareable.value
+    .filter(isIncluded)
+    .map(({ provider, externalId, name }) => ({ provider, externalId, name }));
+  if (addons.length === 0) throw "Select at least one addon to include in the pack.";
+  return addons;
 }
 
 type AfterCreation = "keep" | "copy" | "publish";
@@ -40,10 +65,7 @@ type AfterCreation = "keep" | "copy" | "publish";
 export const create = (next: AfterCreation) =>
   attempt(async () => {
     const { name: game, flavor } = selected.value!;
-    const addons = shareable.value
-      .filter(isIncluded)
-      .map(({ provider, externalId, name }) => ({ provider, externalId, name }));
-    if (addons.length === 0) throw "Select at least one addon to include in the pack.";
+    const addons = chosen();
     const name = newName.value.trim() || `${game} Setup`;
     const tagline =
       newTagline.value.trim() || `Custom ${game} loadout (${countLabel(addons.length, "addon")})`;
@@ -53,6 +75,17 @@ export const create = (next: AfterCreation) =>
     if (next === "copy")
       await copyAloud(await codeOf(pack), `Saved "${name}" and copied share code to clipboard`);
     if (next === "publish") openPublishForm(cardOf(pack));
+  });
+
+/** The same pack with other add-ons, here and then on the server. */
+export const renew = (pack: CustomAddonPack) =>
+  attempt(async () => {
+    const renewed = { ...pack, addons: chosen() };
+    await changeConfig(({ customPacks }) => ({
+      customPacks: customPacks.map((other) => (other.id === pack.id ? renewed : other)),
+    }));
+    overlays.close("createPack");
+    openPublishForm(cardOf(renewed));
   });
 
 // --- A friend's code ---
@@ -66,7 +99,8 @@ export function openImport(): void {
 
 export const importPack = () =>
   attempt(async () => {
-    const { name, tagline, flavor, addons } = await desktopApi.parseAddonPack(importText.value);
+    const { flavor } = selected.value!; // a code names one game, and add-ons are made for several
+    const { name, tagline, addons } = await desktopApi.parseAddonPack(importText.value);
     if (addons.length === 0) throw "That share code doesn't contain any downloadable addons.";
     const pack = await keep("imported", {
       name: name?.trim() || "Shared Community Pack",
@@ -75,5 +109,5 @@ export const importPack = () =>
       addons,
     });
     overlays.close("importPack");
-    showInfo(`Saved "${pack.name}" to your Starter Packs${elsewhere(pack)}`);
+    showInfo(`Saved "${pack.name}" to your Starter Packs`);
   });

@@ -1,12 +1,13 @@
 import { computed, signal } from "@preact/signals";
 import { desktopApi } from "../../bridge/desktop";
-import type { CustomAddonPack, ExportedAddonEntry } from "../../bridge/records";
+import type { CustomAddonPack, ExportedAddonEntry, WowClient } from "../../bridge/records";
 import { countLabel, providerLabel } from "../../format";
 import { isAddonInstalled } from "../addons/installed";
 import { installSetup, latestOf } from "../addons/installing";
 import { selected } from "../clients";
 import { copyAloud } from "../clipboard";
 import { changeConfig, config } from "../config";
+import { askFirst } from "../question";
 import { attempt, showInfo } from "../toast";
 import { uninterrupted } from "../work";
 import { starterPacks, type PackAddon, type StarterPack } from "./starters";
@@ -46,10 +47,10 @@ export const cards = computed<PackCard[]>(() => {
 const choices = signal<Readonly<Record<string, boolean>>>({});
 const choiceKey = (pack: PackCard, addon: ExportedAddonEntry) => `${pack.id}:${addon.externalId}`;
 
-export const isChecked = (pack: PackCard, addon: ExportedAddonEntry): boolean =>
-  choices.value[choiceKey(pack, addon)] ?? !isAddonInstalled(addon);
-export const checkedOf = (pack: PackCard): PackAddon[] =>
-  pack.addons.filter((addon) => isChecked(pack, addon));
+export const isChecked = (pack: PackCard, addon: ExportedAddonEntry, client = selected.value): boolean =>
+  choices.value[choiceKey(pack, addon)] ?? !isAddonInstalled(addon, client);
+export const checkedOf = (pack: PackCard, client = selected.value): PackAddon[] =>
+  pack.addons.filter((addon) => isChecked(pack, addon, client));
 
 export function check(pack: PackCard, addon: ExportedAddonEntry, isWanted: boolean): void {
   choices.value = { ...choices.value, [choiceKey(pack, addon)]: isWanted };
@@ -58,9 +59,8 @@ export function check(pack: PackCard, addon: ExportedAddonEntry, isWanted: boole
 /** The one pack that is being installed. */
 export const installing = signal("");
 
-export async function installPack(pack: PackCard): Promise<void> {
-  const client = selected.value;
-  const wanted = checkedOf(pack).map(latestOf);
+export async function installPack(pack: PackCard, client: WowClient | null = selected.value): Promise<void> {
+  const wanted = checkedOf(pack, client).map(latestOf);
   if (!client || wanted.length === 0 || installing.value) return;
   installing.value = pack.id;
   const words = {
@@ -104,8 +104,16 @@ export const copyCode = (pack: PackCard) =>
     await copyAloud(await codeOf({ ...pack, flavor }), `Copied share code for "${pack.name}" to clipboard`);
   });
 
-export const remove = ({ id }: CustomAddonPack) =>
+const remove = ({ id, name }: CustomAddonPack) =>
   attempt(async () => {
     await changeConfig(({ customPacks }) => ({ customPacks: customPacks.filter((pack) => pack.id !== id) }));
-    showInfo("Removed custom pack");
+    showInfo(`Deleted "${name}"`);
+  });
+
+export const askToRemove = (pack: CustomAddonPack): void =>
+  askFirst({
+    title: `Delete "${pack.name}"?`,
+    text: `Its list of ${countLabel(pack.addons.length, "addon")} is gone then. The addons themselves stay installed.`,
+    answer: "Delete",
+    run: () => remove(pack),
   });

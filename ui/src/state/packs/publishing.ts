@@ -28,6 +28,8 @@ export interface PublishForm {
 
 export const form = signal<PublishForm | null>(null);
 export const publishing = signal(false);
+/** The card whose form is about to open: the server is asked what it has of the pack. */
+export const opening = signal("");
 
 /**
  * Whether the pack looks like the player's own: a copy of another's can become a new one, not renew theirs. The server
@@ -58,7 +60,7 @@ export const tagsIn = (text: string): string[] =>
     .map((tag) => tag.trim())
     .filter(Boolean);
 
-export function openPublishForm({ own, name, tagline, addons }: PackCard): void {
+export function openPublishForm({ id, own, name, tagline, addons }: PackCard): void {
   const flavor = selected.value!.flavor;
   const values: PublishForm = {
     localPackId: own?.id ?? null,
@@ -72,10 +74,12 @@ export function openPublishForm({ own, name, tagline, addons }: PackCard): void 
     addons: addons.map(({ provider, externalId, name }) => ({ provider, externalId, name })),
   };
   const open = () =>
-    void attempt(async () => {
-      form.value = { ...values, ...(await publishedBefore(own)) };
-      overlays.open("publishPack");
-    });
+    void during(opening, id, () =>
+      attempt(async () => {
+        form.value = { ...values, ...(await publishedBefore(own)) };
+        overlays.open("publishPack");
+      }),
+    );
   if (loggedIn.value) return open();
   showInfo("Sign in with Battle.net to publish packs under your BattleTag");
   openAccountModal(open);
