@@ -29,17 +29,24 @@ Names own_names(const CodexSyncLedger& ledger, const std::string& flavor) {
 
 bool is_letter(char c) { return is_ascii_letter_or_digit(c) || static_cast<unsigned char>(c) >= 0x80; }
 
-// Asian texts have no blanks between their words.
-bool is_asian(std::string_view name) { return static_cast<unsigned char>(name.front()) >= 0xE0; }
+// Where a name ends that begins there; the same place when it is only a part of another word. Asian texts
+// have no blanks between their words, and Cyrillic names bend at their end.
+std::size_t end_of_name(std::string_view text, std::size_t at, std::string_view name) {
+    const auto first = static_cast<unsigned char>(name.front());
+    const bool isAsian = first >= 0xE0, isCyrillic = first == 0xD0 || first == 0xD1;
+    auto end = at + name.size();
+    if (isAsian) return end;
+    if (at > 0 && is_letter(text[at - 1])) return at;
+    while (isCyrillic && end < text.size() && is_letter(text[end])) ++end;
+    return end < text.size() && is_letter(text[end]) ? at : end;
+}
 
 void replace_name(std::string& text, std::string_view name) {
     constexpr std::string_view placeholder = "<name>";
     for (auto at = text.find(name); at != text.npos; at = text.find(name, at)) {
-        const auto end = at + name.size();
-        const bool isWord =
-            (at == 0 || !is_letter(text[at - 1])) && (end == text.size() || !is_letter(text[end]));
-        if (isWord || is_asian(name)) text.replace(at, name.size(), placeholder);
-        at += isWord || is_asian(name) ? placeholder.size() : name.size();
+        const auto end = end_of_name(text, at, name);
+        if (end > at) text.replace(at, end - at, placeholder);
+        at += end > at ? placeholder.size() : name.size();
     }
 }
 

@@ -575,6 +575,25 @@ test("the manual scan reports what is saved", function()
     }, game.printed)
 end)
 
+test("in a quest's text placeholders stand for its reader", function()
+    local cases = {
+        { "Thrall", "Death Knight", "Orc", "Hail, Thrall! Few orcs are death knights, no orc a death knight.",
+            "Hail, <name>! Few orcs are death knights, no <race> a <class>." },
+        { "Тралл", "Воин", "Орк", "Жду Тралла. Ты воин, орк, а не воинство.",
+            "Жду <name>. Ты <class>, <race>, а не воинство." },
+        { "쓰랄", "전사", "오크", "쓰랄님, 오크 전사여!", "<name>님, <race> <class>여!" },
+        { "An", "Mage", "Gnome", "Ancient mage, An-gnome.", "Ancient <class>, <name>-<race>." },
+    }
+    for id, case in ipairs(cases) do
+        local game = play()
+        local player = game.world.player
+        player.name, player.class, player.race = case[1], case[2], case[3]
+        game.world.questDialog = { id = id, title = "Quest", text = case[4] }
+        game:fire("QUEST_DETAIL")
+        same(case[5], codex(game).quests[tostring(id)].desc)
+    end
+end)
+
 test("a quest that comes from an item or another player has no giver", function()
     for interface in pairs(Game.clients) do
         local game = play(interface)

@@ -43,35 +43,51 @@ end
 
 -- Whether a creature belongs to a player: it has no place in the world, and some have their owner's name.
 function collector.isSomebodys(unit)
-    local owner = textOr(ask(UnitOwnerGUID, unit), "")
-    return ask(UnitPlayerControlled, unit) == true or owner:find("^Player%-") ~= nil
+    local isControlled, owner = ask(UnitPlayerControlled, unit), textOr(ask(UnitOwnerGUID, unit), "")
+    return not core.isSecretValue(isControlled) and isControlled == true or owner:find("^Player%-") ~= nil
 end
 
 function collector.isCorpse(name) return core.isAboutPerson(name, { core.gameText("CORPSE_TOOLTIP") }) end
 
--- The game writes name, class and race of the reader into a quest's text. Alphabets with capitals have
--- words of their own; Cyrillic ones bend them, and in Asian texts they stand without blanks.
+-- Asian texts have no blanks between their words.
+local function isAsian(word) return word:find("[\224-\244]") ~= nil end
+local function isCyrillic(word) return word:find("[\208\209]") ~= nil end
+
 local LETTER = "%w\128-\255"
 
-local function patternOf(word, isName)
-    local pattern = word:gsub("%p", "%%%0")
-    if not isName then
-        pattern = pattern:gsub("^%a", function(first) return "[" .. first:upper() .. first:lower() .. "]" end)
-    end
-    if word:find("[\224-\244]") then return pattern end
-    if word:find("[\208\209]") then return "%f[" .. LETTER .. "]" .. pattern .. "[\128-\255]*" end
-    return "%f[" .. LETTER .. "]" .. pattern .. "%f[^" .. LETTER .. "]"
+local function wholeWord(pattern) return "%f[" .. LETTER .. "]" .. pattern .. "%f[^" .. LETTER .. "]" end
+
+-- Cyrillic names bend at their end.
+local function withoutName(text, name)
+    local pattern = name:gsub("%p", "%%%0")
+    if isCyrillic(name) then pattern = pattern .. "[\128-\255]*" end
+    return (text:gsub(isAsian(name) and pattern or wholeWord(pattern), "<name>"))
 end
 
--- A quest's text with placeholders for who reads it.
-function collector.withoutReader(text)
-    local first, second = ask(UnitName, "player")
-    local words = {
-        { textOr(first), "<name>", true }, { textOr(second), "<name>", true },
-        { textOr((ask(UnitClass, "player"))), "<class>" }, { textOr((ask(UnitRace, "player"))), "<race>" },
-    }
-    for _, word in ipairs(words) do
-        if word[1] then text = text:gsub(patternOf(word[1], word[3]), word[2]) end
+-- A word with a small letter in the place of its first one, which Lua does not know for Cyrillic letters.
+local function withSmallLetter(word)
+    return word:gsub("^\208([\144-\159])", function(byte) return "\208" .. string.char(byte:byte() + 32) end)
+        :gsub("^\208([\160-\175])", function(byte) return "\209" .. string.char(byte:byte() - 32) end)
+end
+
+-- Texts have the names of classes and races as words of a sentence, too: "death knight".
+local function withoutKind(text, kind, placeholder)
+    for _, word in ipairs { kind, (withSmallLetter(kind)) } do
+        local pattern = word:gsub("%p", "%%%0"):gsub("%a", function(letter)
+            return "[" .. letter:upper() .. letter:lower() .. "]"
+        end)
+        text = text:gsub(isAsian(word) and pattern or wholeWord(pattern), placeholder)
     end
-    return (text:gsub("<name> <name>", "<name>"))
+    return text
+end
+
+-- The game writes name, class and race of the reader into a quest's text: placeholders stand for them. In WoW
+-- Forever characters have two names, and go by the first.
+function collector.withoutReader(text)
+    local name = core.knownName((core.getUnitName("player")))
+    if name then text = withoutName(withoutName(text, name), name:match("^%S+")) end
+    local class, race = textOr((ask(UnitClass, "player"))), textOr((ask(UnitRace, "player")))
+    if class then text = withoutKind(text, class, "<class>") end
+    if race then text = withoutKind(text, race, "<race>") end
+    return text
 end
