@@ -403,6 +403,31 @@ test("an upload shows its report to who waits for it, and leads others there", a
   expect([route.route.value.reportCode, page.page.value]).toEqual(["TW0000000001", "parses"]);
 });
 
+test("who may see a report is what the server says, also when a change failed", async () => {
+  const { core, server, report } = await withLogs();
+  const { ReportPage } = await import("../src/pages/logs/report");
+  const code = "TW0123456789AB";
+  const shared = { code, title: "", fights: [], visibility: "public", participants: [], authorUserId: 1 };
+  server.reports.set(code, shared);
+  await report.openReport(code);
+  const place = document.createElement("div");
+  act(() => render(h(ReportPage, null), place));
+  const list = place.querySelector<HTMLSelectElement>("[aria-label='Who may see the report']")!;
+  const choose = (choice: string) =>
+    act(async () => {
+      list.value = choice;
+      list.dispatchEvent(new Event("change"));
+      await settled();
+    });
+  core.answers.server_api_request = () => Promise.reject("The line is cut.");
+  await choose("private");
+  expect(list.value).toBe("public");
+  core.answers.server_api_request = server.change;
+  await choose("private");
+  expect([list.value, server.look()]).toEqual(["private", { [code]: "private" }]);
+  render(null, place);
+});
+
 test("the pull before stays for a moment, and gives way when the next one takes long", async () => {
   const { core, report, route } = await withLogs();
   const { ReportPage } = await import("../src/pages/logs/report");
