@@ -78,12 +78,11 @@ void note_consumables(AnalysedPull& pull, const Raider& raider) {
             note_missing(pull, aura.name, known ? known->item : "");
     }
     if (!pull.top->hasWeaponOil || has_temporary_enchant(pull.combatant->gear)) return;
-    const std::string_view role = pull.fight.heals ? "healer" : is_caster(raider.player) ? "caster" : "melee";
-    const auto coating = weapon_coating_for(raider.game, role);
-    if (coating.empty()) return;  // it came from a spell
-    // Which stone fits, the weapon decides. The oils of wizards have several ranks.
-    if (role == "melee") return note_missing(pull, "Weapon Stone / Oil", "");
-    note_missing(pull, contains(coating, "Wizard Oil") ? "Wizard Oil" : coating, coating);
+    const auto oil = weapon_oil_for(raider.game, pull.fight.heals);
+    if (oil.empty()) return;
+    if (!pull.fight.heals && !is_caster(raider.player)) return note_missing(pull, "Weapon Stone / Oil", "");
+    const std::string_view kind = "Wizard Oil";  // has several ranks
+    note_missing(pull, std::string(contains(oil, kind) ? kind : oil), oil);
 }
 
 // The sacrifice of a demon ends with the warlock's life. Afterwards there is neither buff nor demon.

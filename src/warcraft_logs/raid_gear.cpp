@@ -23,15 +23,16 @@ SlotRow read_slots(const TableLine& line) {
     return row;
 }
 
-struct KitRow {
-    std::string item;
-    std::vector<std::string_view> roles;
-    bool isForWeapons;
+struct Oils {
+    std::string_view caster, healer;
 };
-
-KitRow read_kit(const TableLine& line) {
-    return {std::string(line["item"]), split(line["roles"], ','), line["takes"] == "weapon"};
-}
+constexpr ByGame<Oils> oils{
+    .retail = Oils{"Thalassian Phoenix Oil", "Thalassian Phoenix Oil"},
+    .mists = Oils{},
+    .anniversary = Oils{"Superior Wizard Oil", "Superior Mana Oil"},
+    .era = Oils{"Brilliant Wizard Oil", "Brilliant Mana Oil"},
+    .forever = Oils{"Brilliant Wizard Oil", "Brilliant Mana Oil"},
+};
 
 }  // namespace
 
@@ -45,12 +46,8 @@ std::vector<EnchantedSlot> enchanted_slots(Game game) {
     return slots;
 }
 
-std::string weapon_coating_for(Game game, std::string_view role) {
-    static const TableByGame<KitRow> table("raid-kit.tsv", read_kit);
-    for (const auto& [item, roles, isForWeapons] : table.of(game)) {
-        if (isForWeapons && std::ranges::find(roles, role) != roles.end()) return item;
-    }
-    return "";
+std::string_view weapon_oil_for(Game game, bool heals) {
+    return heals ? oils[game].healer : oils[game].caster;
 }
 
 }  // namespace tallowick

@@ -18,7 +18,7 @@ struct EnchantedSlot {
 // Where everybody can have an enchant, whatever he wears there.
 std::vector<EnchantedSlot> enchanted_slots(Game game);
 
-// The best thing to put on a weapon for a "caster", a "healer" or a "melee". Empty where the game has none.
-std::string weapon_coating_for(Game game, std::string_view role);
+// The best one for those who cast. Where a game has none, nobody puts anything on a weapon but by a spell.
+std::string_view weapon_oil_for(Game game, bool heals);
 
 }  // namespace tallowick

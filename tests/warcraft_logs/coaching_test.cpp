@@ -264,7 +264,7 @@ TEST(Coaching, TellsEachGameWhatIsTrueThere) {
         {Game::mists, "Shoulder, Chest, Legs, Feet, Wrist, Hands, Back, Main Hand", "", false},
         {Game::anniversary,
             "Head, Shoulder, Chest, Legs, Feet, Wrist, Hands, Back, Main Hand",
-            "Brilliant Wizard Oil",
+            "Superior Wizard Oil",
             false},
         {Game::era,
             "Head, Shoulder, Chest, Legs, Feet, Wrist, Hands, Back, Main Hand",
